@@ -1,0 +1,1 @@
+// The toolkit's modules bring their own sources.

@@ -1,0 +1,47 @@
+#include "testsupport/Display.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <stdexcept>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+TestDisplay::TestDisplay (int width, int height)
+{
+    int ready[2];
+    if (pipe (ready) != 0)
+        throw std::runtime_error ("no pipe for the display server");
+
+    const std::string screen = std::to_string (width) + "x" + std::to_string (height) + "x24";
+    const std::string readyFd = std::to_string (ready[1]);
+
+    server = fork();
+    if (server == 0)
+    {
+        // The server must not outlive a crashed test.
+        prctl (PR_SET_PDEATHSIG, SIGTERM);
+        close (ready[0]);
+        execlp ("Xvfb", "Xvfb", "-displayfd", readyFd.c_str(), "-screen", "0", screen.c_str(),
+                "+extension", "GLX", "-nolisten", "tcp", "-noreset", static_cast<char*> (nullptr));
+        _exit (127);
+    }
+    close (ready[1]);
+
+    std::string number;
+    char c = 0;
+    while (read (ready[0], &c, 1) == 1 && c != '\n')
+        number += c;
+    close (ready[0]);
+
+    if (server < 0 || number.empty())
+        throw std::runtime_error ("Xvfb did not start");
+    setenv ("DISPLAY", (":" + number).c_str(), 1);
+}
+
+TestDisplay::~TestDisplay()
+{
+    kill (server, SIGTERM);
+    waitpid (server, nullptr, 0);
+}

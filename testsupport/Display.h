@@ -1,0 +1,16 @@
+#pragma once
+
+#include <sys/types.h>
+
+// A virtual display for tests that open windows. Create it before the toolkit's GUI is initialised.
+class TestDisplay
+{
+public:
+    explicit TestDisplay (int width = 1600, int height = 1000);
+    ~TestDisplay();
+    TestDisplay (const TestDisplay&) = delete;
+    TestDisplay& operator= (const TestDisplay&) = delete;
+
+private:
+    pid_t server = -1;
+};
