@@ -4,9 +4,8 @@ include(GoogleTest)
 
 set(XELTO_WARNINGS -Wall -Wextra -Werror)
 
-# xelto_folder(name LINK libs...): all sources below the folder, its tests and benchmarks apart, as one static library.
+# xelto_folder(name): all sources below the folder, its tests and benchmarks apart, as one static library.
 function(xelto_folder name)
-  cmake_parse_arguments(ARG "" "" "LINK" ${ARGN})
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${name}/*.cpp)
   list(FILTER sources EXCLUDE REGEX "/(tests|bench)/")
   if(NOT sources)
@@ -14,7 +13,7 @@ function(xelto_folder name)
   endif()
   add_library(${name} STATIC ${sources})
   target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
-  target_link_libraries(${name} PUBLIC ${ARG_LINK} toolkit)
+  target_link_libraries(${name} PUBLIC toolkit)
   target_compile_options(${name} PRIVATE ${XELTO_WARNINGS})
   target_precompile_headers(${name} REUSE_FROM pch)
   set_property(GLOBAL APPEND PROPERTY XELTO_FOLDERS ${name})
@@ -40,11 +39,11 @@ function(xelto_library)
   endif()
 endfunction()
 
-# xelto_tests(name FOLDER folder LINK libs... | WHOLE): the tests below the folder in one executable, the benchmarks in another.
-# WHOLE links all folders, for parts that stand on the running application.
+# xelto_tests(name FOLDER folder [WHOLE]): the tests below the folder in one executable, the benchmarks in another.
+# Without WHOLE, only what the tests refer to is linked: so a part shows that it stands without the application.
 # Suites whose name holds "RealTime" measure real time and run alone.
 function(xelto_tests name)
-  cmake_parse_arguments(ARG "WHOLE" "FOLDER" "LINK" ${ARGN})
+  cmake_parse_arguments(ARG "WHOLE" "FOLDER" "" ${ARGN})
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${ARG_FOLDER}/*.cpp)
   set(benches ${tests})
   list(FILTER tests INCLUDE REGEX "/tests/")
@@ -52,7 +51,8 @@ function(xelto_tests name)
   if(ARG_WHOLE)
     set(libs testsupport libxelto)
   else()
-    set(libs testsupport ${ARG_LINK} toolkit)
+    get_property(folders GLOBAL PROPERTY XELTO_FOLDERS)
+    set(libs testsupport ${folders} toolkit)
   endif()
   if(tests)
     add_executable(${name} ${tests})
