@@ -1,0 +1,30 @@
+#include "core/Clock.h"
+
+#include <atomic>
+#include <chrono>
+#include <thread>
+
+namespace
+{
+    std::atomic<Clock::Source*> replaced { nullptr };
+}
+
+double Clock::Milliseconds()
+{
+    if (auto* source = replaced.load (std::memory_order_acquire))
+        return source->Milliseconds();
+    return std::chrono::duration<double, std::milli> (std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+void Clock::Sleep (double milliseconds)
+{
+    if (auto* source = replaced.load (std::memory_order_acquire))
+        source->Sleep (milliseconds);
+    else if (milliseconds > 0.0)
+        std::this_thread::sleep_for (std::chrono::duration<double, std::milli> (milliseconds));
+}
+
+void Clock::SetSource (Source* source)
+{
+    replaced.store (source, std::memory_order_release);
+}

@@ -1,0 +1,65 @@
+#include "core/MessageThread.h"
+
+#include <juce_events/juce_events.h>
+
+namespace
+{
+    std::atomic<bool> leavingFlag { false };
+
+    struct Request
+    {
+        enum State { waiting, running, givenUp };
+
+        std::function<void()> function;
+        std::atomic<int> state { waiting };
+        juce::WaitableEvent done { true };
+    };
+
+    constexpr int sliceMs = 10;
+}
+
+void MessageThread::SetLeaving (bool leaving)
+{
+    leavingFlag = leaving;
+}
+
+bool MessageThread::IsLeaving()
+{
+    return leavingFlag;
+}
+
+bool MessageThread::Run (std::function<void()> function, const std::function<bool()>& stop)
+{
+    auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+    if (manager == nullptr)
+        return false;
+    if (manager->isThisTheMessageThread())
+    {
+        function();
+        return true;
+    }
+
+    auto request = std::make_shared<Request>();
+    request->function = std::move (function);
+
+    const bool posted = juce::MessageManager::callAsync ([request]
+    {
+        int expected = Request::waiting;
+        if (request->state.compare_exchange_strong (expected, Request::running))
+            request->function();
+        request->done.signal();
+    });
+    if (! posted)
+        return false;
+
+    while (! request->done.wait (sliceMs))
+    {
+        if (leavingFlag || juce::Thread::currentThreadShouldExit() || (stop && stop()))
+        {
+            int expected = Request::waiting;
+            request->state.compare_exchange_strong (expected, Request::givenUp);
+            return request->done.wait (0) && request->state == Request::running;
+        }
+    }
+    return true;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <type_traits>
+
+// Work that only the message thread may do, asked for by other threads.
+namespace MessageThread
+{
+    // Set when the application begins to shut down: from then on nobody waits for the message thread any more.
+    void SetLeaving (bool leaving);
+    bool IsLeaving();
+
+    // Runs the function on the message thread (at once when called there) and waits for its end.
+    // False when the wait was given up: the application is leaving, the calling thread is to exit, `stop` says so, or there
+    // is no message loop. A function that has not begun by then never runs. One that has begun goes on alone, so it must
+    // own everything it uses: capture by value or shared pointer, never the caller's stack.
+    bool Run (std::function<void()> function, const std::function<bool()>& stop = {});
+
+    // The same with a result; empty when the wait was given up.
+    template <typename Function, typename Result = std::invoke_result_t<Function>>
+    std::optional<Result> Ask (Function function, const std::function<bool()>& stop = {})
+    {
+        auto result = std::make_shared<std::optional<Result>>();
+        if (! Run ([result, function]() mutable { *result = function(); }, stop))
+            return {};
+        return std::move (*result);
+    }
+}

@@ -1,0 +1,120 @@
+#include "core/ReplaceFile.h"
+
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+    // A link stays a link: what it points to is replaced.
+    std::string resolved (const std::string& path)
+    {
+        char full[PATH_MAX];
+        return realpath (path.c_str(), full) != nullptr ? std::string (full) : path;
+    }
+
+    std::string folderOf (const std::string& path)
+    {
+        const auto slash = path.rfind ('/');
+        if (slash == std::string::npos)
+            return ".";
+        return slash == 0 ? "/" : path.substr (0, slash);
+    }
+
+    mode_t modeFor (const std::string& path)
+    {
+        struct stat info;
+        if (stat (path.c_str(), &info) == 0)
+            return info.st_mode & 07777;
+        const mode_t mask = umask (0);
+        umask (mask);
+        return 0666 & ~mask;
+    }
+}
+
+FileReplacement::FileReplacement (const std::string& path) : target (resolved (path))
+{
+    struct stat info;
+    if (stat (target.c_str(), &info) == 0 && ! S_ISREG (info.st_mode))
+    {
+        error = "Not a regular file: " + target;
+        return;
+    }
+
+    temporary = target + ".XXXXXX";
+    const int fd = mkostemp (temporary.data(), O_CLOEXEC);
+    if (fd < 0)
+    {
+        temporary.clear();
+        Fail ("Unable to write beside ");
+        return;
+    }
+    fchmod (fd, modeFor (target));
+    stream = fdopen (fd, "wb");
+    if (stream == nullptr)
+    {
+        Fail ("Unable to write ");
+        close (fd);
+    }
+}
+
+FileReplacement::~FileReplacement()
+{
+    if (stream != nullptr)
+        fclose (stream);
+    if (! temporary.empty())
+        unlink (temporary.c_str());
+}
+
+void FileReplacement::Write (std::string_view text)
+{
+    if (stream != nullptr && ! text.empty() && fwrite (text.data(), 1, text.size(), stream) != text.size())
+        Fail ("Unable to write ");
+}
+
+bool FileReplacement::Commit()
+{
+    if (stream == nullptr)
+        return false;
+
+    if (ferror (stream) != 0 || fflush (stream) != 0 || fsync (fileno (stream)) != 0)
+        Fail ("Unable to write ");
+    if (fclose (std::exchange (stream, nullptr)) != 0)
+        Fail ("Unable to write ");
+    if (! error.empty())
+        return false;
+
+    if (rename (temporary.c_str(), target.c_str()) != 0)
+        return Fail ("Unable to replace ");
+    temporary.clear();
+
+    // The new name itself reaches the disk with its folder.
+    const int folder = open (folderOf (target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0)
+    {
+        fsync (folder);
+        close (folder);
+    }
+    return true;
+}
+
+bool FileReplacement::Fail (const char* step)
+{
+    if (error.empty())
+        error = step + target + ": " + std::strerror (errno);
+    return false;
+}
+
+bool replaceFile (const std::string& path, std::string_view content, std::string* error)
+{
+    FileReplacement file (path);
+    file.Write (content);
+    const bool done = file.Commit();
+    if (error != nullptr)
+        *error = file.Error();
+    return done;
+}
