@@ -1,0 +1,89 @@
+#pragma once
+
+#include "core/Position.h"
+
+#include <limits>
+
+namespace Interpreter
+{
+
+enum CycleKind
+{
+    CycleNone,
+    CycleDrill,  // drilling, boring and tapping
+    CyclePocket, // circular pocket
+    CycleFacing
+};
+
+enum DrillMode
+{
+    DrillStraight,
+    DrillPeckRetract,   // full retract after each peck
+    DrillPeckChipBreak, // short retract after each peck
+    DrillTapping
+};
+
+enum SpindleAction
+{
+    SpindleKeep,
+    SpindleStop,
+    SpindleClockwise,
+    SpindleCounterClockwise
+};
+
+/**
+    The words and levels of the active canned cycle. The programmed words stay until the next Reset, so that a
+    following line may leave them out. Lengths are millimetres; NaN is unset.
+*/
+class CycleCls
+{
+public:
+    virtual ~CycleCls() = default;
+    virtual void Reset() { *this = CycleCls(); }
+
+    CycleCls() = default;
+    CycleCls (const CycleCls&) = default;
+    CycleCls& operator= (const CycleCls&) = default;
+
+    static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+
+    int cycleKind = CycleNone;
+    int execCount = 0;  // cycle lines since the last reset
+    int callLevel = -1; // call frames when the cycle last ran
+    int cycleCode = -1; // motion code, G81 = 810
+    double cycleFeed = unset;
+    double cycleSpindleSpeed = unset;
+    int cyclePlane = 0;
+    bool machineCoords = false;
+    int axisIndex = 2;
+    double rWord = unset;
+    double depthWord = unset;
+    double initialLevel = unset;
+    double rLevel = unset;
+    double depthLevel = unset;
+    double returnLevel = unset;
+    POSITION holePosition { unset, unset, unset, unset, unset, unset, unset, unset, unset };
+    POSITION holeStep;
+    int repeatCount = 0;
+    int spindleBefore = SpindleKeep;
+    int drillMode = DrillStraight;
+    double peckDepth = 0.0; // tapping: the pitch
+    double retractDistance = 0.0;
+    double fullRetractDepth = 0.0;
+    double firstPeckOffset = 0.0;
+    double dwellTime = 0.0;
+    int spindleAfterDwell = SpindleKeep;
+    int retractAtFeed = 0;
+    int spindleAfterRetract = SpindleKeep;
+    bool arcsClockwise = false;
+    double width = unset;  // pocket diameter, or face width along X
+    double height = unset; // face height along Y
+    double stepDown = 0.0;
+    double plungeFeed = 0.0;
+    double cycleToolRadius = unset;
+    double stepOver = unset;
+    double finishAllowance = 0.0;
+    double rampAngle = 0.0;
+};
+
+} // namespace Interpreter

@@ -1,0 +1,133 @@
+#pragma once
+
+#include "core/Position.h"
+#include "core/Vector.h"
+#include "interpreter/exec/ErrorList.h"
+#include "interpreter/exec/InterpServices.h"
+#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/Subs.h"
+#include "motion/engine/MotionCmd.h"
+
+#include <map>
+#include <string>
+
+namespace Kestrovan
+{
+class ThreadHandler;
+}
+
+namespace Interpreter
+{
+
+enum InterpStatus
+{
+    InterpContinue = 0,
+    InterpEnd = -1,       // the program has ended normally
+    InterpError = 1,      // see the error record
+    InterpEndedEarly = 2  // refused by the start event, or a load was cancelled
+};
+
+/** Receives every machine action of a program. */
+class InterpreterCmdCls
+{
+public:
+    virtual ~InterpreterCmdCls() = default;
+    /** Nonzero: taken (the record dies, so copy it). 0: busy, the same record is offered again. */
+    virtual int Command (MotionCmd::Data* record) = 0;
+};
+
+enum MoveKind
+{
+    MoveKindRapid = 2,
+    MoveKindFeed = 3,
+    MoveKindArc = 4,
+    MoveKindSpindle = 5, // spindle-synchronised
+    MoveKindArrow = 6
+};
+
+/** Receives the tool path of a program as a stream of end points in machine coordinates. */
+class InterpreterPosCls
+{
+public:
+    virtual ~InterpreterPosCls() = default;
+    virtual void Reset() {}
+    virtual void Begin (int /*lineCount*/, const POSITION& /*start*/) {}
+    virtual void End (int /*status*/) {}
+    /** False when the point could not be taken; the program goes on. */
+    virtual bool Move (int line, const POSITION& end, int kind, int value, const char* axisGiven, int colour) = 0;
+    /** handled set: the whole arc is drawn. Left clear: it comes as pieces through Move. */
+    virtual bool Arc (int /*line*/, const POSITION& /*start*/, const POSITION& /*end*/, const VECTOR& /*centre*/,
+                      const VECTOR& /*helix*/, double /*sweep*/, double /*radius*/, double /*tolerance*/,
+                      const VECTOR& /*normal*/, int /*value*/, const char* /*axisGiven*/, int /*colour*/,
+                      bool* handled)
+    {
+        *handled = false;
+        return true;
+    }
+};
+
+/**
+    Runs a G-code program. Order of calls: SetSubsPaths, SetModalState, SetOptions (then single fields through
+    GetOptions, and SetStartRange), SetConsumers, SetProgram; then Run, or InitInterp and one NextInterp a step until
+    it returns nonzero. One thread at a time.
+*/
+class InterpreterCls
+{
+public:
+    /** Both arguments outlive the interpreter. */
+    InterpreterCls (ErrorListCls& errors, InterpServices& services);
+    ~InterpreterCls();
+
+    void Reset();
+    void SetSubsPaths (const SubsPathCls& paths);
+    SubsCls& GetSubs() { return subs; }
+    /** Null: the run makes a private state. stored outlives the runs (M70 to M73). */
+    void SetModalState (ModalStateCls* state, ModalStateCls* stored);
+    ModalStateCls* GetModalState() const { return modalState; }
+    /** Also clears the start range. */
+    void SetOptions (const InterpOptions& options);
+    InterpOptions* GetOptions();
+    void SetStartRange (int loops, int firstLine, int lastLine);
+    void SetConsumers (InterpreterCmdCls* cmd, InterpreterPosCls* pos);
+    void SetProgram (LineListCls* program);
+    LineListCls* GetProgram();
+
+    int InitInterp (bool scanSubs, const std::map<std::string, double>* initialParams);
+    int NextInterp();
+    int Run (bool scanSubs);
+    int Finish();
+    /** Drops what is queued and goes on from the machine's real position. */
+    void Abort();
+    void UnwindFrames();
+
+    bool IsRunning() const { return running; }
+    bool IsLive() const;
+    int GetStatus() const { return status; }
+    DlgDataCls& GetDialog();
+    /** The global parameters, or the locals of the innermost frame; null when there are none. */
+    Kestrovan::NameValueCls* GetParams (bool global);
+    LineParseCls& GetParser() { return parser; }
+
+    /** The two passes of program loading; the handler may be null and can cancel (2). */
+    int ScanSubroutines (Kestrovan::ThreadHandler* handler);
+    int LoadPass (Kestrovan::ThreadHandler* handler);
+
+private:
+    int ExecuteNextLine();
+    int DrawReadyRecords (int result, bool draw);
+    int Refuse (const char* method, const char* message);
+    void ApplySwitchesAtOnce();
+
+    ErrorListCls& errors;
+    InterpServices& services;
+    SubsCls subs;
+    ModalStateCls* modalState = nullptr;
+    ModalStateCls* storedState = nullptr;
+    InterpreterCmdCls* cmdConsumer = nullptr;
+    InterpreterPosCls* posConsumer = nullptr;
+    LineParseCls parser;
+    bool running = false;
+    int status = InterpError;
+};
+
+} // namespace Interpreter
