@@ -1,0 +1,353 @@
+#pragma once
+
+#include "core/Position.h"
+#include "core/StringList.h"
+#include "core/Vector.h"
+#include "geometry/Spline.h"
+#include "interpreter/exec/CannedCycle.h"
+#include "interpreter/exec/CmdQueue.h"
+#include "interpreter/exec/Context.h"
+#include "interpreter/exec/DialogRecord.h"
+#include "interpreter/exec/ErrorList.h"
+#include "interpreter/exec/InterpServices.h"
+#include "interpreter/parser/InterpOptions.h"
+#include "interpreter/parser/LineList.h"
+#include "interpreter/parser/LineWords.h"
+#include "interpreter/parser/OWords.h"
+#include "interpreter/parser/Subs.h"
+#include "interpreter/state/ModalState.h"
+
+#include <limits>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Interpreter
+{
+
+class InterpreterCmdCls;
+class InterpreterPosCls;
+
+/**
+    Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the
+    innermost call frame, ExecCode uses the words up, ExecCheck reports what nobody used. One thread at a time.
+
+    Every operation returns 0, or 1 after an error was recorded, unless it says otherwise. The one that finds an error
+    reports it with Fail; those that pass it on add their name with Trace.
+*/
+class LineParseCls
+{
+public:
+    /** All three outlive the parser. */
+    LineParseCls (ErrorListCls& errorList, SubsCls& subroutines, InterpServices& application);
+    ~LineParseCls();
+    LineParseCls (const LineParseCls&) = delete;
+    LineParseCls& operator= (const LineParseCls&) = delete;
+
+    void SetProgram (LineListCls* lines) { program = lines; }
+    LineListCls* GetProgram() const { return program; }
+    void SetOptions (const InterpOptions& newOptions) { options = newOptions; }
+    InterpOptions* GetOptions() { return &options; }
+
+    // ---- A run ----
+
+    using StartValues = std::map<std::string, double>;
+
+    /** Without a state the run makes its own. 0: go on, 2: the start event refused, 1: error. */
+    int StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, InterpreterPosCls* pos, ModalStateCls* stored,
+                  const StartValues* startValues);
+    /** The same for a run that only looks for definitions. */
+    int StartScan();
+    /** 0: a line is ready for ExecCode, 1: error, 2: the start event refused, -1: the program is over. */
+    int ParseLine();
+    /** One line of the scan for subroutine definitions. 0: go on, 1: error, -1: the program is over. */
+    int ParseSubsLine();
+    void EndRun (int status);
+    void Reset (bool full);
+    /** The rest of the program runs without effects. */
+    void DetachOutput();
+
+    std::string GetFileName() const;
+    LineListCls* GetLineList() const;
+    std::string GetText() const { return text; }
+    /** Call argument 1 to 26 as the line gives it, NaN when absent. */
+    double GetArgument (int n) const;
+    /** Drops the listed words; '*' stands for all axis words. The number of words that were there. */
+    int ClearLetters (const char* letters);
+    static bool GCodeUsesLetter (int codeTimesTen, char letter);
+    static bool MCodeUsesLetter (int code, char letter);
+
+    // ---- Reporting ----
+
+    int Fail (const char* method, const char* format, ...) __attribute__ ((format (printf, 3, 4)));
+    int Trace (const char* method);
+
+    // ---- Readers: they read at position and leave it behind what they used ----
+
+    int ReadN();
+    int ReadOptional();
+    int ReadEOL (bool onlyComments);
+    int ReadO();
+    int ExecEnd_Exec (const std::string& key, bool isEndSub);
+    int ScanSubs();
+
+    int ReadG();
+    int ReadM();
+    int ReadI();
+    int ReadT();
+    int ReadD();
+    /** All other letters, '@' and '^' included. */
+    int ReadWord (char letter, bool nonFiniteToZero);
+
+    int ReadNumber (double& value);
+    int ReadInteger (int& value);
+    int ReadHex (int& value);
+    int ReadBin (int& value);
+    int ReadNumberValue (double& value, bool checkFinite, bool nonFiniteToZero);
+    int ReadIntegerValue (int& value);
+    int ReadComment (char replaced);
+    int ReadScriptBlock();
+    int ReadScriptText();
+    int ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters);
+
+    int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist);
+    int ReadParameterName (std::string& name, int& elementIndex, int& displayForm);
+    int ReadParameterSet();
+
+    int ReadExpression (double& value, bool checkFinite, bool nonFiniteToZero);
+    int ReadBinaryOperator (int& code);
+    int ExecBinary (double& left, int code, double right);
+    int ReadArguments (std::vector<double>& arguments);
+    int ReadLookupValue();
+    int ReadFunction (double& value);
+    int ReadFunctionOperator (int& function, int& argumentCount);
+    int ExecFuction (int function, int argumentCount, double& value);
+    int ReadExpr (double& value);
+
+    // ---- Checks and calls of a line ----
+
+    struct WordUseTally;
+
+    int CheckLine();
+    int CheckG (int code, WordUseTally& tally, bool shareH);
+    int CheckM (int code, WordUseTally& tally);
+    int ReplaceEWord();
+    int ProcessLine();
+    int ExecCall (const std::string& key, const std::string& nameAsWritten, int number, int repeat,
+                  const std::vector<double>* arguments, bool letterNames, SubsCls::Data* record, int code);
+    /** Makes a subroutine of a text and replaces any of that name. */
+    SubsCls::Data* AddTextProgram (const std::string& key, const std::string& programText);
+    SubsCls::Data* AddBuiltInProgram (int number);
+    /** Goes live: the lines that follow reach the machine. */
+    int StartFromLine (bool generate, bool& stop);
+    /** While lines are skipped: how high the tool got in machine coordinates. */
+    void NoteSkippedZ (double machineZ);
+
+    // ---- Execution: the line as a whole ----
+
+    int ExecCode();
+    int ExecCheck();
+    bool OfferQueuedCommand();
+    int QueueBegin();
+    int QueueProgramEnd();
+    int RestoreModalStateSet (const ModalStateCls& saved);
+    int RestoreModalStateCmd (const ModalStateCls& saved, bool all, bool& done);
+    bool UnwindFrames (bool immediate);
+    std::string WordLetters() const;
+    bool HasAxisWords() const;
+    bool HasOtherWords() const;
+    POSITION AxisWordsPosition (double absent) const;
+    VECTOR GetWorkTriple (bool useRedirection, const POSITION& position) const;
+    int RedirectCmds();
+    int FixRedirectPos();
+    int ExecComments();
+    int ExecMotion();
+
+    // ---- Execution: modes, feed, spindle, tools ----
+
+    int Set_Units (int units);
+    int Set_Plane (int plane);
+    int Set_DistanceMode (int mode);
+    int Set_DistanceModeIJK (int mode);
+    int Set_DistanceModeABC (int mode);
+    int Set_LatheMode (int mode);
+    int Set_CycleReturn (int mode);
+    int Set_PolarMode (int mode);
+    int Set_FeedMode (int mode);
+    int Set_FeedRate (double value);
+    int Set_SpindleMode (int mode);
+    int Set_ToolSelected (int tool);
+    int Set_ToolChange();
+    int Set_ToolSet (int tool);
+    int Cmd_SpindleSpeed (double value);
+    int Cmd_Spindle (int state);
+    int Cmd_CoolantMist (bool on);
+    int Cmd_CoolantFlood (bool on);
+    int Cmd_OverrideEnable (bool on);
+    int Cmd_FeedOverrideEnable (bool on);
+    int Cmd_SpindleOverrideEnable (bool on);
+    int Cmd_PauseEnable (bool on);
+    int Cmd_THC (bool on, bool flag, double value);
+    int Cmd_TransformationEnable (bool on);
+    int Cmd_WarpEnable (bool on);
+    int Cmd_SwapEnable (bool on);
+    int Cmd_MetaEnable (bool on);
+    int Cmd_MotionMode (int mode, double tolerance);
+    int Cmd_Pause (bool optional);
+    int Cmd_Delay (double seconds);
+    int Cmd_Synchronize (bool refreshPosition);
+
+    // ---- Execution: offsets, coordinate systems, tables ----
+
+    int Cmd_ToolCompensation (int mode, double diameter);
+    int Set_ToolOffsetEnabled (bool on);
+    int Set_ToolOffset (const POSITION& offsets);
+    int Set_WorkOffset (const POSITION& values);
+    int Set_WorkOffsetFromPosition (const POSITION& values);
+    int Set_AxisOffset (const POSITION& values);
+    int Set_AxisScaleXYZ (const VECTOR& centre, const VECTOR& factors);
+    int Set_AxisScaleUVW (const VECTOR& centre, const VECTOR& factors);
+    int Set_AxisRotationXYZ (const VECTOR& centre, double angle);
+    int Set_AxisRotationUVW (const VECTOR& centre, double angle);
+    int Set_CoordinateSystemSelected (unsigned number);
+    int Set_MachinePosition (const POSITION& position);
+    int Set_HomePosition (int which, const POSITION& values);
+    int Set_ToolTableEntry (int tool, const POSITION& values, const std::string& name, double diameter);
+    int Set_ToolTableEntryFromPosition (int tool, const POSITION& values, const std::string& name, double diameter);
+    int Set_CoordinateSystemEntry (int number, const POSITION& values, double rotation);
+    int Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation);
+    int Set_Transformation (double x, double y, double z, double a, double b, double c, double u, double v, double w, double i,
+                            double j, double k);
+
+    // ---- Execution: inputs and outputs ----
+
+    int Cmd_MotorsEnable (bool on);
+    int Cmd_LimitsHardEnable (bool on);
+    int Cmd_LimitsSoftEnable (bool on);
+    int Cmd_WaitForInput (int input);
+    int Cmd_Output (int pin, int value);
+    int Cmd_OutputPWM (int pin, double frequency, double duty);
+    int Cmd_OutputPWMRC (int pin, double r);
+    int Cmd_OutputSPI (int channel, unsigned value, int length);
+    int Cmd_OutputSPIpin (int channel, int pin, bool on, int length);
+    int Cmd_OutputSPIparam (int channel, int firstParam, int count, int replyParam, int replyCount, int length);
+    int Cmd_OutputSerial (int channel, unsigned value);
+    int Cmd_OutputSerialparam (int channel, int firstParam, int count, int replyParam, int replyCount);
+    int Cmd_OutputI2C (int address, unsigned value);
+    int Cmd_OutputI2Cparam (int address, int firstParam, int count, int replyParam, int replyCount);
+
+    // ---- Execution: motion ----
+
+    int FindEndPos (bool machineCoords, bool applyDistanceMode, bool applyRedirection, const POSITION& words, POSITION& workEnd,
+                    double polarAngle, double polarDistance, POSITION& machineEnd, POSITION& programEnd);
+    int ApplyTransform (bool machineCoords, const POSITION& in, POSITION& out);
+    int ApplyMeta (bool machineCoords, const POSITION& in, POSITION& out);
+    int ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out);
+    int CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& words, const VECTOR& start, const VECTOR& end, double r,
+                            int turns, const VECTOR& ijk, VECTOR& centre);
+    int SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, int inverseTimeFactor,
+                 bool spindleSynchronised);
+    int Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd);
+    int Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end, const VECTOR& centre,
+                       const POSITION& workEnd, const POSITION& machineEnd);
+    int Cmd_MotionProbe (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, int probeMode);
+    int Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, bool tapping, int value,
+                        double pitch);
+    int GenSplineCode();
+    int ExecCycle (int cycleKind);
+    int DrawCmd (const MotionCmd::Data* record);
+    void UpdateStatistics (const MotionCmd::Data* record);
+
+    // ---- The line ----
+
+    int mainLine = -1;                 // line of the main program, also inside subprograms; goes into every record
+    Kestrovan::StringList scriptLines; // collected from '!' lines
+    bool scriptBlockEnded = false;
+    int stopKind = -1;                  // stop after this line: -1 no, 0 program stop, 1 optional stop
+    bool endRequested = false;          // M2 or M30 ended the program while commands go out
+    Kestrovan::StringList lineComments; // ';', '/' and '//'
+    Kestrovan::StringList bracketComments;
+    OWordKind oWordKind = OWordKind::None;
+    LineWordsStruct words;
+    bool ifTrue = false;
+    /** Only the modes of this line run now; the frame keeps the rest until the line's M-code program has returned. */
+    bool restAfterCalls = false;
+
+    char text[maxLineLength + 1] = {};
+    int textLength = 0;
+    int lineIndex = -1; // in the innermost frame's text; given with every error
+    int position = 0;
+    int itemCount = 0; // words, comments and other items read in this line
+
+    // ---- The run ----
+
+    ErrorListCls& errors;
+    SubsCls& subs;
+    InterpServices& services;
+    LineListCls* program = nullptr;
+    InterpOptions options;
+    InterpreterCmdCls* commandConsumer = nullptr;  // null: nothing goes out
+    InterpreterPosCls* positionConsumer = nullptr; // null: nothing is drawn
+    ModalStateCls* modalState = nullptr;           // what the lines work on: realModalState while live, else a copy
+    bool live = false;                             // the lines work on the real state with the consumers attached
+    InterpreterCmdCls* savedCommandConsumer = nullptr;
+    InterpreterPosCls* savedPositionConsumer = nullptr;
+    ModalStateCls* realModalState = nullptr;
+    ModalStateCls* storedModalState = nullptr; // kept from run to run for M70 to M73
+
+    int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
+    double startTimeMs = 0.0;
+    bool nextPassPending = false, endSequencePending = false, endEventPending = true;
+    int passCount = 1, pass = 1;
+    int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
+    int currentMainLine = 0, previousMainLine = 0, highestMainLine = 0;
+    int linesRead = 0, restartCount = 0, gotoCount = 0, loopLimitHits = 0;
+    std::string scriptLine; // a first line that begins with #!
+    bool gotoUsed = false, duplicateLabel = false;
+    std::string skipTarget; // while not empty, lines are passed over until this O-word or label comes
+    int jumpLabel = 0;      // label that a forward jump looks for
+    OWordStackCls blocks;
+    ContextCls frames;
+
+    bool endPending = false; // the called program ends before the next line
+    std::string endKey;
+    bool endIsEndSub = false;
+    bool stopAfterReturn = false;
+    std::unique_ptr<ModalStateCls> restoreState; // set while a saved state is being restored, one command a line
+    bool inShapesCall = false;                   // lines record shapes instead of moving the machine
+    int resumeCode = 0;                          // motion code that runs again after a G6.2 call
+    std::vector<double> resumeWords;
+    double highestSkippedZ = -std::numeric_limits<double>::infinity();
+
+    // ---- Execution ----
+
+    CycleCls cycles;
+    Kestrovan::SplineCls spline;
+    int splinePlane = 0;
+    bool splineMachineCoords = false;
+    POSITION splineEnd;
+    VECTOR splineContinuation;
+    DlgDataCls dialog;
+    CmdQueueCls cmdQueue;
+    int moveCounter = 0;
+    int cmdsSincePause = 0;
+    int toolpathColour = 0; // ARGB, 0 = the consumer's default
+    std::string dialogTitleDefault, programDescriptionCopy;
+
+    double progFeedMin = 0.0, progFeedMax = 0.0, progSpindleMin = 0.0, progSpindleMax = 0.0;
+    double statPathLength = 0.0, statTimeBlend = 0.0, statTimeStops = 0.0;
+    POSITION statExtentMin, statExtentMax, statRapidMin, statRapidMax, statFeedMin, statFeedMax, statCutMin, statCutMax;
+    POSITION statLastPosition;
+    int statLastType = 0;
+
+private:
+    void ClearLine();
+    bool IsSkipping() const { return !skipTarget.empty(); }
+    void SkipBlanks();
+
+    std::unique_ptr<ModalStateCls> ownedState;   // the real state when the caller gave none
+    std::unique_ptr<ModalStateCls> privateState; // the copy that skipped lines work on
+};
+
+} // namespace Interpreter

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "core/Position.h"
+#include "geometry/Poly.h"
+#include "interpreter/exec/ErrorList.h"
+#include "interpreter/exec/Interpreter.h"
+#include "interpreter/parser/InterpOptions.h"
+#include "interpreter/parser/LineList.h"
+#include "interpreter/parser/Subs.h"
+#include "interpreter/state/ModalState.h"
+
+#include <atomic>
+#include <functional>
+#include <string>
+#include <thread>
+
+namespace Kestrovan
+{
+class ThreadHandler;
+class SignalCallback;
+} // namespace Kestrovan
+
+namespace Interpreter
+{
+
+/** What a pass over the whole program found out. */
+struct ProgramSummary
+{
+    double runLength = 0.0, totalLength = 0.0; // mm; the total is scaled up when a limit ended the pass early
+    double runTime = 0.0, totalTime = 0.0;     // seconds
+    POSITION minAll, maxAll, minFeed, maxFeed, minTraverse, maxTraverse, minCut, maxCut;
+    double minSpeed = 0.0, maxSpeed = 0.0, minSpindle = 0.0, maxSpindle = 0.0;
+    int linesParsed = 0;
+    int lineLimitCount = 0; // lines parsed when a line or time limit ended the pass, else 0
+    int loopLimitCount = 0;
+    int toolCompErrors = 0;
+    double loadSeconds = 0.0;
+
+    ProgramSummary();
+};
+
+/**
+    The one program that the operator has opened, with what is needed to verify, preview and run it. Loads work on a
+    thread of their own; until their signal the lines, the summary and the errors belong to that thread.
+*/
+class ProgramCls
+{
+public:
+    explicit ProgramCls (InterpServices& application);
+    virtual ~ProgramCls();
+
+    /** Signal values: bit 0 = loaded, and one of these. */
+    enum SignalFlags
+    {
+        SignalLoaded = 1,
+        SignalCallback = 0x4000,
+        SignalRedraw = 0x8000 // the program was interpreted again, not replaced
+    };
+
+    using Handler = Kestrovan::ThreadHandler;
+    using Callback = Kestrovan::SignalCallback;
+
+    bool Clear();
+    /** End of the application: a load that runs is stopped first. */
+    void ClearAll();
+
+    /** False when a load is still running. Handler, signal and consumer may be null and outlive the load. */
+    bool Load (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines);
+    bool LoadFromFile (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
+                       const std::wstring& path);
+    bool LoadFromLineList (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
+                           const LineListCls* other);
+    bool LoadFromLines (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
+                        const Kestrovan::WStringList& newLines, const std::wstring& newName);
+    bool LoadFromText (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine, const char* text,
+                       unsigned long length, const std::wstring& newName, bool flag);
+    bool LoadFromCallback (Callback* signal, LineCallbackCls* provider);
+
+    void LoadTables (const std::wstring& profileFolder);
+    void SaveTables();
+
+    /** Progress 0 to 1 of a machine run; a negative line means the highest one reached. */
+    double GetProgress (int line, double* timeToEnd, int* loop, int* loopCount);
+
+    bool IsLoaded() const { return loaded; }
+    bool IsLoading() const { return loading; }
+    int GetStatus() const { return status; }
+    std::wstring GetName() const { return name; }
+
+    ErrorListCls errors;
+    ModalStateCls state;       // the current modal state; the program's own interpreter works on it
+    ModalStateCls storedState; // saved and restored by M70 to M73
+    InterpOptions loadOptions, runOptions, commandOptions;
+    SubsPathCls subsPaths;
+    InterpreterCls interpreter; // runs the program on the machine
+    LineListCls lines;
+    int status = 0; // of the last pass: -1 completed, 1 error, 2 aborted, 0 before any
+    std::wstring name;
+    long size = 0;
+    int lineCount = 0;
+    bool loaded = false;
+    ProgramSummary summary;
+    bool progressKnown = true;
+    Kestrovan::Poly points;
+
+private:
+    void ResetResults();
+    void TakeLines();
+    void StartWorker (std::function<int()> work, Handler* handler, Callback* signal);
+    void StopWorker();
+    void LoadINT (Handler* handler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines);
+
+    InterpServices& services;
+    std::atomic<bool> loading{false}, stopping{false};
+    std::thread worker;
+};
+
+} // namespace Interpreter
