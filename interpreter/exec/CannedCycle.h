@@ -38,14 +38,14 @@ enum SpindleAction
 class CycleCls
 {
 public:
-    virtual ~CycleCls() = default;
-    virtual void Reset() { *this = CycleCls(); }
+    virtual ~CycleCls () = default;
+    virtual void Reset () { *this = CycleCls (); }
 
-    CycleCls() = default;
+    CycleCls () = default;
     CycleCls (const CycleCls&) = default;
     CycleCls& operator= (const CycleCls&) = default;
 
-    static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+    static constexpr double unset = std::numeric_limits<double>::quiet_NaN ();
 
     int cycleKind = CycleNone;
     int execCount = 0;  // cycle lines since the last reset
@@ -62,7 +62,7 @@ public:
     double rLevel = unset;
     double depthLevel = unset;
     double returnLevel = unset;
-    POSITION holePosition { unset, unset, unset, unset, unset, unset, unset, unset, unset };
+    POSITION holePosition{unset, unset, unset, unset, unset, unset, unset, unset, unset};
     POSITION holeStep;
     int repeatCount = 0;
     int spindleBefore = SpindleKeep;

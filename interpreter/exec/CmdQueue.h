@@ -14,15 +14,15 @@ class CmdQueueCls
 public:
     /** Stores a full copy. */
     void Push (const MotionCmd::Data& record);
-    int GetCount() const;
+    int GetCount () const;
     /** The first ready record, its move geometry completed once; null when there is none. */
-    MotionCmd::Data* Front();
-    void Pop();
+    MotionCmd::Data* Front ();
+    void Pop ();
     /** Destroys every record, those held back included, and switches the compensation off. */
-    void Clear();
+    void Clear ();
 
     /** Only the interpreter's thread uses it, without the lock. */
-    CutterCompCls& GetCompensation() { return compensation; }
+    CutterCompCls& GetCompensation () { return compensation; }
 
 private:
     mutable SpinRWLock lock;

@@ -10,23 +10,23 @@ namespace Interpreter
 class ErrorListCls
 {
 public:
-    void Clear();
-    bool HasError() const;
+    void Clear ();
+    bool HasError () const;
 
     /**
         The method that finds an error gives its message; every caller on the way up reports again with a null
         format, which only extends the trace. Program text belongs into the arguments, never into the format.
         lineText is null for an error that concerns no line.
     */
-    void Report (const char* method, const char* lineText, int lineIndex, const std::string& fileName,
-                 const char* format, ...) __attribute__ ((format (printf, 6, 7)));
+    void Report (const char* method, const char* lineText, int lineIndex, const std::string& fileName, const char* format, ...)
+        __attribute__ ((format (printf, 6, 7)));
 
     /** The text shown to the user; empty when there is no error. */
     std::string GetText (bool withLineNumber) const;
     std::string GetLine (int& line) const;
-    std::string GetFileName() const { return fileName; }
-    std::string GetMessage() const { return message; }
-    const std::vector<std::string>& GetTrace() const { return trace; }
+    std::string GetFileName () const { return fileName; }
+    std::string GetMessage () const { return message; }
+    const std::vector<std::string>& GetTrace () const { return trace; }
 
 private:
     std::vector<std::string> trace;
