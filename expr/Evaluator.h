@@ -1,0 +1,91 @@
+#pragma once
+
+#include "expr/Scope.h"
+#include "expr/Value.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace Kestrovan
+{
+namespace ExpressionUtils
+{
+
+/** Hears of every statement of a text, on the thread that runs it. */
+class Callback
+{
+public:
+    /** After each statement that succeeded. The text result is that of the last text-producing function of the run so far. */
+    virtual void OnResult (const std::string& statementText, const std::string& textResult, double number) = 0;
+    /** Once, for the statement that failed. */
+    virtual void OnError (const std::string& statementText, const std::string& message) = 0;
+
+protected:
+    ~Callback() = default;
+};
+
+/** A text parsed once, for callers that run the same text again and again. One thread at a time may run it. */
+class ParsedText
+{
+public:
+    explicit ParsedText (const std::string& text);
+
+    ParsedText (const ParsedText&) = delete;
+    ParsedText& operator= (const ParsedText&) = delete;
+
+private:
+    friend class Evaluator;
+
+    struct Statement
+    {
+        TermRef term;
+        std::string text;
+        std::string error;
+    };
+
+    std::vector<Statement> statements;
+    /** The calls in the statements write their text here. */
+    std::string textResult;
+};
+
+/** Runs texts of statements separated by ";". Several threads may use one evaluator at once. */
+class Evaluator
+{
+public:
+    /** Without services the built-in functions reach nothing outside; the display unit is then the millimetre. */
+    explicit Evaluator (ExprServices* services = nullptr) { scope.SetServices (services); }
+
+    /** False at the first error; the result is then 0. Without a callback the default one is told. */
+    bool Execute (const std::string& text, double& result, std::string& errorText, Callback* callback = nullptr,
+                  const DryRun* dryRun = nullptr);
+    bool Evaluate (const std::string& text, double& result, Callback* callback = nullptr, const DryRun* dryRun = nullptr);
+
+    bool ExecuteW (const std::wstring& text, double& result, std::string& errorText, Callback* callback = nullptr);
+    bool EvaluateW (const std::wstring& text, double& result, Callback* callback = nullptr);
+
+    bool Execute (ParsedText& text, double& result, std::string& errorText, Callback* callback = nullptr,
+                  const DryRun* dryRun = nullptr);
+    bool Evaluate (ParsedText& text, double& result, Callback* callback = nullptr, const DryRun* dryRun = nullptr);
+
+    /** NaN for a name without a value; false only when reading fails. */
+    bool GetVariable (const std::string& name, double& value);
+    /** With useProviders a provider that owns the name takes the value, else the evaluator's own variable. */
+    void SetVariable (const std::string& name, bool useProviders, double value) { scope.SetValue (name, useProviders, value); }
+    void ClearVariables() { scope.Clear(); }
+
+    /** These three only while the evaluator is set up, before other threads use it. */
+    void AddSymbolProvider (SymbolProvider* provider) { scope.AddProvider (provider); }
+    void SetCallback (Callback* newCallback) { callback = newCallback; }
+    void SetServices (ExprServices* services) { scope.SetServices (services); }
+
+private:
+    Scope scope;
+    Callback* callback = nullptr;
+};
+
+/** Runs one parsed statement; a failure gives 0 and an error text. */
+double EvaluateTerm (const TermRef& term, Scope& scope, std::string& errorText);
+
+} // namespace ExpressionUtils
+} // namespace Kestrovan
