@@ -1,0 +1,196 @@
+#include "app/core/SettingsTable.h"
+
+namespace
+{
+    template <typename T>
+    T& fieldAt (SettingsStruct& settings, const SettingRow& row, int element)
+    {
+        return reinterpret_cast<T*> (reinterpret_cast<char*> (&settings) + row.offset)[element];
+    }
+
+    template <typename T>
+    const T& fieldAt (const SettingsStruct& settings, const SettingRow& row, int element)
+    {
+        return fieldAt<T> (const_cast<SettingsStruct&> (settings), row, element);
+    }
+
+    void setNumber (SettingsStruct& settings, const SettingRow& row, int element, double value)
+    {
+        switch (row.kind)
+        {
+            case SettingKind::Int:
+            case SettingKind::Bool: fieldAt<int> (settings, row, element) = static_cast<int> (value); break;
+            case SettingKind::Double: fieldAt<double> (settings, row, element) = value; break;
+            case SettingKind::Float: fieldAt<float> (settings, row, element) = static_cast<float> (value); break;
+            case SettingKind::Colour: fieldAt<uint32_t> (settings, row, element) = static_cast<uint32_t> (value); break;
+            case SettingKind::Text: break;
+        }
+    }
+
+    double getNumber (const SettingsStruct& settings, const SettingRow& row, int element)
+    {
+        switch (row.kind)
+        {
+            case SettingKind::Int:
+            case SettingKind::Bool: return fieldAt<int> (settings, row, element);
+            case SettingKind::Double: return fieldAt<double> (settings, row, element);
+            case SettingKind::Float: return static_cast<double> (fieldAt<float> (settings, row, element));
+            case SettingKind::Colour: return fieldAt<uint32_t> (settings, row, element);
+            case SettingKind::Text: break;
+        }
+        return 0;
+    }
+
+    double parseNumber (const SettingRow& row, const juce::String& text)
+    {
+        switch (row.kind)
+        {
+            case SettingKind::Int: return text.getIntValue();
+            case SettingKind::Bool: return text.getIntValue() > 0 ? 1 : 0;
+            case SettingKind::Colour: return static_cast<uint32_t> (text.getHexValue32());
+            default: return text.getDoubleValue();
+        }
+    }
+
+    void copyText (wchar_t* target, int capacity, const juce::String& text)
+    {
+        const auto length = std::min (text.length(), capacity - 1);
+        text.substring (0, length).copyToUTF32 (reinterpret_cast<juce::CharPointer_UTF32::CharType*> (target),
+                                                 sizeof (wchar_t) * static_cast<size_t> (capacity));
+        target[length] = 0;
+    }
+
+    // What the file can't change: it begins anew with every load.
+    void startValues (SettingsStruct& settings)
+    {
+        settings.passwordGiven = 0;
+        settings.positionShowsXYZ = settings.positionShowsABC = settings.positionShowsUVW = 0;
+        settings.cycleTime = 0.001;
+        settings.motionEngineBuffer = 32768;
+        settings.jogContinuousStep = 0;
+        settings.jogSpeed = settings.jogSpeedDef;
+        settings.jogStep = settings.jogStepDef;
+        settings.jogRound = settings.jogRoundDef;
+
+        const auto& backlash = settings.motorBacklash;
+        if (std::none_of (std::begin (backlash), std::end (backlash), [] (double value) { return value > 0; }))
+            settings.motorBacklashType = 0;
+        settings.UpdateDerived();
+    }
+}
+
+juce::String SettingRow::Key (int element) const
+{
+    return elements > 0 ? juce::String (key) + juce::String (element) : juce::String (key);
+}
+
+double SettingRow::Default (int element) const
+{
+    return defaults[std::min (static_cast<size_t> (element), defaults.size() - 1)];
+}
+
+SettingRow SettingRow::With (SettingUse newUse) const
+{
+    auto row = *this;
+    row.use = newUse;
+    return row;
+}
+
+void SettingRow::SetDefault (SettingsStruct& settings) const
+{
+    if (kind == SettingKind::Text)
+        copyText (&fieldAt<wchar_t> (settings, *this, 0), capacity, juce::String (text));
+    else
+        for (int element = 0; element < std::max (elements, 1); ++element)
+            setNumber (settings, *this, element, Default (element));
+}
+
+void SettingRow::Load (const juce::PropertySet& properties, SettingsStruct& settings) const
+{
+    if (use == SettingUse::SaveOnly)
+        return;
+    if (kind == SettingKind::Text)
+    {
+        copyText (&fieldAt<wchar_t> (settings, *this, 0), capacity, properties.getValue (key, juce::String (text)));
+        return;
+    }
+    for (int element = 0; element < std::max (elements, 1); ++element)
+    {
+        const auto name = Key (element);
+        auto value = properties.containsKey (name) ? parseNumber (*this, properties.getValue (name)) : Default (element);
+        if (! std::isfinite (value))
+            value = Default (element);
+        setNumber (settings, *this, element, std::min (std::max (value, low), high));
+    }
+}
+
+void SettingRow::Save (const SettingsStruct& settings, juce::PropertySet& properties) const
+{
+    if (use == SettingUse::LoadOnly)
+        return;
+    if (kind == SettingKind::Text)
+    {
+        properties.setValue (key, juce::String (&fieldAt<wchar_t> (settings, *this, 0)));
+        return;
+    }
+    for (int element = 0; element < std::max (elements, 1); ++element)
+    {
+        auto value = getNumber (settings, *this, element);
+        if (! std::isfinite (value))
+            value = Default (element);
+        if (kind == SettingKind::Colour)
+            properties.setValue (Key (element), "0x" + juce::String::toHexString (static_cast<int> (static_cast<uint32_t> (value))));
+        else if (kind == SettingKind::Double || kind == SettingKind::Float)
+            properties.setValue (Key (element), value);
+        else
+            properties.setValue (Key (element), static_cast<int> (value));
+    }
+}
+
+const SettingRow* FindSetting (const char* key)
+{
+    for (const auto& row : SettingsTable())
+        if (std::strcmp (row.key, key) == 0)
+            return &row;
+    return nullptr;
+}
+
+SettingsStruct::SettingsStruct()
+{
+    std::memset (static_cast<void*> (this), 0, sizeof (*this));
+    for (const auto& row : SettingsTable())
+        row.SetDefault (*this);
+    motionKinematicsId = 1;
+    startValues (*this);
+}
+
+void SettingsStruct::UpdateDerived()
+{
+    uiOutlineRadiusSmall = std::min (uiOutlineRadius, 6.0f);
+    uiMenuDlgSize = std::min (uiMenuSize - 4, 32);
+
+    for (int axis = 0; axis < 9; ++axis)
+        motorBacklashRounded[axis] = std::round (motorBacklash[axis] * motorStepsPerUnit[axis]) / motorStepsPerUnit[axis];
+
+    // Half speed at the reading that stands in jogPotCenter, none at the highest one.
+    const auto steps = 1023.0 / jogPotCenter;
+    jogPotCenterR1 = 2 * std::log (steps - 1);
+    jogPotCenterR0 = jogPotCenter / (steps - 2);
+}
+
+void LoadSettingsRecord (const juce::PropertySet& properties, SettingsStruct& settings)
+{
+    for (const auto& row : SettingsTable())
+        row.Load (properties, settings);
+
+    if (! properties.containsKey ("tooloffRapidHeight"))
+        settings.tooloffRapidHeight = settings.tooloffSafeHeight;
+    ++settings.cnt;
+    startValues (settings);
+}
+
+void SaveSettingsRecord (const SettingsStruct& settings, juce::PropertySet& properties)
+{
+    for (const auto& row : SettingsTable())
+        row.Save (settings, properties);
+}
