@@ -1,0 +1,269 @@
+#pragma once
+
+#include "core/NamedValues.h"
+#include "core/Position.h"
+#include "core/Vector.h"
+#include "expr/Scope.h"
+#include "geometry/PolyList.h"
+#include "interpreter/state/Conversions.h"
+#include "interpreter/state/CoordSysTable.h"
+#include "interpreter/state/StateLock.h"
+#include "interpreter/state/ToolTable.h"
+#include "interpreter/state/Transform.h"
+#include "interpreter/state/WarpPoints.h"
+
+#include <array>
+#include <cstdint>
+#include <limits>
+#include <string>
+#include <unordered_map>
+
+struct SettingsStruct;
+
+namespace Interpreter
+{
+
+class MachineStateProviderCls;
+class StateServices;
+struct SystemParameter;
+
+/** A further transformation step that nothing makes active: positions pass unchanged. */
+class MetaCls
+{
+public:
+    void CopyFrom (const MetaCls&) {}
+    bool IsActive() const { return false; }
+    POSITION ToMachine (const POSITION& position) const { return position; }
+    POSITION ToWork (const POSITION& position) const { return position; }
+};
+
+/**
+    Everything that the interpreter remembers between two lines, in millimetres, degrees and revolutions per minute. NaN
+    means not set.
+
+    `lock` guards all of it. The interpreter holds it while it executes a line, so a window that holds it sees the state
+    between two lines. namedValues, the system parameters among them, may be used without: each access locks by itself.
+*/
+class ModalStateCls : public Kestrovan::NameValueCls::LookupCls, public Kestrovan::ExpressionUtils::SymbolProvider
+{
+public:
+    static constexpr double notSet = std::numeric_limits<double>::quiet_NaN();
+
+    /** Without services the state stands alone: default settings, no machine, no window. */
+    explicit ModalStateCls (StateServices* application = nullptr);
+    virtual ~ModalStateCls();
+    ModalStateCls (const ModalStateCls&) = delete;
+    ModalStateCls& operator= (const ModalStateCls&) = delete;
+
+    /** Takes effect with the next Reset, which reads the defaults of the modes from the settings. */
+    void SetServices (StateServices* application);
+    StateServices* GetServices() const { return services; }
+    const SettingsStruct& GetSettings() const;
+
+    /**
+        Takes the other state over, its services included, but not `valid`, the shapes, the file names and the machine.
+        Without copyNamed the named values, texts and numbers are emptied. Null changes nothing.
+    */
+    void CopyFrom (const ModalStateCls* source, bool copyNamed);
+
+    // ---- Resets ----
+
+    void Reset (bool resetOffsets, bool clearParameters, bool clearShapes);
+    void ClearAxisTransforms();
+    void ClearPositions();
+    void ResetShapeState();
+    /** True when every axis of both positions has a value; else those without become 0. */
+    bool HasPosition();
+
+    // ---- Units and coordinates ----
+
+    double UnitToMM (double value) const { return unitToMM (units, value); }
+    double MMToUnit (double value) const { return mmToUnit (units, value); }
+    POSITION PositionToMM (const POSITION& position) const { return Interpreter::PositionToMM (units, position); }
+    POSITION PositionFromMM (const POSITION& position) const { return position.MmToInch (units == UnitsInches); }
+    VECTOR VectorToMM (const VECTOR& vector) const { return Interpreter::VectorToMM (units, vector); }
+    void CycleValuesToMM (const POSITION& in, POSITION& out, double& plain, double& length, double plainValue,
+                          double lengthValue) const;
+    bool SplitPlaneCoords (const POSITION& in, POSITION& out, double& first, double& second, double firstValue,
+                           double secondValue) const;
+
+    POSITION ToMachine (const POSITION& work) const { return WorkToMachine (work, true, true, true, warpOffset); }
+    POSITION ToWork (const POSITION& machine) const { return MachineToWork (machine, true, true, true, warpOffset); }
+    /** The switches leave out the matrix, the meta step and the warp correction. Positions are millimetres. */
+    POSITION WorkToMachine (const POSITION& work, bool matrix, bool metaStep, bool warp, double warpZ) const;
+    POSITION MachineToWork (const POSITION& machine, bool matrix, bool metaStep, bool warp, double warpZ) const;
+    /** Computes workPosition anew from machinePosition, behind a change of offsets. */
+    void MachineToWork();
+    /** The work origin on the machine, without tool offset, matrix and warp, and how its axes are turned. */
+    POSITION GetProgramOrigin (double& angleXYZ, double& angleUVW) const;
+    POSITION GetCoordSysOffset (double& rotation) const;
+    /** The position that the operator sees for a machine position. */
+    POSITION ToOperator (const POSITION& machine) const { return machine + operatorOffset; }
+    POSITION RedirectPosition (const POSITION& position) const;
+
+    // ---- Named values ----
+
+    /** Binds the system parameters to this state; again and again without harm. */
+    void RegisterSystemParameters();
+    double& SetNumber (const std::string& key, double value);
+    double GetNumber (const std::string& key) const;
+    void ClearNumbers();
+    /** Replaces references such as $<name> or $<_tool_name|3> in a text for the operator. */
+    void ExpandText (std::string& text) const;
+
+    /** The value of a system parameter, in millimetres and degrees. */
+    double GetValue (int index, int axis) override;
+    /** False for a parameter that can't be written. The flag allows writing settings of the machine. */
+    bool SetValue (int index, int axis, bool flag, double value) override;
+
+    /** Names that begin with an underscore, in the units of the display. */
+    bool HasSymbol (const std::string& name) override;
+    bool GetSymbol (const std::string& name, double& value) override;
+    bool SetSymbol (const std::string& name, double value) override;
+
+    // ---- Files; each failure is logged, one that loses data is told to the operator ----
+
+    /** Clears the table and reads it; the number of records, -1 when there is no file. */
+    int LoadCoordSysTable (const std::wstring& path);
+    int LoadToolTable (const std::wstring& path);
+    /** Save whatever the marks say, and clear them on success. */
+    bool SaveCoordSysTable();
+    bool SaveToolTable();
+    /** Only tables with their mark set. */
+    void SaveChangedTables();
+
+    int ReadParameterFile (const std::wstring& path);
+    bool WriteParameterFile();
+    bool HasParameterFile() const { return ! parameterFileName.empty(); }
+
+    // ---- The machine ----
+
+    void SetMachineStateProvider (MachineStateProviderCls* provider) { machineState = provider; }
+    MachineStateProviderCls* GetMachineStateProvider() const { return machineState; }
+    /** Takes position and switches over from the machine; false without one. */
+    bool UpdateFromMachine();
+
+    // ---- The state ----
+
+    mutable StateLock lock;
+
+    bool valid = false;
+    POSITION workPosition;
+    POSITION machinePosition;
+
+    bool measureValid = false;
+    VECTOR measurePosition;
+    VECTOR measureSize;
+    double measureRotation = notSet;
+
+    int units = UnitsMillimetres;
+    int plane = PlaneXY;
+    int distanceMode = 0;       // 0 absolute (G90), 1 incremental
+    int arcCentreMode = 1;      // I, J, K: 0 absolute (G90.1), 1 incremental
+    int rotaryDistanceMode = 0; // A, B, C: 0 absolute (G90.2), 1 incremental
+    int latheMode = 0;          // 0 radius (G8), 1 diameter
+    int cycleReturnMode = 0;    // 0 to the R level (G99), 1 to the initial level
+    int polarMode = 0;          // 1: G16
+
+    ToolTable toolTable;
+    bool toolTableChanged = false; // must be saved at the end of the run
+    int selectedTool = 0;
+    int currentTool = 0;
+    std::string toolChangeName;
+    bool toolOffsetOn = false;
+    POSITION toolOffset;
+    int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative
+    int toolOffsetTool = -1; // the tool that H of G43 or G44 names; -1: the one in the spindle
+    int toolCompMode = 0;    // 0 off (G40), 1 left, 2 right
+    double toolCompDiameter = 0.0;
+
+    POSITION workOffset;
+    POSITION axisOffset;
+    VECTOR scaleCentreXYZ;
+    VECTOR scaleXYZ;
+    VECTOR scaleCentreUVW;
+    VECTOR scaleUVW;
+    VECTOR rotationCentreXYZ;
+    double rotationAngleXYZ = 0.0;
+    VECTOR rotationCentreUVW;
+    double rotationAngleUVW = 0.0;
+
+    CoordSysTable coordSysTable;
+    bool coordSysTableChanged = false; // must be saved at the end of the run
+    int coordSys = 1;
+    POSITION coordSysOffset;
+    double coordSysRotation = 0.0;
+    POSITION home1;
+    POSITION home2;
+
+    int blendMode = 0; // 0 blending (G64), 1 exact stop
+    double blendTolerance = 0.0;
+    int feedMode = 0; // 0 per minute (G94), 1 inverse time (G93), 2 per revolution
+    double feedPerMinute = 0.0;
+    double feedInverseTime = notSet;
+    double feedPerRevolution = 0.0;
+    int spindleMode = 0; // 0 rpm (G97), 1 constant surface speed
+    double spindleSpeed = 0.0;
+    double spindleSurfaceSpeed = 0.0;
+    double spindleSpeedLimit = 0.0; // under constant surface speed
+    int spindleState = 0;           // 0 off, 1 clockwise, 2 counter-clockwise
+    bool mistOn = false;
+    bool floodOn = false;
+
+    bool motorsEnabled = true;
+    bool hardLimitsEnabled = true;
+    bool softLimitsEnabled = true;
+    uint32_t outputs = 0; // bit i: output i + 1
+    std::array<double, 32> pwmFrequency {};
+    std::array<double, 32> pwmDuty {};
+
+    bool feedOverrideEnabled = true;
+    bool spindleOverrideEnabled = true;
+    bool pauseEnabled = true;
+    bool thcOn = false;
+    double thcValue = 0.0;
+    bool thcFlag = false;
+
+    // Each step beside whether it changed the target of the last move.
+    bool transformOn = true;
+    TransformCls transform;
+    bool transformApplied = false;
+    bool metaOn = false;
+    MetaCls meta;
+    bool metaApplied = false;
+    bool warpOn = true;
+    WarpPointsCls warpPoints;
+    bool warpOffsetValid = false;
+    double warpOffset = 0.0; // Z correction at the machine position
+    bool axisSwapOn = true;
+    int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
+
+    int motionMode = 800; // G code times ten
+    int motionLineCount = 0;
+    bool inBlock = false;
+
+    Kestrovan::NameValueCls namedValues; // locks by itself
+    std::unordered_map<std::string, std::string> namedTexts;
+    std::unordered_map<std::string, double> namedNumbers;
+    POSITION operatorOffset;
+
+    Kestrovan::PolyList shapes; // has a lock of its own
+    POSITION shapeOffset1;
+    POSITION shapeOffset2;
+    POSITION shapeOffset3;
+    std::array<int, 5> shapeModes {}; // units, plane and the three distance modes at the last shapes reset
+
+    std::string programName;
+    std::string programDescription;
+    std::wstring parameterFileName;
+    MachineStateProviderCls* machineState = nullptr;
+
+private:
+    struct Frame;
+
+    SettingsStruct* GetSettingsToWrite() const;
+
+    StateServices* services;
+};
+
+} // namespace Interpreter

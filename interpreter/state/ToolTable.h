@@ -1,0 +1,178 @@
+#pragma once
+
+#include "core/Position.h"
+#include "core/Vector.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <cstdio>
+#include <limits>
+#include <map>
+#include <string>
+
+enum ToolType
+{
+    ToolUnknown = 0,
+    ToolFirstMill = 1,
+    ToolLastMill = 12,
+    ToolFirstDrill = 13,
+    ToolLastDrill = 24,
+    ToolFirstTurn = 25,
+    ToolLastTurn = 30,
+    ToolProbe = 31
+};
+
+constexpr int toolTypeCount = 32, toolMaterialCount = 5, toolCoatingCount = 6;
+extern const char* const ToolTypeNames[toolTypeCount];
+extern const char* const ToolMaterialNames[toolMaterialCount];
+extern const char* const ToolCoatingNames[toolCoatingCount];
+
+/** One tool. Lengths are millimetres, angles degrees, feeds mm/min, the spindle speed rpm; NaN means not set. */
+struct ToolTableEntry
+{
+    static constexpr double notSet = std::numeric_limits<double>::quiet_NaN();
+
+    int number = -1;
+    std::string name;
+    int type = ToolUnknown;
+    double diameter = 0.0; // turning tools: the maximum cut
+    POSITION offset;
+    POSITION toolChangePos;
+    VECTOR sensorOffset { 0.0, 0.0, 0.0 }; // place of the tool-measure sensor for this tool
+    bool skipMeasure = false;
+    bool skipChange = false;
+    int material = 0;
+    int coating = 0;
+    double totalLength = 0.0;
+    double length = 0.0;
+    double shankDiameter = 0.0;
+    double shoulderLength = 0.0;
+    double shoulderDiameter = 0.0;
+    double fluteLength = 0.0;
+    int fluteCount = 0;
+    double pitch = 0.0;
+    double cornerRadius = 0.0;
+    int taperAngle = 0;
+    double sizeZ = 0.0;
+    double sizeX = 0.0;
+    double sizeY = 0.0;
+    double offX = 0.0;
+    double offY = 0.0;
+    double travel = 0.0;
+    int coolant = 0; // 0 none, 1 standard, 2 "TSC", 3 "TSCHP"
+    std::array<double, 6> par {};
+    double feed = notSet;
+    double feedZ = notSet;
+    double spindleSpeed = notSet;
+
+    /** The tool's line of the table's text file, without the line end. */
+    std::string FormatLine() const;
+    /** Starts from the defaults; false when the line is no tool. */
+    bool ParseLine (const std::string& line);
+};
+
+/** A place in the walk over a table; it survives changes of the table. */
+class ToolTableIterator
+{
+    friend class ToolTable;
+    int64_t next = INT64_MIN;
+};
+
+/**
+    The tools by number. A table belongs to a modal state, whose lock guards it; only the changed mark may be used without.
+    Pointers to records hold until the record is removed or replaced.
+*/
+class ToolTable
+{
+public:
+    int Count() const { return (int) records.size(); }
+    ToolTableEntry* Find (int number);
+    const ToolTableEntry* Find (int number) const;
+    /** A new record with the defaults; null when the number exists. */
+    ToolTableEntry* Add (int number);
+    int Remove (int number);
+    /** Also forgets the file name. */
+    void Clear();
+    /** Takes the other table's records over, not its file name. */
+    void CopyFrom (const ToolTable& other);
+    /** Stores a copy under its number, in place of a record that has it. */
+    void Store (const ToolTableEntry& record);
+
+    ToolTableIterator First() const { return {}; }
+    bool Next (ToolTableIterator& iterator, ToolTableEntry*& record);
+    bool Next (ToolTableIterator& iterator, const ToolTableEntry*& record) const;
+
+    bool HasFileName() const { return ! fileName.empty(); }
+    const std::wstring& GetFileName() const { return fileName; }
+
+    /** Set when a drawn tool may look different; the 3D view takes it. */
+    void SetChanged (bool value) { changed = value; }
+    bool TakeChanged() { return changed.exchange (false); }
+
+    // ---- Files ----
+
+    /**
+        Binds the table to the file and reads it; the number of records, -1 when it can't be read. Only a file that is missing
+        leaves the binding, so that a table which could not be read is never saved over. skippedLines collects what was not
+        understood.
+    */
+    int Load (const std::wstring& path, std::string* skippedLines = nullptr);
+    /** True when there is no file to save to. The old file stays when the new one can't be written. */
+    bool Save (std::string* error = nullptr) const;
+    bool SaveAs (const std::wstring& path, std::string* error = nullptr) const;
+    /** Closes the file. */
+    int ReadText (FILE* file, std::string* skippedLines = nullptr);
+
+    bool ExportCsv (const std::wstring& path, std::string* error = nullptr) const;
+    int ImportCsv (const std::wstring& path);
+    int ImportTsv (const std::wstring& path);
+    int ReadCsv (FILE* file);
+    int ReadTsv (FILE* file);
+
+    // ---- Single fields by tool number; the default of the field's kind when there is no such tool ----
+
+    bool IsMill (int number) const;
+    bool IsDrill (int number) const;
+    bool IsTurn (int number) const;
+    bool IsProbe (int number) const;
+    std::string GetName (int number) const;
+    double GetDiameter (int number) const;
+    POSITION GetOffset (int number) const;
+    POSITION GetToolChangePos (int number) const;
+    VECTOR GetSensorOffset (int number) const;
+    bool GetSkipMeasure (int number) const;
+    bool GetSkipChange (int number) const;
+    int GetMaterial (int number) const;
+    int GetCoating (int number) const;
+    int GetFluteCount (int number) const;
+    int GetTaperAngle (int number) const;
+    int GetCoolant (int number) const;
+    double GetTotalLength (int number) const;
+    double GetLength (int number) const;
+    double GetShankDiameter (int number) const;
+    double GetShoulderLength (int number) const;
+    double GetShoulderDiameter (int number) const;
+    double GetFluteLength (int number) const;
+    double GetPitch (int number) const;
+    double GetCornerRadius (int number) const;
+    double GetSizeZ (int number) const;
+    double GetSizeX (int number) const;
+    double GetSizeY (int number) const;
+    double GetOffX (int number) const;
+    double GetOffY (int number) const;
+    double GetTravel (int number) const;
+    double GetParameter (int number, int index) const; // index 0 to 5
+    double GetFeed (int number) const;
+    double GetFeedZ (int number) const;
+    double GetSpindleSpeed (int number) const;
+
+private:
+    bool IsOfType (int number, int first, int last) const;
+    template <typename Value>
+    Value Get (int number, Value ToolTableEntry::*field, Value missing) const;
+
+    std::map<int, ToolTableEntry> records;
+    std::wstring fileName;
+    std::atomic<bool> changed { true };
+};
