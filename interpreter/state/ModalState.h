@@ -120,6 +120,7 @@ public:
     bool HasSymbol (const std::string& name) override;
     bool GetSymbol (const std::string& name, double& value) override;
     bool SetSymbol (const std::string& name, double value) override;
+    bool SetSymbolDry (const std::string& name, double value) override;
 
     // ---- Files; each failure is logged, one that loses data is told to the operator ----
 
