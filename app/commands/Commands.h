@@ -1,0 +1,405 @@
+#pragma once
+
+#include "app/commands/CommandItem.h"
+#include "core/ThreadHandler.h"
+#include "core/Vector.h"
+
+
+namespace Interpreter
+{
+class LineListCls;
+class TransformCls;
+}
+
+struct SettingsStruct;
+struct ImportCADData;
+struct ImportGerberData;
+struct ImportNCDrillData;
+struct ImportImageData;
+struct ExportDXFData;
+struct ExportCSVData;
+class NamedPipeReaderCls;
+class UserDefinedCodeCls;
+class UserDefinedGenCls;
+enum FileTypeEnum : int;
+
+// The table of all commands, and what each of them does. Message thread only, but where a line says any thread.
+class CommandsCls
+{
+public:
+    CommandsCls();
+    ~CommandsCls();
+
+    // The table
+    void BuildCommandTable();
+    static std::unique_ptr<CommandItemStruct> CreateCommand (CommandID id);
+    CommandItemStruct* GetCommand (CommandID id) const;
+    CommandID GetCommandIdFromName (const std::wstring& name) const; // any thread; 0 when unknown
+    CommandID GetCommandIdFromName (const std::string& name) const;
+    CommandID GetCommandIdFromMdi (const std::wstring& text) const; // upper case
+    CommandID GetCommandIdFromMdi (const std::string& text) const;
+    CommandID GetCommandIdFromKey (uint64_t key) const;
+    void IndexShortcuts();
+    bool UpdateCommandTexts (CommandItemStruct* item);
+    void SetCommandText (CommandID id, const juce::String& text);
+    juce::String GetCommandPathText (CommandID id, const juce::String& separator) const;
+    void SetToolMenuEntry (int row, int tool);
+    int GetToolMenuEntry (int row) const;
+    void ClearToolMenuMap();
+    void Clear();
+
+    // Execution
+    int ExecuteCommand (CommandID id, CommandArgsStruct* args = nullptr);
+    int CommandSwitch (CommandID id, CommandArgsStruct* args);
+    // Any thread. Runs the command only when it is enabled, frees args and signals done; off the message thread it returns at
+    // once, and result and done must live until done is signalled.
+    void ExecuteCommandASync (CommandID id, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    void ExecCommandFromNameASync (const std::string& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    void ExecCommandFromNameASync (const std::wstring& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    void ExecCommandFromMDIASync (const std::string& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    void ExecCommandFromMDIASync (const std::wstring& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    // Any thread. The text protocol of the pipe and of the command line; the reply goes to the pipe or to standard output.
+    int ExecuteTextCommand (const juce::String& text, bool toPipe);
+
+    // Enabled and checked states
+    int UpdateCommandStates (int first, int last);
+    int RefreshCommands (int first, int last);
+    int RefreshCommand (CommandID id);
+    bool RefreshAll();
+    void RequestRefresh(); // any thread; 100 ms after the last request
+
+    // Settings
+    void SetMainSettings (const SettingsStruct* previous);
+    bool ApplySettingsFile (const juce::File& file, bool temporary);
+    bool OpenSettingsFile();
+    bool SaveSettingsFileAs();
+
+    // The controller, any thread
+    bool IsControllerInitialized() const;
+    bool IsControllerReady() const;
+    bool IsControllerRunning() const;
+    bool IsControllerReadyForCommand() const;
+
+    // Script files
+    static juce::File GetScriptFileM (int number);
+    static juce::File GetScriptFileO (int number);
+    static juce::File GetScriptFile (const CommandItemStruct* item);
+    static juce::String LoadScriptText (const juce::File& file);
+    static bool SaveScriptText (const juce::File& file, const juce::String& text, bool overwrite);
+    static bool OpenScriptInEditor (const juce::File& file);
+    static bool IsScriptEditKeyDown (bool& shift);
+    void SetCoordinateArgument (const CommandArgsStruct* args);
+    bool RunScriptCommand (CommandID id, bool run, bool reload, bool& started);
+    bool RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bool reload, bool& started);
+    void ShowCodeError();
+
+    // Files and programs
+    juce::String ShowFileDialog (FileTypeEnum type, const juce::File& start, bool save, juce::String& extension,
+                                 juce::String& filter);
+    static FileTypeEnum GetFileType (const juce::String& extension);
+    static FileTypeEnum GetFileTypeOfFile (const juce::File& file);
+    static bool IsOpenableFile (const juce::File& file);
+    bool OpenFileByExtension (const juce::File& file, const juce::String& text);
+    bool OpenFile (const juce::File& file);
+    bool OpenProgramFile (const juce::File& file);
+    bool OpenCode (const juce::String& text);
+    bool OpenProgramBuffer (const void* data, size_t size, const juce::String& name, int source);
+    bool OpenProgramLineList (const Interpreter::LineListCls* lines);
+    bool OpenRecentFile (int index);
+    bool RunGenerator (int index);
+    bool ReinterpretProgram (bool reset);
+    bool RedrawProgram();
+    bool CloseProgram();
+    void UpdateRecentFiles (const std::wstring& path);
+
+    bool ShowImportCADDialog (const juce::File& file, const juce::String& format);
+    bool ShowImportGerberDialog (const juce::File& file);
+    bool ShowImportNCDrillDialog (const juce::File& file);
+    bool ShowImportImageDialog (const juce::File& file);
+    bool ImportPythonScript (const juce::File& file, const juce::String& code);
+    bool ImportDXF (const ImportCADData& data);
+    bool ImportPLT (const ImportCADData& data);
+    bool ImportSVG (const ImportCADData& data);
+    bool ImportGerber (const ImportGerberData& data);
+    bool ImportNCDrill (const ImportNCDrillData& data);
+    bool ImportImage (const ImportImageData& data);
+    bool ImportCSV (const juce::File& file);
+    bool ImportMIDI (const juce::File& file);
+    bool ExportGCode (const juce::File& file);
+    bool ShowExportDXFDialog (const juce::File& file);
+    bool ShowExportCSVDialog (const juce::File& file);
+    bool ExportDXF (const ExportDXFData& data);
+    bool ExportCSV (const ExportCSVData& data);
+
+    // Program transformation and view
+    void PushTransformUndo (const Interpreter::TransformCls* transform = nullptr);
+    bool PopTransformUndo();
+    int GetTransformUndoCount() const;
+    void PanViewTo (const VECTOR& point, const VECTOR& offset);
+    void CenterViewOnPosition();
+    void CenterViewOnProgram();
+
+    // File menu
+    bool file_Close();
+    bool file_Open();
+    bool file_OpenLastFile();
+    bool file_OpenFile (CommandArgsStruct* args);
+    bool file_OpenCode (CommandArgsStruct* args);
+    bool file_ImportGCode();
+    bool file_ImportDXF();
+    bool file_ImportPLT();
+    bool file_ImportSVG();
+    bool file_ImportGerber();
+    bool file_ImportNCDrill();
+    bool file_ImportCSV();
+    bool file_ImportImage();
+    bool file_ImportMIDI();
+    bool file_ImportPythonScript();
+    bool file_ExportGCode();
+    bool file_ExportDXF();
+    bool file_ExportCSV();
+    bool file_RunPythonScript();
+    bool file_Settings();
+    bool file_ProfileImportDialog();
+    bool file_ProfileImport (const juce::File& file);
+    bool file_ProfileExportDialog();
+    bool file_ProfileExport (const juce::File& file);
+    bool SelectLanguage (int index);
+    bool file_Update();
+    bool file_Exit();
+
+    // View menu
+    void view_TopView();
+    void view_SideView();
+    void view_FrontView();
+    void view_PerspectiveView();
+    void view_ZoomIn();
+    void view_ZoomOut();
+    void view_ZoomPosition();
+    void view_ZoomPart();
+    void view_FollowPosition();
+    void view_CenterZero();
+    void view_Show (CommandID id); // 275 to 289
+    void view_PanelLeft();
+    void view_Panel3D();
+    void view_PanelUtilities();
+    void view_PanelRight();
+    void view_SnapLeft();
+    void view_SnapRight();
+    void view_SnapTop();
+    void view_SnapBottom();
+    void view_ResetWindows();
+    void view_Refresh();
+
+    // Program menu
+    void program_Redraw();
+    void program_Edit();
+    void program_LinesNext();
+    void program_LinesNextPage();
+    void program_LinesPrevious();
+    void program_LinesPreviousPage();
+    void program_LinesForward();
+    void program_LinesReverse();
+    void program_Find();
+    void program_FindNext();
+    void program_FindComment();
+    void program_FindToolchange();
+    void program_FindSpindle();
+    void OnFindDialogClosed (int result);
+    void program_OptionalBlockEnabled();
+    void program_MDISelect();
+    void program_MDIShowHistory();
+    void program_MDIClearHistory();
+    void program_BookmarksSelectNext();
+    void program_BookmarksSelectPrevious();
+    void program_BookmarksSelectAll();
+    void program_BookmarksToggle();
+    void program_BookmarksClear();
+    void program_BookmarksToolBlock();
+    void program_BookmarksSpindleBlock();
+    void program_Transformation();
+    void program_Shift();
+    void program_Scale();
+    void program_Rotate();
+    void program_Mirror();
+    void program_Points();
+    void program_Clear();
+    void program_Undo();
+    void program_Warp();
+    void program_CopyXYZtoUVW();
+    void program_CopyUVWtoXYZ();
+    void program_SwapXYZUVW();
+    void program_CopyToClipboard();
+    void program_CopyLineToClipboard();
+    void program_PasteFromClipboard();
+
+    // Machine menu: runs
+    bool machine_EStop (CommandArgsStruct* args);
+    bool machine_SetEStop (bool on);
+    bool machine_Start();
+    bool machine_Stop();
+    bool machine_Pause (CommandArgsStruct* args);
+    bool machine_SetPause (bool pause);
+    bool machine_TestFile (CommandArgsStruct* args);
+    bool machine_TestCode (CommandArgsStruct* args);
+    bool machine_StartFile (CommandArgsStruct* args);
+    bool machine_StartCode (CommandArgsStruct* args);
+    bool machine_StartFromSelectedLine();
+    bool machine_StartFromBookmarkToBookmark();
+    bool machine_StartFromBeginningToBookmark();
+    bool machine_StartFromBookmarkToEnd();
+    bool machine_StartLoop();
+    bool machine_UserCommand (int index);
+
+    // Machine menu: overrides and modes
+    bool machine_OverrideSpeedEnable (CommandArgsStruct* args);
+    bool machine_OverrideTraverseReset (CommandArgsStruct* args);
+    bool machine_OverrideTraverseIncrease (CommandArgsStruct* args);
+    bool machine_OverrideTraverseDecrease (CommandArgsStruct* args);
+    bool machine_OverrideFeedReset (CommandArgsStruct* args);
+    bool machine_OverrideFeedIncrease (CommandArgsStruct* args);
+    bool machine_OverrideFeedDecrease (CommandArgsStruct* args);
+    bool machine_OverrideSpindleEnable (CommandArgsStruct* args);
+    bool machine_OverrideSpindleReset (CommandArgsStruct* args);
+    bool machine_OverrideSpindleIncrease (CommandArgsStruct* args);
+    bool machine_OverrideSpindleDecrease (CommandArgsStruct* args);
+    bool machine_OverrideSpeedShow (CommandArgsStruct* args);
+    bool machine_OverrideSpindleShow (CommandArgsStruct* args);
+    void machine_OverrideSpeedEnsureVisible();   // any thread
+    void machine_OverrideSpindleEnsureVisible(); // any thread
+    bool machine_ApplySpindleOverride();
+    bool machine_PauseEnable (CommandArgsStruct* args);
+    bool machine_PauseOptional();
+    bool machine_SingleStep();
+    bool machine_MotorsEnable (bool enable);
+    bool machine_SoftLimitsEnable (CommandArgsStruct* args);
+    bool machine_HardLimitsEnable (CommandArgsStruct* args);
+    bool machine_ProbeTrigger();
+    bool machine_THCInc();
+    bool machine_THCDec();
+    bool machine_THCStop();
+    bool machine_THC (int flag, int step);
+
+    // Machine menu: spindle, coolant, outputs and buses
+    bool machine_Mist();
+    bool machine_Flood();
+    bool machine_Spindle();
+    bool machine_SpindleCW();
+    bool machine_SpindleCCW();
+    bool machine_Output (CommandArgsStruct* args);
+    bool machine_OutputToggle (CommandArgsStruct* args);
+    bool machine_OutputOn (CommandArgsStruct* args);
+    bool machine_OutputOff (CommandArgsStruct* args);
+    bool machine_OutputToggleN (int output);
+    bool machine_OutputPWM (CommandArgsStruct* args);
+    bool machine_SetOutput (int output, bool on);
+    bool machine_I2C (int address, const uint8_t* data, int count, int* reply, int replyCount);
+    bool machine_I2CNoReply (int address, const uint8_t* data, int count);
+    bool machine_SPI (int channel, int value, int count);
+    bool machine_SPIPin (int channel, int pin, int value, int count);
+
+    // Machine menu: tools and coordinates
+    bool machine_ChangeTool (CommandArgsStruct* args);
+    bool machine_ChangeToolRow (int row);
+    bool machine_ChangeToolNumber (int tool);
+    bool machine_SelectTool (CommandArgsStruct* args);
+    bool machine_SelectToolRow (int row);
+    bool machine_SelectToolNumber (int tool);
+    bool machine_EditToolTable();
+    bool machine_CoordDialog (CommandID id);
+    bool machine_ToValue (CommandID id, CommandArgsStruct* args);
+    bool machine_SelectCoordinateSystemIndex (int index);
+    bool machine_EditCoordinateSystems();
+    bool machine_ToolOffsetEnable();
+
+    // Machine menu: points, camera, panels, operator, controller
+    bool machine_PointsLoad();
+    bool machine_PointsSave();
+    bool machine_PointsSaveStl();
+    bool machine_PointsSaveDxf();
+    bool machine_PointsToOutput();
+    bool machine_PointsClear();
+    bool machine_PointsAddFromPosition();
+    bool machine_PointsAddFromCamera();
+    bool machine_CameraShow();
+    bool machine_CameraMark();
+    bool machine_CameraRead1();
+    bool machine_CameraRead2();
+    bool machine_CameraOffsetDialog();
+    bool machine_CameraSetOffset();
+    bool machine_CameraCalibrateScale();
+    bool machine_PanelNext();
+    bool machine_PanelPrev();
+    bool machine_PanelSelect (int tab);
+    bool machine_PanelShowDoubleValue();
+    bool machine_PanelShowValue (int panel);
+    bool machine_PanelClick (int panel);
+    bool machine_StateNext();
+    bool machine_StatePrev();
+    bool machine_StateFirst();
+    bool machine_StateLast();
+    bool machine_OperatorAxisToZero (CommandArgsStruct* args);
+    bool machine_OperatorAxisTo (CommandArgsStruct* args);
+    bool machine_OperatorOffsetToZero (CommandArgsStruct* args);
+    bool machine_OperatorOffsetTo (CommandArgsStruct* args);
+    bool machine_ControllerReconnect();
+    bool machine_ControllerReset();
+    bool machine_FirmwareUpdate();
+    bool machine_ControllerParameters();
+    bool machine_CheckMemory();
+    bool machine_RevertToV1();
+    static int FirmwareUpdateDone (bool success, const juce::String& message, void* owner);
+
+    // Jog and Help menus
+    bool jog_JogSpeedSet (CommandArgsStruct* args);
+    bool jog_JogSpeedShow();
+    bool jog_JogSpeedClick();
+    bool jog_JogSpeedIncrease();
+    bool jog_JogSpeedDecrease();
+    bool help_UserManual();
+    bool help_GCodeManual();
+    bool help_CheckForUpdates();
+    bool help_ShowLog();
+    bool help_About();
+
+    // Shows the progress of workers and locks the user interface while one runs.
+    class CommandThreadHandler : public Kestrovan::ThreadHandler
+    {
+    public:
+        bool ThreadProgress (std::thread::id thread, double progress) override;
+
+    private:
+        void ThreadProgress_INT (double progress);
+    };
+
+    class OpenSignal : public Kestrovan::SignalCallback
+    {
+    public:
+        void Signal (int value) override;
+    };
+
+    class ImportSignal : public Kestrovan::SignalCallback
+    {
+    public:
+        void Signal (int value) override;
+    };
+
+    CommandThreadHandler threadHandler;
+    OpenSignal openSignal;
+    ImportSignal importSignal;
+    std::unique_ptr<UserDefinedCodeCls> userCommands;
+    std::unique_ptr<UserDefinedGenCls> userGenerators;
+
+private:
+    class RefreshTimerCls;
+
+    std::vector<std::unique_ptr<CommandItemStruct>> records; // index = id
+    std::unordered_map<uint64_t, CommandID> keyIndex;
+    std::unordered_map<std::wstring, CommandID> nameIndex; // written only while the table is built
+    std::unordered_map<std::wstring, CommandID> mdiIndex;
+    std::unique_ptr<RefreshTimerCls> refreshTimer;
+    std::unique_ptr<NamedPipeReaderCls> pipeReader;
+    std::vector<std::unique_ptr<Interpreter::TransformCls>> transformUndo;
+    juce::ReadWriteLock toolMenuLock;
+    std::unordered_map<int, int> toolMenuMap; // row of the Tools menu to tool number, guarded by toolMenuLock
+};
