@@ -822,3 +822,6 @@ struct SettingsStruct
     int exportCSV_SkipUnusedValue;
     int exportCSV_SkipSameValue; // repeated values are skipped
 };
+
+// The settings in force.
+SettingsStruct& Settings();

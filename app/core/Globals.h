@@ -1,0 +1,104 @@
+#pragma once
+
+#include "app/core/Language.h"
+#include "app/core/Log.h"
+#include "app/core/Messages.h"
+#include "app/core/Profile.h"
+#include "core/Position.h"
+#include "expr/Evaluator.h"
+
+namespace Interpreter
+{
+class ProgramCls;
+}
+namespace Kestrovan
+{
+class PythonCls;
+}
+class CommandsCls;
+class Comp_GCode;
+class Comp_OpenGL;
+class GCode_Vertices;
+class HidManager;
+class JogDeviceCls;
+class MachineStateCls;
+class MainForm;
+class MainWindow;
+class MidiInDeviceCls;
+class MidiOutDeviceCls;
+class MotionEngineCls;
+class PluginManagerCls;
+class SoundCls;
+class StateManagerCls;
+
+// Owns every long-lived part of the application. It exists from the first use on and is never destroyed, because threads of a
+// host may still ask it while the process ends; Init and Shutdown bring the parts up and down.
+class MyGlobalsCls : public ProfileCls, public LogCls, public MessagesCls, private Kestrovan::ExpressionUtils::Callback
+{
+public:
+    MyGlobalsCls();
+
+    void Init();
+    void Shutdown();
+
+    // The process can't be trusted any more: stops the machine and saves nothing. Any thread, also one that crashed with locks held.
+    void StopAfterCrash();
+
+    bool IsProgramLoaded() const;
+    bool HasProgramLines() const;
+    std::string PrintGCodeError(); // of the loaded program; returns its text
+    void SetLanguage (int index);
+
+    bool hostedMode = false;  // a host runs the application in its own process
+    bool startHidden = false;
+    std::atomic<bool> uiUp { false };       // from the end of start-up to the begin of shutdown
+    std::atomic<bool> appRunning { false }; // the message loop runs
+
+    // Host callbacks, null until a host sets them. Those for output belong to the log.
+    std::atomic<void (*) (int)> initialiseCB { nullptr };
+    std::atomic<void (*) ()> refreshCB { nullptr };
+    std::atomic<void (*) (int)> openCB { nullptr };
+    std::atomic<void (*) ()> idleCB { nullptr };
+    std::atomic<void (*) (int)> lineNumCB { nullptr };
+
+    LanguageCls language;
+
+    // Shared pointers, because they make do with a declaration of what they own. Those of parts that are not there are null.
+    std::shared_ptr<MachineStateCls> machineState;
+    std::shared_ptr<Interpreter::ProgramCls> program;
+    std::shared_ptr<CommandsCls> commands;
+    std::shared_ptr<Kestrovan::PythonCls> python;
+    std::shared_ptr<StateManagerCls> stateManager;
+    std::shared_ptr<HidManager> hidManager;
+    std::shared_ptr<PluginManagerCls> plugins;
+    std::shared_ptr<MotionEngineCls> motionEngine;
+    std::shared_ptr<JogDeviceCls> jogDevice;
+    std::shared_ptr<SoundCls> sound;
+    std::shared_ptr<MidiInDeviceCls> midiIn;
+    std::shared_ptr<MidiOutDeviceCls> midiOut;
+    Kestrovan::ExpressionUtils::Evaluator evaluator;
+
+    // From Init to Shutdown, message thread
+    std::shared_ptr<MainWindow> mainWindow;
+    std::shared_ptr<MainForm> mainForm;
+    std::shared_ptr<GCode_Vertices> vertices; // the tool path
+    std::shared_ptr<Comp_GCode> listing;
+    std::shared_ptr<Comp_OpenGL> view3D;
+
+    // Arguments of the scripts behind the tool and coordinate commands
+    int toolNumber = 0;
+    POSITION coord;
+    POSITION coordEnabled; // 1 on each axis that coord gives
+    double coordRotation = 0;
+    bool coordRotationEnabled = false;
+
+private:
+    void OnResult (const std::string&, const std::string&, double) override {}
+    void OnError (const std::string& statement, const std::string& message) override;
+
+    juce::String Translate (const juce::String& text) override { return language.Translate (text); }
+    bool IsEngineBusy() const override;
+    bool IsProgramLoading() const override;
+};
+
+MyGlobalsCls& Globals();

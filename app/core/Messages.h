@@ -1,0 +1,52 @@
+#pragma once
+
+#include "app/core/UserInterface.h"
+
+#include <atomic>
+#include <mutex>
+
+// Message boxes, the status line and the lock of the user interface, for any thread.
+class MessagesCls
+{
+public:
+    virtual ~MessagesCls() = default;
+
+    // Returns when the user has closed the box, or when the application ends. Hold no lock that the message thread needs.
+    void ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
+    void ShowMessageTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
+
+    // Off the message thread without an event: returns at once. With one: as ShowMessage, and signals it.
+    void ShowMessageAsync (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                           juce::WaitableEvent* closed);
+    void ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                                     juce::WaitableEvent* closed);
+    int GetOpenMessageBoxCount() const { return openMessageBoxes; }
+
+    void SetStatusText (const juce::String& text, juce::WaitableEvent* done = nullptr);
+    void SetProgressText (const juce::String& text);
+    double SetProgress (double progress);
+    double* GetProgressRef();
+    void RefreshWindow();
+
+    bool SetLock (bool lock); // false when it is locked already
+    bool IsLocked() const { return uiLocked; }
+    // A new action may begin: no lock, dialog or message box, no busy engine, no program that loads.
+    bool IsUIReady() const;
+
+    // Null before the main window stands and after it is gone. Set on the message thread.
+    std::atomic<UserInterface*> userInterface { nullptr };
+
+protected:
+    virtual juce::String Translate (const juce::String& text) { return text; }
+    virtual bool IsEngineBusy() const { return false; }
+    virtual bool IsProgramLoading() const { return false; }
+
+private:
+    void ShowBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text, std::function<void()> closed);
+
+    std::atomic<int> openMessageBoxes { 0 };
+    std::mutex uiLockMutex; // guards changes of uiLocked
+    std::atomic<bool> uiLocked { false };
+};
+
+MessagesCls& Messages();
