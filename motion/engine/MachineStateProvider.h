@@ -1,8 +1,8 @@
 #pragma once
 
-#include <cstdint>
+#include "core/Position.h"
 
-class POSITION;
+#include <cstdint>
 
 namespace Interpreter
 {

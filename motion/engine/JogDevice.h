@@ -1,0 +1,137 @@
+#pragma once
+
+#include <mutex>
+#include <vector>
+
+class EngineServices;
+class MachineStateCls;
+
+/** What a jog needs of the engine. */
+class JogStarter
+{
+public:
+    virtual bool IsReadyForCommand () = 0;
+    /** The axes move while GetVelocities gives them a velocity. */
+    virtual bool StartJogMove () = 0;
+    virtual bool StartJogToTarget (const double* directions, double speed, double step) = 0;
+
+protected:
+    ~JogStarter () = default;
+};
+
+/**
+    Collects the jog requests of all sources, lets one of them drive the machine and keeps its velocities fresh. A source
+    that falls silent stops the axes.
+*/
+class JogDeviceCls
+{
+public:
+    enum Source
+    {
+        SourceNone = 0,
+        SourceInputs = 1,     // jog inputs of the controller
+        SourceHandwheel = 2,  // handwheel input of the controller
+        SourcePendant = 3,    // USB pendant
+        SourceExpression = 4, // expression functions
+        SourceExternal = 5,   // automation interface
+        SourceKeys = 6,       // jog keys of the main window
+        SourceButtons = 7     // jog buttons of the jog panel
+    };
+
+    JogDeviceCls (EngineServices& services, MachineStateCls& machine);
+
+    void SetEngine (JogStarter* starter) { engine = starter; }
+    void Initialise () {}
+
+    /** commandId 1001 to 1052, inputSpec the jog input of the command's shortcut. */
+    void AddBinding (int commandId, int inputSpec);
+    void ClearBindings ();
+
+    // Nine velocity factors, signed. step: one step instead of a motion that lasts.
+
+    /** Jog keys and jog buttons. They call Touch while they are held and Reset when they are released. */
+    bool SetJog (const double* velocities, bool step, int source);
+    void Reset (bool clearStep);
+    void Touch ();
+    void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
+    void SetExternalJog (bool step, const double* velocities);
+
+    bool IsJogging ();
+    bool IsJoggingKeys (bool& step);
+    int GetMode ();
+
+    // ---- For the engine and the planner, on the engine's thread ----
+
+    /** Starts a jog that a source asks for; true when one started. */
+    bool Process ();
+    /** After every cycle while IsActive: takes the source's new values, or stops when it has fallen silent. */
+    void CheckTimeout ();
+    bool IsActive ();
+    /**
+        The jog in work, velocities, speed and rounding from the same moment. A blocked axis gets 0 until its velocity was 0.
+        Speed and rounding stay those of this call until the next one.
+    */
+    void GetVelocities (double* velocities, bool* blocked);
+    double GetSpeed () const { return plannerSpeed; }
+    double GetRound () const { return plannerRound; }
+
+private:
+    struct Request
+    {
+        double velocity[9] = {};
+        bool step = false;
+        bool valid = false;
+    };
+
+    struct Binding
+    {
+        unsigned mask = 0;
+        int axis1 = -1, dir1 = 0;
+        int axis2 = -1, dir2 = 0;
+        bool step = false;
+    };
+
+    struct Wheel
+    {
+        double velocity = 0.0;
+        int axis = -1; // -1: no axis or no mode selected
+        int mode = -1;
+    };
+
+    bool StartContinuousJog (const double* velocities, int source, double newSpeed, double newRounding);
+    bool StartStepJog (const double* velocities, int source, double newSpeed, double stepSize);
+    bool CanStart ();
+    void ReleaseJog (unsigned keys, bool expression, bool external);
+    bool ChooseSource (unsigned keys, bool expression, bool external);
+    bool StartRequest (const Request& request, int source, double newSpeed, double newRounding, double stepSize);
+    bool StartWheel (const Wheel& wheel, int source);
+    bool RefreshVelocities ();
+    bool RefreshWheel (const Wheel& wheel);
+    bool SumBindings (double* velocities, bool stepsToo) const;
+    Wheel ReadPendant () const;
+    Wheel ReadHandwheel () const;
+    double WheelVelocity (const Wheel& wheel) const;
+    double PotSpeed (double fullSpeed) const;
+    void ClearRequests ();
+    void StopVelocities ();
+
+    EngineServices& services;
+    MachineStateCls& machine;
+    JogStarter* engine = nullptr;
+
+    std::recursive_mutex lock; // guards everything below
+    int mode = SourceNone;
+    double velocity[9] = {};
+    bool stepActive = false; // the step has not been released yet
+    double speed = 0.0;
+    double rounding = 0.0;
+    double lastTime = 0.0; // monotonic seconds of the last sign of life
+    Request expression;
+    double expressionSpeed = 12.0;
+    double expressionRounding = 0.0;
+    Request external;
+    std::vector<Binding> bindings;
+
+    double plannerSpeed = 0.0; // only the engine's thread
+    double plannerRound = 0.0;
+};

@@ -1,0 +1,129 @@
+#include "motion/engine/RunState.h"
+
+/*
+    operation       from            to      false in
+    RequestPause    0               1       above 0
+    SetPaused       0, 1            2       above 1
+    RequestResume   2               3       not 2
+    ClearPause      0 to 3          0       above 3
+    RequestStop     0 to 4          4       above 4
+    SetStopped      0 to 4          5       above 4
+    ClearStop       4, 5            0       not 4 or 5
+    RequestEStop    0 to 6          6       7
+    SetEStopped     0 to 6          7       7
+    ClearEStop      7               0       1 to 5
+*/
+template <typename Change>
+bool RunStateCls::ChangeAbortState (Change change)
+{
+    bool changed = false;
+    bool allowed = false;
+    {
+        const std::lock_guard<std::mutex> guard (abortLock);
+        const int old = abortState;
+        const int next = change (old);
+        allowed = next >= 0;
+        changed = allowed && next != old;
+        if (changed)
+            abortState = next;
+    }
+    if (changed)
+        AbortStateChanged ();
+    return allowed;
+}
+
+static constexpr int refused = -1;
+
+bool RunStateCls::RequestPause ()
+{
+    return ChangeAbortState ([] (int s) { return s == AbortNone ? PauseRequested : refused; });
+}
+
+bool RunStateCls::SetPaused ()
+{
+    return ChangeAbortState ([] (int s) { return s <= PauseRequested ? Paused : refused; });
+}
+
+bool RunStateCls::RequestResume ()
+{
+    return ChangeAbortState ([] (int s) { return s == Paused ? ResumeRequested : refused; });
+}
+
+bool RunStateCls::ClearPause ()
+{
+    return ChangeAbortState ([] (int s) { return s <= ResumeRequested ? AbortNone : refused; });
+}
+
+bool RunStateCls::RequestStop ()
+{
+    return ChangeAbortState ([] (int s) { return s <= StopRequested ? StopRequested : refused; });
+}
+
+bool RunStateCls::SetStopped ()
+{
+    return ChangeAbortState ([] (int s) { return s <= StopRequested ? Stopped : refused; });
+}
+
+bool RunStateCls::ClearStop ()
+{
+    return ChangeAbortState ([] (int s) { return s == StopRequested || s == Stopped ? AbortNone : refused; });
+}
+
+bool RunStateCls::RequestEStop ()
+{
+    return ChangeAbortState (
+        [this] (int s)
+        {
+            estopReleased = false;
+            return s <= EStopRequested ? EStopRequested : refused;
+        });
+}
+
+bool RunStateCls::SetEStopped ()
+{
+    return ChangeAbortState ([] (int s) { return s <= EStopRequested ? EStopped : refused; });
+}
+
+bool RunStateCls::ClearEStop ()
+{
+    return ChangeAbortState (
+        [this] (int s)
+        {
+            if (s == EStopped && runMode == RunIdle)
+                return (int)AbortNone;
+            if (s >= EStopRequested)
+                estopReleased = true;
+            return s == AbortNone || s >= EStopRequested ? s : refused;
+        });
+}
+
+void RunStateCls::ClearPauseAndStop ()
+{
+    ChangeAbortState ([] (int s) { return s <= Stopped ? AbortNone : s; });
+}
+
+void RunStateCls::SettleEStop ()
+{
+    ChangeAbortState (
+        [this] (int s)
+        {
+            if (s == EStopped && estopReleased)
+                return (int)AbortNone;
+            return s == EStopRequested ? (int)EStopped : s;
+        });
+}
+
+void RunStateCls::SetPendingEvent (int code)
+{
+    const std::lock_guard<std::mutex> guard (abortLock);
+    pendingEvent = code;
+}
+
+bool RunStateCls::PostEvent (int code)
+{
+    const std::lock_guard<std::mutex> guard (abortLock);
+    if (runMode == RunIdle || pendingEvent != 0)
+        return false;
+    pendingEvent = code;
+    return true;
+}

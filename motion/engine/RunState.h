@@ -1,0 +1,90 @@
+#pragma once
+
+#include "core/Live.h"
+
+#include <mutex>
+
+/**
+    What the engine is doing and what was asked of it: the run mode, the abort state (pause, stop and emergency stop) and the
+    event that the controller reported. Any thread may call; nothing here ever waits.
+*/
+class RunStateCls
+{
+public:
+    enum RunMode
+    {
+        RunIdle = 0,
+        JogRequested = 1,
+        RunRequested = 2,
+        JogRunning = 3,
+        ProgramRunning = 4, // a program or a command
+        RunEnding = 5,      // the planner has finished, the controller drains
+        NestedFinished = 6  // back to the halted program
+    };
+
+    enum AbortState
+    {
+        AbortNone = 0,
+        PauseRequested = 1,
+        Paused = 2,
+        ResumeRequested = 3,
+        StopRequested = 4,
+        Stopped = 5,
+        EStopRequested = 6,
+        EStopped = 7
+    };
+
+    enum ControllerEvent
+    {
+        EventOther = 122,
+        EventProbe = 201
+    };
+
+    virtual ~RunStateCls () = default;
+
+    int GetRunMode () const { return runMode; }
+    bool IsRunIdle () const { return runMode == RunIdle; }
+    int GetAbortState () const { return abortState; }
+    /** Nested commands and jogs; 0 while the loaded program itself runs. */
+    int GetRunItemCount () const { return runItemCount; }
+
+    // False when the state does not allow the change (see the table in RunState.cpp).
+    bool RequestPause ();
+    bool SetPaused ();
+    bool RequestResume ();
+    bool ClearPause ();
+    bool RequestStop ();
+    bool SetStopped ();
+    bool ClearStop ();
+    bool RequestEStop ();
+    bool SetEStopped ();
+    /** During a run the release is only remembered: the run still ends by the e-stop. */
+    bool ClearEStop ();
+
+    /** The controller's event that nobody has taken yet, 0 none. */
+    int GetPendingEvent () const { return pendingEvent; }
+    void SetPendingEvent (int code);
+    /** For drivers: the event counts when a run is active and none is pending. */
+    bool PostEvent (int code);
+
+protected:
+    /** After each change of the abort state, without a lock. */
+    virtual void AbortStateChanged () {}
+
+    Live<int> runMode;
+    Live<int> runItemCount;
+
+    /** 1 to 5 become 0: a new run starts, or the last one has ended. */
+    void ClearPauseAndStop ();
+    /** Without a run: an e-stop that was only requested is reached, and one that was released ends. */
+    void SettleEStop ();
+
+private:
+    template <typename Change>
+    bool ChangeAbortState (Change change);
+
+    std::mutex abortLock; // guards changes of the three below
+    Live<int> abortState;
+    Live<int> pendingEvent;
+    bool estopReleased = false;
+};
