@@ -116,6 +116,9 @@ public:
     int CopyFrom (const NameValueCls* other);
 
 private:
+    /** Takes the element off the name; false when there isn't exactly one. */
+    bool SplitIndexedName (std::string& key, int& axis, bool metric, bool degrees) const;
+
     mutable std::mutex mutex; // guards entries
     std::unordered_map<std::string, Entry> entries;
     LookupCls* readLookup = nullptr;

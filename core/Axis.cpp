@@ -1,0 +1,95 @@
+#include "core/Axis.h"
+
+namespace
+{
+    constexpr char letters[] = "-XYZABCUVW"; // by axis index + 1
+}
+
+int axisIndexFromLetter (char letter)
+{
+    for (int i = 0; i < axisCount; ++i)
+        if (letters[i + 1] == letter)
+            return i;
+    return -1;
+}
+
+int axisIndexFromLetterAnyCase (char letter)
+{
+    return axisIndexFromLetter (letter >= 'a' && letter <= 'z' ? char (letter - 'a' + 'A') : letter);
+}
+
+int axisBitFromLetter (char letter)
+{
+    const int index = axisIndexFromLetter (letter);
+    return index >= 0 ? 1 << index : 0;
+}
+
+int axisBitFromLetterAnyCase (char letter)
+{
+    const int index = axisIndexFromLetterAnyCase (letter);
+    return index >= 0 ? 1 << index : 0;
+}
+
+char axisLetterFromIndex (int index)
+{
+    return index >= -1 && index < axisCount ? letters[index + 1] : '\0';
+}
+
+int dirBitFromLetter (char letter, bool positive)
+{
+    const int index = axisIndexFromLetter (letter);
+    return index >= 0 ? 1 << (2 * index + (positive ? 1 : 0)) : 0;
+}
+
+void dirBitToAxis (int dirBit, char& letter, int& sign, int& index)
+{
+    for (int bit = 0; bit < 2 * axisCount; ++bit)
+    {
+        if (dirBit == 1 << bit)
+        {
+            index = bit / 2;
+            sign = bit % 2 == 0 ? -1 : 1;
+            letter = axisLetterFromIndex (index);
+            return;
+        }
+    }
+    index = -1;
+    sign = 0;
+    letter = '?';
+}
+
+int dirMaskFromSigns (const double* values)
+{
+    return dirMaskFromSignsTol (values, 0.0);
+}
+
+int dirMaskFromSignsTol (const double* values, double tolerance)
+{
+    int mask = 0;
+    for (int i = 0; i < axisCount; ++i)
+    {
+        if (values[i] > tolerance)
+            mask |= 2 << (2 * i);
+        if (values[i] < -tolerance)
+            mask |= 1 << (2 * i);
+    }
+    return mask;
+}
+
+void dirMaskToUnitValues (int dirMask, double* values)
+{
+    for (int i = 0; i < axisCount; ++i)
+        values[i] = 0.0;
+    dirMaskStep (dirMask, values);
+}
+
+void dirMaskStep (int dirMask, double* values)
+{
+    for (int i = 0; i < axisCount; ++i)
+    {
+        if ((dirMask & (2 << (2 * i))) != 0)
+            values[i] += 1.0;
+        if ((dirMask & (1 << (2 * i))) != 0)
+            values[i] -= 1.0;
+    }
+}
