@@ -25,7 +25,6 @@ namespace Interpreter
 
 class MachineStateProviderCls;
 class StateServices;
-struct SystemParameter;
 
 /** A further transformation step that nothing makes active: positions pass unchanged. */
 class MetaCls
@@ -87,8 +86,8 @@ public:
     bool SplitPlaneCoords (const POSITION& in, POSITION& out, double& first, double& second, double firstValue,
                            double secondValue) const;
 
-    POSITION ToMachine (const POSITION& work) const { return WorkToMachine (work, true, true, true, warpOffset); }
-    POSITION ToWork (const POSITION& machine) const { return MachineToWork (machine, true, true, true, warpOffset); }
+    POSITION ToMachine (const POSITION& work) const;
+    POSITION ToWork (const POSITION& machine) const;
     /** The switches leave out the matrix, the meta step and the warp correction. Positions are millimetres. */
     POSITION WorkToMachine (const POSITION& work, bool matrix, bool metaStep, bool warp, double warpZ) const;
     POSITION MachineToWork (const POSITION& machine, bool matrix, bool metaStep, bool warp, double warpZ) const;
@@ -98,7 +97,7 @@ public:
     POSITION GetProgramOrigin (double& angleXYZ, double& angleUVW) const;
     POSITION GetCoordSysOffset (double& rotation) const;
     /** The position that the operator sees for a machine position. */
-    POSITION ToOperator (const POSITION& machine) const { return machine + operatorOffset; }
+    POSITION ToOperator (const POSITION& machine) const;
     POSITION RedirectPosition (const POSITION& position) const;
 
     // ---- Named values ----
@@ -122,17 +121,23 @@ public:
     bool SetSymbol (const std::string& name, double value) override;
     bool SetSymbolDry (const std::string& name, double value) override;
 
-    // ---- Files; each failure is logged, one that loses data is told to the operator ----
+    // ---- Files. What is skipped or can't be read is logged; data that can't be saved is told to the operator. ----
 
-    /** Clears the table and reads it; the number of records, -1 when there is no file. */
-    int LoadCoordSysTable (const std::wstring& path);
-    int LoadToolTable (const std::wstring& path);
-    /** Save whatever the marks say, and clear them on success. */
-    bool SaveCoordSysTable();
+    /**
+        Reads the tables of a profile folder, after saving those that have unsaved changes there. Offsets, named values and the
+        parameter file are taken over the first time only, so they survive when changed settings are applied.
+    */
+    void LoadTables (const std::wstring& profileFolder);
+    /** Everything that LoadTables reads. */
+    bool SaveTables();
+    /** Only the tables that a program or an expression has changed. */
+    bool SaveChangedTables();
+
+    /** Both save whatever the marks say, and clear the mark on success. */
     bool SaveToolTable();
-    /** Only tables with their mark set. */
-    void SaveChangedTables();
+    bool SaveCoordSysTable();
 
+    /** Names and values that stay from one start to the next. -1: can't be read. */
     int ReadParameterFile (const std::wstring& path);
     bool WriteParameterFile();
     bool HasParameterFile() const { return ! parameterFileName.empty(); }
@@ -262,9 +267,16 @@ public:
 private:
     struct Frame;
 
-    SettingsStruct* GetSettingsToWrite() const;
+    POSITION GetTotalOffset() const;
+    void CopyNamedFrom (const ModalStateCls& source, bool copyNamed);
+    void BindNamedValues();
+    void ExpandToolNames (std::string& text) const;
+    std::string GetReferencedText (const std::string& name) const;
+    void Log (const std::string& text) const;
+    bool ReportSave (bool saved, const char* what, const std::string& error) const;
 
     StateServices* services;
+    bool tablesLoaded = false;
 };
 
 } // namespace Interpreter

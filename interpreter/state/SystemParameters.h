@@ -2,30 +2,39 @@
 
 #include "core/NamedValues.h"
 
-#include <string>
-
 namespace Interpreter
 {
+
+class ModalStateCls;
 
 /** Who may write a system parameter. */
 enum class ParameterWrite
 {
     No,
     Yes,    // the modal state and its tool table
-    Machine // settings of the machine: only when the caller's flag allows it
+    Machine // settings of the machine: only when the caller's flag allows it, and only finite values
 };
 
-/** How a written value is brought into range. What is not finite never reaches a setting. */
+/** How a written value is brought into range before it is stored. */
 enum class WriteRule
 {
-    None,
-    Raw,
-    Clamp,            // low to high
-    Switch,           // 1 from 0.000001 on
-    IntegerOrDefault, // the default outside low to high, else rounded
-    IntegerClamp,
-    Code,             // a G code number, looked up in the parameter's list
-    Special           // see the parameter's setter
+    None,             // read-only
+    Raw,              // as it is; the target may still refuse or translate it
+    Clamp,            // low to high; what is not a number passes
+    Switch,           // 1 from the magnitude `low` on, else 0
+    IntegerOrDefault, // outside low to high the default, else rounded
+    IntegerClamp,     // low to high, rounded
+    IntegerInRange,   // rounded; from `low` on and below `high`, else nothing is written
+    Code              // a G code number out of the target's list, else nothing is written
+};
+
+/** Where a parameter's value comes from and goes to, in millimetres and degrees. */
+struct ParameterTarget
+{
+    /** The element is the axis or number that the caller gave behind the name, -1 for none. */
+    double (*read) (ModalStateCls& state, int element);
+    /** False: refused. Null: read-only. */
+    bool (*store) (ModalStateCls& state, int element, double value);
 };
 
 struct SystemParameter
@@ -38,6 +47,7 @@ struct SystemParameter
     double low;
     double high;
     double defaultValue;
+    const ParameterTarget* target;
 };
 
 constexpr int lastParameterNumber = 796;
@@ -48,7 +58,8 @@ extern const SystemParameter systemParameters[parameterCount];
 
 /** Null for a number without a name. */
 const SystemParameter* findSystemParameter (int number);
-/** By its lower-case name. */
-const SystemParameter* findSystemParameter (const std::string& name);
+
+/** Brings a value into the parameter's range; false when it changes nothing. */
+bool applyWriteRule (const SystemParameter& parameter, double& value);
 
 } // namespace Interpreter

@@ -1,0 +1,158 @@
+#include "interpreter/state/CoordSysTable.h"
+
+#include "core/NumberText.h"
+#include "core/StringUtils.h"
+#include "interpreter/state/TextFile.h"
+
+using namespace Interpreter;
+
+std::string CoordSysTableEntry::FormatLine() const
+{
+    std::string line = "N" + std::to_string (number);
+    for (int axis = 0; axis < axisCount; ++axis)
+        line += std::string (" ") + axisLetterFromIndex (axis) + TextFile::numberText (offsets.values[axis]);
+    line += " R" + TextFile::numberText (rotation);
+    if (! name.empty())
+        line += ";" + name;
+    std::replace (line.begin(), line.end(), '\n', ' ');
+    return line;
+}
+
+bool CoordSysTableEntry::ParseLine (const std::string& line)
+{
+    *this = CoordSysTableEntry();
+    const size_t semicolon = line.find (';');
+    if (semicolon != std::string::npos)
+        name = line.substr (semicolon + 1);
+
+    // A semicolon at the very start leaves one empty word, which is none.
+    std::string words = line.substr (0, semicolon);
+    for (char* cursor = words.data(); cursor != nullptr;)
+    {
+        const char* word = nextToken (&cursor, " ");
+        double value = 0.0;
+        if (word == nullptr || *word == 0 || ! tryParseDouble (word + 1, &value) || ! std::isfinite (value))
+            return false;
+        const char letter = (char) std::toupper ((unsigned char) *word);
+        const int axis = axisIndexFromLetter (letter);
+        if (axis >= 0)
+            offsets.values[axis] = value;
+        else if (letter == 'R')
+            rotation = value;
+        else if (letter == 'N' && std::fabs (value) < 1e9)
+            number = (int) std::lround (value);
+        else
+            return false;
+    }
+    return true;
+}
+
+void CoordSysTable::Clear()
+{
+    records.clear();
+    fileName.clear();
+}
+
+CoordSysTableEntry* CoordSysTable::Find (int number)
+{
+    const auto found = records.find (number);
+    return found != records.end() ? &found->second : nullptr;
+}
+
+const CoordSysTableEntry* CoordSysTable::Find (int number) const
+{
+    return const_cast<CoordSysTable*> (this)->Find (number);
+}
+
+POSITION CoordSysTable::GetOffsets (int number) const
+{
+    const CoordSysTableEntry* record = Find (number);
+    return record != nullptr ? record->offsets : POSITION::Invalid();
+}
+
+double CoordSysTable::GetRotation (int number) const
+{
+    const CoordSysTableEntry* record = Find (number);
+    return record != nullptr ? record->rotation : std::numeric_limits<double>::quiet_NaN();
+}
+
+CoordSysTableEntry* CoordSysTable::Add (int number)
+{
+    const auto [place, added] = records.try_emplace (number);
+    place->second.number = number;
+    return added ? &place->second : nullptr;
+}
+
+int CoordSysTable::Remove (int number)
+{
+    return (int) records.erase (number);
+}
+
+bool CoordSysTable::Next (Iterator& iterator, CoordSysTableEntry*& record)
+{
+    record = nullptr;
+    const auto place = iterator.next > INT32_MAX ? records.end() : records.lower_bound ((int) std::max<int64_t> (iterator.next, INT32_MIN));
+    if (place == records.end())
+        return false;
+    record = &place->second;
+    iterator.next = (int64_t) place->first + 1;
+    return true;
+}
+
+bool CoordSysTable::Next (Iterator& iterator, const CoordSysTableEntry*& record) const
+{
+    CoordSysTableEntry* found = nullptr;
+    const bool more = const_cast<CoordSysTable*> (this)->Next (iterator, found);
+    record = found;
+    return more;
+}
+
+void CoordSysTable::CopyFrom (const CoordSysTable& other)
+{
+    records = other.records;
+}
+
+int CoordSysTable::Load (const std::wstring& path, std::string* skippedLines)
+{
+    bool missing = false;
+    FILE* file = TextFile::openForReading (path, missing);
+    fileName = file != nullptr || missing ? path : std::wstring();
+    return Read (file, skippedLines);
+}
+
+int CoordSysTable::Read (FILE* file, std::string* skippedLines)
+{
+    if (file == nullptr)
+        return -1;
+    int count = 0;
+    std::string line;
+    while (TextFile::readLine (file, line))
+    {
+        CoordSysTableEntry record;
+        if (record.ParseLine (line))
+        {
+            records[record.number] = record;
+            ++count;
+        }
+        else
+            TextFile::addSkipped (skippedLines, line);
+    }
+    if (ferror (file) != 0) // what was not read must not be saved over
+    {
+        fileName.clear();
+        count = -1;
+    }
+    fclose (file);
+    return count;
+}
+
+bool CoordSysTable::Save (std::string* error) const
+{
+    if (fileName.empty())
+        return true;
+    std::string content;
+    for (const auto& [number, record] : records)
+        if (number > 0)
+            content += record.FormatLine() + "\n";
+    return TextFile::save (fileName, content, error);
+}

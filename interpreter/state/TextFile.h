@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+// Line-wise text files of the profile folder.
+namespace Interpreter::TextFile
+{
+
+/** The next line, however long, without its end; false behind the last one. */
+bool readLine (FILE* file, std::string& line);
+
+/** Opens for reading. missing tells a file that isn't there from one that can't be read. */
+FILE* openForReading (const std::wstring& path, bool& missing);
+
+/** At most six decimals, at least one; 0.0 for what is not finite, because an empty number would spoil the line. */
+std::string numberText (double value);
+
+/** Replaces the file as a whole, or leaves it as it was. */
+bool save (const std::wstring& path, const std::string& content, std::string* error);
+
+/** Appends a line to the texts that a reader did not understand. */
+void addSkipped (std::string* skippedLines, const std::string& line);
+
+} // namespace Interpreter::TextFile
