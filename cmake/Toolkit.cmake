@@ -24,7 +24,7 @@ target_link_libraries(toolkit INTERFACE toolkit_headers)
 
 find_package(Threads REQUIRED)
 target_link_libraries(toolkit INTERFACE
-  fontconfig jpeg png z FLAC vorbisfile vorbisenc vorbis ogg freetype asound X11 Xext Xinerama Xrandr GL dl Threads::Threads)
+  crypt fontconfig jpeg png z FLAC vorbisfile vorbisenc vorbis ogg freetype asound X11 Xext Xinerama Xrandr GL dl Threads::Threads)
 
 # The precompiled header of all own code.
 add_library(pch STATIC ${CMAKE_CURRENT_LIST_DIR}/Pch.cpp)

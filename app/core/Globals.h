@@ -20,13 +20,13 @@ class Comp_GCode;
 class Comp_OpenGL;
 class GCode_Vertices;
 class HidManager;
+class InstanceCls;
 class JogDeviceCls;
 class MachineStateCls;
-class MainForm;
-class MainWindow;
 class MidiInDeviceCls;
 class MidiOutDeviceCls;
 class MotionEngineCls;
+class PlainWindow;
 class PluginManagerCls;
 class SoundCls;
 class StateManagerCls;
@@ -41,7 +41,8 @@ public:
     void Init();
     void Shutdown();
 
-    // The process can't be trusted any more: stops the machine and saves nothing. Any thread, also one that crashed with locks held.
+    // The process can't be trusted any more: stops the machine and saves nothing. Any thread, also one that crashed while it
+    // held locks.
     void StopAfterCrash();
 
     bool IsProgramLoaded() const;
@@ -61,6 +62,8 @@ public:
     std::atomic<void (*) ()> idleCB { nullptr };
     std::atomic<void (*) (int)> lineNumCB { nullptr };
 
+    std::shared_ptr<InstanceCls> instance; // null in a host
+
     LanguageCls language;
 
     // Shared pointers, because they make do with a declaration of what they own. Those of parts that are not there are null.
@@ -76,11 +79,10 @@ public:
     std::shared_ptr<SoundCls> sound;
     std::shared_ptr<MidiInDeviceCls> midiIn;
     std::shared_ptr<MidiOutDeviceCls> midiOut;
-    Kestrovan::ExpressionUtils::Evaluator evaluator;
+    std::shared_ptr<Kestrovan::ExpressionUtils::Evaluator> evaluator; // with the application-wide variables
 
     // From Init to Shutdown, message thread
-    std::shared_ptr<MainWindow> mainWindow;
-    std::shared_ptr<MainForm> mainForm;
+    std::shared_ptr<PlainWindow> mainWindow;
     std::shared_ptr<GCode_Vertices> vertices; // the tool path
     std::shared_ptr<Comp_GCode> listing;
     std::shared_ptr<Comp_OpenGL> view3D;
@@ -93,6 +95,8 @@ public:
     bool coordRotationEnabled = false;
 
 private:
+    void TellSettingsProblems();
+
     void OnResult (const std::string&, const std::string&, double) override {}
     void OnError (const std::string& statement, const std::string& message) override;
 

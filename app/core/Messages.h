@@ -22,7 +22,8 @@ public:
                                      juce::WaitableEvent* closed);
     int GetOpenMessageBoxCount() const { return openMessageBoxes; }
 
-    void SetStatusText (const juce::String& text, juce::WaitableEvent* done = nullptr);
+    // These do nothing while there is no window. Off the message thread they return at once.
+    void SetStatusText (const juce::String& text);
     void SetProgressText (const juce::String& text);
     double SetProgress (double progress);
     double* GetProgressRef();
@@ -42,7 +43,7 @@ protected:
     virtual bool IsProgramLoading() const { return false; }
 
 private:
-    void ShowBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text, std::function<void()> closed);
+    void WithUserInterface (std::function<void (UserInterface&)> call);
 
     std::atomic<int> openMessageBoxes { 0 };
     std::mutex uiLockMutex; // guards changes of uiLocked

@@ -41,8 +41,10 @@ public:
 
 private:
     juce::String ProfileFromArguments (const juce::StringArray& arguments) const;
+    bool KeepUnreadableSettings();
     void LoadRecentFiles();
 
     SettingsStruct& settings;
+    bool unreadable = false; // the settings file is, and there is no copy of it yet
     juce::String settingsNotice;
 };

@@ -1,23 +1,23 @@
 #pragma once
 
-// What the application core asks of the main window and its form. Any thread may call, but where a line says otherwise.
+// What the application core asks of the main window and its form, on the message thread unless a line says otherwise.
 class UserInterface
 {
 public:
     virtual ~UserInterface() = default;
 
-    virtual void SetStatusText (const juce::String& text, juce::WaitableEvent* done) = 0; // done may be null
+    virtual void SetStatusText (const juce::String& text) = 0;
     virtual void SetProgressText (const juce::String& text) = 0;
     virtual void SetProgramProgress (double progress) = 0;
     virtual double* ProgramProgressRef() = 0;
     virtual void SetLock (bool lock) = 0;
-    virtual bool IsBlockingWindowOpen() const = 0;
     virtual void Refresh() = 0;
-    virtual void UpdateLogPane() = 0;
-
-    // Message thread
     virtual void UpdateSettings() = 0;
     virtual void SavePlacement() = 0;
+
+    // Any thread
+    virtual bool IsBlockingWindowOpen() const = 0;
+    virtual void UpdateLogPane() = 0; // only asks for a repaint
 };
 
 // Updated on every tick of the state manager, on the message thread.

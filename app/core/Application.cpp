@@ -1,0 +1,64 @@
+#include "app/core/Application.h"
+
+#include "app/core/Globals.h"
+#include "app/core/Instance.h"
+
+const juce::String KestrovanApplication::getApplicationName()
+{
+    return "Kestrovan Xelto";
+}
+
+const juce::String KestrovanApplication::getApplicationVersion()
+{
+    return "3001.21.1115.1";
+}
+
+// The launcher has its own lock, because the toolkit's holds for the whole machine.
+bool KestrovanApplication::moreThanOneInstanceAllowed()
+{
+    return true;
+}
+
+void KestrovanApplication::initialise (const juce::String& commandLine)
+{
+    // Before the start-up changes the working directory.
+    const auto arguments = ResolveFileArguments (getCommandLineParameterArray());
+    if (commandLine.equalsIgnoreCase ("hide"))
+        Globals().startHidden = true;
+
+    Globals().Init();
+    processCommandLine (arguments);
+
+    if (auto& instance = Globals().instance)
+        instance->Listen ([] (const juce::StringArray& received)
+        {
+            juce::MessageManager::callAsync ([text = received.joinIntoString ("\n")]
+            {
+                if (auto* application = getInstance())
+                    application->anotherInstanceStarted (text);
+            });
+        });
+}
+
+void KestrovanApplication::shutdown()
+{
+    if (auto& instance = Globals().instance)
+        instance->StopListening();
+    Globals().Shutdown();
+}
+
+// One argument a line.
+void KestrovanApplication::anotherInstanceStarted (const juce::String& commandLine)
+{
+    processCommandLine (juce::StringArray::fromLines (commandLine));
+}
+
+void KestrovanApplication::systemRequestedQuit()
+{
+    quit();
+}
+
+void KestrovanApplication::processCommandLine (const juce::StringArray& arguments)
+{
+    juce::ignoreUnused (arguments);
+}

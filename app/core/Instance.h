@@ -1,0 +1,29 @@
+#pragma once
+
+// Lets one launcher start at a time run for each user and temporary folder; a later one hands its command line to the first.
+class InstanceCls
+{
+public:
+    InstanceCls();
+    ~InstanceCls();
+    InstanceCls (const InstanceCls&) = delete;
+    InstanceCls& operator= (const InstanceCls&) = delete;
+
+    // False when another instance runs. Otherwise later starts are heard from now on.
+    bool TakeLock();
+    bool HandOver (const juce::StringArray& arguments);
+
+    // Takes the command lines of later starts, on a thread of its own, and those that already wait.
+    void Listen (std::function<void (const juce::StringArray&)> received);
+    void StopListening();
+
+private:
+    juce::String basePath;
+    int lockFile = -1;
+    int socket = -1;
+    std::atomic<bool> stopping { false };
+    std::thread listener;
+};
+
+// Arguments that name existing files as full paths: they must still hold when the working directory is another one.
+juce::StringArray ResolveFileArguments (const juce::StringArray& arguments);

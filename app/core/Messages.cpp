@@ -1,0 +1,107 @@
+#include "app/core/Messages.h"
+
+#include "core/MessageThread.h"
+
+void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)
+{
+    juce::WaitableEvent closed;
+    ShowMessageAsync (icon, title, text, &closed);
+}
+
+void MessagesCls::ShowMessageTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)
+{
+    ShowMessage (icon, Translate (title), Translate (text));
+}
+
+void MessagesCls::ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                                              juce::WaitableEvent* closed)
+{
+    ShowMessageAsync (icon, Translate (title), Translate (text), closed);
+}
+
+void MessagesCls::ShowMessageAsync (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                                    juce::WaitableEvent* closed)
+{
+    ++openMessageBoxes;
+    // Counted until the last one who knows of it lets go: the box, or a call that never reached the message thread.
+    std::shared_ptr<void> counted (nullptr, [this] (void*) { --openMessageBoxes; });
+
+    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+    if (manager != nullptr && manager->isThisTheMessageThread())
+    {
+        juce::AlertWindow::showMessageBox (icon, title, text, Translate ("OK"));
+        return;
+    }
+
+    const auto answered = std::make_shared<juce::WaitableEvent> (true);
+    const auto show = [icon, title, text, button = Translate ("OK"), answered, counted = std::move (counted)]
+    {
+        juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr,
+                                                juce::ModalCallbackFunction::create ([answered, counted] (int) { answered->signal(); }));
+    };
+    if (! MessageThread::Run (show))
+        answered->signal();
+    if (closed == nullptr)
+        return;
+    while (! answered->wait (20) && ! MessageThread::IsLeaving() && ! juce::Thread::currentThreadShouldExit())
+        ;
+    closed->signal();
+}
+
+void MessagesCls::WithUserInterface (std::function<void (UserInterface&)> call)
+{
+    const auto run = [this, call = std::move (call)]
+    {
+        if (auto* ui = userInterface.load())
+            call (*ui);
+    };
+    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+    if (manager != nullptr && manager->isThisTheMessageThread())
+        run();
+    else if (userInterface != nullptr)
+        juce::MessageManager::callAsync (run);
+}
+
+void MessagesCls::SetStatusText (const juce::String& text)
+{
+    WithUserInterface ([text] (UserInterface& ui) { ui.SetStatusText (text); });
+}
+
+void MessagesCls::SetProgressText (const juce::String& text)
+{
+    WithUserInterface ([text] (UserInterface& ui) { ui.SetProgressText (text); });
+}
+
+double MessagesCls::SetProgress (double progress)
+{
+    WithUserInterface ([progress] (UserInterface& ui) { ui.SetProgramProgress (progress); });
+    return progress;
+}
+
+double* MessagesCls::GetProgressRef()
+{
+    auto* ui = userInterface.load();
+    return ui != nullptr ? ui->ProgramProgressRef() : nullptr;
+}
+
+void MessagesCls::RefreshWindow()
+{
+    WithUserInterface ([] (UserInterface& ui) { ui.Refresh(); });
+}
+
+bool MessagesCls::SetLock (bool lock)
+{
+    const std::lock_guard<std::mutex> scope (uiLockMutex);
+    if (lock == uiLocked)
+        return ! lock;
+    WithUserInterface ([lock] (UserInterface& ui) { ui.SetLock (lock); });
+    uiLocked = lock;
+    return true;
+}
+
+bool MessagesCls::IsUIReady() const
+{
+    const auto* ui = userInterface.load();
+    return ui != nullptr && ! uiLocked && ! ui->IsBlockingWindowOpen() && ! IsEngineBusy() && ! IsProgramLoading()
+           && openMessageBoxes == 0;
+}

@@ -1,0 +1,63 @@
+#include "app/core/Profile.h"
+
+ProfileCls::ProfileCls (SettingsStruct& settings) : settings (settings)
+{
+    SetFontName ({});
+}
+
+void ProfileCls::SetFontName (const juce::String& name)
+{
+    fontName = name.isNotEmpty() ? name : juce::Font::getDefaultSansSerifFontName();
+}
+
+juce::String ProfileCls::ProfileFromArguments (const juce::StringArray& arguments) const
+{
+    for (int i = 0; i < arguments.size(); ++i)
+    {
+        const auto& argument = arguments[i];
+        if (argument.startsWithChar (';'))
+            break;
+        const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (argument);
+        if (argument.endsWithIgnoreCase (".settings"))
+            return file.existsAsFile() ? file.getParentDirectory().getFileName() : file.getFileNameWithoutExtension();
+        if (file.existsAsFile())
+            continue; // "/parts/a.gcode" is a program, not a "/p"
+        if (argument.startsWithIgnoreCase ("/p") || argument.startsWithIgnoreCase ("-p") || argument.startsWithIgnoreCase ("profile"))
+            return arguments[i + 1];
+    }
+    return {};
+}
+
+void ProfileCls::SelectProfile (const juce::StringArray& arguments)
+{
+    const auto program = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();
+    const auto profiles = program.getChildFile ("Profiles");
+
+    if (requestedProfile.isEmpty())
+        requestedProfile = ProfileFromArguments (arguments);
+
+    profilesFolder = profiles.getFullPathName() + juce::File::getSeparatorString();
+    profileName = requestedProfile;
+    const auto separator = profileName.containsChar ('/') ? profileName.lastIndexOfChar ('/') : profileName.lastIndexOfChar ('\\');
+    if (separator >= 0)
+    {
+        // Relative to where the program was started: the working directory changes below.
+        const auto folder = profileName.substring (0, separator + 1).replaceCharacter ('\\', '/');
+        profilesFolder = juce::File::addTrailingSeparator (juce::File::getCurrentWorkingDirectory().getChildFile (folder).getFullPathName());
+        profileName = profileName.substring (separator + 1);
+    }
+    else if (profileName.isEmpty())
+    {
+        const auto defaults = profiles.findChildFiles (juce::File::findFiles, false, "*.default");
+        profileName = defaults.size() == 1 ? defaults[0].getFileNameWithoutExtension() : juce::String ("Default");
+    }
+
+    const auto folder = GetProfileFolder();
+    folder.createDirectory();
+    for (const auto* name : {"Scripts", "UserGen", "UserCmd"})
+        if (! folder.getChildFile (name).exists())
+            folder.getChildFile (name).createDirectory();
+
+    programFolder = program.getFullPathName();
+    program.setAsCurrentWorkingDirectory();
+}

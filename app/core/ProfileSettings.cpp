@@ -1,0 +1,102 @@
+#include "app/core/Password.h"
+#include "app/core/Profile.h"
+#include "app/core/SettingsTable.h"
+
+#include <cstdlib>
+
+bool ProfileCls::LoadSettings()
+{
+    const auto file = GetSettingsFile();
+    const auto loaded = settingsStore.Load (file);
+    SettingsFromProperties();
+
+    settingsNotice.clear();
+    unreadable = file.existsAsFile() && ! loaded;
+    settingsWritable = KeepUnreadableSettings() && settingsStore.SaveFile (file);
+    return loaded;
+}
+
+// What can't be read may still be mended by hand: it holds the machine's data. False when it would be lost.
+bool ProfileCls::KeepUnreadableSettings()
+{
+    if (! unreadable)
+        return true;
+    const auto file = GetSettingsFile();
+    const auto copy = GetProfileFolder().getNonexistentChildFile ("Settings.unreadable", ".settings", false);
+    unreadable = file.existsAsFile() && ! file.copyFileTo (copy);
+    settingsNotice = unreadable ? "The settings file can't be read, and the default settings are in force! It could not be copied, "
+                                  "so no settings will be saved: "
+                                      + file.getFullPathName()
+                                : "The settings file can't be read, and the default settings are in force! It was kept as: "
+                                      + copy.getFullPathName();
+    return ! unreadable;
+}
+
+bool ProfileCls::SaveSettings()
+{
+    SettingsToProperties();
+    if (settings.saveDisabled != 0)
+        return true;
+    return KeepUnreadableSettings() && settingsStore.SaveFile (GetSettingsFile());
+}
+
+bool ProfileCls::LoadSettingsFile (const juce::File& file)
+{
+    if (! settingsStore.Load (file))
+        return false;
+    SettingsFromProperties();
+    return true;
+}
+
+bool ProfileCls::SaveSettingsFile (const juce::File& file)
+{
+    SettingsToProperties();
+    return settingsStore.SaveFile (file);
+}
+
+void ProfileCls::SettingsFromProperties()
+{
+    LoadSettingsRecord (settingsStore, settings);
+    SetFontName (juce::String (settings.uiDefaultFont));
+    LoadRecentFiles();
+
+    // The toolkit's native file chooser looks at it.
+    if (settings.uiDialogType > 0)
+        setenv ("KDE_FULL_SESSION", settings.uiDialogType == 2 ? "true" : "false", 1);
+}
+
+void ProfileCls::LoadRecentFiles()
+{
+    recentFiles.clear();
+    // The file may claim any number of entries.
+    const auto count = std::min (settingsStore.getIntValue ("fileRecentCount"), settingsStore.getAllProperties().size());
+    for (int i = 0; i < count && recentFiles.size() < settings.fileRecentSize; ++i)
+    {
+        const auto entry = settingsStore.getValue ("fileRecent" + juce::String (i));
+        if (entry.isNotEmpty() && GetProfileFolder().getChildFile (entry).exists())
+            recentFiles.add (entry);
+    }
+}
+
+void ProfileCls::SettingsToProperties()
+{
+    const auto now = juce::Time::getCurrentTime();
+    if (startTime != juce::Time())
+        settings.tim += juce::roundToInt ((now - startTime).inMinutes());
+
+    const juce::String password (settings.password);
+    if (password.isNotEmpty() && ! IsPasswordHash (password))
+    {
+        const auto hash = HashPassword (password);
+        if (hash.isNotEmpty())
+            hash.copyToUTF32 (reinterpret_cast<juce::CharPointer_UTF32::CharType*> (settings.password), sizeof (settings.password));
+    }
+
+    settingsStore.setValue ("version", 20211115);
+    settingsStore.setValue ("applicatonEnd", now.formatted ("%Y/%m/%d %H:%M:%S"));
+    SaveSettingsRecord (settings, settingsStore);
+
+    settingsStore.setValue ("fileRecentCount", recentFiles.size());
+    for (int i = 0; i < recentFiles.size(); ++i)
+        settingsStore.setValue ("fileRecent" + juce::String (i), recentFiles[i]);
+}

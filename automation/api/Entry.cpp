@@ -1,0 +1,143 @@
+#include "app/core/Application.h"
+#include "app/core/Globals.h"
+#include "app/core/Instance.h"
+#include "automation/api/Api.h"
+
+#include <csignal>
+#include <unistd.h>
+
+namespace
+{
+    constexpr unsigned crashDeadlineSeconds = 5;
+
+    // Runs on the thread that crashed. Whatever lock it held stays locked and the heap may be damaged, so each step may hang.
+    void handleCrash (void*)
+    {
+        static std::atomic_flag begun = ATOMIC_FLAG_INIT;
+        if (begun.test_and_set())
+            for (;;)
+                pause(); // the first one ends the process
+        std::signal (SIGALRM, SIG_DFL);
+        alarm (crashDeadlineSeconds);
+
+        Globals().StopAfterCrash();
+        const char title[] = "Crash:\n";
+        juce::ignoreUnused (write (STDOUT_FILENO, title, sizeof (title) - 1));
+        const auto text = juce::SystemStats::getStackBacktrace() + "\n";
+        juce::ignoreUnused (write (STDOUT_FILENO, text.toRawUTF8(), text.getNumBytesAsUTF8()));
+    }
+
+    int runApplication (int argc, const char** argv)
+    {
+        auto& globals = Globals();
+        juce::SystemStats::setApplicationCrashHandler (handleCrash);
+        globals.appRunning = true;
+        juce::JUCEApplicationBase::createInstance = [] () -> juce::JUCEApplicationBase* { return new KestrovanApplication; };
+        const int result = juce::JUCEApplicationBase::main (argc, argv);
+        globals.appRunning = false;
+        return result;
+    }
+
+    int runHosted (bool hidden, const juce::String& profile)
+    {
+        Globals().hostedMode = true;
+        Globals().startHidden = hidden;
+        Globals().requestedProfile = profile;
+        return runApplication (0, nullptr);
+    }
+}
+
+int RunLib__ (int argc, char** argv)
+{
+    const juce::StringArray all (const_cast<const char**> (argv), argc);
+    auto& globals = Globals();
+    globals.hostedMode = false;
+    globals.requestedProfile.clear();
+    globals.startHidden = std::any_of (all.begin(), all.end(), [] (const auto& text) { return text.startsWithIgnoreCase ("hide"); });
+
+    auto instance = std::make_shared<InstanceCls>();
+    if (! instance->TakeLock())
+    {
+        auto arguments = all;
+        arguments.remove (0);
+        if (arguments.isEmpty() || instance->HandOver (ResolveFileArguments (arguments)))
+            return 0;
+        std::fputs ("The program runs already, but does not answer.\n", stderr);
+        return 1;
+    }
+
+    // The end of a session: save, and leave no machine running.
+    std::signal (SIGTERM, [] (int) { std::raise (SIGINT); });
+    globals.instance = instance;
+    const int result = runApplication (argc, const_cast<const char**> (argv));
+    globals.instance = nullptr;
+    return result;
+}
+
+int Run (bool hidden)
+{
+    return runHosted (hidden, {});
+}
+
+int RunProfile (bool hidden, const char* profile)
+{
+    constexpr size_t longestName = 260;
+    return runHosted (hidden, profile != nullptr ? juce::String::fromUTF8 (profile, static_cast<int> (strnlen (profile, longestName)))
+                                                 : juce::String());
+}
+
+int RunProfileW (bool hidden, const wchar_t* profile)
+{
+    return runHosted (hidden, juce::String (profile));
+}
+
+void ExitForce()
+{
+    if (auto* application = juce::JUCEApplicationBase::getInstance())
+        application->systemRequestedQuit();
+}
+
+void FreeString (char* text)
+{
+    std::free (text);
+}
+
+void FreeStringW (wchar_t* text)
+{
+    std::free (text);
+}
+
+void SetInitialiseCB (void (*callback) (int))
+{
+    Globals().initialiseCB = callback;
+}
+
+void SetRefreshCB (void (*callback)())
+{
+    Globals().refreshCB = callback;
+}
+
+void SetOpenCB (void (*callback) (int))
+{
+    Globals().openCB = callback;
+}
+
+void SetOutputCB (void (*callback) (char*))
+{
+    Globals().outputCB = callback;
+}
+
+void SetOutputWCB (void (*callback) (wchar_t*))
+{
+    Globals().outputWCB = callback;
+}
+
+void SetIdleCB (void (*callback)())
+{
+    Globals().idleCB = callback;
+}
+
+void SetLineNumCB (void (*callback) (int))
+{
+    Globals().lineNumCB = callback;
+}
