@@ -34,12 +34,16 @@ void MessagesCls::ShowMessageAsync (juce::MessageBoxIconType icon, const juce::S
     }
 
     const auto answered = std::make_shared<juce::WaitableEvent> (true);
-    const auto show = [icon, title, text, button = Translate ("OK"), answered, counted = std::move (counted)]
+    auto show = [icon, title, text, button = Translate ("OK"), answered, counted = std::move (counted)]
     {
-        juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr,
-                                                juce::ModalCallbackFunction::create ([answered, counted] (int) { answered->signal(); }));
+        auto* callback = juce::ModalCallbackFunction::create ([answered, counted] (int) mutable
+        {
+            counted = nullptr;
+            answered->signal();
+        });
+        juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr, callback);
     };
-    if (! MessageThread::Run (show))
+    if (! MessageThread::Run (std::move (show)))
         answered->signal();
     if (closed == nullptr)
         return;

@@ -35,12 +35,15 @@ bool SettingsUtilsCls::Load (const juce::File& file)
     if (! processScope.entered || ! file.existsAsFile())
         return false;
 
-    juce::XmlDocument document (file);
+    const auto text = file.loadFileAsString();
+    juce::XmlDocument document (text);
     const auto outer = document.getDocumentElement (true);
     if (outer == nullptr || ! outer->getTagName().equalsIgnoreCase (name))
         return false;
     const auto root = document.getDocumentElement();
-    if (root == nullptr)
+    // The parser takes a file that was cut off, and what it lost would be lost for good at the next save.
+    const auto complete = text.containsIgnoreCase ("</" + name) || text.trimEnd().endsWith ("/>");
+    if (root == nullptr || ! complete)
         return false;
 
     const juce::ScopedLock scope (getLock());

@@ -1,0 +1,213 @@
+#include "app/core/Globals.h"
+#include "app/core/Instance.h"
+#include "automation/api/Api.h"
+#include "core/Clock.h"
+#include "core/MessageThread.h"
+#include "testsupport/Display.h"
+#include "testsupport/TempFolder.h"
+
+#include <gtest/gtest.h>
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace
+{
+    bool waitUntil (const std::function<bool()>& condition, int seconds = 20)
+    {
+        for (const auto end = Clock::Seconds() + seconds; Clock::Seconds() < end; Clock::Sleep (20))
+            if (condition())
+                return true;
+        return false;
+    }
+
+    // The program as a user starts it, with a display, a temporary folder and a profile of its own.
+    class Program
+    {
+    public:
+        explicit Program (const std::vector<std::string>& extra = {}) { Start (extra); }
+
+        void Start (const std::vector<std::string>& extra)
+        {
+            process = Launch ({"-p", folder.file ("profiles/Test")}, extra);
+        }
+
+        pid_t Launch (std::vector<std::string> arguments, const std::vector<std::string>& extra)
+        {
+            arguments.insert (arguments.end(), extra.begin(), extra.end());
+            const auto program = std::string (XELTO_BINARY_DIR) + "/bin/xelto";
+            std::vector<char*> argv {const_cast<char*> (program.c_str())};
+            for (auto& argument : arguments)
+                argv.push_back (argument.data());
+            argv.push_back (nullptr);
+            const auto output = folder.file ("output.txt");
+
+            const pid_t child = fork();
+            if (child == 0)
+            {
+                setenv ("TMPDIR", folder.path().c_str(), 1);
+                const int file = open (output.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+                dup2 (file, 1);
+                dup2 (file, 2);
+                execv (program.c_str(), argv.data());
+                _exit (127);
+            }
+            return child;
+        }
+
+        int End (int signal)
+        {
+            if (signal != 0)
+                kill (process, signal);
+            int status = -1;
+            if (! waitUntil ([&] { return waitpid (process, &status, WNOHANG) == process; }))
+                kill (process, SIGKILL);
+            return status;
+        }
+
+        juce::String SettingsText() const { return TempFolder::read (folder.file ("profiles/Test/Settings.settings")); }
+        juce::String Output() const { return TempFolder::read (folder.file ("output.txt")); }
+
+        // Its socket exists from the begin of a start, the settings file from the load on.
+        bool IsUp() const { return juce::File (folder.file ("profiles/Test/Settings.settings")).existsAsFile(); }
+
+        TestDisplay display;
+        TempFolder folder;
+        pid_t process = -1;
+    };
+
+    std::vector<int> states;
+    std::string printed;
+}
+
+// Through the host's entry points, in this process.
+TEST (Application, AHostHearsOfStartAndEndAndOfOutput)
+{
+    const TestDisplay display;
+    const TempFolder folder;
+    states.clear();
+    SetOutputCB ([] (char* text)
+    {
+        printed += text;
+        FreeString (text);
+    });
+    SetInitialiseCB ([] (int state)
+    {
+        states.push_back (state);
+        if (state == 0)
+            return;
+        EXPECT_TRUE (Globals().uiUp);
+        EXPECT_TRUE (Messages().IsUIReady());
+        EXPECT_TRUE (Messages().SetLock (true));
+        EXPECT_FALSE (Messages().SetLock (true));
+        EXPECT_FALSE (Messages().IsUIReady());
+        EXPECT_TRUE (Messages().SetLock (false));
+        Log().Print ("up", true);
+        ExitForce();
+    });
+    const int result = RunProfile (true, folder.file ("profiles/Host").c_str());
+    SetInitialiseCB (nullptr);
+    SetOutputCB (nullptr);
+
+    EXPECT_EQ (result, 0);
+    EXPECT_EQ (states, std::vector<int> ({1, 0}));
+    EXPECT_EQ (printed, "up\n");
+    EXPECT_TRUE (juce::File (folder.file ("profiles/Host/UserCmd")).isDirectory());
+    EXPECT_FALSE (Globals().appRunning);
+    EXPECT_FALSE (Messages().IsUIReady());
+}
+
+TEST (Application, AWorkerWaitsForItsMessageBox)
+{
+    const TestDisplay display;
+    const TempFolder folder;
+    static std::thread worker;
+    static std::atomic<int> boxes {0};
+    SetInitialiseCB ([] (int state)
+    {
+        if (state == 0)
+            return;
+        worker = std::thread ([]
+        {
+            std::thread press ([]
+            {
+                EXPECT_TRUE (waitUntil ([] { return MessageThread::Ask ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents(); }) == 1; }));
+                boxes = Messages().GetOpenMessageBoxCount();
+                EXPECT_FALSE (Messages().IsUIReady());
+                MessageThread::Run ([] { juce::ModalComponentManager::getInstance()->getModalComponent (0)->exitModalState (1); });
+            });
+            Messages().ShowMessage (juce::MessageBoxIconType::InfoIcon, "Title", "Text");
+            press.join();
+            EXPECT_EQ (Messages().GetOpenMessageBoxCount(), 0);
+            ExitForce();
+        });
+    });
+    RunProfile (true, folder.file ("profiles/Host").c_str());
+    worker.join();
+    SetInitialiseCB (nullptr);
+    EXPECT_EQ (boxes, 1);
+}
+
+TEST (Application, SettingsAreBackAfterARestart)
+{
+    Program program;
+    ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
+    Clock::Sleep (300);
+    EXPECT_EQ (program.End (SIGTERM), 0);
+    const auto first = program.SettingsText();
+    EXPECT_TRUE (first.contains ("<cnt>1</cnt>")) << program.Output();
+
+    juce::File (program.folder.file ("profiles/Test/Settings.settings"))
+        .replaceWithText (first.replace ("<description></description>", "<description>Lathe 2</description><mine>x</mine>"));
+    program.Start ({});
+    Clock::Sleep (1000);
+    EXPECT_EQ (program.End (SIGTERM), 0);
+    const auto second = program.SettingsText();
+    for (const auto* text : {"<cnt>2</cnt>", "<description>Lathe 2</description>", "<mine>x</mine>"})
+        EXPECT_TRUE (second.contains (text)) << text;
+    for (const auto* key : {"displayX", "displayY", "displayW", "displayH"})
+        EXPECT_EQ (first.fromFirstOccurrenceOf (key, false, false).upToFirstOccurrenceOf ("<", false, false),
+                   second.fromFirstOccurrenceOf (key, false, false).upToFirstOccurrenceOf ("<", false, false))
+            << key;
+}
+
+TEST (Application, ACrashEndsSoonAndSavesNothing)
+{
+    Program program;
+    ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
+    Clock::Sleep (300);
+    const auto before = program.SettingsText();
+    const auto start = Clock::Seconds();
+    EXPECT_TRUE (WIFSIGNALED (program.End (SIGSEGV)));
+    EXPECT_LT (Clock::Seconds() - start, 10);
+    EXPECT_TRUE (program.Output().contains ("Crash:\n"));
+    EXPECT_EQ (program.SettingsText(), before);
+}
+
+TEST (Instance, ALaterStartHandsItsArgumentsOver)
+{
+    const TempFolder folder;
+    setenv ("TMPDIR", folder.path().c_str(), 1);
+    InstanceCls first;
+    ASSERT_TRUE (first.TakeLock());
+    {
+        InstanceCls second;
+        EXPECT_FALSE (second.TakeLock());
+        EXPECT_TRUE (second.HandOver ({"with space", "", "\"quoted\""}));
+    }
+    std::mutex lock;
+    juce::StringArray received;
+    first.Listen ([&] (const juce::StringArray& arguments)
+    {
+        const std::lock_guard<std::mutex> scope (lock);
+        received = arguments;
+    });
+    EXPECT_TRUE (waitUntil ([&]
+    {
+        const std::lock_guard<std::mutex> scope (lock);
+        return received.size() == 3;
+    }));
+    EXPECT_EQ (received.joinIntoString ("|"), "with space||\"quoted\"");
+    unsetenv ("TMPDIR");
+}
