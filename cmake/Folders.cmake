@@ -56,7 +56,7 @@ function(xelto_tests name)
   endif()
   if(tests)
     add_executable(${name} ${tests})
-    target_compile_options(${name} PRIVATE ${XELTO_WARNINGS})
+    target_compile_options(${name} PRIVATE ${XELTO_WARNINGS} -Wno-dangling-else) # an assertion below a bare if
     target_precompile_headers(${name} REUSE_FROM pch)
     target_link_libraries(${name} PRIVATE ${libs} GTest::gmock GTest::gtest GTest::gtest_main)
     target_compile_definitions(${name} PRIVATE XELTO_SOURCE_DIR="${CMAKE_SOURCE_DIR}" XELTO_BINARY_DIR="${CMAKE_BINARY_DIR}")
