@@ -17,6 +17,8 @@ public:
     // Null when the new file can't be made. Write errors are noticed by Commit.
     FILE* Stream() const { return stream; }
     void Write (std::string_view text);
+    // For libraries that open the file themselves.
+    const std::string& TemporaryPath() const { return temporary; }
 
     // False when anything went wrong since the start; Error() then says what.
     bool Commit();

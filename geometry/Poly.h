@@ -106,7 +106,9 @@ namespace Kestrovan
 
         // Text and mesh files; each gives the number of lines, points or triangles, 0 when the file could not be used.
         int SaveToFile (const std::string& path) const;
-        int LoadFromFile (const std::string& path);
+        int LoadFromFile (const std::string& path); // replaces what the polyline held, also when the file can't be read
+        int ToStringArray (juce::StringArray& lines) const;
+        juce::String ToString() const;
         int SaveStl (const std::string& path, const std::function<bool()>& stop = {}) const;
         int SaveDxf (const std::string& path) const;
 

@@ -254,17 +254,14 @@ namespace Kestrovan
             {
                 double radius, start, end, sweep;
                 double length = segmentGeometry (point, v, radius, start, end, sweep);
-                while (std::isfinite (length) && rest - length <= 0.0)
+                while (std::isfinite (length) && rest <= length)
                 {
                     const double left = length - rest;
                     CutAt (v, radius, start + v.dir * sweep * (length > 0.0 ? rest / length : 0.0));
                     if (left < 1e-9)
                     {
-                        // On an arc nothing left would measure as a full circle.
-                        length = 0.0;
-                        if (rest > 0.0 || ! open)
-                            break;
-                        continue;
+                        EndAt (v);
+                        return;
                     }
                     length = segmentGeometry (point, v, radius, start, end, sweep);
                 }
@@ -276,13 +273,23 @@ namespace Kestrovan
                     rest -= length;
             }
 
+            // The cut fell on the segment's end. What is left of an arc there would measure as a full circle.
+            void EndAt (const Vertex& v)
+            {
+                if (! open && rest <= 0.0)
+                    CutAt (v, 0.0, 0.0);
+                point = v;
+                if (open)
+                    pieces.back()->AddVertex (v.IsArc() ? new Vertex (v.position) : new Vertex (v));
+            }
+
             void CutAt (const Vertex& v, double radius, double angle)
             {
-                VECTOR cut;
-                if (v.IsArc())
+                VECTOR cut = pointOf (point);
+                if (v.IsArc() && radius > 0.0)
                     cut = VECTOR (v.centre.X + radius * std::cos (angle), v.centre.Y + radius * std::sin (angle), v.position.Z);
-                else
-                    cut = pointOf (point) + (pointOf (v) - pointOf (point)).Normalized (rest);
+                else if (! v.IsArc())
+                    cut = cut + (pointOf (v) - cut).Normalized (rest);
 
                 point = Vertex (cut);
                 if (open)
@@ -312,6 +319,9 @@ namespace Kestrovan
 
     bool PolyList::AddTabs (double distance, double size, double first, const Stop& stop)
     {
+        if (! (distance > 0.0 && size >= 0.0))
+            return true;
+
         PolyArray pieces;
         for (auto& poly : polys)
         {

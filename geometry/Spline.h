@@ -25,6 +25,7 @@ namespace Kestrovan
         // Lines and biarcs along the curve at height z; false only without control points.
         bool ToVertices (int count, std::vector<std::unique_ptr<Vertex>>& out, double z);
         void AppendTo (const POSITION& offset, Poly& target, double scale);
+        void AppendTo (const POSITION& offset, Poly& target, double scale, double z);
 
         double tolerance = 1e-5; // parameter step of the tangent estimates
         int degree = 0;
