@@ -30,3 +30,12 @@ target_link_libraries(toolkit INTERFACE
 add_library(pch STATIC ${CMAKE_CURRENT_LIST_DIR}/Pch.cpp)
 target_link_libraries(pch PUBLIC toolkit)
 target_precompile_headers(pch PRIVATE ${CMAKE_CURRENT_LIST_DIR}/Pch.h)
+
+# Typefaces that the program carries with it, so that texts look and cut the same on every machine.
+set(dejavu /usr/share/fonts/truetype/dejavu)
+set(hack /usr/share/fonts/truetype/hack)
+juce_add_binary_data(fonts HEADER_NAME EmbeddedFonts.h NAMESPACE EmbeddedFonts SOURCES
+  ${dejavu}/DejaVuSans.ttf ${dejavu}/DejaVuSans-Bold.ttf
+  ${dejavu}/DejaVuSansMono.ttf ${dejavu}/DejaVuSansMono-Bold.ttf
+  ${dejavu}/DejaVuSansMono-Oblique.ttf ${dejavu}/DejaVuSansMono-BoldOblique.ttf
+  ${hack}/Hack-Regular.ttf ${hack}/Hack-Bold.ttf)

@@ -174,7 +174,8 @@ Kestrovan::Vertex* arcToVertex (const BiarcArc& arc, bool first)
             end = arc.centre - arc.startVector;
         }
     }
-    return new Kestrovan::Vertex (POSITION (end), centre, dir);
+    // The other axes stay without value, as on the straight vertices around it.
+    return new Kestrovan::Vertex (end, centre, dir);
 }
 
 ArcMiddle arcMidpoint (int dir, double& mx, double& my, double sx, double sy, double ex, double ey, double cx, double cy)

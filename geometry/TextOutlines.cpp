@@ -2,6 +2,8 @@
 #include "geometry/PolyList.h"
 #include "geometry/Spline.h"
 
+#include <EmbeddedFonts.h>
+
 namespace Kestrovan
 {
     namespace
@@ -17,7 +19,9 @@ namespace Kestrovan
             juce::Font font;
             if (fontName.isEmpty())
             {
-                font = juce::Font (juce::Font::getDefaultSansSerifFontName(), 10.0f, juce::Font::plain);
+                static const auto typeface =
+                    juce::Typeface::createSystemTypefaceFor (EmbeddedFonts::DejaVuSans_ttf, EmbeddedFonts::DejaVuSans_ttfSize);
+                font = juce::Font (typeface);
             }
             else
             {
