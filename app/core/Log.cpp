@@ -1,5 +1,7 @@
 #include "app/core/Log.h"
 
+#include "core/TextConvert.h"
+
 #include <cstdarg>
 #include <cwchar>
 
@@ -73,7 +75,7 @@ void LogCls::Print (const juce::String& text, bool newLine)
 
 void LogCls::PrintUtf8 (const std::string& text, bool newLine)
 {
-    Print (juce::String::fromUTF8 (text.data(), static_cast<int> (text.size())), newLine);
+    Print (juceStringFromStdString (text), newLine);
 }
 
 void LogCls::PrintAscii (const char* text, int length, bool newLine)

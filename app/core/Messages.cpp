@@ -2,6 +2,23 @@
 
 #include "core/MessageThread.h"
 
+// Counted at once and until the user has answered, or until it turns out that the box can't be shown any more.
+std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                                            std::function<void()> answered)
+{
+    ++openMessageBoxes;
+    std::shared_ptr<void> counted (nullptr, [this] (void*) { --openMessageBoxes; });
+    return [icon, title, text, button = Translate ("OK"), answered = std::move (answered), counted = std::move (counted)]
+    {
+        auto* callback = juce::ModalCallbackFunction::create ([answered, counted] (int) mutable
+        {
+            counted = nullptr;
+            answered();
+        });
+        juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr, callback);
+    };
+}
+
 void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)
 {
     juce::WaitableEvent closed;
@@ -13,43 +30,38 @@ void MessagesCls::ShowMessageTranslated (juce::MessageBoxIconType icon, const ju
     ShowMessage (icon, Translate (title), Translate (text));
 }
 
-void MessagesCls::ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
-                                              juce::WaitableEvent* closed)
-{
-    ShowMessageAsync (icon, Translate (title), Translate (text), closed);
-}
-
 void MessagesCls::ShowMessageAsync (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                     juce::WaitableEvent* closed)
 {
-    ++openMessageBoxes;
-    // Counted until the last one who knows of it lets go: the box, or a call that never reached the message thread.
-    std::shared_ptr<void> counted (nullptr, [this] (void*) { --openMessageBoxes; });
-
     const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
     if (manager != nullptr && manager->isThisTheMessageThread())
     {
+        ++openMessageBoxes;
         juce::AlertWindow::showMessageBox (icon, title, text, Translate ("OK"));
+        --openMessageBoxes;
         return;
     }
 
+    // The box may outlive a caller that gives up, so it signals an event of its own.
     const auto answered = std::make_shared<juce::WaitableEvent> (true);
-    auto show = [icon, title, text, button = Translate ("OK"), answered, counted = std::move (counted)]
-    {
-        auto* callback = juce::ModalCallbackFunction::create ([answered, counted] (int) mutable
-        {
-            counted = nullptr;
-            answered->signal();
-        });
-        juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr, callback);
-    };
-    if (! MessageThread::Run (std::move (show)))
+    if (! MessageThread::Run (MakeBox (icon, title, text, [answered] { answered->signal(); })))
         answered->signal();
     if (closed == nullptr)
         return;
     while (! answered->wait (20) && ! MessageThread::IsLeaving() && ! juce::Thread::currentThreadShouldExit())
         ;
     closed->signal();
+}
+
+void MessagesCls::ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                                              juce::WaitableEvent* closed)
+{
+    ShowMessageAsync (icon, Translate (title), Translate (text), closed);
+}
+
+void MessagesCls::PostWarning (const juce::String& text)
+{
+    juce::MessageManager::callAsync (MakeBox (juce::MessageBoxIconType::WarningIcon, Translate ("Warning"), text, [] {}));
 }
 
 void MessagesCls::WithUserInterface (std::function<void (UserInterface&)> call)

@@ -20,6 +20,8 @@ public:
                            juce::WaitableEvent* closed);
     void ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                      juce::WaitableEvent* closed);
+    // Never waits, whatever the thread.
+    void PostWarning (const juce::String& text);
     int GetOpenMessageBoxCount() const { return openMessageBoxes; }
 
     // These do nothing while there is no window. Off the message thread they return at once.
@@ -43,6 +45,8 @@ protected:
     virtual bool IsProgramLoading() const { return false; }
 
 private:
+    std::function<void()> MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                                   std::function<void()> answered);
     void WithUserInterface (std::function<void (UserInterface&)> call);
 
     std::atomic<int> openMessageBoxes { 0 };

@@ -43,6 +43,7 @@ private:
     juce::String ProfileFromArguments (const juce::StringArray& arguments) const;
     bool KeepUnreadableSettings();
     void LoadRecentFiles();
+    void LoadKinematics();
 
     SettingsStruct& settings;
     bool unreadable = false; // the settings file is, and there is no copy of it yet

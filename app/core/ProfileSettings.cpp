@@ -1,6 +1,7 @@
 #include "app/core/Password.h"
 #include "app/core/Profile.h"
 #include "app/core/SettingsTable.h"
+#include "motion/kinematics/Kinematics.h"
 
 #include <cstdlib>
 
@@ -59,6 +60,7 @@ void ProfileCls::SettingsFromProperties()
     LoadSettingsRecord (settingsStore, settings);
     SetFontName (juce::String (settings.uiDefaultFont));
     LoadRecentFiles();
+    LoadKinematics();
 
     // The toolkit's native file chooser looks at it.
     if (settings.uiDialogType > 0)
@@ -75,6 +77,23 @@ void ProfileCls::LoadRecentFiles()
         const auto entry = settingsStore.getValue ("fileRecent" + juce::String (i));
         if (entry.isNotEmpty() && GetProfileFolder().getChildFile (entry).exists())
             recentFiles.add (entry);
+    }
+}
+
+void ProfileCls::LoadKinematics()
+{
+    const auto* selected = KinematicsItem::FindByName (settingsStore.getValue ("motionKinematics"));
+    settings.motionKinematicsId = selected != nullptr ? selected->id : 1;
+
+    for (auto* item : KinematicsItem::GetRegistry())
+    {
+        juce::Array<double> defaults;
+        std::unique_ptr<KinematicsBase> (item->Create())->GetParameters (defaults);
+        for (int i = 0; i < item->GetParameterCount(); ++i)
+        {
+            const auto value = settingsStore.getDoubleValue ("motionKinematics_" + item->name + "_" + item->GetParameterName (i), defaults[i]);
+            item->SetParameter (i, std::isfinite (value) ? value : defaults[i]);
+        }
     }
 }
 

@@ -1,6 +1,7 @@
 #include "app/core/Globals.h"
 #include "app/core/PlainWindow.h"
 #include "core/MessageThread.h"
+#include "motion/kinematics/Kinematics.h"
 
 #include <sys/prctl.h>
 
@@ -18,6 +19,10 @@ void MyGlobalsCls::Init()
     language.GetLanguageList();
     language.Load (juce::String (Settings().lang));
 
+    auto* kinematics = KinematicsItem::GetCurrent (Settings().motionKinematicsId);
+    CurrentKinematics.reset (kinematics->Create());
+    CurrentKinematics->SetParameters (kinematics->GetParameters());
+
     mainWindow = std::make_shared<PlainWindow> (Settings(), *this, startHidden);
     userInterface = mainWindow.get();
 
@@ -28,16 +33,8 @@ void MyGlobalsCls::Init()
 
     if (auto* callback = initialiseCB.load())
         callback (1);
-    TellSettingsProblems();
-}
-
-void MyGlobalsCls::TellSettingsProblems()
-{
-    if (GetSettingsNotice().isEmpty())
-        return;
-    Print ("|!" + GetSettingsNotice(), true);
-    juce::MessageManager::callAsync ([this, text = GetSettingsNotice()]
-                                     { ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Warning"), text); });
+    if (GetSettingsNotice().isNotEmpty())
+        PostWarning (GetSettingsNotice());
 }
 
 void MyGlobalsCls::Shutdown()
@@ -56,6 +53,7 @@ void MyGlobalsCls::Shutdown()
 
     userInterface = nullptr;
     mainWindow = nullptr;
+    CurrentKinematics = nullptr;
     language.ClearLanguageList();
 }
 
