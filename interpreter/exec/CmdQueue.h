@@ -5,30 +5,40 @@
 
 #include <vector>
 
+struct SettingsStruct;
+
 namespace Interpreter
 {
+
+class MachineStateProviderCls;
 
 /** The records of the lines executed so far that nobody has taken yet, behind the cutter compensation stage. */
 class CmdQueueCls
 {
 public:
+    using Record = CutterCompCls::Record;
+
+    /** An empty record to fill and push; records that have been used come back. */
+    Record Make (int type, int line);
+    void Push (Record record);
     /** Stores a full copy. */
     void Push (const MotionCmd::Data& record);
-    int GetCount () const;
+
+    int GetCount() const;
     /** The first ready record, its move geometry completed once; null when there is none. */
-    MotionCmd::Data* Front ();
-    void Pop ();
+    MotionCmd::Data* Front (const SettingsStruct& settings, MachineStateProviderCls* machine);
+    void Pop();
     /** Destroys every record, those held back included, and switches the compensation off. */
-    void Clear ();
+    void Clear();
 
     /** Only the interpreter's thread uses it, without the lock. */
-    CutterCompCls& GetCompensation () { return compensation; }
+    CutterCompCls& GetCompensation() { return compensation; }
 
 private:
     mutable SpinRWLock lock;
     CutterCompCls compensation;
-    const MotionCmd::Data* completed = nullptr; // the front record whose geometry is done
-    std::vector<CutterCompCls::Record> spare;   // records to use again
+    bool frontCompleted = false; // the geometry of the front record is done
+    std::vector<Record> spare;   // records to use again
 };
 
 } // namespace Interpreter

@@ -40,7 +40,7 @@ public:
     class Data
     {
     public:
-        virtual ~Data () = default;
+        virtual ~Data() = default;
 
         std::string name;                    // empty for the main program
         SubsCls::Data* subroutine = nullptr; // null for the main program
@@ -57,18 +57,18 @@ public:
     };
 
     Data* Push (const std::string& name, SubsCls::Data* subroutine, LineListCls* lines, int startLine);
-    void Pop ();
-    void Clear ();
+    void Pop();
+    void Clear();
 
-    int GetCount () const { return (int)frames.size (); }
+    int GetCount() const { return (int)frames.size(); }
     /** Frame n from the outermost (0); null outside. */
     Data* GetItem (int n) const;
-    Data* GetFirst () const;
-    Data* GetCurrent () const;
+    Data* GetFirst() const;
+    Data* GetCurrent() const;
     /** The innermost frame of exactly this name. */
     Data* FindFrame (const std::string& name) const;
     /** Moves the innermost frame on by one line and returns it. */
-    Data* NextLine ();
+    Data* NextLine();
 
 private:
     std::vector<std::unique_ptr<Data>> frames;

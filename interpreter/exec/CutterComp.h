@@ -34,20 +34,20 @@ public:
     /** Takes every record that the interpreter queues. */
     void Accept (Record record);
     /** Closes the last segments and releases everything held back; the number of ready records. */
-    int FinishCompensation ();
+    int FinishCompensation();
     /** Off, and every record deleted. */
-    void ResetCompensation ();
+    void ResetCompensation();
 
-    MotionCmd::Data* FrontOutput () const { return output.empty () ? nullptr : output.front ().get (); }
+    MotionCmd::Data* FrontOutput() const { return output.empty() ? nullptr : output.front().get(); }
     /** Takes the first ready record out; null when there is none. */
-    Record PopOutput ();
-    int OutputCount () const { return (int)output.size (); }
+    Record PopOutput();
+    int OutputCount() const { return (int)output.size(); }
 
-    bool IsActive () const { return active; }
-    int GetSide () const { return side; }
-    double GetToolRadius () const { return toolRadius; }
+    bool IsActive() const { return active; }
+    int GetSide() const { return side; }
+    double GetToolRadius() const { return toolRadius; }
     /** End of the last move issued: where the tool centre really is. */
-    Point GetLastOut () const { return lastOut; }
+    Point GetLastOut() const { return lastOut; }
 
 private:
     /** One move of the corner window; its segment runs from the previous entry's point to its own. */

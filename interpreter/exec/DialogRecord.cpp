@@ -19,10 +19,10 @@ static std::string ParamNameFromLabel (const std::string& label)
     return name;
 }
 
-void DlgDataCls::Reset ()
+void DlgDataCls::Reset()
 {
     const std::lock_guard<std::mutex> hold (mutex);
-    items.clear ();
+    items.clear();
     options = 0;
     width = 0;
     height = 0;
@@ -36,7 +36,7 @@ void DlgDataCls::SetTitle (const std::string& text)
     title = text;
 }
 
-const std::string* DlgDataCls::GetTitle ()
+const std::string* DlgDataCls::GetTitle()
 {
     const std::lock_guard<std::mutex> hold (mutex);
     return &title;
@@ -45,22 +45,22 @@ const std::string* DlgDataCls::GetTitle ()
 DlgDataCls::Item* DlgDataCls::AddItem (const std::string& label)
 {
     const std::lock_guard<std::mutex> hold (mutex);
-    items.push_back (std::make_unique<Item> ());
-    items.back ()->label = label;
-    items.back ()->paramName = ParamNameFromLabel (label);
-    return items.back ().get ();
+    items.push_back (std::make_unique<Item>());
+    items.back()->label = label;
+    items.back()->paramName = ParamNameFromLabel (label);
+    return items.back().get();
 }
 
-int DlgDataCls::GetItemCount ()
+int DlgDataCls::GetItemCount()
 {
     const std::lock_guard<std::mutex> hold (mutex);
-    return (int)items.size ();
+    return (int)items.size();
 }
 
 DlgDataCls::Item* DlgDataCls::GetItem (int n)
 {
     const std::lock_guard<std::mutex> hold (mutex);
-    return n >= 0 && n < (int)items.size () ? items[(size_t)n].get () : nullptr;
+    return n >= 0 && n < (int)items.size() ? items[(size_t)n].get() : nullptr;
 }
 
 } // namespace Interpreter

@@ -32,7 +32,7 @@ public:
         std::string paramName;
         double defaultValue = 0.0;
         bool setUnits = false;
-        double value = std::numeric_limits<double>::quiet_NaN ();
+        double value = std::numeric_limits<double>::quiet_NaN();
         bool store = false;
         int decimals = 3;
         double minimum = -100000.0;
@@ -47,11 +47,11 @@ public:
     };
 
     /** Removes the items and sizes; the title stays. */
-    void Reset ();
+    void Reset();
     void SetTitle (const std::string& text);
-    const std::string* GetTitle ();
+    const std::string* GetTitle();
     Item* AddItem (const std::string& label);
-    int GetItemCount ();
+    int GetItemCount();
     Item* GetItem (int n);
 
     int options = 0;

@@ -10,8 +10,8 @@ namespace Interpreter
 class ErrorListCls
 {
 public:
-    void Clear ();
-    bool HasError () const;
+    void Clear();
+    bool HasError() const;
 
     /**
         The method that finds an error gives its message; every caller on the way up reports again with a null
@@ -24,9 +24,9 @@ public:
     /** The text shown to the user; empty when there is no error. */
     std::string GetText (bool withLineNumber) const;
     std::string GetLine (int& line) const;
-    std::string GetFileName () const { return fileName; }
-    std::string GetMessage () const { return message; }
-    const std::vector<std::string>& GetTrace () const { return trace; }
+    std::string GetFileName() const { return fileName; }
+    std::string GetMessage() const { return message; }
+    const std::vector<std::string>& GetTrace() const { return trace; }
 
 private:
     std::vector<std::string> trace;

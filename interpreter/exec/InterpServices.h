@@ -26,19 +26,19 @@ enum class RunEvent
 class InterpServices
 {
 public:
-    virtual ~InterpServices () = default;
+    virtual ~InterpServices() = default;
 
-    virtual SettingsStruct& GetSettings () = 0;
+    virtual SettingsStruct& GetSettings() = 0;
 
     /** The value of the event's expressions; one that is not finite refuses the start. */
     virtual double RunEventList (RunEvent) { return 0.0; }
 
     /** UTF-8 text for the application's log; it may begin with the markup "|b", "|i" and "|!". */
     virtual void Print (const std::string& /*text*/, bool /*newLine*/) {}
-    virtual void ClearLog () {}
+    virtual void ClearLog() {}
     virtual void ReportExpressionError (const std::string& /*statement*/, const std::string& /*message*/) {}
 
-    virtual Kestrovan::ExpressionUtils::Evaluator* GetEvaluator () { return nullptr; }
+    virtual Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() { return nullptr; }
 
     /** Built-in programs, empty when there is none. */
     virtual std::string GetDefaultMCodeScript (int /*code*/) { return {}; }

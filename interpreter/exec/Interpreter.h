@@ -31,9 +31,11 @@ enum InterpStatus
 class InterpreterCmdCls
 {
 public:
-    virtual ~InterpreterCmdCls () = default;
+    virtual ~InterpreterCmdCls() = default;
     /** Nonzero: taken (the record dies, so copy it). 0: busy, the same record is offered again. */
     virtual int Command (MotionCmd::Data* record) = 0;
+    /** The run is over before this switch was sent: motors, hard limits, overrides or pause. Straight to the machine. */
+    virtual void CommandAtOnce (const MotionCmd::Data& /*record*/) {}
 };
 
 enum MoveKind
@@ -49,8 +51,8 @@ enum MoveKind
 class InterpreterPosCls
 {
 public:
-    virtual ~InterpreterPosCls () = default;
-    virtual void Reset () {}
+    virtual ~InterpreterPosCls() = default;
+    virtual void Reset() {}
     virtual void Begin (int /*lineCount*/, const POSITION& /*start*/) {}
     virtual void End (int /*status*/) {}
     /** False when the point could not be taken; the program goes on. */
@@ -75,47 +77,47 @@ class InterpreterCls
 public:
     /** Both arguments outlive the interpreter. */
     InterpreterCls (ErrorListCls& errors, InterpServices& services);
-    ~InterpreterCls ();
+    ~InterpreterCls();
 
-    void Reset ();
+    void Reset();
     void SetSubsPaths (const SubsPathCls& paths);
-    SubsCls& GetSubs () { return subs; }
+    SubsCls& GetSubs() { return subs; }
     /** Null: the run makes a private state. stored outlives the runs (M70 to M73). */
     void SetModalState (ModalStateCls* state, ModalStateCls* stored);
-    ModalStateCls* GetModalState () const { return modalState; }
+    ModalStateCls* GetModalState() const { return modalState; }
     /** Also clears the start range. */
     void SetOptions (const InterpOptions& options);
-    InterpOptions* GetOptions ();
+    InterpOptions* GetOptions();
     void SetStartRange (int loops, int firstLine, int lastLine);
     void SetConsumers (InterpreterCmdCls* cmd, InterpreterPosCls* pos);
     void SetProgram (LineListCls* program);
-    LineListCls* GetProgram ();
+    LineListCls* GetProgram();
 
     int InitInterp (bool scanSubs, const std::map<std::string, double>* initialParams);
-    int NextInterp ();
+    int NextInterp();
     int Run (bool scanSubs);
-    int Finish ();
+    int Finish();
     /** Drops what is queued and goes on from the machine's real position. */
-    void Abort ();
-    void UnwindFrames ();
+    void Abort();
+    void UnwindFrames();
 
-    bool IsRunning () const { return running; }
-    bool IsLive () const;
-    int GetStatus () const { return status; }
-    DlgDataCls& GetDialog ();
+    bool IsRunning() const { return running; }
+    bool IsLive() const;
+    int GetStatus() const { return status; }
+    DlgDataCls& GetDialog();
     /** The global parameters, or the locals of the innermost frame; null when there are none. */
     Kestrovan::NameValueCls* GetParams (bool global);
-    LineParseCls& GetParser () { return parser; }
+    LineParseCls& GetParser() { return parser; }
 
     /** The two passes of program loading; the handler may be null and can cancel (2). */
     int ScanSubroutines (Kestrovan::ThreadHandler* handler);
     int LoadPass (Kestrovan::ThreadHandler* handler);
 
 private:
-    int ExecuteNextLine ();
+    int ExecuteNextLine();
     int DrawReadyRecords (int result, bool draw);
     int Refuse (const char* method, const char* message);
-    void ApplySwitchesAtOnce ();
+    void ApplySwitchesAtOnce();
 
     ErrorListCls& errors;
     InterpServices& services;

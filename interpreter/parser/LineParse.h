@@ -88,6 +88,7 @@ public:
     int ReadN();
     int ReadOptional();
     int ReadEOL (bool onlyComments);
+    int SkipExpression();
     int ReadO();
     int ExecEnd_Exec (const std::string& key, bool isEndSub);
     int ScanSubs();
@@ -114,6 +115,9 @@ public:
     int ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist);
     int ReadParameterName (std::string& name, int& elementIndex, int& displayForm);
     int ReadParameterSet();
+    /** Parameters below 1000 belong to the call frame, the others to the modal state. One that is not set reads 0. */
+    double GetNumberedParameter (int number);
+    void SetNumberedParameter (int number, double value);
 
     int ReadExpression (double& value, bool checkFinite, bool nonFiniteToZero);
     int ReadBinaryOperator (int& code);
@@ -139,8 +143,11 @@ public:
     /** Makes a subroutine of a text and replaces any of that name. */
     SubsCls::Data* AddTextProgram (const std::string& key, const std::string& programText);
     SubsCls::Data* AddBuiltInProgram (int number);
+    SubsCls::Data* FindProgram (const std::string& key, const std::string& nameAsWritten, int number);
     /** Goes live: the lines that follow reach the machine. */
     int StartFromLine (bool generate, bool& stop);
+    /** The commands that bring the machine's switches back follow, one a line. */
+    void RestoreLater (const ModalStateCls& saved);
     /** While lines are skipped: how high the tool got in machine coordinates. */
     void NoteSkippedZ (double machineZ);
 
@@ -246,9 +253,11 @@ public:
     int ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out);
     int CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& words, const VECTOR& start, const VECTOR& end, double r,
                             int turns, const VECTOR& ijk, VECTOR& centre);
-    int SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, int inverseTimeFactor,
+    /** A move that is cut into n equal pieces has an inverse time factor of n. */
+    int SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
                  bool spindleSynchronised);
-    int Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd);
+    int Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
+                            double inverseTimeFactor = 1.0);
     int Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end, const VECTOR& centre,
                        const POSITION& workEnd, const POSITION& machineEnd);
     int Cmd_MotionProbe (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, int probeMode);
@@ -256,8 +265,65 @@ public:
                         double pitch);
     int GenSplineCode();
     int ExecCycle (int cycleKind);
+    /** The first record that is ready, complete; null when there is none. */
+    MotionCmd::Data* FrontCommand();
     int DrawCmd (const MotionCmd::Data* record);
     void UpdateStatistics (const MotionCmd::Data* record);
+
+    // ---- Execution: the steps of ExecCode. Each uses up its codes and words; 1 ends the line. ----
+
+    struct ModeStep;
+    struct MoveEnd
+    {
+        POSITION work, machine, program;
+    };
+    /** What the matrix, the meta step and the surface did to the last target. */
+    struct TargetSteps
+    {
+        bool transform, meta, warp;
+        double warpOffset;
+    };
+
+    int ExecModes();
+    int ExecModeStep (const ModeStep& step);
+    int ExecFeed();
+    int ExecSpindleMode();
+    int ExecSpindleSpeed();
+    int ExecTables();
+    int ExecG10();
+    int ExecG10Transformation();
+    int ExecToolSelection();
+    void KeepRestOfLine();
+    int ExecToolChange();
+    int ExecSpindle();
+    int ExecCoolant();
+    int ExecInOut();
+    int ExecPWM();
+    int ExecSPI();
+    int ExecSerialOrI2C (int code);
+    void DropUnknownMCode();
+    int ExecEnables();
+    int ExecProgramFlow();
+    int ExecPositionDeclaration();
+    int ExecBlending();
+    int ExecToolOffset();
+    int ExecToolComp();
+    int ExecWorkOffset();
+    int ExecAxisOffset();
+    int ExecScale();
+    int ExecRotation();
+    int ExecCoordSystem();
+    int ExecStraight();
+    int ExecToolOffsetRapid();
+    int ExecArc();
+    int ExecReference();
+    int ExecProbe();
+    int ExecSynchronised();
+    int ExecSpline();
+    int ExecShape();
+    int ExecCycleCode();
+    void ExecDwell();
+    void QueuePendingPause();
 
     // ---- The line ----
 
@@ -302,6 +368,7 @@ public:
     int passCount = 1, pass = 1;
     int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
     int currentMainLine = 0, previousMainLine = 0, highestMainLine = 0;
+    bool limitReached = false; // the line or time limit ended the run
     int linesRead = 0, restartCount = 0, gotoCount = 0, loopLimitHits = 0;
     std::string scriptLine; // a first line that begins with #!
     bool gotoUsed = false, duplicateLabel = false;
@@ -332,6 +399,7 @@ public:
     CmdQueueCls cmdQueue;
     int moveCounter = 0;
     int cmdsSincePause = 0;
+    int toolCompErrors = 0;
     int toolpathColour = 0; // ARGB, 0 = the consumer's default
     std::string dialogTitleDefault, programDescriptionCopy;
 
@@ -341,11 +409,144 @@ public:
     POSITION statLastPosition;
     int statLastType = 0;
 
-private:
-    void ClearLine();
     bool IsSkipping() const { return !skipTarget.empty(); }
-    void SkipBlanks();
+    /** Commands reach the machine: what is written must be a number. */
+    bool FeedsMachine() const { return commandConsumer != nullptr && live; }
 
+private:
+    // Words and checks that the steps share
+    int UseAxisByIndex();
+    POSITION AxisWordsInMM() const;
+    std::string FirstCommentExpanded() const;
+    int RefuseWords (const char* first, const char* letters);
+    void CountMachineCommand();
+    void RecomputeWorkPosition();
+    bool IsToolOffsetFrozen() const;
+    int WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter);
+    int WriteCoordSysEntry (int number, const POSITION& offsets, double rotation);
+    void RestoreFeed (const ModalStateCls& saved);
+    bool RestoreSpindleSpeed (const ModalStateCls& saved);
+    void HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain);
+
+    // Records other than moves
+    void QueueSwitch (int type, bool on);
+    void QueueOption (int kind, bool value, double rate = 0.0, bool flag = false);
+    double GetSpindleRpm (double workX) const;
+    void QueueSpindleSpeed (double rpm);
+    void FollowSurfaceSpeed (const POSITION& workEnd);
+    int QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount);
+    std::vector<uint8_t> BytesFromParameters (int first, int count, int length) const;
+    int CheckDataSize (const char* method, int length, int count, int replyCount);
+
+    // Motion
+    static bool IsCycleCode (int motion);
+    bool TakeMachineCoords();
+    int FindLineEnd (bool machineCoords, MoveEnd& end);
+    void FinishMotion (const char* usedLetters);
+    int ResolvePolar (const POSITION& base, double angle, double distance, POSITION& end);
+    int CheckEndPos (const POSITION& programmed, const POSITION& machineEnd);
+    TargetSteps TakeTargetSteps() const;
+    void RestoreTargetSteps (const TargetSteps& steps);
+    int QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end, double inverseTimeFactor);
+    bool KeepsArcs (bool machineCoords, int plane) const;
+    int QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep, double radius,
+                        const POSITION& workEnd, const POSITION& machineEnd);
+
+    // Drawing and statistics
+    bool IsHiddenInPreview() const;
+    void DrawMove (const MotionCmd::Data& record, const POSITION& point, int kind);
+    void DrawArc (const MotionCmd::Data& record, const POSITION& start, const POSITION& end);
+    void DrawArrow (const MotionCmd::Data& record, const POSITION& start, const POSITION& delta);
+    void AddMoveTime (const MotionCmd::MoveData& move, double length);
+
+    double currentSpindleRpm = 0.0; // what the machine was told last
+
+    // ---- Steps of the parser ----
+
+    void PrepareRun (ModalStateCls* state, ModalStateCls* stored);
+    void ClearLine();
+    void SkipBlanks();
+    void SetArgument (int n, double value);
+    void ResetStatistics (bool collect);
+    void FinishStatistics (bool keep);
+    std::unique_ptr<ModalStateCls> MakePrivateState() const;
+
+    int ReadFunctionArguments (double* arguments, int count);
+    double ReadCharacterCodes();
+
+    int ScanItem();
+
+    // Steps of StartFromLine.
+    using StartArguments = std::unordered_map<std::string, double>;
+    bool RunStartEvents();
+    void QueueBeforeLine (SubsCls::Data& record);
+    int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
+    int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
+    std::string GetApproachText (const POSITION& target) const;
+
+    // Steps of ProcessLine.
+    std::vector<double> GetArguments() const;
+    int CallSubprogram();
+    int CallNumber (OWordKind kind, int number, int repeat, const std::vector<double>* arguments);
+    int CallShapes();
+    int ReturnFromSubprogram();
+    int QueueMCodePrograms (bool& queued);
+    int FindMCodeProgram (int code, SubsCls::Data*& record);
+    void PrepareMCodeProgram (SubsCls::Data& record, int code);
+    int ExecStateWords();
+
+    // Steps of ReadO.
+    struct OWordLine
+    {
+        OWordKind kind = OWordKind::None;
+        std::string name; // as written, for messages
+        std::string key;
+        int number = 0;
+    };
+    int ReadOName (char prefix, bool checkFinite, std::string& name, int& number);
+    int ExecO (const OWordLine& line);
+    int FailWithout (const OWordLine& line, const char* opening);
+    int FailOWord (const OWordLine& line);
+    int ReadCondition (bool& condition);
+    int ExecSub (const OWordLine& line);
+    int ExecReturn (const OWordLine& line);
+    int ExecLoopStart (const OWordLine& line);
+    int ExecDoEnd (const OWordLine& line, OWordBlock& block);
+    int ExecLoopEnd (const OWordLine& line);
+    int ExecBranch (const OWordLine& line);
+    void JumpBack (OWordBlock& block);
+    bool HitsLoopLimit (const OWordBlock& block);
+    bool IsSkippingPast (const std::string& key) const { return IsSkipping() && skipTarget != key; }
+    int RestoreFrameState (ContextCls::Data& frame);
+
+    int FailTogether (const char* method, const std::string& first, const std::string& second);
+    int ReadGoto();
+    int ReadBracketComment (char replaced, std::string& comment);
+    std::string TakeRestOfLine();
+    Kestrovan::NameValueCls& GetNumberedTable (int number);
+
+    // Steps of ParseLine. Those that return a bool are true when the call is done, with its result in status.
+    int PrepareLine();
+    int EndCalledProgram();
+    int ResumeShapesLine();
+    int RunPendingCall (ContextCls::Data& frame);
+    int ResumeKeptLine (ContextCls::Data& frame);
+    bool ControlRun (int& status);
+    int FetchLine (bool& found);
+    bool ReadItem (int& status, bool wasSkipping);
+    bool ReadPercent (int& status);
+    int ReadStatement (char c);
+    static bool EndsProgram (const char* code);
+    int FinishLine (bool wasSkipping);
+    void MakeStopLine();
+    void MakeEndLine();
+    int EndOfText();
+    int EndOfProgram();
+    void ForgetOpenBlocks();
+    int EndSequence();
+
+    bool lineIsRest = false;  // the words are what a frame kept of an earlier line
+    int textReplacements = 0; // made in this line by named texts
     std::unique_ptr<ModalStateCls> ownedState;   // the real state when the caller gave none
     std::unique_ptr<ModalStateCls> privateState; // the copy that skipped lines work on
 };

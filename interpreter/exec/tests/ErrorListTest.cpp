@@ -15,12 +15,12 @@ TEST (ErrorList, KeepsTheFirstMessageAndTheFirstLine)
 
     EXPECT_EQ (errors.GetText (true), "No feed\n\nLine 12:\nG1 X%s\n\nFile: part.nc");
     EXPECT_EQ (errors.GetText (false), "No feed\n\nLine:\nG1 X%s\n\nFile: part.nc");
-    EXPECT_EQ (errors.GetTrace (), (std::vector<std::string>{"SetMove", "Cmd_MotionStraight", "ExecCode"}));
+    EXPECT_EQ (errors.GetTrace(), (std::vector<std::string>{"SetMove", "Cmd_MotionStraight", "ExecCode"}));
 }
 
 TEST (ErrorList, CutsALongMessage)
 {
     ErrorListCls errors;
-    errors.Report ("ExecCode", nullptr, 0, "", "%s", std::string (600, 'x').c_str ());
-    EXPECT_EQ (errors.GetMessage (), std::string (511, 'x'));
+    errors.Report ("ExecCode", nullptr, 0, "", "%s", std::string (600, 'x').c_str());
+    EXPECT_EQ (errors.GetMessage(), std::string (511, 'x'));
 }

@@ -1,0 +1,225 @@
+#include "core/NumberText.h"
+#include "interpreter/exec/Interpreter.h"
+
+namespace Interpreter
+{
+
+/** What the line asked for and nobody used. */
+int LineParseCls::ExecCheck()
+{
+    for (int code : words.gCodes)
+        if (code >= 0)
+            return Fail ("ExecCheck", "Command '%s' is not implemented", ("G" + formatFixed (code / 10.0, 6, true)).c_str());
+    for (int code : words.mCodes)
+        if (code >= 0)
+            return Fail ("ExecCheck", "Command '%s' is not implemented", ("M" + std::to_string (code)).c_str());
+    if (const std::string letters = WordLetters(); !letters.empty())
+        return Fail ("ExecCheck", "Word '%s' without command that uses it", letters.c_str());
+    return 0;
+}
+
+std::string LineParseCls::WordLetters() const
+{
+    std::string letters;
+    if (words.hasN)
+        letters += 'N';
+    for (const char* letter = "FSTXYZABCUVWIJKPQRDEHL@^M"; *letter != 0; ++letter)
+        if (words.Find (*letter)->present)
+            letters += *letter;
+    return letters;
+}
+
+bool LineParseCls::HasAxisWords() const
+{
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (words.Axis (axis).present)
+            return true;
+    return false;
+}
+
+bool LineParseCls::HasOtherWords() const
+{
+    return words.H.present || words.L.present || words.PolarDist.present || words.PolarAngle.present || words.M.present;
+}
+
+POSITION LineParseCls::AxisWordsPosition (double absent) const
+{
+    POSITION axes = POSITION::Same (absent);
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (const LineWord& word = words.Axis (axis); word.present)
+            axes.values[axis] = word.value;
+    return axes;
+}
+
+// ---- Back to a saved state ----
+
+/** Each difference is set by its own operation, so that everything that hangs on it happens too. */
+int LineParseCls::RestoreModalStateSet (const ModalStateCls& saved)
+{
+    ModalStateCls& state = *modalState;
+    const auto restore = [this] (auto now, auto wanted, auto set) { return now == wanted || (this->*set) (wanted) == 0; };
+
+    const auto restoreCompensation = [&]
+    {
+        return (state.toolCompMode == saved.toolCompMode && state.toolCompDiameter == saved.toolCompDiameter) ||
+               Cmd_ToolCompensation (saved.toolCompMode, saved.toolCompDiameter) == 0;
+    };
+    // The other planes refuse to be set while a compensation runs.
+    const bool compensationFirst = saved.toolCompMode == 0;
+
+    const bool good = restore (state.units, saved.units, &LineParseCls::Set_Units) &&
+                      (!compensationFirst || restoreCompensation()) &&
+                      restore (state.plane, saved.plane, &LineParseCls::Set_Plane) &&
+                      restore (state.distanceMode, saved.distanceMode, &LineParseCls::Set_DistanceMode) &&
+                      restore (state.arcCentreMode, saved.arcCentreMode, &LineParseCls::Set_DistanceModeIJK) &&
+                      restore (state.rotaryDistanceMode, saved.rotaryDistanceMode, &LineParseCls::Set_DistanceModeABC) &&
+                      restore (state.latheMode, saved.latheMode, &LineParseCls::Set_LatheMode) &&
+                      restore (state.cycleReturnMode, saved.cycleReturnMode, &LineParseCls::Set_CycleReturn) &&
+                      restore (state.polarMode, saved.polarMode, &LineParseCls::Set_PolarMode) &&
+                      restore (state.toolOffsetOn, saved.toolOffsetOn, &LineParseCls::Set_ToolOffsetEnabled) &&
+                      (compensationFirst || restoreCompensation()) &&
+                      restore ((unsigned)state.coordSys, (unsigned)saved.coordSys, &LineParseCls::Set_CoordinateSystemSelected) &&
+                      ((state.blendMode == saved.blendMode && state.blendTolerance == saved.blendTolerance) ||
+                       Cmd_MotionMode (saved.blendMode, saved.blendTolerance) == 0);
+    if (!good)
+        return Trace ("RestoreModalStateSet");
+
+    RestoreFeed (saved);
+    return RestoreSpindleSpeed (saved) ? 0 : Trace ("RestoreModalStateSet");
+}
+
+void LineParseCls::RestoreFeed (const ModalStateCls& saved)
+{
+    ModalStateCls& state = *modalState;
+    const auto feedOf = [] (const ModalStateCls& s) {
+        return s.feedMode == 0 ? s.feedPerMinute : s.feedMode == 1 ? s.feedInverseTime : s.feedPerRevolution;
+    };
+
+    state.feedMode = saved.feedMode;
+    if (feedOf (state) != feedOf (saved))
+        Set_FeedRate (feedOf (saved));
+    state.feedPerMinute = saved.feedPerMinute;
+    state.feedInverseTime = saved.feedInverseTime;
+    state.feedPerRevolution = saved.feedPerRevolution;
+}
+
+bool LineParseCls::RestoreSpindleSpeed (const ModalStateCls& saved)
+{
+    ModalStateCls& state = *modalState;
+    const auto speedOf = [] (const ModalStateCls& s) { return s.spindleMode == 0 ? s.spindleSpeed : s.spindleSurfaceSpeed; };
+
+    state.spindleMode = saved.spindleMode;
+    state.spindleSpeedLimit = saved.spindleSpeedLimit;
+    if (state.spindleState == saved.spindleState && speedOf (state) != speedOf (saved) && Cmd_SpindleSpeed (speedOf (saved)) != 0)
+        return false;
+    state.spindleSpeed = saved.spindleSpeed;
+    state.spindleSurfaceSpeed = saved.spindleSurfaceSpeed;
+    return true;
+}
+
+/** The switches of the machine, all at once or, for a machine that stops at each, one a call until done. */
+int LineParseCls::RestoreModalStateCmd (const ModalStateCls& saved, bool all, bool& done)
+{
+    const ModalStateCls& state = *modalState;
+    done = false;
+
+    struct Switch
+    {
+        bool ModalStateCls::*value;
+        int (LineParseCls::*command) (bool);
+    };
+    static const Switch before[] = {
+        {&ModalStateCls::motorsEnabled, &LineParseCls::Cmd_MotorsEnable},
+        {&ModalStateCls::hardLimitsEnabled, &LineParseCls::Cmd_LimitsHardEnable},
+        {&ModalStateCls::softLimitsEnabled, &LineParseCls::Cmd_LimitsSoftEnable},
+        {&ModalStateCls::feedOverrideEnabled, &LineParseCls::Cmd_FeedOverrideEnable},
+        {&ModalStateCls::spindleOverrideEnabled, &LineParseCls::Cmd_SpindleOverrideEnable},
+        {&ModalStateCls::pauseEnabled, &LineParseCls::Cmd_PauseEnable},
+    };
+    static const Switch after[] = {
+        {&ModalStateCls::transformOn, &LineParseCls::Cmd_TransformationEnable},
+        {&ModalStateCls::metaOn, &LineParseCls::Cmd_MetaEnable},
+        {&ModalStateCls::warpOn, &LineParseCls::Cmd_WarpEnable},
+        {&ModalStateCls::axisSwapOn, &LineParseCls::Cmd_SwapEnable},
+    };
+
+    for (const Switch& item : before)
+        if (state.*item.value != saved.*item.value)
+        {
+            if ((this->*item.command) (saved.*item.value) != 0)
+                return Trace ("RestoreModalStateCmd");
+            if (!all)
+                return 0;
+        }
+    if (state.thcOn != saved.thcOn || state.thcValue != saved.thcValue || state.thcFlag != saved.thcFlag)
+    {
+        Cmd_THC (saved.thcOn, saved.thcFlag, saved.thcValue);
+        if (!all)
+            return 0;
+    }
+    for (const Switch& item : after)
+        if (state.*item.value != saved.*item.value)
+        {
+            (this->*item.command) (saved.*item.value);
+            if (!all)
+                return 0;
+        }
+    done = true;
+    return 0;
+}
+
+/** Leaves all subroutines. True when a saved state has been restored, or is going to be, one command a line. */
+bool LineParseCls::UnwindFrames (bool immediate)
+{
+    bool restored = false;
+    for (int i = 0; i < frames.GetCount(); ++i)
+    {
+        ContextCls::Data* frame = frames.GetItem (i);
+        if (!frame->autoRestore)
+            continue;
+
+        frame->autoRestore = false;
+        if (frame->savedState == nullptr)
+            break;
+        RestoreModalStateSet (*frame->savedState);
+        if (immediate)
+        {
+            bool done = false;
+            restored = RestoreModalStateCmd (*frame->savedState, true, done) == 0;
+        }
+        else
+        {
+            restoreState = std::make_unique<ModalStateCls>();
+            restoreState->CopyFrom (frame->savedState.get(), false);
+            restored = true;
+        }
+        break;
+    }
+
+    while (frames.GetCount() > 1)
+    {
+        HandBackLocals (*frames.GetCurrent(), *frames.GetItem (frames.GetCount() - 2), frames.GetCount() == 2);
+        SubsCls::Data* sub = frames.GetCurrent()->subroutine;
+        frames.Pop();
+        if (sub != nullptr && sub->temporary)
+            subs.Remove (sub);
+    }
+    return restored;
+}
+
+/** A program that is left in the middle of a subroutine keeps what #0 to #30 hold there. */
+void LineParseCls::HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain)
+{
+    for (int number = 0; number <= 30; ++number)
+    {
+        const std::string key = std::to_string (number);
+        const double value = inner.locals.GetKeyValue (key, true, true, -1);
+        if (!std::isfinite (value))
+            continue;
+        outer.locals.SetKeyValue (key, true, true, -1, false, value);
+        if (outerIsMain)
+            modalState->namedValues.SetKeyValue (key, true, true, -1, false, value);
+    }
+}
+
+} // namespace Interpreter

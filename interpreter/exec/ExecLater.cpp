@@ -1,0 +1,29 @@
+#include "interpreter/exec/Interpreter.h"
+
+namespace Interpreter
+{
+
+static constexpr const char* missing = "Not implemented in this version";
+
+int LineParseCls::ExecComments()
+{
+    return 0;
+}
+int LineParseCls::RedirectCmds()
+{
+    return Fail ("RedirectCmds", missing);
+}
+int LineParseCls::ExecSpline()
+{
+    return Fail ("ExecCode", missing);
+}
+int LineParseCls::ExecShape()
+{
+    return Fail ("ExecCode", missing);
+}
+int LineParseCls::ExecCycleCode()
+{
+    return Fail ("ExecCode", missing);
+}
+
+} // namespace Interpreter

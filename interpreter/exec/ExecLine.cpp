@@ -1,0 +1,208 @@
+#include "app/core/Settings.h"
+#include "interpreter/exec/Interpreter.h"
+#include "interpreter/parser/CodeTables.h"
+#include "motion/engine/MachineStateProvider.h"
+
+namespace Interpreter
+{
+
+/**
+    A line runs in one fixed order, whatever the order of its words: modes, feed and speed, tables, tool, spindle,
+    coolant, outputs, offsets, comments, motion, dwell, pause. Every step sees the state that the earlier ones left.
+*/
+int LineParseCls::ExecCode()
+{
+    words.hasN = false;
+    if (inShapesCall)
+        return RedirectCmds();
+
+    if (ExecModes() != 0 || ExecTables() != 0 || ExecToolSelection() != 0)
+        return 1;
+    if (restAfterCalls)
+    {
+        KeepRestOfLine();
+        return 0;
+    }
+
+    if (ExecToolChange() != 0 || ExecSpindle() != 0 || ExecCoolant() != 0 || ExecInOut() != 0)
+        return 1;
+    DropUnknownMCode();
+    if (ExecEnables() != 0 || ExecProgramFlow() != 0)
+        return 1;
+    words.gCodes[GroupMacroCall] = -1; // the parser has made the call
+
+    if (ExecPositionDeclaration() != 0 || ExecBlending() != 0 || ExecToolOffset() != 0 || ExecToolComp() != 0 ||
+        ExecWorkOffset() != 0 || ExecAxisOffset() != 0 || ExecScale() != 0 || ExecRotation() != 0 || ExecCoordSystem() != 0)
+        return 1;
+
+    if (bracketComments.GetCount() > 0 && ExecComments() != 0)
+        return 1;
+
+    if (words.gCodes[GroupMotion] >= 0)
+    {
+        const bool isCycle = IsCycleCode (words.gCodes[GroupMotion]);
+        if (const int result = ExecMotion(); result != 0 || isCycle)
+            return result;
+    }
+
+    ExecDwell();
+    if (words.gCodes[GroupNonModal] == 530)
+        words.gCodes[GroupNonModal] = -1;
+    QueuePendingPause();
+    return 0;
+}
+
+/** The line's M-code program runs before the machine codes, offsets and moves of the line. */
+void LineParseCls::KeepRestOfLine()
+{
+    restAfterCalls = false;
+
+    auto rest = std::make_unique<ContextCls::KeptLine>();
+    rest->words = words;
+    rest->bracketComments = bracketComments;
+    rest->stopKind = stopKind;
+    rest->lineIndex = lineIndex;
+    rest->mainLine = mainLine;
+    rest->itemCount = itemCount;
+    if (ContextCls::Data* frame = frames.GetCurrent())
+        frame->keptLine = std::move (rest);
+
+    words.Clear();
+    bracketComments.Clear();
+    stopKind = -1;
+}
+
+bool LineParseCls::OfferQueuedCommand()
+{
+    MotionCmd::Data* record = FrontCommand();
+    if (record == nullptr)
+        return false;
+
+    if (commandConsumer == nullptr || commandConsumer->Command (record) != 0)
+        cmdQueue.Pop();
+    return true;
+}
+
+MotionCmd::Data* LineParseCls::FrontCommand()
+{
+    return cmdQueue.Front (services.GetSettings(), realModalState != nullptr ? realModalState->machineState : nullptr);
+}
+
+int LineParseCls::QueueBegin()
+{
+    modalState->UpdateFromMachine();
+    if (commandConsumer == nullptr)
+        return 0;
+
+    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Begin, mainLine);
+    modalState->machinePosition.ToArray (record->begin.startPosition);
+    if (MachineStateProviderCls* machine = modalState->machineState)
+        for (int axis = 0; axis < 9; ++axis)
+            record->begin.backlashState[axis] = machine->GetMotorBacklashAxis (axis);
+    cmdQueue.Push (std::move (record));
+    return 0;
+}
+
+int LineParseCls::QueueProgramEnd()
+{
+    bool stop = false;
+    if (!live)
+        StartFromLine (false, stop);
+
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::End, mainLine);
+        record->line = frames.GetCount() > 0 ? frames.GetFirst()->currentLine : mainLine;
+        cmdQueue.Push (std::move (record));
+    }
+    return 0;
+}
+
+int LineParseCls::Cmd_Pause (bool optional)
+{
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Pause, mainLine);
+        record->pause.optional = optional;
+        cmdQueue.Push (std::move (record));
+    }
+    return 0;
+}
+
+int LineParseCls::Cmd_Delay (double seconds)
+{
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Delay, mainLine);
+        record->delay.seconds = seconds;
+        cmdQueue.Push (std::move (record));
+    }
+    return 0;
+}
+
+int LineParseCls::Cmd_Synchronize (bool refreshPosition)
+{
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Synchronize, mainLine);
+        record->synchronize.refreshPosition = refreshPosition;
+        cmdQueue.Push (std::move (record));
+    }
+    return 0;
+}
+
+/** An M code that nobody knows is an error, unless the options let it pass together with its arguments. */
+void LineParseCls::DropUnknownMCode()
+{
+    if (words.mCodes[MGroupUnknown] < 0 || options.reportUndefinedMCodes)
+        return;
+    words.mCodes[MGroupUnknown] = -1;
+    ClearLetters ("XYZABCUVWIJKPQRDEHL");
+}
+
+int LineParseCls::ExecProgramFlow()
+{
+    int& code = words.mCodes[MGroupProgram];
+    switch (code)
+    {
+    case -1:
+        return 0;
+    case 0:
+        ++cmdsSincePause;
+        stopKind = 0;
+        break;
+    case 1:
+        ++cmdsSincePause;
+        if (stopKind == -1)
+            stopKind = 1;
+        break;
+    case 98:
+    case 99:
+        break;
+    default:
+        return Fail ("ExecCode", "Unexpected");
+    }
+    code = -1;
+    return 0;
+}
+
+void LineParseCls::ExecDwell()
+{
+    if (words.gCodes[GroupNonModal] != 40)
+        return;
+    if (words.P.present && words.P.value > 0.0)
+        Cmd_Delay (words.P.value);
+    words.P.present = false;
+    words.gCodes[GroupNonModal] = -1;
+}
+
+/** The pause stands behind the line's other records, so the machine stops after the motion of the line. */
+void LineParseCls::QueuePendingPause()
+{
+    if (stopKind < 0 || cmdsSincePause == 0 || modalState->inBlock)
+        return;
+    Cmd_Pause (stopKind == 1);
+    cmdsSincePause = 0;
+}
+
+} // namespace Interpreter

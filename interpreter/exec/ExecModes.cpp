@@ -1,0 +1,570 @@
+#include "interpreter/exec/ExecWords.h"
+#include "interpreter/exec/Interpreter.h"
+#include "interpreter/parser/CodeTables.h"
+
+namespace Interpreter
+{
+
+static constexpr double pi = 3.14159265358979323846;
+
+static bool IsOneOf (int code, std::initializer_list<int> codes)
+{
+    return std::find (codes.begin(), codes.end(), code) != codes.end();
+}
+
+static void Widen (double& lowest, double& highest, double value)
+{
+    lowest = std::min (lowest, value);
+    highest = std::max (highest, value);
+}
+
+/** A group whose codes only choose a value of one mode. */
+struct LineParseCls::ModeStep
+{
+    int group;
+    int (LineParseCls::*set) (int);
+    struct
+    {
+        int code, value;
+    } choices[4];
+};
+
+static const LineParseCls::ModeStep modeSteps[] = {
+    {GroupUnits, &LineParseCls::Set_Units, {{200, 1}, {700, 1}, {210, 0}, {710, 0}}},
+    {GroupPlane, &LineParseCls::Set_Plane, {{170, 0}, {180, 2}, {190, 1}, {170, 0}}},
+    {GroupDistance, &LineParseCls::Set_DistanceMode, {{900, 0}, {910, 1}, {900, 0}, {910, 1}}},
+    {GroupArcCentre, &LineParseCls::Set_DistanceModeIJK, {{901, 0}, {911, 1}, {901, 0}, {911, 1}}},
+    {GroupRotaryDistance, &LineParseCls::Set_DistanceModeABC, {{902, 0}, {912, 1}, {902, 0}, {912, 1}}},
+};
+
+static const LineParseCls::ModeStep laterModeSteps[] = {
+    {GroupLathe, &LineParseCls::Set_LatheMode, {{70, 1}, {80, 0}, {70, 1}, {80, 0}}},
+    {GroupCycleReturn, &LineParseCls::Set_CycleReturn, {{980, 1}, {990, 0}, {980, 1}, {990, 0}}},
+    {GroupPolar, &LineParseCls::Set_PolarMode, {{150, 0}, {160, 1}, {150, 0}, {160, 1}}},
+    {GroupFeedMode, &LineParseCls::Set_FeedMode, {{940, 0}, {930, 1}, {950, 2}, {940, 0}}},
+};
+
+int LineParseCls::ExecModeStep (const ModeStep& step)
+{
+    int& code = words.gCodes[step.group];
+    if (code < 0)
+        return 0;
+
+    for (const auto& choice : step.choices)
+    {
+        if (choice.code != code)
+            continue;
+        if ((this->*step.set) (choice.value) != 0)
+            return Trace ("ExecCode");
+        code = -1;
+        return 0;
+    }
+    return Fail ("ExecCode", "Unexpected");
+}
+
+int LineParseCls::ExecModes()
+{
+    for (const ModeStep& step : modeSteps)
+        if (ExecModeStep (step) != 0)
+            return 1;
+
+    if (int& code = words.mCodes[MGroupRotaryDistance]; code >= 0)
+    {
+        Set_DistanceModeABC (code == 83 ? 1 : 0);
+        code = -1;
+    }
+
+    for (const ModeStep& step : laterModeSteps)
+        if (ExecModeStep (step) != 0)
+            return 1;
+
+    return ExecFeed() != 0 || ExecSpindleMode() != 0 || ExecSpindleSpeed() != 0;
+}
+
+int LineParseCls::Set_Units (int units)
+{
+    modalState->units = units;
+    return 0;
+}
+
+int LineParseCls::Set_DistanceMode (int mode)
+{
+    modalState->distanceMode = mode;
+    return 0;
+}
+
+int LineParseCls::Set_DistanceModeIJK (int mode)
+{
+    modalState->arcCentreMode = mode;
+    return 0;
+}
+
+int LineParseCls::Set_DistanceModeABC (int mode)
+{
+    modalState->rotaryDistanceMode = mode;
+    return 0;
+}
+
+int LineParseCls::Set_LatheMode (int mode)
+{
+    modalState->latheMode = mode;
+    return 0;
+}
+
+int LineParseCls::Set_CycleReturn (int mode)
+{
+    modalState->cycleReturnMode = mode;
+    return 0;
+}
+
+int LineParseCls::Set_PolarMode (int mode)
+{
+    modalState->polarMode = mode;
+    return 0;
+}
+
+int LineParseCls::Set_FeedMode (int mode)
+{
+    modalState->feedMode = mode;
+    return 0;
+}
+
+int LineParseCls::Set_SpindleMode (int mode)
+{
+    modalState->spindleMode = mode;
+    return 0;
+}
+
+/** Some motion codes have an F of their own: a cycle's feed, a thread's pitch. */
+static bool TakesFeedWord (int motion)
+{
+    return IsOneOf (motion, {120, 130, 320, 720, 721, 722, 730, 740}) || (motion >= 810 && motion <= 890);
+}
+
+int LineParseCls::ExecFeed()
+{
+    if (!words.F.present || TakesFeedWord (words.gCodes[GroupMotion]))
+        return 0;
+    words.F.present = false;
+    if (!std::isfinite (words.F.value)) // only a preview lets a value through that is not known yet
+        return 0;
+    if (words.F.value <= 0.0)
+        return Fail ("ExecCode", "Feed rate must be positive");
+
+    // An inverse time has no length in it.
+    Set_FeedRate (modalState->feedMode == 1 ? words.F.value : modalState->UnitToMM (words.F.value));
+    return 0;
+}
+
+int LineParseCls::Set_FeedRate (double value)
+{
+    switch (modalState->feedMode)
+    {
+    case 0:
+        modalState->feedPerMinute = value;
+        Widen (progFeedMin, progFeedMax, realModalState->feedPerMinute);
+        break;
+    case 1:
+        modalState->feedInverseTime = value;
+        break;
+    case 2:
+        modalState->feedPerRevolution = value;
+        break;
+    }
+    return 0;
+}
+
+int LineParseCls::ExecSpindleMode()
+{
+    int& code = words.gCodes[GroupSpindleMode];
+    if (code < 0)
+        return 0;
+    if (code != 960 && code != 970)
+        return Fail ("ExecCode", "Unexpected");
+
+    if (code == 960)
+    {
+        if (words.D.present && words.D.value > 0.0)
+            modalState->spindleSpeedLimit = words.D.value;
+        words.D.present = false;
+    }
+    Set_SpindleMode (code == 960 ? 1 : 0);
+    code = -1;
+    return 0;
+}
+
+int LineParseCls::ExecSpindleSpeed()
+{
+    const int motion = words.gCodes[GroupMotion];
+    if (!words.S.present || IsOneOf (motion, {730, 740, 810, 820, 830, 840}))
+        return 0;
+    words.S.present = false;
+    if (!std::isfinite (words.S.value))
+        return 0;
+    if (words.S.value < 0.0)
+        return Fail ("ExecCode", "Spindle speed must be positive");
+
+    const bool surface = modalState->spindleMode == 1;
+    // Surface speeds are written in metres or feet a minute.
+    const double value = words.S.value * (surface ? (modalState->units == 1 ? 304.8 : 1000.0) : 1.0);
+
+    if (words.mCodes[MGroupSpindle] < 0)
+        return Cmd_SpindleSpeed (value) != 0 ? Trace ("ExecCode") : 0;
+    (surface ? modalState->spindleSurfaceSpeed : modalState->spindleSpeed) = value;
+    return 0;
+}
+
+/** At constant surface speed the spindle turns the faster the nearer the tool is to its axis. */
+double LineParseCls::GetSpindleRpm (double workX) const
+{
+    if (modalState->spindleMode == 0)
+        return std::abs (modalState->spindleSpeed);
+
+    const double circumference = 2.0 * pi * std::abs (workX);
+    const double limit = modalState->spindleSpeedLimit;
+    const double rpm = std::abs (modalState->spindleSurfaceSpeed) / circumference;
+    if (std::isfinite (rpm))
+        return limit > 0.0 ? std::min (rpm, limit) : rpm;
+    return modalState->spindleSurfaceSpeed != 0.0 && limit > 0.0 ? limit : 0.0;
+}
+
+void LineParseCls::QueueSpindleSpeed (double rpm)
+{
+    currentSpindleRpm = rpm;
+    if (commandConsumer == nullptr)
+        return;
+    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::SpindleCmd, mainLine);
+    record->spindleCmd.code = 3;
+    record->spindleCmd.speed = rpm;
+    cmdQueue.Push (std::move (record));
+}
+
+/** Before a move at constant surface speed: the speed that belongs to its end. */
+void LineParseCls::FollowSurfaceSpeed (const POSITION& workEnd)
+{
+    if (modalState->spindleMode != 1 || modalState->spindleState == 0)
+        return;
+    if (const double rpm = GetSpindleRpm (workEnd.X); rpm != currentSpindleRpm)
+        QueueSpindleSpeed (rpm);
+}
+
+int LineParseCls::Cmd_SpindleSpeed (double value)
+{
+    if (modalState->spindleMode == 0)
+    {
+        modalState->spindleSpeed = value;
+        Widen (progSpindleMin, progSpindleMax, realModalState->spindleSpeed);
+    }
+    else if (modalState->spindleMode == 1)
+        modalState->spindleSurfaceSpeed = value;
+    else
+        return Fail ("Cmd_SpindleSpeed", "Unexpected '%s'", "SpindleSpeed");
+
+    QueueSpindleSpeed (GetSpindleRpm (modalState->workPosition.X));
+    return 0;
+}
+
+int LineParseCls::Cmd_Spindle (int state)
+{
+    modalState->spindleState = state;
+    currentSpindleRpm = GetSpindleRpm (modalState->workPosition.X);
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Spindle, mainLine);
+        record->spindle.direction = state == 0 ? 0 : state == 1 ? 1 : -1;
+        record->spindle.speed = currentSpindleRpm;
+        cmdQueue.Push (std::move (record));
+    }
+    return 0;
+}
+
+void LineParseCls::CountMachineCommand()
+{
+    if (commandConsumer != nullptr)
+        ++cmdsSincePause;
+}
+
+int LineParseCls::ExecSpindle()
+{
+    int& code = words.mCodes[MGroupSpindle];
+    if (code < 0)
+        return 0;
+    CountMachineCommand();
+    Cmd_Spindle (code == 3 ? 1 : code == 4 ? 2 : 0);
+    code = -1;
+    return 0;
+}
+
+int LineParseCls::ExecCoolant()
+{
+    int &off = words.mCodes[MGroupCoolantOff], &mist = words.mCodes[MGroupMist], &flood = words.mCodes[MGroupFlood];
+    if (off < 0 && mist < 0 && flood < 0)
+        return 0;
+    CountMachineCommand();
+
+    if (off >= 0)
+    {
+        Cmd_CoolantMist (false);
+        Cmd_CoolantFlood (false);
+    }
+    const bool switchOn = words.P.present && words.P.value > 0.0; // M17 and M18 switch by P
+    if (mist >= 0)
+        Cmd_CoolantMist (mist == 7 || switchOn);
+    if (flood >= 0)
+        Cmd_CoolantFlood (flood == 8 || switchOn);
+    if (mist == 17 || flood == 18)
+        words.P.present = false;
+    off = mist = flood = -1;
+    return 0;
+}
+
+void LineParseCls::QueueSwitch (int type, bool on)
+{
+    if (commandConsumer == nullptr)
+        return;
+    CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
+    record->onOff.on = on;
+    cmdQueue.Push (std::move (record));
+}
+
+int LineParseCls::Cmd_CoolantMist (bool on)
+{
+    modalState->mistOn = on;
+    QueueSwitch (MotionCmd::CoolantMist, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_CoolantFlood (bool on)
+{
+    modalState->floodOn = on;
+    QueueSwitch (MotionCmd::CoolantFlood, on);
+    return 0;
+}
+
+int LineParseCls::ExecToolSelection()
+{
+    if (!words.T.present)
+        return 0;
+    int tool = -1;
+    if (!ToInteger (words.T.value, tool))
+        return Fail ("ExecCode", "Tool number is not valid");
+    if (Set_ToolSelected (tool) != 0)
+        return Trace ("ExecCode");
+    words.T.present = false;
+    return 0;
+}
+
+int LineParseCls::ExecToolChange()
+{
+    int& code = words.mCodes[MGroupTool];
+    if (code < 0)
+        return 0;
+    CountMachineCommand();
+
+    if (code == 61)
+    {
+        int tool = -1;
+        if (!ToInteger (words.Q.value, tool))
+            return Fail ("ExecCode", "Tool number is not valid");
+        if (Set_ToolSet (tool) != 0)
+            return Trace ("ExecCode");
+        words.Q.present = false;
+    }
+    else
+        Set_ToolChange();
+
+    if (bracketComments.GetCount() > 0)
+        modalState->toolChangeName = FirstCommentExpanded();
+    code = -1;
+    return 0;
+}
+
+int LineParseCls::Set_ToolSelected (int tool)
+{
+    if (tool < 0 || tool > 999)
+        return Fail ("Set_ToolSelected", "Tool number is not valid");
+    modalState->selectedTool = tool;
+    return 0;
+}
+
+int LineParseCls::Set_ToolChange()
+{
+    modalState->currentTool = modalState->selectedTool;
+    modalState->toolChangeName.clear();
+    return 0;
+}
+
+int LineParseCls::Set_ToolSet (int tool)
+{
+    if (tool < 0 || tool > 999)
+        return Fail ("Set_ToolSet", "Tool number is not valid");
+    modalState->currentTool = tool;
+    modalState->toolChangeName.clear();
+    return 0;
+}
+
+int LineParseCls::ExecEnables()
+{
+    int& code = words.mCodes[MGroupEnables];
+    if (code < 0)
+        return 0;
+
+    const bool on = words.P.value > 0.000001;
+    switch (code)
+    {
+    case 48:
+    case 49:
+        Cmd_OverrideEnable (code == 48);
+        code = -1;
+        return 0;
+    case 50:
+        Cmd_FeedOverrideEnable (on);
+        break;
+    case 51:
+        Cmd_SpindleOverrideEnable (on);
+        break;
+    case 53:
+        Cmd_PauseEnable (on);
+        break;
+    case 54:
+        Cmd_THC (on, words.R.present && std::abs (words.R.value) >= 1.0, words.Q.present ? words.Q.value : 0.0);
+        words.Q.present = words.R.present = false;
+        break;
+    case 55:
+        Cmd_TransformationEnable (on);
+        break;
+    case 56:
+        Cmd_WarpEnable (on);
+        break;
+    case 57:
+        Cmd_SwapEnable (on);
+        break;
+    case 58:
+        Cmd_MetaEnable (on);
+        break;
+    default:
+        return Fail ("ExecCode", "Unexpected");
+    }
+    words.P.present = false;
+    code = -1;
+    return 0;
+}
+
+void LineParseCls::QueueOption (int kind, bool value, double rate, bool flag)
+{
+    if (commandConsumer == nullptr)
+        return;
+    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Option, mainLine);
+    record->option.option = kind;
+    record->option.value = value;
+    record->option.rate = rate;
+    record->option.flag2 = flag;
+    cmdQueue.Push (std::move (record));
+
+    // A spindle that was overridden goes back to its programmed speed.
+    if (kind == MotionCmd::OptionOverrides || kind == MotionCmd::OptionSpindleOverride)
+        QueueSpindleSpeed (GetSpindleRpm (modalState->workPosition.X));
+}
+
+int LineParseCls::Cmd_OverrideEnable (bool on)
+{
+    modalState->feedOverrideEnabled = modalState->spindleOverrideEnabled = on;
+    QueueOption (MotionCmd::OptionOverrides, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_FeedOverrideEnable (bool on)
+{
+    modalState->feedOverrideEnabled = on;
+    QueueOption (MotionCmd::OptionSpeedOverride, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_SpindleOverrideEnable (bool on)
+{
+    modalState->spindleOverrideEnabled = on;
+    QueueOption (MotionCmd::OptionSpindleOverride, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_PauseEnable (bool on)
+{
+    modalState->pauseEnabled = on;
+    QueueOption (MotionCmd::OptionPause, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_THC (bool on, bool flag, double value)
+{
+    modalState->thcOn = on;
+    modalState->thcValue = value;
+    modalState->thcFlag = flag;
+    QueueOption (MotionCmd::OptionDevice, on, value / 60.0, flag);
+    return 0;
+}
+
+int LineParseCls::Cmd_TransformationEnable (bool on)
+{
+    modalState->transformOn = on;
+    QueueOption (6, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_MetaEnable (bool on)
+{
+    modalState->metaOn = on;
+    QueueOption (7, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_WarpEnable (bool on)
+{
+    modalState->warpOn = on;
+    QueueOption (8, on);
+    return 0;
+}
+
+int LineParseCls::Cmd_SwapEnable (bool on)
+{
+    modalState->axisSwapOn = on;
+    QueueOption (9, on);
+    return 0;
+}
+
+int LineParseCls::ExecBlending()
+{
+    int& code = words.gCodes[GroupBlending];
+    switch (code)
+    {
+    case -1:
+        return 0;
+    case 610:
+    case 611:
+        Cmd_MotionMode (1, 0.0);
+        break;
+    case 640:
+        Cmd_MotionMode (0, words.P.present ? modalState->UnitToMM (words.P.value) : 0.0);
+        words.P.present = false;
+        break;
+    default:
+        return Fail ("ExecCode", "Unexpected");
+    }
+    code = -1;
+    return 0;
+}
+
+int LineParseCls::Cmd_MotionMode (int mode, double tolerance)
+{
+    modalState->blendMode = mode;
+    modalState->blendTolerance = std::isfinite (tolerance) && tolerance > 0.0 ? tolerance : 0.0;
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MotionMode, mainLine);
+        record->motionMode.blend = mode == 0;
+        record->motionMode.tolerance = mode == 0 ? modalState->blendTolerance : 0.0;
+        cmdQueue.Push (std::move (record));
+    }
+    return 0;
+}
+
+} // namespace Interpreter

@@ -1,0 +1,391 @@
+#include "app/core/Settings.h"
+#include "interpreter/exec/ArcCentre.h"
+#include "interpreter/exec/ExecWords.h"
+#include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/MoveGeometry.h"
+#include "interpreter/parser/CodeTables.h"
+
+namespace Interpreter
+{
+
+static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+
+int LineParseCls::ExecMotion()
+{
+    int& code = words.gCodes[GroupMotion];
+    if (code != 800)
+        ++modalState->motionLineCount;
+    // The moves of a cycle's own program run one frame deeper and leave it alone.
+    if ((code == 800 || code != cycles.cycleCode) && cycles.callLevel >= frames.GetCount())
+        cycles.Reset();
+    if (code == toolOffsetRapid)
+        return ExecToolOffsetRapid();
+
+    if (code == 0 || code == 10)
+        return ExecStraight();
+    if (code == 20 || code == 30)
+        return ExecArc();
+    if (code == 280 || code == 300)
+        return ExecReference();
+    if (code == 310 || (code >= 381 && code <= 385))
+        return ExecProbe();
+    if (code == 320 || code == 330 || code == 331)
+        return ExecSynchronised();
+    if (code >= 50 && code <= 53)
+        return ExecSpline();
+    if (code >= 60 && code <= 63)
+        return ExecShape();
+    if (IsCycleCode (code))
+        return ExecCycleCode();
+    if (code != 800)
+        return Fail ("ExecCode", "Unexpected");
+
+    cycles.Reset();
+    FinishMotion ("");
+    return 0;
+}
+
+/** The axis words beside G43 are a rapid move of this line; the lines that follow go on with the motion before it. */
+int LineParseCls::ExecToolOffsetRapid()
+{
+    const int modalMotion = modalState->motionMode;
+    words.gCodes[GroupMotion] = 0;
+    if (ExecStraight() != 0)
+        return 1;
+    if (modalMotion <= 30)
+        modalState->motionMode = modalMotion;
+    return 0;
+}
+
+bool LineParseCls::IsCycleCode (int motion)
+{
+    return motion == 120 || motion == 130 || (motion >= 720 && motion <= 790) || (motion >= 810 && motion <= 890);
+}
+
+/** The motion is done: its code becomes the modal one, its words are used up. */
+void LineParseCls::FinishMotion (const char* usedLetters)
+{
+    int& code = words.gCodes[GroupMotion];
+    modalState->motionMode = code;
+    ClearLetters (usedLetters);
+    code = -1;
+}
+
+bool LineParseCls::TakeMachineCoords()
+{
+    const bool machineCoords = words.gCodes[GroupNonModal] == 530;
+    if (machineCoords)
+        words.gCodes[GroupNonModal] = -1;
+    return machineCoords;
+}
+
+/** Where the axis and polar words of the line lead. */
+int LineParseCls::FindLineEnd (bool machineCoords, MoveEnd& end)
+{
+    const double angleWord = words.PolarAngle.present ? words.PolarAngle.value : unset;
+    const double distanceWord = words.PolarDist.present ? words.PolarDist.value : unset;
+
+    POSITION axisWords;
+    double angle = unset, distance = unset;
+    if (modalState->SplitPlaneCoords (AxisWordsPosition (unset), axisWords, angle, distance, angleWord, distanceWord))
+        return Trace ("ExecCode");
+    modalState->CycleValuesToMM (axisWords, axisWords, angle, distance, angle, distance);
+
+    if (FindEndPos (machineCoords, true, true, axisWords, end.work, angle, distance, end.machine, end.program) != 0)
+        return Trace ("ExecCode");
+    return 0;
+}
+
+// ---- G0, G1 ----
+
+int LineParseCls::ExecStraight()
+{
+    CountMachineCommand();
+    const bool machineCoords = TakeMachineCoords();
+    if (UseAxisByIndex() != 0)
+        return 1;
+
+    MoveEnd end;
+    if (FindLineEnd (machineCoords, end) != 0)
+        return 1;
+    if (Cmd_MotionStraight (machineCoords, words.gCodes[GroupMotion] == 0, end.work, end.machine) != 0)
+        return Trace ("ExecCode");
+    FinishMotion ("XYZABCUVW@^EH");
+    return 0;
+}
+
+int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
+                           bool spindleSynchronised)
+{
+    MotionCmd::MoveData& move = record.move;
+    start.ToArray (move.startPosition);
+    end.ToArray (move.endPosition);
+
+    const bool polar = words.PolarAngle.present || words.PolarDist.present;
+    for (int axis = 0; axis < axisCount; ++axis)
+        move.axisGiven[axis] = words.Axis (axis).present || (polar && axis < 2);
+
+    if (record.type == MotionCmd::MoveTraverse)
+    {
+        move.speedMode = MotionCmd::SpeedPerMinute;
+        move.feedRate = services.GetSettings().speedTraverse;
+        move.speed = move.feedRate / 60.0;
+        return 0;
+    }
+    if (spindleSynchronised)
+    {
+        move.speed = GetMeasuredSpindleSpeed (services.GetSettings(), realModalState->machineState) * move.feedRate / 60.0;
+        return 0;
+    }
+
+    move.speedMode = modalState->feedMode;
+    switch (modalState->feedMode)
+    {
+    case MotionCmd::SpeedPerMinute:
+        move.feedRate = modalState->feedPerMinute;
+        move.speed = move.feedRate / 60.0;
+        break;
+    case MotionCmd::SpeedInverseTime:
+        move.feedRate = modalState->feedInverseTime * inverseTimeFactor;
+        if (!std::isfinite (move.feedRate) || move.feedRate <= 0.0)
+            return Fail ("SetMove", "Inverse time move without %s word is not valid", "F");
+        break;
+    case MotionCmd::SpeedPerRevolution:
+        move.feedRate = modalState->feedPerRevolution;
+        // The move geometry makes a path speed of both.
+        move.spindleSpeed = modalState->spindleMode == 1 ? currentSpindleRpm : modalState->spindleSpeed;
+        break;
+    }
+    return 0;
+}
+
+int LineParseCls::QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end,
+                                 double inverseTimeFactor)
+{
+    CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
+    record->move.moveNumber = moveCounter;
+    if (SetMove (*record, start, end, inverseTimeFactor, false) != 0)
+        return Trace (method);
+    cmdQueue.Push (std::move (record));
+    return 0;
+}
+
+int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
+                                      double inverseTimeFactor)
+{
+    const MotionCmd::Type type = rapid ? MotionCmd::MoveTraverse : MotionCmd::MoveLine;
+    const double oldWarp = modalState->warpOffset;
+
+    POSITION flatEnd, end;
+    ApplyTransform (machineCoords, machineEnd, flatEnd);
+    ApplyMeta (machineCoords, flatEnd, flatEnd);
+    ApplyWarpOffset (machineCoords, flatEnd, end);
+    FollowSurfaceSpeed (workEnd);
+
+    if (!modalState->warpOffsetValid)
+    {
+        ++moveCounter;
+        if (QueueStraight ("Cmd_MotionStraight", type, modalState->machinePosition, end, inverseTimeFactor) != 0)
+            return 1;
+    }
+    else
+    {
+        // Short pieces follow the measured surface.
+        std::vector<POSITION> points{modalState->machinePosition};
+        POSITION flatStart = modalState->machinePosition;
+        flatStart.Z -= oldWarp;
+        modalState->warpPoints.SplitMove (points, flatStart, flatEnd, !rapid, modalState->warpOffset,
+                                          services.GetSettings().warpResolution);
+        end = flatEnd;
+        end.Z += modalState->warpOffset;
+        if (points.size() == 1 || points.back() != end)
+            points.push_back (end);
+
+        for (size_t i = 1; i < points.size(); ++i)
+        {
+            if (i + 1 == points.size())
+                ++moveCounter;
+            if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i],
+                               inverseTimeFactor * (double)(points.size() - 1)) != 0)
+                return 1;
+        }
+    }
+
+    modalState->workPosition = workEnd;
+    modalState->machinePosition = end;
+    return 0;
+}
+
+// ---- G28, G30 ----
+
+int LineParseCls::ExecReference()
+{
+    const bool first = words.gCodes[GroupMotion] == 280;
+    if (modalState->toolCompMode != 0)
+        return Fail ("ExecCode", "Tool compensation can not be used with %s", first ? "G28" : "G30");
+    CountMachineCommand();
+    const bool machineCoords = TakeMachineCoords();
+
+    MoveEnd end;
+    if (FindLineEnd (machineCoords, end) != 0)
+        return 1;
+
+    // Without axis words every axis goes home.
+    const POSITION& named = end.program.HasAnyValid() ? end.program : end.work;
+    POSITION home = POSITION::SelectWhereValid (first ? modalState->home1 : modalState->home2, named);
+
+    if (Cmd_MotionStraight (machineCoords, false, end.work, end.machine) != 0)
+        return Trace ("ExecCode");
+    home.FillInvalid (modalState->machinePosition);
+    if (Cmd_MotionStraight (true, true, modalState->ToWork (home), home) != 0)
+        return Trace ("ExecCode");
+    FinishMotion ("XYZABCUVW@^");
+    return 0;
+}
+
+// ---- G31, G38.x ----
+
+int LineParseCls::ExecProbe()
+{
+    const int code = words.gCodes[GroupMotion], probeMode = code == 310 ? 2 : code - 380;
+    if (modalState->toolCompMode != 0)
+        return Fail ("ExecCode", "Tool compensation can not be used with %s",
+                     ("G" + (code == 310 ? std::string ("31") : "38." + std::to_string (probeMode))).c_str());
+    CountMachineCommand();
+    bool machineCoords = TakeMachineCoords();
+    if (UseAxisByIndex() != 0)
+        return 1;
+
+    MoveEnd end;
+    if (probeMode == 1)
+    {
+        // A search: the words only tell the directions.
+        machineCoords = true;
+        POSITION target = POSITION::Invalid();
+        for (int axis = 0; axis < axisCount; ++axis)
+            if (const LineWord& word = words.Axis (axis); word.present)
+                target.values[axis] = modalState->machinePosition.values[axis] + (word.value > 0.0   ? 1e5
+                                                                                  : word.value < 0.0 ? -1e5
+                                                                                                     : 0.0);
+        if (FindEndPos (true, false, true, target, end.work, unset, unset, end.machine, end.program) != 0)
+            return Trace ("ExecCode");
+    }
+    else if (FindLineEnd (machineCoords, end) != 0)
+        return 1;
+
+    if (Cmd_MotionProbe (machineCoords, end.work, end.machine, probeMode) != 0)
+        return Trace ("ExecCode");
+    ClearLetters ("XYZABCUVW@^HE");
+    words.gCodes[GroupMotion] = -1;
+    return 0;
+}
+
+LineParseCls::TargetSteps LineParseCls::TakeTargetSteps() const
+{
+    return {modalState->transformApplied, modalState->metaApplied, modalState->warpOffsetValid, modalState->warpOffset};
+}
+
+void LineParseCls::RestoreTargetSteps (const TargetSteps& steps)
+{
+    modalState->transformApplied = steps.transform;
+    modalState->metaApplied = steps.meta;
+    modalState->warpOffsetValid = steps.warp;
+    modalState->warpOffset = steps.warpOffset;
+}
+
+/** The interpreter's position stays at the start: the machine tells where the probe has tripped. */
+int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const POSITION& machineEnd, int probeMode)
+{
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record probe = cmdQueue.Make (MotionCmd::Probe, mainLine);
+        probe->probe.probeMode = probeMode;
+        cmdQueue.Push (std::move (probe));
+    }
+
+    POSITION end;
+    const TargetSteps before = TakeTargetSteps();
+    ApplyTransform (machineCoords, machineEnd, end);
+    ApplyMeta (machineCoords, end, end);
+    ApplyWarpOffset (machineCoords, end, end);
+    RestoreTargetSteps (before);
+
+    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MoveLine, mainLine);
+    record->needsStop = 1;
+    record->move.moveNumber = ++moveCounter;
+    if (SetMove (*record, modalState->machinePosition, end, 1.0, false) != 0)
+        return Trace ("Cmd_MotionProbe");
+    record->expectEvent = 1;
+    record->move.probeMode = probeMode;
+    record->move.limitKind = 3;
+    cmdQueue.Push (std::move (record));
+
+    return Cmd_Synchronize (true);
+}
+
+// ---- G32, G33, G33.1 ----
+
+int LineParseCls::ExecSynchronised()
+{
+    const int code = words.gCodes[GroupMotion];
+    CountMachineCommand();
+    const bool machineCoords = TakeMachineCoords();
+    if (UseAxisByIndex() != 0)
+        return 1;
+
+    MoveEnd end;
+    if (FindLineEnd (machineCoords, end) != 0)
+        return 1;
+
+    const bool tapping = code == 331;
+    LineWord& pitchWord = code == 320 ? words.F : words.K;
+    if (!pitchWord.present)
+        return Fail ("ExecCode", "Command '%s' without required '%s' word",
+                     code == 320 ? "G32"
+                     : tapping   ? "G33.1"
+                                 : "G33",
+                     code == 320 ? "F" : "K");
+    const double pitch = modalState->UnitToMM (pitchWord.value);
+    const int value = tapping && words.P.present ? ToInteger (std::trunc (words.P.value)) : 0;
+    pitchWord.present = false;
+    if (tapping)
+        words.P.present = false;
+    if (!(pitch > 0.0) || !std::isfinite (pitch))
+        return Fail ("ExecCode", "Feed rate must be positive");
+
+    if (Cmd_MotionSync (machineCoords, end.work, end.machine, tapping, value, pitch) != 0)
+        return Trace ("ExecCode");
+    FinishMotion ("XYZABCUVW@^EH");
+    return 0;
+}
+
+int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, bool tapping,
+                                  int value, double pitch)
+{
+    POSITION end;
+    const TargetSteps before = TakeTargetSteps();
+    ApplyTransform (machineCoords, machineEnd, end);
+    ApplyMeta (machineCoords, end, end);
+    ApplyWarpOffset (machineCoords, end, end);
+    FollowSurfaceSpeed (workEnd);
+
+    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MoveLine, mainLine);
+    record->move.moveNumber = ++moveCounter;
+    record->move.feedRate = pitch;
+    record->move.speedMode = tapping ? MotionCmd::SpeedTapping : MotionCmd::SpeedSynchronised;
+    record->move.spindleSpeed = value;
+    if (SetMove (*record, modalState->machinePosition, end, 1.0, true) != 0)
+        return Trace ("Cmd_MotionSync");
+    cmdQueue.Push (std::move (record));
+
+    if (tapping) // the tap comes back to its start
+        RestoreTargetSteps (before);
+    else
+    {
+        modalState->workPosition = workEnd;
+        modalState->machinePosition = end;
+    }
+    return 0;
+}
+
+} // namespace Interpreter

@@ -1,0 +1,390 @@
+#include "interpreter/exec/ExecWords.h"
+#include "interpreter/exec/Interpreter.h"
+#include "interpreter/parser/CodeTables.h"
+
+namespace Interpreter
+{
+
+static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+static constexpr const char* planeNames[] = {"Plane XY", "Plane YZ", "Plane ZX"};
+
+// ---- Plane and tool ----
+
+int LineParseCls::Set_Plane (int plane)
+{
+    if (modalState->toolCompMode != 0 && plane != PlaneXY)
+        return Fail ("Set_Plane", "Tool compensation can not be used with %s", planeNames[plane]);
+
+    modalState->plane = plane;
+    if (!isNearZero (modalState->rotationAngleXYZ) || !isNearZero (modalState->rotationAngleUVW))
+        RecomputeWorkPosition();
+    return 0;
+}
+
+int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
+{
+    if (modalState->plane != PlaneXY)
+        return Fail ("Cmd_ToolCompensation", "Tool compensation can not be used with %s", planeNames[modalState->plane]);
+
+    CutterCompCls& compensation = cmdQueue.GetCompensation();
+    const bool starts = mode == 1 || mode == 2;
+    const int side = mode == 1 ? 1 : -1;
+
+    // Another side or diameter ends the running compensation first, or the tool would stay on the old side.
+    const bool changes = compensation.IsActive() && (compensation.GetSide() != (diameter < 0.0 ? -side : side) ||
+                                                     compensation.GetToolRadius() != 0.5 * std::abs (diameter));
+    if (mode == 0 || (starts && changes))
+    {
+        // The tool stands where its compensated path has ended.
+        if (compensation.IsActive() && compensation.FinishCompensation() > 0)
+        {
+            modalState->machinePosition.X = compensation.GetLastOut().x;
+            modalState->machinePosition.Y = compensation.GetLastOut().y;
+            RecomputeWorkPosition();
+        }
+    }
+    if (starts && !compensation.IsActive() &&
+        !compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y}, side, diameter) &&
+        std::abs (diameter) >= 1e-7)
+        return Fail ("Cmd_ToolCompensation", "Not implemented in this version");
+
+    modalState->toolCompMode = mode;
+    modalState->toolCompDiameter = diameter;
+    return 0;
+}
+
+int LineParseCls::ExecToolComp()
+{
+    int& code = words.gCodes[GroupToolComp];
+    if (code < 0)
+        return 0;
+
+    double diameter = 0.0;
+    switch (code)
+    {
+    case 400:
+        break;
+    case 410:
+    case 420:
+    {
+        const int tool = words.D.present ? ToInteger (words.D.value) : modalState->currentTool;
+        if (const ToolTableEntry* entry = modalState->toolTable.Find (tool))
+            diameter = entry->diameter;
+        break;
+    }
+    case 411:
+    case 421:
+        diameter = words.D.present ? modalState->UnitToMM (words.D.value) : 0.0;
+        words.L.present = false;
+        break;
+    default:
+        return Fail ("ExecCode", "Unexpected");
+    }
+
+    // Without a usable diameter G41 and G42 switch off.
+    const bool on = std::isfinite (diameter) && diameter > 0.0;
+    if (Cmd_ToolCompensation (!on ? 0 : code < 420 ? 1 : 2, on ? diameter : 0.0) != 0)
+        return Trace ("ExecCode");
+    if (code != 400)
+        words.D.present = false;
+    code = -1;
+    return 0;
+}
+
+int LineParseCls::Set_ToolOffsetEnabled (bool on)
+{
+    if (modalState->toolOffsetOn != on)
+    {
+        modalState->toolOffsetOn = on;
+        RecomputeWorkPosition();
+    }
+    return 0;
+}
+
+int LineParseCls::Set_ToolOffset (const POSITION& offsets)
+{
+    if (!IsToolOffsetFrozen())
+    {
+        modalState->toolOffset.SetValid (offsets);
+        RecomputeWorkPosition();
+    }
+    return 0;
+}
+
+int LineParseCls::ExecToolOffset()
+{
+    int& code = words.gCodes[GroupToolOffset];
+    switch (code)
+    {
+    case -1:
+        return 0;
+    case 430:
+    case 440:
+    {
+        const int tool = words.H.present ? ToInteger (words.H.value) : modalState->currentTool;
+        if (words.H.present && tool == 0)
+        {
+            Set_ToolOffsetEnabled (true); // with the offset that is there
+            words.H.present = false;
+            break;
+        }
+        if (tool < 0)
+            return Fail ("ExecCode", "Tool number is not valid");
+
+        const ToolTableEntry* entry = modalState->toolTable.Find (tool);
+        modalState->toolOffsetSign = code == 430 ? 1 : -1;
+        modalState->toolOffsetTool = words.H.present ? tool : -1;
+        Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
+        Set_ToolOffsetEnabled (true);
+        words.H.present = false;
+        break;
+    }
+    case 431:
+    case 441:
+        modalState->toolOffsetSign = code == 431 ? 1 : -1;
+        modalState->toolOffsetTool = -1;
+        Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);
+        Set_ToolOffsetEnabled (true);
+        ClearLetters ("XYZABCUVW");
+        break;
+    case 490:
+        Set_ToolOffsetEnabled (false);
+        break;
+    default:
+        return Fail ("ExecCode", "Unexpected");
+    }
+    code = -1;
+    return 0;
+}
+
+// ---- Offsets between program and machine ----
+
+int LineParseCls::Set_WorkOffset (const POSITION& values)
+{
+    modalState->workOffset.SetValid (values);
+    RecomputeWorkPosition();
+    return 0;
+}
+
+/** The current position then reads the given values. */
+int LineParseCls::Set_WorkOffsetFromPosition (const POSITION& values)
+{
+    return Set_WorkOffset (modalState->workPosition + modalState->workOffset.ValidOrZero() - values);
+}
+
+int LineParseCls::Set_AxisOffset (const POSITION& values)
+{
+    modalState->axisOffset.SetValid (values);
+    RecomputeWorkPosition();
+    return 0;
+}
+
+int LineParseCls::ExecWorkOffset()
+{
+    int& code = words.gCodes[GroupWorkOffset];
+    if (code < 0)
+        return 0;
+    if (code != 920 && code != 921)
+        return Fail ("ExecCode", "Unexpected");
+    if (UseAxisByIndex() != 0)
+        return 1;
+
+    POSITION values = AxisWordsInMM();
+    if (words.gCodes[GroupNonModal] == 530)
+    {
+        // The words are machine coordinates.
+        POSITION machine = values;
+        machine.FillInvalid (modalState->machinePosition);
+        values = POSITION::SelectWhereValid (modalState->ToWork (machine), values);
+        words.gCodes[GroupNonModal] = -1;
+    }
+
+    if (code == 920)
+        Set_WorkOffsetFromPosition (values);
+    else
+        Set_WorkOffset (values.HasAnyValid() ? values : POSITION());
+    ClearLetters ("XYZABCUVWEH");
+    code = -1;
+    return 0;
+}
+
+int LineParseCls::ExecAxisOffset()
+{
+    int& code = words.gCodes[GroupAxisOffset];
+    if (code < 0)
+        return 0;
+    if (code != 520 && code != 521)
+        return Fail ("ExecCode", "Unexpected");
+
+    if (code == 520)
+    {
+        Set_AxisOffset (AxisWordsInMM());
+        ClearLetters ("XYZABCUVW");
+    }
+    else
+        Set_AxisOffset (POSITION());
+    code = -1;
+    return 0;
+}
+
+// ---- Scaling and rotation ----
+
+int LineParseCls::Set_AxisScaleXYZ (const VECTOR& centre, const VECTOR& factors)
+{
+    modalState->scaleCentreXYZ = centre;
+    modalState->scaleXYZ = factors;
+    RecomputeWorkPosition();
+    return 0;
+}
+
+int LineParseCls::Set_AxisScaleUVW (const VECTOR& centre, const VECTOR& factors)
+{
+    modalState->scaleCentreUVW = centre;
+    modalState->scaleUVW = factors;
+    RecomputeWorkPosition();
+    return 0;
+}
+
+int LineParseCls::Set_AxisRotationXYZ (const VECTOR& centre, double angle)
+{
+    modalState->rotationCentreXYZ = centre;
+    modalState->rotationAngleXYZ = angle;
+    RecomputeWorkPosition();
+    return 0;
+}
+
+int LineParseCls::Set_AxisRotationUVW (const VECTOR& centre, double angle)
+{
+    modalState->rotationCentreUVW = centre;
+    modalState->rotationAngleUVW = angle;
+    RecomputeWorkPosition();
+    return 0;
+}
+
+static VECTOR WordVector (const LineWord& x, const LineWord& y, const LineWord& z, double absent)
+{
+    return {x.present ? x.value : absent, y.present ? y.value : absent, z.present ? z.value : absent};
+}
+
+int LineParseCls::ExecScale()
+{
+    int& code = words.gCodes[GroupScale];
+    if (code < 0)
+        return 0;
+    if (code == 500)
+    {
+        Set_AxisScaleXYZ (VECTOR::Zero(), VECTOR::One());
+        Set_AxisScaleUVW (VECTOR::Zero(), VECTOR::One());
+        code = -1;
+        return 0;
+    }
+    if (code != 510)
+        return Fail ("ExecCode", "Unexpected");
+
+    const bool xyz = words.X.present || words.Y.present || words.Z.present;
+    const bool uvw = words.U.present || words.V.present || words.W.present;
+    const bool ijk = words.I.present || words.J.present || words.K.present;
+    if (xyz && uvw)
+        return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "XYZ", "UVW");
+    if (ijk && words.P.present)
+        return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "IJK", "P");
+
+    // Nothing can be scaled back from a factor of 0.
+    for (const char* letter = words.P.present ? "P" : "IJK"; *letter != 0; ++letter)
+        if (const LineWord* word = words.Find (*letter); word->present && !(std::abs (word->value) >= 1e-9))
+            return Fail ("ExecCode", "Invalid number %s", std::string (1, *letter).c_str());
+
+    const VECTOR centreXYZ = modalState->VectorToMM (WordVector (words.X, words.Y, words.Z, 0.0));
+    const VECTOR centreUVW = modalState->VectorToMM (WordVector (words.U, words.V, words.W, 0.0));
+    const VECTOR factors = words.P.present ? VECTOR::One() * words.P.value : WordVector (words.I, words.J, words.K, 1.0);
+    if (words.P.present || !uvw)
+        Set_AxisScaleXYZ (centreXYZ, factors);
+    if (words.P.present || uvw)
+        Set_AxisScaleUVW (centreUVW, factors);
+
+    ClearLetters ("XYZUVWIJKP");
+    code = -1;
+    return 0;
+}
+
+int LineParseCls::ExecRotation()
+{
+    int& code = words.gCodes[GroupRotation];
+    if (code < 0)
+        return 0;
+    if (code == 690)
+    {
+        Set_AxisRotationXYZ (VECTOR::Zero(), 0.0);
+        Set_AxisRotationUVW (VECTOR::Zero(), 0.0);
+        code = -1;
+        return 0;
+    }
+    if (code != 680)
+        return Fail ("ExecCode", "Unexpected");
+
+    const bool uvw = words.U.present || words.V.present || words.W.present;
+    if (uvw && (words.X.present || words.Y.present || words.Z.present))
+        return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "XYZ", "UVW");
+
+    const double angle = words.R.present ? words.R.value : 0.0;
+    if (uvw)
+        Set_AxisRotationUVW (modalState->VectorToMM (WordVector (words.U, words.V, words.W, 0.0)), angle);
+    else
+        Set_AxisRotationXYZ (modalState->VectorToMM (WordVector (words.X, words.Y, words.Z, 0.0)), angle);
+    ClearLetters ("XYZUVWR");
+    code = -1;
+    return 0;
+}
+
+// ---- Coordinate systems ----
+
+int LineParseCls::Set_CoordinateSystemSelected (unsigned number)
+{
+    if (number < 1 || number > 999)
+        return Fail ("Set_CoordinateSystemSelected", "Coordinate system number is not valid");
+
+    const CoordSysTableEntry* entry = modalState->coordSysTable.Find ((int)number);
+    modalState->coordSysOffset = entry != nullptr ? entry->offsets : POSITION();
+    modalState->coordSysRotation = entry != nullptr ? entry->rotation : 0.0;
+    modalState->coordSys = (int)number;
+    RecomputeWorkPosition();
+    return 0;
+}
+
+int LineParseCls::ExecCoordSystem()
+{
+    int& code = words.gCodes[GroupCoordSystem];
+    if (code < 0)
+        return 0;
+
+    int number = 0;
+    if (code == 541)
+    {
+        if (words.P.present)
+            number = ToInteger (words.P.value);
+        if (words.P.present && (number < 1 || number > 993))
+            return Fail ("ExecCode", "Coordinate system number is not valid");
+        number = words.P.present ? number + 6 : 0;
+    }
+    else if (code == 590 && words.P.present)
+    {
+        number = ToInteger (words.P.value);
+        if (number < 1 || number > 999)
+            return Fail ("ExecCode", "Coordinate system number is not valid");
+    }
+    else if (code >= 540 && code <= 590 && code % 10 == 0)
+        number = code / 10 - 53;
+    else if (code >= 591 && code <= 593)
+        number = code - 584;
+    else
+        return Fail ("ExecCode", "Unexpected");
+
+    if (number > 0 && Set_CoordinateSystemSelected ((unsigned)number) != 0)
+        return Trace ("ExecCode");
+    if (code == 541 || code == 590)
+        words.P.present = false;
+    code = -1;
+    return 0;
+}
+
+} // namespace Interpreter

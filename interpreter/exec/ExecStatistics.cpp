@@ -1,0 +1,137 @@
+#include "app/core/Settings.h"
+#include "interpreter/exec/Interpreter.h"
+
+namespace Interpreter
+{
+
+static constexpr double pi = 3.14159265358979323846;
+
+/** The lowest of the path's own limit and those of the axes that move. */
+static double LowestLimit (double pathLimit, const double* axisLimits, const uint8_t* axisGiven, int group)
+{
+    double limit = pathLimit;
+    for (int axis = 3 * group; axis < 3 * group + 3; ++axis)
+        if (axisGiven[axis] != 0 && axisLimits[axis] > 0.0)
+            limit = std::min (limit, axisLimits[axis]);
+    return limit;
+}
+
+/** Two estimates: with blended corners, and with a stop at every corner. */
+void LineParseCls::AddMoveTime (const MotionCmd::MoveData& move, double length)
+{
+    const SettingsStruct& settings = services.GetSettings();
+    const double speed = move.speed;
+    statPathLength += length;
+
+    const bool exactStop = modalState->blendMode == 1 || modalState->blendTolerance == 0.0;
+    double cornerSpeed = 0.0;
+    if (!exactStop)
+        cornerSpeed = std::sqrt (std::min (modalState->blendTolerance * 2.4142, length) *
+                                 std::min (settings.motionMaxAcceleration, settings.motionMaxDeceleration));
+
+    const double* lengths = move.groupLength;
+    const int group = lengths[2] > std::max (lengths[0], lengths[1]) ? 2 : lengths[1] > lengths[0] ? 1 : 0;
+    const double a = LowestLimit (settings.motionMaxAcceleration, settings.motorMaxAcceleration, move.axisGiven, group);
+    const double d = LowestLimit (settings.motionMaxDeceleration, settings.motorMaxDeceleration, move.axisGiven, group);
+
+    if (a <= 0.0 || d <= 0.0)
+        statTimeStops += length / speed;
+    else
+    {
+        const double change = std::max (0.0, speed - cornerSpeed);
+        const double ramps = change * change / (2.0 * a) + change * change / (2.0 * d);
+        if (length < ramps)
+        {
+            const double peak = std::sqrt (length * 2.0 * a * d / (a + d)); // too short to reach the speed
+            statTimeStops += peak / a + peak / d;
+        }
+        else
+            statTimeStops += change / a + change / d + (length - ramps) / speed;
+    }
+    statTimeBlend = exactStop ? statTimeStops : statTimeBlend + length / speed;
+}
+
+/** A pair of extents that grows with the moves. */
+struct ExtentRange
+{
+    POSITION& lowest;
+    POSITION& highest;
+
+    void Add (int axis, double value)
+    {
+        if (value < lowest.values[axis])
+            lowest.values[axis] = value;
+        if (value > highest.values[axis])
+            highest.values[axis] = value;
+    }
+};
+
+/** Calls add (axis, value) for the outermost points that the arc passes between its ends. */
+template <typename Add>
+static void ForArcExtremes (const MotionCmd::MoveData& move, Add add)
+{
+    const int first = -move.arcPlane, second = (first + 1) % 3;
+    const double centre[2] = {move.arcCenter[first], move.arcCenter[second]};
+    double from = angleFromXY (move.startPosition[first] - centre[0], move.startPosition[second] - centre[1]);
+    double to = angleFromXY (move.endPosition[first] - centre[0], move.endPosition[second] - centre[1]);
+    if (move.arcSweep <= 0.0)
+        std::swap (from, to);
+
+    const bool allTurns = std::abs (move.arcSweep) > 2.0 * pi, wraps = to - 1e-12 < from;
+    for (int quarter = 0; quarter < 4; ++quarter)
+    {
+        const double angle = quarter * 0.5 * pi;
+        const bool passes = quarter == 0 ? wraps : from < angle ? to > angle || wraps : wraps && to > angle;
+        if (allTurns || passes)
+            add (quarter % 2 == 0 ? first : second, centre[quarter % 2] + (quarter < 2 ? move.arcRadius : -move.arcRadius));
+    }
+}
+
+void LineParseCls::UpdateStatistics (const MotionCmd::Data* record)
+{
+    if ((positionConsumer == nullptr && !options.collectStatistics) || record == nullptr || !record->IsMove() ||
+        record->move.probeMode > 0)
+        return;
+
+    const MotionCmd::MoveData& move = record->move;
+    const double length = std::max ({move.groupLength[0], move.groupLength[1], move.groupLength[2]});
+    if (length > 0.0 && move.speed > 0.0 && statLastType != 0)
+        AddMoveTime (move, length);
+
+    const bool rapid = record->type == MotionCmd::MoveTraverse;
+    bool cuts = false;
+    for (int axis : {0, 1, 6, 7})
+        cuts = cuts || std::abs (move.moveVector[axis]) >= 1e-13;
+    cuts = cuts && !rapid && statLastType != 0;
+
+    ExtentRange all{statExtentMin, statExtentMax}, cut{statCutMin, statCutMax};
+    ExtentRange kind = rapid ? ExtentRange{statRapidMin, statRapidMax} : ExtentRange{statFeedMin, statFeedMax};
+
+    for (int axis = 0; axis < axisCount; ++axis)
+    {
+        const double end = move.endPosition[axis];
+        if (move.axisGiven[axis] != 0)
+        {
+            all.Add (axis, end);
+            kind.Add (axis, end);
+            if (cuts)
+                cut.Add (axis, end);
+            statLastPosition.values[axis] = end;
+        }
+        else if (std::isfinite (statLastPosition.values[axis]))
+            kind.Add (axis, statLastPosition.values[axis]);
+    }
+
+    if (record->IsArc())
+        ForArcExtremes (move,
+                        [&] (int axis, double value)
+                        {
+                            all.Add (axis, value);
+                            kind.Add (axis, value);
+                            if (cuts)
+                                cut.Add (axis, value);
+                        });
+    statLastType = record->type;
+}
+
+} // namespace Interpreter

@@ -1,0 +1,270 @@
+#include "app/core/Settings.h"
+#include "interpreter/exec/ExecWords.h"
+#include "interpreter/exec/Interpreter.h"
+#include "interpreter/parser/CodeTables.h"
+
+namespace Interpreter
+{
+
+static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+
+/** H names an axis by its number and E gives its value, as if the axis word had been written. */
+int LineParseCls::UseAxisByIndex()
+{
+    if (!words.H.present)
+        return 0;
+    if (!words.E.present)
+        return Fail ("ExecCode", "Word '%s' without required '%s' word", "H", "E");
+    if (HasAxisWords())
+        return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "H", "AXIS");
+
+    const int axis = ToInteger (words.H.value);
+    if (axis >= 0 && axis <= 8)
+        words.Axis (axis) = words.E;
+    return 0;
+}
+
+/** The axis words in millimetres and degrees, unset where not written. */
+POSITION LineParseCls::AxisWordsInMM() const
+{
+    return modalState->PositionToMM (AxisWordsPosition (unset));
+}
+
+std::string LineParseCls::FirstCommentExpanded() const
+{
+    std::string comment;
+    if (bracketComments.GetCount() > 0)
+    {
+        comment = bracketComments.Get (0);
+        modalState->ExpandText (comment);
+    }
+    return comment;
+}
+
+int LineParseCls::ExecTables()
+{
+    int& code = words.gCodes[GroupNonModal];
+    if (code == 281 || code == 301)
+    {
+        Set_HomePosition (code == 281 ? 1 : 2, AxisWordsInMM());
+        ClearLetters ("XYZABCUVW");
+        code = -1;
+    }
+    else if (code == 100)
+    {
+        if (ExecG10() != 0)
+            return 1;
+        ClearLetters ("LPXYZABCUVWDRIJKQHE");
+        code = -1;
+    }
+    return 0;
+}
+
+int LineParseCls::ExecG10()
+{
+    static const char* const together = "Words '%s' and '%s' can not be used at same time";
+    static const char* const missing = "Command '%s' without required '%s' word";
+
+    if (modalState->toolCompMode != 0)
+        return Fail ("ExecCode", "Tool compensation can not be used with %s", "G10");
+
+    const int kind = ToInteger (words.L.value);
+    if (kind == 3)
+        return ExecG10Transformation();
+    if (UseAxisByIndex() != 0)
+        return 1;
+    const POSITION values = AxisWordsInMM();
+
+    switch (kind)
+    {
+    case 1:
+    case 10:
+    {
+        if (!words.P.present)
+            return Fail ("ExecCode", missing, "G10 L1", "P");
+        const int tool = ToInteger (words.P.value);
+        if (tool < 0 || tool > 999)
+            return Fail ("ExecCode", "Tool number is not valid");
+
+        const double diameter = words.D.present ? words.D.value : words.R.present ? 2.0 * words.R.value : unset;
+        const auto write = kind == 1 ? &LineParseCls::Set_ToolTableEntry : &LineParseCls::Set_ToolTableEntryFromPosition;
+        return (this->*write) (tool, values, FirstCommentExpanded(), modalState->UnitToMM (diameter));
+    }
+    case 2:
+    case 20:
+    {
+        if (!words.P.present)
+            return Fail ("ExecCode", missing, "G10 L2", "P");
+        const int number = ToInteger (words.P.value);
+        if (number < 1 || number > 999)
+            return Fail ("ExecCode", "Coordinate system number is not valid");
+
+        const auto write =
+            kind == 2 ? &LineParseCls::Set_CoordinateSystemEntry : &LineParseCls::Set_CoordinateSystemEntryFromPosition;
+        return (this->*write) (number, values, words.R.present ? words.R.value : unset);
+    }
+    case 9:
+        if (words.P.present)
+            return Fail ("ExecCode", together, "G10 L9", "P");
+        if (words.R.present)
+            return Fail ("ExecCode", together, "G10 L9", "R");
+        return Set_MachinePosition (values);
+    default:
+        return Fail ("ExecCode", "Settings number is not valid");
+    }
+}
+
+int LineParseCls::ExecG10Transformation()
+{
+    for (const char* letter = "XYZABCIJK"; *letter != 0; ++letter)
+        if (!words.Find (*letter)->present)
+            return Fail ("ExecCode", "Command '%s' without required '%s' word", "G10 L3", std::string (1, *letter).c_str());
+    for (const char* letter = "PRHE"; *letter != 0; ++letter)
+        if (words.Find (*letter)->present)
+            return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "G10 L3",
+                         std::string (1, *letter).c_str());
+
+    const auto value = [] (const LineWord& word, double absent) { return word.present ? word.value : absent; };
+    const int result = Set_Transformation (words.X.value, words.Y.value, words.Z.value, words.A.value, words.B.value,
+                                           words.C.value, value (words.U, 0.0), value (words.V, 0.0), value (words.W, 1.0),
+                                           words.I.value, words.J.value, words.K.value);
+    return result != 0 ? Trace ("ExecCode") : 0;
+}
+
+int LineParseCls::Set_Transformation (double x, double y, double z, double a, double b, double c, double u, double v, double w,
+                                      double i, double j, double k)
+{
+    const double matrix[12] = {x, y, z, a, b, c, u, v, w, i, j, k};
+    const bool finite = std::all_of (matrix, matrix + 12, [] (double value) { return std::isfinite (value); });
+    if (!finite || !modalState->transform.SetAffine (matrix))
+        return Fail ("Set_Transformation", "Transformation is not valid");
+    return 0;
+}
+
+int LineParseCls::Set_HomePosition (int which, const POSITION& values)
+{
+    POSITION& home = which == 1 ? modalState->home1 : modalState->home2;
+    if (values.HasAnyValid())
+        home.SetValid (values);
+    else
+        home = modalState->machinePosition;
+    return 0;
+}
+
+void LineParseCls::RecomputeWorkPosition()
+{
+    modalState->workPosition = modalState->ToWork (modalState->machinePosition);
+}
+
+/** Declares where the machine is; unset axes keep their position. */
+int LineParseCls::Set_MachinePosition (const POSITION& position)
+{
+    POSITION machine = position;
+    machine.FillInvalid (modalState->machinePosition);
+
+    if (commandConsumer != nullptr)
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::SetPosition, mainLine);
+        record->setPosition.axisMask = 0x1ff;
+        machine.ToArray (record->setPosition.position);
+        cmdQueue.Push (std::move (record));
+    }
+    modalState->workPosition = modalState->ToWork (machine);
+    modalState->machinePosition = machine;
+    return 0;
+}
+
+/** G9: a position to declare, or a stop after which the position is read from the machine. */
+int LineParseCls::ExecPositionDeclaration()
+{
+    int& code = words.gCodes[GroupNonModal];
+    if (code != 90)
+        return 0;
+    if (UseAxisByIndex() != 0)
+        return 1;
+
+    if (HasAxisWords())
+        Set_MachinePosition (AxisWordsInMM());
+    else
+        Cmd_Synchronize (true);
+    ClearLetters ("XYZABCUVWEH");
+    code = -1;
+    return 0;
+}
+
+/** Previews can be told to draw without tool lengths. */
+bool LineParseCls::IsToolOffsetFrozen() const
+{
+    return positionConsumer != nullptr && services.GetSettings().ui3DToolOff > 0;
+}
+
+int LineParseCls::Set_ToolTableEntry (int tool, const POSITION& values, const std::string& name, double diameter)
+{
+    return WriteToolEntry (tool, values, name, diameter);
+}
+
+int LineParseCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& values, const std::string& name, double diameter)
+{
+    POSITION offsets = modalState->workPosition - values; // unset axes stay unset
+    if (modalState->toolOffsetOn)
+        offsets += modalState->toolOffset;
+    return WriteToolEntry (tool, offsets, name, diameter);
+}
+
+int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter)
+{
+    ToolTable& table = modalState->toolTable;
+    ToolTableEntry* entry = table.Find (tool);
+    if (entry == nullptr)
+        entry = table.Add (tool);
+
+    entry->offset.SetValid (offsets);
+    if (std::isfinite (diameter))
+        entry->diameter = diameter;
+    if (!name.empty())
+        entry->name = name;
+    modalState->toolTableChanged = table.HasFileName();
+    table.SetChanged (true);
+
+    // The active offset follows its tool, with the sign in force.
+    const int offsetTool = modalState->toolOffsetTool >= 0 ? modalState->toolOffsetTool : modalState->currentTool;
+    if (tool == offsetTool && modalState->toolOffsetOn && !IsToolOffsetFrozen())
+    {
+        modalState->toolOffset.SetValid (entry->offset * modalState->toolOffsetSign);
+        RecomputeWorkPosition();
+    }
+    return 0;
+}
+
+int LineParseCls::Set_CoordinateSystemEntry (int number, const POSITION& values, double rotation)
+{
+    return WriteCoordSysEntry (number, values, rotation);
+}
+
+int LineParseCls::Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation)
+{
+    return WriteCoordSysEntry (number, modalState->workPosition + modalState->coordSysOffset - values, rotation);
+}
+
+int LineParseCls::WriteCoordSysEntry (int number, const POSITION& offsets, double rotation)
+{
+    CoordSysTable& table = modalState->coordSysTable;
+    CoordSysTableEntry* entry = table.Find (number);
+    if (entry == nullptr)
+        entry = table.Add (number);
+
+    entry->offsets.SetValid (offsets);
+    if (std::isfinite (rotation))
+        entry->rotation = rotation;
+    modalState->coordSysTableChanged = table.HasFileName();
+
+    if (number == modalState->coordSys)
+    {
+        modalState->coordSysOffset = entry->offsets;
+        modalState->coordSysRotation = entry->rotation;
+        RecomputeWorkPosition();
+    }
+    return 0;
+}
+
+} // namespace Interpreter

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <cmath>
+
+namespace Interpreter
+{
+
+/** The nearest whole number, halves away from zero; false when an int cannot hold it. */
+inline bool ToInteger (double value, int& result)
+{
+    const double rounded = std::round (value);
+    if (!(std::abs (rounded) <= 2147483647.0))
+        return false;
+    result = (int)rounded;
+    return true;
+}
+
+/** The same for words that are range-checked later: what does not fit becomes a number that no check accepts. */
+inline int ToInteger (double value)
+{
+    int result = 0;
+    return ToInteger (value, result) ? result : value > 0.0 ? 2147483647 : -2147483647;
+}
+
+/** A bit pattern of up to 32 bits, also when it is written as a negative number. */
+inline unsigned ToUnsigned (double value)
+{
+    const double rounded = std::round (value);
+    return std::abs (rounded) <= 4294967295.0 ? (unsigned)(long long)rounded : 0;
+}
+
+} // namespace Interpreter

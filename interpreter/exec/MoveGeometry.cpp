@@ -1,0 +1,147 @@
+#include "interpreter/exec/MoveGeometry.h"
+
+#include "app/core/Settings.h"
+#include "core/Position.h"
+#include "motion/engine/MachineStateProvider.h"
+
+namespace Interpreter
+{
+
+static constexpr double pi = 3.14159265358979323846;
+
+double GetMeasuredSpindleSpeed (const SettingsStruct& settings, MachineStateProviderCls* machine)
+{
+    if (machine == nullptr)
+        return 0.0;
+    switch (settings.spindleSync)
+    {
+    case 1:
+        return machine->GetSpindleIdxSpeed();
+    case 2:
+        return machine->GetSpindleEncSpeed();
+    default:
+        return machine->GetSpindleSpeed();
+    }
+}
+
+static VECTOR Group (const double* nine, int group)
+{
+    return VECTOR (nine + 3 * group);
+}
+
+/** Path length of the longest group; the shares of the axes count from it. */
+static double LongestGroup (const MotionCmd::MoveData& move)
+{
+    return std::max ({move.groupLength[0], move.groupLength[1], move.groupLength[2]});
+}
+
+static void CalcStraight (MotionCmd::MoveData& move)
+{
+    move.arcPlane = 0;
+    move.arcRadius = move.arcStartAngle = move.arcEndAngle = 0.0;
+    move.arcSweep = pi;
+    (Group (move.moveVector, 0) * 0.5).ToArray (move.arcCenter);
+    VECTOR::Zero().ToArray (move.arcHelix);
+    VECTOR (0.0, 0.0, 1.0).ToArray (move.arcNormal);
+
+    const double longest = LongestGroup (move);
+    for (int group = 0; group < 3; ++group)
+    {
+        const VECTOR direction = Group (move.moveVector, group).Normalize (1.0);
+        direction.ToArray (move.startDir + 3 * group);
+        direction.ToArray (move.endDir + 3 * group);
+        (longest > 0.0 ? direction * (move.groupLength[group] / longest) : VECTOR::Zero()).ToArray (move.axisRatio + 3 * group);
+    }
+}
+
+static void CalcArc (MotionCmd::MoveData& move)
+{
+    const int first = -move.arcPlane, second = (first + 1) % 3, normal = (first + 2) % 3;
+    const double turn = move.arcSweep > 0.0 ? 1.0 : move.arcSweep < 0.0 ? -1.0 : 0.0;
+    const double rise = move.endPosition[normal] - move.startPosition[normal];
+
+    const auto tangentAt = [&] (const double* point, double* out)
+    {
+        VECTOR tangent;
+        tangent[first] = turn * (move.arcCenter[second] - point[second]);
+        tangent[second] = -turn * (move.arcCenter[first] - point[first]);
+        tangent[normal] = turn != 0.0 ? rise / std::abs (move.arcSweep) : 0.0;
+        tangent.Normalize (1.0).ToArray (out);
+    };
+    tangentAt (move.startPosition, move.startDir);
+    tangentAt (move.endPosition, move.endDir);
+
+    const double aroundLength = std::abs (move.arcSweep) * move.arcRadius;
+    move.groupLength[0] = std::hypot (aroundLength, rise);
+    const double longest = LongestGroup (move);
+
+    for (int group : {1, 2})
+    {
+        const VECTOR direction = Group (move.moveVector, group).Normalize (1.0);
+        direction.ToArray (move.startDir + 3 * group);
+        direction.ToArray (move.endDir + 3 * group);
+        (longest > 0.0 ? direction * (move.groupLength[group] / longest) : VECTOR::Zero()).ToArray (move.axisRatio + 3 * group);
+    }
+    if (longest > 0.0)
+    {
+        move.axisRatio[first] = move.axisRatio[second] = aroundLength / longest;
+        move.axisRatio[normal] = move.groupLength[0] * move.startDir[normal] / longest;
+    }
+}
+
+static void CalcSpeed (MotionCmd::Data& record, const SettingsStruct& settings, MachineStateProviderCls* machine)
+{
+    MotionCmd::MoveData& move = record.move;
+    if (record.type == MotionCmd::MoveTraverse)
+    {
+        const bool onlyRotary =
+            axesIsZeroXYZ (move.moveVector) && axesIsZeroUVW (move.moveVector) && !axesIsZeroABC (move.moveVector);
+        move.speedMode = MotionCmd::SpeedPerMinute;
+        move.feedRate = onlyRotary ? settings.speedTraverseABC : settings.speedTraverse;
+    }
+
+    switch (move.speedMode)
+    {
+    case MotionCmd::SpeedPerMinute:
+        move.speed = move.feedRate / 60.0;
+        break;
+    case MotionCmd::SpeedInverseTime:
+        // The whole move takes one feed-th of a minute.
+        move.speedMode = MotionCmd::SpeedPerMinute;
+        move.speed = LongestGroup (move) * move.feedRate / 60.0;
+        break;
+    case MotionCmd::SpeedPerRevolution:
+    {
+        double spindle = move.spindleSpeed;
+        if (spindle >= 0.0 && machine != nullptr && (settings.spindleSync == 1 || settings.spindleSync == 2))
+            spindle = GetMeasuredSpindleSpeed (settings, machine);
+        move.speed = std::abs (spindle) * move.feedRate / 60.0;
+        if (settings.spindleSync == 0)
+        {
+            move.speedMode = MotionCmd::SpeedPerMinute;
+            move.feedRate = move.speed * 60.0;
+        }
+        break;
+    }
+    }
+}
+
+void CalcMoveGeometry (MotionCmd::Data& record, const SettingsStruct& settings, MachineStateProviderCls* machine)
+{
+    if (!record.IsMove())
+        return;
+
+    MotionCmd::MoveData& move = record.move;
+    for (int axis = 0; axis < axisCount; ++axis)
+        move.moveVector[axis] = move.endPosition[axis] - move.startPosition[axis];
+    for (int group = 0; group < 3; ++group)
+        move.groupLength[group] = Group (move.moveVector, group).Length();
+
+    if (record.IsArc())
+        CalcArc (move);
+    else
+        CalcStraight (move);
+    CalcSpeed (record, settings, machine);
+}
+
+} // namespace Interpreter

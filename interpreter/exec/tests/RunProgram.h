@@ -1,0 +1,127 @@
+#pragma once
+
+#include "app/core/Settings.h"
+#include "core/StringList.h"
+#include "interpreter/exec/Interpreter.h"
+
+#include <string>
+#include <vector>
+
+/** A machine that writes down what it is told. */
+class RecordingMachine : public Interpreter::InterpreterCmdCls
+{
+public:
+    int Command (MotionCmd::Data* record) override
+    {
+        if (busyFor > 0)
+        {
+            --busyFor;
+            refused.push_back (*record);
+            return 0;
+        }
+        records.push_back (*record);
+        return 1;
+    }
+    void CommandAtOnce (const MotionCmd::Data& record) override { atOnce.push_back (record); }
+
+    std::vector<MotionCmd::Data> OfType (int type) const
+    {
+        std::vector<MotionCmd::Data> found;
+        for (const MotionCmd::Data& record : records)
+            if (record.type == type)
+                found.push_back (record);
+        return found;
+    }
+
+    std::vector<MotionCmd::Data> records, refused, atOnce;
+    int busyFor = 0;
+};
+
+/** A drawing that keeps its points. */
+class RecordingPath : public Interpreter::InterpreterPosCls
+{
+public:
+    struct Point
+    {
+        POSITION end;
+        int kind;
+    };
+
+    bool Move (int, const POSITION& end, int kind, int, const char*, int) override
+    {
+        points.push_back ({end, kind});
+        return true;
+    }
+
+    std::vector<Point> points;
+};
+
+class TestServices : public Interpreter::InterpServices
+{
+public:
+    SettingsStruct& GetSettings() override { return settings; }
+    SettingsStruct settings;
+};
+
+/** Runs program texts, each from the state that the one before has left. */
+class ProgramRunner
+{
+public:
+    ProgramRunner() : interpreter (errors, services)
+    {
+        options.runEvents = false;
+        options.tolerateNonFinite = false;
+    }
+
+    int Start (const std::string& text)
+    {
+        machine.records.clear();
+        Prepare (text, &machine, nullptr);
+        return interpreter.InitInterp (true, nullptr);
+    }
+
+    /** On the machine; the run's status. */
+    int Run (const std::string& text)
+    {
+        int status = Start (text);
+        for (int steps = 0; status == 0 && steps < 100000; ++steps)
+            status = interpreter.NextInterp();
+        if (interpreter.IsRunning())
+            interpreter.Finish();
+        return status;
+    }
+
+    /** Without a machine. */
+    int Preview (const std::string& text)
+    {
+        path.points.clear();
+        options.drawExtraMoves = true;
+        Prepare (text, nullptr, &path);
+        const int status = interpreter.Run (true);
+        options.drawExtraMoves = false;
+        return status;
+    }
+
+    std::string Error() const { return errors.GetMessage(); }
+
+    TestServices services;
+    Interpreter::ErrorListCls errors;
+    Interpreter::ModalStateCls state, stored;
+    Interpreter::InterpreterCls interpreter;
+    Interpreter::InterpOptions options;
+    RecordingMachine machine;
+    RecordingPath path;
+
+private:
+    void Prepare (const std::string& text, Interpreter::InterpreterCmdCls* cmd, Interpreter::InterpreterPosCls* pos)
+    {
+        errors.Clear();
+        lines.LoadText (text.c_str(), text.size(), L"", false);
+        interpreter.SetModalState (&state, &stored);
+        interpreter.SetOptions (options);
+        interpreter.SetConsumers (cmd, pos);
+        interpreter.SetProgram (&lines);
+    }
+
+    Interpreter::LineListCls lines;
+};
