@@ -10,15 +10,14 @@
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
-static constexpr int simulatorVersion = 20211115;
 static constexpr int simulatorSerial = 65535;
 static constexpr int reservedPlaces = 2; // for commands of the operator while a program fills the buffer
 
 ControllerSim::ControllerSim (ControllerServices& s) : juce::Thread ("Sim"), services (s)
 {
     kind = KindSimulator;
-    firmwareVersion = simulatorVersion;
-    requiredVersion = simulatorVersion;
+    firmwareVersion = softwareVersion;
+    requiredVersion = softwareVersion;
     serial = simulatorSerial;
 }
 

@@ -12,6 +12,9 @@ struct MachineStatusStruct;
 struct SettingsStruct;
 class RunStateCls;
 
+/** The release date of this software, and the firmware that belongs to it. */
+constexpr int softwareVersion = 20211115;
+
 /** What a driver reads of the application and reports to it. Outlives every driver. */
 class ControllerServices
 {

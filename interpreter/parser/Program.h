@@ -11,6 +11,7 @@
 
 #include <atomic>
 #include <functional>
+#include <mutex>
 #include <string>
 #include <thread>
 
@@ -101,7 +102,8 @@ public:
     bool loaded = false;
     ProgramSummary summary;
     bool progressKnown = true;
-    Kestrovan::Poly points;
+    Kestrovan::Poly points; // measured by programs
+    std::mutex pointsLock;  // guards points
 
 private:
     void ResetResults();

@@ -2,6 +2,7 @@
 
 #include <juce_core/juce_core.h>
 
+#include <functional>
 #include <string>
 
 struct SettingsStruct;
@@ -30,6 +31,8 @@ public:
     /** Null: alerts are only logged, and answered with OK. */
     virtual EngineDialogs* GetDialogs () { return nullptr; }
 
+    /** Logs the interpreter's recorded error with its line. */
+    virtual void PrintGCodeError () {}
     /** Ends the log's current line when it has text. */
     virtual void EndLogLine () {}
     virtual juce::String Translate (const juce::String& text) { return text; }

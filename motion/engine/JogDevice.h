@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <mutex>
 #include <vector>
 
@@ -80,46 +81,58 @@ private:
     {
         double velocity[9] = {};
         bool step = false;
-        bool valid = false;
+        bool valid = false; // not taken yet
     };
 
     struct Binding
     {
-        unsigned mask = 0;
+        uint32_t mask = 0;
         int axis1 = -1, dir1 = 0;
         int axis2 = -1, dir2 = 0;
         bool step = false;
     };
 
+    /** A handwheel with its selectors. */
     struct Wheel
     {
         double velocity = 0.0;
-        int axis = -1; // -1: no axis or no mode selected
-        int mode = -1;
+        int axis = -1; // -1: none selected
+        int range = -1;
+        bool IsTurning () const { return velocity != 0.0 && axis >= 0 && range >= 0; }
     };
 
-    bool StartContinuousJog (const double* velocities, int source, double newSpeed, double newRounding);
-    bool StartStepJog (const double* velocities, int source, double newSpeed, double stepSize);
-    bool CanStart ();
-    void ReleaseJog (unsigned keys, bool expression, bool external);
-    bool ChooseSource (unsigned keys, bool expression, bool external);
-    bool StartRequest (const Request& request, int source, double newSpeed, double newRounding, double stepSize);
-    bool StartWheel (const Wheel& wheel, int source);
+    /** What a source wants. */
+    struct Wish
+    {
+        int source = SourceNone;
+        double velocity[9] = {};
+        bool step = false;
+        double speed = 0.0;
+        double amount = 0.0; // rounding grid, or length of the step
+    };
+
+    bool Start (const Wish& wish);
+    bool TakeRequest (Request& request);
+    void ReleaseJog (bool expressionAsked, bool externalAsked);
+    Wish ChooseSource (bool expressionAsked, bool externalAsked);
+    Wish FromRequest (const Request& request, int source, double newSpeed, double amount) const;
+    Wish FromWheel (const Wheel& wheel, int source) const;
     bool RefreshVelocities ();
-    bool RefreshWheel (const Wheel& wheel);
-    bool SumBindings (double* velocities, bool stepsToo) const;
+    bool RefreshFromWheel (const Wheel& wheel);
+    uint32_t GetKeys () const;
+    bool SumBindings (double* sum, bool withSteps) const;
     Wheel ReadPendant () const;
     Wheel ReadHandwheel () const;
     double WheelVelocity (const Wheel& wheel) const;
     double PotSpeed (double fullSpeed) const;
     void ClearRequests ();
-    void StopVelocities ();
+    bool IsMoving () const;
 
     EngineServices& services;
     MachineStateCls& machine;
     JogStarter* engine = nullptr;
 
-    std::recursive_mutex lock; // guards everything below
+    std::recursive_mutex lock; // guards everything below; never held while the engine is called
     int mode = SourceNone;
     double velocity[9] = {};
     bool stepActive = false; // the step has not been released yet
@@ -128,7 +141,7 @@ private:
     double lastTime = 0.0; // monotonic seconds of the last sign of life
     Request expression;
     double expressionSpeed = 12.0;
-    double expressionRounding = 0.0;
+    double expressionAmount = 0.0;
     Request external;
     std::vector<Binding> bindings;
 

@@ -11,6 +11,8 @@
 #include <mutex>
 
 class EngineServices;
+enum class ConnectionType : int32_t;
+enum class DeviceModel : int32_t;
 
 /**
     The machine: what its controller reports, the one current controller, and the positions as operators read them.
@@ -38,20 +40,13 @@ public:
 
     // ---- The current controller ----
 
-    enum ConnectionType
-    {
-        ConnectionSimulation = 0,
-        ConnectionUSB = 1,
-        ConnectionNetwork = 0x1001
-    };
-
     /** Start of the application: nothing connected. */
     void InitController ();
     /** End of the application. */
     void DeleteController ();
     void CloseController (bool installDummy);
     /** Replaces the controller by the one of these settings; by none when it can't be opened. */
-    void CreateController (int connectionType, int deviceModel, int serial, int address, int port);
+    void CreateController (ConnectionType type, DeviceModel model, int serial, int address, int port);
     /** Opens the driver and makes it current; false: it could not be opened, and nothing is connected. */
     bool InstallController (std::unique_ptr<ControllerCls> driver);
 
@@ -59,7 +54,7 @@ public:
     class DeviceLoan
     {
     public:
-        DeviceLoan (std::recursive_mutex& mutex, ControllerCls* driver);
+        DeviceLoan (std::recursive_mutex& mutex, const std::unique_ptr<ControllerCls>& driver);
         CtrlContext* Get () const { return device; }
         explicit operator bool () const { return device != nullptr; }
 
@@ -262,10 +257,11 @@ private:
     /** Runs the call under the lock, and after it every e-stop that could not wait for it. */
     template <typename Call>
     auto WithController (Call call) -> decltype (call (std::declval<ControllerCls&> ()));
+    /** Gives up when the lock stays taken for so long. */
     template <typename Call>
-    auto TryWithController (Call call) -> decltype (call (std::declval<ControllerCls&> ()));
+    auto TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&> ()));
     void SendPostedEStop ();
-    void MakeCurrent (std::unique_ptr<ControllerCls> driver);
+    void SendLateEStop ();
 
     EngineServices& services;
     MachineStatusStruct status;

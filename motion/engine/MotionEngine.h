@@ -72,7 +72,7 @@ public:
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
     bool CanResume () const;
     /** An engine dialog is open. */
-    bool IsBusy () const { return openDialogs > 0; }
+    bool IsBusy () const;
     /** The last program line that the controller reported in this run, -1 none. */
     int GetLastLine () const { return lastLine; }
     /** Other threads may only ask for its counts. */
@@ -97,119 +97,148 @@ public:
 
 private:
     struct RunItem;
-    struct DialogLink;
+    struct ScriptAnswer;
     class Consumer;
+    class PlannerLink;
+    class DialogLink;
 
-    // Lifecycle
+    // Lifecycle (MotionEngine.cpp)
     void Reset ();
+    void ResetWaits ();
     void SetRunMode (int mode);
     void EndRun ();
-    void FreeRunItems ();
-    RunItem* AddRunItem (bool withInterpreter);
-    void RemoveNewestItem ();
-    Interpreter::InterpreterCls& GetProgramInterpreter ();
-    void SetCurrentInterp ();
-    void PrepareInterpreter (Interpreter::InterpreterCls& interp, bool program);
     void SendImmediateCommands ();
     void DropImmediateCommands ();
-    void FinishCallback (Callback& callback);
     void AbortStateChanged () override;
+    void Print (const std::string& line);
 
-    // Runs
-    bool IsReady (bool idleOnly) const;
-    bool CheckStart (bool idleOnly, Callback& done, bool& silent);
-    bool Refuse (const char* message, Callback& done);
-    bool RunOnJog ();
-    void ShowError (const char* message);
-    void ShowErrorText (const juce::String& text);
+    // Runs (EngineRuns.cpp)
+    bool IsReady () const;
+    bool IsFree () const;
+    bool Refuse (const char* message, const Callback& done);
+    bool StartItem (std::unique_ptr<RunItem> item, int mode);
+    void PrepareInterpreter (Interpreter::InterpreterCls& interp, bool program);
+    bool AllowJog ();
 
-    // The loop
-    void CheckConnection (bool& idle);
-    void LoseController ();
+    // The loop (EngineLoop.cpp)
+    void Pass ();
+    bool IsNewConnection ();
     void PassJogRequested ();
     void PassRunRequested ();
+    void GiveUpStart (Interpreter::InterpreterCls* interp);
+    void ClearQueue ();
     void PassJogRunning ();
     void PassProgramRunning ();
     void PassEnding ();
     void PassNestedFinished ();
     void PassIdle ();
+    bool WaitsForDialog () const;
     void RunPlanner ();
+    bool CyclePlanner ();
     void TrackExecution ();
     bool HandleWaits ();
-    bool FinishSyncWait ();
+    void ShowWait (double seconds);
+    void EndWait ();
+    bool IsSynchronising ();
+    bool HasWaitingRecords () const;
     void Replan ();
     void StepInterpreter ();
+    void EndByInterpreter (int status);
+    void ShowGCodeError ();
     void FeedQueue ();
-    void FinishInterpreter ();
-    bool IsDraining () const;
+    void FinishInterpreters ();
+    bool IsDraining ();
     void PushBegin (int flags);
     void StartStopScript ();
-    void FinishRun ();
+    void ReportRunEnd ();
 
-    // Planner states
+    // Planner states (EngineStates.cpp)
     bool HandleState ();
+    void ReportEnd (const char* message);
+    void TakeEvent ();
     void HandleFinished ();
-    void EndByState (int state, const char* message);
     bool HandleControllerEvent ();
     int GetPlanner () const;
     void SetPlanner (int state);
 
-    // Dispatch
-    bool WaitForBuffer (const MotionCmd::Data& record);
+    // Dispatch to the controller (EngineDispatch.cpp)
+    enum class Room
+    {
+        Free,
+        Dropped, // the e-stop has made the command pointless
+        Gone     // no controller any more, or the thread is to end
+    };
+    Room WaitForRoom ();
+    Room WaitForChange ();
     bool SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly);
-    bool SendOther (int sourceIndex, MotionCmd::Data& record, const double* position);
+    void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
+    void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
+    void SendSetPosition (int sourceIndex, const MotionCmd::Data& record);
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
+    void SyncForReply (const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);
     void BacklashSteps (int16_t* steps) const;
+    void ApplyAtOnce (const MotionCmd::Data& record);
+    void CheckStart (const MotionCmd::Data& record);
 
-    // Comments
+    // Comments (EngineComments.cpp)
     void RunComment (const MotionCmd::Data& record);
+    void ShowMessage (const juce::String& text);
     juce::String ExpandText (const char* text);
     void OpenLog (const char* path, bool append);
-    juce::File GetProgramFile (const char* path) const;
-    void AddPoint (const char* text);
+    void CloseLog ();
+    juce::File GetOutputFile (const char* path);
+    static POSITION parsePoint (const char* text);
+    void AddPoint (const POSITION& position);
+    void ChangePoints (int kind, const char* text);
     void RunPython (const char* script, bool threaded);
 
-    // Dialogs
+    // Dialogs (EngineScriptDialog.cpp)
+    void ShowError (const juce::String& message);
     void ShowDialogWnd ();
     void TakeDialogAnswers ();
-    void CancelRun ();
+    void TakeScriptAnswer (const ScriptAnswer& answer);
 
     EngineServices& services;
     MachineStateCls& machine;
     JogDeviceCls& jog;
-    std::unique_ptr<Consumer> consumer; // the interpreter's and the evaluator's way back to the engine
     MotionCmdQueue queue;
+    std::unique_ptr<Consumer> consumer;
+    std::unique_ptr<PlannerLink> plannerLink;
     std::unique_ptr<Interpolator_v1> planner;
-    Live<int> plannerState; // copy for other threads
+    Live<int> plannerState; // for other threads
 
-    std::recursive_mutex engineLock;   // guards readiness checks and run starts
-    std::recursive_mutex runItemsLock; // guards the run items and currentInterp; inside engineLock
-    std::vector<std::unique_ptr<RunItem>> runItems;
-    Interpreter::InterpreterCls* currentInterp = nullptr; // of the newest item, else the program's; null for a jog
+    // Taken for readiness checks and every start of a run; and by the engine's thread when it ends a run or lets a halted
+    // program go on. Guards the next three.
+    mutable std::recursive_mutex engineLock;
+    std::vector<std::unique_ptr<RunItem>> runItems; // newest last
+    std::vector<std::unique_ptr<RunItem>> prepared; // by BeginCommand, not started yet
     Callback programDone;
-    bool scanSubs = false;
-    RunVars runVars;
+    Interpreter::InterpreterCls* currentInterp = nullptr; // of the run in work, null for a jog; only the engine's thread
 
     std::mutex pendingLock; // guards pendingCommands
     std::vector<std::unique_ptr<MotionCmd::Data>> pendingCommands;
     Live<int> pendingCount;
 
     std::shared_ptr<DialogLink> dialogs;
-    Live<int> openDialogs;
+    bool dialogWait = false; // a dialog of the run in work was open when this pass began
 
     int64_t connectTime = 0;   // of the controller that the loop last saw
     Live<double> runStartTime; // ms, 0 when no program or command runs
     double stopwatchStart = 0.0;
-    double finishTime = 0.0; // when the planner finished
     Live<int> lastLine = -1;
 
-    // How the run ended, for the idle pass.
-    std::atomic<bool> runEnded{false};
+    // How the run in work ends, or has ended.
+    Live<bool> runEnded;
     bool estopEnded = false;
     bool stopEnded = false;
-    bool stopScriptRan = false;
     bool plannerReported = false;
+    bool finishing = false;    // the planner has finished, the controller not yet
+    bool abortAtOnce = false;  // nothing may be executed any more
+    int interpreterStatus = 0; // with which the interpreter gave up; its queued moves still run
+    double drainTime = 0.0;    // last sign of life from the controller's buffer
+    double drainMark = 0.0;
+    std::string dispatchError; // why a command could not be sent, when the connection stands
 
     // What the loop waits for.
     int waitInput = 0;
@@ -218,15 +247,19 @@ private:
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything
     bool syncReplan = false;
-    bool replan = false;
-    bool restart = false;
-    Live<bool> stopPause; // halted by a Pause record
+    bool replan = false;      // drop what the interpreter has queued and go on from the machine's position
+    bool restart = false;     // the planner begins anew
+    bool newPosition = false; // the machine's position was declared anew
+    bool checkStart = false;  // the next move must start where the machine stands
+    Live<bool> stopPause;     // halted by a Pause record
 
     int probeMode = 0;
     int eventCode = 0; // event of the current probe move: 0 not taken yet, -1 none came
     bool eventArmed = false;
-    int lastSourceIndex = -1;
-    int executedIndex = -1;
+    int lastSourceIndex = -1; // sent
+    int executedIndex = -1;   // reported
+    bool toldOfBacklash = false;
 
     std::FILE* logFile = nullptr;
+    juce::StringArray writtenFiles; // by the comments of programs: these may be overwritten
 };

@@ -237,24 +237,24 @@ TEST_F (ControllerSimTest, EveryIOGroupHasAValueForEachCell)
 
 TEST_F (ControllerSimTest, ProbeStopsAtTheSurfaceAlsoAfterANewZero)
 {
-    services.settings.UpdateDerived();
+    services.settings.UpdateDerived ();
     auto machine = std::make_unique<SimMachine> (services);
     machine->SetSurface (-2.0);
     sim = std::move (machine);
-    ASSERT_TRUE (sim->Open());
-    sim->RunPass();
+    ASSERT_TRUE (sim->Open ());
+    sim->RunPass ();
     clock.Advance (0.5);
     services.run.SetRunMode (RunStateCls::ProgramRunning);
 
-    const int32_t declared[9] = { 0, 0, 500 };
+    const int32_t declared[9] = {0, 0, 500};
     sim->CmdSetPosition (1, 1, 1 << 2, declared);
-    for (const int z : { 400, 300, 200 })
+    for (const int z : {400, 300, 200})
     {
-        const int32_t target[9] = { 0, 0, z };
+        const int32_t target[9] = {0, 0, z};
         sim->CmdMove (1, 1, target, nullptr, 0x42, 1.0f, 1.0f);
     }
     RunCycles (10);
-    EXPECT_EQ (services.run.GetPendingEvent(), RunStateCls::EventProbe);
+    EXPECT_EQ (services.run.GetPendingEvent (), RunStateCls::EventProbe);
     EXPECT_DOUBLE_EQ (services.status.probePosition[2], 3.0);
     EXPECT_EQ (services.status.motorSteps[2], 300);
 }

@@ -1,0 +1,468 @@
+#include "motion/engine/JogDevice.h"
+
+#include "app/core/Settings.h"
+#include "core/Axis.h"
+#include "core/Clock.h"
+#include "core/Live.h"
+#include "motion/engine/EngineServices.h"
+#include "motion/engine/MachineState.h"
+
+#include <algorithm>
+#include <cmath>
+
+using Guard = std::lock_guard<std::recursive_mutex>;
+
+static constexpr double smallestVelocity = 1e-13;
+static constexpr double stepRepeat = 0.3; // seconds between the steps of a source that stays on
+static constexpr double slowestJog = 0.01;
+
+static double finiteOr (double value, double otherwise)
+{
+    return std::isfinite (value) ? value : otherwise;
+}
+
+static void copyVelocities (const double* from, double* to)
+{
+    for (int i = 0; i < axisCount; ++i)
+        to[i] = finiteOr (from[i], 0.0);
+}
+
+static bool isAnySet (const double* velocities)
+{
+    return std::any_of (velocities, velocities + axisCount, [] (double v) { return std::abs (v) >= smallestVelocity; });
+}
+
+JogDeviceCls::JogDeviceCls (EngineServices& s, MachineStateCls& m) : services (s), machine (m) {}
+
+// ---- Bindings of the jog inputs ----
+
+void JogDeviceCls::AddBinding (int commandId, int inputSpec)
+{
+    Binding binding;
+    const int shift = (inputSpec - 1) & 31;
+    const std::pair<int, uint32_t> groups[] = {{0x1000, 1u}, {0x2000, 1u << 8}, {0x4000, 1u << 16}, {0x8000, 1u << 24}};
+    for (const auto& [flag, firstBit] : groups)
+        if ((inputSpec & flag) != 0)
+        {
+            binding.mask = firstBit << shift;
+            break;
+        }
+
+    int id = commandId - 1001;
+    binding.step = id >= 26;
+    if (binding.step)
+        id -= 26;
+    if (id >= 0 && id < 18) // X-, X+, Y- ... W+
+    {
+        binding.axis1 = id / 2;
+        binding.dir1 = id % 2 == 0 ? -1 : 1;
+    }
+    else if (id >= 18 && id < 26) // two axes: X and Y, then U and V
+    {
+        const int corner = (id - 18) % 4;
+        binding.axis1 = id < 22 ? 0 : 6;
+        binding.axis2 = binding.axis1 + 1;
+        binding.dir1 = corner < 2 ? -1 : 1;
+        binding.dir2 = corner % 2 == 0 ? -1 : 1;
+    }
+
+    const Guard guard (lock);
+    bindings.push_back (binding);
+}
+
+void JogDeviceCls::ClearBindings ()
+{
+    const Guard guard (lock);
+    bindings.clear ();
+}
+
+/** The keys of the inputs that are pressed, moved into the group that the selector inputs choose. */
+uint32_t JogDeviceCls::GetKeys () const
+{
+    const uint32_t inputs = machine.GetJogInputs ();
+    const uint32_t keys = inputs & 0xFF;
+    if ((inputs & (1u << 10)) != 0)
+        return keys << 8;
+    if ((inputs & (1u << 9)) != 0)
+        return keys << 16;
+    if ((inputs & (1u << 8)) != 0)
+        return keys << 24;
+    return keys;
+}
+
+/** True when one of the pressed keys makes steps. */
+bool JogDeviceCls::SumBindings (double* sum, bool withSteps) const
+{
+    std::fill (sum, sum + axisCount, 0.0);
+    bool step = false;
+    const uint32_t keys = GetKeys ();
+    for (const auto& binding : bindings)
+    {
+        if ((binding.mask & keys) == 0 || (binding.step && !withSteps))
+            continue;
+        step = step || binding.step;
+        if (binding.axis1 >= 0)
+            sum[binding.axis1] += binding.dir1;
+        if (binding.axis2 >= 0)
+            sum[binding.axis2] += binding.dir2;
+    }
+    return step;
+}
+
+// ---- Requests of other threads ----
+
+bool JogDeviceCls::SetJog (const double* velocities, bool step, int source)
+{
+    const auto& settings = services.GetSettings ();
+    Wish wish;
+    wish.source = source;
+    copyVelocities (velocities, wish.velocity);
+    wish.step = step;
+    wish.speed = settings.jogSpeed;
+    wish.amount = step ? settings.jogStep : settings.jogRound;
+    return Start (wish);
+}
+
+void JogDeviceCls::Reset (bool clearStep)
+{
+    const Guard guard (lock);
+    mode = SourceNone;
+    std::fill (velocity, velocity + axisCount, 0.0);
+    ClearRequests ();
+    if (clearStep)
+        stepActive = false;
+    speed = slowestJog;
+    lastTime = Clock::Seconds ();
+}
+
+void JogDeviceCls::Touch ()
+{
+    const Guard guard (lock);
+    lastTime = Clock::Seconds ();
+}
+
+void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double newSpeed, double amount)
+{
+    const Guard guard (lock);
+    copyVelocities (velocities, expression.velocity);
+    expression.step = step;
+    expression.valid = true;
+    expressionSpeed = newSpeed;
+    expressionAmount = amount;
+    lastTime = Clock::Seconds ();
+}
+
+void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
+{
+    const Guard guard (lock);
+    copyVelocities (velocities, external.velocity);
+    external.step = step;
+    external.valid = true;
+    lastTime = Clock::Seconds ();
+}
+
+void JogDeviceCls::ClearRequests ()
+{
+    expression = {};
+    external = {};
+    expressionSpeed = services.GetSettings ().jogSpeed;
+}
+
+// ---- State ----
+
+bool JogDeviceCls::IsMoving () const
+{
+    return isAnySet (velocity);
+}
+
+bool JogDeviceCls::IsJogging ()
+{
+    const Guard guard (lock);
+    return IsMoving ();
+}
+
+bool JogDeviceCls::IsJoggingKeys (bool& step)
+{
+    const Guard guard (lock);
+    step = stepActive;
+    return IsMoving ();
+}
+
+int JogDeviceCls::GetMode ()
+{
+    const Guard guard (lock);
+    return mode;
+}
+
+bool JogDeviceCls::IsActive ()
+{
+    return GetMode () != SourceNone;
+}
+
+void JogDeviceCls::GetVelocities (double* out, bool* blocked)
+{
+    const Guard guard (lock);
+    for (int i = 0; i < axisCount; ++i)
+    {
+        if (std::abs (velocity[i]) <= 1e-11)
+            blocked[i] = false;
+        out[i] = std::abs (velocity[i]) <= 1e-11 || blocked[i] ? 0.0 : velocity[i];
+    }
+    plannerSpeed = speed;
+    plannerRound = rounding;
+}
+
+// ---- Starting ----
+
+bool JogDeviceCls::Start (const Wish& wish)
+{
+    {
+        const Guard guard (lock);
+        const bool busy = wish.step ? stepActive : mode >= SourceInputs && mode <= SourceExternal;
+        if (busy || !machine.IsVersionValid () || machine.GetRunState ().GetPendingEvent () != 0)
+            return false;
+        copyVelocities (wish.velocity, velocity);
+        if (!IsMoving ())
+            return false;
+        mode = wish.source;
+        stepActive = wish.step;
+        speed = std::max (slowestJog, finiteOr (wish.speed, 0.0));
+        rounding = finiteOr (wish.step ? services.GetSettings ().jogRound : wish.amount, 0.0);
+        lastTime = Clock::Seconds ();
+    }
+    // A jog that is under way goes on with the new values.
+    if (engine == nullptr || !engine->IsReadyForCommand ())
+        return false;
+    return wish.step ? engine->StartJogToTarget (wish.velocity, wish.speed, wish.amount) : engine->StartJogMove ();
+}
+
+bool JogDeviceCls::TakeRequest (Request& request)
+{
+    const bool asked = request.valid && isAnySet (request.velocity);
+    request.valid = false;
+    return asked;
+}
+
+bool JogDeviceCls::Process ()
+{
+    if (!machine.IsInitialized () || !services.IsUIReady ())
+        return false;
+
+    Wish wish;
+    {
+        const Guard guard (lock);
+        const bool expressionAsked = TakeRequest (expression);
+        const bool externalAsked = TakeRequest (external);
+        ReleaseJog (expressionAsked, externalAsked);
+        wish = ChooseSource (expressionAsked, externalAsked);
+    }
+    return wish.source != SourceNone && Start (wish);
+}
+
+/**
+    Nothing moves now. A source that still asks starts again: a continuous jog at once, a step when the last one has been
+    executed and its source was silent or has waited long enough.
+*/
+void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
+{
+    const bool waited = Clock::Seconds () - lastTime > stepRepeat;
+    bool silent = false;
+    switch (mode)
+    {
+    case SourceInputs:
+        silent = GetKeys () == 0;
+        break;
+    case SourceHandwheel:
+        silent = machine.GetCtrlMpgVelocity () == 0.0;
+        break;
+    case SourcePendant:
+        silent = machine.GetMpgVelocity () == 0.0;
+        break;
+    case SourceExpression:
+        silent = !expressionAsked;
+        break;
+    case SourceExternal:
+        silent = !externalAsked;
+        break;
+    default:
+        return;
+    }
+    const bool requested = mode == SourceExpression || mode == SourceExternal;
+    if (stepActive && !(requested ? silent : machine.IsBufferEmpty () && (silent || waited)))
+        return;
+    mode = SourceNone;
+    stepActive = false;
+    std::fill (velocity, velocity + axisCount, 0.0);
+}
+
+JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool externalAsked)
+{
+    const auto& settings = services.GetSettings ();
+    if (GetKeys () != 0)
+    {
+        Wish wish;
+        wish.source = SourceInputs;
+        wish.step = SumBindings (wish.velocity, true);
+        wish.speed = wish.step ? settings.jogSpeedKbd : PotSpeed (settings.jogSpeedKbd);
+        wish.amount = wish.step ? settings.jogStep : settings.jogRound;
+        return wish;
+    }
+    if (expressionAsked)
+        return FromRequest (expression, SourceExpression, expressionSpeed, expressionAmount);
+    if (externalAsked)
+        return FromRequest (external, SourceExternal, settings.jogSpeed, external.step ? settings.jogStep : settings.jogRound);
+    if (machine.GetMpgVelocity () != 0.0)
+        return FromWheel (ReadPendant (), SourcePendant);
+    if (settings.ioMPGEnabled != 0)
+        return FromWheel (ReadHandwheel (), SourceHandwheel);
+    return {};
+}
+
+JogDeviceCls::Wish JogDeviceCls::FromRequest (const Request& request, int source, double newSpeed, double amount) const
+{
+    Wish wish;
+    wish.source = source;
+    wish.step = request.step;
+    wish.speed = newSpeed;
+    wish.amount = amount;
+    for (int i = 0; i < axisCount; ++i)
+        wish.velocity[i] = !request.step || std::abs (request.velocity[i]) > 0.5 ? request.velocity[i] : 0.0;
+    return wish;
+}
+
+// ---- Handwheels ----
+
+JogDeviceCls::Wish JogDeviceCls::FromWheel (const Wheel& wheel, int source) const
+{
+    Wish wish;
+    if (!wheel.IsTurning ())
+        return wish;
+    const auto& settings = services.GetSettings ();
+    wish.source = source;
+    wish.step = settings.ioMPGModeStep[wheel.range] != 0;
+    wish.speed = settings.ioMPGModeSpeed[wheel.range];
+    wish.amount = settings.ioMPGModeRound[wheel.range];
+    wish.velocity[wheel.axis] =
+        wish.step ? std::copysign (1.0, wheel.velocity) * settings.ioMPGAxisDir[wheel.axis] : WheelVelocity (wheel);
+    return wish;
+}
+
+double JogDeviceCls::WheelVelocity (const Wheel& wheel) const
+{
+    constexpr double slowestTurn = 0.025;
+    double factor = wheel.velocity / 100.0;
+    if (std::abs (factor) < slowestTurn)
+        factor = std::copysign (slowestTurn, factor);
+    return factor * services.GetSettings ().ioMPGAxisDir[wheel.axis];
+}
+
+JogDeviceCls::Wheel JogDeviceCls::ReadPendant () const
+{
+    Wheel wheel;
+    wheel.velocity = finiteOr (machine.GetMpgVelocity (), 0.0);
+    if (machine.GetMpgAxisNum () < axisCount)
+        wheel.axis = machine.GetMpgAxisNum ();
+    if (machine.GetMpgMode () >= 1 && machine.GetMpgMode () <= 5)
+        wheel.range = machine.GetMpgMode () - 1;
+    return wheel;
+}
+
+/** The selector switches are inputs of the controller's control word. */
+JogDeviceCls::Wheel JogDeviceCls::ReadHandwheel () const
+{
+    const uint32_t ctrl = machine.GetCtrl ();
+    const auto isOn = [ctrl] (int bit) { return (ctrl >> bit & 1u) != 0; };
+
+    Wheel wheel;
+    wheel.velocity = finiteOr (machine.GetCtrlMpgVelocity (), 0.0);
+    const int axis = isOn (3) + 2 * isOn (4);
+    if (axis > 0)
+        wheel.axis = axis - 1 + (isOn (11) ? 3 : 0);
+    const int range = isOn (1) + 2 * isOn (2);
+    if (range > 0 && !isOn (10))
+        wheel.range = range - 1;
+    else if (range == 1 || range == 2)
+        wheel.range = range + 2;
+    return wheel;
+}
+
+/** The potentiometer slows jogs down: half speed at its set centre, rest at the end of its range. */
+double JogDeviceCls::PotSpeed (double fullSpeed) const
+{
+    const auto& settings = services.GetSettings ();
+    const double part = 1.0 - std::log (machine.GetJogPot () / settings.jogPotCenterR0 + 1.0) / settings.jogPotCenterR1;
+    return std::max (0.0, finiteOr (fullSpeed * part, 0.0));
+}
+
+// ---- While a jog runs ----
+
+void JogDeviceCls::CheckTimeout ()
+{
+    const Guard guard (lock);
+    const double now = Clock::Seconds ();
+    const int timeout = services.GetSettings ().jogTimeout;
+    if (timeout != 0 && now - lastTime > timeout / 1000.0)
+    {
+        mode = SourceNone;
+        std::fill (velocity, velocity + axisCount, 0.0);
+        ClearRequests ();
+        speed = 0.0;
+        lastTime = now;
+        return;
+    }
+    if (mode == SourceKeys || mode == SourceButtons)
+        return; // these touch the jog as long as they are held
+    if (!RefreshVelocities ())
+    {
+        std::fill (velocity, velocity + axisCount, 0.0);
+        const bool expressionValid = expression.valid, externalValid = external.valid;
+        ClearRequests ();
+        expression.valid = expressionValid;
+        external.valid = externalValid;
+    }
+    lastTime = now;
+}
+
+/** False when the source has fallen silent. */
+bool JogDeviceCls::RefreshVelocities ()
+{
+    const auto& settings = services.GetSettings ();
+    switch (mode)
+    {
+    case SourceInputs:
+        if (GetKeys () == 0)
+            return false;
+        SumBindings (velocity, false);
+        speed = PotSpeed (settings.jogSpeedKbd);
+        return true;
+    case SourceHandwheel:
+        return RefreshFromWheel (ReadHandwheel ());
+    case SourcePendant:
+        return RefreshFromWheel (ReadPendant ());
+    case SourceExpression:
+        if (!isAnySet (expression.velocity))
+            return false;
+        copyVelocities (expression.velocity, velocity);
+        speed = finiteOr (expressionSpeed, 0.0);
+        return true;
+    case SourceExternal:
+        if (!isAnySet (external.velocity))
+            return false;
+        copyVelocities (external.velocity, velocity);
+        speed = settings.jogSpeed;
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool JogDeviceCls::RefreshFromWheel (const Wheel& wheel)
+{
+    const auto& settings = services.GetSettings ();
+    if (!wheel.IsTurning () || settings.ioMPGModeStep[wheel.range] != 0)
+        return false;
+    std::fill (velocity, velocity + axisCount, 0.0);
+    velocity[wheel.axis] = WheelVelocity (wheel);
+    speed = settings.ioMPGModeSpeed[wheel.range];
+    return true;
+}
