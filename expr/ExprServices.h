@@ -4,7 +4,6 @@
 #include <cstdint>
 #include <functional>
 #include <limits>
-#include <memory>
 #include <string>
 
 class POSITION;
@@ -12,7 +11,6 @@ class POSITION;
 namespace juce
 {
 class File;
-class InputStream;
 class MidiMessage;
 } // namespace juce
 
@@ -43,8 +41,8 @@ struct CommandArguments
 /** Called every 10 ms at most while a function waits; true ends the wait. */
 using StopWaiting = std::function<bool()>;
 
-/** Everything that the built-in functions reach outside the language. As it stands, nothing is there: nothing happens
-    and every question gets the answer of a machine that is off. Texts are UTF-8. */
+/** Everything that the built-in functions reach outside the language (downloads and waiting they do themselves). As it
+    stands, nothing is there: nothing happens and every question gets the answer of a machine that is off. Texts are UTF-8. */
 class ExprServices
 {
 public:
@@ -117,11 +115,9 @@ public:
     virtual int GetMidiInNote (int /*note*/) { return 0; }
     virtual int GetMidiInController (int /*controller*/) { return 0; }
 
-    // Files, downloads, camera -----------------------------------------------------------------------------------
+    // Files, camera ----------------------------------------------------------------------------------------------
     /** The file of that name in the profile folder; an absolute path stands for itself, the empty name for the folder. */
     virtual juce::File GetProfileFile (const std::string& name);
-    /** Null when the address can't be opened. The status is that of an http answer, else 0. Called on a thread of its own. */
-    virtual std::unique_ptr<juce::InputStream> OpenUrl (const std::string& address, int& status);
 
     virtual bool GrabCamera() { return false; }
     virtual std::uint32_t GetCameraColour (int /*x*/, int /*y*/) { return 0; }

@@ -71,6 +71,7 @@ private:
 
     ExprServices* services = nullptr;
     Scope* base = nullptr;
+    SymbolProvider* state = nullptr;
     bool dry = false;
 };
 

@@ -1,0 +1,105 @@
+#include "expr/Functions.h"
+#include "expr/cube/CubeSolver.h"
+
+#include "core/Checksum.h"
+
+#include <juce_cryptography/juce_cryptography.h>
+
+namespace Kestrovan
+{
+namespace ExpressionUtils
+{
+
+namespace
+{
+    template <typename Digest>
+    double DigestText (FunctionCall& call)
+    {
+        const std::string& text = call.Text (0);
+        call.textResult = Digest (text.data(), text.size()).toHexString().toStdString();
+        return static_cast<double> (text.size());
+    }
+
+    template <typename Digest>
+    double DigestFile (FunctionCall& call)
+    {
+        const juce::File file = call.services.GetProfileFile (call.Text (0));
+        if (! file.existsAsFile())
+            return 0.0;
+        call.textResult = Digest (file).toHexString().toStdString();
+        return static_cast<double> (file.getSize());
+    }
+
+    const std::uint8_t* Bytes (const std::string& text) { return reinterpret_cast<const std::uint8_t*> (text.data()); }
+
+    juce::Colour Colour (const FunctionCall& call) { return juce::Colour (call.Unsigned (0)); }
+}
+
+double FnRubik (FunctionCall& call)
+{
+    const std::string cube = CubeSolver::NormalizeFacelets (call.Text (0));
+    if (call.Count() == 2)
+    {
+        const std::string target = CubeSolver::NormalizeFacelets (call.Text (1));
+        call.textResult = CubeSolver::Solve (cube, &target);
+    }
+    else
+    {
+        call.textResult = CubeSolver::Solve (cube);
+    }
+    return static_cast<double> (call.textResult.size());
+}
+
+double FnSha256 (FunctionCall& call)
+{
+    return DigestText<juce::SHA256> (call);
+}
+
+double FnSha256File (FunctionCall& call)
+{
+    return DigestFile<juce::SHA256> (call);
+}
+
+double FnMd5 (FunctionCall& call)
+{
+    return DigestText<juce::MD5> (call);
+}
+
+double FnMd5File (FunctionCall& call)
+{
+    return DigestFile<juce::MD5> (call);
+}
+
+double FnCrc16 (FunctionCall& call)
+{
+    return crc16Modbus (Bytes (call.Text (0)), static_cast<std::uint32_t> (call.Text (0).size()));
+}
+
+double FnCrc32 (FunctionCall& call)
+{
+    return crc32 (Bytes (call.Text (0)), static_cast<std::uint32_t> (call.Text (0).size()));
+}
+
+double FnRgbHue (FunctionCall& call)
+{
+    return Colour (call).getHue() * 360.0f;
+}
+
+double FnRgbSaturation (FunctionCall& call)
+{
+    return Colour (call).getSaturation() * 100.0f;
+}
+
+double FnRgbBrightness (FunctionCall& call)
+{
+    return Colour (call).getBrightness() * 100.0f;
+}
+
+double FnCameraRect (FunctionCall& call)
+{
+    call.services.SetCameraRect (call.Integer (0), call.Integer (1), call.Integer (2), call.Integer (3));
+    return 1.0;
+}
+
+} // namespace ExpressionUtils
+} // namespace Kestrovan

@@ -1,0 +1,81 @@
+#include "expr/Scope.h"
+
+namespace Kestrovan
+{
+namespace ExpressionUtils
+{
+
+Scope::Scope (Scope& variablesOf, const DryRun& run)
+    : providers (variablesOf.providers), services (run.services != nullptr ? run.services : variablesOf.services),
+      base (&variablesOf), state (run.state), dry (true)
+{
+    if (state != nullptr)
+        providers = { state };
+}
+
+SymbolProvider* Scope::FindProvider (const std::string& name) const
+{
+    for (auto* provider : providers)
+        if (provider->HasSymbol (name))
+            return provider;
+    return nullptr;
+}
+
+double Scope::GetValue (const std::string& name)
+{
+    if (name.empty())
+        return 0.0;
+
+    Scope& store = base != nullptr ? *base : *this;
+    const std::lock_guard<std::mutex> lock (store.mutex);
+
+    // Names that begin with "." are the scope's own.
+    if (name.front() != '.')
+    {
+        if (auto* provider = FindProvider (name))
+        {
+            double value = std::numeric_limits<double>::quiet_NaN();
+            provider->GetSymbol (name, value);
+            return value;
+        }
+    }
+
+    const auto found = store.variables.find (name);
+    return found != store.variables.end() ? found->second : std::numeric_limits<double>::quiet_NaN();
+}
+
+void Scope::SetValue (const std::string& name, bool useProviders, double value)
+{
+    if (name.empty())
+        return;
+
+    Scope& store = base != nullptr ? *base : *this;
+    const std::lock_guard<std::mutex> lock (store.mutex);
+
+    if (useProviders)
+    {
+        if (auto* provider = FindProvider (name))
+        {
+            if (! dry)
+                provider->SetSymbol (name, value);
+            else if (state != nullptr)
+                state->SetSymbolDry (name, value);
+            return;
+        }
+    }
+    store.variables[name] = value;
+}
+
+void Scope::Clear()
+{
+    const std::lock_guard<std::mutex> lock (mutex);
+    variables.clear();
+}
+
+void Scope::AddProvider (SymbolProvider* provider)
+{
+    providers.push_back (provider);
+}
+
+} // namespace ExpressionUtils
+} // namespace Kestrovan
