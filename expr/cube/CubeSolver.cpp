@@ -60,7 +60,7 @@ namespace
 
         bool Phase1 (int n, int flipped, int twisted, int slice)
         {
-            for (int move = 0; move < moveCount; ++move)
+            for (int move = 0; move < moveCount && ! timeIsOver; ++move)
             {
                 if (n > 0 && IsRepeated (move / 3, moves[n - 1]))
                     continue;
