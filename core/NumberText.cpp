@@ -49,7 +49,10 @@ double parseDecimal (const char* text, const char** end)
     if (*begin == '+' && (isDigit (begin[1]) || begin[1] == '.'))
         ++begin;
     const char* stop = begin;
-    while (isDigit (*stop) || *stop == '.' || *stop == '-' || *stop == '+' || *stop == 'e' || *stop == 'E')
+    // A sign in any other place begins the next term: reading a long sum must not look at all of it for each number.
+    const auto isSign = [begin] (const char* c)
+    { return (*c == '-' || *c == '+') && (c == begin || c[-1] == 'e' || c[-1] == 'E'); };
+    while (isDigit (*stop) || *stop == '.' || *stop == 'e' || *stop == 'E' || isSign (stop))
         ++stop;
 
     double value = notANumber;

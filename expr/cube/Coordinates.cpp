@@ -5,15 +5,20 @@ namespace CubeSolver
 
 namespace
 {
-    int Binomial (int n, int k)
+    struct Binomials
     {
-        if (n < k)
-            return 0;
-        int result = 1;
-        for (int i = 1; i <= k; ++i)
-            result = result * (n - k + i) / i;
-        return result;
-    }
+        constexpr Binomials()
+        {
+            for (int n = 0; n < edgeCount; ++n)
+                for (int k = 0; k <= 6; ++k)
+                    values[n][k] = k == 0 ? 1 : n == 0 ? 0 : values[n - 1][k - 1] + values[n - 1][k];
+        }
+
+        int values[edgeCount][7] = {};
+    };
+    constexpr Binomials binomials;
+
+    constexpr int Binomial (int n, int k) { return binomials.values[n][k]; }
 
     /** A group of cubies with consecutive numbers. Where they are and in which order makes one number: the rank of the
         combination of places times the number of orders, plus the rank of the order. */
@@ -24,7 +29,7 @@ namespace
         /** The slice edges are counted from the last place down, so that their solved state has the number 0. */
         bool fromLast;
 
-        int Orders() const
+        constexpr int Orders() const
         {
             int orders = 1;
             for (int i = 2; i <= count; ++i)

@@ -83,7 +83,7 @@ namespace
                         return true;
                 }
             }
-            timeIsOver = timeIsOver || (n < depth1 - 4 && Clock::Seconds() > endSeconds);
+            timeIsOver = timeIsOver || (n < depth1 - 6 && Clock::Seconds() > endSeconds);
             return false;
         }
 

@@ -241,7 +241,7 @@ TEST (Evaluator, ProvidersOwnTheirNames)
     evaluator.AddSymbolProvider (&state);
     double result = 0.0;
 
-    EXPECT_TRUE (evaluator.Evaluate ("_x = 2; _ = 3; ._x = 4; setparam('_y|1', 5); getparam('_y|1') + _x", result));
+    EXPECT_TRUE (evaluator.Evaluate ("_x = 2; _ = 3; ._x = 4; setparam('_y|1', 5); (_x + getparam('_y|1'))", result));
     EXPECT_EQ (result, 7.0);
     EXPECT_EQ (state.values, (std::map<std::string, double> { { "_x", 2.0 }, { "_y|1", 5.0 } }));
 
@@ -249,7 +249,7 @@ TEST (Evaluator, ProvidersOwnTheirNames)
     EXPECT_TRUE (evaluator.GetVariable ("_x", result));
     EXPECT_EQ (result, 2.0);
     evaluator.ClearVariables();
-    EXPECT_TRUE (evaluator.Evaluate ("exists(_) + _x", result));
+    EXPECT_TRUE (evaluator.Evaluate ("(exists(_) + _x)", result));
     EXPECT_EQ (result, 2.0);
 }
 
@@ -264,13 +264,13 @@ TEST (Evaluator, ADryRunWritesItsOwnStateOnly)
 
     DryRun run;
     run.state = &copy;
-    EXPECT_TRUE (evaluator.Evaluate ("plain = _x; _x = 5; _x + plain", result, nullptr, &run));
+    EXPECT_TRUE (evaluator.Evaluate ("plain = _x; _x = 5; (_x + plain)", result, nullptr, &run));
     EXPECT_EQ (result, 7.0);
     EXPECT_EQ (live.values["_x"], 1.0);
     EXPECT_EQ (copy.machineWrites, 0);
 
     const DryRun withoutState;
-    EXPECT_TRUE (evaluator.Evaluate ("_x = 8; setparam('_x', 8); _x + plain", result, nullptr, &withoutState));
+    EXPECT_TRUE (evaluator.Evaluate ("_x = 8; setparam('_x', 8); (_x + plain)", result, nullptr, &withoutState));
     EXPECT_EQ (result, 3.0);
     EXPECT_EQ (live.machineWrites, 0);
 }

@@ -148,7 +148,6 @@ TEST_F (Functions, Results)
     };
     for (const auto& c : cases)
     {
-        // The variable comes first: a statement's leading name can't be followed by operators.
         const double result = Run (std::string ("0 + ") + c.text);
         if (std::isnan (c.expected))
             EXPECT_TRUE (std::isnan (result)) << c.text << " = " << result;
@@ -212,7 +211,7 @@ TEST_F (Functions, LocalTime)
 {
     setenv ("TZ", "XXX-1", 1);
     tzset();
-    EXPECT_EQ (Run ("year(0) * 10000 + month(0) * 100 + day(0)"), 19700101);
+    EXPECT_EQ (Run ("0 + year(0) * 10000 + month(0) * 100 + day(0)"), 19700101);
     EXPECT_EQ (Run ("hour(0)"), 1);
     unsetenv ("TZ");
     tzset();
@@ -246,9 +245,9 @@ TEST_F (Functions, CommandsAndPrograms)
 
 TEST_F (Functions, MachineRequestsNeedSoundNumbers)
 {
-    EXPECT_EQ (Calls ("jog(0, 0.01, 0, -1)"), (List { "jog run 0.025 0.0 -1.0 0.0 0.0 0.0 0.0 0.0 0.0 50.0 0.5" }));
-    EXPECT_EQ (Calls ("jog(1, 0, 0, 0, 0, 0, 0, 0, 0, 1)"), (List { "jog step 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 1.0 50.0 0.1" }));
-    EXPECT_EQ (Calls ("jog(0, u, 0, -1)"), (List { "jog run 0.0 0.0 -1.0 0.0 0.0 0.0 0.0 0.0 0.0 50.0 0.5" }));
+    EXPECT_EQ (Calls ("jog(0, 0.01, 0, -1)"), (List { "jog run 0.025 0 -1 0 0 0 0 0 0 50 0.5" }));
+    EXPECT_EQ (Calls ("jog(1, 0, 0, 0, 0, 0, 0, 0, 0, 1)"), (List { "jog step 0 0 0 0 0 0 0 0 1 50 0.1" }));
+    EXPECT_EQ (Calls ("jog(0, u, 0, -1)"), (List { "jog run 0 0 -1 0 0 0 0 0 0 50 0.5" }));
     EXPECT_EQ (Calls ("jog(u, 1, 0, 0)"), List {});
 
     EXPECT_EQ (Calls ("pause(1); pause(1e-7)"), (List { "pause 1", "pause 0" }));
