@@ -1,5 +1,6 @@
 #include "app/core/Application.h"
 
+#include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 

@@ -91,9 +91,14 @@ bool InstanceCls::TakeLock()
     const auto address = addressOf (path);
     unlink (path.toRawUTF8());
     socket = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (bind (socket, reinterpret_cast<const sockaddr*> (&address), sizeof (address)) != 0 || chmod (path.toRawUTF8(), 0600) != 0
+    if (path != address.sun_path // too long for an address
+        || bind (socket, reinterpret_cast<const sockaddr*> (&address), sizeof (address)) != 0 || chmod (path.toRawUTF8(), 0600) != 0
         || listen (socket, 16) != 0)
-        std::fprintf (stderr, "Later starts won't be heard: %s: %s\n", path.toRawUTF8(), std::strerror (errno));
+    {
+        std::fprintf (stderr, "Later starts won't be heard: no socket %s\n", path.toRawUTF8());
+        close (socket);
+        socket = -1;
+    }
     return true;
 }
 
@@ -147,15 +152,4 @@ void InstanceCls::StopListening()
     stopping = true;
     if (listener.joinable())
         listener.join();
-}
-
-juce::StringArray ResolveFileArguments (const juce::StringArray& arguments)
-{
-    juce::StringArray resolved;
-    for (const auto& argument : arguments)
-    {
-        const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (argument);
-        resolved.add (argument.isNotEmpty() && file.existsAsFile() ? file.getFullPathName() : argument);
-    }
-    return resolved;
 }

@@ -24,6 +24,3 @@ private:
     std::atomic<bool> stopping { false };
     std::thread listener;
 };
-
-// Arguments that name existing files as full paths: they must still hold when the working directory is another one.
-juce::StringArray ResolveFileArguments (const juce::StringArray& arguments);

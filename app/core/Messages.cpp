@@ -2,6 +2,15 @@
 
 #include "core/MessageThread.h"
 
+namespace
+{
+    bool isMessageThread()
+    {
+        const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+        return manager != nullptr && manager->isThisTheMessageThread();
+    }
+}
+
 // Counted at once and until the user has answered, or until it turns out that the box can't be shown any more.
 std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                             std::function<void()> answered)
@@ -19,10 +28,28 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
     };
 }
 
-void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)
+void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                               const std::function<bool()>& stop)
 {
-    juce::WaitableEvent closed;
-    ShowMessageAsync (icon, title, text, &closed);
+    if (isMessageThread())
+    {
+        ++openMessageBoxes;
+        juce::AlertWindow::showMessageBox (icon, title, text, Translate ("OK"));
+        --openMessageBoxes;
+    }
+    else
+        WaitForBox (icon, title, text, stop);
+}
+
+void MessagesCls::WaitForBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                              const std::function<bool()>& stop)
+{
+    // The box may outlive a caller that gives up, so it signals an event of its own.
+    const auto answered = std::make_shared<juce::WaitableEvent> (true);
+    if (! MessageThread::Run (MakeBox (icon, title, text, [answered] { answered->signal(); }), stop))
+        return;
+    while (! answered->wait (10) && ! MessageThread::IsLeaving() && ! juce::Thread::currentThreadShouldExit() && ! (stop && stop()))
+        ;
 }
 
 void MessagesCls::ShowMessageTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)
@@ -33,24 +60,12 @@ void MessagesCls::ShowMessageTranslated (juce::MessageBoxIconType icon, const ju
 void MessagesCls::ShowMessageAsync (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                     juce::WaitableEvent* closed)
 {
-    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
-    if (manager != nullptr && manager->isThisTheMessageThread())
-    {
-        ++openMessageBoxes;
-        juce::AlertWindow::showMessageBox (icon, title, text, Translate ("OK"));
-        --openMessageBoxes;
-        return;
-    }
-
-    // The box may outlive a caller that gives up, so it signals an event of its own.
-    const auto answered = std::make_shared<juce::WaitableEvent> (true);
-    if (! MessageThread::Run (MakeBox (icon, title, text, [answered] { answered->signal(); })))
-        answered->signal();
-    if (closed == nullptr)
-        return;
-    while (! answered->wait (20) && ! MessageThread::IsLeaving() && ! juce::Thread::currentThreadShouldExit())
-        ;
-    closed->signal();
+    if (closed != nullptr || isMessageThread())
+        ShowMessage (icon, title, text);
+    else
+        juce::MessageManager::callAsync (MakeBox (icon, title, text, [] {}));
+    if (closed != nullptr)
+        closed->signal();
 }
 
 void MessagesCls::ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
@@ -71,8 +86,7 @@ void MessagesCls::WithUserInterface (std::function<void (UserInterface&)> call)
         if (auto* ui = userInterface.load())
             call (*ui);
     };
-    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
-    if (manager != nullptr && manager->isThisTheMessageThread())
+    if (isMessageThread())
         run();
     else if (userInterface != nullptr)
         juce::MessageManager::callAsync (run);

@@ -11,8 +11,10 @@ class MessagesCls
 public:
     virtual ~MessagesCls() = default;
 
-    // Returns when the user has closed the box, or when the application ends. Hold no lock that the message thread needs.
-    void ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
+    // Returns when the user has closed the box, when the application ends or, off the message thread, when stop says so.
+    // Hold no lock that the message thread needs.
+    void ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                      const std::function<bool()>& stop = {});
     void ShowMessageTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
 
     // Off the message thread without an event: returns at once. With one: as ShowMessage, and signals it.
@@ -47,6 +49,8 @@ protected:
 private:
     std::function<void()> MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                    std::function<void()> answered);
+    void WaitForBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
+                     const std::function<bool()>& stop);
     void WithUserInterface (std::function<void (UserInterface&)> call);
 
     std::atomic<int> openMessageBoxes { 0 };

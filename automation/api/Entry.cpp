@@ -1,4 +1,5 @@
 #include "app/core/Application.h"
+#include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"

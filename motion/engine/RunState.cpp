@@ -26,6 +26,8 @@ bool RunStateCls::ChangeAbortState (Change change)
         changed = allowed && next != old;
         if (changed)
             abortState = next;
+        if (changed && next > old && (next == StopRequested || next == EStopRequested))
+            ++stopCount;
     }
     if (changed)
         AbortStateChanged ();

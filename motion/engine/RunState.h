@@ -48,6 +48,9 @@ public:
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
     int GetRunItemCount () const { return runItemCount; }
 
+    /** Grows with every stop and e-stop: a wait in a program ends at one that comes, not at one already in force. */
+    int GetStopCount () const { return stopCount; }
+
     // False when the state does not allow the change (see the table in RunState.cpp).
     bool RequestPause ();
     bool SetPaused ();
@@ -86,5 +89,6 @@ private:
     std::mutex abortLock; // guards changes of the three below
     Live<int> abortState;
     Live<int> pendingEvent;
+    std::atomic<int> stopCount{0};
     bool estopReleased = false;
 };

@@ -1,0 +1,34 @@
+#include "app/core/CommandLine.h"
+
+namespace
+{
+    bool isFilePath (const juce::String& argument)
+    {
+        return argument.containsAnyOf ("/\\") && juce::File::getCurrentWorkingDirectory().getChildFile (argument).existsAsFile();
+    }
+}
+
+juce::StringArray ResolveFileArguments (const juce::StringArray& arguments)
+{
+    auto resolved = arguments;
+    for (auto& argument : resolved)
+        if (isFilePath (argument))
+            argument = juce::File::getCurrentWorkingDirectory().getChildFile (argument).getFullPathName();
+    return resolved;
+}
+
+CommandLineRequest::CommandLineRequest (const juce::StringArray& arguments)
+{
+    int commandStart = 0;
+    for (int i = 0; i < arguments.size(); ++i)
+    {
+        if (arguments[i].endsWithIgnoreCase (".settings"))
+            commandStart = i + 1; // it chose the profile
+        else if (isFilePath (arguments[i]))
+        {
+            programFile = juce::File (arguments[i]);
+            return;
+        }
+    }
+    command = arguments.joinIntoString (" ", commandStart);
+}

@@ -1,0 +1,40 @@
+#include "app/core/CommandLine.h"
+#include "testsupport/TempFolder.h"
+
+#include <gtest/gtest.h>
+
+TEST (CommandLine, AsksForAProgramOrACommand)
+{
+    const TempFolder folder;
+    const juce::String file = folder.write ("a part.nc", "G0");
+    const struct
+    {
+        juce::StringArray arguments;
+        juce::String programFile, command;
+    } cases[] = {
+        {{file}, file, ""},
+        {{"-p", "Lathe", file}, file, ""},
+        {{"Lathe.settings", "status", "1"}, "", "status 1"},
+        {{"Lathe.settings", file}, file, ""},
+        {{"Lathe.settings"}, "", ""},
+        {{"hide"}, "", "hide"},
+        {{"/missing/part.nc"}, "", "/missing/part.nc"},
+        {{}, "", ""},
+    };
+    for (const auto& entry : cases)
+    {
+        const CommandLineRequest request (entry.arguments);
+        EXPECT_EQ (request.programFile.getFullPathName(), entry.programFile);
+        EXPECT_EQ (request.command, entry.command);
+    }
+}
+
+TEST (CommandLine, OnlyPathsAreResolved)
+{
+    const TempFolder folder;
+    const auto start = juce::File::getCurrentWorkingDirectory();
+    const auto file = folder.write ("start", "G0");
+    juce::File (folder.path()).setAsCurrentWorkingDirectory();
+    EXPECT_EQ (ResolveFileArguments ({"start", "./start", "./other"}), juce::StringArray ("start", juce::String (file), "./other"));
+    start.setAsCurrentWorkingDirectory();
+}
