@@ -62,11 +62,8 @@ public:
     /** An integer that programs and the controller's answers share. */
     virtual int GetReturnParameter() { return 0; }
     virtual void SetReturnParameter (int /*value*/) {}
-    /**
-        A new number of motor steps per millimetre or degree. Positions are steps divided by it, so a running machine goes on
-        with the old one (see StepsPerUnitChanges). False: nobody takes it, store it in the settings.
-    */
-    virtual bool SetStepsPerUnit (int /*axis*/, double /*value*/) { return false; }
+    /** A new number of motor steps per millimetre or degree, to be kept in a StepsPerUnitChanges while the machine runs. */
+    virtual void SetStepsPerUnit (int /*axis*/, double /*value*/) {}
 
     /** Of the loaded program; false when there is none. */
     virtual bool GetProgramSummary (ProgramSummary& /*summary*/, double& /*size*/, int& /*lineCount*/) { return false; }

@@ -1,0 +1,39 @@
+#include "interpreter/state/StepsPerUnit.h"
+
+#include "app/core/Settings.h"
+#include "motion/engine/MachineStatus.h"
+
+namespace Interpreter
+{
+
+StepsPerUnitChanges::StepsPerUnitChanges()
+{
+    values.fill (std::numeric_limits<double>::quiet_NaN());
+}
+
+void StepsPerUnitChanges::Set (int axis, double value)
+{
+    const std::lock_guard<std::mutex> guard (mutex);
+    if (axis >= 0 && axis < (int) values.size())
+        values[(size_t) axis] = value;
+}
+
+void StepsPerUnitChanges::Store (SettingsStruct& settings, MachineStatusStruct& status)
+{
+    const std::lock_guard<std::mutex> guard (mutex);
+    bool changed = false;
+    for (size_t axis = 0; axis < values.size(); ++axis)
+    {
+        double& value = values[axis];
+        if (! std::isfinite (value))
+            continue;
+        settings.motorStepsPerUnit[axis] = value;
+        status.motorPosition[axis] = status.motorSteps[axis] / value;
+        value = std::numeric_limits<double>::quiet_NaN();
+        changed = true;
+    }
+    if (changed)
+        settings.UpdateDerived();
+}
+
+} // namespace Interpreter
