@@ -239,35 +239,32 @@ inline constexpr const ParameterTarget& probeOffsets = elements<2, 438, 439>;
 
 // ---- The loaded program, its points, the window ----
 
-struct LoadedProgram
-{
-    ProgramSummary summary;
-    double size = 0.0;
-    int lineCount = 0;
-
-    explicit LoadedProgram (StateServices& application) { application.GetProgramSummary (summary, size, lineCount); }
-};
-
 inline double programSize (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) { return LoadedProgram (a).size; });
+    return ask (s, 0.0, [] (StateServices& a) { return a.GetProgramSize(); });
 }
 
 inline double programLineCount (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) { return LoadedProgram (a).lineCount; });
+    return ask (s, 0.0, [] (StateServices& a) { return a.GetProgramLineCount(); });
 }
 
 template <auto Field>
 double programValue (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) { return LoadedProgram (a).summary.*Field; });
+    return ask (s, 0.0, [] (StateServices& a) {
+        const auto summary = a.GetProgramSummary();
+        return summary != nullptr ? (double) ((*summary).*Field) : 0.0;
+    });
 }
 
 template <auto Field, int Axis>
 double programBound (State& s, int)
 {
-    return ask (s, unset, [] (StateServices& a) { return (LoadedProgram (a).summary.*Field).values[Axis]; });
+    return ask (s, unset, [] (StateServices& a) {
+        const auto summary = a.GetProgramSummary();
+        return summary != nullptr ? ((*summary).*Field).values[Axis] : unset;
+    });
 }
 
 inline double pointCount (State& s, int)

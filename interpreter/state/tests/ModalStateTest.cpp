@@ -71,7 +71,8 @@ TEST_F (ModalState, AllParametersAnswer)
     services.window.ready = true;
     services.window.selectedPosition.SetZero();
     for (const SystemParameter& p : systemParameters)
-        EXPECT_TRUE (std::isfinite (state.GetValue (p.number, 2))) << p.name;
+        if (p.number < 700 || p.number > 753) // extents of a program: there is none
+            EXPECT_TRUE (std::isfinite (state.GetValue (p.number, 2))) << p.name;
     EXPECT_TRUE (std::isnan (state.GetValue (0, 2)));
     EXPECT_TRUE (std::isnan (state.GetValue (632, 2)));
 }
