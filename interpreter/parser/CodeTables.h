@@ -68,8 +68,8 @@ constexpr int gCodeCount = 107, mCodeCount = 40;
 extern const GCodeTableRow gCodeTable[gCodeCount];
 extern const MCodeTableRow mCodeTable[mCodeCount];
 
-// Null for a code without a row.
-const GCodeTableRow* FindGCode (int codeTimesTen);
+// Null for a code without a row. G codes are times ten.
+const GCodeTableRow* FindGCode (int code);
 const MCodeTableRow* FindMCode (int code);
 
 } // namespace Interpreter

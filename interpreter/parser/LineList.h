@@ -28,21 +28,19 @@ public:
 
     // Loads replace what was there. Above 0: the text size; 0: an empty text; -1: refused or unreadable.
     int LoadFile (const std::wstring& path);
-    int LoadFile (const wchar_t* path);
     int LoadText (const char* text, unsigned long length, const std::wstring& newName, bool flag);
     void LoadLines (const Kestrovan::WStringList& lines, const std::wstring& newName);
     void LoadLinesUtf8 (const Kestrovan::StringList& lines, const std::string& newName);
     long LoadCallback (LineCallbackCls* provider);
     int CopyFrom (const LineListCls* other);
 
-    // The line that made the last file load fail because it is too long, -1 when that was not the reason.
-    int GetRefusedLine() const { return refusedLine; }
+    // Why the last file load gave -1, for the user.
+    std::string GetLoadError() const;
 
     // Lines can only be appended to an empty list or to appended lines; else -1. The result is the text size.
     bool AddAllowed() const;
     int AddLine (std::string_view line);
     int AddLineString (const std::string& line) { return AddLine (line); }
-    int AddLineW (const wchar_t* line);
     int AddLineW (const std::wstring& line);
     int AddLineFormat (const char* format, ...) __attribute__ ((format (printf, 2, 3)));
 
@@ -54,7 +52,6 @@ public:
     void SetName (const std::wstring& newName) { name = newName; }
     std::string GetText (int limit);
     int SaveFile (const std::wstring& path);
-    int SaveFile (const wchar_t* path) { return SaveFile (std::wstring (path)); }
 
     long GetSize() override;
     long GetPosition() override;
@@ -63,7 +60,7 @@ public:
     unsigned long Read (char* buffer, unsigned long size) override;
 
 private:
-    void Drop();
+    void Replace (std::unique_ptr<SourceCls> newSource);
 
     SpinRWLock lock;
     std::unique_ptr<SourceCls> source;

@@ -24,6 +24,8 @@ class SignalCallback;
 namespace Interpreter
 {
 
+class StateServices;
+
 /** What a pass over the whole program found out. */
 struct ProgramSummary
 {
@@ -47,7 +49,8 @@ struct ProgramSummary
 class ProgramCls
 {
 public:
-    explicit ProgramCls (InterpServices& application);
+    /** Both outlive the program. */
+    explicit ProgramCls (InterpServices& application, StateServices* stateServices = nullptr);
     virtual ~ProgramCls();
 
     /** Signal values: bit 0 = loaded, and one of these. */
@@ -77,8 +80,8 @@ public:
                        unsigned long length, const std::wstring& newName, bool flag);
     bool LoadFromCallback (Callback* signal, LineCallbackCls* provider);
 
-    void LoadTables (const std::wstring& profileFolder);
-    void SaveTables();
+    void LoadTables (const std::wstring& profileFolder) { state.LoadTables (profileFolder); }
+    void SaveTables() { state.SaveTables(); }
 
     /** Progress 0 to 1 of a machine run; a negative line means the highest one reached. */
     double GetProgress (int line, double* timeToEnd, int* loop, int* loopCount);
@@ -106,14 +109,20 @@ public:
     std::mutex pointsLock;  // guards points
 
 private:
+    bool IsFree() const;
+    void StopWorker();
+    void StartWorker (std::function<int()> work, Handler* handler, Callback* signal);
     void ResetResults();
     void TakeLines();
-    void StartWorker (std::function<int()> work, Handler* handler, Callback* signal);
-    void StopWorker();
+    void Refuse (const std::string& reason, InterpreterPosCls* consumer);
     void LoadINT (Handler* handler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines);
+    void CopyState (ModalStateCls& copy, bool fromMachine);
+    void TakeSummary (const LineParseCls& run);
 
     InterpServices& services;
-    std::atomic<bool> loading{false}, stopping{false};
+    std::atomic<bool> loading { false }; // until the worker has signalled
+    std::atomic<bool> working { false }; // until its passes are done
+    std::atomic<bool> stopping { false };
     std::thread worker;
 };
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdio>
 #include <cstdlib>
 #include <functional>
 #include <memory>
@@ -43,18 +42,11 @@ public:
     virtual std::string GetLine (int index) = 0;                 // without its line end; empty when there is none
     virtual int GetLine (int index, char* buffer, int size) = 0; // its length; -1 when there is none or no room
     virtual bool GetFlag() { return false; }                     // a UTF-8 mark stood in front of the text
-    virtual int LoadText (const char*, unsigned long, bool) { return -1; }
-    virtual int LoadFile (FILE* file) = 0; // closes the file
-    int SaveFile (FILE* file);             // closes the file; the bytes written or -1
-    int SaveFile (const wchar_t* path);
 
-    int GetLongestLine() const { return longestLine; }
-    int GetLongestIndex() const { return longestIndex; }
+    int SaveFile (const std::wstring& path); // the bytes written, or -1 and the old file stays
 
 protected:
-    void NoteLength (int length, int index);
-
-    int longestLine = 0, longestIndex = -1; // bytes without the line end, seen by the last load
+    int CopyLine (std::string_view line, char* buffer, int size);
 };
 
 // A whole text in blocks of up to 64 KB that end with a line, and 8 bytes for each line to find it.
@@ -72,22 +64,27 @@ public:
     std::string GetLine (int line) override { return std::string (GetView (line)); }
     int GetLine (int line, char* buffer, int size) override;
     bool GetFlag() override { return flag; }
-    int LoadText (const char* text, unsigned long length, bool hadMark) override;
-    int LoadFile (FILE* file) override;
-    int LoadFile (const wchar_t* path);
 
-    std::string_view GetView (int line) const; // valid until the next load
-    bool IsOutOfMemory() const { return outOfMemory; }
+    std::string_view GetView (int line) const; // valid until the next load; empty when there is no such line
 
-    // Fills the source from whatever delivers bytes: up to size bytes into the buffer, 0 at the end, -1 on failure.
-    int LoadFrom (const std::function<long (char* buffer, size_t size)>& read, bool hadMark);
+    // The text size, 0 for an empty text, -1 on failure; the source is then empty. Lines may have up to 65535 bytes.
+    int LoadFile (const std::wstring& path);
+    int LoadText (const char* text, unsigned long length, bool hadMark);
+
+    // The text from whatever delivers it: up to size bytes into the buffer, 0 at the end, -1 on failure.
+    using Reader = std::function<long (char* buffer, size_t size)>;
+    int LoadFrom (const Reader& read, bool hadMark);
+
+    int GetLongestLine() const { return longestLine; }   // bytes without the line end
+    int GetLongestIndex() const { return longestIndex; } // -1 in an empty text
 
 private:
     size_t IndexLines (const char* data, size_t size, bool atEnd);
 
-    bool flag = false, outOfMemory = false;
+    bool flag = false;
     long textSize = 0, readPosition = 0;
     size_t readBlock = 0, readOffset = 0;
+    int longestLine = 0, longestIndex = -1;
     std::vector<std::vector<char>> blocks;
     std::vector<uint64_t> index; // length, offset in the block and block number in 16 bits each
 };
@@ -106,7 +103,6 @@ public:
     long GetLineCount() override { return (long)lines.size(); }
     std::string GetLine (int index) override;
     int GetLine (int index, char* buffer, int size) override;
-    int LoadFile (FILE* file) override; // appends to what is there
 
     int AddLine (std::string_view line); // the text size with the new line
 
@@ -142,7 +138,6 @@ public:
     long GetLineCount() override { return provider != nullptr ? provider->GetLineCount() : 0; }
     std::string GetLine (int index) override;
     int GetLine (int index, char* buffer, int size) override;
-    int LoadFile (FILE* file) override;
 
 private:
     LineCallbackCls* provider;

@@ -27,6 +27,7 @@ class SubsCls
 public:
     enum Kind
     {
+        BadFile = -1, // the file can't be read as a program
         NoProgram,  // no program exists for this M code
         EmptyFile,  // the file has no text
         MainSub,    // O<name> sub in the main program
@@ -67,6 +68,7 @@ public:
         bool resetProgramState = false; // at the return a '%' opens the program again
         bool afterProgramEnd = false;
         bool syncOnCall = false;    // the machine stops before the call
+        std::string error;       // why a bad file is one
         int motionMode = -1;        // set at the return when 0 or more
         std::vector<double> values; // arguments of a pending call: #1, #2 ...
         std::unordered_map<std::string, double> namedArguments;
@@ -81,7 +83,7 @@ public:
     Data* FindAny (const std::string& name) const;
     Data* FindAnyExact (const std::string& key) const;
     bool Remove (const std::string& key);
-    void Remove (Data* record);
+    void Remove (const Data* record);
     void Clear() { table.clear(); }
     void RemoveTemporary();
     // Drops what was read from files, so that edited files are read anew; the main program's definitions stay.
@@ -103,7 +105,9 @@ public:
     SubsPathCls paths;
 
 private:
-    Data* Load (const std::string& key, const std::string& name, const std::wstring& path);
+    Data* Load (const std::string& name, const std::wstring& path);
+    template <class Condition>
+    void RemoveIf (Condition condition);
 
     Table table;
 };

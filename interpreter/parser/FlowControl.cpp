@@ -1,0 +1,474 @@
+#include "core/StringUtils.h"
+#include "interpreter/parser/Characters.h"
+#include "interpreter/parser/CodeTables.h"
+#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/Numbers.h"
+
+/*
+    O-words without looking ahead: a branch that is not taken, the body of a subroutine met on the way, a loop that ends and a
+    return all set skipTarget, and lines are passed over until the O-word with that key comes. A loop repeats by setting the
+    frame's line back.
+*/
+namespace Interpreter
+{
+
+namespace
+{
+
+struct Keyword
+{
+    const char* word;
+    OWordKind kind;
+};
+
+// In the order of comparison; only the length of the keyword counts.
+constexpr Keyword keywords[] = {
+    { "sub", OWordKind::Sub },           { "return", OWordKind::Return },     { "endsub", OWordKind::EndSub },
+    { "call", OWordKind::Call },         { "exec", OWordKind::Exec },         { "do", OWordKind::Do },
+    { "while", OWordKind::While },       { "endwhile", OWordKind::EndWhile }, { "repeat", OWordKind::Repeat },
+    { "endrepeat", OWordKind::EndRepeat }, { "break", OWordKind::Break },     { "continue", OWordKind::Continue },
+    { "if", OWordKind::If },             { "elseif", OWordKind::ElseIf },     { "else", OWordKind::Else },
+    { "endif", OWordKind::EndIf },
+};
+
+const char* KeywordText (OWordKind kind)
+{
+    for (const auto& row : keywords)
+        if (row.kind == kind)
+            return row.word;
+    return "";
+}
+
+bool EndsOWord (char c)
+{
+    return c == 0 || c == '(' || c == '/' || c == ';';
+}
+
+} // namespace
+
+// The name behind the O: a number, an expression for one, or a text in angle brackets.
+int LineParseCls::ReadOName (char prefix, bool checkFinite, std::string& name, int& number)
+{
+    SkipBlanks();
+    number = 0;
+    if (text[position] == '<')
+    {
+        position++;
+        return ReadString (name, '>', true, true, false, true);
+    }
+    if (text[position] == '[')
+    {
+        double value = 0.0;
+        if (ReadNumberValue (value, checkFinite, false) != 0)
+            return 1;
+        if (!RoundToInt (value, number))
+            return Fail ("ReadInteger", "Invalid number %s", "");
+    }
+    else if (ReadInteger (number) != 0)
+        return 1;
+    name = prefix + std::to_string (number);
+    return 0;
+}
+
+int LineParseCls::ReadO()
+{
+    position++;
+    if (itemCount > 0)
+        return Fail ("ReadO", "'%s' should be first word in line", "O");
+    OWordLine line;
+    if (ReadOName ('O', true, line.name, line.number) != 0)
+        return Trace ("ReadO");
+    SkipBlanks();
+
+    line.kind = OWordKind::Number;
+    if (!EndsOWord (text[position]))
+    {
+        line.kind = OWordKind::None;
+        for (const auto& row : keywords)
+            if (size_t length = strlen (row.word); strncmpNoCase (text + position, row.word, length) == 0)
+            {
+                line.kind = row.kind;
+                position += (int)length;
+                break;
+            }
+        if (line.kind == OWordKind::None)
+        {
+            std::string word;
+            if (ReadString (word, ' ', true, false, false, false) != 0)
+                return Trace ("ReadO");
+            return Fail ("ReadO", "Unknown O-word '%s'", word.c_str());
+        }
+    }
+
+    auto& frame = *frames.GetCurrent();
+    switch (line.kind)
+    {
+        case OWordKind::Number:
+        case OWordKind::Sub:
+        case OWordKind::Return:
+        case OWordKind::EndSub:
+            frame.jumpCache.clear(); // labels belong to one segment of the program
+            if (jumpLabel > 0)
+                return Fail ("ReadO", "Can not jump outside subprocedure");
+            [[fallthrough]];
+        case OWordKind::Call:
+        case OWordKind::Exec: line.key = toLowerCopy (line.name); break;
+        default: line.key = toLowerCopy (frame.name + "#" + line.name); // blocks are private to their program
+    }
+    oWordKind = line.kind;
+    SkipBlanks();
+    if (ExecO (line) != 0)
+        return 1;
+    itemCount++;
+    return 0;
+}
+
+int LineParseCls::ExecO (const OWordLine& line)
+{
+    switch (line.kind)
+    {
+        case OWordKind::Number:
+        {
+            auto* top = blocks.GetTop();
+            const bool called = top != nullptr && (top->kind == OWordKind::SubprogramCall || top->kind == OWordKind::Exec);
+            if (called && top->name == line.key)
+                skipTarget.clear();
+            return 0;
+        }
+        case OWordKind::Sub: return ExecSub (line);
+        case OWordKind::Return:
+        case OWordKind::EndSub: return ExecReturn (line);
+        case OWordKind::Call:
+        case OWordKind::Exec:
+        {
+            if (IsSkipping())
+                return 0;
+            std::vector<double> arguments;
+            if (ReadArguments (arguments) != 0 || ExecCall (line.key, line.name, line.number, 0, &arguments, true, nullptr, 0) != 0)
+                return Trace ("ReadO");
+            return 0;
+        }
+        case OWordKind::Do:
+        case OWordKind::While:
+        case OWordKind::Repeat: return ExecLoopStart (line);
+        case OWordKind::EndWhile:
+        case OWordKind::EndRepeat: return ExecLoopEnd (line);
+        case OWordKind::Break:
+        case OWordKind::Continue:
+        {
+            auto* block = blocks.Find (line.key);
+            if (block == nullptr
+                || (block->kind != OWordKind::Do && block->kind != OWordKind::While && block->kind != OWordKind::Repeat))
+                return FailWithout (line, "do, while or repeat");
+            if (IsSkipping())
+                return 0;
+            block->done = block->done || line.kind == OWordKind::Break;
+            skipTarget = line.key;
+            return 0;
+        }
+        default: return ExecBranch (line);
+    }
+}
+
+int LineParseCls::FailWithout (const OWordLine& line, const char* opening)
+{
+    return Fail ("ReadO", "Unexpected O-word '%s' without '%s' ('%s')", KeywordText (line.kind), opening, line.name.c_str());
+}
+
+int LineParseCls::FailOWord (const OWordLine& line)
+{
+    return Fail ("ReadO", "Unexpected O-word '%s' ('%s')", KeywordText (line.kind), line.name.c_str());
+}
+
+int LineParseCls::ReadCondition (bool& condition)
+{
+    double value = 0.0;
+    if (text[position] != '[')
+        return Fail ("ReadO", "Expected expression");
+    if (ReadNumberValue (value, false, false) != 0)
+        return Trace ("ReadO");
+    condition = IsTrueCondition (value) && (std::isfinite (value) || !options.tolerateNonFinite);
+    return 0;
+}
+
+// ---- Subroutines ----
+
+int LineParseCls::ExecSub (const OWordLine& line)
+{
+    auto& frame = *frames.GetCurrent();
+    auto* top = blocks.GetTop();
+    const bool called = top != nullptr && top->kind == OWordKind::Call && top->name == line.key;
+    blocks.Push (line.key, OWordKind::Sub, frame.currentLine);
+    if (called)
+        skipTarget.clear();
+    else if (!IsSkippingPast (line.key))
+    {
+        if (frames.GetCount() > 1)
+            frame.localSubs.Add (line.key, SubsCls::LocalSub, frame.lines, frame.currentLine);
+        skipTarget = line.key;
+    }
+    return 0;
+}
+
+// return and endsub.
+int LineParseCls::ExecReturn (const OWordLine& line)
+{
+    const bool isEnd = line.kind == OWordKind::EndSub;
+    auto* block = isEnd ? blocks.GetTop() : blocks.Find (line.key);
+    if (block == nullptr || block->kind != OWordKind::Sub || block->name != line.key)
+        return FailWithout (line, "sub");
+
+    const bool wasSkipping = IsSkipping();
+    if (!wasSkipping)
+    {
+        double value = ModalStateCls::notSet;
+        if (text[position] == '[' && ReadNumberValue (value, false, false) != 0)
+            return Trace ("ReadO");
+        modalState->namedValues.SetKeyValue ("_return", true, true, -1, FeedsMachine(), value);
+    }
+    if (!isEnd)
+    {
+        if (!wasSkipping)
+        {
+            block->returning = true;
+            skipTarget = line.key;
+        }
+        return 0;
+    }
+
+    if (IsSkippingPast (line.key))
+        return FailOWord (line);
+    const bool ends = block->returning || !wasSkipping;
+    skipTarget.clear();
+    blocks.Pop();
+    if (ends)
+    {
+        inShapesCall = false;
+        words.gCodes[GroupNonModal] = 90;
+        mainLine = currentMainLine;
+        endPending = endIsEndSub = true;
+        endKey = line.key;
+    }
+    return 0;
+}
+
+// ---- Loops ----
+
+// Reads the line that opened the block again.
+void LineParseCls::JumpBack (OWordBlock& block)
+{
+    block.count++;
+    skipTarget.clear();
+    frames.GetCurrent()->currentLine = block.line - 1;
+}
+
+bool LineParseCls::HitsLoopLimit (const OWordBlock& block)
+{
+    const bool hit = options.loopLimit > 0 && block.count >= options.loopLimit;
+    loopLimitHits += hit ? 1 : 0;
+    return hit;
+}
+
+int LineParseCls::ExecLoopStart (const OWordLine& line)
+{
+    auto* block = blocks.GetTop();
+    const bool isOpen = block != nullptr && block->name == line.key;
+    const bool closesDo = isOpen && line.kind == OWordKind::While && block->kind == OWordKind::Do;
+    if (isOpen && block->kind != line.kind && !closesDo)
+        return FailOWord (line);
+    if (!isOpen)
+        block = blocks.Push (line.key, line.kind, frames.GetCurrent()->currentLine);
+    if (closesDo)
+        return ExecDoEnd (line, *block);
+    if (IsSkippingPast (line.key))
+        return 0;
+
+    if (line.kind == OWordKind::Repeat)
+    {
+        double count = 0.0;
+        if (text[position] != '[')
+            return Fail ("ReadO", "Expected expression");
+        if (ReadNumberValue (count, true, false) != 0)
+            return Trace ("ReadO");
+        if (!std::isfinite (count) && options.tolerateNonFinite)
+            count = 0.0;
+        if (!isOpen && !RoundToInt (count, block->remaining))
+            return Fail ("ReadO", "Invalid number %s", "");
+    }
+    bool condition = true;
+    if (line.kind == OWordKind::While && ReadCondition (condition) != 0)
+        return 1;
+    if (isOpen && block->count == 0)
+        return Fail ("ReadO", "Unexpected");
+    if (line.kind == OWordKind::While)
+    {
+        block->done = !condition;
+        skipTarget = condition ? std::string() : line.key;
+    }
+    return 0;
+}
+
+// The while behind a do.
+int LineParseCls::ExecDoEnd (const OWordLine& line, OWordBlock& block)
+{
+    if (IsSkippingPast (line.key))
+    {
+        blocks.Pop();
+        return 0;
+    }
+    bool condition = false;
+    if (ReadCondition (condition) != 0)
+        return 1;
+    if (!HitsLoopLimit (block) && condition && !block.done)
+        JumpBack (block);
+    else
+    {
+        skipTarget.clear();
+        blocks.Pop();
+    }
+    return 0;
+}
+
+int LineParseCls::ExecLoopEnd (const OWordLine& line)
+{
+    const bool isRepeat = line.kind == OWordKind::EndRepeat;
+    const auto opening = isRepeat ? OWordKind::Repeat : OWordKind::While;
+    auto* block = blocks.GetTop();
+    if (block == nullptr || block->kind != opening || block->name != line.key)
+        return FailWithout (line, KeywordText (opening));
+    if (IsSkippingPast (line.key))
+    {
+        blocks.Pop();
+        return 0;
+    }
+    skipTarget.clear();
+    if (isRepeat)
+        block->remaining--;
+    if (HitsLoopLimit (*block) || block->done || (isRepeat && block->remaining <= 0))
+        blocks.Pop();
+    else
+        JumpBack (*block);
+    return 0;
+}
+
+// ---- Branches ----
+
+int LineParseCls::ExecBranch (const OWordLine& line)
+{
+    bool condition = true;
+    if (line.kind == OWordKind::If)
+    {
+        auto* block = blocks.Push (line.key, OWordKind::If, frames.GetCurrent()->currentLine);
+        if (IsSkipping())
+            return 0;
+        if (ReadCondition (condition) != 0)
+            return 1;
+        block->done = condition;
+        skipTarget = condition ? std::string() : line.key;
+        return 0;
+    }
+
+    auto* block = blocks.GetTop();
+    const bool isChain = block != nullptr && block->name == line.key
+                         && (block->kind == OWordKind::If || block->kind == OWordKind::ElseIf
+                             || (block->kind == OWordKind::Else && line.kind == OWordKind::EndIf));
+    if (!isChain)
+        return FailWithout (line, "if");
+    if (line.kind == OWordKind::EndIf)
+    {
+        if (!IsSkippingPast (line.key))
+            skipTarget.clear();
+        blocks.Pop();
+        return 0;
+    }
+    if (IsSkippingPast (line.key))
+        return 0;
+    if (line.kind == OWordKind::ElseIf && ReadCondition (condition) != 0)
+        return 1;
+    block->kind = line.kind;
+    const bool runs = condition && !block->done;
+    block->done = block->done || runs;
+    skipTarget = runs ? std::string() : line.key;
+    return 0;
+}
+
+// ---- The end of a called program ----
+
+int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
+{
+    if (frames.GetCount() <= 1)
+        return Fail ("ExecEnd_Exec", "Unexpected");
+    auto& frame = *frames.GetCurrent();
+    auto* block = blocks.GetTop();
+    if (isEndSub)
+    {
+        if (block == nullptr || block->kind != OWordKind::Call || block->name != key)
+            return Fail ("ExecEnd_Exec", "Unexpected O-word '%s' ('%s')", "endsub", key.c_str());
+    }
+    else
+    {
+        auto isProgram = [] (const OWordBlock* b) { return b->kind == OWordKind::SubprogramCall || b->kind == OWordKind::Exec; };
+        if (block == nullptr || !isProgram (block))
+            block = blocks.Find (frame.name);
+        if (block == nullptr || (!isProgram (block) && block->kind != OWordKind::ShapesLoadCall))
+            return Fail ("ExecEnd_Exec", "Unexpected O-word '%s' ('%s')", "M99", frame.name.c_str());
+        while (blocks.GetTop() != block)
+            blocks.Pop();
+    }
+
+    auto* record = frame.subroutine;
+    const bool ownText = record != nullptr && record->kind == SubsCls::OwnProgram;
+    const bool repeats = !HitsLoopLimit (*block) && block->remaining > 0;
+    if (frame.autoRestore && RestoreFrameState (frame) != 0)
+        return 1;
+    if (repeats)
+    {
+        block->remaining--;
+        block->count++;
+        // The line behind the start line comes next. That is the O-number's line, which a program file need not have.
+        frame.currentLine = ownText ? -1 : block->line;
+        frame.started = !ownText;
+        return 0;
+    }
+
+    if (record != nullptr)
+    {
+        if (record->resetProgramState)
+            programState = 0;
+        if (record->motionMode >= 0)
+            modalState->motionMode = record->motionMode;
+        if (block->kind == OWordKind::ShapesLoadCall && record->callKind == SubsCls::CalledForShapes && record->code > 0)
+        {
+            resumeCode = record->code;
+            resumeWords = record->values;
+        }
+    }
+    blocks.Pop();
+    frames.Pop();
+    if (record != nullptr && record->temporary)
+        subs.Remove (record);
+    return 0;
+}
+
+int LineParseCls::RestoreFrameState (ContextCls::Data& frame)
+{
+    if (frame.savedState == nullptr)
+        return Fail ("ExecEnd_Exec", "Modal state can not be restored");
+    if (RestoreModalStateSet (*frame.savedState) != 0)
+        return Trace ("ExecEnd_Exec");
+    frame.autoRestore = false;
+    RestoreLater (*frame.savedState);
+    const auto* record = frame.subroutine;
+    if (record != nullptr && record->kind == SubsCls::OwnProgram && record->callKind == SubsCls::CalledByCycle)
+        modalState->motionMode = frame.savedState->motionMode;
+    return 0;
+}
+
+// The switches of the machine follow, one command a line.
+void LineParseCls::RestoreLater (const ModalStateCls& saved)
+{
+    restoreState = std::make_unique<ModalStateCls>();
+    restoreState->CopyFrom (&saved, false);
+}
+
+} // namespace Interpreter

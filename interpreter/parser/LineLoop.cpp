@@ -1,0 +1,534 @@
+#include "app/core/Settings.h"
+#include "core/Clock.h"
+#include "interpreter/parser/Characters.h"
+#include "interpreter/parser/CodeTables.h"
+#include "interpreter/parser/LineParse.h"
+
+namespace Interpreter
+{
+
+int LineParseCls::ParseLine()
+{
+    int status = PrepareLine();
+    if (status == 1 && (errors.GetTrace().empty() || errors.GetTrace().back() != "ParseLine"))
+        Trace ("ParseLine");
+    return status;
+}
+
+/*
+    What one call does, first match first: end a called program, bring the machine's switches back, start a called program,
+    go on with the rest of a line, end or restart the run, or read the next line of the innermost frame.
+*/
+int LineParseCls::PrepareLine()
+{
+    if (!live && modalState != nullptr)
+        NoteSkippedZ (modalState->machinePosition.Z);
+    if (endPending && EndCalledProgram() != 0)
+        return 1;
+    if (restoreState != nullptr)
+    {
+        bool done = false;
+        if (RestoreModalStateCmd (*restoreState, false, done) != 0)
+            return 1;
+        if (!done)
+            return 0;
+        restoreState.reset();
+    }
+    if (resumeCode > 0)
+        return ResumeShapesLine();
+
+    ClearLine();
+    if (stopAfterReturn)
+        stopKind = 0;
+    stopAfterReturn = false;
+    modalState->feedInverseTime = ModalStateCls::notSet;
+
+    auto& frame = *frames.GetCurrent();
+    if (!frame.pendingCalls.empty())
+        return RunPendingCall (frame);
+    if (frame.keptLine != nullptr)
+        return ResumeKeptLine (frame);
+
+    int status = 0;
+    if (ControlRun (status))
+        return status;
+    bool found = false;
+    if (FetchLine (found) != 0)
+        return 1;
+    if (!found)
+        return EndOfText();
+
+    const bool wasSkipping = IsSkipping();
+    while (position < textLength && text[position] != 0)
+        if (ReadItem (status, wasSkipping))
+            return status;
+    return FinishLine (wasSkipping);
+}
+
+int LineParseCls::EndCalledProgram()
+{
+    int failed = ExecEnd_Exec (endKey, endIsEndSub);
+    frames.NextLine();
+    endPending = endIsEndSub = false;
+    endKey.clear();
+    if (failed == 0 && services.GetSettings().singleStepEnabled != 0 && frames.GetCount() == 1)
+        stopAfterReturn = true;
+    return failed;
+}
+
+// A G6.2 line runs again with its words when its shapes are recorded.
+int LineParseCls::ResumeShapesLine()
+{
+    words.gCodes[GroupMotion] = resumeCode;
+    resumeCode = 0;
+    for (size_t i = 0; i < resumeWords.size(); i++)
+        SetArgument ((int)i + 1, resumeWords[i]);
+    resumeWords.clear();
+    auto* list = GetLineList();
+    if (list == nullptr)
+        return Fail ("ParseLine", "Unexpected");
+    lineIndex = frames.GetCurrent()->currentLine - 1;
+    textLength = std::max (0, list->GetLine (lineIndex, text, sizeof (text)));
+    return 0;
+}
+
+int LineParseCls::RunPendingCall (ContextCls::Data& frame)
+{
+    auto* record = frame.pendingCalls.front();
+    frame.pendingCalls.pop_front();
+    const bool synchronise = record->syncOnCall;
+    oWordKind = OWordKind::Exec;
+    if (ExecCall (record->name, record->name, 0, 0, nullptr, false, record, 0) != 0)
+        return 1;
+    if (synchronise)
+    {
+        words.gCodes[GroupNonModal] = 90;
+        mainLine = currentMainLine;
+    }
+    return 0;
+}
+
+// Ends, restarts and switches that are due before the next line is read.
+bool LineParseCls::ControlRun (int& status)
+{
+    if (endSequencePending)
+    {
+        endSequencePending = false;
+        status = EndSequence();
+        return true;
+    }
+    auto& frame = *frames.GetCurrent();
+    if (nextPassPending)
+    {
+        nextPassPending = false;
+        programState = 0;
+        frame.currentLine = 0;
+        pass++;
+        highestMainLine = runStartLine = runEndLine = 0;
+    }
+    const bool inMain = frames.GetCount() == 1;
+    if (live && runEndLine > 0 && inMain && frame.currentLine > runEndLine)
+    {
+        DetachOutput();
+        runStartLine = runEndLine = 0;
+    }
+    if (!live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine)
+    {
+        bool stop = false;
+        status = StartFromLine (true, stop);
+        if (status == 0 && stop)
+            status = 2;
+        runStartLine = 0;
+        return true;
+    }
+    const bool tooManyLines = options.lineLimit > 0 && linesRead > options.lineLimit;
+    if (tooManyLines || (options.timeLimit > 0 && Clock::Milliseconds() - startTimeMs > options.timeLimit * 1000.0))
+    {
+        limitReached = true;
+        status = EndSequence();
+        return true;
+    }
+    return false;
+}
+
+int LineParseCls::FetchLine (bool& found)
+{
+    auto* list = GetLineList();
+    if (list == nullptr)
+        return Fail ("ParseLine", "Unexpected");
+    lineIndex = frames.GetCurrent()->currentLine;
+    textLength = list->GetLine (lineIndex, text, sizeof (text));
+    if (textLength < 0)
+    {
+        if (lineIndex >= list->GetLineCount())
+            return 0;
+        list->GetLine (lineIndex).copy (text, maxLineLength);
+        text[maxLineLength] = 0;
+        return Fail ("ParseLine", "Line is longer than %d characters", maxLineLength);
+    }
+    found = true;
+    previousMainLine = currentMainLine;
+    currentMainLine = mainLine = frames.GetFirst()->currentLine;
+    highestMainLine = std::max (highestMainLine, mainLine);
+    linesRead++;
+    return 0;
+}
+
+// One word, comment or statement. True when the whole call is done.
+bool LineParseCls::ReadItem (int& status, bool wasSkipping)
+{
+    const char c = text[position];
+    if (IsBlank (c))
+    {
+        position++;
+        return false;
+    }
+    if (c < ' ' || c > '}')
+    {
+        status = Fail ("ParseLine", "Invalid character");
+        return true;
+    }
+    if (programState == 0 && position == 0 && c == '#' && text[1] == '!')
+    {
+        scriptLine = text;
+        position = textLength;
+        return false;
+    }
+    if (programState == 2)
+    {
+        if (c != '!')
+            status = ReadScriptText();
+        else if (text[position + 1] != '}')
+            status = Fail ("ParseLine", "Unknown character '%.1s'", text + position + 1);
+        else
+        {
+            scriptBlockEnded = true;
+            programState = 1;
+            position += 2;
+        }
+        return status != 0;
+    }
+    if (c == '%' && itemCount == 0)
+        return ReadPercent (status);
+
+    programState = 1;
+    frames.GetCurrent()->started = true;
+    status = ReadStatement (c);
+    if (status == 0 && oWordKind != OWordKind::None && !(wasSkipping && IsSkipping()))
+        status = ReadEOL (true);
+    if (IsSkipping() || oWordKind != OWordKind::None)
+        position = textLength;
+    return status != 0;
+}
+
+// The first '%' of a text opens it, the next one closes it.
+bool LineParseCls::ReadPercent (int& status)
+{
+    auto& frame = *frames.GetCurrent();
+    const bool opens = programState == 0 || (frames.GetCount() > 1 && !frame.started);
+    frame.started = true;
+    if (opens)
+    {
+        programState = 1;
+        position = textLength;
+        return false;
+    }
+    auto* block = blocks.GetTop();
+    if (jumpLabel > 0)
+        status = Fail ("ParseLine", "Can not jump outside subprocedure");
+    else if (block == nullptr)
+        status = EndOfProgram();
+    else if (frames.GetCount() > 1 && block->kind == OWordKind::Exec)
+        MakeEndLine();
+    else
+        status = Fail ("ParseLine", "Unclosed subprocedure '%s'", block->name.c_str());
+    return true;
+}
+
+int LineParseCls::ReadStatement (char c)
+{
+    c = ToUpper (c);
+    if (c == 'O')
+        return ReadO();
+    if (c == 'N')
+        return ReadN();
+    if (c == 'M' && EndsProgram (text + position + 1))
+    {
+        frames.GetCurrent()->jumpCache.clear(); // labels belong to one program
+        if (jumpLabel > 0)
+            return Fail ("ParseLine", "Can not jump outside subprocedure");
+    }
+    if (IsSkipping())
+        return 0;
+
+    switch (c)
+    {
+        case 'X':
+        case 'Y':
+        case 'Z':
+        case 'A':
+        case 'B':
+        case 'C':
+        case 'U':
+        case 'V':
+        case 'W': return ReadWord (c, true);
+        case 'G': return ReadG() == 1 ? 1 : 0;
+        case 'M': return ReadM();
+        case 'I': return ReadI();
+        case 'T': return ReadT();
+        case 'D': return ReadD();
+        case 'F':
+        case 'S':
+        case 'J':
+        case 'K':
+        case 'P':
+        case 'Q':
+        case 'R':
+        case 'E':
+        case 'H':
+        case 'L':
+        case '@':
+        case '^': return ReadWord (c, false);
+        case '(':
+        case ';': return ReadComment (0);
+        case '/': return ReadOptional();
+        case '#': return ReadParameterSet();
+        case '$': return ReadLookupValue();
+        case '!': return ReadScriptBlock() != 0 ? 1 : ReadScriptText();
+        case '[':
+        {
+            double value = 0.0;
+            if (ReadExpression (value, false, false) != 0)
+            {
+                modalState->namedValues.RemoveKey ("_expr");
+                return 1;
+            }
+            modalState->namedValues.SetKeyValue ("_expr", true, true, -1, FeedsMachine(), value);
+            return 0;
+        }
+        default: return Fail ("ParseLine", "Unknown character '%c'", text[position]);
+    }
+}
+
+// M2, M02 and M99 behind their letter.
+bool LineParseCls::EndsProgram (const char* code)
+{
+    return (code[0] == '2' && !IsDigit (code[1])) || strncmp (code, "02", 2) == 0 || strncmp (code, "99", 2) == 0;
+}
+
+int LineParseCls::FinishLine (bool wasSkipping)
+{
+    if (wasSkipping && IsSkipping())
+    {
+        frames.NextLine();
+        return 0;
+    }
+    switch (oWordKind)
+    {
+        case OWordKind::None: break;
+        case OWordKind::Call:
+        case OWordKind::SubprogramCall:
+        case OWordKind::Exec: return 0; // the called program's first line comes next
+        default:
+            if (!endPending)
+                frames.NextLine();
+            return 0;
+    }
+    if (IsSkipping())
+    {
+        frames.NextLine();
+        return 0;
+    }
+
+    int status = ProcessLine();
+    if (status == -1)
+        return EndOfProgram();
+    if (status == 0 && itemCount > 0 && services.GetSettings().singleStepEnabled != 0 && frames.GetCount() == 1
+        && currentMainLine != previousMainLine)
+        stopKind = 0;
+    return status;
+}
+
+// The machine stops and its position is taken over before the next line.
+void LineParseCls::MakeStopLine()
+{
+    itemCount++;
+    words.gCodes[GroupNonModal] = 90;
+    mainLine = currentMainLine;
+}
+
+// The called program ends when this line has been executed.
+void LineParseCls::MakeEndLine()
+{
+    MakeStopLine();
+    endKey.clear();
+    endPending = true;
+    endIsEndSub = false;
+    inShapesCall = false;
+}
+
+int LineParseCls::EndOfText()
+{
+    auto* block = blocks.GetTop();
+    if (frames.GetCount() > 1 && block != nullptr && block->kind == OWordKind::Exec)
+    {
+        endSequencePending = block->afterProgramEnd;
+        MakeEndLine();
+        return 0;
+    }
+    if (jumpLabel > 0)
+        return Fail ("ParseLine", "Can not jump outside subprocedure");
+    if (frames.GetCount() > 1 || block != nullptr)
+        return Fail ("ParseLine", "Unclosed subprocedure '%s'", block != nullptr ? block->name.c_str() : "");
+    return EndOfProgram();
+}
+
+// The next pass, or the end of the run.
+int LineParseCls::EndOfProgram()
+{
+    const auto& inner = *frames.GetCurrent();
+    const bool inProgramOfM2 = frames.GetCount() == 2 && inner.subroutine != nullptr
+                               && inner.subroutine->callKind == SubsCls::CalledByMCode && inner.subroutine->code == 2;
+    if (pass >= passCount || (endRequested && frames.GetCount() > 1 && !inProgramOfM2))
+        return EndSequence();
+    UnwindFrames (false);
+    ForgetOpenBlocks();
+    MakeStopLine();
+    nextPassPending = true;
+    return 0;
+}
+
+// What the main program left unfinished must not go on behind its end.
+void LineParseCls::ForgetOpenBlocks()
+{
+    blocks.Clear();
+    skipTarget.clear();
+    jumpLabel = 0;
+    if (auto* frame = frames.GetFirst())
+    {
+        frame->pendingCalls.clear();
+        frame->keptLine.reset();
+    }
+}
+
+int LineParseCls::EndSequence()
+{
+    if (UnwindFrames (false))
+    {
+        endSequencePending = true;
+        return 0;
+    }
+    ForgetOpenBlocks();
+
+    auto& frame = *frames.GetCurrent();
+    if (endEventPending && options.runEvents)
+    {
+        endEventPending = false;
+        SubsCls::Data* record = nullptr;
+        if (FindEventProgram (services.GetSettings().eventOnEnd, record) != 0)
+            return 1;
+        if (record != nullptr)
+        {
+            record->afterProgramEnd = record->syncOnCall = true;
+            record->namedArguments = { { "line", frames.GetFirst()->currentLine } };
+            frame.pendingCalls.push_back (record);
+            return 0;
+        }
+    }
+    if (QueueProgramEnd() != 0)
+        return 1;
+    if (options.runEvents && commandConsumer != nullptr)
+    {
+        StateLock::Released released (realModalState->lock);
+        services.RunEventList (RunEvent::OnEnd);
+    }
+    return -1;
+}
+
+// ---- Small readers ----
+
+int LineParseCls::ReadN()
+{
+    position++;
+    if (words.hasN)
+        return Fail ("ReadN", "Multiple '%s' words in one line", "N");
+    if (itemCount > 0 || oWordKind != OWordKind::None)
+        return Fail ("ReadN", "'%s' should be first word in line", "N");
+    SkipBlanks();
+    int label = 0;
+    if (ReadInteger (label) != 0)
+        return Trace ("ReadN");
+
+    auto& frame = *frames.GetCurrent();
+    auto known = frame.jumpCache.emplace (label, frame.currentLine).first;
+    if (known->second != frame.currentLine)
+    {
+        if (gotoUsed)
+            return Fail ("ReadN", "Multiple '%s' words", "N");
+        duplicateLabel = true;
+    }
+    if (!IsSkipping())
+    {
+        words.hasN = true;
+        words.n = label;
+    }
+    else if (jumpLabel > 0 && skipTarget == "~n" + std::to_string (label))
+    {
+        skipTarget.clear();
+        jumpLabel = 0;
+    }
+    itemCount++;
+    return 0;
+}
+
+int LineParseCls::ReadOptional()
+{
+    if (text[position + 1] != '/' && options.runOptionalBlocks && itemCount == 0)
+    {
+        position++;
+        return 0;
+    }
+    return ReadComment (0);
+}
+
+int LineParseCls::ReadEOL (bool onlyComments)
+{
+    for (;;)
+    {
+        SkipBlanks();
+        switch (text[position])
+        {
+            case 0: return 0;
+            case '/':
+            case ';':
+            case '(':
+                if (ReadComment (0) != 0)
+                    return Trace ("ReadEOL");
+                break;
+            case '[':
+                if (SkipExpression() != 0)
+                    return Trace ("ReadEOL");
+                break;
+            default:
+                if (onlyComments)
+                    return Fail ("ReadEOL", "Only comment allowed");
+                position++;
+        }
+    }
+}
+
+int LineParseCls::SkipExpression()
+{
+    const int start = position + 1;
+    int depth = 0;
+    do
+    {
+        if (text[position] == 0)
+            return Fail ("ReadExpressionSkip", "Unclosed expression '%s'", text + start);
+        depth += text[position] == '[' ? 1 : text[position] == ']' ? -1 : 0;
+        position++;
+    } while (depth > 0);
+    return 0;
+}
+
+} // namespace Interpreter

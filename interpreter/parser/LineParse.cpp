@@ -1,0 +1,326 @@
+#include "interpreter/parser/LineParse.h"
+
+#include "core/Clock.h"
+#include "core/TextConvert.h"
+#include "interpreter/parser/Characters.h"
+#include "interpreter/parser/CodeTables.h"
+
+#include <cstdarg>
+
+namespace Interpreter
+{
+
+namespace
+{
+
+// The letters of call arguments 1 to 26; a blank has none.
+constexpr char argumentLetters[] = "ABCIJKDEF HLM  PQRSTUVWXYZ";
+
+} // namespace
+
+LineParseCls::LineParseCls (ErrorListCls& errorList, SubsCls& subroutines, InterpServices& application)
+    : errors (errorList), subs (subroutines), services (application)
+{
+}
+
+LineParseCls::~LineParseCls()
+{
+    Reset (true);
+}
+
+// ---- A run ----
+
+int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, InterpreterPosCls* pos, ModalStateCls* stored,
+                            const StartValues* startValues)
+{
+    subs.RemoveLoaded(); // files may have changed since the last run
+    PrepareRun (state, stored);
+    savedCommandConsumer = cmd;
+    savedPositionConsumer = pos;
+
+    auto& frame = *frames.GetFirst();
+    auto& globals = realModalState->namedValues;
+    globals.SetKeyValue ("_return", true, true, -1, false, ModalStateCls::notSet);
+    for (int i = 0; i <= 30; i++)
+    {
+        auto name = std::to_string (i);
+        double value = globals.GetKeyValue (name, true, true, -1);
+        if (std::isfinite (value))
+            frame.locals.SetKeyValue (name, true, true, -1, false, value);
+    }
+    if (startValues != nullptr)
+        for (const auto& [name, value] : *startValues)
+            if (!name.empty())
+                frame.locals.SetValue (name, true, true, -1, false, value);
+
+    if (runStartLine > 0)
+    {
+        privateState = MakePrivateState();
+        modalState = privateState.get();
+        return 0;
+    }
+    bool stop = false;
+    if (StartFromLine (true, stop) != 0)
+        return 1;
+    return stop ? 2 : 0;
+}
+
+int LineParseCls::StartScan()
+{
+    PrepareRun (nullptr, nullptr);
+    bool stop = false;
+    return StartFromLine (false, stop);
+}
+
+void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
+{
+    Reset (true);
+    startTimeMs = Clock::Milliseconds();
+    passCount = std::max (1, repeatCount);
+    if (state == nullptr)
+        ownedState = std::make_unique<ModalStateCls>();
+    realModalState = state != nullptr ? state : ownedState.get();
+    realModalState->motionLineCount = 0;
+    realModalState->inBlock = false;
+    storedModalState = stored;
+    ResetStatistics (options.collectStatistics);
+    frames.Push ({}, nullptr, nullptr, 0);
+}
+
+void LineParseCls::EndRun (int status)
+{
+    if (options.collectStatistics)
+        FinishStatistics (status == 0 || status == -1);
+    if (modalState != nullptr && modalState == realModalState)
+    {
+        modalState->UpdateFromMachine();
+        modalState->SaveChangedTables();
+        if (modalState->HasParameterFile())
+            modalState->WriteParameterFile();
+    }
+    Reset (false);
+}
+
+void LineParseCls::Reset (bool full)
+{
+    commandConsumer = savedCommandConsumer = nullptr;
+    positionConsumer = savedPositionConsumer = nullptr;
+    // A probe, an arc or a cycle must not go on with the next run's first axis words.
+    if (modalState != nullptr && modalState->motionMode > 10)
+        modalState->motionMode = 800;
+    live = false;
+    modalState = realModalState = storedModalState = nullptr;
+    privateState.reset();
+    ownedState.reset();
+
+    ClearLine();
+    scriptLines.Clear();
+    scriptBlockEnded = false;
+    text[0] = 0;
+    textLength = 0;
+    lineIndex = -1;
+    cycles.Reset();
+    subs.RemoveTemporary();
+
+    scriptLine.clear();
+    programState = 0;
+    skipTarget.clear();
+    jumpLabel = 0;
+    gotoUsed = duplicateLabel = false;
+    blocks.Clear();
+    frames.Clear();
+    nextPassPending = endSequencePending = false;
+    endEventPending = true;
+    currentMainLine = previousMainLine = 0;
+    endPending = endIsEndSub = false;
+    endKey.clear();
+    stopAfterReturn = false;
+    restoreState.reset();
+    inShapesCall = false;
+    resumeCode = 0;
+    resumeWords.clear();
+    highestSkippedZ = -std::numeric_limits<double>::infinity();
+
+    spline.Clear();
+    dialog.Reset();
+    cmdQueue.Clear();
+    moveCounter = cmdsSincePause = 0;
+    if (!full)
+        return;
+
+    ResetStatistics (false);
+    startTimeMs = 0.0;
+    passCount = pass = 1;
+    limitReached = false;
+    highestMainLine = linesRead = restartCount = gotoCount = loopLimitHits = toolCompErrors = 0;
+}
+
+std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const
+{
+    auto state = std::make_unique<ModalStateCls>();
+    state->CopyFrom (realModalState, true);
+    return state;
+}
+
+void LineParseCls::ResetStatistics (bool collect)
+{
+    statPathLength = statTimeBlend = statTimeStops = 0.0;
+    progFeedMin = progFeedMax = progSpindleMin = progSpindleMax = 0.0;
+    statLastPosition = POSITION::Invalid();
+    statLastType = 0;
+    for (auto* minimum : { &statExtentMin, &statRapidMin, &statFeedMin, &statCutMin })
+        *minimum = collect ? POSITION().SetHighest() : POSITION();
+    for (auto* maximum : { &statExtentMax, &statRapidMax, &statFeedMax, &statCutMax })
+        *maximum = collect ? POSITION().SetLowest() : POSITION();
+    if (collect)
+    {
+        progFeedMin = progFeedMax = realModalState->feedPerMinute;
+        progSpindleMin = progSpindleMax = realModalState->spindleSpeed;
+    }
+}
+
+// An axis that never moved has the place where it stands as its extent.
+void LineParseCls::FinishStatistics (bool keep)
+{
+    if (!keep || modalState == nullptr)
+    {
+        ResetStatistics (false);
+        return;
+    }
+    const auto& place = modalState->machinePosition;
+    for (auto [minimum, maximum] : { std::pair (&statExtentMin, &statExtentMax), std::pair (&statRapidMin, &statRapidMax),
+                                     std::pair (&statFeedMin, &statFeedMax), std::pair (&statCutMin, &statCutMax) })
+        for (int axis = 0; axis < axisCount; axis++)
+            if (minimum->values[axis] > maximum->values[axis])
+                minimum->values[axis] = maximum->values[axis] = place.values[axis];
+}
+
+void LineParseCls::DetachOutput()
+{
+    commandConsumer = nullptr;
+    positionConsumer = nullptr;
+    if (live || modalState == nullptr)
+    {
+        privateState = MakePrivateState();
+        modalState = privateState.get();
+    }
+    live = false;
+}
+
+void LineParseCls::NoteSkippedZ (double machineZ)
+{
+    if (!live && machineZ > highestSkippedZ)
+        highestSkippedZ = machineZ;
+}
+
+// ---- The line ----
+
+void LineParseCls::ClearLine()
+{
+    if (scriptBlockEnded)
+    {
+        scriptLines.Clear();
+        scriptBlockEnded = false;
+    }
+    stopKind = -1;
+    endRequested = false;
+    mainLine = -1;
+    if (lineComments.GetCount() > 0)
+        lineComments.Clear();
+    if (bracketComments.GetCount() > 0)
+        bracketComments.Clear();
+    oWordKind = OWordKind::None;
+    words.Clear();
+    restAfterCalls = false;
+    position = itemCount = textReplacements = 0;
+    ifTrue = false;
+}
+
+LineListCls* LineParseCls::GetLineList() const
+{
+    auto* frame = frames.GetCurrent();
+    return frame != nullptr && frame->lines != nullptr ? frame->lines : program;
+}
+
+std::string LineParseCls::GetFileName() const
+{
+    auto* list = GetLineList();
+    return list != nullptr ? wideToUtf8 (list->GetName()) : std::string();
+}
+
+double LineParseCls::GetArgument (int n) const
+{
+    const auto* word = n >= 1 && n <= 26 ? words.Find (argumentLetters[n - 1]) : nullptr;
+    return word != nullptr && word->present ? word->value : std::numeric_limits<double>::quiet_NaN();
+}
+
+void LineParseCls::SetArgument (int n, double value)
+{
+    auto* word = n >= 1 && n <= 26 ? words.Find (argumentLetters[n - 1]) : nullptr;
+    if (word == nullptr)
+        return;
+    word->present = std::isfinite (value);
+    word->value = word->present ? value : 0.0;
+    if (word->present)
+        itemCount++;
+}
+
+int LineParseCls::ClearLetters (const char* letters)
+{
+    int cleared = 0;
+    for (; *letters != 0; letters++)
+    {
+        if (*letters == '*')
+            cleared += ClearLetters ("XYZABCUVW@^");
+        else if (*letters == 'N')
+        {
+            cleared += words.hasN ? 1 : 0;
+            words.hasN = false;
+        }
+        else if (auto* word = words.Find (*letters))
+        {
+            cleared += word->present ? 1 : 0;
+            word->present = false;
+        }
+    }
+    return cleared;
+}
+
+bool LineParseCls::GCodeUsesLetter (int code, char letter)
+{
+    const auto* row = FindGCode (code);
+    return row != nullptr && letter != 0 && strchr (row->allowed, letter) != nullptr;
+}
+
+bool LineParseCls::MCodeUsesLetter (int code, char letter)
+{
+    const auto* row = FindMCode (code);
+    return row != nullptr && letter != 0 && strchr (row->allowed, letter) != nullptr;
+}
+
+void LineParseCls::SkipBlanks()
+{
+    while (IsBlank (text[position]))
+        position++;
+}
+
+// ---- Reporting ----
+
+int LineParseCls::Fail (const char* method, const char* format, ...)
+{
+    char message[512];
+    va_list arguments;
+    va_start (arguments, format);
+    vsnprintf (message, sizeof (message), format, arguments);
+    va_end (arguments);
+    errors.Report (method, text, lineIndex, GetFileName(), "%s", message);
+    return 1;
+}
+
+int LineParseCls::Trace (const char* method)
+{
+    errors.Report (method, text, lineIndex, GetFileName(), nullptr);
+    return 1;
+}
+
+} // namespace Interpreter

@@ -1,0 +1,193 @@
+#include "interpreter/parser/Characters.h"
+#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/Numbers.h"
+#include "interpreter/state/SystemParameters.h"
+
+namespace Interpreter
+{
+
+namespace
+{
+
+constexpr size_t longestName = 511;
+constexpr int firstGlobalNumber = 1000;
+
+// All other names belong to the call frame.
+bool IsGlobalName (const std::string& name)
+{
+    return name[0] == '_' || (name.size() >= 3 && std::all_of (name.begin(), name.end(), IsDigit));
+}
+
+// Where NaN means "not set" it may be written; anywhere else it would make the axis' next positions NaN.
+bool NeedsFiniteValue (const Kestrovan::NameValueCls& globals, const std::string& name)
+{
+    const auto entry = globals.Find (name);
+    const auto* parameter = entry.has_value() ? findSystemParameter (entry->bindingIndex) : nullptr;
+    return parameter != nullptr && parameter->write != ParameterWrite::No && strncmp (parameter->name, "_tool_", 6) != 0;
+}
+
+} // namespace
+
+Kestrovan::NameValueCls& LineParseCls::GetNumberedTable (int number)
+{
+    return number < firstGlobalNumber ? frames.GetCurrent()->locals : modalState->namedValues;
+}
+
+double LineParseCls::GetNumberedParameter (int number)
+{
+    double value = GetNumberedTable (number).GetKeyValue (std::to_string (number), true, true, -1);
+    return std::isfinite (value) ? value : 0.0;
+}
+
+void LineParseCls::SetNumberedParameter (int number, double value)
+{
+    GetNumberedTable (number).SetKeyValue (std::to_string (number), true, true, -1, FeedsMachine(), value);
+}
+
+int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayForm, bool mustExist)
+{
+    elementIndex = displayForm = -1;
+    if (text[position] != '#')
+        return Fail ("ReadParameter", "Unexpected character '%.1s'", text + position);
+    position++;
+    SkipBlanks();
+    if (text[position] != '<')
+    {
+        int number = 0;
+        if (ReadIntegerValue (number) != 0)
+            return Trace ("ReadParameter");
+        if (number < 0)
+            return Fail ("ReadParameter", "Parameter is out of range '#%d'", number);
+        value = GetNumberedParameter (number);
+        return 0;
+    }
+
+    std::string name;
+    if (ReadParameterName (name, elementIndex, displayForm) != 0)
+        return Trace ("ReadParameter");
+    if (name.empty())
+        return Fail ("ReadParameter", "Invalid parameter name");
+    auto& table = IsGlobalName (name) ? modalState->namedValues : frames.GetCurrent()->locals;
+    value = table.GetValue (name, modalState->units == UnitsMillimetres, true, elementIndex);
+    if (mustExist && !std::isfinite (value))
+        return Fail ("ReadParameter", "Parameter does not exist '%s'", name.c_str());
+    return 0;
+}
+
+/*
+    <name|element,form>: the name may hold balanced angle brackets and references, whose values become part of it; the element
+    selects an axis of a system parameter; the form tells how the value is written into text.
+*/
+int LineParseCls::ReadParameterName (std::string& name, int& elementIndex, int& displayForm)
+{
+    name.clear();
+    elementIndex = displayForm = -1;
+    if (text[position] != '<')
+        return Fail ("ReadParameterName", "Unexpected character '%.1s'", text + position);
+    position++;
+    SkipBlanks();
+    bool inName = true;
+    for (int depth = 1;;)
+    {
+        const char c = text[position];
+        if (c == 0 || name.size() > longestName)
+            return Fail ("ReadParameterName", "Unclosed parameter '%s'", name.c_str());
+        if (c == '|')
+        {
+            position++;
+            double element = 0.0;
+            if (ReadNumberValue (element, true, false) != 0)
+                return Trace ("ReadParameterName");
+            if (!RoundToInt (element, elementIndex))
+                return Fail ("ReadParameterName", "Invalid number %s", "");
+            SkipBlanks();
+            inName = false;
+            continue;
+        }
+        if (c == ',')
+        {
+            position++;
+            SkipBlanks();
+            if (ToUpper (text[position]) == 'X')
+            {
+                displayForm = -2;
+                position++;
+            }
+            else if (ReadInteger (displayForm) != 0)
+                return Trace ("ReadParameterName");
+            SkipBlanks();
+            if (text[position] != '>' || depth != 1)
+                return Fail ("ReadParameterName", "Unclosed parameter '%s'", name.c_str());
+            position++;
+            return 0;
+        }
+
+        depth += c == '<' ? 1 : c == '>' ? -1 : 0;
+        if (depth == 0)
+        {
+            position++;
+            return 0;
+        }
+        if (!inName)
+            return Fail ("ReadParameterName", "Invalid parameter name");
+        if (c == '#')
+        {
+            double value = 0.0;
+            int element, form;
+            if (ReadParameter (value, element, form, true) != 0)
+                return Trace ("ReadParameterName");
+            AppendValue (name, value, form, NumberStyle::ForNames);
+            continue;
+        }
+        name += c;
+        position++;
+    }
+}
+
+int LineParseCls::ReadParameterSet()
+{
+    position++;
+    SkipBlanks();
+    if (text[position] != '<')
+    {
+        int number = 0;
+        if (ReadIntegerValue (number) != 0)
+            return Trace ("ReadParameterSet");
+        if (number < 0)
+            return Fail ("ReadParameterSet", "Parameter is out of range '#%d'", number);
+        SkipBlanks();
+        if (text[position] != '=')
+            return Fail ("ReadParameterSet", "Equal sign missing '#%d'", number);
+        position++;
+        double value = 0.0;
+        if (ReadNumberValue (value, true, false) != 0)
+            return Trace ("ReadParameterSet");
+        SetNumberedParameter (number, value);
+        return 0;
+    }
+
+    std::string name;
+    int elementIndex, displayForm;
+    if (ReadParameterName (name, elementIndex, displayForm) != 0)
+        return Trace ("ReadParameterSet");
+    if (name.empty())
+        return Fail ("ReadParameterSet", "Invalid parameter name");
+    SkipBlanks();
+    if (text[position] != '=')
+        return Fail ("ReadParameterSet", "Equal sign missing '%s'", name.c_str());
+    position++;
+    double value = 0.0;
+    if (ReadNumberValue (value, false, false) != 0)
+        return Trace ("ReadParameterSet");
+
+    const bool metric = modalState->units == UnitsMillimetres;
+    if (!IsGlobalName (name))
+        frames.GetCurrent()->locals.SetValue (name, metric, true, elementIndex, FeedsMachine(), value);
+    else if (!std::isfinite (value) && FeedsMachine() && NeedsFiniteValue (modalState->namedValues, name))
+        return Fail ("ReadParameterSet", "Invalid number %s", name.c_str());
+    else if (!modalState->namedValues.SetValue (name, metric, true, elementIndex, FeedsMachine(), value))
+        return Fail ("ReadParameterSet", "Parameter is read only '%s'", name.c_str());
+    return 0;
+}
+
+} // namespace Interpreter

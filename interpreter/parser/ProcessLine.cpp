@@ -1,0 +1,322 @@
+#include "geometry/PolyList.h"
+#include "core/StringUtils.h"
+#include "interpreter/parser/CodeTables.h"
+#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/Numbers.h"
+
+namespace Interpreter
+{
+
+namespace
+{
+
+constexpr char argumentWords[] = "ABCDEFHIJKLMPQRSTUVWXYZ";
+constexpr int argumentCount = 26;
+constexpr char argumentNames[] = "abcijkdefghlmnopqrstuvwxyz";
+
+// The program of these codes runs before the line's offsets and motion; M5 stops the spindle behind them.
+bool RunsBeforeMotion (int group, int code)
+{
+    return group >= MGroupTool && group <= MGroupEnables && code != 5;
+}
+
+} // namespace
+
+int LineParseCls::ProcessLine()
+{
+    if (CheckLine() != 0)
+        return Trace ("ProcessLine");
+    const int motion = words.gCodes[GroupMotion];
+    if (words.gCodes[GroupMacroCall] >= 0 || words.mCodes[MGroupProgram] == 98)
+        return CallSubprogram();
+    if (motion == 62 && !words.H.present)
+        return Fail ("ProcessLine", "Command '%s' without required '%s' word", "G06.2", "H");
+    if (motion == 62 && std::round (words.H.value) == 1.0)
+        return CallShapes();
+    if (words.mCodes[MGroupProgram] == 99)
+        return ReturnFromSubprogram();
+
+    bool queued = false;
+    if (words.mCount > 0)
+    {
+        if (inShapesCall)
+            return Fail ("ProcessLine", "Command '%s' can not be used here", "M");
+        if (frames.GetCurrent()->pendingCalls.empty() && QueueMCodePrograms (queued) != 0)
+            return 1;
+        if (restAfterCalls)
+            return 0;
+        if (ExecStateWords() != 0)
+            return 1;
+        if (queued)
+            return 0; // the programs advance the line when they return
+        int& flow = words.mCodes[MGroupProgram];
+        if (flow == 2 || flow == 30)
+        {
+            flow = -1;
+            endRequested = live;
+            if (live)
+                return -1;
+        }
+    }
+    frames.NextLine();
+    return 0;
+}
+
+// ---- Calls ----
+
+std::vector<double> LineParseCls::GetArguments() const
+{
+    std::vector<double> arguments;
+    for (int i = 1; i <= argumentCount; i++)
+        arguments.push_back (GetArgument (i));
+    return arguments;
+}
+
+// G65 and M98.
+int LineParseCls::CallSubprogram()
+{
+    const bool isMacro = words.gCodes[GroupMacroCall] >= 0;
+    if (inShapesCall)
+        return Fail ("ProcessLine", "Command '%s' can not be used here", isMacro ? "MACRO" : "M98");
+    int number = 0, repeat = 0;
+    const double lowestRepeat = isMacro ? 0.0 : 1.0;
+    if (!words.P.present || !(words.P.value >= 1.0) || !RoundToInt (words.P.value, number))
+        return Fail ("ProcessLine", "Invalid number %s", "P");
+    if (words.L.present && (!(words.L.value >= lowestRepeat) || !RoundToInt (words.L.value, repeat)))
+        return Fail ("ProcessLine", "Invalid number %s", "L");
+
+    const auto arguments = GetArguments();
+    if (isMacro)
+    {
+        words.gCodes[GroupMacroCall] = -1;
+        ClearLetters (argumentWords);
+    }
+    else
+        ClearLetters ("PL");
+    return CallNumber (OWordKind::SubprogramCall, number, repeat, isMacro ? &arguments : nullptr);
+}
+
+int LineParseCls::CallNumber (OWordKind kind, int number, int repeat, const std::vector<double>* arguments)
+{
+    const bool isShapes = kind == OWordKind::ShapesLoadCall;
+    oWordKind = kind;
+    const auto key = "o" + std::to_string (number);
+    int failed = ExecCall (key, toUpperCopy (key), isShapes ? 0 : number, repeat, arguments, !isShapes, nullptr, isShapes ? 62 : 0);
+    return failed != 0 ? Trace ("ProcessLine") : 0;
+}
+
+// G6.2 H1: the moves of the called program are recorded as shapes.
+int LineParseCls::CallShapes()
+{
+    int number = 0;
+    if (!words.P.present || !(words.P.value >= 1.0) || !RoundToInt (words.P.value, number))
+        return Fail ("ProcessLine", "Invalid number %s", "P");
+    modalState->ResetShapeState();
+    POSITION origin;
+    for (int axis = 0; axis < axisCount; axis++)
+        if (words.Axis (axis).present)
+            origin.values[axis] = words.Axis (axis).value;
+    modalState->shapeOffset2 = modalState->PositionToMM (origin);
+    {
+        auto& shapes = modalState->shapes;
+        const juce::ScopedWriteLock guard (shapes.lock);
+        if (shapes.GetLast()->GetCount() > 0)
+            shapes.Add (new Kestrovan::Poly);
+    }
+    const auto arguments = GetArguments();
+    words.gCodes[GroupMotion] = -1;
+    ClearLetters (argumentWords);
+    return CallNumber (OWordKind::ShapesLoadCall, number, 0, &arguments);
+}
+
+// M99. In the main program it starts again from the first line.
+int LineParseCls::ReturnFromSubprogram()
+{
+    if (frames.GetCount() > 1)
+    {
+        if (itemCount != 1)
+            return Fail ("ProcessLine", "Command '%s' can not use other words", "M");
+        words.mCodes[MGroupProgram] = -1;
+        itemCount = 0;
+        MakeEndLine();
+        return 0;
+    }
+    blocks.Clear();
+    words.mCodes[MGroupProgram] = -1;
+    if (options.loopLimit > 0 && restartCount >= options.loopLimit)
+    {
+        loopLimitHits++;
+        return -1;
+    }
+    restartCount++;
+    programState = 0;
+    frames.GetFirst()->currentLine = 0;
+    return 0;
+}
+
+// ---- M codes that are programs ----
+
+// Each program that returns moves the line on by one, so every one but the first steps it back.
+int LineParseCls::QueueMCodePrograms (bool& queued)
+{
+    auto& frame = *frames.GetCurrent();
+    for (bool beforeMotion : { true, false })
+    {
+        for (int group = MGroupTool; group < mGroupCount; group++)
+        {
+            int& code = words.mCodes[group];
+            if (code < 0 || RunsBeforeMotion (group, code) != beforeMotion)
+                continue;
+            SubsCls::Data* record = nullptr;
+            if (FindMCodeProgram (code, record) != 0)
+                return 1;
+            if (record == nullptr || frames.FindFrame (record->name) != nullptr)
+                continue;
+            PrepareMCodeProgram (*record, code);
+            frame.pendingCalls.push_back (record);
+            if (queued || lineIsRest)
+                frame.currentLine--;
+            queued = true;
+            words.mCount--;
+            code = -1;
+        }
+        if (queued && beforeMotion)
+        {
+            restAfterCalls = true;
+            return 0;
+        }
+    }
+    return 0;
+}
+
+// The first file of "m3", "m03", "M3", "M03", else the built-in program.
+int LineParseCls::FindMCodeProgram (int code, SubsCls::Data*& record)
+{
+    const auto digits = std::to_string (code);
+    auto* known = subs.FindAnyExact ("m" + digits);
+    if (known == nullptr || (known->kind != SubsCls::NoProgram && known->kind != SubsCls::EmptyFile))
+    {
+        SubsCls::Data* found = nullptr;
+        for (const char* prefix : { "m", "m0", "M", "M0" })
+            if (found == nullptr && (code < 10 || prefix[1] == 0))
+            {
+                found = subs.FindOrLoadFile (prefix + digits, L".gcode");
+                if (found != nullptr && found->kind == SubsCls::NoProgram)
+                    found = nullptr;
+            }
+        if (found == nullptr)
+        {
+            subs.Add ("m" + digits, SubsCls::NoProgram, nullptr, 0);
+            auto builtIn = services.GetDefaultMCodeScript (code);
+            if (!builtIn.empty())
+                found = AddTextProgram ("m" + digits, builtIn);
+        }
+        known = found;
+    }
+    if (known == nullptr || known->kind == SubsCls::NoProgram || known->kind == SubsCls::EmptyFile)
+        return 0;
+    if (known->kind == SubsCls::BadFile)
+        return Fail ("ProcessLine", "%s ('%s')", known->error.c_str(), known->name.c_str());
+    known->callKind = SubsCls::CalledByMCode;
+    known->code = code;
+    record = known;
+    return 0;
+}
+
+// Hands the line's words over to the program as arguments.
+void LineParseCls::PrepareMCodeProgram (SubsCls::Data& record, int code)
+{
+    record.values.clear();
+    record.namedArguments.clear();
+    if (code >= 100)
+    {
+        record.values = GetArguments();
+        for (int i = 0; i < argumentCount; i++)
+            if (std::isfinite (record.values[(size_t)i]))
+                record.namedArguments[argumentNames[i] + std::string ("value")] = record.values[(size_t)i];
+        ClearLetters ("N*");
+        ClearLetters (argumentWords);
+        return;
+    }
+    if (code == 6)
+    {
+        modalState->toolChangeName = bracketComments.Get (0);
+        modalState->ExpandText (modalState->toolChangeName);
+    }
+    const auto* row = FindMCode (code);
+    const char* letters = row != nullptr ? row->allowed : "PQR";
+    for (const char* letter = letters; *letter != 0; letter++)
+        if (const auto& word = *words.Find (*letter); word.present)
+            record.namedArguments[(char)tolower (*letter) + std::string ("value")] = word.value;
+    ClearLetters (letters);
+}
+
+int LineParseCls::ResumeKeptLine (ContextCls::Data& frame)
+{
+    const auto kept = std::move (frame.keptLine);
+    words = kept->words;
+    bracketComments = kept->bracketComments;
+    stopKind = std::max (stopKind, kept->stopKind);
+    lineIndex = kept->lineIndex;
+    mainLine = kept->mainLine;
+    itemCount = kept->itemCount;
+    if (auto* list = GetLineList())
+        textLength = std::max (0, list->GetLine (lineIndex, text, sizeof (text)));
+
+    lineIsRest = true;
+    bool queued = false;
+    int failed = words.mCount > 0 ? QueueMCodePrograms (queued) : 0;
+    lineIsRest = false;
+    return failed != 0 ? 1 : ExecStateWords();
+}
+
+// ---- M70 to M73 ----
+
+int LineParseCls::ExecStateWords()
+{
+    int& code = words.mCodes[MGroupModalState];
+    if (code < 0)
+        return 0;
+    auto& frame = *frames.GetCurrent();
+    const bool storesForLater = commandConsumer != nullptr && storedModalState != nullptr && frames.GetCount() == 1;
+    switch (code)
+    {
+        case 70:
+        case 73:
+            frame.savedState = std::make_unique<ModalStateCls>();
+            frame.savedState->CopyFrom (modalState, false);
+            frame.autoRestore = code == 73;
+            if (storesForLater)
+            {
+                storedModalState->CopyFrom (modalState, false);
+                storedModalState->valid = true;
+            }
+            break;
+        case 71:
+            frame.savedState.reset();
+            frame.autoRestore = false;
+            if (storesForLater)
+                storedModalState->valid = false;
+            break;
+        case 72:
+        {
+            const ModalStateCls* saved = frame.savedState.get();
+            if (saved == nullptr && storesForLater && storedModalState->valid)
+                saved = storedModalState;
+            if (saved != nullptr)
+            {
+                if (RestoreModalStateSet (*saved) != 0)
+                    return Trace ("ProcessLine");
+                RestoreLater (*saved);
+            }
+            else if (commandConsumer != nullptr || positionConsumer != nullptr)
+                return Fail ("ProcessLine", "Modal state can not be restored");
+            break;
+        }
+        default: return Fail ("ProcessLine", "Unexpected");
+    }
+    code = -1;
+    return 0;
+}
+
+} // namespace Interpreter

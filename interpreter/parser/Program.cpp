@@ -1,0 +1,332 @@
+#include "interpreter/parser/Program.h"
+
+#include "app/core/Settings.h"
+#include "core/Clock.h"
+#include "core/ThreadHandler.h"
+#include "interpreter/state/StateServices.h"
+#include "motion/engine/MachineStateProvider.h"
+
+namespace Interpreter
+{
+
+namespace
+{
+
+// Passes progress on until the application ends the load.
+class LoadHandler : public Kestrovan::ThreadHandler
+{
+public:
+    LoadHandler (Kestrovan::ThreadHandler* outer, const std::atomic<bool>& stop) : handler (outer), stopping (stop) {}
+
+    bool ThreadProgress (std::thread::id thread, double progress) override
+    {
+        return !stopping && (handler == nullptr || handler->ThreadProgress (thread, progress));
+    }
+
+private:
+    Kestrovan::ThreadHandler* handler;
+    const std::atomic<bool>& stopping;
+};
+
+} // namespace
+
+ProgramSummary::ProgramSummary()
+{
+    for (auto* bound : { &minAll, &maxAll, &minFeed, &maxFeed, &minTraverse, &maxTraverse, &minCut, &maxCut })
+        bound->SetInvalid();
+}
+
+ProgramCls::ProgramCls (InterpServices& application, StateServices* stateServices)
+    : state (stateServices), storedState (stateServices), interpreter (errors, application), services (application)
+{
+    storedState.valid = false;
+}
+
+ProgramCls::~ProgramCls()
+{
+    StopWorker();
+}
+
+void ProgramCls::ResetResults()
+{
+    errors.Clear();
+    status = 0;
+    name.clear();
+    size = 0;
+    lineCount = 0;
+    loaded = false;
+    summary = ProgramSummary();
+    progressKnown = true;
+}
+
+bool ProgramCls::Clear()
+{
+    if (!IsFree())
+        return false;
+    StopWorker();
+    ResetResults();
+    lines.Clear();
+    interpreter.Reset();
+    interpreter.SetProgram (&lines);
+    interpreter.SetSubsPaths (subsPaths);
+    interpreter.SetModalState (&state, &storedState);
+    interpreter.SetOptions (runOptions);
+    interpreter.SetConsumers (nullptr, nullptr);
+    return state.UpdateFromMachine();
+}
+
+void ProgramCls::ClearAll()
+{
+    StopWorker();
+    ResetResults();
+    lines.Clear();
+    interpreter.Reset();
+    for (auto* each : { &state, &storedState })
+    {
+        std::lock_guard guard (each->lock);
+        each->toolTable.Clear();
+        each->coordSysTable.Clear();
+        each->namedValues.Clear();
+        each->shapes.Clear();
+    }
+    points.Clear();
+}
+
+// ---- Loads ----
+
+// From the end of its passes on a worker only has to signal: then the next load may wait for it.
+bool ProgramCls::IsFree() const
+{
+    return !working && worker.get_id() != std::this_thread::get_id();
+}
+
+void ProgramCls::StopWorker()
+{
+    stopping = true;
+    if (worker.joinable())
+        worker.join();
+    stopping = false;
+}
+
+void ProgramCls::StartWorker (std::function<int()> work, Handler* handler, Callback* signal)
+{
+    StopWorker();
+    loading = working = true;
+    worker = std::thread (
+        [this, work = std::move (work), handler, signal]
+        {
+            Kestrovan::RunWorker (
+                handler, signal,
+                [this, &work]
+                {
+                    int result = work();
+                    working = false;
+                    return result;
+                },
+                0);
+            loading = working = false;
+        });
+}
+
+void ProgramCls::TakeLines()
+{
+    name = lines.GetName();
+    size = lines.GetSize();
+    lineCount = lines.GetLineCount();
+}
+
+bool ProgramCls::Load (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines)
+{
+    if (!IsFree())
+        return false;
+    StopWorker();
+    ResetResults();
+    state.UpdateFromMachine();
+    TakeLines();
+    StartWorker (
+        [=]
+        {
+            LoadINT (handler, consumer, fromMachine, adoptSubroutines);
+            return (loaded ? SignalLoaded : 0) | (adoptSubroutines ? 0 : SignalRedraw);
+        },
+        handler, signal);
+    return true;
+}
+
+bool ProgramCls::LoadFromFile (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
+                               const std::wstring& path)
+{
+    if (!IsFree())
+        return false;
+    Clear();
+    StartWorker (
+        [=]
+        {
+            const int result = lines.LoadFile (path);
+            TakeLines();
+            if (result < 0)
+                Refuse (lines.GetLoadError(), consumer);
+            else
+                LoadINT (handler, consumer, fromMachine, true);
+            return loaded ? SignalLoaded : 0;
+        },
+        handler, signal);
+    return true;
+}
+
+bool ProgramCls::LoadFromLineList (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
+                                   const LineListCls* other)
+{
+    if (!IsFree())
+        return false;
+    Clear();
+    lines.CopyFrom (other);
+    return Load (handler, signal, consumer, fromMachine, true);
+}
+
+bool ProgramCls::LoadFromLines (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
+                                const Kestrovan::WStringList& newLines, const std::wstring& newName)
+{
+    if (!IsFree())
+        return false;
+    Clear();
+    lines.LoadLines (newLines, newName);
+    return Load (handler, signal, consumer, fromMachine, true);
+}
+
+bool ProgramCls::LoadFromText (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
+                               const char* text, unsigned long length, const std::wstring& newName, bool flag)
+{
+    if (!IsFree())
+        return false;
+    Clear();
+    lines.LoadText (text, length, newName, flag);
+    return Load (handler, signal, consumer, fromMachine, true);
+}
+
+bool ProgramCls::LoadFromCallback (Callback* signal, LineCallbackCls* provider)
+{
+    if (!IsFree())
+        return false;
+    Clear();
+    loaded = lines.LoadCallback (provider) != 0;
+    TakeLines();
+    progressKnown = false;
+    if (signal != nullptr)
+        signal->Signal ((loaded ? SignalLoaded : 0) | SignalCallback);
+    return true;
+}
+
+void ProgramCls::Refuse (const std::string& reason, InterpreterPosCls* consumer)
+{
+    loaded = false;
+    if (consumer != nullptr)
+        consumer->Reset();
+    errors.Report ("LoadINT", nullptr, 0, {}, "%s", reason.c_str());
+    status = InterpError;
+    if (consumer != nullptr)
+        consumer->End (status);
+}
+
+// Runs the whole program on a copy of the state, without a machine: verifies, draws and measures it.
+void ProgramCls::LoadINT (Handler* outerHandler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines)
+{
+    if (lineCount <= 0)
+        return Refuse (lineCount < 0 ? "Unable to open file" : "Program is empty", consumer);
+    loaded = false;
+    if (consumer != nullptr)
+        consumer->Reset();
+
+    ModalStateCls copy;
+    CopyState (copy, fromMachine);
+    InterpreterCls reader (errors, services);
+    reader.SetSubsPaths (subsPaths);
+    reader.SetModalState (&copy, nullptr);
+    reader.SetOptions (loadOptions);
+    reader.SetConsumers (nullptr, consumer);
+    reader.SetProgram (&lines);
+    if (consumer != nullptr)
+        consumer->Begin (lineCount, copy.machinePosition);
+
+    LoadHandler handler (outerHandler, stopping);
+    status = reader.ScanSubroutines (&handler);
+    if (status == InterpEnd)
+    {
+        status = reader.LoadPass (&handler);
+        TakeSummary (reader.GetParser());
+        loaded = status == InterpEnd || status == InterpContinue;
+        if (loaded && adoptSubroutines)
+            interpreter.GetSubs().MoveFrom (&reader.GetSubs());
+    }
+    if (consumer != nullptr)
+        consumer->End (status);
+}
+
+void ProgramCls::CopyState (ModalStateCls& copy, bool fromMachine)
+{
+    {
+        std::lock_guard guard (state.lock);
+        copy.CopyFrom (&state, false);
+    }
+    copy.namedValues.CopyFrom (&state.namedValues);
+    copy.namedValues.SetLookup (&copy, &copy);
+
+    auto* machine = state.GetMachineStateProvider();
+    if (fromMachine && machine != nullptr)
+        machine->UpdateModalState (&copy);
+    if (!fromMachine || machine == nullptr || !copy.HasPosition())
+        copy.ClearPositions();
+    if (services.GetSettings().ui3DToolOff != 0)
+        copy.toolOffset.SetZero();
+}
+
+void ProgramCls::TakeSummary (const LineParseCls& run)
+{
+    auto& s = summary;
+    const double weight = loadOptions.runTimeCorrection;
+    s.runLength = run.statPathLength;
+    s.runTime = weight * run.statTimeBlend + (1.0 - weight) * run.statTimeStops;
+    s.minAll = run.statExtentMin;
+    s.maxAll = run.statExtentMax;
+    s.minFeed = run.statFeedMin;
+    s.maxFeed = run.statFeedMax;
+    s.minTraverse = run.statRapidMin;
+    s.maxTraverse = run.statRapidMax;
+    s.minCut = run.statCutMin;
+    s.maxCut = run.statCutMax;
+    s.minSpeed = run.progFeedMin;
+    s.maxSpeed = run.progFeedMax;
+    s.minSpindle = run.progSpindleMin;
+    s.maxSpindle = run.progSpindleMax;
+    s.linesParsed = run.linesRead;
+    s.lineLimitCount = run.limitReached ? run.linesRead : 0;
+    s.loopLimitCount = run.loopLimitHits;
+    s.toolCompErrors = run.toolCompErrors;
+    s.loadSeconds = (Clock::Milliseconds() - run.startTimeMs) / 1000.0;
+
+    // The whole program's share of what was run; unknown when a loop was cut short.
+    const double scale = s.loopLimitCount > 0 ? 0.0 : s.lineLimitCount > 0 ? (double)lineCount / s.lineLimitCount : 1.0;
+    s.totalLength = s.runLength * scale;
+    s.totalTime = s.runTime * scale;
+}
+
+double ProgramCls::GetProgress (int line, double* timeToEnd, int* loop, int* loopCount)
+{
+    const auto& run = interpreter.GetParser();
+    *timeToEnd = 0.0;
+    *loop = *loopCount = 0;
+    if (!progressKnown || lineCount <= 0 || run.passCount <= 0)
+        return 0.0;
+    if (line < 0)
+        line = run.highestMainLine + 1;
+    *loop = run.pass;
+    *loopCount = run.passCount;
+    const double all = (double)lineCount * run.passCount;
+    double progress = std::min (1.0, (line + (run.pass - 1.0) * lineCount) / all);
+    *timeToEnd = run.passCount * (1.0 - progress) * summary.totalTime;
+    // 1 only when the last command has been carried out.
+    auto* machine = state.GetMachineStateProvider();
+    return machine != nullptr && !machine->IsBufferEmpty() ? progress - 0.01 : progress;
+}
+
+} // namespace Interpreter

@@ -1,0 +1,197 @@
+#include "app/core/Settings.h"
+#include "core/TextConvert.h"
+#include "interpreter/parser/LineParse.h"
+
+namespace Interpreter
+{
+
+namespace
+{
+
+constexpr double noChange = ModalStateCls::notSet;
+
+// What the skipped lines have set and RestoreModalStateSet doesn't know.
+void TakeOverOffsets (const ModalStateCls& from, ModalStateCls& to)
+{
+    to.toolOffset = from.toolOffset;
+    to.toolOffsetSign = from.toolOffsetSign;
+    to.toolOffsetTool = from.toolOffsetTool;
+    to.workOffset = from.workOffset;
+    to.axisOffset = from.axisOffset;
+    to.scaleCentreXYZ = from.scaleCentreXYZ;
+    to.scaleXYZ = from.scaleXYZ;
+    to.scaleCentreUVW = from.scaleCentreUVW;
+    to.scaleUVW = from.scaleUVW;
+    to.rotationCentreXYZ = from.rotationCentreXYZ;
+    to.rotationAngleXYZ = from.rotationAngleXYZ;
+    to.rotationCentreUVW = from.rotationCentreUVW;
+    to.rotationAngleUVW = from.rotationAngleUVW;
+    to.coordSysOffset = from.coordSysOffset;
+    to.coordSysRotation = from.coordSysRotation;
+    to.transform = from.transform;
+    to.MachineToWork();
+}
+
+void TakeOverParameters (const ModalStateCls& from, ModalStateCls& to)
+{
+    const Kestrovan::NameValueCls::Entry* entry;
+    std::string key;
+    for (auto cursor = from.namedValues.First(); from.namedValues.Next (cursor, entry, key);)
+        if (entry->bindingIndex == 0)
+            to.namedValues.SetKeyValue (key, true, true, -1, false, entry->value, entry->unitKind, entry->persistent);
+}
+
+} // namespace
+
+/*
+    The lines from here on reach the machine. Behind skipped lines it is first brought to where they would have left it: modes
+    and offsets at once, coolant, spindle and position by a program of its own, behind the user's start program.
+*/
+int LineParseCls::StartFromLine (bool generate, bool& stop)
+{
+    stop = false;
+    if (live)
+        return 0;
+    const auto skipped = std::move (privateState);
+    commandConsumer = savedCommandConsumer;
+    positionConsumer = savedPositionConsumer;
+    live = true;
+    modalState = realModalState;
+    if (skipped != nullptr)
+        TakeOverParameters (*skipped, *modalState);
+    if (!generate)
+        return 0;
+
+    if (commandConsumer != nullptr && !(RunStartEvents()))
+    {
+        services.Print ("|!Abort", true);
+        stop = true;
+        return 0;
+    }
+    if (QueueBegin() != 0)
+        return Trace ("StartFromLine");
+    StartArguments arguments { { "line", 0 }, { "miststate", noChange }, { "floodstate", noChange }, { "spindlestate", noChange } };
+    std::string restoreText;
+    if (skipped != nullptr)
+    {
+        if (RestoreSkipped (*skipped, arguments, restoreText) != 0)
+            return Trace ("StartFromLine");
+    }
+    else if (!options.runEvents)
+        return 0;
+
+    const POSITION place = modalState->PositionFromMM (skipped != nullptr ? skipped->machinePosition : modalState->machinePosition);
+    for (int axis = 0; axis < axisCount; axis++)
+        arguments[std::string ("posstate_") + "xyzabcuvw"[axis]] = place.values[axis];
+
+    SubsCls::Data* record = nullptr;
+    if (options.runEvents && FindEventProgram (services.GetSettings().eventOnStart, record) != 0)
+        return Trace ("StartFromLine");
+    if (record != nullptr)
+    {
+        record->resetProgramState = true;
+        record->namedArguments = arguments;
+        QueueBeforeLine (*record);
+    }
+    if (!restoreText.empty())
+    {
+        record = AddTextProgram ("~actscrpt", restoreText);
+        record->temporary = true;
+        record->motionMode = skipped->motionMode;
+        QueueBeforeLine (*record);
+    }
+    return 0;
+}
+
+bool LineParseCls::RunStartEvents()
+{
+    if (!options.runEvents && (options.drawArrows || options.drawExtraMoves))
+        return true;
+    StateLock::Released released (realModalState->lock);
+    return std::isfinite (services.RunEventList (options.runEvents ? RunEvent::OnStart : RunEvent::OnCmd));
+}
+
+// The return from a call moves the frame on by one line.
+void LineParseCls::QueueBeforeLine (SubsCls::Data& record)
+{
+    auto& frame = *frames.GetCurrent();
+    frame.currentLine--;
+    frame.pendingCalls.push_back (&record);
+}
+
+// Null when the user has no such program.
+int LineParseCls::FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record)
+{
+    record = subs.FindOrLoadFile (wideToUtf8 (fileName), {});
+    if (record != nullptr && record->kind == SubsCls::BadFile)
+        return Fail ("FindEventProgram", "%s ('%s')", record->error.c_str(), record->name.c_str());
+    if (record == nullptr || record->kind <= SubsCls::EmptyFile)
+    {
+        record = nullptr;
+        return 0;
+    }
+    record->temporary = true;
+    record->values.assign (30, ModalStateCls::notSet);
+    record->namedArguments.clear();
+    return 0;
+}
+
+int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText)
+{
+    const auto& settings = services.GetSettings();
+    auto& real = *modalState;
+    if (skipped.currentTool != real.currentTool)
+        return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
+    if (skipped.toolCompMode != 0)
+        return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
+
+    if (settings.eventStartFromState != 0 && skipped.valid)
+    {
+        if (RestoreModalStateSet (skipped) != 0)
+            return 1;
+        TakeOverOffsets (skipped, real);
+    }
+    arguments["line"] = frames.GetFirst()->currentLine + 1;
+    if (skipped.mistOn != real.mistOn)
+    {
+        arguments["miststate"] = skipped.mistOn;
+        if (settings.eventStartFromMist != 0)
+            restoreText += skipped.mistOn ? "M17 P1\n" : "M17 P0\n";
+    }
+    if (skipped.floodOn != real.floodOn)
+    {
+        arguments["floodstate"] = skipped.floodOn;
+        if (settings.eventStartFromFlood != 0)
+            restoreText += skipped.floodOn ? "M18 P1\n" : "M18 P0\n";
+    }
+    if (skipped.spindleState != real.spindleState && skipped.spindleState >= 0 && skipped.spindleState <= 2)
+    {
+        arguments["spindlestate"] = skipped.spindleState == 2 ? -1 : skipped.spindleState;
+        static constexpr const char* commands[] = { "M5\n", "M3\n", "M4\n" };
+        if (settings.eventStartFromSpindle != 0)
+            restoreText += commands[skipped.spindleState];
+    }
+    if (skipped.motionLineCount > 0 && settings.eventStartFromPosition != 0)
+        restoreText += GetApproachText (skipped.machinePosition);
+    return 0;
+}
+
+/*
+    The way to the place where the skipped lines ended, usually at cutting depth: up to the highest Z they reached, across, and
+    down with the feed. M73 brings the program's modes back at the end.
+*/
+std::string LineParseCls::GetApproachText (const POSITION& target) const
+{
+    auto move = [this] (const char* code, const POSITION& axes) { return code + modalState->PositionFromMM (axes).ToString() + "\n"; };
+    POSITION height = POSITION::Invalid(), across = target, depth = POSITION::Invalid();
+    height.Z = std::max (highestSkippedZ, target.Z);
+    across.Z = ModalStateCls::notSet;
+    depth.Z = target.Z;
+
+    std::string approach = "M73\nG8 G15 G90 G90.2 G94\n";
+    if (height.Z > modalState->machinePosition.Z)
+        approach += move ("G53 G00 ", height);
+    return approach + move ("G53 G00 ", across) + move ("G53 G01 ", depth);
+}
+
+} // namespace Interpreter

@@ -1,0 +1,187 @@
+#include "interpreter/parser/Subs.h"
+
+#include "core/Files.h"
+#include "core/StringUtils.h"
+#include "core/TextConvert.h"
+#include "interpreter/parser/Characters.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace Interpreter
+{
+
+namespace
+{
+
+// A folder may bear the name of a program.
+bool IsReadableFile (const std::wstring& path)
+{
+    std::error_code error;
+    return std::filesystem::is_regular_file (std::filesystem::path (wideToUtf8 (path)), error) && fileExists (path);
+}
+
+} // namespace
+
+void SubsPathCls::Clear()
+{
+    Kestrovan::WStringList::Clear();
+    baseFolder.clear();
+}
+
+std::wstring SubsPathCls::GetFolder (const std::wstring& folder) const
+{
+    if (folder.empty() || folder[0] != L'.')
+        return folder;
+    return baseFolder + (folder.size() > 1 && folder[1] == L'/' ? L"" : L"/") + folder.substr (1);
+}
+
+SubsCls::Data* SubsCls::Add (const std::string& name, int kind, LineListCls* program, int startLine)
+{
+    auto [entry, isNew] = table.try_emplace (toLowerCopy (name));
+    if (!isNew)
+        return nullptr;
+    entry->second = std::make_unique<Data> (kind, name, program, startLine);
+    return entry->second.get();
+}
+
+SubsCls::Data* SubsCls::AddOwn (const std::string& name, std::unique_ptr<LineListCls> program)
+{
+    auto* record = Add (name, OwnProgram, program.get(), 0);
+    if (record != nullptr)
+        record->ownProgram = std::move (program);
+    return record;
+}
+
+SubsCls::Data* SubsCls::FindAnyExact (const std::string& key) const
+{
+    auto entry = table.find (key);
+    return entry != table.end() ? entry->second.get() : nullptr;
+}
+
+SubsCls::Data* SubsCls::FindAny (const std::string& name) const
+{
+    return FindAnyExact (toLowerCopy (name));
+}
+
+SubsCls::Data* SubsCls::FindExact (const std::string& key, int kind) const
+{
+    auto* record = FindAnyExact (key);
+    return record != nullptr && record->kind == kind ? record : nullptr;
+}
+
+SubsCls::Data* SubsCls::Find (const std::string& name, int kind) const
+{
+    return FindExact (toLowerCopy (name), kind);
+}
+
+bool SubsCls::Remove (const std::string& key)
+{
+    return table.erase (key) > 0;
+}
+
+void SubsCls::Remove (const Data* record)
+{
+    RemoveIf ([record] (const Data& other) { return &other == record; });
+}
+
+void SubsCls::RemoveTemporary()
+{
+    RemoveIf ([] (const Data& record) { return record.temporary; });
+}
+
+void SubsCls::RemoveLoaded()
+{
+    RemoveIf ([] (const Data& record) { return record.kind != MainSub && record.kind != MainNumber; });
+}
+
+template <class Condition>
+void SubsCls::RemoveIf (Condition condition)
+{
+    for (auto entry = table.begin(); entry != table.end();)
+        entry = condition (*entry->second) ? table.erase (entry) : std::next (entry);
+}
+
+int SubsCls::MoveFrom (SubsCls* other)
+{
+    if (other != this)
+    {
+        table.clear();
+        if (other != nullptr)
+            table.swap (other->table);
+    }
+    return GetCount();
+}
+
+bool SubsCls::FindFile (const std::wstring& fileName, const std::wstring& firstFolder, std::wstring& path) const
+{
+    auto isIn = [&] (const std::wstring& folder)
+    {
+        path = paths.GetFolder (folder) + L"/" + fileName;
+        return !folder.empty() && IsReadableFile (path);
+    };
+    if (isIn (firstFolder))
+        return true;
+    for (size_t i = 0; i < paths.GetCount(); i++)
+        if (isIn (paths.GetRef (i)))
+            return true;
+    path.clear();
+    return false;
+}
+
+SubsCls::Data* SubsCls::FindOrLoadFile (const std::string& name, const std::wstring& extension, const std::wstring& firstFolder)
+{
+    if (auto* known = FindAny (name))
+        return known->kind == OwnProgram || known->kind <= EmptyFile ? known : nullptr;
+    std::wstring path;
+    return FindFile (utf8ToWide (name) + extension, firstFolder, path) ? Load (name, path) : nullptr;
+}
+
+// The first name in order when several files have the number.
+bool SubsCls::FindNumberedFile (int number, const std::wstring& extension, std::wstring& path) const
+{
+    const std::wstring prefix = L"o" + std::to_wstring (number);
+    for (size_t i = 0; i < paths.GetCount(); i++)
+    {
+        if (paths.GetRef (i).empty())
+            continue;
+        Kestrovan::WStringList files;
+        const std::wstring folder = paths.GetFolder (paths.GetRef (i)) + L"/";
+        listFilesW (files, folder, false, extension, prefix);
+        std::vector<std::wstring> names;
+        for (size_t n = 0; n < files.GetCount(); n++)
+            if (const auto& name = files.GetRef (n); name.size() == prefix.size() || name[prefix.size()] < L'0' || name[prefix.size()] > L'9')
+                names.push_back (name);
+        std::sort (names.begin(), names.end());
+        // The exact name sorts behind those with a blank in it.
+        std::stable_partition (names.begin(), names.end(), [&] (const auto& name) { return name == prefix + extension; });
+        for (const auto& name : names)
+            if (IsReadableFile (path = folder + name))
+                return true;
+    }
+    path.clear();
+    return false;
+}
+
+SubsCls::Data* SubsCls::FindOrLoadNumberedFile (int number, const std::wstring& extension)
+{
+    const std::string key = "o" + std::to_string (number);
+    if (auto* known = FindAnyExact (key))
+        return known->kind == OwnProgram || known->kind <= EmptyFile ? known : nullptr;
+    std::wstring path;
+    return FindNumberedFile (number, extension, path) ? Load (key, path) : nullptr;
+}
+
+SubsCls::Data* SubsCls::Load (const std::string& name, const std::wstring& path)
+{
+    auto lines = std::make_unique<LineListCls>();
+    const int size = lines->LoadFile (path);
+    if (size > 1)
+        return AddOwn (name, std::move (lines));
+    auto* record = Add (name, size < 0 ? BadFile : EmptyFile, nullptr, 0);
+    if (size < 0)
+        record->error = lines->GetLoadError();
+    return record;
+}
+
+} // namespace Interpreter

@@ -1,0 +1,242 @@
+#include "interpreter/parser/Characters.h"
+#include "interpreter/parser/CodeTables.h"
+#include "interpreter/parser/LineParse.h"
+#include "interpreter/parser/Numbers.h"
+
+namespace Interpreter
+{
+
+namespace
+{
+
+bool StartsWithWord (const char* text, const char* upperCaseWord)
+{
+    for (; *upperCaseWord != 0; text++, upperCaseWord++)
+        if (ToUpper (*text) != *upperCaseWord)
+            return false;
+    return true;
+}
+
+int FirstCode (const int* codes, int count)
+{
+    auto found = std::find_if (codes, codes + count, [] (int code) { return code >= 0; });
+    return found != codes + count ? *found : -1;
+}
+
+// Shape codes stand alone among G and M codes.
+bool IsShapeCode (int code)
+{
+    return code >= 60 && code <= 63;
+}
+
+} // namespace
+
+std::string GCodeText (double code)
+{
+    return "G" + formatFixed (code / 10.0, 6, true);
+}
+
+std::string MCodeText (int code)
+{
+    return "M" + std::to_string (code);
+}
+
+int LineParseCls::ReadWord (char letter, bool nonFiniteToZero)
+{
+    const char method[] = { 'R', 'e', 'a', 'd', letter, 0 };
+    const char* name = letter == '@' ? "ReadPolarDist" : letter == '^' ? "ReadPolarAngle" : method;
+    position++;
+    auto& word = *words.Find (letter);
+    if (word.present)
+        return Fail (name, "Multiple '%c' words in one line", letter);
+    if (ReadNumberValue (word.value, true, nonFiniteToZero) != 0)
+        return Trace (name);
+    word.present = true;
+    itemCount++;
+    return 0;
+}
+
+int LineParseCls::ReadI()
+{
+    if (itemCount > 0 || !StartsWithWord (text + position, "IF"))
+        return ReadWord ('I', false);
+
+    position += 2;
+    SkipBlanks();
+    if (text[position] != '[')
+        return Fail ("ReadI", "Invalid syntax %s", "IF");
+    double condition = 0.0;
+    if (ReadNumberValue (condition, false, false) != 0)
+        return Trace ("ReadI");
+    if (IsTrueCondition (condition))
+    {
+        ifTrue = true;
+        return 0;
+    }
+    return ReadEOL (false) != 0 ? Trace ("ReadI") : 0;
+}
+
+int LineParseCls::ReadT()
+{
+    if (itemCount > 0 || !ifTrue || !StartsWithWord (text + position, "THEN"))
+        return ReadWord ('T', false);
+    position += 4;
+    SkipBlanks();
+    ifTrue = false;
+    return 0;
+}
+
+int LineParseCls::ReadD()
+{
+    if (itemCount > 0 || !StartsWithWord (text + position, "DPRNT"))
+        return ReadWord ('D', false);
+    position += 5;
+    SkipBlanks();
+    if (text[position] != '[')
+        return Fail ("ReadD", "Invalid syntax %s", "DPRNT");
+    std::string printed;
+    if (ReadBracketComment ('*', printed) != 0)
+        return Trace ("ReadD");
+    bracketComments.AddLines ("print," + printed);
+    return 0;
+}
+
+int LineParseCls::FailTogether (const char* method, const std::string& first, const std::string& second)
+{
+    return Fail (method, "Commands '%s' and '%s' can not be used in same line", first.c_str(), second.c_str());
+}
+
+int LineParseCls::ReadG()
+{
+    if (itemCount == 0 && StartsWithWord (text + position + 1, "OTO"))
+        return ReadGoto();
+
+    position++;
+    double value = 0.0;
+    if (ReadNumberValue (value, true, false) != 0)
+        return Trace ("ReadG");
+    // A value computed by the program may miss the code a little.
+    const double tenths = value * 10.0, below = std::floor (tenths);
+    const bool isNext = tenths - below > 0.999, isCode = isNext || tenths - below <= 0.001;
+    const double rounded = isNext ? below + 1.0 : below;
+    const auto* row = isCode && rounded >= 0.0 && rounded <= 999.0 ? FindGCode ((int)rounded) : nullptr;
+    if (row == nullptr)
+        return Fail ("ReadG", "Unknown G-code '%s'", GCodeText (rounded).c_str());
+
+    int code = row->code;
+    auto conflict = [this, code] (int first, bool isM)
+    { return FailTogether ("ReadG", isM ? MCodeText (first) : GCodeText (first), GCodeText (code)); };
+
+    int& slot = words.gCodes[row->group];
+    int stored = code;
+    if (slot >= 0)
+    {
+        if (row->group != GroupMotion || (slot != 800 && code != 800))
+            return conflict (slot, false);
+        if (code == 800)
+            stored = slot; // the motion wins over the G80 beside it
+    }
+    for (int group : { (int)MGroupUnknown, (int)MGroupProgram })
+        if (words.mCodes[group] >= 0)
+            return conflict (words.mCodes[group], true);
+    if (IsShapeCode (code))
+        if (int first = FirstCode (words.gCodes, gGroupCount); first >= 0)
+            return conflict (first, false);
+    if (IsShapeCode (code) || row->group == GroupMacroCall)
+        if (int first = FirstCode (words.mCodes, MGroupUnknown); first >= 0)
+            return conflict (first, true);
+    if (IsShapeCode (words.gCodes[GroupMotion]))
+        return conflict (words.gCodes[GroupMotion], false);
+
+    words.gCount++;
+    slot = stored;
+    itemCount++;
+    return 0;
+}
+
+int LineParseCls::ReadGoto()
+{
+    gotoUsed = true;
+    position += 4;
+    if (duplicateLabel)
+        return Fail ("ReadG", "Multiple '%s' words", "N");
+    double value = 0.0;
+    if (ReadNumberValue (value, true, false) != 0)
+        return Trace ("ReadG");
+    int label = 0;
+    if (!RoundToInt (value, label) || label <= 0)
+        return Fail ("ReadG", "Invalid number %s", "");
+    if (options.loopLimit > 0 && gotoCount >= options.loopLimit)
+    {
+        loopLimitHits++;
+        return -1;
+    }
+    gotoCount++;
+
+    auto& frame = *frames.GetCurrent();
+    auto known = frame.jumpCache.find (label);
+    if (known != frame.jumpCache.end())
+        frame.currentLine = known->second - 1;
+    else
+    {
+        skipTarget = "~n" + std::to_string (label);
+        jumpLabel = label;
+    }
+    return ReadEOL (true) != 0 ? Trace ("ReadG") : 0;
+}
+
+int LineParseCls::ReadM()
+{
+    position++;
+    // Behind a macro call or a user's M code an M word is an argument.
+    if (words.gCodes[GroupMacroCall] >= 0 || words.mCodes[MGroupUnknown] > 99)
+    {
+        if (words.M.present)
+            return Fail ("ReadM", "Multiple '%s' words in one line", "M");
+        if (ReadNumberValue (words.M.value, true, false) != 0)
+            return Trace ("ReadM");
+        words.M.present = true;
+        itemCount++;
+        return 0;
+    }
+
+    int code = 0;
+    if (ReadIntegerValue (code) != 0)
+        return Trace ("ReadM");
+    if (code < 0 || code > 999)
+        return Fail ("ReadM", "Unknown M-code '%s'", MCodeText (code).c_str());
+    const auto* row = FindMCode (code);
+    const int group = row != nullptr ? row->group : MGroupUnknown;
+
+    auto conflict = [this, code] (int first, bool isM)
+    { return FailTogether ("ReadM", isM ? MCodeText (first) : GCodeText (first), MCodeText (code)); };
+    if (words.mCodes[group] >= 0)
+        return conflict (words.mCodes[group], true);
+    if (group == MGroupCoolantOff)
+    {
+        for (int coolant : { (int)MGroupFlood, (int)MGroupMist })
+            if (words.mCodes[coolant] >= 0)
+                return conflict (words.mCodes[coolant], true);
+    }
+    if ((group == MGroupMist || group == MGroupFlood) && words.mCodes[MGroupCoolantOff] >= 0)
+        return conflict (words.mCodes[MGroupCoolantOff], true);
+    if (group == MGroupUnknown || group == MGroupProgram)
+    {
+        if (int first = FirstCode (words.mCodes, mGroupCount); first >= 0)
+            return conflict (first, true);
+        if (int first = FirstCode (words.gCodes, gGroupCount); first >= 0)
+            return conflict (first, false);
+    }
+    for (int alone : { (int)MGroupProgram, (int)MGroupUnknown })
+        if (words.mCodes[alone] >= 0)
+            return conflict (words.mCodes[alone], true);
+    if (IsShapeCode (words.gCodes[GroupMotion]))
+        return conflict (words.gCodes[GroupMotion], false);
+
+    words.mCount++;
+    words.mCodes[group] = code;
+    itemCount++;
+    return 0;
+}
+
+} // namespace Interpreter
