@@ -51,47 +51,50 @@ private:
     struct AxisRange;
 
     bool HasBacklash () const;
+    bool HasDelta () const;
     void SetTolerance (double deviation);
     bool EndsChain (const MotionCmd::Data& record) const;
     MotionCmd::Data* GetPreviousMove () const;
+    void Advance (const MotionCmd::Data& record);
 
-    // Corners
+    // Corners (Backlash.cpp)
     void CalcAngleToNext (const MotionCmd::Data& record);
     void CalcBacklashArray (MotionCmd::Data& record);
-    void UpdateState (const double* direction, const MotionCmd::Data* movedGroupsOf);
+    void UpdateState (const double* direction, int firstAxis, int endAxis);
     void DeltaBacklash ();
     void MovePoint (MotionCmd::Data& record, double factor) const;
     void AnalyzeCornerBacklash (MotionCmd::Data& record);
     void AnalyzeCornerBacklashExternal (MotionCmd::Data& record);
     void AddCornerBacklash (MotionCmd::Data& record);
     void FillCorrection (MotionCmd::Data& correction) const;
-    MotionCmd::Data* AppendCornerBacklash (MotionCmd::Data& previous, const MotionCmd::Data& record);
+    MotionCmd::Data& AppendCornerBacklash (MotionCmd::Data& previous, MotionCmd::Data& last, const MotionCmd::Data& record);
     bool FindIntersection (MotionCmd::Data& last, MotionCmd::Data& record);
     void AnalyzeBlend (MotionCmd::Data& record);
     bool AnalyzePlane (const MotionCmd::Data& a, const MotionCmd::Data& b) const;
     void Blend (MotionCmd::Data& a, MotionCmd::Data& b);
 
-    // Arcs, cut where an axis reverses
+    // Arcs, cut where an axis turns round (ArcBacklash.cpp)
     void AnalyzeArcBacklash (MotionCmd::Data& record);
-    void CalcBacklashArrayArc (const MotionCmd::Data& record, double angle);
-    bool AddArcBacklash (MotionCmd::Data& record, double angle);
-    void AddArcBacklashExternal (MotionCmd::Data& record, double angle);
+    void CalcBacklashArrayArc (const MotionCmd::Data& arc, double angle);
+    void SplitArc (MotionCmd::MoveData& arc, MotionCmd::Data& remainder, double angle) const;
+    bool AddArcBacklash (MotionCmd::Data& record, MotionCmd::Data& arc, double angle);
+    void AddArcBacklashExternal (MotionCmd::Data& record, MotionCmd::Data& arc, double angle);
 
-    // Limits
+    // Soft limits (Limits.cpp)
     bool CheckLimits (MotionCmd::Data& record);
     bool CheckLimitsExternal (MotionCmd::Data& record);
     AxisRange GetRange (Range range);
     void CheckBegin (const MotionCmd::Data& record, Range range);
     bool CheckLine (MotionCmd::Data& record, const AxisRange& range);
     bool CheckArc (MotionCmd::Data& record, const AxisRange& range);
+    bool StartsOutside (const MotionCmd::Data& record, const AxisRange& range) const;
+    static double FindCrossing (const MotionCmd::MoveData& move, const AxisRange& range);
 
     PlannerServices& services;
     BlendCls blend;
     int prevMoveIndex = -1; // move whose end is a corner for the next one
     double backlashDelta[9] = {};
     bool groupDeltaFlag[3] = {};
-    bool groupJoinFlag[3] = {};
-    int arcPieceCount = 0;
     bool initialised = false;
 };
 

@@ -7,20 +7,19 @@
     arc becomes the first move's end piece, the second half the second move's start piece; both moves are shortened. Each axis
     group is blended by itself; arcs can only be blended in the group XYZ.
 
-              corner
-       A ----P1. x           P1, P2  where the arc leaves A and joins B
-                `M           M       its middle, the border between the two records
-                  \          C       its centre, on the bisector
-            C      P2
-                   |
-                   B
+         a ------P1_  corner     P1, P2  where the blend leaves a and joins b
+                    `M           M       its middle, the border between the two records
+                 C    \          C       its centre
+                      P2
+                      |
+                      b
 */
 class BlendCls
 {
 public:
     explicit BlendCls (PlannerServices& plannerServices) : services (plannerServices) {}
 
-    void Init ();
+    void Init () { std::fill_n (groupBlend, 3, false); }
     /** Three values, one for each axis group; null: exact stop. */
     void SetTolerance (const double* newTolerance);
     double GetTolerance (int group) const { return tolerance[group]; }
@@ -29,37 +28,30 @@ public:
     void AnalyzePoints (MotionCmd::Data& a, MotionCmd::Data& b);
 
 private:
-    struct Corner;
+    struct Arc
+    {
+        double radius;
+        double centre[3];
+        double start[3]; // P1
+        double middle[3];
+        double end[3];     // P2
+        double takenFromA; // length, or angle of an arc
+        double takenFromB;
+    };
 
-    void _StartBlend (MotionCmd::Data& a, MotionCmd::Data& b);
-    void _DetermineType (const MotionCmd::Data& a, const MotionCmd::Data& b);
-    void _GetDirVectors (const MotionCmd::Data& a, const MotionCmd::Data& b);
-    void _CalcBlendingArc (const MotionCmd::Data& a, const MotionCmd::Data& b);
-
-    double FirstSpan (const MotionCmd::Data& a, const MotionCmd::Data& b, double reference, double half) const;
-    double SecondSpan (const MotionCmd::Data& a, const MotionCmd::Data& b, double reference, double half) const;
+    bool _StartBlend (MotionCmd::Data& a, MotionCmd::Data& b, int group);
+    double _CalcBlendingArc (const MotionCmd::Data& a, const MotionCmd::Data& b, int group) const;
     double GetPassingAcceleration (const MotionCmd::Data& a, const MotionCmd::Data& b, int group) const;
-    bool CirclesMeet (const MotionCmd::Data& a, const MotionCmd::Data& b) const;
+    double GetRoom (const MotionCmd::Data& move, int group, bool atEnd) const;
+    double GetArcRoom (const MotionCmd::MoveData& arc, bool atEnd) const;
 
-    void BlendLines (const MotionCmd::Data& a, const MotionCmd::Data& b, int group, Corner& corner) const;
-    bool BlendLineArc (const MotionCmd::Data& a, const MotionCmd::Data& b, Corner& corner) const;
-    bool BlendArcLine (const MotionCmd::Data& a, const MotionCmd::Data& b, Corner& corner) const;
-    void BlendArcs (const MotionCmd::Data& a, const MotionCmd::Data& b, Corner& corner) const;
-    void WritePieces (MotionCmd::Data& a, MotionCmd::Data& b, int group, const Corner& corner) const;
+    bool PlaceBetweenLines (const MotionCmd::Data& a, const MotionCmd::Data& b, int group, Arc& arc) const;
+    bool PlaceAtArcs (const MotionCmd::Data& a, const MotionCmd::Data& b, Arc& arc) const;
+    void TrimEnd (MotionCmd::Data& a, int group, const Arc& arc) const;
+    void TrimStart (MotionCmd::Data& b, int group, const Arc& arc) const;
+    void WritePieces (MotionCmd::Data& a, MotionCmd::Data& b, int group, const Arc& arc) const;
 
     PlannerServices& services;
     double tolerance[3] = {}; // 0: exact stop
     bool groupBlend[3] = {};
-
-    // Scratch for the corner in work
-    int firstArcSense = 0; // 0 line, else an arc that curves towards (-1) or away from (1) the blend
-    int secondArcSense = 0;
-    double firstLeg[9] = {}; // unit vectors from the corner along the two moves
-    double secondLeg[9] = {};
-    double firstArcSpan = 0.0; // how much of the arc the blend may take
-    double secondArcSpan = 0.0;
-    double blendRadius[3] = {};
-    double tangentLength[3] = {};
-    double turnSide = 1.0;
-    bool backlashActive = false;
 };

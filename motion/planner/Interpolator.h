@@ -51,6 +51,14 @@ protected:
         PlanMaxSpeedStop = 15
     };
 
+    /** What an axis group runs on within a move. */
+    enum Piece
+    {
+        PieceStart = 0,
+        PieceMain = 1,
+        PieceEnd = 2
+    };
+
     enum SyncPhase
     {
         SyncForward = 0,
@@ -64,15 +72,14 @@ protected:
 
     // Cycle and reading (Interpolator.cpp)
     void Init ();
-    void ReadRecord ();
-    void ReleaseWhenFull ();
+    bool ReadRecord ();
     void ForceStopOnLongRun ();
     void ProcessNewPoint ();
-    void FinishWithError (StateEnum error);
+    void FinishWithError (PlanMode mode, StateEnum error, PlannerPoint end);
     void CheckEndPoint ();
     bool AnalyzeNextPoint ();
     int ReadNextPoint (MotionCmd::Data*& record, PlannerPoint& point, int& childCount);
-    MotionCmd::Data* GetRecord (const PlannerPoint& point) const;
+    MotionCmd::Data* GetRecord (PlannerPoint point) const;
     int GetChildCount (int index) const;
     PlannerPoint GetPrevious (PlannerPoint point) const;
     bool NeedsStop (const MotionCmd::Data& record) const;
@@ -82,51 +89,70 @@ protected:
     // Requests of the engine (Requests.cpp)
     bool CheckCtrl ();
     bool CheckCtrlAbort ();
-    void InitPause ();
+    bool CheckSpeedChange ();
+    void DropRecordsAfter (int index);
+    void BrakeToRest (PlanMode ramp);
     void AnalyzePause ();
+    bool CutExecutedMove ();
+    void CutMainSegment (int group);
+    void CalcSpeedPause (PlanMode ramp);
     void AnalyzeSpeedOverride ();
-    void CalcSpeedPause ();
-    void StartRamp (PlanMode mode);
-    void StartJogRamp (PlanMode mode);
-    void CutExecutedMove ();
-    bool CheckInterpolating ();
-    bool CheckWaiting ();
+    void InitPause ();
+    bool IsRamp () const { return planMode == PlanPauseRamp || planMode == PlanStopRamp; }
 
-    // Horizons and speeds (Analyze.cpp, Speed.cpp)
+    // How far a plan reaches (Analyze.cpp)
     void Analyze ();
     void ClassifyRecord ();
+    void FindHorizon ();
     void CheckReadAhead ();
-    void CalcSpeed (PlannerPoint from, PlannerPoint to);
-    void PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next);
-    double JunctionVelocity (const MotionCmd::Data& record, const MotionCmd::Data& next) const;
-    void CalcTimes (const MotionCmd::Data& record);
-    void CalcTotalDistance (const MotionCmd::Data& record, double* distance) const;
-    void CalcMinDistance (const MotionCmd::Data& record, double* distance) const;
-    double GetLengthMax (const MotionCmd::Data& record) const;
-    double GetOverride (const MotionCmd::Data& record) const;
     void GetDataBacklash ();
+    bool SendBacklashChange ();
 
-    // Limits of one move (MoveLimits.cpp)
-    void CalcRegions (MotionCmd::Data& record) const;
-    void CalcMaxAcceleration (const MotionCmd::Data& record, double* limits) const;
-    void CalcMaxDeceleration (const MotionCmd::Data& record, double* limits) const;
-    void CalcMaxVelocity (const MotionCmd::Data& record, double* limits) const;
-    void CalcMaxAccelerationRegions (MotionCmd::Data& record) const;
-    void CalcMaxDecelerationRegions (MotionCmd::Data& record);
-    void CalcMaxVelocityRegions (MotionCmd::Data& record) const;
-    void CalcMoveLimits (MotionCmd::Data& record);
+    // Speeds along the plan (Speed.cpp)
+    double GetOverride (const MotionCmd::Data& record) const;
+    void CalcMinDistance (const MotionCmd::Data& record, double* distance) const;
+    void CalcSpeed (PlannerPoint from, PlannerPoint to);
+    void StartPlan (PlannerPoint from);
+    void PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next);
+    double JunctionVelocity (const MotionCmd::Data& record, const double* distance, double length,
+                             const MotionCmd::Data& next) const;
+    double GroupDeceleration (const MotionCmd::Data& record, int group) const;
+    void CalcTimes (const MotionCmd::Data& record);
+    void CalcRampTimes (double length, double deceleration, double plannedEnd);
+
+    // Limits of one move (MoveLimits.cpp). distance: path of each group; length: path of the move.
+    static void CalcTotalDistance (const MotionCmd::Data& record, double* distance);
+    double GetLengthMax (const double* distance) const;
+    static Piece GetPiece (const MotionCmd::Data& record, double distance, int group, int region);
+    static void CalcRegions (MotionCmd::Data& record, const double* distance);
+    void CalcPieceLimits (const MotionCmd::Data& record, const double* distance, double pathLimit, const double* axisLimits,
+                          double* limits) const;
+    void CalcMaxAcceleration (const MotionCmd::Data& record, const double* distance, double* limits) const;
+    void CalcMaxDeceleration (const MotionCmd::Data& record, const double* distance, double* limits) const;
+    void CalcMaxVelocity (const MotionCmd::Data& record, const double* distance, const double* acceleration,
+                          const double* deceleration, double* limits) const;
+    void CalcMoveLimits (MotionCmd::Data& record, const double* distance, double length) const;
 
     // One cycle of motion (Interpolate.cpp)
     void Interpolate ();
+    static int SkipEmptyRegions (const MotionCmd::MoveData& move, int region);
     bool NextPiece ();
     bool PassRecord (PlannerPoint started);
+    void HaltAtRecord ();
+    void EndPlan ();
     void StartMove ();
     void PrepareRegion ();
-    void CompletePause ();
-    void InterpolateNextRegion ();
-    void PositionUpdate (bool snap);
-    void MotionUpdate (const double* previous);
+    void SetBlendFrame (int group, const double* normal);
     void CalcRatio (MotionCmd::Data& record) const;
+    void InterpolateNextRegion ();
+    bool RunPhase (double end, double acceleration);
+    void EndCycle ();
+    void PositionUpdate (bool snap);
+    void MoveOnMain (int group, double step, bool atEnd);
+    void MoveOnCorner (const MotionCmd::CornerPiece& corner, Piece piece, int group, double step, bool atEnd);
+    void MotionUpdate (const double* previous);
+    void CompleteRamp ();
+    bool HaltAtNextRecord ();
 
     // Jogging (Jog.cpp)
     void StartJog ();
@@ -136,33 +162,47 @@ protected:
     double CalcJogAcc (int axis) const;
     double CalcJogDec (int axis) const;
     static double CalcJogStopDist (double deceleration, double velocity);
+    void MoveJogAxis (int axis);
+    void FinishJog ();
     void CheckJogLimits (const double* previousPosition, const double* previousVelocity);
+    void CheckJogLimit (int axis, double side, double limit, bool beyond, double previousPosition, double previousVelocity);
     void UpdateJogLimits ();
     void InterpolateJog ();
 
     // Spindle-synchronised moves (SpeedMode.cpp)
     double _GetSpindleRPM () const;
     bool CheckSpeedMode (MotionCmd::Data& record);
+    bool IsFasterThanMachine (const MotionCmd::Data& record) const;
     void AnalyzeSpeedMode4 ();
+    void StartSynchronised (const MotionCmd::Data& record);
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4 ();
+    void NextSyncPhase ();
+    void FinishSynchronised ();
     bool CheckSpeedMode4Limits (const double* previousPosition, double previousVelocity);
+    void StopSynchronisedAtLimit ();
     void UpdatePointSpindleTurn ();
     void UpdatePointSampPosSpindleTurn ();
+    void ReplanSynchronised ();
+    void BrakeSynchronised (PlanMode ramp);
+    bool ResumeSynchronised ();
     bool _SpindleStop ();
     bool _SpindleReverse ();
-    bool IsFasterThanMachine (const MotionCmd::Data& record) const;
+    bool SendSpindleCommand (int code);
 
     // Moves at maximum speed, without path (MaxSpeed.cpp)
+    void EnterMaxSpeed ();
+    void TakeMaxSpeedTargets ();
+    void EndMaxSpeed ();
+    void GetRemaining (const MotionCmd::Data& record, double* way) const;
     bool CalcTurningPoint ();
     bool CalcTurningPointToNext ();
+    double GetMaxSpeedRate (int axis, double direction, double from, double to) const;
     void CalMaxSpeedAcceleration (double fromSpeed, double toSpeed, const double* fromDir, const double* toDir,
                                   double* acceleration) const;
     double GetMaxSpeedDir ();
+    double GetMaxSpeedVelocity (double distance) const;
     void InterpolateMaxSpeed ();
-    void TakeMaxSpeedTargets ();
-    void EnterMaxSpeed ();
-    void EndMaxSpeed ();
 
     BacklashCls backlash;
 
@@ -177,6 +217,11 @@ protected:
     int analyseChildCount = 0;
     double gatheredDist[3] = {}; // path since the last horizon
 
+    // Of the move planned last, which is the next one on the path
+    double startVelocity = 0.0; // with which it may begin
+    double nextDistance[3] = {};
+    double nextLength = 0.0;
+
     // The move in work
     PlannerPoint execPoint;
     MotionCmd::Data* execRec = nullptr;
@@ -188,6 +233,8 @@ protected:
     double regionT2 = 0.0;
     double regionT3 = 0.0;
     int regionAccelSign = 1; // -1: the region starts above its cruise speed
+    double regionEndSpeed = 0.0;
+    bool regionCompletes = true; // false: a ramp comes to rest inside of it
     double pathVelocity = 0.0;
     double pathAcceleration = 0.0;
     double position[9] = {};
@@ -196,7 +243,6 @@ protected:
     double blendFrame[3][9] = {}; // turns the frame of a corner arc onto the group's axes
     double arcAngle[3][3] = {};   // reached on the start piece, the main arc and the end piece
     bool eventExpected = false;
-    bool canRamp = true; // false: a pause or stop takes effect at once
 
     double feedOverride = 1.0;
     double traverseOverride = 1.0;
@@ -213,6 +259,7 @@ protected:
     double jogSpeed = 0.0;
     double jogRound = 0.0;
     double jogVel[9] = {};
+    int jogEnd = PlanGathering; // the ramp's mode when a pause or stop ends the jog
 
     // Synchronised move
     int syncPhase = SyncForward;
@@ -232,6 +279,3 @@ protected:
     double turnDist[9] = {};
     PlannerPoint targetPoint;
 };
-
-/** For each of three unit normals the rotation (row by row) that turns it onto +Z. */
-void PlaneRotationMatrices (const double* normals, double (*matrices)[9]);

@@ -1,0 +1,237 @@
+#include "app/core/Settings.h"
+#include "motion/engine/MotionCmdQueue.h"
+#include "motion/engine/RunState.h"
+#include "motion/planner/Geometry.h"
+#include "motion/planner/Interpolator.h"
+
+using namespace PlannerGeometry;
+
+namespace
+{
+constexpr double tiny = 1e-11;
+
+void CutPiece (MotionCmd::CornerPiece& piece, int group, double angle, const double* position)
+{
+    if (piece.radius[group] > tiny)
+    {
+        piece.sweep[group] -= angle - piece.startAngle[group];
+        piece.startAngle[group] = angle;
+        piece.length[group] = std::fabs (piece.sweep[group]) * piece.radius[group];
+    }
+    else
+        piece.length[group] = Distance (position + 3 * group, piece.endPoint + 3 * group);
+    if (piece.length[group] < tiny)
+        ClearPiece (piece, group);
+}
+} // namespace
+
+/** Requests of the engine and changes of the override. True when the state's own work may go on in this cycle. */
+bool Interpolator_v1::CheckCtrl ()
+{
+    const int request = services.GetAbortState ();
+    bool goOn = false;
+    if (request >= RunStateCls::EStopRequested)
+    {
+        services.SetEStopped ();
+        state = StateEStopped;
+    }
+    else if (state == StateHalted || state == StatePaused)
+    {
+        if (request == RunStateCls::ResumeRequested && services.ClearPause ())
+            InitPause ();
+        else if (request == RunStateCls::StopRequested && services.SetStopped ())
+            state = StateStopped;
+    }
+    else if (request == RunStateCls::PauseRequested)
+    {
+        if (services.SetPaused ())
+            BrakeToRest (PlanPauseRamp);
+    }
+    else if (request == RunStateCls::StopRequested)
+    {
+        if (services.SetStopped ())
+            BrakeToRest (PlanStopRamp);
+    }
+    else
+        goOn = CheckSpeedChange ();
+    return CheckCtrlAbort () && goOn;
+}
+
+/** Events of the controller, such as a probe that tripped. */
+bool Interpolator_v1::CheckCtrlAbort ()
+{
+    if (services.GetPendingEvent () == 0)
+        return state == StateAnalysing || state == StateInterpolating || (state >= StateHalted && state <= StateEStopped);
+
+    eventExpected = false;
+    if (state == StateInterpolating || state == StateAnalysing)
+    {
+        const auto* record = state == StateInterpolating ? execRec : analyseRec;
+        const int last = state == StateInterpolating ? execPoint.index : planStart.index;
+        const bool expected = record != nullptr && record->expectEvent != 0;
+        DropRecordsAfter (last);
+        state = expected ? StateExpectedEvent : StateUnexpectedEvent;
+    }
+    else if (state >= StateHalted && state <= StateEStopped)
+        state = StateExpectedEvent;
+    return false;
+}
+
+void Interpolator_v1::DropRecordsAfter (int index)
+{
+    auto& queue = services.GetQueue ();
+    queue.SetReadIndex (queue.WrapIndex (index + 1));
+    queue.DiscardUnread ();
+    analyseRec = nullptr;
+}
+
+bool Interpolator_v1::CheckSpeedChange ()
+{
+    double feed, traverse;
+    ReadOverrides (feed, traverse);
+    const bool changed = std::fabs (feedOverride - feed) > tiny || std::fabs (traverseOverride - traverse) > tiny;
+    if (changed)
+    {
+        feedOverride = feed;
+        traverseOverride = traverse;
+    }
+    if (state != StateInterpolating)
+        return true;
+
+    const bool followsSpindle = execRec != nullptr && CheckSpeedMode (*execRec);
+    if ((! changed && ! followsSpindle) || planMode == PlanJog)
+        return true;
+    AnalyzeSpeedOverride ();
+    Interpolate ();
+    return false;
+}
+
+/** Pause and stop: brakes as hard as the move allows, on its path. */
+void Interpolator_v1::BrakeToRest (PlanMode ramp)
+{
+    if (state == StateInterpolating)
+    {
+        if (planMode == PlanJog)
+        {
+            jogEnd = ramp;
+            return;
+        }
+        if (planMode == PlanSynchronised)
+        {
+            BrakeSynchronised (ramp);
+            return;
+        }
+        AnalyzePause ();
+    }
+    CalcSpeedPause (ramp);
+}
+
+/** The rest of the move in work becomes a move of its own, and execution can begin anew in front of it. */
+void Interpolator_v1::AnalyzePause ()
+{
+    planStart = CutExecutedMove () ? GetPrevious (execPoint) : execPoint;
+}
+
+/** False when nothing is left of it. */
+bool Interpolator_v1::CutExecutedMove ()
+{
+    if (execRec == nullptr || ! execRec->IsMove ())
+        return false;
+    auto& move = execRec->move;
+    const int region = SkipEmptyRegions (move, execRegion);
+    if (region > 6)
+        return false;
+
+    double distance[3];
+    CalcTotalDistance (*execRec, distance);
+    for (int g = 0; g < 3; ++g)
+    {
+        if (distance[g] <= tiny)
+            continue;
+        const Piece piece = GetPiece (*execRec, distance[g], g, region);
+        if (piece == PieceStart)
+        {
+            CutPiece (move.startCorr, g, arcAngle[g][PieceStart], position);
+            continue;
+        }
+        ClearPiece (move.startCorr, g);
+        if (piece == PieceMain)
+            CutMainSegment (g);
+        else
+        {
+            move.groupLength[g] = 0.0;
+            CutPiece (move.endCorr, g, arcAngle[g][PieceEnd], position);
+        }
+    }
+    CalcTotalDistance (*execRec, distance);
+    CalcRegions (*execRec, distance);
+    skipBacklashUpdate = true; // it is in effect already
+    return true;
+}
+
+void Interpolator_v1::CutMainSegment (int group)
+{
+    auto& move = execRec->move;
+    if (! execRec->IsArc () || group != 0)
+    {
+        move.groupLength[group] = Distance (position + 3 * group, move.endPosition + 3 * group);
+        return;
+    }
+    const int normal = (2 - move.arcPlane) % 3;
+    move.arcSweep -= arcAngle[0][PieceMain] - move.arcStartAngle;
+    move.arcStartAngle = arcAngle[0][PieceMain];
+    move.groupLength[0] = std::hypot (move.arcRadius * move.arcSweep, move.endPosition[normal] - position[normal]);
+}
+
+/** From the speed that the motion has now. Where the ramp ends, Interpolate finds out. */
+void Interpolator_v1::CalcSpeedPause (PlanMode ramp)
+{
+    StartPlan (planStart);
+    planMode = execMode = ramp;
+    planEnd = {};
+}
+
+void Interpolator_v1::AnalyzeSpeedOverride ()
+{
+    bool toHorizon = false;
+    switch (execMode)
+    {
+    case PlanSecondHorizon:
+    case PlanReadAhead:
+        toHorizon = true;
+        break;
+    case PlanStop:
+    case PlanEndRecord:
+    case PlanLimit:
+    case PlanZeroSpeed:
+    case PlanSyncTooFast:
+        break;
+    default:
+        return; // ramps and synchronised moves take the new factor when they are over
+    }
+    AnalyzePause ();
+    planMode = execMode;
+    CalcSpeed (planStart, toHorizon ? analysePoint : planEnd);
+}
+
+/** Goes on behind a pause, or behind the record that halted the program. */
+void Interpolator_v1::InitPause ()
+{
+    backlash.InitPause ();
+    std::fill_n (gatheredDist, 3, 0.0);
+    std::fill_n (axisVelocity, 9, 0.0);
+    std::fill_n (axisAcceleration, 9, 0.0);
+    pathVelocity = pathAcceleration = prevTimeStep = 0.0;
+    timeStep = services.GetSettings ().cycleTime;
+    ReadOverrides (feedOverride, traverseOverride);
+
+    if (ResumeSynchronised ())
+        return;
+    if (state == StateHalted)
+        planStart = execPoint;
+    analysePoint = planStart;
+    analyseChildCount = GetChildCount (analysePoint.index);
+    regionStart = true;
+    state = StateAnalysing;
+    planMode = execMode = PlanGathering;
+}

@@ -1,0 +1,244 @@
+#include "app/core/Settings.h"
+#include "motion/engine/MotionCmdQueue.h"
+#include "motion/planner/Interpolator.h"
+
+namespace
+{
+constexpr double tiny = 1e-11;
+
+double SpeedAfter (double speed, double acceleration, double distance)
+{
+    return std::sqrt (std::max (0.0, speed * speed + 2.0 * acceleration * distance));
+}
+
+/** A straight piece that takes up backlash runs in a direction of its own. */
+bool HasStraightStart (const MotionCmd::MoveData& move)
+{
+    for (int g = 0; g < 3; ++g)
+        if (move.startCorr.length[g] > tiny && move.startCorr.radius[g] <= tiny)
+            return true;
+    return false;
+}
+} // namespace
+
+double Interpolator_v1::GetOverride (const MotionCmd::Data& record) const
+{
+    return record.type == MotionCmd::MoveTraverse ? traverseOverride : feedOverride;
+}
+
+/** Path from rest to the record's speed and back to rest, by the record's slowest axis. */
+void Interpolator_v1::CalcMinDistance (const MotionCmd::Data& record, double* distance) const
+{
+    const auto& settings = services.GetSettings ();
+    const double longest = record.GetMaxGroupDistance ();
+    double total[3];
+    CalcTotalDistance (record, total);
+    for (int g = 0; g < 3; ++g)
+    {
+        distance[g] = 0.0;
+        if (total[g] <= 0.0)
+            continue;
+
+        double deceleration = 0.0;
+        for (int k = 3 * g; k < 3 * g + 3; ++k)
+            deceleration += juce::square (settings.motorMaxDeceleration[k] * record.move.startDir[k]);
+        for (int k = 3 * g; k < 3 * g + 3; ++k)
+            deceleration = std::min (deceleration, 2.0 * settings.motorMaxDeceleration[k]);
+        deceleration = std::min (deceleration, settings.motionMaxDeceleration);
+
+        const double speed = total[g] / longest * record.move.speed * GetOverride (record);
+        distance[g] = deceleration > tiny ? speed * speed / deceleration : 0.0;
+    }
+}
+
+// The speeds of a stretch are found backwards: at its end the motion has to be able to stop, and in front of each move it
+// may be as fast as that move's deceleration can still bring down to the speed behind it. Then the moves are run forwards,
+// and each region accelerates as far as it can and as it is allowed to:
+//
+//   speed
+//     ^            regionMaxVel
+//     |         _________________
+//     |        /                 |_        regionEndVel: what the way back
+//     |      /                     |_      from the end allows here
+//     |    /                         |
+//     +---+-----+----------------+---+---> time
+//         0     T1               T2  T3
+//
+// A region that is entered above its maximum (the override was turned down) brakes in its first phase instead.
+
+void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
+{
+    const MotionCmd::Data* next = nullptr;
+    for (PlannerPoint point = to; point != from; point = GetPrevious (point))
+    {
+        auto* record = GetRecord (point);
+        if (record == nullptr)
+            break;
+        if (record->IsMove () && record->GetMaxGroupDistance () > tiny)
+        {
+            PlanMove (*record, next);
+            next = record;
+        }
+        else if (NeedsStop (*record))
+            next = nullptr;
+    }
+    StartPlan (from);
+}
+
+void Interpolator_v1::StartPlan (PlannerPoint from)
+{
+    execMode = planMode;
+    if (planMode != PlanLimit && planMode != PlanZeroSpeed && planMode != PlanSynchronised && planMode != PlanSyncTooFast
+        && planMode != PlanMaxSpeedStop)
+        planMode = PlanGathering;
+    execPoint = from;
+    execRec = GetRecord (from);
+    execChildCount = GetChildCount (from.index);
+    execRegion = 7;
+    regionStart = true;
+    state = StateInterpolating;
+    if (planMode == PlanMaxSpeedStop)
+        ReadNextPoint (analyseRec, execPoint, execChildCount);
+}
+
+void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next)
+{
+    double distance[3];
+    CalcTotalDistance (record, distance);
+    const double length = GetLengthMax (distance);
+    CalcMoveLimits (record, distance, length);
+
+    auto& move = record.move;
+    double speed = next != nullptr ? JunctionVelocity (record, distance, length, *next) : 0.0;
+    const bool straightStart = HasStraightStart (move);
+    for (int region = 6; region >= 0; --region)
+    {
+        speed = std::min (speed, move.regionMaxVel[region]);
+        if (straightStart && region < 3)
+            speed = 0.0;
+        move.regionEndVel[region] = speed;
+
+        const double width = move.regionEnd[region] - (region > 0 ? move.regionEnd[region - 1] : 0.0);
+        if (width > tiny)
+            speed = move.regionDecel[region] > tiny
+                        ? std::min (SpeedAfter (speed, move.regionDecel[region], width * length), move.regionMaxVel[region])
+                        : move.regionMaxVel[region];
+    }
+    startVelocity = straightStart ? 0.0 : speed;
+    std::copy_n (distance, 3, nextDistance);
+    nextLength = length;
+}
+
+/** How fast the motion may be where the record ends and the next one (planned just before) begins. */
+double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const double* distance, double length,
+                                          const MotionCmd::Data& next) const
+{
+    const auto& settings = services.GetSettings ();
+    if (NeedsStop (record))
+        return 0.0;
+
+    double speed = startVelocity;
+    for (int g = 0; g < 3; ++g)
+    {
+        const double join = settings.motionJoinAngle[g] + 0.001;
+        if (! maxSpeedEnabled && record.move.cornerAngle[g] > join)
+            return 0.0;
+
+        // Groups cover their lengths in the same time. Where the proportion changes, a group's speed jumps.
+        const double share = distance[g] / length;
+        const double nextShare = nextDistance[g] / nextLength;
+        const double jump = std::fabs (share - nextShare);
+        if (jump <= std::sin (std::min (join, juce::MathConstants<double>::halfPi)))
+            continue;
+        if (groupCoordinated[g] && (share <= tiny || nextShare <= tiny))
+            return 0.0;
+        const double deceleration = GroupDeceleration (share > nextShare ? record : next, g);
+        if (deceleration > tiny)
+            speed = std::min (speed, deceleration * settings.cycleTime / jump);
+    }
+    return speed;
+}
+
+double Interpolator_v1::GroupDeceleration (const MotionCmd::Data& record, int group) const
+{
+    double distance[3], limits[9];
+    CalcTotalDistance (record, distance);
+    CalcMaxDeceleration (record, distance, limits);
+    return limits[3 * group + PieceEnd];
+}
+
+/** Lengths of the three phases of the region that begins now. */
+void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
+{
+    const auto& move = record.move;
+    const double acceleration = move.regionAccel[execRegion];
+    const double deceleration = move.regionDecel[execRegion];
+    const bool ramps = acceleration > tiny, brakes = deceleration > tiny;
+
+    double distance[3];
+    CalcTotalDistance (record, distance);
+    const double width = move.regionEnd[execRegion] - (execRegion > 0 ? move.regionEnd[execRegion - 1] : 0.0);
+    const double length = width * GetLengthMax (distance);
+
+    double cruise = move.regionMaxVel[execRegion];
+    double end = std::min (move.regionEndVel[execRegion], cruise);
+    regionAccelSign = 1;
+    regionCompletes = true;
+
+    if (IsRamp ())
+    {
+        CalcRampTimes (length, deceleration, end);
+        return;
+    }
+
+    // What is not limited happens at once.
+    if (! ramps)
+        pathVelocity = std::max (pathVelocity, cruise);
+    if (! brakes)
+        pathVelocity = std::min (pathVelocity, cruise);
+    if (ramps)
+        end = std::min (end, SpeedAfter (pathVelocity, acceleration, length));
+    if (brakes)
+        end = std::max (end, SpeedAfter (pathVelocity, -deceleration, length));
+
+    const double start = pathVelocity;
+    regionAccelSign = start > cruise ? -1 : 1;
+    const double firstRate = regionAccelSign > 0 ? acceleration : deceleration;
+    const auto way = [] (double from, double to, double rate)
+    { return rate > tiny ? std::fabs (to * to - from * from) / (2.0 * rate) : 0.0; };
+    const auto time = [] (double from, double to, double rate) { return rate > tiny ? std::fabs (to - from) / rate : 0.0; };
+
+    double level = length - way (start, cruise, firstRate) - way (cruise, end, deceleration);
+    if (level < 0.0)
+    {
+        level = 0.0;
+        if (regionAccelSign < 0)
+            cruise = std::max (end, 0.0);
+        else if (brakes && ramps)
+            // start^2 + 2 a x = peak^2 = end^2 + 2 d (length - x)
+            cruise = std::sqrt (std::max (0.0, (deceleration * start * start + acceleration * end * end
+                                                + 2.0 * acceleration * deceleration * length)
+                                                   / (acceleration + deceleration)));
+        else
+            cruise = ramps ? SpeedAfter (start, acceleration, length) : SpeedAfter (end, deceleration, length);
+        if (regionAccelSign > 0)
+            cruise = std::max ({cruise, ramps ? start : 0.0, brakes ? end : 0.0});
+    }
+    if (! ramps && regionAccelSign > 0)
+        pathVelocity = cruise;
+    regionT1 = time (start, cruise, firstRate);
+    regionT2 = regionT1 + (level > 0.0 ? level / cruise : 0.0);
+    regionT3 = regionT2 + time (cruise, end, deceleration);
+    regionEndSpeed = end;
+}
+
+/** A pause or stop brakes as hard as the move allows, and comes to rest wherever that is. */
+void Interpolator_v1::CalcRampTimes (double length, double deceleration, double plannedEnd)
+{
+    const bool brakes = deceleration > tiny;
+    const double way = brakes ? pathVelocity * pathVelocity / (2.0 * deceleration) : 0.0;
+    regionCompletes = way > length - 1e-9;
+    regionEndSpeed = regionCompletes ? std::min (plannedEnd, SpeedAfter (pathVelocity, -deceleration, length)) : 0.0;
+    regionT1 = regionT2 = 0.0;
+    regionT3 = brakes ? std::max (0.0, pathVelocity - regionEndSpeed) / deceleration : 0.0;
+}

@@ -1,0 +1,406 @@
+#include "app/core/Settings.h"
+#include "motion/engine/MotionCmdQueue.h"
+#include "motion/planner/Interpolator.h"
+
+// Moves whose speed follows the spindle. Feed per revolution and threading (G33) only take their feed from it. Tapping
+// (G33.1) is one record that runs several passes:
+//
+//     start                 end
+//       |----- forward ----->|~~>     the spindle is stopped at the end, the feed follows it to rest
+//    <~~|<---- return -------|---     reversed; stopped again at the start
+//       |->                           and back by the overshoot, unsynchronised
+
+namespace
+{
+constexpr double tiny = 1e-11;
+constexpr double near = 1e-10;
+} // namespace
+
+double Interpolator_v1::_GetSpindleRPM () const
+{
+    switch (services.GetSettings ().spindleSync)
+    {
+    case 1:
+        return services.GetSpindleIdxSpeed ();
+    case 2:
+        return services.GetSpindleEncSpeed ();
+    default:
+        return services.GetSpindleSpeed ();
+    }
+}
+
+/** Takes the move's feed from the spindle. True when that needs a new plan for the move in work. */
+bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
+{
+    if (! record.IsMove () || record.move.speedMode == MotionCmd::SpeedPerMinute)
+        return false;
+    auto& move = record.move;
+    const bool running = state == StateInterpolating;
+    if (move.speedMode == MotionCmd::SpeedInverseTime)
+    {
+        if (! running)
+            move.speed = record.GetMaxGroupDistance () * move.feedRate / 60.0;
+        return false;
+    }
+
+    const double rpm = _GetSpindleRPM ();
+    const double feed = std::fabs (rpm) * move.feedRate / 60.0;
+    const int direction = std::fabs (rpm) <= tiny ? 0 : rpm > 0.0 ? 1 : -1;
+    if (move.speedMode != MotionCmd::SpeedTapping)
+    {
+        const bool changed = std::fabs (feed - move.speed) > tiny;
+        if (changed || ! running)
+            move.speed = feed;
+        return changed && running;
+    }
+
+    if (! running)
+    {
+        spindleStopped = false;
+        spindleDir = direction;
+        move.speed = feed;
+    }
+    else if (execRegion == 3)
+    {
+        const bool stopping = syncPhase == SyncEndStop || syncPhase == SyncStartStop;
+        if (direction == 0 && spindleDir != 0 && stopping)
+        {
+            spindleDir = 0;
+            spindleStopped = true;
+        }
+        else if (direction != 0)
+            spindleDir = direction;
+        move.speed = spindleStopped ? 0.0 : feed;
+    }
+    return false;
+}
+
+/** A synchronised move that its axes can't follow would cut a wrong pitch, or lose steps. */
+bool Interpolator_v1::IsFasterThanMachine (const MotionCmd::Data& record) const
+{
+    const auto& settings = services.GetSettings ();
+    const auto& move = record.move;
+    if (settings.motionMaxSpeed > tiny && move.speed > settings.motionMaxSpeed)
+        return true;
+    for (int k = 0; k < 9; ++k)
+        if (settings.motorMaxSpeed[k] > tiny && std::fabs (move.speed * move.startDir[k]) > settings.motorMaxSpeed[k] + tiny)
+            return true;
+    return false;
+}
+
+/** A tapping move has been read. It starts from rest, so that everything before it is run first. */
+void Interpolator_v1::AnalyzeSpeedMode4 ()
+{
+    auto& record = *analyseRec;
+    const PlannerPoint before = GetPrevious ({record.id, 0});
+    if (CheckSpeedMode4LimitsBegin (record))
+    {
+        FinishWithError (PlanLimit, StateLimitReached, before);
+        return;
+    }
+
+    backlash.limitReached = false;
+    backlash.limitIndex = record.id;
+    backlash.Analyze (record);
+    readyIndex = record.id;
+    if (planStart.index != before.index)
+    {
+        planMode = PlanStop;
+        planEnd = analysePoint = before;
+        std::fill_n (gatheredDist, 3, 0.0);
+        CalcSpeed (planStart, planEnd);
+        return;
+    }
+    analysePoint = {record.id, 0};
+    Analyze ();
+}
+
+void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
+{
+    planMode = PlanSynchronised;
+    if (IsFasterThanMachine (record))
+    {
+        planMode = PlanSyncTooFast;
+        state = StateSyncFailed;
+    }
+    const bool internal = services.GetSettings ().motorBacklashType == 2;
+    for (int k = 0; k < 9; ++k)
+        syncStart[k] = position[k] + (internal ? backlashCur[k] : 0.0);
+    syncTravel = 0.0;
+    syncPhase = SyncForward;
+}
+
+/** True when the move begins or ends outside of a limit. */
+bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
+{
+    const auto& settings = services.GetSettings ();
+    auto& move = record.move;
+    const int ignored = BacklashCls::GetIgnoredLimits (settings.softLimitsIgnore, move.limitKind);
+    const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
+    bool outside = false;
+    for (int k = 0; k < 9; ++k)
+    {
+        const double play = settings.motorBacklashType != 0 ? settings.motorBacklashRounded[k] : 0.0;
+        const double now = settings.motorBacklashType != 0 ? backlash.prevBacklashState[k] : 0.0;
+        const double start = backlash.lastEndPoint[k] + (settings.motorBacklashType == 2 ? now : 0.0);
+        const double lowest = std::min (start, move.endPosition[k]), highest = std::max (start, move.endPosition[k]);
+        // There and back the axis runs in both directions, so that its whole play counts.
+        const double offset = std::fabs (move.startDir[k]) > near ? play : now;
+
+        if (motion)
+            outside = outside || (settings.motionLimitNegEn[k] != 0 && lowest < settings.motionLimitNeg[k] - tiny)
+                      || (settings.motionLimitPosEn[k] != 0 && highest > settings.motionLimitPos[k] + tiny);
+        if (motor)
+            outside = outside || (settings.motorLimitNegEn[k] != 0 && lowest - offset < settings.motorLimitNeg[k] - tiny)
+                      || (settings.motorLimitPosEn[k] != 0 && highest > settings.motorLimitPos[k] + tiny);
+    }
+    return outside;
+}
+
+void Interpolator_v1::InterpolateSpeedMode4 ()
+{
+    const auto& move = execRec->move;
+    double previous[9];
+    std::copy_n (position, 9, previous);
+    const double previousVelocity = pathVelocity;
+
+    const double change = move.speed - pathVelocity;
+    const double rate = change < 0.0 ? move.regionDecel[3] : move.regionAccel[3];
+    const double ramp = rate > tiny ? std::min (timeStep, std::fabs (change) / rate) : 0.0;
+    const double reached = ramp < timeStep ? move.speed : pathVelocity + (change < 0.0 ? -rate : rate) * ramp;
+    const double step = 0.5 * (pathVelocity + reached) * ramp + move.speed * (timeStep - ramp);
+    for (int k = 0; k < 9; ++k)
+        position[k] += move.axisRatio[k] * step;
+    syncTravel += step;
+    pathVelocity = reached;
+
+    if (CheckSpeedMode4Limits (previous, previousVelocity))
+    {
+        StopSynchronisedAtLimit ();
+        return;
+    }
+    MotionUpdate (previous);
+    EndCycle ();
+    if (state == StateInterpolating)
+        NextSyncPhase ();
+}
+
+void Interpolator_v1::NextSyncPhase ()
+{
+    auto& move = execRec->move;
+    const bool atRest = pathVelocity < tiny;
+    const bool atEnd = syncTravel > execRec->GetMaxGroupDistance () - move.startCorr.length[0];
+    switch (syncPhase)
+    {
+    case SyncForward:
+    case SyncReturn:
+        if (atEnd)
+        {
+            _SpindleStop ();
+            syncPhase = syncPhase == SyncForward ? SyncEndStop : SyncStartStop;
+        }
+        break;
+
+    case SyncEndStop:
+        if (atRest)
+        {
+            _SpindleReverse ();
+            spindleStopped = false;
+            syncPhase = SyncReturn;
+            UpdatePointSpindleTurn ();
+        }
+        break;
+
+    case SyncStartStop:
+        if (spindleStopped && atRest)
+            FinishSynchronised ();
+        break;
+
+    case SyncPauseRequested:
+    case SyncStopRequested:
+        if (atRest)
+        {
+            const bool pause = syncPhase == SyncPauseRequested;
+            spindleStopped = false;
+            spindleDir = 0;
+            syncPhase = pause ? SyncPaused : SyncForward;
+            state = pause ? StatePaused : StateStopped;
+        }
+        break;
+
+    case SyncPaused:
+        if (move.speed > tiny) // the spindle turns again
+            syncPhase = syncPhaseSaved;
+        break;
+    }
+}
+
+/** The return pass is over. The rest is an ordinary move, back to the start or, with the P word, nowhere. */
+void Interpolator_v1::FinishSynchronised ()
+{
+    auto& move = execRec->move;
+    const bool stay = move.spindleSpeed > 0.0;
+    move.speedMode = MotionCmd::SpeedPerMinute;
+    move.spindleSpeed = 0.0;
+    execRec->needsStop = 1;
+    spindleStopped = false;
+    planMode = PlanStop;
+    if (stay)
+    {
+        _SpindleStop ();
+        UpdatePointSampPosSpindleTurn ();
+    }
+    else
+    {
+        _SpindleReverse ();
+        UpdatePointSpindleTurn ();
+    }
+    syncPhase = SyncForward;
+}
+
+/** True when the move had to be cut, so that it comes to rest at a limit. This cycle's step is taken back then. */
+bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, double previousVelocity)
+{
+    if (std::fabs (pathVelocity) <= tiny)
+        return false;
+    const auto& settings = services.GetSettings ();
+    auto& move = execRec->move;
+    const int ignored = BacklashCls::GetIgnoredLimits (settings.softLimitsIgnore, move.limitKind);
+    const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
+
+    double room = std::numeric_limits<double>::infinity (); // path from the previous position to the nearest limit
+    const auto check = [&] (int k, bool enabled, double side, double limit)
+    {
+        const double share = side * move.axisRatio[k];
+        if (! enabled || share <= near)
+            return;
+        const double stop = CalcJogStopDist (CalcJogDec (k), pathVelocity) * share;
+        if (side * position[k] + stop > side * limit + tiny)
+            room = std::min (room, std::max (0.0, side * (limit - previousPosition[k]) / share));
+    };
+    for (int k = 0; k < 9; ++k)
+    {
+        const double play = settings.motorBacklashType == 2 ? settings.motorBacklashRounded[k] : 0.0;
+        check (k, motion && settings.motionLimitNegEn[k] != 0, -1.0, settings.motionLimitNeg[k] - play);
+        check (k, motion && settings.motionLimitPosEn[k] != 0, 1.0, settings.motionLimitPos[k]);
+        check (k, motor && settings.motorLimitNegEn[k] != 0, -1.0, settings.motorLimitNeg[k]);
+        check (k, motor && settings.motorLimitPosEn[k] != 0, 1.0, settings.motorLimitPos[k]);
+    }
+    if (! std::isfinite (room))
+        return false;
+
+    // Not further out than the move would have gone, as long as it can stop there.
+    const double length = execRec->GetMaxGroupDistance ();
+    const double left = length - move.startCorr.length[0] - syncTravel;
+    const double stop = CalcJogStopDist (move.regionDecel[3], previousVelocity);
+    room = std::min (room, std::max (left, stop));
+
+    for (int k = 0; k < 9; ++k)
+        move.endPosition[k] = previousPosition[k] + room * move.axisRatio[k];
+    for (double& group : move.groupLength)
+        group *= room / length;
+    std::copy_n (previousPosition, 9, position);
+    std::copy_n (move.endPosition, 9, backlash.lastEndPoint);
+    move.startCorr = {};
+    move.speed = pathVelocity = previousVelocity;
+    return true;
+}
+
+void Interpolator_v1::StopSynchronisedAtLimit ()
+{
+    _SpindleStop ();
+    auto& move = execRec->move;
+    move.speedMode = MotionCmd::SpeedPerMinute;
+    move.spindleSpeed = 0.0;
+    execRec->needsStop = 1;
+    skipBacklashUpdate = true;
+    syncPhase = SyncForward;
+    planMode = PlanLimit;
+    CalcSpeed (planStart, planEnd);
+}
+
+/** The move in work turns round where it stands. */
+void Interpolator_v1::UpdatePointSpindleTurn ()
+{
+    auto& move = execRec->move;
+    for (int k = 0; k < 9; ++k)
+    {
+        move.startDir[k] = -move.startDir[k];
+        move.endDir[k] = -move.endDir[k];
+        move.startPosition[k] = position[k];
+        move.endPosition[k] = syncStart[k];
+    }
+    const double scale = (syncPhase == SyncReturn ? syncTravel : std::max (0.0, syncTravel - move.groupLength[0]))
+                         / std::max (tiny, move.groupLength[0]);
+    for (double& length : move.groupLength)
+        length *= scale;
+    ReplanSynchronised ();
+}
+
+/** The move in work ends where it stands. */
+void Interpolator_v1::UpdatePointSampPosSpindleTurn ()
+{
+    auto& move = execRec->move;
+    const bool internal = services.GetSettings ().motorBacklashType == 2;
+    for (int k = 0; k < 9; ++k)
+    {
+        move.startDir[k] = move.endDir[k] = 0.0;
+        move.startPosition[k] = position[k];
+        move.endPosition[k] = position[k] + (internal ? backlash.backlashState[k] : 0.0);
+    }
+    std::fill_n (move.groupLength, 3, 0.0);
+    ReplanSynchronised ();
+}
+
+void Interpolator_v1::ReplanSynchronised ()
+{
+    execRec->move.startCorr = {};
+    std::copy_n (position, 9, backlash.lastEndPoint);
+    syncTravel = 0.0;
+    backlash.limitIndex = execRec->id;
+    backlash.Analyze (*execRec);
+    execRec->move.speed = services.GetSettings ().speedTraverse / 60.0;
+    CalcSpeed (planStart, planEnd);
+}
+
+/** Pause and stop: the spindle is stopped, and the feed follows it to rest. */
+void Interpolator_v1::BrakeSynchronised (PlanMode ramp)
+{
+    if (syncPhase < SyncPauseRequested)
+        syncPhaseSaved = syncPhase;
+    syncPhase = ramp == PlanPauseRamp ? SyncPauseRequested : SyncStopRequested;
+    _SpindleStop ();
+    CheckSpeedMode (*execRec);
+}
+
+bool Interpolator_v1::ResumeSynchronised ()
+{
+    if (syncPhase != SyncPaused)
+        return false;
+    state = StateInterpolating;
+    if (syncPhaseSaved == SyncEndStop || syncPhaseSaved == SyncStartStop)
+    {
+        // The spindle was being stopped anyway, so that the next pass can begin.
+        syncPhase = syncPhaseSaved;
+        spindleStopped = true;
+    }
+    return true;
+}
+
+bool Interpolator_v1::_SpindleStop ()
+{
+    return SendSpindleCommand (1);
+}
+
+bool Interpolator_v1::_SpindleReverse ()
+{
+    return SendSpindleCommand (5);
+}
+
+bool Interpolator_v1::SendSpindleCommand (int code)
+{
+    auto record = std::make_unique<MotionCmd::Data> (MotionCmd::SpindleCmd);
+    record->spindleCmd.code = code;
+    services.AddCommand (std::move (record));
+    return true;
+}
