@@ -239,32 +239,35 @@ inline constexpr const ParameterTarget& probeOffsets = elements<2, 438, 439>;
 
 // ---- The loaded program, its points, the window ----
 
+struct LoadedProgram
+{
+    ProgramSummary summary;
+    double size = 0.0;
+    int lineCount = 0;
+
+    explicit LoadedProgram (StateServices& application) { application.GetProgramSummary (summary, size, lineCount); }
+};
+
 inline double programSize (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) { return a.GetProgramSize(); });
+    return ask (s, 0.0, [] (StateServices& a) { return LoadedProgram (a).size; });
 }
 
 inline double programLineCount (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) { return a.GetProgramLineCount(); });
+    return ask (s, 0.0, [] (StateServices& a) { return LoadedProgram (a).lineCount; });
 }
 
 template <auto Field>
 double programValue (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) {
-        const auto summary = a.GetProgramSummary();
-        return summary != nullptr ? (double) ((*summary).*Field) : 0.0;
-    });
+    return ask (s, 0.0, [] (StateServices& a) { return LoadedProgram (a).summary.*Field; });
 }
 
 template <auto Field, int Axis>
 double programBound (State& s, int)
 {
-    return ask (s, unset, [] (StateServices& a) {
-        const auto summary = a.GetProgramSummary();
-        return summary != nullptr ? ((*summary).*Field).values[Axis] : unset;
-    });
+    return ask (s, unset, [] (StateServices& a) { return (LoadedProgram (a).summary.*Field).values[Axis]; });
 }
 
 inline double pointCount (State& s, int)

@@ -2,7 +2,6 @@
 
 #include "core/Position.h"
 
-#include <memory>
 #include <string>
 
 struct SettingsStruct;
@@ -66,10 +65,8 @@ public:
     /** A new number of motor steps per millimetre or degree, to be kept in a StepsPerUnitChanges while the machine runs. */
     virtual void SetStepsPerUnit (int /*axis*/, double /*value*/) {}
 
-    /** Of the loaded program: a copy, because a load may be changing it. Null without a program. */
-    virtual std::shared_ptr<const ProgramSummary> GetProgramSummary() { return nullptr; }
-    virtual double GetProgramSize() { return 0.0; } // bytes
-    virtual int GetProgramLineCount() { return 0; }
+    /** Of the loaded program; false when there is none. */
+    virtual bool GetProgramSummary (ProgramSummary& /*summary*/, double& /*size*/, int& /*lineCount*/) { return false; }
     virtual int GetPointCount() { return 0; }
     virtual POSITION GetPoint (int /*index*/) { return POSITION::Invalid(); }
 
