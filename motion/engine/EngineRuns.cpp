@@ -1,0 +1,217 @@
+#include "app/core/Settings.h"
+#include "interpreter/exec/MoveGeometry.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/EngineParts.h"
+#include "motion/engine/EngineServices.h"
+
+using Guard = std::lock_guard<std::recursive_mutex>;
+
+static constexpr size_t mostRunItems = 4;
+
+// ---- Readiness ----
+
+/** Nothing runs, or the program is halted at a pause. */
+bool MotionEngineCls::IsReady () const
+{
+    const Guard guard (engineLock);
+    if (!machine.IsBufferEmpty () || !machine.IsVersionValid ())
+        return false;
+    return runMode == RunIdle || (runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && stopPause);
+}
+
+bool MotionEngineCls::IsFree () const
+{
+    const Guard guard (engineLock);
+    return runMode == RunIdle && IsReady ();
+}
+
+bool MotionEngineCls::IsReadyForCommand ()
+{
+    return IsReady ();
+}
+
+bool MotionEngineCls::IsIdle ()
+{
+    return IsFree ();
+}
+
+bool MotionEngineCls::Refuse (const char* message, const Callback& done)
+{
+    ShowError (message);
+    if (done)
+        done ();
+    return false;
+}
+
+// ---- The loaded program ----
+
+bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, int loops)
+{
+    if (!machine.IsBufferEmpty ())
+        return false;
+    if (!machine.IsVersionValid ())
+        return Refuse ("Firmware version is not correct!", done);
+
+    auto& program = services.GetProgram ();
+    const char* refusal = nullptr;
+    {
+        const Guard guard (engineLock);
+        if (!IsFree () || !prepared.empty () || program.IsLoading ())
+            refusal = "Motion engine is not ready!";
+        else if (!program.IsLoaded ())
+            refusal = "Program is empty";
+        else
+        {
+            PrepareInterpreter (program.interpreter, true);
+            program.interpreter.SetStartRange (loops, firstLine, lastLine);
+            const std::pair<const char*, int> parameters[] = {{"_start_firstline", firstLine >= 1 ? firstLine + 1 : 0},
+                                                              {"_start_lastline", lastLine >= 1 ? lastLine + 1 : 0},
+                                                              {"_start_loops", loops}};
+            for (const auto& [name, value] : parameters)
+                program.state.namedValues.SetValue (std::string (name), true, true, -1, true, value);
+            programDone = std::move (done);
+            SetRunMode (RunRequested);
+        }
+    }
+    return refusal == nullptr || Refuse (refusal, done);
+}
+
+void MotionEngineCls::PrepareInterpreter (Interpreter::InterpreterCls& interp, bool ofProgram)
+{
+    auto& program = services.GetProgram ();
+    interp.SetSubsPaths (program.subsPaths);
+    interp.SetModalState (&program.state, &program.storedState);
+    interp.SetOptions (ofProgram ? program.runOptions : program.commandOptions);
+    interp.SetConsumers (nullptr, nullptr);
+}
+
+// ---- Commands ----
+
+Interpreter::InterpreterCls* MotionEngineCls::BeginCommand (Callback done)
+{
+    if (!machine.IsBufferEmpty ())
+        return nullptr;
+    if (!machine.IsVersionValid ())
+    {
+        Refuse ("Firmware version is not correct!", done);
+        return nullptr;
+    }
+    {
+        const Guard guard (engineLock);
+        if (IsReady () && runItems.size () + prepared.size () < mostRunItems)
+        {
+            auto item = std::make_unique<RunItem> ();
+            item->lines = std::make_unique<Interpreter::LineListCls> ();
+            item->interp =
+                std::make_unique<Interpreter::InterpreterCls> (services.GetProgram ().errors, services.GetInterpServices ());
+            item->done = std::move (done);
+            PrepareInterpreter (*item->interp, false);
+            item->interp->SetProgram (item->lines.get ());
+            prepared.push_back (std::move (item));
+            return prepared.back ()->interp.get ();
+        }
+    }
+    Refuse ("Motion engine is not ready!", done);
+    return nullptr;
+}
+
+bool MotionEngineCls::StartRun (bool scanSubs, const RunVars* vars)
+{
+    const Guard guard (engineLock);
+    if (prepared.empty () || !IsReady ())
+        return false;
+    auto item = std::move (prepared.back ());
+    prepared.pop_back ();
+    item->scanSubs = scanSubs;
+    if (vars != nullptr)
+        item->vars = *vars;
+    return StartItem (std::move (item), RunRequested);
+}
+
+/** Under engineLock, when ready. */
+bool MotionEngineCls::StartItem (std::unique_ptr<RunItem> item, int mode)
+{
+    item->nested = runMode == ProgramRunning;
+    runItems.push_back (std::move (item));
+    runItemCount = (int)runItems.size ();
+    SetRunMode (mode);
+    return true;
+}
+
+bool MotionEngineCls::EndCommand (Interpreter::InterpreterCls* interp)
+{
+    const Guard guard (engineLock);
+    const auto item = std::find_if (prepared.rbegin (), prepared.rend (),
+                                    [=] (const auto& p) { return interp == nullptr || p->interp.get () == interp; });
+    if (item == prepared.rend ())
+        return prepared.empty ();
+    prepared.erase (std::next (item).base ());
+    return true;
+}
+
+bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool scanSubs, const RunVars* vars)
+{
+    auto* interp = BeginCommand (done);
+    if (interp == nullptr)
+        return false;
+    if (text.isNotEmpty ())
+        interp->GetProgram ()->LoadLines (Kestrovan::WStringList (text.toWideCharPointer ()), L"");
+    if (StartRun (scanSubs, vars))
+        return true;
+    EndCommand (interp);
+    return Refuse ("Motion engine is not ready!", done);
+}
+
+// ---- Jogs ----
+
+/** The event's expressions may refuse it. They run without any lock, so readiness has to be checked again behind them. */
+bool MotionEngineCls::AllowJog ()
+{
+    if (!IsReady ())
+        return false;
+    if (std::isfinite (services.RunOnJog ()))
+        return true;
+    Print ("|!Abort");
+    return false;
+}
+
+bool MotionEngineCls::StartJogMove ()
+{
+    if (!AllowJog ())
+        return false;
+    auto item = std::make_unique<RunItem> ();
+    item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::Jog));
+    const Guard guard (engineLock);
+    return IsReady () && StartItem (std::move (item), JogRequested);
+}
+
+bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, double step)
+{
+    constexpr double smallestStep = 0.001;
+    constexpr double slowestSpeed = 0.01;
+    if (!AllowJog ())
+        return false;
+
+    auto record = std::make_unique<MotionCmd::Data> (MotionCmd::MoveLine);
+    auto& move = record->move;
+    const POSITION start = machine.GetMotorPosition ();
+    bool anyAxis = false;
+    for (int i = 0; i < axisCount; ++i)
+    {
+        const bool given = std::isfinite (directions[i]) && std::abs (directions[i]) >= 1e-13;
+        anyAxis = anyAxis || given;
+        move.axisGiven[i] = given;
+        move.startPosition[i] = start.values[i];
+        move.endPosition[i] = start.values[i] + (given ? directions[i] * std::max (smallestStep, step) : 0.0);
+    }
+    if (!anyAxis)
+        return false;
+    Interpreter::CalcMoveGeometry (*record, services.GetSettings (), &machine);
+    move.speed = move.feedRate = std::max (slowestSpeed, speed);
+
+    auto item = std::make_unique<RunItem> ();
+    item->records.push_back (std::move (record));
+    item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::End));
+    const Guard guard (engineLock);
+    return IsReady () && StartItem (std::move (item), JogRequested);
+}

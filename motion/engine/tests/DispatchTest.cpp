@@ -1,0 +1,131 @@
+#include "motion/engine/tests/EngineFixture.h"
+#include "motion/engine/tests/ScriptedController.h"
+
+#include <set>
+
+// What reaches the controller, and what happens when it fails.
+
+namespace
+{
+struct DispatchTest : testing::Test
+{
+    EngineWorld world;
+    ScriptedController* controller = nullptr;
+
+    void SetUp () override
+    {
+        auto driver = std::make_unique<ScriptedController> (world.machine);
+        controller = driver.get ();
+        world.Connect (std::move (driver));
+    }
+    std::set<int> GetMoveFlags ()
+    {
+        std::set<int> flags;
+        for (const auto& call : controller->GetCalls ("Move"))
+            flags.insert (call.value);
+        return flags;
+    }
+};
+} // namespace
+
+TEST_F (DispatchTest, MovesCarryTheirKindAndOnlyProgramsTheirLine)
+{
+    world.Load ("G21 G90 G0 X1\nG1 X2 F6000\nG2 X4 I1\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_EQ (GetMoveFlags (), (std::set<int>{0x11, 0x12, 0x13}));
+    EXPECT_EQ (controller->GetCalls ("Move").front ().line, 0);
+    EXPECT_EQ (controller->GetCalls ("Move").back ().line, 2);
+    EXPECT_EQ (controller->GetCalls ("Move").back ().steps[0], 400);
+
+    ASSERT_TRUE (world.Run ("G1 X1 F6000"));
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_EQ (controller->GetCalls ("Move").back ().line, -1);
+}
+
+TEST_F (DispatchTest, ARefusedMoveIsOfferedAgain)
+{
+    controller->refusals = 5;
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F6000"));
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_EQ (controller->refusals, 0);
+    int last = 0;
+    for (const auto& call : controller->GetCalls ("Move"))
+    {
+        EXPECT_LE (call.steps[0] - last, 25);
+        last = call.steps[0];
+    }
+    EXPECT_EQ (last, 200);
+}
+
+TEST_F (DispatchTest, TheBufferDrainsBeforeTheRunEnds)
+{
+    controller->busy = true;
+    // Readiness needs an empty buffer: the last moves are what keeps it busy.
+    controller->busy = false;
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F600"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
+    controller->busy = true;
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return controller->GetCalls ("Move").back ().steps[0] == 200; }));
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    EXPECT_TRUE (controller->GetCalls ("Abort").empty ());
+    controller->busy = false;
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_FALSE (controller->GetCalls ("Abort").empty ());
+}
+
+TEST_F (DispatchTest, EStopReachesAControllerThatIsBusyOrFull)
+{
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X500 F6000"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
+    controller->full = true;
+    std::this_thread::sleep_for (std::chrono::milliseconds (20));
+    double pressed = Clock::Milliseconds ();
+    world.machine.CtrlEStop (true);
+    EXPECT_LT (controller->estopTime - pressed, 100.0);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState () == RunStateCls::EStopped; }));
+    controller->full = false;
+    ASSERT_TRUE (world.WaitForEnd ());
+    world.machine.CtrlEStop (false);
+    world.engine.ClearEStop ();
+
+    // The device does not answer, and the engine holds the lock.
+    controller->blocked = true;
+    ASSERT_TRUE (world.Run ("G4 P0.05\nG1 X100 F6000"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Delay").empty (); }));
+    pressed = Clock::Milliseconds ();
+    world.machine.CtrlEStop (true);
+    EXPECT_LT (Clock::Milliseconds () - pressed, 50.0);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return controller->estopTime > pressed; }));
+    EXPECT_LT (controller->estopTime - pressed, 100.0);
+    controller->blocked = false;
+    EXPECT_TRUE (world.WaitForEnd ());
+}
+
+TEST_F (DispatchTest, ALostControllerEndsTheRunWithOneMessage)
+{
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X500 F6000"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
+    controller->unplugged = true;
+    controller->full = true;
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle (); }));
+    std::this_thread::sleep_for (std::chrono::milliseconds (20));
+    EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "Controller disconnected!");
+    EXPECT_EQ (world.done, 1);
+
+    world.ConnectSimulator ();
+    ASSERT_TRUE (world.Run ("G90 G1 X1 F6000"));
+    EXPECT_TRUE (world.WaitForEnd ());
+}
+
+TEST_F (DispatchTest, ImmediateCommandsAreSentAndOthersDropped)
+{
+    auto record = std::make_unique<MotionCmd::Data> (MotionCmd::Spindle);
+    record->spindle = {1, 1000.0, 1};
+    EXPECT_TRUE (world.engine.AddCommand (std::move (record)));
+    EXPECT_TRUE (world.engine.AddCommand (std::make_unique<MotionCmd::Data> (MotionCmd::MoveLine)));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Spindle").empty (); }));
+    EXPECT_TRUE (controller->GetCalls ("Move").empty ());
+    world.machine.CloseController (true);
+    EXPECT_FALSE (world.engine.AddCommand (std::make_unique<MotionCmd::Data> (MotionCmd::Spindle)));
+}

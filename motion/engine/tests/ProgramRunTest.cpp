@@ -1,0 +1,153 @@
+#include "motion/engine/tests/EngineFixture.h"
+
+// Programs, commands and jogs in real time against the simulated controller.
+
+namespace
+{
+struct ProgramRunTest : testing::Test
+{
+    EngineWorld world;
+};
+} // namespace
+
+TEST_F (ProgramRunTest, RunsToTheProgrammedEnd)
+{
+    world.ConnectSimulator ();
+    world.Load ("G21 G90 G0 X5\nG1 X10 Y5 F6000\nG2 X15 Y10 I5 J0\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_NEAR (world.X (), 15.0, 0.011);
+    EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 10.0, 0.011);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1; }));
+    EXPECT_EQ (world.done, 1);
+    EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "");
+    EXPECT_NEAR (world.program.state.machinePosition.X, 15.0, 0.011);
+}
+
+TEST_F (ProgramRunTest, CommandsAndJogsRunAtAPauseAndReturnToIt)
+{
+    world.ConnectSimulator ();
+    world.Load ("G21 G90 G0 X5\nM0\nG1 X10 F6000\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume () && world.engine.IsReadyForCommand (); }));
+    EXPECT_NEAR (world.X (), 5.0, 0.011);
+    EXPECT_FALSE (world.engine.IsIdle ());
+
+    ASSERT_TRUE (world.Run ("G90 G0 Y3"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 1 && world.engine.IsReadyForCommand (); }));
+    EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 3.0, 0.011);
+
+    const double up[9] = {0, 0, 1};
+    ASSERT_TRUE (world.engine.StartJogToTarget (up, 50.0, 2.0));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.Z () - 2.0) < 0.011 && world.engine.IsReadyForCommand (); }));
+
+    EXPECT_TRUE (world.engine.RequestResume ());
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_NEAR (world.X (), 10.0, 0.011);
+    EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 3.0, 0.011);
+    EXPECT_NEAR (world.Z (), 2.0, 0.011);
+    EXPECT_EQ (world.done, 2);
+}
+
+TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
+{
+    world.ConnectSimulator ();
+    world.Load ("G21 G90 G1 X500 F6000\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () > 2.0; }));
+    EXPECT_TRUE (world.engine.RequestPause ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume () && world.machine.IsBufferEmpty (); }));
+    const double paused = world.X ();
+    EXPECT_TRUE (world.engine.RequestResume ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () > paused + 2.0; }));
+
+    EXPECT_TRUE (world.engine.RequestStop ());
+    ASSERT_TRUE (world.WaitForEnd ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1; }));
+    EXPECT_LT (world.X (), 400.0);
+    EXPECT_DOUBLE_EQ (world.program.state.machinePosition.X, world.X ());
+    EXPECT_EQ (world.stops, 1);
+    EXPECT_EQ (world.endLine, 1);
+    EXPECT_EQ (world.engine.GetAbortState (), 0);
+}
+
+TEST_F (ProgramRunTest, TheRestOfALineWaitsForItsMessage)
+{
+    world.ConnectSimulator ();
+    world.dialogs.keepOpen = true;
+    world.Load ("G21 G90 G1 X5 F6000 (msg,Hi)\nG1 X8\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts ().size () == 1; }));
+    std::this_thread::sleep_for (std::chrono::milliseconds (50));
+    EXPECT_LT (world.X (), 5.5);
+    world.dialogs.keepOpen = false;
+    world.dialogs.Close (true);
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_NEAR (world.X (), 8.0, 0.011);
+}
+
+TEST_F (ProgramRunTest, AnEStopReleasedWhileADialogIsOpenEndsTheProgram)
+{
+    world.ConnectSimulator ();
+    world.dialogs.keepOpen = true;
+    world.Load ("G21 G90 (msg,Hi)\nG1 X8 F6000\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts ().size () == 1; }));
+    world.machine.CtrlEStop (true);
+    world.machine.CtrlEStop (false);
+    world.dialogs.keepOpen = false;
+    world.dialogs.Close (true);
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_EQ (world.X (), 0.0);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.estops == 1; }));
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState () == 0; }));
+}
+
+TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
+{
+    world.ConnectSimulator ();
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X3 F6000\nG1 X4\nG1 X[1/0]\nG1 X9"));
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_NEAR (world.X (), 4.0, 0.011);
+    EXPECT_EQ (world.dialogs.GetTexts ().size (), 1);
+    EXPECT_EQ (world.done, 1);
+}
+
+TEST_F (ProgramRunTest, ProbeStopsAtTheSurfaceAndTheProgramGoesOn)
+{
+    auto machine = std::make_unique<SimMachine> (world.machine);
+    machine->SetSurface (-3.0);
+    world.Connect (std::move (machine));
+    ASSERT_TRUE (world.Run ("G21 G90\nG38.2 Z-10 F1200\nG91 G0 Z1\nM2"));
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_TRUE (world.machine.IsProbeValid ());
+    const double touched = world.machine.GetProbePositionAxis (2);
+    EXPECT_NEAR (touched, -3.0, 0.05);
+    EXPECT_NEAR (world.Z (), touched + 1.0, 0.011);
+
+    ASSERT_TRUE (world.Run ("G90 G38.2 Z5 F6000\nG0 X7\nM2"));
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_EQ (world.dialogs.GetTexts ()[0], "Probe was expected to trip.");
+    EXPECT_EQ (world.X (), 0.0);
+}
+
+TEST_F (ProgramRunTest, AJogEndsWhenItsSourceFallsSilent)
+{
+    world.ConnectSimulator ();
+    world.settings.jogSpeed = 20.0;
+    world.settings.jogRound = 0.0;
+    world.settings.jogTimeout = 300;
+    const double right[9] = {1.0};
+    ASSERT_TRUE (world.jog.SetJog (right, false, JogDeviceCls::SourceKeys));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () > 1.0; }));
+    ASSERT_TRUE (world.WaitForEnd (2.0)); // nobody touches it
+    const double end = world.X ();
+    EXPECT_LT (end, 12.0);
+
+    world.jog.SetExternalJog (false, right);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () > end + 1.0; }));
+    const double none[9] = {};
+    world.jog.SetExternalJog (false, none);
+    ASSERT_TRUE (world.WaitForEnd (2.0));
+    EXPECT_FALSE (world.jog.IsJogging ());
+}
