@@ -343,12 +343,21 @@ bool MotionEngineCls::HasWaitingRecords () const
     return commands.GetCount () > 0 || commands.GetCompensation ().IsActive ();
 }
 
+/** Everything that was sent has been executed. The last report may be older than the last command, so it is asked again. */
+bool MotionEngineCls::IsControllerDone ()
+{
+    if (!machine.IsBufferEmpty ())
+        return false;
+    machine.CtrlPollNow ();
+    return machine.IsBufferEmpty ();
+}
+
 /** True until the controller has executed everything. Then the interpreter goes on from where the machine really is. */
 bool MotionEngineCls::IsSynchronising ()
 {
     if (!syncWait)
         return false;
-    if (!machine.IsBufferEmpty () && GetAbortState () < EStopRequested)
+    if (GetAbortState () < EStopRequested && !IsControllerDone ())
     {
         Clock::Sleep (1.0);
         return true;
@@ -432,7 +441,7 @@ void MotionEngineCls::FeedQueue ()
 /** The controller still executes, and shows signs of life. */
 bool MotionEngineCls::IsDraining ()
 {
-    if (!machine.IsInitialized () || machine.IsBufferEmpty ())
+    if (!machine.IsInitialized () || IsControllerDone ())
         return false;
     double mark = machine.GetBufferUtilization () + machine.GetSourceIndex ();
     for (int i = 0; i < axisCount; ++i)

@@ -14,7 +14,7 @@ static constexpr size_t mostRunItems = 4;
 bool MotionEngineCls::IsReady () const
 {
     const Guard guard (engineLock);
-    if (!machine.IsBufferEmpty () || !machine.IsVersionValid ())
+    if (!machine.IsBufferEmpty () || !machine.IsVersionValid () || machine.GetConnectTime () != connectTime)
         return false;
     return runMode == RunIdle || (runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && stopPause);
 }

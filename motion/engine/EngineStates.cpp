@@ -149,7 +149,7 @@ void MotionEngineCls::HandleFinished ()
 /** The move that a probe should end is over: what has the controller reported? */
 void MotionEngineCls::TakeEvent ()
 {
-    if (!machine.IsBufferEmpty ())
+    if (!IsControllerDone ())
     {
         Clock::Sleep (1.0);
         return;

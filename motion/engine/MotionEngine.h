@@ -139,6 +139,7 @@ private:
     bool HandleWaits ();
     void ShowWait (double seconds);
     void EndWait ();
+    bool IsControllerDone ();
     bool IsSynchronising ();
     bool HasWaitingRecords () const;
     void Replan ();
@@ -223,7 +224,7 @@ private:
     std::shared_ptr<DialogLink> dialogs;
     bool dialogWait = false; // a dialog of the run in work was open when this pass began
 
-    int64_t connectTime = 0;   // of the controller that the loop last saw
+    Live<int64_t> connectTime; // of the controller that the loop last saw
     Live<double> runStartTime; // ms, 0 when no program or command runs
     double stopwatchStart = 0.0;
     Live<int> lastLine = -1;

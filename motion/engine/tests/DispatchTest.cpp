@@ -60,12 +60,9 @@ TEST_F (DispatchTest, ARefusedMoveIsOfferedAgain)
 
 TEST_F (DispatchTest, TheBufferDrainsBeforeTheRunEnds)
 {
-    controller->busy = true;
-    // Readiness needs an empty buffer: the last moves are what keeps it busy.
-    controller->busy = false;
+    controller->slow = true; // busy from the first move on
     ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F600"));
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
-    controller->busy = true;
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return controller->GetCalls ("Move").back ().steps[0] == 200; }));
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
     EXPECT_TRUE (controller->GetCalls ("Abort").empty ());

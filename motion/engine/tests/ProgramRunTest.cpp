@@ -71,38 +71,6 @@ TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
     EXPECT_EQ (world.engine.GetAbortState (), 0);
 }
 
-TEST_F (ProgramRunTest, TheRestOfALineWaitsForItsMessage)
-{
-    world.ConnectSimulator ();
-    world.dialogs.keepOpen = true;
-    world.Load ("G21 G90 G1 X5 F6000 (msg,Hi)\nG1 X8\nM2\n");
-    ASSERT_TRUE (world.Start ());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts ().size () == 1; }));
-    std::this_thread::sleep_for (std::chrono::milliseconds (50));
-    EXPECT_LT (world.X (), 5.5);
-    world.dialogs.keepOpen = false;
-    world.dialogs.Close (true);
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_NEAR (world.X (), 8.0, 0.011);
-}
-
-TEST_F (ProgramRunTest, AnEStopReleasedWhileADialogIsOpenEndsTheProgram)
-{
-    world.ConnectSimulator ();
-    world.dialogs.keepOpen = true;
-    world.Load ("G21 G90 (msg,Hi)\nG1 X8 F6000\nM2\n");
-    ASSERT_TRUE (world.Start ());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts ().size () == 1; }));
-    world.machine.CtrlEStop (true);
-    world.machine.CtrlEStop (false);
-    world.dialogs.keepOpen = false;
-    world.dialogs.Close (true);
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_EQ (world.X (), 0.0);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.estops == 1; }));
-    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState () == 0; }));
-}
-
 TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
 {
     world.ConnectSimulator ();

@@ -77,6 +77,7 @@ public:
             return false;
         }
         std::copy (steps, steps + 9, position);
+        busy = busy || slow;
         return Add (Moved ("Move", line, flags, steps));
     }
     bool CmdSetPosition (int, int line, int mask, const int32_t* steps) override
@@ -113,7 +114,7 @@ public:
         return result;
     }
 
-    std::atomic<bool> full{false}, busy{false}, blocked{false}, unplugged{false};
+    std::atomic<bool> full{false}, busy{false}, slow{false}, blocked{false}, unplugged{false};
     std::atomic<int> refusals{0};
     std::atomic<double> estopTime{0.0};
 
