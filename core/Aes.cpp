@@ -1,5 +1,6 @@
 #include "core/Aes.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -52,116 +53,129 @@ namespace
     constexpr Table sBox = makeSBox();
     constexpr Table inverseSBox = inverse (sBox);
 
-    void substitute (uint8_t* bytes, int count, const Table& box)
+    void aesSubBytes (uint8_t* bytes, int count, const Table& box)
     {
         for (int i = 0; i < count; ++i)
             bytes[i] = box[bytes[i]];
     }
 
-    // Row r moves left by r columns; three times as far moves it back.
-    void shiftRows (uint8_t* state, int columns)
+    // Row r moves left by r times the columns.
+    void moveRows (uint8_t* state, int columns)
     {
         uint8_t before[blockSize];
         std::memcpy (before, state, blockSize);
         for (int i = 0; i < blockSize; ++i)
             state[i] = before[(i + 4 * (i % 4) * columns) % blockSize];
     }
+    void aesShiftRows (uint8_t* state)
+    {
+        moveRows (state, 1);
+    }
+    void aesInvShiftRows (uint8_t* state)
+    {
+        moveRows (state, 3);
+    }
 
-    void mixColumns (uint8_t* state, const int (&factors)[4])
+    void multiplyColumns (uint8_t* state, const std::array<int, 4>& factors)
     {
         for (uint8_t* column = state; column < state + blockSize; column += 4)
         {
             const uint8_t before[] = { column[0], column[1], column[2], column[3] };
-            for (int row = 0; row < 4; ++row)
+            for (size_t row = 0; row < 4; ++row)
             {
                 column[row] = 0;
-                for (int i = 0; i < 4; ++i)
+                for (size_t i = 0; i < 4; ++i)
                     column[row] ^= multiply (before[(row + i) % 4], factors[i]);
             }
         }
     }
-
-    constexpr int mixing[] = { 2, 3, 1, 1 };
-    constexpr int unmixing[] = { 14, 11, 13, 9 };
-
-    // The round keys. They live on the stack only as long as a buffer is worked on.
-    class Schedule
+    void aesMixColumns (uint8_t* state)
     {
-    public:
-        explicit Schedule (const uint8_t* key)
+        multiplyColumns (state, { 2, 3, 1, 1 });
+    }
+    void aesInvMixColumns (uint8_t* state)
+    {
+        multiplyColumns (state, { 14, 11, 13, 9 });
+    }
+
+    void aesKeyExpansion (const uint8_t* key, uint8_t* schedule, int size)
+    {
+        std::memcpy (schedule, key, keySize);
+        uint8_t roundConstant = 1;
+        for (int i = keySize; i < size; i += 4)
         {
-            std::memcpy (bytes, key, keySize);
-            uint8_t roundConstant = 1;
-            for (int i = keySize; i < int (sizeof (bytes)); i += 4)
+            uint8_t* const word = schedule + i;
+            std::memcpy (word, word - 4, 4);
+            if (i % keySize == 0)
             {
-                uint8_t word[4];
-                std::memcpy (word, bytes + i - 4, 4);
-                if (i % keySize == 0)
-                {
-                    const uint8_t first = word[0];
-                    std::memmove (word, word + 1, 3);
-                    word[3] = first;
-                    substitute (word, 4, sBox);
-                    word[0] ^= roundConstant;
-                    roundConstant = doubled (roundConstant);
-                }
-                else if (i % keySize == keySize / 2)
-                {
-                    substitute (word, 4, sBox);
-                }
-                for (int b = 0; b < 4; ++b)
-                    bytes[i + b] = bytes[i + b - keySize] ^ word[b];
+                std::rotate (word, word + 1, word + 4);
+                aesSubBytes (word, 4, sBox);
+                word[0] ^= roundConstant;
+                roundConstant = doubled (roundConstant);
             }
-        }
-        ~Schedule() { explicit_bzero (bytes, sizeof (bytes)); }
-        Schedule (const Schedule&) = delete;
-        Schedule& operator= (const Schedule&) = delete;
-
-        void Add (uint8_t* state, int round) const
-        {
-            for (int i = 0; i < blockSize; ++i)
-                state[i] ^= bytes[round * blockSize + i];
-        }
-
-    private:
-        uint8_t bytes[(rounds + 1) * blockSize];
-    };
-
-    void encryptBlock (uint8_t* state, const Schedule& keys)
-    {
-        keys.Add (state, 0);
-        for (int round = 1; round <= rounds; ++round)
-        {
-            substitute (state, blockSize, sBox);
-            shiftRows (state, 1);
-            if (round < rounds)
-                mixColumns (state, mixing);
-            keys.Add (state, round);
+            else if (i % keySize == keySize / 2)
+            {
+                aesSubBytes (word, 4, sBox);
+            }
+            for (int b = 0; b < 4; ++b)
+                word[b] ^= word[b - keySize];
         }
     }
 
-    void decryptBlock (uint8_t* state, const Schedule& keys)
+    // The round keys: on the caller's stack, wiped when the buffer is done.
+    class AesContext
+    {
+    public:
+        explicit AesContext (const uint8_t* key) { aesKeyExpansion (key, schedule, sizeof (schedule)); }
+        ~AesContext() { explicit_bzero (schedule, sizeof (schedule)); }
+        AesContext (const AesContext&) = delete;
+        AesContext& operator= (const AesContext&) = delete;
+
+        void AddRoundKey (uint8_t* state, int round) const
+        {
+            for (int i = 0; i < blockSize; ++i)
+                state[i] ^= schedule[round * blockSize + i];
+        }
+
+    private:
+        uint8_t schedule[(rounds + 1) * blockSize];
+    };
+
+    void aesEncryptBlock (uint8_t* state, const AesContext& context)
+    {
+        context.AddRoundKey (state, 0);
+        for (int round = 1; round <= rounds; ++round)
+        {
+            aesSubBytes (state, blockSize, sBox);
+            aesShiftRows (state);
+            if (round < rounds)
+                aesMixColumns (state);
+            context.AddRoundKey (state, round);
+        }
+    }
+
+    void aesDecryptBlock (uint8_t* state, const AesContext& context)
     {
         for (int round = rounds; round > 0; --round)
         {
-            keys.Add (state, round);
+            context.AddRoundKey (state, round);
             if (round < rounds)
-                mixColumns (state, unmixing);
-            shiftRows (state, 3);
-            substitute (state, blockSize, inverseSBox);
+                aesInvMixColumns (state);
+            aesInvShiftRows (state);
+            aesSubBytes (state, blockSize, inverseSBox);
         }
-        keys.Add (state, 0);
+        context.AddRoundKey (state, 0);
     }
 
     template <typename Cipher>
     int eachBlock (Cipher cipher, const uint8_t* key, const uint8_t* input, uint32_t length, uint8_t* output)
     {
-        const Schedule keys (key);
+        const AesContext context (key);
         uint8_t state[blockSize];
         for (uint32_t at = 0; length - at >= blockSize; at += blockSize)
         {
             std::memcpy (state, input + at, blockSize);
-            cipher (state, keys);
+            cipher (state, context);
             std::memcpy (output + at, state, blockSize);
         }
         explicit_bzero (state, sizeof (state));
@@ -171,10 +185,10 @@ namespace
 
 int aesEncryptBuffer (const uint8_t* key, const uint8_t* input, uint32_t length, uint8_t* output)
 {
-    return eachBlock (encryptBlock, key, input, length, output);
+    return eachBlock (aesEncryptBlock, key, input, length, output);
 }
 
 int aesDecryptBuffer (const uint8_t* key, const uint8_t* input, uint32_t length, uint8_t* output)
 {
-    return eachBlock (decryptBlock, key, input, length, output);
+    return eachBlock (aesDecryptBlock, key, input, length, output);
 }

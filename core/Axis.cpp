@@ -5,7 +5,7 @@ namespace
     constexpr char letters[] = "-XYZABCUVW"; // by axis index + 1
 }
 
-int axisIndexFromLetter (char letter)
+AxisIndex axisIndexFromLetter (char letter)
 {
     for (int i = 0; i < axisCount; ++i)
         if (letters[i + 1] == letter)
@@ -13,35 +13,35 @@ int axisIndexFromLetter (char letter)
     return -1;
 }
 
-int axisIndexFromLetterAnyCase (char letter)
+AxisIndex axisIndexFromLetterAnyCase (char letter)
 {
     return axisIndexFromLetter (letter >= 'a' && letter <= 'z' ? char (letter - 'a' + 'A') : letter);
 }
 
-int axisBitFromLetter (char letter)
+AxisBit axisBitFromLetter (char letter)
 {
-    const int index = axisIndexFromLetter (letter);
+    const AxisIndex index = axisIndexFromLetter (letter);
     return index >= 0 ? 1 << index : 0;
 }
 
-int axisBitFromLetterAnyCase (char letter)
+AxisBit axisBitFromLetterAnyCase (char letter)
 {
-    const int index = axisIndexFromLetterAnyCase (letter);
+    const AxisIndex index = axisIndexFromLetterAnyCase (letter);
     return index >= 0 ? 1 << index : 0;
 }
 
-char axisLetterFromIndex (int index)
+char axisLetterFromIndex (AxisIndex index)
 {
     return index >= -1 && index < axisCount ? letters[index + 1] : '\0';
 }
 
-int dirBitFromLetter (char letter, bool positive)
+AxisDirMask dirBitFromLetter (char letter, bool positive)
 {
-    const int index = axisIndexFromLetter (letter);
+    const AxisIndex index = axisIndexFromLetter (letter);
     return index >= 0 ? 1 << (2 * index + (positive ? 1 : 0)) : 0;
 }
 
-void dirBitToAxis (int dirBit, char& letter, int& sign, int& index)
+void dirBitToAxis (AxisDirMask dirBit, char& letter, int& sign, AxisIndex& index)
 {
     for (int bit = 0; bit < 2 * axisCount; ++bit)
     {
@@ -58,14 +58,14 @@ void dirBitToAxis (int dirBit, char& letter, int& sign, int& index)
     letter = '?';
 }
 
-int dirMaskFromSigns (const double* values)
+AxisDirMask dirMaskFromSigns (const double* values)
 {
     return dirMaskFromSignsTol (values, 0.0);
 }
 
-int dirMaskFromSignsTol (const double* values, double tolerance)
+AxisDirMask dirMaskFromSignsTol (const double* values, double tolerance)
 {
-    int mask = 0;
+    AxisDirMask mask = 0;
     for (int i = 0; i < axisCount; ++i)
     {
         if (values[i] > tolerance)
@@ -76,14 +76,14 @@ int dirMaskFromSignsTol (const double* values, double tolerance)
     return mask;
 }
 
-void dirMaskToUnitValues (int dirMask, double* values)
+void dirMaskToUnitValues (AxisDirMask dirMask, double* values)
 {
     for (int i = 0; i < axisCount; ++i)
         values[i] = 0.0;
     dirMaskStep (dirMask, values);
 }
 
-void dirMaskStep (int dirMask, double* values)
+void dirMaskStep (AxisDirMask dirMask, double* values)
 {
     for (int i = 0; i < axisCount; ++i)
     {

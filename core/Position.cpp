@@ -275,7 +275,7 @@ bool axesIsZeroUVW (const double* nine)
     return allZero (nine + 6);
 }
 
-void dirMaskToPosition (int dirMask, POSITION& out)
+void dirMaskToPosition (AxisDirMask dirMask, POSITION& out)
 {
     out.SetInvalid();
     for (int i = 0; i < axisCount; ++i)

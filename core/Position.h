@@ -390,4 +390,4 @@ bool axesIsZeroABC (const double* nine);
 bool axesIsZeroUVW (const double* nine);
 
 /** -1 or +1 on each axis of a direction mask, no value on the others. */
-void dirMaskToPosition (int dirMask, POSITION& out);
+void dirMaskToPosition (AxisDirMask dirMask, POSITION& out);
