@@ -1,3 +1,4 @@
+#include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 
 namespace Interpreter
@@ -106,7 +107,6 @@ private:
 };
 
 static constexpr double degrees = 57.295779513082320877;
-static constexpr char axisLetters[] = "XYZABCUVW";
 
 /** Replaces the plane's two axes of end by the point that the polar words name. */
 int LineParseCls::ResolvePolar (const POSITION& base, double angle, double distance, POSITION& end)
@@ -153,13 +153,13 @@ int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machi
 {
     for (int axis = 0; axis < axisCount; ++axis)
     {
-        bool good = std::isfinite (machineEnd.values[axis]);
+        bool good = std::abs (machineEnd.values[axis]) <= farthestPosition; // false for NaN
         if (commandConsumer != nullptr && std::isfinite (programmed.values[axis]))
             good = good && std::isfinite (modalState->workOffset.values[axis] + modalState->axisOffset.values[axis] +
                                           modalState->coordSysOffset.values[axis] +
                                           (modalState->toolOffsetOn ? modalState->toolOffset.values[axis] : 0.0));
         if (!good)
-            return Fail ("FindEndPos", "Invalid number %s", std::string (1, axisLetters[axis]).c_str());
+            return Fail ("FindEndPos", "Invalid number %s", std::string (1, axisLetterFromIndex (axis)).c_str());
     }
     return 0;
 }

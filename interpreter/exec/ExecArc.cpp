@@ -11,8 +11,8 @@ namespace Interpreter
 static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr double pi = 3.14159265358979323846;
 
-// More turns than any machine makes; the number of pieces of a drawn arc stays within bounds.
-static constexpr int maxTurns = 10000;
+// Pieces of an arc whose chords are 0.05 mm off. More make no sense on any machine and would fill the memory.
+static constexpr double maxPieces = 200000.0;
 
 VECTOR LineParseCls::GetWorkTriple (bool useRedirection, const POSITION& from) const
 {
@@ -45,8 +45,6 @@ int LineParseCls::ExecArc()
     }
 
     int turns = words.P.present ? std::max (1, ToInteger (words.P.value)) : 1;
-    if (turns > maxTurns)
-        return Fail ("ExecCode", "Invalid number %s", "P");
     if (clockwise)
         turns = -turns;
 
@@ -117,6 +115,8 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
 
     const double partTurn = AngleWithinTurn (fromCentre, toCentre, turns < 0);
     const double sweep = partTurn + 2.0 * pi * (turns < 0 ? turns + 1 : std::max (0, turns - 1));
+    if (std::abs (sweep) * std::sqrt (10.0 * startRadius) > maxPieces)
+        return Fail ("Cmd_MotionArc", "Invalid number %s", std::abs (turns) > 1 ? "P" : "R");
     if (!KeepsArcs (machineCoords, plane))
         return QueueArcPieces (plane, start, end, centre, sweep, 0.5 * (startRadius + endRadius), workEnd, machineEnd);
 

@@ -1,4 +1,5 @@
 #include "app/core/Settings.h"
+#include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
 #include "motion/engine/MachineStateProvider.h"
@@ -15,6 +16,8 @@ int LineParseCls::ExecCode()
     words.hasN = false;
     if (inShapesCall)
         return RedirectCmds();
+    if (CheckAxisValues() != 0)
+        return 1;
 
     if (ExecModes() != 0 || ExecTables() != 0 || ExecToolSelection() != 0)
         return 1;
@@ -49,6 +52,14 @@ int LineParseCls::ExecCode()
     if (words.gCodes[GroupNonModal] == 530)
         words.gCodes[GroupNonModal] = -1;
     QueuePendingPause();
+    return 0;
+}
+
+int LineParseCls::CheckAxisValues()
+{
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (const LineWord& word = words.Axis (axis); word.present && !(std::abs (word.value) <= farthestPosition))
+            return Fail ("ExecCode", "Invalid number %s", std::string (1, axisLetterFromIndex (axis)).c_str());
     return 0;
 }
 

@@ -9,6 +9,7 @@ namespace Interpreter
 {
 
 static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+static constexpr double maxWarpPieces = 100000.0;
 
 int LineParseCls::ExecMotion()
 {
@@ -194,8 +195,8 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
         std::vector<POSITION> points{modalState->machinePosition};
         POSITION flatStart = modalState->machinePosition;
         flatStart.Z -= oldWarp;
-        modalState->warpPoints.SplitMove (points, flatStart, flatEnd, !rapid, modalState->warpOffset,
-                                          services.GetSettings().warpResolution);
+        const double step = std::max (services.GetSettings().warpResolution, flatStart.DistanceXY (flatEnd) / maxWarpPieces);
+        modalState->warpPoints.SplitMove (points, flatStart, flatEnd, !rapid, modalState->warpOffset, step);
         end = flatEnd;
         end.Z += modalState->warpOffset;
         if (points.size() == 1 || points.back() != end)

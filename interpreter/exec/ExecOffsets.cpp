@@ -289,9 +289,9 @@ int LineParseCls::ExecScale()
     if (ijk && words.P.present)
         return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "IJK", "P");
 
-    // Nothing can be scaled back from a factor of 0.
+    // From a factor of 0 nothing can be scaled back.
     for (const char* letter = words.P.present ? "P" : "IJK"; *letter != 0; ++letter)
-        if (const LineWord* word = words.Find (*letter); word->present && !(std::abs (word->value) >= 1e-9))
+        if (const LineWord* word = words.Find (*letter); word->present && !(std::abs (word->value) >= 1e-9 && std::abs (word->value) <= 1e6))
             return Fail ("ExecCode", "Invalid number %s", std::string (1, *letter).c_str());
 
     const VECTOR centreXYZ = modalState->VectorToMM (WordVector (words.X, words.Y, words.Z, 0.0));
@@ -327,6 +327,8 @@ int LineParseCls::ExecRotation()
         return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "XYZ", "UVW");
 
     const double angle = words.R.present ? words.R.value : 0.0;
+    if (!(std::abs (angle) <= farthestPosition))
+        return Fail ("ExecCode", "Invalid number %s", "R");
     if (uvw)
         Set_AxisRotationUVW (modalState->VectorToMM (WordVector (words.U, words.V, words.W, 0.0)), angle);
     else

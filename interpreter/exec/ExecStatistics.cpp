@@ -99,7 +99,7 @@ void LineParseCls::UpdateStatistics (const MotionCmd::Data* record)
         AddMoveTime (move, length);
 
     const bool rapid = record->type == MotionCmd::MoveTraverse;
-    bool cuts = false;
+    bool cuts = record->IsArc(); // a full circle too, though it ends where it began
     for (int axis : {0, 1, 6, 7})
         cuts = cuts || std::abs (move.moveVector[axis]) >= 1e-13;
     cuts = cuts && !rapid && statLastType != 0;

@@ -13,10 +13,10 @@ int LineParseCls::UseAxisByIndex()
 {
     if (!words.H.present)
         return 0;
-    if (!words.E.present)
-        return Fail ("ExecCode", "Word '%s' without required '%s' word", "H", "E");
     if (HasAxisWords())
         return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "H", "AXIS");
+    if (!words.E.present)
+        return Fail ("ExecCode", "Word '%s' without required '%s' word", "H", "E");
 
     const int axis = ToInteger (words.H.value);
     if (axis >= 0 && axis <= 8)
@@ -98,6 +98,9 @@ int LineParseCls::ExecG10()
         const int number = ToInteger (words.P.value);
         if (number < 1 || number > 999)
             return Fail ("ExecCode", "Coordinate system number is not valid");
+
+        if (std::abs (words.R.value) > farthestPosition)
+            return Fail ("ExecCode", "Invalid number %s", "R");
 
         const auto write =
             kind == 2 ? &LineParseCls::Set_CoordinateSystemEntry : &LineParseCls::Set_CoordinateSystemEntryFromPosition;

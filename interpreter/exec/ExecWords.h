@@ -5,6 +5,9 @@
 namespace Interpreter
 {
 
+// A million kilometres: with larger numbers the geometry of moves loses its digits and at last overflows.
+constexpr double farthestPosition = 1e12;
+
 /** The nearest whole number, halves away from zero; false when an int cannot hold it. */
 inline bool ToInteger (double value, int& result)
 {

@@ -245,8 +245,15 @@ void InterpreterCls::ApplySwitchesAtOnce()
 void InterpreterCls::Abort()
 {
     parser.cmdQueue.Clear();
-    if (parser.modalState != nullptr)
-        parser.QueueBegin();
+    if (parser.modalState == nullptr)
+        return;
+    parser.QueueBegin();
+
+    // The program still counts on its tool radius.
+    const ModalStateCls& state = *parser.modalState;
+    if (state.toolCompMode == 1 || state.toolCompMode == 2)
+        parser.cmdQueue.GetCompensation().StartCompensation ({state.machinePosition.X, state.machinePosition.Y},
+                                                             state.toolCompMode == 1 ? 1 : -1, state.toolCompDiameter);
 }
 
 void InterpreterCls::UnwindFrames()

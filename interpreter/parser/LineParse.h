@@ -415,6 +415,7 @@ public:
 
 private:
     // Words and checks that the steps share
+    int CheckAxisValues();
     int UseAxisByIndex();
     POSITION AxisWordsInMM() const;
     std::string FirstCommentExpanded() const;

@@ -86,6 +86,8 @@ public:
         int status = Start (text);
         for (int steps = 0; status == 0 && steps < 100000; ++steps)
             status = interpreter.NextInterp();
+        while (status == -1 && interpreter.NextInterp() == 0) // what the end of the program has queued
+            continue;
         if (interpreter.IsRunning())
             interpreter.Finish();
         return status;
