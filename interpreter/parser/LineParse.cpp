@@ -131,7 +131,7 @@ void LineParseCls::Reset (bool full)
     frames.Clear();
     nextPassPending = endSequencePending = false;
     endEventPending = true;
-    currentMainLine = previousMainLine = 0;
+    currentMainLine = previousMainLine = -1; // so that single stepping stops at the first line too
     endPending = endIsEndSub = false;
     endKey.clear();
     stopAfterReturn = false;

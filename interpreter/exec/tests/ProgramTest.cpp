@@ -104,11 +104,8 @@ TEST (Program, RunsALineInOneOrderWhateverItsWords)
     {
         runner.state.Reset (true, true, true);
         ASSERT_EQ (runner.Run (program), -1) << runner.errors.GetText (true);
-        std::vector<int> types;
-        for (const auto& record : runner.machine.records)
-            types.push_back (record.type);
-        EXPECT_EQ (types, (std::vector<int>{MotionCmd::Begin, MotionCmd::Spindle, MotionCmd::CoolantFlood, MotionCmd::MoveLine,
-                                            MotionCmd::End}));
+        EXPECT_EQ (runner.RecordTypes(), (std::vector<int>{MotionCmd::Begin, MotionCmd::Spindle, MotionCmd::CoolantFlood,
+                                                           MotionCmd::MoveLine, MotionCmd::End}));
         EXPECT_EQ (runner.machine.records[1].spindle.speed, 2000.0);
         EXPECT_EQ (runner.machine.records[3].move.feedRate, 100.0);
     }
@@ -257,12 +254,9 @@ TEST (Program, SingleStepStopsBehindEachMove)
 {
     ProgramRunner runner;
     runner.services.settings.singleStepEnabled = 1;
-    ASSERT_EQ (runner.Run ("G90\nG1 F100 X1\nX2"), -1) << runner.errors.GetText (true);
-    std::vector<int> types;
-    for (const auto& record : runner.machine.records)
-        types.push_back (record.type);
-    EXPECT_EQ (types, (std::vector<int>{MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Pause, MotionCmd::MoveLine,
-                                        MotionCmd::Pause, MotionCmd::End}));
+    ASSERT_EQ (runner.Run ("G1 F100 X1\nX2"), -1) << runner.errors.GetText (true);
+    EXPECT_EQ (runner.RecordTypes(), (std::vector<int>{MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Pause,
+                                                       MotionCmd::MoveLine, MotionCmd::Pause, MotionCmd::End}));
 }
 
 TEST (Program, AnEditedToolKeepsTheSignOfItsOffset)
@@ -327,4 +321,54 @@ TEST (Program, SwitchesOutliveABrokenRun)
     ASSERT_EQ (runner.machine.atOnce.size(), 1u);
     EXPECT_EQ (runner.machine.atOnce[0].type, MotionCmd::MotorsEnable);
     EXPECT_EQ (runner.machine.atOnce[0].onOff.on, 0);
+}
+
+TEST (Program, MCodeProgramsRunInThePlaceOfTheirCode)
+{
+    using namespace MotionCmd;
+    const struct
+    {
+        const char* program;
+        std::vector<int> types;
+    } cases[] = {
+        {"G1 F100 Z-1 M3 S1000", {Begin, SpindleCmd, Delay, Spindle, Synchronize, MoveLine, End}},
+        {"M3 M8\nG1 F100 X1", {Begin, Delay, Spindle, Synchronize, Delay, CoolantFlood, Synchronize, MoveLine, End}},
+        {"G1 F100 X1 M5", {Begin, MoveLine, Delay, Spindle, Synchronize, End}},
+    };
+    for (const auto& c : cases)
+    {
+        ProgramRunner runner;
+        runner.services.mCodeScripts = {{3, "G4 P1\nM3"}, {5, "G4 P1\nM5"}, {8, "G4 P1\nM8"}};
+        ASSERT_EQ (runner.Run (c.program), -1) << c.program << runner.errors.GetText (true);
+        EXPECT_EQ (runner.RecordTypes(), c.types) << c.program;
+    }
+}
+
+TEST (Program, SubroutinesGiveTheirModesBack)
+{
+    ProgramRunner runner;
+    ASSERT_EQ (
+        runner.Run ("G21 G90 G17 G1 F100 X1\no100 call\nX2\nM2\no100 sub\nM73\nG20 G91 G18 F1 M50 P0\nM55 P0\nX1\no100 endsub"),
+        -1)
+        << runner.errors.GetText (true);
+    const auto moves = runner.machine.OfType (MotionCmd::MoveLine);
+    ASSERT_EQ (moves.size(), 3u);
+    EXPECT_DOUBLE_EQ (moves[1].move.endPosition[0], 26.4);
+    EXPECT_DOUBLE_EQ (moves[2].move.endPosition[0], 2.0);
+    EXPECT_DOUBLE_EQ (moves[2].move.feedRate, 100.0);
+    EXPECT_EQ (runner.state.plane, 0);
+    EXPECT_TRUE (runner.state.feedOverrideEnabled && runner.state.transformOn);
+    EXPECT_EQ (runner.machine.OfType (MotionCmd::Option).size(), 4u);
+}
+
+TEST (Program, StartsInTheMiddle)
+{
+    ProgramRunner runner;
+    runner.Start ("G90 G1 F100 X1\nX2 M8\nX3\nX4", 2);
+    runner.RunToEnd();
+    const auto moves = runner.machine.OfType (MotionCmd::MoveLine);
+    ASSERT_FALSE (moves.empty()) << runner.errors.GetText (true);
+    EXPECT_EQ (moves.back().move.endPosition[0], 4.0);
+    EXPECT_EQ (moves[moves.size() - 2].move.endPosition[0], 3.0);
+    EXPECT_EQ (runner.machine.OfType (MotionCmd::CoolantFlood).size(), 1u);
 }

@@ -4,6 +4,7 @@
 #include "core/StringList.h"
 #include "interpreter/exec/Interpreter.h"
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -60,7 +61,10 @@ class TestServices : public Interpreter::InterpServices
 {
 public:
     SettingsStruct& GetSettings() override { return settings; }
+    std::string GetDefaultMCodeScript (int code) override { return mCodeScripts[code]; }
+
     SettingsStruct settings;
+    std::map<int, std::string> mCodeScripts;
 };
 
 /** Runs program texts, each from the state that the one before has left. */
@@ -73,17 +77,20 @@ public:
         options.tolerateNonFinite = false;
     }
 
-    int Start (const std::string& text)
+    int Start (const std::string& text, int firstLine = 0)
     {
         machine.records.clear();
         Prepare (text, &machine, nullptr);
+        interpreter.SetStartRange (0, firstLine, 0);
         return interpreter.InitInterp (true, nullptr);
     }
 
     /** On the machine; the run's status. */
-    int Run (const std::string& text)
+    int Run (const std::string& text) { return Start (text) == 0 ? RunToEnd() : interpreter.GetStatus(); }
+
+    int RunToEnd()
     {
-        int status = Start (text);
+        int status = 0;
         for (int steps = 0; status == 0 && steps < 100000; ++steps)
             status = interpreter.NextInterp();
         while (status == -1 && interpreter.NextInterp() == 0) // what the end of the program has queued
@@ -105,6 +112,14 @@ public:
     }
 
     std::string Error() const { return errors.GetMessage(); }
+
+    std::vector<int> RecordTypes() const
+    {
+        std::vector<int> types;
+        for (const MotionCmd::Data& record : machine.records)
+            types.push_back (record.type);
+        return types;
+    }
 
     TestServices services;
     Interpreter::ErrorListCls errors;
