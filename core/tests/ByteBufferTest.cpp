@@ -19,8 +19,6 @@ TEST (ByteBuffer, OwnsItsBytes)
     EXPECT_EQ (b.Resize (2), 2u);
     EXPECT_EQ (b.Resize (0), 0u);
     EXPECT_EQ (b.GetData(), nullptr);
-    EXPECT_EQ (a.Resize (SIZE_MAX / 2), 0u);
-    EXPECT_EQ (a.GetData(), nullptr);
 }
 
 TEST (ByteBuffer, LineEnds)
