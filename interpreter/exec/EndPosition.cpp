@@ -80,15 +80,17 @@ private:
 
     void RotateAxes (POSITION& p, double direction) const
     {
-        const double angles[3] = {OrZero (state.rotationAngleXYZ), 0.0, OrZero (state.rotationAngleUVW)};
-        for (int group : {0, 2})
-        {
-            if (isNearZero (angles[group]))
-                continue;
-            VECTOR vector = p.GetGroup (group);
-            rotateInPlaneDeg (state.plane, vector, rotationCentre.GetGroup (group), direction * angles[group]);
-            p.SetGroup (group, vector);
-        }
+        RotateGroup (p, 0, direction * OrZero (state.rotationAngleXYZ));
+        RotateGroup (p, 2, direction * OrZero (state.rotationAngleUVW));
+    }
+
+    void RotateGroup (POSITION& p, int group, double angle) const
+    {
+        if (isNearZero (angle))
+            return;
+        VECTOR vector = p.GetGroup (group);
+        rotateInPlaneDeg (state.plane, vector, rotationCentre.GetGroup (group), angle);
+        p.SetGroup (group, vector);
     }
 
     static void RotateCoordSys (POSITION& p, double angle)

@@ -372,3 +372,12 @@ TEST (Program, StartsInTheMiddle)
     EXPECT_EQ (moves[moves.size() - 2].move.endPosition[0], 3.0);
     EXPECT_EQ (runner.machine.OfType (MotionCmd::CoolantFlood).size(), 1u);
 }
+
+TEST (Program, ALoopWithoutCommandsLetsItsCallerBreathe)
+{
+    ProgramRunner runner;
+    ASSERT_EQ (runner.Start ("o1 while [1]\n#1 = 5\no1 endwhile"), 0);
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ (runner.interpreter.NextInterp(), 0);
+    runner.interpreter.Finish();
+}
