@@ -53,7 +53,7 @@ int SourceCls::CopyLine (std::string_view line, char* buffer, int size)
         buffer[0] = 0;
         return -1;
     }
-    memcpy (buffer, line.data(), line.size());
+    std::copy (line.begin(), line.end(), buffer); // an empty line may have no data at all
     buffer[line.size()] = 0;
     return (int)line.size();
 }

@@ -31,6 +31,10 @@ TEST (OddPrograms, NeverMakeAPositionThatIsNotFinite)
     for (int round = 0; round < 200; ++round)
     {
         ProgramRunner runner;
+        runner.services.settings.warpResolution = 1000.0; // the moves are long
+        if (round % 4 == 0)
+            for (const POSITION& point : {POSITION (0, 0, 0), POSITION (10, 0, 1), POSITION (0, 10, 2)})
+                runner.state.warpPoints.Add (point);
         std::string history;
         for (int i = 0; i < 100; ++i)
         {
