@@ -33,8 +33,7 @@ public:
         int lineIndex = -1;
         int mainLine = -1;
         int itemCount = 0;
-        /** Programs that run after the rest of the line (M5 stops the spindle behind the move). */
-        std::deque<SubsCls::Data*> callsAfter;
+        double feedInverseTime = ModalStateCls::notSet; // holds for one line only
     };
 
     class Data

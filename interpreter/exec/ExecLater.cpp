@@ -9,10 +9,10 @@ static constexpr const char* missing = "Not implemented in this version";
 /** Comments that are commands must not be passed over when the machine runs; all others are plain text. */
 int LineParseCls::ExecComments()
 {
-    static const char* const commands[] = {
-        "clear",   "print,",    "status",   "msg,",    "msgdlg,",  "clipboard,", "mdi,",   "log,",   "logcreate,",
-        "logopen,", "logclose", "params",   "point",   "py,",      "pythr,",     "dlg",    "array,", "arrchr,",
-        "crc16,",  "crc32,",    "txt,",     "sw_",     "block_",   "usb,",       "expr,"};
+    static const char* const commands[] = {"clear",  "print,",     "status",   "msg,",     "msgdlg,", "clipboard,", "mdi,",
+                                           "log,",   "logcreate,", "logopen,", "logclose", "params",  "point",      "py,",
+                                           "pythr,", "dlg",        "array,",   "arrchr,",  "crc16,",  "crc32,",     "txt,",
+                                           "sw_",    "block_",     "usb,",     "expr,"};
     if (commandConsumer == nullptr)
         return 0;
     for (size_t i = 0; i < bracketComments.GetCount(); ++i)
@@ -22,9 +22,21 @@ int LineParseCls::ExecComments()
     return 0;
 }
 
-int LineParseCls::RedirectCmds() { return Fail ("RedirectCmds", missing); }
-int LineParseCls::ExecSpline() { return Fail ("ExecCode", missing); }
-int LineParseCls::ExecShape() { return Fail ("ExecCode", missing); }
-int LineParseCls::ExecCycleCode() { return Fail ("ExecCode", missing); }
+int LineParseCls::RedirectCmds()
+{
+    return Fail ("RedirectCmds", missing);
+}
+int LineParseCls::ExecSpline()
+{
+    return Fail ("ExecCode", missing);
+}
+int LineParseCls::ExecShape()
+{
+    return Fail ("ExecCode", missing);
+}
+int LineParseCls::ExecCycleCode()
+{
+    return Fail ("ExecCode", missing);
+}
 
 } // namespace Interpreter

@@ -44,8 +44,13 @@ int LineParseCls::ExecCode()
     if (words.gCodes[GroupMotion] >= 0)
     {
         const bool isCycle = IsCycleCode (words.gCodes[GroupMotion]);
-        if (const int result = ExecMotion(); result != 0 || isCycle)
-            return result;
+        if (ExecMotion() != 0)
+            return 1;
+        if (isCycle)
+        {
+            KeepPause();
+            return 0;
+        }
     }
 
     ExecDwell();
@@ -53,6 +58,18 @@ int LineParseCls::ExecCode()
         words.gCodes[GroupNonModal] = -1;
     QueuePendingPause();
     return 0;
+}
+
+/** The moves of a cycle come from a program that runs after this line; the machine pauses behind them. */
+void LineParseCls::KeepPause()
+{
+    if (stopKind < 0)
+        return;
+    auto rest = std::make_unique<ContextCls::KeptLine>();
+    rest->stopKind = stopKind;
+    rest->lineIndex = lineIndex;
+    rest->mainLine = mainLine;
+    frames.GetCurrent()->keptLine = std::move (rest);
 }
 
 int LineParseCls::CheckAxisValues()
@@ -75,6 +92,7 @@ void LineParseCls::KeepRestOfLine()
     rest->lineIndex = lineIndex;
     rest->mainLine = mainLine;
     rest->itemCount = itemCount;
+    rest->feedInverseTime = modalState->feedInverseTime;
     if (ContextCls::Data* frame = frames.GetCurrent())
         frame->keptLine = std::move (rest);
 

@@ -291,7 +291,8 @@ int LineParseCls::ExecScale()
 
     // From a factor of 0 nothing can be scaled back.
     for (const char* letter = words.P.present ? "P" : "IJK"; *letter != 0; ++letter)
-        if (const LineWord* word = words.Find (*letter); word->present && !(std::abs (word->value) >= 1e-9 && std::abs (word->value) <= 1e6))
+        if (const LineWord* word = words.Find (*letter);
+            word->present && !(std::abs (word->value) >= 1e-9 && std::abs (word->value) <= 1e6))
             return Fail ("ExecCode", "Invalid number %s", std::string (1, *letter).c_str());
 
     const VECTOR centreXYZ = modalState->VectorToMM (WordVector (words.X, words.Y, words.Z, 0.0));

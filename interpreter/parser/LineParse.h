@@ -294,6 +294,7 @@ public:
     int ExecG10Transformation();
     int ExecToolSelection();
     void KeepRestOfLine();
+    void KeepPause();
     int ExecToolChange();
     int ExecSpindle();
     int ExecCoolant();

@@ -260,6 +260,7 @@ int LineParseCls::ResumeKeptLine (ContextCls::Data& frame)
     lineIndex = kept->lineIndex;
     mainLine = kept->mainLine;
     itemCount = kept->itemCount;
+    modalState->feedInverseTime = kept->feedInverseTime;
     if (auto* list = GetLineList())
         textLength = std::max (0, list->GetLine (lineIndex, text, sizeof (text)));
 

@@ -333,6 +333,7 @@ TEST (Program, MCodeProgramsRunInThePlaceOfTheirCode)
     } cases[] = {
         {"G1 F100 Z-1 M3 S1000", {Begin, SpindleCmd, Delay, Spindle, Synchronize, MoveLine, End}},
         {"M3 M8\nG1 F100 X1", {Begin, Delay, Spindle, Synchronize, Delay, CoolantFlood, Synchronize, MoveLine, End}},
+        {"G93 G1 F2 X1 M8", {Begin, Delay, CoolantFlood, Synchronize, MoveLine, End}},
         {"G1 F100 X1 M5", {Begin, MoveLine, Delay, Spindle, Synchronize, End}},
     };
     for (const auto& c : cases)
