@@ -1,3 +1,4 @@
+#include "app/core/Settings.h"
 #include "core/StringUtils.h"
 #include "expr/Evaluator.h"
 #include "expr/ExprServices.h"
@@ -211,9 +212,12 @@ const Function functions[] = {
 class ReadingServices : public Kestrovan::ExpressionUtils::ExprServices
 {
 public:
-    explicit ReadingServices (const ModalStateCls& modalState) : state (modalState) {}
+    ReadingServices (const ModalStateCls& modalState, const SettingsStruct& settings)
+        : state (modalState), displayInch (settings.units == 1)
+    {
+    }
 
-    bool IsDisplayInch() override { return IsProgramInch(); }
+    bool IsDisplayInch() override { return displayInch; }
     bool IsProgramInch() override { return state.units == UnitsInches; }
     POSITION GetWorkPosition() override { return state.workPosition; }
     POSITION GetMachinePosition() override { return state.machinePosition; }
@@ -222,6 +226,7 @@ public:
 
 private:
     const ModalStateCls& state;
+    const bool displayInch;
 };
 
 // Tells the log what the statements of a running program gave, and keeps the reason of a failure.
@@ -401,7 +406,19 @@ double LineParseCls::ReadCharacterCodes()
     return codes;
 }
 
-// The text up to the closing bracket goes to the expression language. Where no commands go out it changes nothing outside.
+// Runs a text of the expression language. Where no commands go out it changes nothing outside.
+bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback, double& value)
+{
+    auto* evaluator = services.GetEvaluator();
+    if (evaluator == nullptr)
+        return false;
+    ReadingServices readingServices (*modalState, services.GetSettings());
+    const Kestrovan::ExpressionUtils::DryRun dryRun { modalState, &readingServices };
+    StateLock::Released released (realModalState->lock);
+    return evaluator->Evaluate (statements, value, &callback, FeedsMachine() ? nullptr : &dryRun);
+}
+
+// The text up to the closing bracket goes to the expression language.
 int LineParseCls::ReadExpr (double& value)
 {
     value = notANumber;
@@ -427,17 +444,10 @@ int LineParseCls::ReadExpr (double& value)
         position--;
     }
 
-    auto* evaluator = services.GetEvaluator();
-    if (evaluator == nullptr)
+    if (services.GetEvaluator() == nullptr)
         return Fail ("ReadExpr", "Unexpected");
-    ReadingServices readingServices (*modalState);
-    const Kestrovan::ExpressionUtils::DryRun dryRun { modalState, &readingServices };
     StatementLog log (FeedsMachine() ? &services : nullptr);
-    bool succeeded;
-    {
-        StateLock::Released released (realModalState->lock);
-        succeeded = evaluator->Evaluate (statements, value, &log, FeedsMachine() ? nullptr : &dryRun);
-    }
+    const bool succeeded = EvaluateStatements (statements, log, value);
     if (!succeeded)
         return Fail ("ReadExpr", "%s", log.error.c_str());
     itemCount++;

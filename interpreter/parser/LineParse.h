@@ -23,6 +23,14 @@
 #include <string>
 #include <vector>
 
+namespace Kestrovan
+{
+namespace ExpressionUtils
+{
+class Callback;
+}
+} // namespace Kestrovan
+
 namespace Interpreter
 {
 
@@ -430,6 +438,24 @@ private:
     bool RestoreSpindleSpeed (const ModalStateCls& saved);
     void HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain);
 
+    // Commands in comments
+    struct CommentCommand;
+    int SetProgramName (const std::string& argument);
+    int SetProgramDescription (const std::string& argument);
+    int BeginBlock (const std::string& argument);
+    int EndBlock (const std::string& argument);
+    int SetToolpathColour (const std::string& argument);
+    int BeginDialog (const std::string& argument);
+    int AddDialogItem (const std::string& argument);
+    void SetDialogItem (DlgDataCls::Item& item, const std::string& property);
+    int ShowDialog (const std::string& argument);
+    void SettleDialog();
+    int StoreArray (const std::string& argument);
+    int StoreCharacters (const std::string& argument);
+    int AppendCrc16 (const std::string& argument);
+    int IgnoreComment (const std::string& argument);
+    void QueueComment (int kind, const std::string& argument);
+
     // Records other than moves
     void QueueSwitch (int type, bool on);
     void QueueOption (int kind, bool value, double rate = 0.0, bool flag = false);
@@ -474,6 +500,7 @@ private:
     std::unique_ptr<ModalStateCls> MakePrivateState() const;
 
     int ReadFunctionArguments (double* arguments, int count);
+    bool EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback, double& value);
     double ReadCharacterCodes();
 
     int ScanItem();

@@ -1,13 +1,11 @@
 #include "app/core/Settings.h"
 #include "core/TextConvert.h"
-#include "interpreter/exec/DialogRecord.h"
+#include "interpreter/exec/DialogValues.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 
 #include <cmath>
-
-static constexpr double millimetresPerInch = 25.4;
 
 // ---- Alerts ----
 
@@ -54,41 +52,6 @@ void MotionEngineCls::TakeDialogAnswers ()
 }
 
 // ---- The dialog that a program describes ----
-
-/**
-    What an item shows. A parameter of the program is in the program's units, while defaults and remembered values are in
-    those of the display. The modal state's lock is held.
-*/
-static double settleValue (Interpreter::InterpreterCls& interp, const Interpreter::DlgDataCls::Item& item,
-                           const std::string& title, double displayPerProgram)
-{
-    auto& state = *interp.GetModalState ();
-    const bool global = item.paramName.substr (0, 1) == "_";
-    auto* params = interp.GetParams (global);
-    if (params == nullptr || item.paramName.empty ())
-        return item.defaultValue;
-
-    const auto key = title + "," + item.paramName;
-    const bool metric = state.units != Interpreter::UnitsInches;
-    double value = params->GetValue (item.paramName, metric, true, -1) * (item.setUnits ? displayPerProgram : 1.0);
-    if (!std::isfinite (value) && item.store && !global)
-        value = state.GetNumber (key);
-    if (!std::isfinite (value))
-        value = item.defaultValue;
-    if (item.store && !global)
-        state.SetNumber (key, value);
-    return value;
-}
-
-/** How many display units one unit of the program is. */
-static double getDisplayPerProgram (const Interpreter::ModalStateCls& state, const SettingsStruct& settings)
-{
-    const bool programInches = state.units == Interpreter::UnitsInches;
-    const bool displayInches = settings.units == 1;
-    if (programInches == displayInches)
-        return 1.0;
-    return displayInches ? 1.0 / millimetresPerInch : millimetresPerInch;
-}
 
 void MotionEngineCls::ShowDialogWnd ()
 {
@@ -139,8 +102,11 @@ void MotionEngineCls::ShowDialogWnd ()
         {
             target = {source.paramName, source.store, source.setUnits};
             const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-            item.value =
-                settleValue (*currentInterp, source, answer.title, getDisplayPerProgram (state, services.GetSettings ()));
+            const auto* params = currentInterp->GetParams (Interpreter::IsGlobalParameter (source.paramName));
+            item.value = params == nullptr || source.paramName.empty ()
+                             ? source.defaultValue
+                             : Interpreter::SettleDialogValue (state, *params, source, answer.title,
+                                                               Interpreter::GetDisplayPerProgram (state, services.GetSettings ()));
         }
         dialog.items.push_back (item);
         answer.targets.push_back (target);
@@ -162,7 +128,7 @@ void MotionEngineCls::TakeScriptAnswer (const ScriptAnswer& answer)
         return;
     auto& state = *currentInterp->GetModalState ();
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    const double displayPerProgram = getDisplayPerProgram (state, services.GetSettings ());
+    const double displayPerProgram = Interpreter::GetDisplayPerProgram (state, services.GetSettings ());
     for (size_t i = 0; i < std::min (answer.targets.size (), answer.values.size ()); ++i)
     {
         const auto& target = answer.targets[i];

@@ -2,6 +2,7 @@
 
 #include "app/core/Settings.h"
 #include "core/StringList.h"
+#include "expr/Evaluator.h"
 #include "interpreter/exec/Interpreter.h"
 
 #include <map>
@@ -48,13 +49,15 @@ public:
         int kind;
     };
 
-    bool Move (int, const POSITION& end, int kind, int, const char*, int) override
+    bool Move (int, const POSITION& end, int kind, int, const char*, int newColour) override
     {
         points.push_back ({end, kind});
+        colour = newColour;
         return true;
     }
 
     std::vector<Point> points;
+    int colour = 0; // of the last point
 };
 
 class TestServices : public Interpreter::InterpServices
@@ -62,8 +65,10 @@ class TestServices : public Interpreter::InterpServices
 public:
     SettingsStruct& GetSettings() override { return settings; }
     std::string GetDefaultMCodeScript (int code) override { return mCodeScripts[code]; }
+    Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override { return &evaluator; }
 
     SettingsStruct settings;
+    Kestrovan::ExpressionUtils::Evaluator evaluator;
     std::map<int, std::string> mCodeScripts;
 };
 

@@ -1,0 +1,32 @@
+#include "interpreter/exec/DialogValues.h"
+
+#include "app/core/Settings.h"
+
+namespace Interpreter
+{
+
+double GetDisplayPerProgram (const ModalStateCls& state, const SettingsStruct& settings)
+{
+    const int display = settings.units == 1 ? UnitsInches : UnitsMillimetres;
+    return mmToUnit (display, unitToMM (state.units, 1.0));
+}
+
+double SettleDialogValue (ModalStateCls& state, const Kestrovan::NameValueCls& params, const DlgDataCls::Item& item,
+                          const std::string& title, double displayPerProgram)
+{
+    const bool remembered = item.store && !IsGlobalParameter (item.paramName);
+    const std::string key = title + "," + item.paramName;
+
+    double value = params.GetValue (item.paramName, state.units != UnitsInches, true, -1);
+    if (item.setUnits)
+        value *= displayPerProgram;
+    if (!std::isfinite (value) && remembered)
+        value = state.GetNumber (key);
+    if (!std::isfinite (value))
+        value = item.defaultValue;
+    if (remembered)
+        state.SetNumber (key, value);
+    return value;
+}
+
+} // namespace Interpreter
