@@ -3,6 +3,7 @@
 #include "core/Position.h"
 
 #include <limits>
+#include <string>
 
 namespace Interpreter
 {
@@ -38,14 +39,14 @@ enum SpindleAction
 class CycleCls
 {
 public:
-    virtual ~CycleCls() = default;
-    virtual void Reset() { *this = CycleCls(); }
+    virtual ~CycleCls () = default;
+    virtual void Reset () { *this = CycleCls (); }
 
-    CycleCls() = default;
+    CycleCls () = default;
     CycleCls (const CycleCls&) = default;
     CycleCls& operator= (const CycleCls&) = default;
 
-    static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+    static constexpr double unset = std::numeric_limits<double>::quiet_NaN ();
 
     int cycleKind = CycleNone;
     int execCount = 0;  // cycle lines since the last reset
@@ -62,6 +63,8 @@ public:
     double rLevel = unset;
     double depthLevel = unset;
     double returnLevel = unset;
+    bool startsBelowR = false; // the tool must rise before it travels
+    std::string callerModes;   // codes that keep the caller's polar or diameter mode off the cycle's program
     POSITION holePosition{unset, unset, unset, unset, unset, unset, unset, unset, unset};
     POSITION holeStep;
     int repeatCount = 0;

@@ -17,9 +17,5 @@ int LineParseCls::ExecShape()
 {
     return Fail ("ExecCode", missing);
 }
-int LineParseCls::ExecCycleCode()
-{
-    return Fail ("ExecCode", missing);
-}
 
 } // namespace Interpreter

@@ -34,6 +34,7 @@ class Callback;
 namespace Interpreter
 {
 
+class CycleTextCls;
 class InterpreterCmdCls;
 class InterpreterPosCls;
 
@@ -479,6 +480,16 @@ private:
     bool KeepsArcs (bool machineCoords, int plane) const;
     int QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep, double radius,
                         const POSITION& workEnd, const POSITION& machineEnd);
+
+    // Canned cycles
+    int CheckCycleModes (const char* method);
+    std::string GetCallerModeCodes() const;
+    double CycleLength (const LineWord& word, double kept) const;
+    int FindCycleLevels();
+    int ReadDrillWords();
+    int ReadMillWords();
+    int ExecThreading();
+    int QueueCycle (const char* family, int code, const CycleTextCls& text);
 
     // Drawing and statistics
     bool IsHiddenInPreview() const;
