@@ -23,8 +23,18 @@ int LineParseCls::PrepareLine()
 {
     if (!live && modalState != nullptr)
         NoteSkippedZ (modalState->machinePosition.Z);
-    if (endPending && EndCalledProgram() != 0)
-        return 1;
+    if (endPending)
+    {
+        if (EndCalledProgram() != 0)
+            return 1;
+        if (StopsAfterReturn())
+        {
+            ClearLine();
+            stopKind = 0;
+            mainLine = currentMainLine;
+            return 0;
+        }
+    }
     if (restoreState != nullptr)
     {
         bool done = false;
@@ -38,9 +48,6 @@ int LineParseCls::PrepareLine()
         return ResumeShapesLine();
 
     ClearLine();
-    if (stopAfterReturn)
-        stopKind = 0;
-    stopAfterReturn = false;
     modalState->feedInverseTime = ModalStateCls::notSet;
 
     auto& frame = *frames.GetCurrent();
@@ -71,9 +78,15 @@ int LineParseCls::EndCalledProgram()
     frames.NextLine();
     endPending = endIsEndSub = false;
     endKey.clear();
-    if (failed == 0 && services.GetSettings().singleStepEnabled != 0 && frames.GetCount() == 1)
-        stopAfterReturn = true;
     return failed;
+}
+
+// A single step takes a main line with all the programs that it calls.
+bool LineParseCls::StopsAfterReturn() const
+{
+    const auto& frame = *frames.GetCurrent();
+    return services.GetSettings().singleStepEnabled != 0 && frames.GetCount() == 1 && frame.pendingCalls.empty()
+           && frame.keptLine == nullptr && !endSequencePending;
 }
 
 // A G6.2 line runs again with its words when its shapes are recorded.
@@ -167,7 +180,7 @@ int LineParseCls::FetchLine (bool& found)
         return Fail ("ParseLine", "Line is longer than %d characters", maxLineLength);
     }
     found = true;
-    previousMainLine = currentMainLine;
+    previousMainLine = linesRead > 0 ? currentMainLine : -1;
     currentMainLine = mainLine = frames.GetFirst()->currentLine;
     highestMainLine = std::max (highestMainLine, mainLine);
     linesRead++;
@@ -343,8 +356,9 @@ int LineParseCls::FinishLine (bool wasSkipping)
     int status = ProcessLine();
     if (status == -1)
         return EndOfProgram();
-    if (status == 0 && itemCount > 0 && services.GetSettings().singleStepEnabled != 0 && frames.GetCount() == 1
-        && currentMainLine != previousMainLine)
+    const bool isStep = itemCount > 0 && frames.GetCount() == 1 && currentMainLine != previousMainLine
+                        && (restAfterCalls || frames.GetCurrent()->pendingCalls.empty());
+    if (status == 0 && isStep && services.GetSettings().singleStepEnabled != 0)
         stopKind = 0;
     return status;
 }

@@ -134,7 +134,6 @@ void LineParseCls::Reset (bool full)
     currentMainLine = previousMainLine = -1; // so that single stepping stops at the first line too
     endPending = endIsEndSub = false;
     endKey.clear();
-    stopAfterReturn = false;
     restoreState.reset();
     inShapesCall = false;
     resumeCode = 0;

@@ -390,7 +390,6 @@ public:
     bool endPending = false; // the called program ends before the next line
     std::string endKey;
     bool endIsEndSub = false;
-    bool stopAfterReturn = false;
     std::unique_ptr<ModalStateCls> restoreState; // set while a saved state is being restored, one command a line
     bool inShapesCall = false;                   // lines record shapes instead of moving the machine
     int resumeCode = 0;                          // motion code that runs again after a G6.2 call
@@ -568,6 +567,7 @@ private:
     // Steps of ParseLine. Those that return a bool are true when the call is done, with its result in status.
     int PrepareLine();
     int EndCalledProgram();
+    bool StopsAfterReturn() const;
     int ResumeShapesLine();
     int RunPendingCall (ContextCls::Data& frame);
     int ResumeKeptLine (ContextCls::Data& frame);

@@ -1,0 +1,179 @@
+#include "interpreter/parser/tests/ScriptRunner.h"
+
+#include <gtest/gtest.h>
+
+TEST (ProgramFlow, ParametricPartEqualsItsUnrolledForm)
+{
+    ScriptRunner runner;
+    const std::string parametric = "%\n"
+                                   "o<hole> sub\n G1 X#1 Y#2 F100\n o1 if [#3 gt 0]\n  o<hole> call [#1] [#2 + 1] [#3 - 1]\n o1 endif\n"
+                                   "o<hole> endsub\n"
+                                   "o100 sub\n #10 = 0\n o1 while [#10 lt #1]\n  o<hole> call [#10 * 5] [0] [#10]\n  #10 = [#10 + 1]\n"
+                                   " o1 endwhile\n o100 return [#10]\n G1 X99\no100 endsub\n"
+                                   "O[50 * 2] call [3]\n"
+                                   "#1 = #<_return>\nG1 X#1 Y0\n"
+                                   "#2 = 0\no1 repeat [3]\n #2 = [#2 + 1]\n o2 if [#2 eq 2]\n  o1 continue\n o2 else\n  G1 Y#2\n o2 endif\no1 endrepeat\n"
+                                   "o3 do\n #2 = [#2 + 1]\n o4 if [#2 ge 6]\n  o3 break\n o4 endif\n G1 X#2\no3 while [1]\n"
+                                   "%\nG1 X77\n";
+    const std::string unrolled = "G1 F100 X0 Y0\nG1 X5 Y0\nX5 Y1\nX10 Y0\nX10 Y1\nX10 Y2\nX3 Y0\nY1\nY3\nX4\nX5\n";
+    const std::string moves = runner.Run (unrolled);
+    EXPECT_EQ (moves, "X0 Y0;X5 Y0;X5 Y1;X10 Y0;X10 Y1;X10 Y2;X3 Y0;X3 Y1;X3 Y3;X4 Y3;X5 Y3;");
+    EXPECT_EQ (runner.Run (parametric), moves);
+}
+
+TEST (ProgramFlow, Jumps)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("G1 F100 X0\n#1 = 0\nN10 #1 = [#1 + 1]\nX#1\nIF [#1 LT 3] GOTO 10\nGOTO 2.5\nX9\nN3 X4\nIF [0] X5\nif [1] then X6"),
+               "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X4 Y0;X6 Y0;");
+    EXPECT_EQ (runner.Run ("GOTO 7\nG0 X1"), "error: Can not jump outside subprocedure");
+    EXPECT_EQ (runner.Run ("o1 if [0]\nG0 X1"), "error: Unclosed subprocedure '#o1'");
+}
+
+TEST (ProgramFlow, EndlessLoopsEndAtTheLimit)
+{
+    ScriptRunner runner;
+    runner.options.loopLimit = 100;
+    const char* endless[] = { "o1 while [1]\n#1 = [#1 + 1]\no1 endwhile\n", "N1 #1 = [#1 + 1]\nGOTO 1\n", "o1 do\n#1 = [#1 + 1]\no1 while [1]\n" };
+    for (const char* loop : endless)
+    {
+        EXPECT_EQ (runner.Run (loop + std::string ("G0 X#1")), "X101 Y0;") << loop;
+        EXPECT_EQ (runner.interpreter.GetParser().loopLimitHits, 1);
+        EXPECT_EQ (runner.Run ("G0 X0"), "X0 Y0;");
+    }
+}
+
+TEST (ProgramFlow, ErrorsOfLines)
+{
+    ScriptRunner runner;
+    const std::pair<const char*, const char*> cases[] = {
+        { "X1 X2", "Multiple 'X' words in one line" },
+        { "G0 G1", "Commands 'G0' and 'G1' can not be used in same line" },
+        { "M30 G0", "Commands 'M30' and 'G0' can not be used in same line" },
+        { "M7 M9", "Commands 'M7' and 'M9' can not be used in same line" },
+        { "G6.2 G17", "Commands 'G6.2' and 'G17' can not be used in same line" },
+        { "G1.25", "Unknown G-code 'G1.2'" },
+        { "G100", "Unknown G-code 'G100'" },
+        { "M1000", "Unknown M-code 'M1000'" },
+        { "N10 N20", "Multiple 'N' words in one line" },
+        { "G1 N10", "'N' should be first word in line" },
+        { "N10 O100 call", "'O' should be first word in line" },
+        { "O100 foo", "Unknown O-word 'foo'" },
+        { "O100 call", "Subprocedure 'O100' does not exists" },
+        { "O100 endif", "Unexpected O-word 'endif' without 'if' ('O100')" },
+        { "O100 if 5", "Expected expression" },
+        { "M98 P5 L0", "Invalid number L" },
+        { "G1 G92 X0", "Commands that use same words are not allowed" },
+        { "G4", "Command 'G4' without required 'P' word" },
+        { "G31", "Command 'G31' without required 'AXIS' word" },
+        { "P5", "Word 'P' without command that uses it" },
+        { "M70 X5", "Commands 'M' and 'X' can not be used in same line" },
+        { "G16 X1 @5 ^30", "Polar coordinates and X word not allowed" },
+        { "G0 ~", "Invalid character" },
+        { "G0 &", "Unknown character '&'" },
+        { "G0 X1 !x", "! should be first character in script line" },
+        { "GOTO 0", "Invalid number " },
+        { "M72", "Modal state can not be restored" },
+    };
+    for (const auto& [line, message] : cases)
+    {
+        EXPECT_EQ (runner.Run (line), std::string ("error: ") + message) << line;
+    }
+    for (const char* line : { "g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4", "(\xC3\xA4)",
+                              "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1" })
+        EXPECT_NE (runner.Run (line).substr (0, 6), "error:") << line << ": " << runner.errors.GetMessage();
+}
+
+TEST (ProgramFlow, TooLongLinesAreErrors)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("G0 X1\n(" + std::string (510, '.') + ")\nG0 X2"), "X1 Y0;X2 Y0;");
+    EXPECT_EQ (runner.Run ("G0 X1\n(" + std::string (600, '.') + ")\nG0 X2"), "error: Line is longer than 512 characters");
+    int line = 0;
+    EXPECT_EQ (runner.errors.GetLine (line).size(), 512u);
+    EXPECT_EQ (line, 1);
+}
+
+// ---- Programs in files ----
+
+TEST (ProgramFlow, CallsFiles)
+{
+    ScriptRunner runner;
+    runner.folder.write ("o1234 part one.gcode", "%\nG0 X#1\nM99\n%\n");
+    runner.folder.write ("o12345.gcode", "G0 X9\n");
+    runner.folder.write ("part.gcode", "%\nG0 X2\n%\nG0 X9\n");
+    runner.folder.write ("o77.sub", "%\no77 sub\nG0 X3\no77 endsub\n%\n");
+    runner.folder.write ("o2000.gcode", "%\nG91 G0 X1\nG90\nM99\n");
+    runner.folder.write ("empty.gcode", "");
+    runner.folder.write ("bad.gcode", std::string (600, 'X'));
+    EXPECT_EQ (runner.Run ("G65 P1234 A5\no<part> exec\no77 call\nG0 X4"), "X5 Y0;X2 Y0;X3 Y0;X4 Y0;");
+    EXPECT_EQ (runner.Run ("G0 X0\nM98 P2000 L3\nG0 X9"), "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X9 Y0;");
+    EXPECT_EQ (runner.Run ("G0 X1\no<empty> exec\no<empty> exec\nG0 X2"), "X1 Y0;X2 Y0;");
+    EXPECT_EQ (runner.Run ("o<bad> exec"), "error: Line 1 is longer than 512 characters ('bad')");
+
+    runner.folder.write ("part.gcode", "G0 X7\n"); // edited between two runs
+    EXPECT_EQ (runner.Run ("o<part> exec"), "X7 Y0;");
+}
+
+TEST (ProgramFlow, DeepCallsEnd)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("o1 sub\no1 call\no1 endsub\no1 call"), "error: O-word 'call' has too many levels ('o1')");
+}
+
+TEST (ProgramFlow, MCodeProgramsRunBeforeTheMotionOfTheirLine)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("M3 S1000 G1 Z-1 F10\nX5"), "S1;X0 Y0 Z-1;X5 Y0 Z-1;");
+    EXPECT_EQ (runner.Run ("G0 Z0\nM6 M3 G0 X1\nX5"), "X5 Y0;S1;X1 Y0;X5 Y0;");
+    EXPECT_EQ (runner.Run ("M5 X2\nX3"), "X2 Y0;S0;X3 Y0;");
+    EXPECT_EQ (runner.Run ("M6 M5 X4\nX5"), "X4 Y0;S0;X5 Y0;");
+
+    runner.folder.write ("m123.gcode", "G0 X#16 Y#<pvalue>\nM123 P9\n");
+    runner.folder.write ("M03.gcode", "G0 X8\nM3\n");
+    EXPECT_EQ (runner.Run ("M123 P7"), "error: Command 'M123' is not implemented"); // inside itself it is no program
+    runner.folder.write ("m123.gcode", "G0 X#16 Y#<pvalue>\n");
+    EXPECT_EQ (runner.Run ("M123 P7\nM3 Y1"), "X7 Y7;X8 Y7;S1;X8 Y1;");
+}
+
+TEST (ProgramFlow, StateWordsOutlastTheirSubroutine)
+{
+    ScriptRunner runner;
+    runner.folder.write ("inner.gcode", "M73\nG91\nG0 X1\n");
+    EXPECT_EQ (runner.Run ("G90 G0 X5\no<inner> exec\nX5"), "X5 Y0;X6 Y0;X5 Y0;");
+    EXPECT_EQ (runner.Run ("G90\nM70\nG91\nG0 X1\nM72\nG0 X1"), "X6 Y0;X1 Y0;");
+    EXPECT_EQ (runner.Run ("G91\nM72\nG0 X2"), "X2 Y0;"); // kept from the run before
+}
+
+TEST (ProgramFlow, SeveralPasses)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("%\nG0 X1\nM2\n%", 3), "X1 Y0;X1 Y0;X1 Y0;");
+    EXPECT_EQ (runner.Run ("%\nG0 X1\nM30\nX9", 2), "X1 Y0;X1 Y0;");
+    EXPECT_EQ (runner.Run ("G0 X1\nX2", 2), "X1 Y0;X2 Y0;X1 Y0;X2 Y0;");
+    runner.options.loopLimit = 2;
+    EXPECT_EQ (runner.Run ("G0 X1\nM99"), "X1 Y0;X1 Y0;X1 Y0;");
+}
+
+TEST (ProgramFlow, EventsSurroundARun)
+{
+    ScriptRunner runner;
+    runner.options.runEvents = true;
+    runner.folder.write ("OnStart.gcode", "%\nG0 X[100 + #<line>]\n%\n");
+    runner.folder.write ("OnEnd.gcode", "%\nG0 Y[#<line>]\n%\n");
+    EXPECT_EQ (runner.Run ("%\no1 sub\nG0 Y1\no1 endsub\no1 call\nG0 X1\n%"), "X100 Y0;X100 Y1;X1 Y1;X1 Y6;");
+    using Interpreter::RunEvent;
+    EXPECT_EQ (runner.services.events, (std::vector<RunEvent> { RunEvent::OnStart, RunEvent::OnEnd }));
+
+    runner.services.eventResult = std::nan ("");
+    EXPECT_EQ (runner.Start ("G0 X1"), 2);
+    EXPECT_EQ (runner.services.log, "|!Abort\n");
+}
+
+TEST (ProgramFlow, SingleStepStopsBehindEveryLine)
+{
+    ScriptRunner runner;
+    runner.services.settings.singleStepEnabled = 1;
+    EXPECT_EQ (runner.Run ("G0 X1\n\n#1 = 1\nX2\no1 sub\nX3\nX4\no1 endsub\no1 call\nX5"), "X1 Y0;pause;X2 Y0;pause;X3 Y0;X4 Y0;pause;X5 Y0;pause;");
+    EXPECT_EQ (runner.Run ("M3 G0 X1\nM5 X2\nX3"), "S1;X1 Y0;pause;X2 Y0;S0;pause;X3 Y0;pause;");
+}
