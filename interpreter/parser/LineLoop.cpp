@@ -180,7 +180,7 @@ int LineParseCls::FetchLine (bool& found)
         return Fail ("ParseLine", "Line is longer than %d characters", maxLineLength);
     }
     found = true;
-    previousMainLine = linesRead > 0 ? currentMainLine : -1;
+    previousMainLine = currentMainLine;
     currentMainLine = mainLine = frames.GetFirst()->currentLine;
     highestMainLine = std::max (highestMainLine, mainLine);
     linesRead++;
