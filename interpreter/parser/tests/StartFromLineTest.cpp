@@ -1,0 +1,57 @@
+#include "interpreter/parser/tests/ScriptRunner.h"
+
+#include <gtest/gtest.h>
+
+// Lines are counted from 0.
+
+TEST (StartFromLine, BringsTheMachineToWhereTheProgramExpectsIt)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("M7\nM3 S500\nG0 Z5\nG1 F100 X3 Y4\nG1 Z-2\nX6", 0, 5),
+               "mist1;S1;X0 Y0 Z5;X3 Y4 Z5;X3 Y4 Z-2;X6 Y4 Z-2;");
+    EXPECT_EQ (runner.state.feedPerMinute, 100);
+
+    // Standing higher than the skipped lines went, the tool doesn't come down before it is there.
+    EXPECT_EQ (runner.Run ("G53 G0 Z20"), "X6 Y4 Z20;");
+    EXPECT_EQ (runner.Run ("G0 X1 Y1\nZ-2\nX6", 0, 2), "X1 Y1 Z20;X1 Y1 Z-2;X6 Y1 Z-2;");
+    // Nothing moved: nothing to go back to.
+    EXPECT_EQ (runner.Run ("#1 = 5\nG1 X#1", 0, 1), "X5 Y1 Z-2;");
+}
+
+TEST (StartFromLine, KeepsModesOffsetsAndParameters)
+{
+    const char* skipped[] = {
+        "#1001 = -2\n#<_depth> = 3\n",         "G20\n",                   "G91\n",         "G16\n",          "G7\n",
+        "G92 X10 Y5\n",                        "G52 X3\n",                "G51 X2 Y2 P2\n", "G68 X1 Y1 R90\n", "G10 L2 P1 X7\nG54\n",
+        "G10 L1 P2 Z4\nG43 H2\n", "G55\n",
+    };
+    for (const char* lines : skipped)
+    {
+        const std::string text = std::string ("G0 Z9\nX2 Y1\n") + lines + "G0 X4 Y3 Z1\nG1 F50 X[1 - #1001] Y3 Z#<_workoff_z>\nX2";
+        const int start = (int)std::count (text.begin(), text.end(), '\n') - 1;
+        ScriptRunner whole, part;
+        whole.Run (text);
+        part.Run (text, 0, start);
+        for (int axis = 0; axis < 3; axis++)
+        {
+            EXPECT_NEAR (part.state.machinePosition.values[axis], whole.state.machinePosition.values[axis], 1e-5) << lines << axis;
+            EXPECT_NEAR (part.state.workPosition.values[axis], whole.state.workPosition.values[axis], 1e-5) << lines << axis;
+        }
+        EXPECT_EQ (part.errors.GetText (true), "") << lines;
+        EXPECT_EQ (part.state.distanceMode, whole.state.distanceMode);
+    }
+}
+
+TEST (StartFromLine, RefusesWhatItCannotBringBack)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("T3 M6\nG0 X1\nX2", 0, 2), "error: Tool 3 is not in the spindle");
+    EXPECT_EQ (runner.Told(), "");
+}
+
+TEST (StartFromLine, EndsAtTheLastLine)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("G0 X1\nX2\nX3\nX4", 0, 0, 1), "X1 Y0;X2 Y0;");
+    EXPECT_EQ (runner.Run ("G0 X1\nX2\nX3\nX4", 0, 2, 2), "X2 Y0;X2 Y0;X3 Y0;");
+}
