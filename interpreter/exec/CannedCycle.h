@@ -39,14 +39,14 @@ enum SpindleAction
 class CycleCls
 {
 public:
-    virtual ~CycleCls () = default;
-    virtual void Reset () { *this = CycleCls (); }
+    virtual ~CycleCls() = default;
+    virtual void Reset() { *this = CycleCls(); }
 
-    CycleCls () = default;
+    CycleCls() = default;
     CycleCls (const CycleCls&) = default;
     CycleCls& operator= (const CycleCls&) = default;
 
-    static constexpr double unset = std::numeric_limits<double>::quiet_NaN ();
+    static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 
     int cycleKind = CycleNone;
     int execCount = 0;  // cycle lines since the last reset

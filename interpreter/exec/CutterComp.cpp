@@ -1,28 +1,80 @@
 #include "interpreter/exec/CutterComp.h"
 
+#include "core/Vector.h"
+
+#include <algorithm>
+
 namespace Interpreter
 {
 
-bool CutterCompCls::StartCompensation (Point, int, double)
+static constexpr double pi = 3.14159265358979323846;
+static constexpr double noTravel = 1e-6;
+static constexpr double noGap = 0.01;
+static constexpr double smallestTurn = 1e-5;
+static constexpr double reversal = pi - 0.02;
+
+// How far back a corner may reach.
+static constexpr size_t fewestHeld = 3, mostHeld = 16;
+static constexpr double farBehind = 8.0; // tool radii
+
+static PlanePoint EndOf (const MotionCmd::Data& record)
 {
-    return false;
+    return {record.move.endPosition[0], record.move.endPosition[1]};
 }
 
-void CutterCompCls::Accept (Record record)
+static void SetEnds (MotionCmd::Data& record, PlanePoint start, PlanePoint end)
 {
-    output.push_back (std::move (record));
+    record.move.startPosition[0] = start.x;
+    record.move.startPosition[1] = start.y;
+    record.move.endPosition[0] = end.x;
+    record.move.endPosition[1] = end.y;
 }
 
-int CutterCompCls::FinishCompensation()
+static void MakeStraight (MotionCmd::Data& record)
 {
-    return OutputCount();
+    MotionCmd::MoveData& move = record.move;
+    record.type = MotionCmd::MoveLine;
+    move.arcPlane = 0;
+    move.arcRadius = move.arcSweep = move.arcStartAngle = move.arcEndAngle = 0.0;
+    std::fill_n (move.arcHelix, 3, 0.0);
+    std::fill_n (move.arcCenter, 3, 0.0);
+    std::fill_n (move.arcNormal, 3, 0.0);
+}
+
+/** The difference of two directions, half a turn at most. */
+static double TurnBetween (double from, double to)
+{
+    return std::remainder (to - from, 2.0 * pi);
+}
+
+// ---- On and off ----
+
+bool CutterCompCls::StartCompensation (Point start, int newSide, double diameter)
+{
+    if (active || (newSide != 1 && newSide != -1) || !(std::abs (diameter) >= 1e-7) || !std::isfinite (diameter))
+        return false;
+    side = diameter < 0.0 ? -newSide : newSide;
+    toolRadius = 0.5 * std::abs (diameter);
+    lastIn = lastOut = start;
+    leadInDone = false;
+    active = true;
+    return true;
 }
 
 void CutterCompCls::ResetCompensation()
 {
-    pending.clear();
+    held.clear();
     output.clear();
+    heldCount = 0;
     active = false;
+}
+
+int CutterCompCls::FinishCompensation()
+{
+    while (!held.empty())
+        EmitFirst();
+    active = false;
+    return OutputCount();
 }
 
 CutterCompCls::Record CutterCompCls::PopOutput()
@@ -32,6 +84,235 @@ CutterCompCls::Record CutterCompCls::PopOutput()
     Record record = std::move (output.front());
     output.pop_front();
     return record;
+}
+
+// ---- Moves come in ----
+
+void CutterCompCls::Accept (Record record)
+{
+    if (!active || (held.empty() && !record->IsMove()))
+    {
+        output.push_back (std::move (record));
+        return;
+    }
+    ++heldCount;
+    if (held.empty())
+    {
+        // The first move leads from the programmed path to the offset one.
+        const OffsetPiece path (lastIn, EndOf (*record));
+        lastIn = path.end;
+        Add (std::move (record), path, true);
+    }
+    else if (record->IsMove() && (record->IsArc() || (EndOf (*record) - lastIn).Length() >= noTravel))
+        AddSegment (std::move (record));
+    else
+        held.back().behind.push_back (std::move (record));
+}
+
+void CutterCompCls::AddSegment (Record record)
+{
+    double startTangent = 0.0, endTangent = 0.0;
+    const OffsetPiece path = MakePath (*record, startTangent, endTangent);
+    if (path.GetLength() < noTravel && !path.isArc) // a hole smaller than the tool
+    {
+        held.back().behind.push_back (std::move (record));
+        return;
+    }
+
+    const double turn = side * TurnBetween (lastTangent, startTangent);
+    bool joined = std::abs (turn) <= smallestTurn;
+    if (!leadInDone)
+    {
+        if (held.back().record->IsArc()) // it ends elsewhere now
+            MakeStraight (*held.back().record);
+        held.back().path.end = path.start;
+        leadInDone = joined = true;
+    }
+    else if (turn < -smallestTurn || turn > reversal)
+    {
+        double sweep = side * turn;
+        if (turn > 0.0)
+            sweep -= side * 2.0 * pi; // back again, round the tip
+        const OffsetPiece corner (lastIn, toolRadius, lastTangent + side * 0.5 * pi, sweep);
+        Add (MakeCornerArc (corner), corner, true);
+        joined = true;
+    }
+
+    lastIn = EndOf (*record);
+    lastTangent = endTangent;
+    Add (std::move (record), path, joined);
+    ReleaseSettled();
+}
+
+/** The way of the tool's centre beside a move. */
+OffsetPiece CutterCompCls::MakePath (MotionCmd::Data& record, double& startTangent, double& endTangent) const
+{
+    const MotionCmd::MoveData& move = record.move;
+    if (record.IsArc())
+    {
+        startTangent = move.arcStartAngle + std::copysign (0.5 * pi, move.arcSweep);
+        endTangent = startTangent + move.arcSweep;
+        if (!IsTooTight (record, startTangent))
+        {
+            const double radius = move.arcRadius - std::copysign (toolRadius, side * move.arcSweep);
+            return {{move.arcCenter[0], move.arcCenter[1]}, radius, move.arcStartAngle, move.arcSweep};
+        }
+        MakeStraight (record);
+    }
+    const Point end = EndOf (record);
+    startTangent = endTangent = (end - lastIn).Angle();
+    const Point offset = Point::AtAngle (startTangent + side * 0.5 * pi, toolRadius);
+    return {lastIn + offset, end + offset};
+}
+
+/** An arc that curves round a tool larger than itself, or behind a neck too narrow for it. */
+bool CutterCompCls::IsTooTight (const MotionCmd::Data& arc, double startTangent) const
+{
+    if (side * arc.move.arcSweep <= 0.0)
+        return false;
+    const bool neck = leadInDone && std::abs (arc.move.arcSweep) > pi && (EndOf (arc) - lastIn).Length() < 2.0 * toolRadius &&
+                      side * TurnBetween (lastTangent, startTangent) < -smallestTurn;
+    return neck || toolRadius > arc.move.arcRadius;
+}
+
+/** Moves like the segment before the corner, at whose end the other axes stand. */
+CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) const
+{
+    const Held& before = held.back();
+    auto record = std::make_unique<MotionCmd::Data> (*before.record);
+    for (const Record& other : before.behind)
+        if (other->IsMove())
+            std::copy_n (other->move.endPosition, 9, record->move.endPosition);
+
+    record->type = MotionCmd::MoveArc;
+    MotionCmd::MoveData& move = record->move;
+    std::copy_n (move.endPosition, 9, move.startPosition);
+    if (move.speedMode == MotionCmd::SpeedInverseTime)
+        move.feedRate *= std::max (before.path.GetLength(), noTravel) / path.GetLength();
+    move.arcPlane = 0;
+    VECTOR (0.0, 0.0, 1.0).ToArray (move.arcNormal);
+    return record;
+}
+
+void CutterCompCls::Add (Record record, const OffsetPiece& path, bool joined)
+{
+    held.push_back ({std::move (record), path, joined, {}});
+    JoinLast();
+}
+
+/** While the path has a gap, every new piece may close it. */
+void CutterCompCls::JoinLast()
+{
+    bool gap = false;
+    for (size_t i = held.size() - 1; i > 0; --i)
+    {
+        gap = gap || !held[i].joined;
+        OffsetPiece &earlier = held[i - 1].path, &last = held.back().path;
+        double way = 0.0, lastWay = 0.0;
+        if (!gap || !earlier.FindTurn (last, side, way, lastWay))
+            continue;
+        earlier.CutBehind (way);
+        last.CutBefore (lastWay);
+        Remove (i, held.size() - 1);
+        held.back().joined = true;
+        gap = false;
+    }
+}
+
+/** Takes segments out that the tool can't follow. What they do with the other axes is left to the next move. */
+void CutterCompCls::Remove (size_t first, size_t end)
+{
+    for (; first < end; --end)
+    {
+        Held gone = std::move (held[first]);
+        held.erase (held.begin() + (std::ptrdiff_t)first);
+        auto& behind = held[first - 1].behind;
+        const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
+        MotionCmd::MoveData& move = next != gone.behind.end() ? (*next)->move : held[first].record->move;
+        std::copy_n (gone.record->move.startPosition + 2, 7, move.startPosition + 2);
+        std::move (gone.behind.begin(), gone.behind.end(), std::back_inserter (behind));
+    }
+}
+
+// ---- Records go out ----
+
+/** The tool is too far away from the first moves for a corner to change them. */
+void CutterCompCls::ReleaseSettled()
+{
+    while (held.size() > fewestHeld)
+    {
+        double length = 0.0;
+        bool gap = false;
+        for (size_t i = 1; i < held.size(); ++i)
+        {
+            length += held[i].path.GetLength();
+            gap = gap || !held[i].joined;
+        }
+        if (held.size() <= mostHeld && (gap || length < farBehind * toolRadius))
+            return;
+        EmitFirst();
+    }
+}
+
+void CutterCompCls::EmitFirst()
+{
+    Held first = std::move (held.front());
+    held.pop_front();
+    heldCount -= 1 + (int)first.behind.size();
+    EmitMove (std::move (first.record), first.path);
+    for (Record& record : first.behind)
+    {
+        if (record->IsMove()) // up or down where the tool is
+            SetEnds (*record, lastOut, lastOut);
+        output.push_back (std::move (record));
+    }
+}
+
+void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
+{
+    MotionCmd::MoveData& move = record->move;
+    if (record->IsArc() && !path.isArc) // the only move: it stays as it is
+    {
+        lastOut = path.end;
+        output.push_back (std::move (record));
+        return;
+    }
+
+    const double gap = (path.start - lastOut).Length();
+    if (gap > noGap)
+    {
+        auto connection = std::make_unique<MotionCmd::Data> (*record);
+        MakeStraight (*connection);
+        std::copy_n (move.startPosition, 9, connection->move.endPosition);
+        SetEnds (*connection, lastOut, path.start);
+        connection->move.axisGiven[0] = connection->move.axisGiven[1] = 1;
+        if (move.speedMode == MotionCmd::SpeedInverseTime)
+            connection->move.feedRate *= std::max (path.GetLength(), noTravel) / gap;
+        output.push_back (std::move (connection));
+        lastOut = path.start;
+    }
+
+    SetEnds (*record, lastOut, path.end);
+    move.axisGiven[0] = path.isArc || std::abs (path.end.x - lastOut.x) > noTravel;
+    move.axisGiven[1] = path.isArc || std::abs (path.end.y - lastOut.y) > noTravel;
+    lastOut = path.end;
+    if (path.GetLength() < noTravel)
+    {
+        if (std::equal (move.startPosition + 2, move.startPosition + 9, move.endPosition + 2))
+            return;
+        if (record->IsArc())
+            MakeStraight (*record);
+    }
+    else if (path.isArc)
+    {
+        VECTOR (path.center.x, path.center.y, move.endPosition[2]).ToArray (move.arcCenter);
+        VECTOR (0.0, 0.0, move.endPosition[2] - move.startPosition[2]).ToArray (move.arcHelix);
+        move.arcRadius = path.radius;
+        move.arcSweep = path.sweep;
+        move.arcStartAngle = path.startAngle;
+        move.arcEndAngle = path.startAngle + path.sweep;
+    }
+    output.push_back (std::move (record));
 }
 
 } // namespace Interpreter

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "interpreter/exec/OffsetPiece.h"
 #include "motion/engine/MotionCmd.h"
 
-#include <array>
 #include <deque>
 #include <memory>
 #include <vector>
@@ -12,19 +12,22 @@ namespace Interpreter
 
 /**
     Cutter radius compensation on finished motion records. While it is on, moves are held back and their X and Y
-    rewritten so that the tool centre runs beside the programmed path; a corner is placed when the segment behind it
-    is known. Records leave in program order. All coordinates are machine millimetres, angles radians.
+    rewritten so that the tool centre runs beside the programmed path:
+
+          A-----.                 -------J            A, B  where the offset paths of two segments end and begin
+                 \  arc round P          |            J     where they meet; the tool can't cut what lies behind
+        ------P   B               ------ | -P
+              |   |                      |  |
+
+    At an inside corner a segment may be too short to reach J. It goes, and a later one is joined to an earlier one; so the
+    last few moves stay here until their neighbours are known. Records leave in program order. All coordinates are machine
+    millimetres.
 */
 class CutterCompCls
 {
 public:
     using Record = std::unique_ptr<MotionCmd::Data>;
-
-    struct Point
-    {
-        double x = 0.0;
-        double y = 0.0;
-    };
+    using Point = PlanePoint;
 
     /**
         side +1: tool left of the path, -1: right. A negative diameter turns the side. False when nothing changed:
@@ -48,41 +51,40 @@ public:
     double GetToolRadius() const { return toolRadius; }
     /** End of the last move issued: where the tool centre really is. */
     Point GetLastOut() const { return lastOut; }
+    /** Records that wait for the next moves. */
+    int GetHeldCount() const { return heldCount; }
 
 private:
-    /** One move of the corner window; its segment runs from the previous entry's point to its own. */
-    struct Entry
+    struct Held
     {
-        Point point;
-        Point direction;
-        Point offset;
-        double startTangent = 0.0;
-        double endTangent = 0.0;
-        Point center;
-        double startAngle = 0.0;
-        double endAngle = 0.0;
-        double sweep = 0.0;
-        double arcRadius = 0.0;
-        double usableLength = 0.0;
-        double usableStartAngle = 0.0;
-        double usableEndAngle = 0.0;
-        double usableSweep = 0.0;
-        bool valid = true;
-        int recordIndex = 0;
-        int recordType = 0;
+        Record record;
+        OffsetPiece path;
+        bool joined = true;         // its path begins where the one before ends
+        std::vector<Record> behind; // what follows it and doesn't move in the plane
     };
 
-    std::vector<Record> pending;
+    void AddSegment (Record record);
+    OffsetPiece MakePath (MotionCmd::Data& record, double& startTangent, double& endTangent) const;
+    bool IsTooTight (const MotionCmd::Data& arc, double startTangent) const;
+    Record MakeCornerArc (const OffsetPiece& path) const;
+    void Add (Record record, const OffsetPiece& path, bool joined);
+    void JoinLast();
+    void Remove (size_t first, size_t end);
+
+    void ReleaseSettled();
+    void EmitFirst();
+    void EmitMove (Record record, const OffsetPiece& path);
+
+    std::deque<Held> held;
     std::deque<Record> output;
     bool active = false;
-    bool leadInDone = false;
+    bool leadInDone = false; // the first move knows its end
     int side = 0;
     double toolRadius = 0.0;
-    int entryCount = 0;
-    int stallCount = 0;
-    Point lastIn;
+    int heldCount = 0;
+    Point lastIn; // programmed end of the last segment
+    double lastTangent = 0.0;
     Point lastOut;
-    std::array<Entry, 4> entries;
 };
 
 } // namespace Interpreter

@@ -7,7 +7,7 @@ namespace Interpreter
 
 CycleTextCls::CycleTextCls (bool inMachineCoords) : machineCoords (inMachineCoords)
 {
-    out.imbue (std::locale::classic ());
+    out.imbue (std::locale::classic());
     out.setf (std::ios::fixed);
     out.precision (6);
 }
@@ -16,11 +16,11 @@ void CycleTextCls::Begin (const char* modes, const std::string& callerModes)
 {
     Line ("M73");
     Line (modes);
-    if (!callerModes.empty ())
-        Line (callerModes.c_str ());
+    if (!callerModes.empty())
+        Line (callerModes.c_str());
 }
 
-void CycleTextCls::EndLine ()
+void CycleTextCls::EndLine()
 {
     out << '\n';
     ++lineCount;
@@ -29,7 +29,7 @@ void CycleTextCls::EndLine ()
 void CycleTextCls::Line (const char* text)
 {
     out << text;
-    EndLine ();
+    EndLine();
 }
 
 void CycleTextCls::Line (const char* text, double value)
@@ -37,7 +37,7 @@ void CycleTextCls::Line (const char* text, double value)
     if (!(value > 0.0) || !std::isfinite (value))
         return;
     out << text << value;
-    EndLine ();
+    EndLine();
 }
 
 void CycleTextCls::Move (const char* code, std::initializer_list<Word> words)
@@ -46,13 +46,13 @@ void CycleTextCls::Move (const char* code, std::initializer_list<Word> words)
     for (const Word& word : words)
         if (std::isfinite (word.value))
             out << ' ' << word.letter << word.value;
-    EndLine ();
+    EndLine();
 }
 
 void CycleTextCls::MoveAxis (const char* code, int axis, double end)
 {
     out << (machineCoords ? "G53 " : "") << code << " H" << axis << " E" << end;
-    EndLine ();
+    EndLine();
 }
 
 } // namespace Interpreter

@@ -35,11 +35,11 @@ public:
     /** The same along one axis. */
     void MoveAxis (const char* code, int axis, double end);
 
-    bool IsFull () const { return lineCount >= maxLines; }
-    std::string GetText () const { return out.str (); }
+    bool IsFull() const { return lineCount >= maxLines; }
+    std::string GetText() const { return out.str(); }
 
 private:
-    void EndLine ();
+    void EndLine();
 
     const bool machineCoords;
     std::ostringstream out;

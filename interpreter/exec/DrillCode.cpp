@@ -27,7 +27,7 @@ static void WritePecks (CycleTextCls& out, const CycleCls& cycle)
         clearance = std::min (0.5 * step, 0.2);
 
     double level = cycle.rLevel - SizeOf (cycle.firstPeckOffset), sinceRetract = 0.0;
-    while (!out.IsFull ())
+    while (!out.IsFull())
     {
         level -= step;
         const bool atDepth = level <= cycle.depthLevel + 1e-9;
@@ -80,7 +80,7 @@ void GenDrillCode (CycleTextCls& out, const CycleCls& cycle)
         out.MoveAxis ("G00", cycle.axisIndex, cycle.rLevel);
 
     POSITION hole = cycle.holePosition;
-    for (int i = 0; i < std::max (1, cycle.repeatCount) && !out.IsFull (); ++i)
+    for (int i = 0; i < std::max (1, cycle.repeatCount) && !out.IsFull(); ++i)
     {
         WriteHole (out, cycle, hole);
         hole += cycle.holeStep;

@@ -24,8 +24,8 @@ int LineParseCls::StoreArray (const std::string& argument)
 {
     std::vector<std::string> parts;
     splitString (argument, ',', parts, false);
-    const int base = parts.empty () ? 0 : ReadBase (parts[0]);
-    for (size_t i = 0; i < parts.size (); ++i)
+    const int base = parts.empty() ? 0 : ReadBase (parts[0]);
+    for (size_t i = 0; i < parts.size(); ++i)
     {
         double value = 0.0;
         if (!stringToDouble (parts[i], &value) || !std::isfinite (value))
@@ -50,7 +50,7 @@ static int DigitOf (char c)
 */
 static bool ReadEscape (const std::string& text, size_t& i, uint32_t& code)
 {
-    if (++i >= text.size ())
+    if (++i >= text.size())
         return false;
     const char c = text[i];
     static const char names[] = "abefnrtv";
@@ -71,7 +71,7 @@ static bool ReadEscape (const std::string& text, size_t& i, uint32_t& code)
     code = hexadecimal ? 0 : (uint32_t)DigitOf (c);
     for (int digits = 0; digits < 2; ++digits)
     {
-        if (++i >= text.size ())
+        if (++i >= text.size())
             return false;
         const uint32_t digit = (uint32_t)DigitOf (text[i]);
         if (digit >= radix)
@@ -85,13 +85,13 @@ int LineParseCls::StoreCharacters (const std::string& argument)
 {
     std::vector<std::string> parts;
     splitString (argument, ',', parts, false);
-    const int base = parts.size () < 2 ? 0 : ReadBase (parts[0]);
+    const int base = parts.size() < 2 ? 0 : ReadBase (parts[0]);
     if (base == 0)
         return 0;
 
     const std::string& text = parts[1];
     int count = 0;
-    for (size_t i = 0; i < text.size (); ++i)
+    for (size_t i = 0; i < text.size(); ++i)
     {
         uint32_t code = (uint32_t)(int32_t)(signed char)text[i];
         if (text[i] == '\\' && !ReadEscape (text, i, code))

@@ -23,11 +23,11 @@ struct LineParseCls::CommentCommand
     bool Fits (const std::string& comment) const
     {
         const size_t length = std::strlen (word);
-        return compareNoCaseN (comment, word, length) == 0 && (form != Exact || comment.size () == length);
+        return compareNoCaseN (comment, word, length) == 0 && (form != Exact || comment.size() == length);
     }
 };
 
-int LineParseCls::ExecComments ()
+int LineParseCls::ExecComments()
 {
     using Command = CommentCommand;
     static const Command commands[] = {
@@ -74,7 +74,7 @@ int LineParseCls::ExecComments ()
         {"color", Command::Exact, 0, &LineParseCls::SetToolpathColour},
     };
 
-    for (size_t i = 0; i < bracketComments.GetCount (); ++i)
+    for (size_t i = 0; i < bracketComments.GetCount(); ++i)
     {
         const std::string& comment = bracketComments.GetRef (i);
         const auto command =

@@ -15,12 +15,12 @@ static constexpr double unset = CycleCls::unset;
 static constexpr char axisLetters[] = "XYZ";
 static const char* const planeNames[] = {"XY", "YZ", "ZX"};
 
-int LineParseCls::ExecCycleCode ()
+int LineParseCls::ExecCycleCode()
 {
     const int code = words.gCodes[GroupMotion];
     int failed = 0;
     if (code == 760)
-        failed = ExecThreading ();
+        failed = ExecThreading();
     else if (code == 730 || code == 740 || code >= 810)
         failed = ExecCycle (CycleDrill);
     else if (code == 120 || code == 130 || code == 720)
@@ -44,7 +44,7 @@ int LineParseCls::CheckCycleModes (const char* method)
 }
 
 /** The cycle's program has plain coordinates and radii, whatever the caller has; M73 gives the caller's modes back. */
-std::string LineParseCls::GetCallerModeCodes () const
+std::string LineParseCls::GetCallerModeCodes() const
 {
     std::string codes;
     if (modalState->polarMode == 1)
@@ -70,12 +70,12 @@ int LineParseCls::ExecCycle (int cycleKind)
 
     ++cycles.execCount;
     cycles.cycleKind = cycleKind;
-    cycles.callLevel = frames.GetCount ();
+    cycles.callLevel = frames.GetCount();
     cycles.cycleCode = words.gCodes[GroupMotion];
     cycles.cyclePlane = modalState->plane;
     cycles.axisIndex = (modalState->plane + 2) % 3;
-    cycles.machineCoords = TakeMachineCoords ();
-    cycles.callerModes = GetCallerModeCodes ();
+    cycles.machineCoords = TakeMachineCoords();
+    cycles.callerModes = GetCallerModeCodes();
 
     cycles.cycleFeed = CycleLength (words.F, cycles.cycleFeed);
     if (!std::isfinite (cycles.cycleFeed))
@@ -85,7 +85,7 @@ int LineParseCls::ExecCycle (int cycleKind)
     if (const int count = words.L.present ? ToInteger (words.L.value) : -1; count >= 0)
         cycles.repeatCount = count;
 
-    if (FindCycleLevels () != 0 || (cycleKind == CycleDrill ? ReadDrillWords () : ReadMillWords ()) != 0)
+    if (FindCycleLevels() != 0 || (cycleKind == CycleDrill ? ReadDrillWords() : ReadMillWords()) != 0)
         return 1;
 
     CycleTextCls text (cycles.machineCoords);
@@ -94,7 +94,7 @@ int LineParseCls::ExecCycle (int cycleKind)
 }
 
 /** Where the cycle begins, how deep it goes and where the first hole is. */
-int LineParseCls::FindCycleLevels ()
+int LineParseCls::FindCycleLevels()
 {
     const int axis = cycles.axisIndex;
     const std::string letter (1, axisLetters[axis]);
@@ -105,12 +105,12 @@ int LineParseCls::FindCycleLevels ()
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");
     cycles.depthWord = CycleLength (words.Axis (axis), cycles.depthWord);
     if ((drills || std::isfinite (cycles.rWord)) && !std::isfinite (cycles.depthWord))
-        return Fail ("ExecCycle", "Cycle is invalid without %s word", letter.c_str ());
+        return Fail ("ExecCycle", "Cycle is invalid without %s word", letter.c_str());
     if (cycles.depthWord > cycles.rWord)
         return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "R", "Z");
 
     // A and W are words of the pocket here, not axes.
-    POSITION axisWords = POSITION::Invalid ();
+    POSITION axisWords = POSITION::Invalid();
     for (int i = 0; i < 3; ++i)
         if (words.Axis (i).present)
             axisWords.values[i] = words.Axis (i).value;
@@ -146,7 +146,7 @@ int LineParseCls::FindCycleLevels ()
         cycles.initialLevel = cycles.rLevel;
     cycles.returnLevel = modalState->cycleReturnMode != 0 ? cycles.initialLevel : cycles.rLevel;
 
-    cycles.holeStep = incremental ? hole - start : POSITION ();
+    cycles.holeStep = incremental ? hole - start : POSITION();
     cycles.holeStep.values[axis] = 0.0;
     cycles.holePosition = hole;
     cycles.holePosition.values[axis] = unset;
@@ -221,14 +221,14 @@ int ResolveSpindle (Spindle action, bool hasSpeed, int spindleState)
 
 } // namespace
 
-int LineParseCls::ReadDrillWords ()
+int LineParseCls::ReadDrillWords()
 {
     const auto row = std::find_if (std::begin (drillCycles), std::end (drillCycles),
                                    [this] (const DrillCycle& c) { return c.code == cycles.cycleCode; });
     if (row == std::end (drillCycles))
         return Fail ("ExecCycle", "Unexpected");
     if (row->code >= 850 && modalState->spindleState == 0)
-        return Fail ("ExecCycle", "Cycle %s with spindle off is invalid", ("G" + std::to_string (row->code / 10)).c_str ());
+        return Fail ("ExecCycle", "Cycle %s with spindle off is invalid", ("G" + std::to_string (row->code / 10)).c_str());
 
     const auto resolve = [&] (Spindle action)
     { return ResolveSpindle (action, cycles.cycleSpindleSpeed > 0.0, modalState->spindleState); };
@@ -259,7 +259,7 @@ int LineParseCls::ReadDrillWords ()
 }
 
 /** The words of pockets and faces. */
-int LineParseCls::ReadMillWords ()
+int LineParseCls::ReadMillWords()
 {
     const bool facing = cycles.cycleKind == CycleFacing;
     cycles.stepDown = CycleLength (words.K, cycles.stepDown);
@@ -301,13 +301,13 @@ int LineParseCls::ReadMillWords ()
 }
 
 /** Threading works between X and Z of a lathe, whatever the plane. */
-int LineParseCls::ExecThreading ()
+int LineParseCls::ExecThreading()
 {
     if (CheckCycleModes ("ExecCode") != 0)
         return 1;
     ThreadCycleData thread;
-    thread.machineCoords = TakeMachineCoords ();
-    thread.callerModes = GetCallerModeCodes ();
+    thread.machineCoords = TakeMachineCoords();
+    thread.callerModes = GetCallerModeCodes();
     thread.feedOverrideOn = modalState->feedOverrideEnabled;
     thread.threadStart = thread.machineCoords ? modalState->machinePosition : modalState->workPosition;
     if (!words.Z.present)
@@ -371,7 +371,7 @@ int LineParseCls::ExecThreading ()
         thread.taperLength = std::tan (angleWord.value * pi / 180.0) * thread.threadDepth;
     if (thread.taperLength > halfTravel)
         return words.E.present ? Fail ("ExecCode", "Cycle is invalid when %s is greater than %s", "E",
-                                       formatFixed (modalState->MMToUnit (halfTravel), 6, true).c_str ())
+                                       formatFixed (modalState->MMToUnit (halfTravel), 6, true).c_str())
                                : Fail ("ExecCode", "Cycle is invalid with %s word", "A");
 
     if (words.H.present)
@@ -387,16 +387,16 @@ int LineParseCls::ExecThreading ()
 /** The cycle's program runs before the frame's next line. */
 int LineParseCls::QueueCycle (const char* family, int code, const CycleTextCls& text)
 {
-    if (text.IsFull ())
+    if (text.IsFull())
         return Fail ("ExecCycle", "Cycle has more than %d lines", CycleTextCls::maxLines);
 
-    const std::string name = std::string (family) + "_" + std::to_string (code) + "_" + std::to_string (frames.GetCount ()) +
-                             "." + std::to_string (lineIndex) + "_" + std::to_string ((int)(randomUniform () * 10000.0));
-    SubsCls::Data* record = AddTextProgram (name, text.GetText ());
+    const std::string name = std::string (family) + "_" + std::to_string (code) + "_" + std::to_string (frames.GetCount()) + "." +
+                             std::to_string (lineIndex) + "_" + std::to_string ((int)(randomUniform() * 10000.0));
+    SubsCls::Data* record = AddTextProgram (name, text.GetText());
     record->callKind = SubsCls::CalledByCycle;
     record->temporary = true;
 
-    ContextCls::Data& frame = *frames.GetCurrent ();
+    ContextCls::Data& frame = *frames.GetCurrent();
     frame.currentLine--; // the return moves it on
     frame.pendingCalls.push_back (record);
     modalState->motionMode = words.gCodes[GroupMotion];

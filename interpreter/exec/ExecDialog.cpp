@@ -15,7 +15,7 @@ namespace Interpreter
 static std::vector<std::string> SplitAtCommas (std::string text)
 {
     std::vector<std::string> parts;
-    char* cursor = text.data ();
+    char* cursor = text.data();
     while (const char* part = nextTokenQuoted (&cursor, ',', "\"'"))
         parts.push_back (trimCopy (part));
     return parts;
@@ -33,8 +33,8 @@ static bool TakeKey (const std::string& property, const char* key, std::string& 
 
 int LineParseCls::BeginDialog (const std::string& argument)
 {
-    dialog.Reset ();
-    if (argument.empty ())
+    dialog.Reset();
+    if (argument.empty())
         return 0;
 
     const auto parts = SplitAtCommas (argument);
@@ -44,7 +44,7 @@ int LineParseCls::BeginDialog (const std::string& argument)
                                                   {"h=", &dialog.height},
                                                   {"bw=", &dialog.buttonWidth},
                                                   {"bh=", &dialog.buttonHeight}};
-    for (size_t i = 1; i < parts.size (); ++i)
+    for (size_t i = 1; i < parts.size(); ++i)
         for (const auto& [key, size] : sizes)
             if (std::string value; TakeKey (parts[i], key, value))
                 stringToInt (value, size);
@@ -56,8 +56,8 @@ int LineParseCls::AddDialogItem (const std::string& argument)
     const auto parts = SplitAtCommas (argument);
     DlgDataCls::Item& item = *dialog.AddItem (parts[0]);
     if (program != nullptr)
-        item.programFile = program->GetName ();
-    for (size_t i = 1; i < parts.size (); ++i)
+        item.programFile = program->GetName();
+    for (size_t i = 1; i < parts.size(); ++i)
         SetDialogItem (item, parts[i]);
     return 0;
 }
@@ -86,7 +86,7 @@ void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& pro
         if (!TakeKey (property, key, text))
             return false;
         trimChars (text, " \"'");
-        QuietCallback callback (FeedsMachine () ? &services : nullptr);
+        QuietCallback callback (FeedsMachine() ? &services : nullptr);
         double value = 0.0;
         if (EvaluateStatements (text, callback, value) && std::isfinite (value))
             target = value;
@@ -125,25 +125,25 @@ void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& pro
 /** On the machine the engine shows the dialog when it comes to this place. Elsewhere the program goes on without asking. */
 int LineParseCls::ShowDialog (const std::string&)
 {
-    if (dialog.GetTitle ()->empty ())
+    if (dialog.GetTitle()->empty())
         dialog.SetTitle (dialogTitleDefault);
     if (commandConsumer != nullptr)
         QueueComment (22, "");
     else
-        SettleDialog ();
+        SettleDialog();
     return 0;
 }
 
-void LineParseCls::SettleDialog ()
+void LineParseCls::SettleDialog()
 {
-    const std::string title = *dialog.GetTitle ();
-    const double displayPerProgram = GetDisplayPerProgram (*modalState, services.GetSettings ());
-    for (int i = 0; i < dialog.GetItemCount (); ++i)
+    const std::string title = *dialog.GetTitle();
+    const double displayPerProgram = GetDisplayPerProgram (*modalState, services.GetSettings());
+    for (int i = 0; i < dialog.GetItemCount(); ++i)
     {
         DlgDataCls::Item& item = *dialog.GetItem (i);
-        if (item.paramName.empty ())
+        if (item.paramName.empty())
             continue;
-        auto& params = IsGlobalParameter (item.paramName) ? modalState->namedValues : frames.GetCurrent ()->locals;
+        auto& params = IsGlobalParameter (item.paramName) ? modalState->namedValues : frames.GetCurrent()->locals;
         item.value = SettleDialogValue (*modalState, params, item, title, displayPerProgram);
         params.SetValue (item.paramName, modalState->units != UnitsInches, true, -1, false,
                          item.setUnits ? item.value / displayPerProgram : item.value);

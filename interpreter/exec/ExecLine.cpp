@@ -7,6 +7,9 @@
 namespace Interpreter
 {
 
+// A program that waits in a loop while its moves wait for the next corner would fill the memory.
+static constexpr int mostHeldCommands = 10000;
+
 /**
     A line runs in one fixed order, whatever the order of its words: modes, feed and speed, tables, tool, spindle,
     coolant, outputs, offsets, comments, motion, dwell, pause. Every step sees the state that the earlier ones left.
@@ -18,6 +21,8 @@ int LineParseCls::ExecCode()
         return RedirectCmds();
     if (CheckAxisValues() != 0)
         return 1;
+    if (cmdQueue.GetCompensation().GetHeldCount() > mostHeldCommands)
+        return Fail ("ExecCode", "Tool compensation can not be used with %s", "that many commands between two moves");
 
     if (ExecModes() != 0 || ExecTables() != 0 || ExecToolSelection() != 0)
         return 1;

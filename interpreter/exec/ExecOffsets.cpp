@@ -33,20 +33,16 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
     // Another side or diameter ends the running compensation first, or the tool would stay on the old side.
     const bool changes = compensation.IsActive() && (compensation.GetSide() != (diameter < 0.0 ? -side : side) ||
                                                      compensation.GetToolRadius() != 0.5 * std::abs (diameter));
-    if (mode == 0 || (starts && changes))
+    if (compensation.IsActive() && (mode == 0 || (starts && changes)))
     {
         // The tool stands where its compensated path has ended.
-        if (compensation.IsActive() && compensation.FinishCompensation() > 0)
-        {
-            modalState->machinePosition.X = compensation.GetLastOut().x;
-            modalState->machinePosition.Y = compensation.GetLastOut().y;
-            RecomputeWorkPosition();
-        }
+        compensation.FinishCompensation();
+        modalState->machinePosition.X = compensation.GetLastOut().x;
+        modalState->machinePosition.Y = compensation.GetLastOut().y;
+        RecomputeWorkPosition();
     }
-    if (starts && !compensation.IsActive() &&
-        !compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y}, side, diameter) &&
-        std::abs (diameter) >= 1e-7)
-        return Fail ("Cmd_ToolCompensation", "Not implemented in this version");
+    if (starts)
+        compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y}, side, diameter);
 
     modalState->toolCompMode = mode;
     modalState->toolCompDiameter = diameter;

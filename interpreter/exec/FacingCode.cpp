@@ -17,7 +17,7 @@ static std::vector<double> PlanLevels (const CycleCls& cycle)
 
     const double bottom = cycle.depthLevel + allowance;
     std::vector<double> levels;
-    for (double level = cycle.rLevel - step; level > bottom + 1e-9 && levels.size () < CycleTextCls::maxLines; level -= step)
+    for (double level = cycle.rLevel - step; level > bottom + 1e-9 && levels.size() < CycleTextCls::maxLines; level -= step)
         levels.push_back (level);
     levels.push_back (bottom);
     if (allowance > 0.0)
@@ -52,7 +52,7 @@ void GenFacingCode (CycleTextCls& out, const CycleCls& cycle)
 
         // To and fro; half circles beside the face join the rows.
         double row = startY;
-        for (bool toRight = true; !out.IsFull (); toRight = !toRight)
+        for (bool toRight = true; !out.IsFull(); toRight = !toRight)
         {
             out.Move ("G01", {{"X", toRight ? right : left}});
             if (lastRow > row)

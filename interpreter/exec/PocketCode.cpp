@@ -34,10 +34,10 @@ public:
         layered = cycle.stepDown > 0.0;
         levelDepth = layered ? cycle.stepDown : cycle.rLevel - cycle.depthLevel;
         height = std::min (cycle.returnLevel, cycle.rLevel + (layered ? cycle.stepDown : 0.0));
-        PlanHelix ();
+        PlanHelix();
     }
 
-    void Write ()
+    void Write()
     {
         out.Begin ("G21 G90 G91.1 G94", cycle.callerModes);
         if (cycle.startsBelowR)
@@ -46,17 +46,17 @@ public:
         out.Move ("G00", {{"Z", height}});
         offset = entryRadius;
 
-        for (double level = cycle.rLevel; !out.IsFull ();)
+        for (double level = cycle.rLevel; !out.IsFull();)
         {
             const bool last = !layered || level - levelDepth <= cycle.depthLevel + 1e-9;
             level = last ? cycle.depthLevel : level - levelDepth;
             Descend (level);
             Widen (entryRadius > 0.0 || step > 0.0 ? entryRadius : finalRadius, roughRadius, step);
-            FullCircle ();
+            FullCircle();
             if (allowance > 0.0)
             {
                 Widen (roughRadius + 0.5 * allowance, finalRadius, allowance);
-                FullCircle ();
+                FullCircle();
             }
             if (last)
                 break;
@@ -68,7 +68,7 @@ public:
 
 private:
     /** A ramp turns down inside the first cut; without one the tool plunges in the centre. */
-    void PlanHelix ()
+    void PlanHelix()
     {
         if (!(cycle.rampAngle > 0.0) || !(cycle.cycleToolRadius > 0.0))
             return;
@@ -86,7 +86,7 @@ private:
         out.Line ("F", cycle.plungeFeed > 0.0 ? cycle.plungeFeed : cycle.cycleFeed);
         if (entryRadius > 0.0)
         {
-            while (height > level && !out.IsFull ())
+            while (height > level && !out.IsFull())
             {
                 height = std::max (level, height - depthPerTurn);
                 out.Move (arc, {{"I", -offset}, {"Z", height}});
@@ -109,7 +109,7 @@ private:
     /** Half circles, each wider by half a step than the one before. */
     void Widen (double first, double radius, double stepWidth)
     {
-        for (double next = first; !out.IsFull (); next += 0.5 * stepWidth)
+        for (double next = first; !out.IsFull(); next += 0.5 * stepWidth)
         {
             if (next > 0.0)
             {
@@ -121,7 +121,7 @@ private:
         }
     }
 
-    void FullCircle ()
+    void FullCircle()
     {
         HalfCircleTo (-offset);
         HalfCircleTo (-offset);
@@ -142,7 +142,7 @@ private:
 
 void GenPocketCode (CycleTextCls& out, const CycleCls& cycle)
 {
-    PocketWriter (out, cycle).Write ();
+    PocketWriter (out, cycle).Write();
 }
 
 } // namespace Interpreter

@@ -27,18 +27,18 @@ public:
         flankShift = std::tan (start < end ? -thread.compoundAngle : thread.compoundAngle);
     }
 
-    void Write ()
+    void Write()
     {
         out.Begin ("G21 G90 G91.1 G94", thread.callerModes);
         const double firstCut = std::abs (thread.firstCutDepth), power = 1.0 / std::max (1.0, thread.degression);
-        for (int pass = 1; !out.IsFull (); ++pass)
+        for (int pass = 1; !out.IsFull(); ++pass)
         {
             const double cut = firstCut * std::pow (pass, power);
             if (peak + cut >= fullDepth)
                 break;
             WritePass (cut);
         }
-        for (int i = 0; i <= thread.springPasses && !out.IsFull (); ++i)
+        for (int i = 0; i <= thread.springPasses && !out.IsFull(); ++i)
             WritePass (depth);
         out.Move ("G00", {{"X", thread.threadEnd.X}, {"Y", thread.threadEnd.Y}});
     }
@@ -92,7 +92,7 @@ private:
 
 void GenThreadCode (CycleTextCls& out, const ThreadCycleData& thread)
 {
-    ThreadWriter (out, thread).Write ();
+    ThreadWriter (out, thread).Write();
 }
 
 } // namespace Interpreter

@@ -35,7 +35,7 @@ TEST (Comments, ReachTheMachineInTheirOrder)
 
     ProgramRunner runner;
     ASSERT_EQ (runner.Run ("(msg,a) G1 F100 X1 M3"), -1);
-    EXPECT_EQ (runner.RecordTypes (),
+    EXPECT_EQ (runner.RecordTypes(),
                (std::vector<int>{MotionCmd::Begin, MotionCmd::Spindle, MotionCmd::Comment, MotionCmd::MoveLine, MotionCmd::End}));
 }
 
@@ -43,8 +43,7 @@ TEST (Comments, ABlockPausesAtItsEndOnly)
 {
     ProgramRunner runner;
     ASSERT_EQ (runner.Run ("(block_begin)\nM0\nG1 F100 X1\n(block_end) M0"), -1) << runner.errors.GetText (true);
-    EXPECT_EQ (runner.RecordTypes (),
-               (std::vector<int>{MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Pause, MotionCmd::End}));
+    EXPECT_EQ (runner.RecordTypes(), (std::vector<int>{MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Pause, MotionCmd::End}));
 }
 
 TEST (Comments, WriteListsIntoParameters)
@@ -69,16 +68,16 @@ TEST (Comments, WriteListsIntoParameters)
         ProgramRunner runner;
         ASSERT_EQ (runner.Preview (c.program), -1) << c.program << runner.errors.GetText (true);
         std::vector<double> values;
-        for (int i = 0; i <= (int)c.values.size (); ++i)
+        for (int i = 0; i <= (int)c.values.size(); ++i)
             values.push_back (runner.state.namedValues.GetValue (std::to_string (c.first + i), true, true, -1));
-        EXPECT_TRUE (std::isnan (values.back ())) << c.program;
-        values.pop_back ();
+        EXPECT_TRUE (std::isnan (values.back())) << c.program;
+        values.pop_back();
         EXPECT_EQ (values, c.values) << c.program;
     }
 
     ProgramRunner runner;
     EXPECT_EQ (runner.Run ("(array,1100,5,x,7)"), 1);
-    EXPECT_EQ (runner.Error (), "Invalid argument for '(array)'");
+    EXPECT_EQ (runner.Error(), "Invalid argument for '(array)'");
 }
 
 TEST (Comments, AProgramThatIsOnlyReadAnswersItsDialogItself)

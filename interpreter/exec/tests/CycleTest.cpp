@@ -9,7 +9,7 @@ static std::vector<double> Ends (const ProgramRunner& runner, const std::vector<
 {
     std::vector<double> ends;
     for (const MotionCmd::Data& record : runner.machine.records)
-        if (record.IsMove ())
+        if (record.IsMove())
             for (int axis : axes)
                 ends.push_back (std::round (record.move.endPosition[axis] * 1e4) / 1e4);
     return ends;
@@ -41,7 +41,7 @@ TEST (Cycles, DrillTheHolesOfTheirLines)
         ProgramRunner runner;
         ASSERT_EQ (runner.Run (std::string ("F100 G98 ") + c.program), -1) << c.program << runner.errors.GetText (true);
         EXPECT_EQ (Ends (runner, {0, 2}), c.ends) << c.program;
-        EXPECT_EQ (runner.interpreter.GetSubs ().GetCount (), 0) << c.program;
+        EXPECT_EQ (runner.interpreter.GetSubs().GetCount(), 0) << c.program;
     }
 }
 
@@ -92,7 +92,7 @@ TEST (Cycles, AFeedOfTheirOwnEndsWithThem)
     ProgramRunner runner;
     ASSERT_EQ (runner.Run ("F100\nG82 X1 Z-1 R1 F50 P0.5\nG1 X5"), -1) << runner.errors.GetText (true);
     const auto feeds = runner.machine.OfType (MotionCmd::MoveLine);
-    ASSERT_EQ (feeds.size (), 2u);
+    ASSERT_EQ (feeds.size(), 2u);
     EXPECT_EQ (feeds[0].move.feedRate, 50.0);
     EXPECT_EQ (feeds[1].move.feedRate, 100.0);
     EXPECT_EQ (runner.machine.OfType (MotionCmd::Delay).at (0).delay.seconds, 0.5);
@@ -106,7 +106,7 @@ TEST (Cycles, PauseBehindTheirLastMove)
     int moves = 0;
     std::vector<int> movesBeforePause;
     for (const auto& record : runner.machine.records)
-        if (record.IsMove ())
+        if (record.IsMove())
             ++moves;
         else if (record.type == MotionCmd::Pause)
             movesBeforePause.push_back (moves);
@@ -132,15 +132,15 @@ TEST (Cycles, CutRoundPockets)
         const double centre = runner.state.machinePosition.X;
         std::map<double, double> circled; // how far round the wall at each depth
         for (const auto& record : runner.machine.records)
-            if (record.IsArc ())
+            if (record.IsArc())
             {
                 EXPECT_EQ (record.move.arcSweep < 0.0, c.program[2] == '2');
                 EXPECT_LE (std::abs (record.move.endPosition[0] - centre), c.radius + 1e-6) << c.program;
                 if (std::abs (record.move.arcRadius - c.radius) < 1e-5)
                     circled[record.move.endPosition[2]] += std::abs (record.move.arcSweep);
             }
-        ASSERT_FALSE (circled.empty ()) << c.program;
-        EXPECT_EQ (circled.begin ()->first, c.depth);
+        ASSERT_FALSE (circled.empty()) << c.program;
+        EXPECT_EQ (circled.begin()->first, c.depth);
         for (const auto& [z, angle] : circled)
             EXPECT_GE (angle, 2.0 * pi - 1e-6) << c.program << " at " << z;
         EXPECT_EQ (runner.state.machinePosition.Z, 5.0);
@@ -168,7 +168,7 @@ TEST (Cycles, CutThreadsDeeperAndDeeper)
         EXPECT_EQ (record.move.endPosition[2], -10.0);
         depths.push_back (record.move.endPosition[0]);
     }
-    ASSERT_EQ (depths.size (), 26u);
+    ASSERT_EQ (depths.size(), 26u);
     for (int pass = 1; pass <= 24; ++pass)
         EXPECT_NEAR (depths[(size_t)pass - 1], 1.0 + 0.2 * std::sqrt (pass), 1e-5);
     EXPECT_EQ (depths[24], 2.0);
@@ -177,7 +177,7 @@ TEST (Cycles, CutThreadsDeeperAndDeeper)
     // Tapers at both ends, in diameters.
     ASSERT_EQ (runner.Run ("G7 G0 X20 Z0\nG76 Z-10 P1 I-2 J2 K2 L3 E2"), -1) << runner.errors.GetText (true);
     const auto moves = runner.machine.OfType (MotionCmd::MoveLine);
-    ASSERT_EQ (moves.size (), 4u);
+    ASSERT_EQ (moves.size(), 4u);
     const double ends[4][2] = {{9, 0}, {8, -2}, {8, -8}, {9, -10}};
     for (size_t i = 0; i < 4; ++i)
     {
@@ -199,6 +199,7 @@ TEST (Cycles, RefuseWhatTheyCannotDo)
         {"G83 Z-5 R1", "Cycle is invalid without Q word"},
         {"G86 Z-5 R1", "Cycle G86 with spindle off is invalid"},
         {"G93 G81 Z-5 R1", "Cycle is invalid with feed mode G93"},
+        {"G41.1 D1\nG81 Z-5 R1", "Cycle is invalid with_tool compensation"},
         {"G18 G12 Z-5 R1 W20", "Cycle is invalid in ZX plane"},
         {"G12 Z-5 R1 W6 D6", "Cycle with invalid value W"},
         {"G12 Z5 W20 D6", "Cycle is invalid when R is less than Z"},
@@ -217,6 +218,6 @@ TEST (Cycles, RefuseWhatTheyCannotDo)
     {
         ProgramRunner runner;
         EXPECT_EQ (runner.Run (std::string ("F100\n") + c.program), 1) << c.program;
-        EXPECT_EQ (runner.Error (), c.message) << c.program;
+        EXPECT_EQ (runner.Error(), c.message) << c.program;
     }
 }

@@ -1,0 +1,129 @@
+#include "interpreter/exec/OffsetPiece.h"
+
+#include <algorithm>
+
+namespace Interpreter
+{
+
+static constexpr double pi = 3.14159265358979323846;
+static constexpr double tolerance = 1e-7;
+
+static double Cross (PlanePoint a, PlanePoint b)
+{
+    return a.x * b.y - a.y * b.x;
+}
+
+static double Dot (PlanePoint a, PlanePoint b)
+{
+    return a.x * b.x + a.y * b.y;
+}
+
+OffsetPiece::OffsetPiece (PlanePoint centre, double arcRadius, double fromAngle, double signedSweep)
+    : start (centre + PlanePoint::AtAngle (fromAngle, arcRadius)),
+      end (centre + PlanePoint::AtAngle (fromAngle + signedSweep, arcRadius)), isArc (true), center (centre), radius (arcRadius),
+      startAngle (fromAngle), sweep (signedSweep)
+{
+}
+
+double OffsetPiece::GetLength() const
+{
+    return isArc ? std::abs (sweep) * radius : (end - start).Length();
+}
+
+PlanePoint OffsetPiece::GetDirection (PlanePoint place) const
+{
+    const PlanePoint along =
+        isArc ? PlanePoint{center.y - place.y, place.x - center.x} * (sweep < 0.0 ? -1.0 : 1.0) : end - start;
+    const double length = along.Length();
+    return length > 0.0 ? along * (1.0 / length) : along;
+}
+
+/** The places where the whole lines and circles of two pieces meet, at most two. */
+int OffsetPiece::FindMeetings (const OffsetPiece& other, PlanePoint* places) const
+{
+    if (isArc && !other.isArc)
+        return other.FindMeetings (*this, places);
+
+    const PlanePoint along = GetDirection (start);
+    if (!other.isArc)
+    {
+        const PlanePoint otherAlong = other.GetDirection (other.start);
+        const double cross = Cross (along, otherAlong);
+        if (std::abs (cross) < 1e-9)
+            return 0;
+        places[0] = start + along * (Cross (other.start - start, otherAlong) / cross);
+        return 1;
+    }
+    if (!isArc)
+    {
+        const PlanePoint from = start - other.center;
+        const double half = Dot (from, along), square = half * half - Dot (from, from) + other.radius * other.radius;
+        if (!(square >= -tolerance))
+            return 0;
+        const double root = std::sqrt (std::max (0.0, square));
+        places[0] = start + along * (-half - root);
+        places[1] = start + along * (-half + root);
+        return 2;
+    }
+
+    const PlanePoint between = other.center - center;
+    const double distance = between.Length();
+    if (distance < tolerance || distance > radius + other.radius + tolerance ||
+        distance < std::abs (radius - other.radius) - tolerance)
+        return 0;
+    const double reach = (distance * distance + radius * radius - other.radius * other.radius) / (2.0 * distance);
+    const double height = std::sqrt (std::max (0.0, radius * radius - reach * reach));
+    const PlanePoint foot = center + between * (reach / distance), up = PlanePoint{-between.y, between.x} * (height / distance);
+    places[0] = foot + up;
+    places[1] = foot - up;
+    return 2;
+}
+
+/** A circle that turns more than once comes by several times. */
+double OffsetPiece::WayTo (PlanePoint place, bool lastPass) const
+{
+    if (!isArc)
+        return Dot (place - start, GetDirection (start));
+    const double fullTurn = 2.0 * pi, touch = tolerance / std::max (radius, tolerance);
+    double angle = ((place - center).Angle() - startAngle) * (sweep < 0.0 ? -1.0 : 1.0);
+    angle -= fullTurn * std::floor ((angle + touch) / fullTurn);
+    if (lastPass && std::abs (sweep) > angle)
+        angle += fullTurn * std::floor ((std::abs (sweep) - angle + touch) / fullTurn);
+    return angle * radius;
+}
+
+bool OffsetPiece::FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const
+{
+    PlanePoint places[2];
+    for (int i = FindMeetings (later, places) - 1; i >= 0; --i)
+    {
+        way = WayTo (places[i], true);
+        laterWay = later.WayTo (places[i], false);
+        const bool onBoth = way >= -tolerance && way <= GetLength() + tolerance && laterWay >= -tolerance &&
+                            laterWay <= later.GetLength() + tolerance;
+        if (onBoth && side * Cross (GetDirection (places[i]), later.GetDirection (places[i])) > -1e-9)
+            return true;
+    }
+    return false;
+}
+
+void OffsetPiece::CutBehind (double way)
+{
+    if (isArc)
+        *this = {center, radius, startAngle, radius > 0.0 ? std::copysign (std::max (0.0, way) / radius, sweep) : 0.0};
+    else
+        end = start + GetDirection (start) * way;
+}
+
+void OffsetPiece::CutBefore (double way)
+{
+    if (isArc)
+    {
+        const double angle = radius > 0.0 ? std::copysign (std::max (0.0, way) / radius, sweep) : 0.0;
+        *this = {center, radius, startAngle + angle, sweep - angle};
+    }
+    else
+        start = start + GetDirection (start) * way;
+}
+
+} // namespace Interpreter
