@@ -93,7 +93,8 @@ static double AngleWithinTurn (const VECTOR& fromCentre, const VECTOR& toCentre,
 }
 
 int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end,
-                                 const VECTOR& centre, const POSITION& workEnd, const POSITION& machineEnd)
+                                 const VECTOR& centre, const POSITION& workEnd, const POSITION& machineEnd,
+                                 double inverseTimeFactor)
 {
     const VECTOR startInPlane = GetWorkTriple (!machineCoords, start).InPlane (plane);
     const VECTOR endInPlane = GetWorkTriple (!machineCoords, end).InPlane (plane);
@@ -118,7 +119,8 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     if (std::abs (sweep) * std::sqrt (10.0 * startRadius) > maxPieces)
         return Fail ("Cmd_MotionArc", "Invalid number %s", std::abs (turns) > 1 ? "P" : "R");
     if (!KeepsArcs (machineCoords, plane))
-        return QueueArcPieces (plane, start, end, centre, sweep, 0.5 * (startRadius + endRadius), workEnd, machineEnd);
+        return QueueArcPieces (plane, start, end, centre, sweep, 0.5 * (startRadius + endRadius), workEnd, machineEnd,
+                               inverseTimeFactor);
 
     // On the machine the arc has its own radius and angles: scaling and rotation have moved its points.
     VECTOR machineCentre =
@@ -132,7 +134,7 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     FollowSurfaceSpeed (workEnd);
 
     CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MoveArc, mainLine);
-    if (SetMove (*record, modalState->machinePosition, machineEnd, 1.0, false) != 0)
+    if (SetMove (*record, modalState->machinePosition, machineEnd, inverseTimeFactor, false) != 0)
         return Trace ("Cmd_MotionArc");
 
     MotionCmd::MoveData& move = record->move;
@@ -153,7 +155,7 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
 
 /** The arc as straight moves, each with its own way to the machine. */
 int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep,
-                                  double radius, const POSITION& workEnd, const POSITION& machineEnd)
+                                  double radius, const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor)
 {
     const SettingsStruct& settings = services.GetSettings();
     const double tolerance = commandConsumer != nullptr ? settings.curveTolerance : settings.ui3DResolution;
@@ -164,7 +166,7 @@ int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITI
         pieces.Init (modalState->RedirectPosition (start), modalState->RedirectPosition (end), centre,
                      VECTOR (0.0, 0.0, rise).InPlane (-plane), VECTOR (0.0, 0.0, 1.0).InPlane (-plane), sweep, radius, tolerance);
     if (count < 1)
-        return Cmd_MotionStraight (false, false, workEnd, machineEnd);
+        return Cmd_MotionStraight (false, false, workEnd, machineEnd, inverseTimeFactor);
 
     POSITION point;
     for (bool last = false; !last;)
@@ -172,7 +174,7 @@ int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITI
         last = pieces.Next (point);
         const POSITION work = last ? workEnd : modalState->RedirectPosition (point);
         const POSITION machine = last ? machineEnd : modalState->WorkToMachine (work, false, false, false, 0.0);
-        if (Cmd_MotionStraight (false, false, work, machine, count) != 0)
+        if (Cmd_MotionStraight (false, false, work, machine, inverseTimeFactor * count) != 0)
             return 1;
     }
     return 0;

@@ -243,9 +243,12 @@ int LineParseCls::ExecReturn (const OWordLine& line)
     blocks.Pop();
     if (ends)
     {
-        inShapesCall = false;
-        words.gCodes[GroupNonModal] = 90;
-        mainLine = currentMainLine;
+        if (!IsInsideRecording())
+        {
+            inShapesCall = false;
+            words.gCodes[GroupNonModal] = 90;
+            mainLine = currentMainLine;
+        }
         endPending = endIsEndSub = true;
         endKey = line.key;
     }

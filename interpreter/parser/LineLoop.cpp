@@ -374,11 +374,21 @@ void LineParseCls::MakeStopLine()
 // The called program ends when this line has been executed.
 void LineParseCls::MakeEndLine()
 {
-    MakeStopLine();
+    if (!IsInsideRecording())
+    {
+        MakeStopLine();
+        inShapesCall = false;
+    }
     endKey.clear();
     endPending = true;
     endIsEndSub = false;
-    inShapesCall = false;
+}
+
+// The program that records shapes has called another one: the recording goes on behind it.
+bool LineParseCls::IsInsideRecording() const
+{
+    const auto* record = frames.GetCurrent()->subroutine;
+    return inShapesCall && (record == nullptr || record->callKind != SubsCls::CalledForShapes);
 }
 
 int LineParseCls::EndOfText()

@@ -268,7 +268,7 @@ public:
     int Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
                             double inverseTimeFactor = 1.0);
     int Cmd_MotionArc (bool machineCoords, int plane, int turns, const POSITION& start, const POSITION& end, const VECTOR& centre,
-                       const POSITION& workEnd, const POSITION& machineEnd);
+                       const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor = 1.0);
     int Cmd_MotionProbe (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, int probeMode);
     int Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, const POSITION& machineEnd, bool tapping, int value,
                         double pitch);
@@ -478,7 +478,19 @@ private:
     int QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end, double inverseTimeFactor);
     bool KeepsArcs (bool machineCoords, int plane) const;
     int QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep, double radius,
-                        const POSITION& workEnd, const POSITION& machineEnd);
+                        const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor);
+
+    // Splines and shapes
+    int ReadSplineOffset (const char* letters, VECTOR& offset);
+    int AddSplinePoint (bool machineCoords, const VECTOR& start, const VECTOR& end, const VECTOR& given);
+    int EndSplineBlock();
+    int RunShapes (bool machineCoords, const POSITION& offset);
+    int AddTextShapes();
+    void BeginShape();
+    void RecordComments();
+    int RecordMove();
+    void AddShapeVertex (const POSITION& position, const VECTOR& centre, int direction, int plane);
+    int CheckRecordedLine();
 
     // Canned cycles
     int CheckCycleModes (const char* method);
@@ -580,6 +592,7 @@ private:
     int FinishLine (bool wasSkipping);
     void MakeStopLine();
     void MakeEndLine();
+    bool IsInsideRecording() const;
     int EndOfText();
     int EndOfProgram();
     void ForgetOpenBlocks();
