@@ -1,0 +1,169 @@
+#include "core/ThreadHandler.h"
+#include "expr/Evaluator.h"
+#include "expr/ExprServices.h"
+#include "interpreter/parser/Program.h"
+#include "interpreter/parser/tests/ScriptRunner.h"
+
+#include <condition_variable>
+#include <gtest/gtest.h>
+
+using Interpreter::ProgramCls;
+
+namespace
+{
+
+class WaitForSignal : public Kestrovan::SignalCallback
+{
+public:
+    void Signal (int value) override
+    {
+        std::lock_guard guard (mutex);
+        values.push_back (value);
+        changed.notify_all();
+    }
+
+    int Next()
+    {
+        std::unique_lock guard (mutex);
+        if (!changed.wait_for (guard, std::chrono::seconds (20), [this] { return taken < values.size(); }))
+            return -1;
+        return values[taken++];
+    }
+
+private:
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::vector<int> values;
+    size_t taken = 0;
+};
+
+class CountingPath : public RecordingPath
+{
+public:
+    void Reset() override { calls += "R"; }
+    void Begin (int, const POSITION&) override { calls += "B"; }
+    void End (int status) override { calls += "E" + std::to_string (status); }
+
+    std::string calls;
+};
+
+struct Fixture
+{
+    int LoadText (const std::string& text)
+    {
+        EXPECT_TRUE (program.LoadFromText (nullptr, &signal, &path, false, text.c_str(), text.size(), L"text", false));
+        return signal.Next();
+    }
+
+    int LoadFile (const std::string& file)
+    {
+        EXPECT_TRUE (program.LoadFromFile (nullptr, &signal, &path, false, std::wstring (file.begin(), file.end())));
+        return signal.Next();
+    }
+
+    ScriptServices services;
+    WaitForSignal signal;
+    CountingPath path;
+    ProgramCls program { services };
+};
+
+} // namespace
+
+TEST (ProgramLoad, VerifiesDrawsAndMeasures)
+{
+    TempFolder folder;
+    Fixture f;
+    const std::string text = "O5 sub\nG0 X#1\nO5 endsub\nG1 F600 X10\nO5 call [30]\nG0 X0\n";
+    EXPECT_EQ (f.LoadFile (folder.write ("a.gcode", text)), 1);
+    EXPECT_EQ (f.path.calls, "RBE-1");
+    EXPECT_EQ (f.program.lineCount, 6);
+    EXPECT_EQ (f.program.status, -1);
+    EXPECT_NEAR (f.program.summary.totalLength, 50, 1e-9); // the way to the first point apart
+    EXPECT_EQ (f.program.summary.maxAll.X, 30);
+    EXPECT_EQ (f.program.summary.maxFeed.X, 10);
+    EXPECT_EQ (f.program.summary.maxSpeed, 600);
+    EXPECT_EQ (f.program.interpreter.GetSubs().GetCount(), 1);
+
+    f.path.calls.clear();
+    EXPECT_TRUE (f.program.Load (nullptr, &f.signal, &f.path, false, false));
+    EXPECT_EQ (f.signal.Next(), 0x8001);
+    EXPECT_EQ (f.path.calls, "RBE-1");
+}
+
+TEST (ProgramLoad, TellsWhyItFailed)
+{
+    TempFolder folder;
+    Fixture f;
+    const std::tuple<std::string, std::string, const char*> cases[] = {
+        { folder.write ("empty", ""), "RE1", "Program is empty" },
+        { folder.file ("missing"), "RE1", "Unable to open file" },
+        { folder.write ("long", "G0\n" + std::string (600, 'X')), "RE1", "Line 2 is longer than 512 characters" },
+        { folder.write ("bad", "G0 X1\nG0 G1\n"), "RBE1", "Commands 'G0' and 'G1' can not be used in same line" },
+        { folder.write ("twice", "O1 sub\nO1 endsub\nO1 sub\n"), "RBE1", "O-word with same name exists ('o1')" },
+    };
+    for (const auto& [file, calls, message] : cases)
+    {
+        f.path.calls.clear();
+        EXPECT_EQ (f.LoadFile (file), 0) << message;
+        EXPECT_EQ (f.program.errors.GetMessage(), message);
+        EXPECT_EQ (f.path.calls, calls) << message;
+        EXPECT_EQ (f.program.status, 1);
+    }
+}
+
+TEST (ProgramLoad, LimitsScaleTheTotals)
+{
+    Fixture f;
+    std::string text = "G91 G1 F100\n";
+    for (int i = 0; i < 99; i++)
+        text += "X1\n";
+    f.program.loadOptions.lineLimit = 49;
+    EXPECT_EQ (f.LoadText (text), 1);
+    EXPECT_EQ (f.program.summary.lineLimitCount, 50);
+    EXPECT_NEAR (f.program.summary.totalLength, 2 * f.program.summary.runLength, 1e-9);
+    f.program.loadOptions.lineLimit = 0;
+    f.program.loadOptions.loopLimit = 5;
+    EXPECT_EQ (f.LoadText ("G91 G1 F100\no1 while [1]\nX1\no1 endwhile"), 1);
+    EXPECT_EQ (f.program.summary.loopLimitCount, 1);
+    EXPECT_EQ (f.program.summary.totalTime, 0);
+}
+
+TEST (ProgramLoad, EndsWithTheApplication)
+{
+    Fixture f;
+    const std::string endless = "o1 while [1]\n#1 = [#1 + 1]\no1 endwhile\n";
+    ASSERT_TRUE (f.program.LoadFromText (nullptr, &f.signal, &f.path, false, endless.c_str(), endless.size(), L"", false));
+    EXPECT_FALSE (f.program.Load (nullptr, &f.signal, &f.path, false, false)); // one at a time
+    EXPECT_TRUE (f.program.IsLoading());
+    f.program.ClearAll();
+    EXPECT_EQ (f.signal.Next(), 0);
+    EXPECT_FALSE (f.program.IsLoading());
+    EXPECT_EQ (f.LoadText ("G0 X1"), 1);
+}
+
+// Opening a program is not running it.
+TEST (ProgramLoad, ExpressionsReachNothingOutside)
+{
+    class Outside : public Kestrovan::ExpressionUtils::ExprServices
+    {
+    public:
+        bool SetOutput (int, bool) override { return ++calls > 0; }
+        bool Start() override { return ++calls > 0; }
+        double RunPython (const std::string&, bool) override { return ++calls; }
+        void Print (const std::string&, bool) override { ++calls; }
+        int calls = 0;
+    } outside;
+    Kestrovan::ExpressionUtils::Evaluator evaluator (&outside);
+    const std::string text = "#1 = expr[out(0, 1); start(); py('x'); print('a'); 3 * 4]\nG0 X#1";
+
+    Fixture f;
+    f.services.evaluator = &evaluator;
+    EXPECT_EQ (f.LoadText (text), 1) << f.program.errors.GetMessage();
+    EXPECT_EQ (f.program.summary.maxAll.X, 12);
+    EXPECT_EQ (outside.calls, 0);
+
+    ScriptRunner runner;
+    runner.services.evaluator = &evaluator;
+    EXPECT_EQ (runner.Run (text), "X12 Y0;");
+    EXPECT_EQ (outside.calls, 4);
+}
