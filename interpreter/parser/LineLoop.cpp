@@ -137,7 +137,8 @@ bool LineParseCls::ControlRun (int& status)
         programState = 0;
         frame.currentLine = 0;
         pass++;
-        highestMainLine = runStartLine = runEndLine = 0;
+        highestMainLine = 0;
+        runStartLine = runEndLine = 0;
     }
     const bool inMain = frames.GetCount() == 1;
     if (live && runEndLine > 0 && inMain && frame.currentLine > runEndLine)
@@ -182,7 +183,8 @@ int LineParseCls::FetchLine (bool& found)
     found = true;
     previousMainLine = currentMainLine;
     currentMainLine = mainLine = frames.GetFirst()->currentLine;
-    highestMainLine = std::max (highestMainLine, mainLine);
+    if (mainLine > highestMainLine)
+        highestMainLine.store (mainLine, std::memory_order_relaxed);
     linesRead++;
     return 0;
 }

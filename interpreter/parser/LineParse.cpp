@@ -149,9 +149,11 @@ void LineParseCls::Reset (bool full)
 
     ResetStatistics (false);
     startTimeMs = 0.0;
-    passCount = pass = 1;
+    passCount = 1;
+    pass = 1;
+    highestMainLine = 0;
     limitReached = false;
-    highestMainLine = linesRead = restartCount = gotoCount = loopLimitHits = toolCompErrors = 0;
+    linesRead = restartCount = gotoCount = loopLimitHits = toolCompErrors = 0;
 }
 
 std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const

@@ -17,6 +17,7 @@
 #include "interpreter/parser/Subs.h"
 #include "interpreter/state/ModalState.h"
 
+#include <atomic>
 #include <limits>
 #include <map>
 #include <memory>
@@ -375,9 +376,9 @@ public:
     int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
     double startTimeMs = 0.0;
     bool nextPassPending = false, endSequencePending = false, endEventPending = true;
-    int passCount = 1, pass = 1;
+    std::atomic<int> passCount { 1 }, pass { 1 }, highestMainLine { 0 }; // windows show them while the program runs
     int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
-    int currentMainLine = 0, previousMainLine = 0, highestMainLine = 0;
+    int currentMainLine = -1, previousMainLine = -1;
     bool limitReached = false; // the line or time limit ended the run
     int linesRead = 0, restartCount = 0, gotoCount = 0, loopLimitHits = 0;
     std::string scriptLine; // a first line that begins with #!

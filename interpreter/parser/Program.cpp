@@ -51,12 +51,28 @@ void ProgramCls::ResetResults()
 {
     errors.Clear();
     status = 0;
+    loaded = false;
+    progressKnown = true;
+    std::lock_guard guard (resultsLock);
     name.clear();
     size = 0;
     lineCount = 0;
-    loaded = false;
     summary = ProgramSummary();
-    progressKnown = true;
+}
+
+std::wstring ProgramCls::GetName() const
+{
+    std::lock_guard guard (resultsLock);
+    return name;
+}
+
+bool ProgramCls::GetResults (ProgramSummary& results, double& textSize, int& linesInText) const
+{
+    std::lock_guard guard (resultsLock);
+    results = summary;
+    textSize = (double)size;
+    linesInText = lineCount;
+    return loaded;
 }
 
 bool ProgramCls::Clear()
@@ -89,6 +105,7 @@ void ProgramCls::ClearAll()
         each->namedValues.Clear();
         each->shapes.Clear();
     }
+    std::lock_guard guard (pointsLock);
     points.Clear();
 }
 
@@ -130,6 +147,7 @@ void ProgramCls::StartWorker (std::function<int()> work, Handler* handler, Callb
 
 void ProgramCls::TakeLines()
 {
+    std::lock_guard guard (resultsLock);
     name = lines.GetName();
     size = lines.GetSize();
     lineCount = lines.GetLineCount();
@@ -282,7 +300,7 @@ void ProgramCls::CopyState (ModalStateCls& copy, bool fromMachine)
 
 void ProgramCls::TakeSummary (const LineParseCls& run)
 {
-    auto& s = summary;
+    ProgramSummary s;
     const double weight = loadOptions.runTimeCorrection;
     s.runLength = run.statPathLength;
     s.runTime = weight * run.statTimeBlend + (1.0 - weight) * run.statTimeStops;
@@ -308,6 +326,8 @@ void ProgramCls::TakeSummary (const LineParseCls& run)
     const double scale = s.loopLimitCount > 0 ? 0.0 : s.lineLimitCount > 0 ? (double)lineCount / s.lineLimitCount : 1.0;
     s.totalLength = s.runLength * scale;
     s.totalTime = s.runTime * scale;
+    std::lock_guard guard (resultsLock);
+    summary = s;
 }
 
 double ProgramCls::GetProgress (int line, double* timeToEnd, int* loop, int* loopCount)

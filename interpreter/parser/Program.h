@@ -89,7 +89,9 @@ public:
     bool IsLoaded() const { return loaded; }
     bool IsLoading() const { return loading; }
     int GetStatus() const { return status; }
-    std::wstring GetName() const { return name; }
+    std::wstring GetName() const;
+    /** What the last pass found out, for any thread; false while there is no loaded program. */
+    bool GetResults (ProgramSummary& results, double& textSize, int& linesInText) const;
 
     ErrorListCls errors;
     ModalStateCls state;       // the current modal state; the program's own interpreter works on it
@@ -98,11 +100,11 @@ public:
     SubsPathCls subsPaths;
     InterpreterCls interpreter; // runs the program on the machine
     LineListCls lines;
-    int status = 0; // of the last pass: -1 completed, 1 error, 2 aborted, 0 before any
+    std::atomic<int> status { 0 }; // of the last pass: -1 completed, 1 error, 2 aborted, 0 before any
     std::wstring name;
     long size = 0;
     int lineCount = 0;
-    bool loaded = false;
+    std::atomic<bool> loaded { false };
     ProgramSummary summary;
     bool progressKnown = true;
     Kestrovan::Poly points; // measured by programs
@@ -120,6 +122,7 @@ private:
     void TakeSummary (const LineParseCls& run);
 
     InterpServices& services;
+    mutable std::mutex resultsLock; // guards name, size, lineCount and summary against threads that don't wait for the signal
     std::atomic<bool> loading { false }; // until the worker has signalled
     std::atomic<bool> working { false }; // until its passes are done
     std::atomic<bool> stopping { false };
