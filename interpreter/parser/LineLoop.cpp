@@ -101,6 +101,7 @@ int LineParseCls::ResumeShapesLine()
     if (list == nullptr)
         return Fail ("ParseLine", "Unexpected");
     lineIndex = frames.GetCurrent()->currentLine - 1;
+    lineDepth = frames.GetCount() - 1;
     textLength = std::max (0, list->GetLine (lineIndex, text, sizeof (text)));
     return 0;
 }
@@ -171,6 +172,7 @@ int LineParseCls::FetchLine (bool& found)
     if (list == nullptr)
         return Fail ("ParseLine", "Unexpected");
     lineIndex = frames.GetCurrent()->currentLine;
+    lineDepth = frames.GetCount() - 1;
     textLength = list->GetLine (lineIndex, text, sizeof (text));
     if (textLength < 0)
     {

@@ -243,9 +243,11 @@ LineListCls* LineParseCls::GetLineList() const
     return frame != nullptr && frame->lines != nullptr ? frame->lines : program;
 }
 
+// The line may have called another program meanwhile.
 std::string LineParseCls::GetFileName() const
 {
-    auto* list = GetLineList();
+    auto* frame = frames.GetItem (std::min (lineDepth, frames.GetCount() - 1));
+    auto* list = frame != nullptr && frame->lines != nullptr ? frame->lines : program;
     return list != nullptr ? wideToUtf8 (list->GetName()) : std::string();
 }
 

@@ -354,6 +354,7 @@ public:
     char text[maxLineLength + 1] = {};
     int textLength = 0;
     int lineIndex = -1; // in the innermost frame's text; given with every error
+    int lineDepth = 0;  // of the frame that the line belongs to, the main program's is 0
     int position = 0;
     int itemCount = 0; // words, comments and other items read in this line
 

@@ -258,6 +258,7 @@ int LineParseCls::ResumeKeptLine (ContextCls::Data& frame)
     bracketComments = kept->bracketComments;
     stopKind = std::max (stopKind, kept->stopKind);
     lineIndex = kept->lineIndex;
+    lineDepth = frames.GetCount() - 1;
     mainLine = kept->mainLine;
     itemCount = kept->itemCount;
     modalState->feedInverseTime = kept->feedInverseTime;

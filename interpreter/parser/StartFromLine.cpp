@@ -10,6 +10,15 @@ namespace
 
 constexpr double noChange = ModalStateCls::notSet;
 
+// What G10 has written.
+void TakeOverTables (const ModalStateCls& from, ModalStateCls& to)
+{
+    to.coordSysTable.CopyFrom (from.coordSysTable);
+    to.coordSysTableChanged = to.coordSysTable.HasFileName();
+    to.toolTable.CopyFrom (from.toolTable);
+    to.toolTableChanged = to.toolTable.HasFileName();
+}
+
 // What the skipped lines have set and RestoreModalStateSet doesn't know.
 void TakeOverOffsets (const ModalStateCls& from, ModalStateCls& to)
 {
@@ -147,6 +156,7 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
 
     if (settings.eventStartFromState != 0 && skipped.valid)
     {
+        TakeOverTables (skipped, real);
         if (RestoreModalStateSet (skipped) != 0)
             return 1;
         TakeOverOffsets (skipped, real);

@@ -115,6 +115,28 @@ TEST (ProgramFlow, CallsFiles)
     EXPECT_EQ (runner.Run ("o<part> exec"), "X7 Y0;");
 }
 
+TEST (ProgramFlow, ErrorsNameTheFileOfTheirLine)
+{
+    ScriptRunner runner;
+    runner.folder.write ("part.gcode", "G0 X1\nG0 G1\n");
+    runner.Run ("G0 X0\no<part> exec\n");
+    EXPECT_EQ (runner.errors.GetText (true),
+               "Commands 'G0' and 'G1' can not be used in same line\n\nLine 2:\nG0 G1\n\nFile: " + runner.folder.path() + "//part.gcode");
+    runner.Run ("o<part> exec X5");
+    EXPECT_EQ (runner.errors.GetText (true), "Unknown character 'X'\n\nLine 1:\no<part> exec X5");
+    EXPECT_EQ (runner.errors.GetTrace(), (std::vector<std::string> { "ReadArguments", "ReadO", "ParseLine" }));
+}
+
+TEST (ProgramFlow, EWordsMoveTheAxisOfTheTool)
+{
+    ScriptRunner runner;
+    runner.Run ("G1 F100 X1 E5\nT3\nG1 E6\nG92 E2");
+    EXPECT_EQ (runner.state.machinePosition.A, 5);
+    EXPECT_EQ (runner.state.machinePosition.C, 6);
+    EXPECT_EQ (runner.state.workPosition.C, 2);
+    EXPECT_EQ (runner.Run ("G1 A1 E5"), "error: Commands 'E' and 'A' can not be used in same line");
+}
+
 TEST (ProgramFlow, DeepCallsEnd)
 {
     ScriptRunner runner;

@@ -3,6 +3,7 @@
 #include "expr/ExprServices.h"
 #include "interpreter/parser/Program.h"
 #include "interpreter/parser/tests/ScriptRunner.h"
+#include "testsupport/StubMachine.h"
 
 #include <condition_variable>
 #include <gtest/gtest.h>
@@ -139,6 +140,27 @@ TEST (ProgramLoad, EndsWithTheApplication)
     EXPECT_EQ (f.signal.Next(), 0);
     EXPECT_FALSE (f.program.IsLoading());
     EXPECT_EQ (f.LoadText ("G0 X1"), 1);
+}
+
+TEST (ProgramLoad, ProgressEndsWithTheLastCommand)
+{
+    class Machine : public StubMachine
+    {
+    public:
+        bool IsBufferEmpty() override { return empty; }
+        bool empty = false;
+    } machine;
+    Fixture f;
+    f.program.state.SetMachineStateProvider (&machine);
+    f.LoadText ("G1 F60 X1\nX2\nX3\nX4");
+    f.program.interpreter.GetParser().highestMainLine = 3;
+    double timeToEnd = 0;
+    int loop = 0, loops = 0;
+    EXPECT_EQ (f.program.GetProgress (-1, &timeToEnd, &loop, &loops), 0.99);
+    machine.empty = true;
+    EXPECT_EQ (f.program.GetProgress (-1, &timeToEnd, &loop, &loops), 1.0);
+    EXPECT_EQ (f.program.GetProgress (2, &timeToEnd, &loop, &loops), 0.5);
+    EXPECT_NEAR (timeToEnd, f.program.summary.totalTime / 2, 1e-9);
 }
 
 // Opening a program is not running it.

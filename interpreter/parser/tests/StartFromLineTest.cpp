@@ -23,7 +23,7 @@ TEST (StartFromLine, KeepsModesOffsetsAndParameters)
     const char* skipped[] = {
         "#1001 = -2\n#<_depth> = 3\n",         "G20\n",                   "G91\n",         "G16\n",          "G7\n",
         "G92 X10 Y5\n",                        "G52 X3\n",                "G51 X2 Y2 P2\n", "G68 X1 Y1 R90\n", "G10 L2 P1 X7\nG54\n",
-        "G10 L1 P2 Z4\nG43 H2\n", "G55\n",
+        "G10 L1 P2 Z4\nG43 H2\n", "G55\n", "G10 L2 P3 Y8\nG56\n",
     };
     for (const char* lines : skipped)
     {
@@ -40,6 +40,17 @@ TEST (StartFromLine, KeepsModesOffsetsAndParameters)
         EXPECT_EQ (part.errors.GetText (true), "") << lines;
         EXPECT_EQ (part.state.distanceMode, whole.state.distanceMode);
     }
+}
+
+TEST (StartFromLine, TellsTheStartProgramWhereItStands)
+{
+    ScriptRunner runner;
+    runner.options.runEvents = true;
+    runner.folder.write ("OnStart.gcode", "#1001 = #<line>\n#1002 = #<spindlestate>\n#1003 = #<posstate_x>\n#1004 = exists[#<miststate>]\n");
+    runner.Run ("M4\nG20 G0 X2\nX3\nX4", 0, 3);
+    const double expected[] = { 4, -1, 3, 0 };
+    for (int i = 0; i < 4; i++)
+        EXPECT_NEAR (runner.state.namedValues.GetValue (std::to_string (1001 + i), true, true, -1), expected[i], 1e-9) << i;
 }
 
 TEST (StartFromLine, RefusesWhatItCannotBringBack)
