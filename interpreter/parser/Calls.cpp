@@ -45,7 +45,8 @@ SubsCls::Data* LineParseCls::FindProgram (const std::string& key, const std::str
     switch (oWordKind)
     {
         case OWordKind::Exec:
-            found (subs.FindOrLoadFile (key, {}, program != nullptr ? FolderOf (program->GetName()) : std::wstring())) || numbered();
+            found (subs.FindOrLoadFile (key, {}, program != nullptr ? FolderOf (program->GetName()) : std::wstring()))
+                || numbered();
             break;
         case OWordKind::SubprogramCall: found (subs.Find (key, SubsCls::MainNumber)) || numbered(); break;
         case OWordKind::ShapesLoadCall: found (subs.Find (key, SubsCls::MainNumber)) || inFolders (L".data"); break;
@@ -61,17 +62,17 @@ int LineParseCls::ExecCall (const std::string& key, const std::string& nameAsWri
 {
     if (frames.GetCount() > mostFrames)
         return Fail ("ExecCall", "O-word 'call' has too many levels ('%s')", key.c_str());
-    const bool isCall = oWordKind != OWordKind::Exec && oWordKind != OWordKind::SubprogramCall
-                        && oWordKind != OWordKind::ShapesLoadCall;
+    const bool isCall =
+        oWordKind != OWordKind::Exec && oWordKind != OWordKind::SubprogramCall && oWordKind != OWordKind::ShapesLoadCall;
     const bool isShapes = oWordKind == OWordKind::ShapesLoadCall;
     if (record == nullptr)
     {
         record = FindProgram (key, nameAsWritten, number);
         if (record != nullptr && record->kind >= SubsCls::MainSub)
-            record->callKind = isCall                                    ? SubsCls::CalledByCall
-                               : isShapes                                ? SubsCls::CalledForShapes
+            record->callKind = isCall                                   ? SubsCls::CalledByCall
+                               : isShapes                               ? SubsCls::CalledForShapes
                                : oWordKind == OWordKind::SubprogramCall ? SubsCls::CalledByNumber
-                                                                         : SubsCls::CalledByExec;
+                                                                        : SubsCls::CalledByExec;
     }
     if (record == nullptr)
         return Fail ("ExecCall", "Subprocedure '%s' does not exists", nameAsWritten.c_str());

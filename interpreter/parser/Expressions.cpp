@@ -1,7 +1,7 @@
+#include "core/StringUtils.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
-#include "core/StringUtils.h"
 
 namespace Interpreter
 {
@@ -42,11 +42,11 @@ struct OperatorRow
 
 // In the order of comparison: the first one that the text begins with is meant.
 constexpr OperatorRow operators[] = {
-    { "]", OperatorEnd },         { "+", OperatorAdd },       { "-", OperatorSubtract },     { "**", OperatorPower },
-    { "*", OperatorMultiply },    { "/", OperatorDivide },    { "mod", OperatorMod },        { "div", OperatorDiv },
-    { "and", OperatorAnd },       { "or", OperatorOr },       { "xor", OperatorXor },        { "nand", OperatorNand },
-    { "nor", OperatorNor },       { "xnor", OperatorXnor },   { "eq", OperatorEqual },       { "ne", OperatorNotEqual },
-    { "ge", OperatorGreaterEqual }, { "gt", OperatorGreater }, { "le", OperatorLessEqual },  { "lt", OperatorLess },
+    { "]", OperatorEnd },           { "+", OperatorAdd },      { "-", OperatorSubtract },   { "**", OperatorPower },
+    { "*", OperatorMultiply },      { "/", OperatorDivide },   { "mod", OperatorMod },      { "div", OperatorDiv },
+    { "and", OperatorAnd },         { "or", OperatorOr },      { "xor", OperatorXor },      { "nand", OperatorNand },
+    { "nor", OperatorNor },         { "xnor", OperatorXnor },  { "eq", OperatorEqual },     { "ne", OperatorNotEqual },
+    { "ge", OperatorGreaterEqual }, { "gt", OperatorGreater }, { "le", OperatorLessEqual }, { "lt", OperatorLess },
 };
 
 // From 7, which binds tightest, to 1.

@@ -23,12 +23,14 @@ struct Keyword
 
 // In the order of comparison; only the length of the keyword counts.
 constexpr Keyword keywords[] = {
-    { "sub", OWordKind::Sub },           { "return", OWordKind::Return },     { "endsub", OWordKind::EndSub },
-    { "call", OWordKind::Call },         { "exec", OWordKind::Exec },         { "do", OWordKind::Do },
-    { "while", OWordKind::While },       { "endwhile", OWordKind::EndWhile }, { "repeat", OWordKind::Repeat },
-    { "endrepeat", OWordKind::EndRepeat }, { "break", OWordKind::Break },     { "continue", OWordKind::Continue },
-    { "if", OWordKind::If },             { "elseif", OWordKind::ElseIf },     { "else", OWordKind::Else },
-    { "endif", OWordKind::EndIf },
+    { "sub", OWordKind::Sub },       { "return", OWordKind::Return },
+    { "endsub", OWordKind::EndSub }, { "call", OWordKind::Call },
+    { "exec", OWordKind::Exec },     { "do", OWordKind::Do },
+    { "while", OWordKind::While },   { "endwhile", OWordKind::EndWhile },
+    { "repeat", OWordKind::Repeat }, { "endrepeat", OWordKind::EndRepeat },
+    { "break", OWordKind::Break },   { "continue", OWordKind::Continue },
+    { "if", OWordKind::If },         { "elseif", OWordKind::ElseIf },
+    { "else", OWordKind::Else },     { "endif", OWordKind::EndIf },
 };
 
 const char* KeywordText (OWordKind kind)

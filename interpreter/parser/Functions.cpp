@@ -1,8 +1,8 @@
 #include "app/core/Settings.h"
+#include "core/Random.h"
 #include "core/StringUtils.h"
 #include "expr/Evaluator.h"
 #include "expr/ExprServices.h"
-#include "core/Random.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
@@ -51,7 +51,7 @@ using Args = const double*;
 
 double CalendarField (double seconds, int (*field) (const tm&))
 {
-    tm local {};
+    tm local{};
     const double whole = std::trunc (seconds);
     const time_t time = std::abs (whole) < 1e15 ? (time_t)whole : 0;
     return std::abs (whole) < 1e15 && localtime_r (&time, &local) != nullptr ? field (local) : notANumber;
@@ -407,13 +407,14 @@ double LineParseCls::ReadCharacterCodes()
 }
 
 // Runs a text of the expression language. Where no commands go out it changes nothing outside.
-bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback, double& value)
+bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback,
+                                       double& value)
 {
     auto* evaluator = services.GetEvaluator();
     if (evaluator == nullptr)
         return false;
     ReadingServices readingServices (*modalState, services.GetSettings());
-    const Kestrovan::ExpressionUtils::DryRun dryRun { modalState, &readingServices };
+    const Kestrovan::ExpressionUtils::DryRun dryRun{ modalState, &readingServices };
     StateLock::Released released (realModalState->lock);
     return evaluator->Evaluate (statements, value, &callback, FeedsMachine() ? nullptr : &dryRun);
 }

@@ -12,8 +12,8 @@ void LineWordsStruct::Clear()
     hasN = false;
     std::fill (std::begin (gCodes), std::end (gCodes), -1);
     std::fill (std::begin (mCodes), std::end (mCodes), -1);
-    for (LineWord* word : { &F, &S, &T, &X, &Y, &Z, &A, &B, &C, &U, &V, &W, &I, &J, &K, &P, &Q, &R, &D, &E, &H, &L,
-                            &PolarDist, &PolarAngle, &M })
+    for (LineWord* word :
+         { &F, &S, &T, &X, &Y, &Z, &A, &B, &C, &U, &V, &W, &I, &J, &K, &P, &Q, &R, &D, &E, &H, &L, &PolarDist, &PolarAngle, &M })
         *word = LineWord();
 }
 

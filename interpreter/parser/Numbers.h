@@ -10,9 +10,9 @@ namespace Interpreter
 {
 
 // Conversions of program values to integers. False, and 0, for what has no place in the type.
-bool RoundToInt (double value, int& result);      // halves away from zero
-bool WholeNumber (double value, int& result);     // only within 0.0001 of one
-uint32_t RoundToBits (double value);              // the low 32 bits
+bool RoundToInt (double value, int& result);  // halves away from zero
+bool WholeNumber (double value, int& result); // only within 0.0001 of one
+uint32_t RoundToBits (double value);          // the low 32 bits
 
 // Conditions of IF and of O-words; NaN is false.
 inline bool IsTrueCondition (double value)

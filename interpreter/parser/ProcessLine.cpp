@@ -1,5 +1,5 @@
-#include "geometry/PolyList.h"
 #include "core/StringUtils.h"
+#include "geometry/PolyList.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
@@ -101,7 +101,8 @@ int LineParseCls::CallNumber (OWordKind kind, int number, int repeat, const std:
     const bool isShapes = kind == OWordKind::ShapesLoadCall;
     oWordKind = kind;
     const auto key = "o" + std::to_string (number);
-    int failed = ExecCall (key, toUpperCopy (key), isShapes ? 0 : number, repeat, arguments, !isShapes, nullptr, isShapes ? 62 : 0);
+    int failed =
+        ExecCall (key, toUpperCopy (key), isShapes ? 0 : number, repeat, arguments, !isShapes, nullptr, isShapes ? 62 : 0);
     return failed != 0 ? Trace ("ProcessLine") : 0;
 }
 

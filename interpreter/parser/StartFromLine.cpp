@@ -79,7 +79,9 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     }
     if (QueueBegin() != 0)
         return Trace ("StartFromLine");
-    StartArguments arguments { { "line", 0 }, { "miststate", noChange }, { "floodstate", noChange }, { "spindlestate", noChange } };
+    StartArguments arguments{
+        { "line", 0 }, { "miststate", noChange }, { "floodstate", noChange }, { "spindlestate", noChange }
+    };
     std::string restoreText;
     if (skipped != nullptr)
     {
@@ -89,7 +91,8 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     else if (!options.runEvents)
         return 0;
 
-    const POSITION place = modalState->PositionFromMM (skipped != nullptr ? skipped->machinePosition : modalState->machinePosition);
+    const POSITION place =
+        modalState->PositionFromMM (skipped != nullptr ? skipped->machinePosition : modalState->machinePosition);
     for (int axis = 0; axis < axisCount; axis++)
         arguments[std::string ("posstate_") + "xyzabcuvw"[axis]] = place.values[axis];
 
@@ -192,7 +195,8 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
 */
 std::string LineParseCls::GetApproachText (const POSITION& target) const
 {
-    auto move = [this] (const char* code, const POSITION& axes) { return code + modalState->PositionFromMM (axes).ToString() + "\n"; };
+    auto move = [this] (const char* code, const POSITION& axes)
+    { return code + modalState->PositionFromMM (axes).ToString() + "\n"; };
     POSITION height = POSITION::Invalid(), across = target, depth = POSITION::Invalid();
     height.Z = std::max (highestSkippedZ, target.Z);
     across.Z = ModalStateCls::notSet;

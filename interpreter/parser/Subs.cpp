@@ -150,7 +150,8 @@ bool SubsCls::FindNumberedFile (int number, const std::wstring& extension, std::
         listFilesW (files, folder, false, extension, prefix);
         std::vector<std::wstring> names;
         for (size_t n = 0; n < files.GetCount(); n++)
-            if (const auto& name = files.GetRef (n); name.size() == prefix.size() || name[prefix.size()] < L'0' || name[prefix.size()] > L'9')
+            if (const auto& name = files.GetRef (n);
+                name.size() == prefix.size() || name[prefix.size()] < L'0' || name[prefix.size()] > L'9')
                 names.push_back (name);
         std::sort (names.begin(), names.end());
         // The exact name sorts behind those with a blank in it.

@@ -28,12 +28,12 @@ public:
     enum Kind
     {
         BadFile = -1, // the file can't be read as a program
-        NoProgram,  // no program exists for this M code
-        EmptyFile,  // the file has no text
-        MainSub,    // O<name> sub in the main program
-        LocalSub,   // O<name> sub met while a called program runs
-        MainNumber, // O-number alone in the main program
-        OwnProgram  // a file, or a program made from text
+        NoProgram,    // no program exists for this M code
+        EmptyFile,    // the file has no text
+        MainSub,      // O<name> sub in the main program
+        LocalSub,     // O<name> sub met while a called program runs
+        MainNumber,   // O-number alone in the main program
+        OwnProgram    // a file, or a program made from text
     };
 
     // How a record was called last.
@@ -68,7 +68,7 @@ public:
         bool resetProgramState = false; // at the return a '%' opens the program again
         bool afterProgramEnd = false;
         bool syncOnCall = false;    // the machine stops before the call
-        std::string error;       // why a bad file is one
+        std::string error;          // why a bad file is one
         int motionMode = -1;        // set at the return when 0 or more
         std::vector<double> values; // arguments of a pending call: #1, #2 ...
         std::unordered_map<std::string, double> namedArguments;

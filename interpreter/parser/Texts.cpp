@@ -102,8 +102,7 @@ int LineParseCls::ReadScriptText()
 
 // ---- Words and names ----
 
-int LineParseCls::ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter,
-                              bool parameters)
+int LineParseCls::ReadString (std::string& word, char terminator, bool letters, bool digits, bool anyCharacter, bool parameters)
 {
     word.clear();
     for (; text[position] != 0; position++)

@@ -123,8 +123,8 @@ int LineParseCls::CheckLine()
     if (options.replaceEWord && words.E.present)
     {
         const int workOffset = words.gCodes[GroupWorkOffset];
-        const bool setsPosition = words.gCodes[GroupNonModal] == 90 || words.gCodes[GroupAxisOffset] == 520 || workOffset == 920
-                                  || workOffset == 921;
+        const bool setsPosition =
+            words.gCodes[GroupNonModal] == 90 || words.gCodes[GroupAxisOffset] == 520 || workOffset == 920 || workOffset == 921;
         const bool moves = (motion >= 0 && motion <= 30) || motion == 280 || motion == 300;
         if ((motion < 0 && setsPosition) || (moves && !words.H.present))
             if (ReplaceEWord() != 0)

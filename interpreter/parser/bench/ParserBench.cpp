@@ -25,7 +25,8 @@ std::string ShortLines (bool numbered)
     {
         if (numbered)
             text += "N" + std::to_string (i * 10) + " ";
-        snprintf (line, sizeof (line), "G1 X%.3f Y%.3f Z%.3f\n", 50 + 0.05 * (i % 997), 20 + 0.03 * (i % 1009), -0.001 * (i % 1000));
+        snprintf (line, sizeof (line), "G1 X%.3f Y%.3f Z%.3f\n", 50 + 0.05 * (i % 997), 20 + 0.03 * (i % 1009),
+                  -0.001 * (i % 1000));
         text += line;
     }
     return text;

@@ -19,25 +19,72 @@ TEST (Expressions, Values)
         const char* text;
         double value;
     } cases[] = {
-        { "[1 + 2 * 3]", 7 }, { "[[1+2]*3]", 9 }, { "[10 - 4 - 3]", 3 }, { "[2 ** 3 ** 2]", 64 }, { "[8 / 2 / 2]", 2 },
-        { "[-7 mod 3]", 2 }, { "[7 MOD -3]", 1 }, { "[-7 div 2]", -3 }, { "[-8 ** 2]", 64 }, { "[1 - - 2]", 3 }, { "--5", 5 },
-        { "[1 eq 1.0000005]", 1 }, { "[1 lt 1.0000005]", 1 }, { "[1 ge 1.0000005]", 1 }, { "[0.00000000000001 or 0]", 0 },
-        { "[2 and -3]", 1 }, { "[nan[] ne 1]", 0 }, { "[1 gt 0 and 2 gt 3 or 1]", 1 }, { "[1 + 2 * 2 ** 2 gt 8 xor 0]", 1 },
-        { "sin[30]", 0.5 }, { "SIN[ 15 + 15 ]", 0.5 }, { "atan2[1; 1]", 45 }, { "pow[-8, 2]", 64 }, { "exp10[2]", 100 },
-        { "roundup[-2.1]", -3 }, { "round[-2.5]", -3 }, { "rounddec[3.14159, 2]", 3.14 }, { "ceil[3.0000000000001]", 3 },
-        { "fix[2.9999999999999999]", 3 }, { "not[0]", 4294967295.0 }, { "and[12, 10]", 8 }, { "shl[1, 33]", 2 },
-        { "shr[-1, 28]", 15 }, { "land[nan[], 1]", 0 }, { "tos16[255, 255]", -1 }, { "tou32[1, 2, 3, 4]", 16909060 },
-        { "u8[300]", 44 }, { "s8[200]", -56 }, { "hex[ff]", 255 }, { "bin[101]", 5 }, { "chr['AB']", 16706 }, { "chr[A]", 65 },
-        { "chr[]", 0 }, { "inc[10, 10, 0]", 0 }, { "inc[nan[], 10, 0]", 1 }, { "def[nan[], 3]", 3 }, { "defnz[0.0000001, 3]", 3 },
-        { "millisec[2.5]", 500 }, { "exists[#<never>]", 0 }, { "exists[#5]", 1 }, { "fromu16[100, 258]", 258 }, { "#101", 2 },
-        { "active[]", 1 }, { "max3[1, 5, 2]", 5 }, { ".5", 0.5 }, { "-.5", -0.5 }, { "12345678.12345678", 12345678.12345678 },
-        { "0.1234567890123456789", 0.1234567890123456789 }, { "round[3000000000]", 3e9 },
+        { "[1 + 2 * 3]", 7 },
+        { "[[1+2]*3]", 9 },
+        { "[10 - 4 - 3]", 3 },
+        { "[2 ** 3 ** 2]", 64 },
+        { "[8 / 2 / 2]", 2 },
+        { "[-7 mod 3]", 2 },
+        { "[7 MOD -3]", 1 },
+        { "[-7 div 2]", -3 },
+        { "[-8 ** 2]", 64 },
+        { "[1 - - 2]", 3 },
+        { "--5", 5 },
+        { "[1 eq 1.0000005]", 1 },
+        { "[1 lt 1.0000005]", 1 },
+        { "[1 ge 1.0000005]", 1 },
+        { "[0.00000000000001 or 0]", 0 },
+        { "[2 and -3]", 1 },
+        { "[nan[] ne 1]", 0 },
+        { "[1 gt 0 and 2 gt 3 or 1]", 1 },
+        { "[1 + 2 * 2 ** 2 gt 8 xor 0]", 1 },
+        { "sin[30]", 0.5 },
+        { "SIN[ 15 + 15 ]", 0.5 },
+        { "atan2[1; 1]", 45 },
+        { "pow[-8, 2]", 64 },
+        { "exp10[2]", 100 },
+        { "roundup[-2.1]", -3 },
+        { "round[-2.5]", -3 },
+        { "rounddec[3.14159, 2]", 3.14 },
+        { "ceil[3.0000000000001]", 3 },
+        { "fix[2.9999999999999999]", 3 },
+        { "not[0]", 4294967295.0 },
+        { "and[12, 10]", 8 },
+        { "shl[1, 33]", 2 },
+        { "shr[-1, 28]", 15 },
+        { "land[nan[], 1]", 0 },
+        { "tos16[255, 255]", -1 },
+        { "tou32[1, 2, 3, 4]", 16909060 },
+        { "u8[300]", 44 },
+        { "s8[200]", -56 },
+        { "hex[ff]", 255 },
+        { "bin[101]", 5 },
+        { "chr['AB']", 16706 },
+        { "chr[A]", 65 },
+        { "chr[]", 0 },
+        { "inc[10, 10, 0]", 0 },
+        { "inc[nan[], 10, 0]", 1 },
+        { "def[nan[], 3]", 3 },
+        { "defnz[0.0000001, 3]", 3 },
+        { "millisec[2.5]", 500 },
+        { "exists[#<never>]", 0 },
+        { "exists[#5]", 1 },
+        { "fromu16[100, 258]", 258 },
+        { "#101", 2 },
+        { "active[]", 1 },
+        { "max3[1, 5, 2]", 5 },
+        { ".5", 0.5 },
+        { "-.5", -0.5 },
+        { "12345678.12345678", 12345678.12345678 },
+        { "0.1234567890123456789", 0.1234567890123456789 },
+        { "round[3000000000]", 3e9 },
     };
     ProgramRunner runner;
     for (const auto& c : cases)
     {
         EXPECT_EQ (runner.Run (std::string ("fromu16[100, 258]\n#<_r> = ") + c.text), 1); // a function is no word
-        EXPECT_EQ (runner.Run (std::string ("#1 = fromu16[100, 258]\n#<_r> = ") + c.text), -1) << c.text << ": " << runner.Error();
+        EXPECT_EQ (runner.Run (std::string ("#1 = fromu16[100, 258]\n#<_r> = ") + c.text), -1)
+            << c.text << ": " << runner.Error();
         EXPECT_NEAR (Global (runner, "_r"), c.value, 1e-9 + std::abs (c.value) * 1e-15) << c.text;
     }
 }
@@ -49,14 +96,27 @@ TEST (Expressions, Errors)
         const char* text;
         const char* message;
     } cases[] = {
-        { "[1 / 0]", "Invalid argument for '/'" }, { "[-8 ** 0.5]", "Invalid argument for '**'" },
-        { "min[1, 2, 3]", "Missing right expression bracket" }, { "[1 + 2", "Missing right expression bracket" },
-        { "[1 foo 2]", "Unknown operator 'foo'" }, { "[1 2]", "Invalid string" }, { "sqrt[-1]", "Invalid argument for 'SQRT'" },
-        { "atan2[0, 0]", "Invalid argument for 'ATAN2'" }, { "log[0]", "Invalid argument for 'LOG'" },
-        { "atan2[1]", "Unexpected character ']'" }, { "pi", "Missing left expression bracket" }, { "foo", "Unknown function 'foo'" },
-        { "tomachine[1, 9]", "Invalid argument for 'ToMachine'" }, { "", "Unexpected end of line" }, { "+-.", "Invalid number " },
-        { "#-1", "Parameter is out of range '#-1'" }, { "#<a,2|1>", "Unclosed parameter 'a'" }, { "#<a|1b>", "Invalid parameter name" },
-        { "#<a#<b,0>>", "Parameter does not exist 'b'" }, { "#<>", "Invalid parameter name" }, { "1.5e-05", "Invalid number 1.5e-05" },
+        { "[1 / 0]", "Invalid argument for '/'" },
+        { "[-8 ** 0.5]", "Invalid argument for '**'" },
+        { "min[1, 2, 3]", "Missing right expression bracket" },
+        { "[1 + 2", "Missing right expression bracket" },
+        { "[1 foo 2]", "Unknown operator 'foo'" },
+        { "[1 2]", "Invalid string" },
+        { "sqrt[-1]", "Invalid argument for 'SQRT'" },
+        { "atan2[0, 0]", "Invalid argument for 'ATAN2'" },
+        { "log[0]", "Invalid argument for 'LOG'" },
+        { "atan2[1]", "Unexpected character ']'" },
+        { "pi", "Missing left expression bracket" },
+        { "foo", "Unknown function 'foo'" },
+        { "tomachine[1, 9]", "Invalid argument for 'ToMachine'" },
+        { "", "Unexpected end of line" },
+        { "+-.", "Invalid number " },
+        { "#-1", "Parameter is out of range '#-1'" },
+        { "#<a,2|1>", "Unclosed parameter 'a'" },
+        { "#<a|1b>", "Invalid parameter name" },
+        { "#<a#<b,0>>", "Parameter does not exist 'b'" },
+        { "#<>", "Invalid parameter name" },
+        { "1.5e-05", "Invalid number 1.5e-05" },
         { "#99999999999", "Invalid number " },
     };
     ProgramRunner runner;
@@ -78,8 +138,10 @@ TEST (Parameters, NamesAndTables)
                            "#<n> = 3\n#<x3> = 8\n#<_rb> = #<X#<n,0>>\n"
                            "#1000 = 5\n#<_rc> = #<1000>\n#100 = 1\n#<_rd> = exists[#<100>]\n"
                            "#<_re> = ##1\n#2 = 4\n#<_rf> = ##1\n# 5 = 6 #6 = #5\n#<_rg> = #6"),
-               -1) << runner.Error();
-    const std::pair<const char*, double> expected[] = { { "_ra", 7 }, { "_rb", 8 }, { "_rc", 5 }, { "_rd", 0 }, { "_re", 0 }, { "_rf", 4 }, { "_rg", 6 } };
+               -1)
+        << runner.Error();
+    const std::pair<const char*, double> expected[] = { { "_ra", 7 }, { "_rb", 8 }, { "_rc", 5 }, { "_rd", 0 },
+                                                        { "_re", 0 }, { "_rf", 4 }, { "_rg", 6 } };
     for (const auto& [name, value] : expected)
         EXPECT_EQ (Global (runner, name), value) << name;
 
@@ -103,8 +165,8 @@ TEST (Parameters, InsideComments)
     ProgramRunner runner;
     auto& parser = runner.interpreter.GetParser();
     const std::pair<const char*, const char*> cases[] = {
-        { "(a (b) c)", "a (b) c" }, { "(#1)", "1.25" }, { "(#<x,0>)", "256" }, { "(#<x,X>)", "100" }, { "(#<unset>)", "######" },
-        { "(#1[53])", "1.25" }, { "(#1[51])", "1.2" }, { "DPRNT[X#1[53]*Y]", "print,X1.25 Y" },
+        { "(a (b) c)", "a (b) c" }, { "(#1)", "1.25" },     { "(#<x,0>)", "256" }, { "(#<x,X>)", "100" },
+        { "(#<unset>)", "######" }, { "(#1[53])", "1.25" }, { "(#1[51])", "1.2" }, { "DPRNT[X#1[53]*Y]", "print,X1.25 Y" },
     };
     for (const auto& [line, text] : cases)
     {

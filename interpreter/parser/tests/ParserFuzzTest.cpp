@@ -37,17 +37,67 @@ public:
     }
 
 private:
-    template <size_t size> std::string Pick (const char* const (&list)[size]) { return list[random() % size]; }
+    template <size_t size>
+    std::string Pick (const char* const (&list)[size])
+    {
+        return list[random() % size];
+    }
 
     static constexpr const char* seeds[] = {
-        "%", "o1 sub", "o1 endsub", "o1 return [5]", "o1 call [1] [#2 + 1]", "o<a#1> while [#1 lt 5]", "o<a#1> endwhile", "o2 do",
-        "o2 while [#2 ne 3]", "o3 repeat [3]", "o3 endrepeat", "o3 break", "o2 continue", "o4 if [#1 gt 2]", "o4 elseif [1]", "o4 else",
-        "o4 endif", "O100", "M99", "M98 P100 L2", "G65 P100 A1 B2", "M2", "M30", "M73", "M72", "M70 G91", "N10 G1 X#1 F100", "GOTO 10",
-        "IF [#1 EQ 3] GOTO 20", "N20 #1 = [#1 + 1]", "IF [1] THEN #2 = 4", "M6 T2 G43 H2 G0 Z5", "M3 S100 G1 X1", "M5 X2", "M123 P5",
-        "#<_x1|2,3> = sin[#1 ** 2 mod 7]", "(text #1[53] #<a,X>)", "DPRNT[X#1[53]*Y]", "!{", "!}", "!one line", "/G0 X1", "G6.2 H1 P100",
-        "G0 X[expr[out(0, 1); #1 + 2]]", "#1000 = fromu32[998, hex[ffff]]", "#<name> = chr['a']", "$<text>", "G90.1 G17 X1e3", "o1 exec", "m1 (a) ; b",
+        "%",
+        "o1 sub",
+        "o1 endsub",
+        "o1 return [5]",
+        "o1 call [1] [#2 + 1]",
+        "o<a#1> while [#1 lt 5]",
+        "o<a#1> endwhile",
+        "o2 do",
+        "o2 while [#2 ne 3]",
+        "o3 repeat [3]",
+        "o3 endrepeat",
+        "o3 break",
+        "o2 continue",
+        "o4 if [#1 gt 2]",
+        "o4 elseif [1]",
+        "o4 else",
+        "o4 endif",
+        "O100",
+        "M99",
+        "M98 P100 L2",
+        "G65 P100 A1 B2",
+        "M2",
+        "M30",
+        "M73",
+        "M72",
+        "M70 G91",
+        "N10 G1 X#1 F100",
+        "GOTO 10",
+        "IF [#1 EQ 3] GOTO 20",
+        "N20 #1 = [#1 + 1]",
+        "IF [1] THEN #2 = 4",
+        "M6 T2 G43 H2 G0 Z5",
+        "M3 S100 G1 X1",
+        "M5 X2",
+        "M123 P5",
+        "#<_x1|2,3> = sin[#1 ** 2 mod 7]",
+        "(text #1[53] #<a,X>)",
+        "DPRNT[X#1[53]*Y]",
+        "!{",
+        "!}",
+        "!one line",
+        "/G0 X1",
+        "G6.2 H1 P100",
+        "G0 X[expr[out(0, 1); #1 + 2]]",
+        "#1000 = fromu32[998, hex[ffff]]",
+        "#<name> = chr['a']",
+        "$<text>",
+        "G90.1 G17 X1e3",
+        "o1 exec",
+        "m1 (a) ; b",
     };
-    static constexpr const char* pieces[] = { "[", "]", "#", "<", ">", "#<", "[[", "-", "--", "(", ")", "o", "O1 ", "|", ",", "1e-05", "%", "\r", "9999999999", ".", "/", " ", "expr[", "^", "@" };
+    static constexpr const char* pieces[] = { "[",          "]", "#", "<",   ">",     "#<", "[[",    "-", "--",
+                                              "(",          ")", "o", "O1 ", "|",     ",",  "1e-05", "%", "\r",
+                                              "9999999999", ".", "/", " ",   "expr[", "^",  "@" };
 
     std::mt19937 random;
 };

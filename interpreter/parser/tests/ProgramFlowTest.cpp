@@ -5,16 +5,17 @@
 TEST (ProgramFlow, ParametricPartEqualsItsUnrolledForm)
 {
     ScriptRunner runner;
-    const std::string parametric = "%\n"
-                                   "o<hole> sub\n G1 X#1 Y#2 F100\n o1 if [#3 gt 0]\n  o<hole> call [#1] [#2 + 1] [#3 - 1]\n o1 endif\n"
-                                   "o<hole> endsub\n"
-                                   "o100 sub\n #10 = 0\n o1 while [#10 lt #1]\n  o<hole> call [#10 * 5] [0] [#10]\n  #10 = [#10 + 1]\n"
-                                   " o1 endwhile\n o100 return [#10]\n G1 X99\no100 endsub\n"
-                                   "O[50 * 2] call [3]\n"
-                                   "#1 = #<_return>\nG1 X#1 Y0\n"
-                                   "#2 = 0\no1 repeat [3]\n #2 = [#2 + 1]\n o2 if [#2 eq 2]\n  o1 continue\n o2 else\n  G1 Y#2\n o2 endif\no1 endrepeat\n"
-                                   "o3 do\n #2 = [#2 + 1]\n o4 if [#2 ge 6]\n  o3 break\n o4 endif\n G1 X#2\no3 while [1]\n"
-                                   "%\nG1 X77\n";
+    const std::string parametric =
+        "%\n"
+        "o<hole> sub\n G1 X#1 Y#2 F100\n o1 if [#3 gt 0]\n  o<hole> call [#1] [#2 + 1] [#3 - 1]\n o1 endif\n"
+        "o<hole> endsub\n"
+        "o100 sub\n #10 = 0\n o1 while [#10 lt #1]\n  o<hole> call [#10 * 5] [0] [#10]\n  #10 = [#10 + 1]\n"
+        " o1 endwhile\n o100 return [#10]\n G1 X99\no100 endsub\n"
+        "O[50 * 2] call [3]\n"
+        "#1 = #<_return>\nG1 X#1 Y0\n"
+        "#2 = 0\no1 repeat [3]\n #2 = [#2 + 1]\n o2 if [#2 eq 2]\n  o1 continue\n o2 else\n  G1 Y#2\n o2 endif\no1 endrepeat\n"
+        "o3 do\n #2 = [#2 + 1]\n o4 if [#2 ge 6]\n  o3 break\n o4 endif\n G1 X#2\no3 while [1]\n"
+        "%\nG1 X77\n";
     const std::string unrolled = "G1 F100 X0 Y0\nG1 X5 Y0\nX5 Y1\nX10 Y0\nX10 Y1\nX10 Y2\nX3 Y0\nY1\nY3\nX4\nX5\n";
     const std::string moves = runner.Run (unrolled);
     EXPECT_EQ (moves, "X0 Y0;X5 Y0;X5 Y1;X10 Y0;X10 Y1;X10 Y2;X3 Y0;X3 Y1;X3 Y3;X4 Y3;X5 Y3;");
@@ -24,8 +25,10 @@ TEST (ProgramFlow, ParametricPartEqualsItsUnrolledForm)
 TEST (ProgramFlow, Jumps)
 {
     ScriptRunner runner;
-    EXPECT_EQ (runner.Run ("G1 F100 X0\n#1 = 0\nN10 #1 = [#1 + 1]\nX#1\nIF [#1 LT 3] GOTO 10\nGOTO 2.5\nX9\nN3 X4\nIF [0] X5\nif [1] then X6"),
-               "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X4 Y0;X6 Y0;");
+    EXPECT_EQ (
+        runner.Run (
+            "G1 F100 X0\n#1 = 0\nN10 #1 = [#1 + 1]\nX#1\nIF [#1 LT 3] GOTO 10\nGOTO 2.5\nX9\nN3 X4\nIF [0] X5\nif [1] then X6"),
+        "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X4 Y0;X6 Y0;");
     EXPECT_EQ (runner.Run ("GOTO 7\nG0 X1"), "error: Can not jump outside subprocedure");
     EXPECT_EQ (runner.Run ("o1 if [0]\nG0 X1"), "error: Unclosed subprocedure '#o1'");
 }
@@ -34,7 +37,8 @@ TEST (ProgramFlow, EndlessLoopsEndAtTheLimit)
 {
     ScriptRunner runner;
     runner.options.loopLimit = 100;
-    const char* endless[] = { "o1 while [1]\n#1 = [#1 + 1]\no1 endwhile\n", "N1 #1 = [#1 + 1]\nGOTO 1\n", "o1 do\n#1 = [#1 + 1]\no1 while [1]\n" };
+    const char* endless[] = { "o1 while [1]\n#1 = [#1 + 1]\no1 endwhile\n", "N1 #1 = [#1 + 1]\nGOTO 1\n",
+                              "o1 do\n#1 = [#1 + 1]\no1 while [1]\n" };
     for (const char* loop : endless)
     {
         EXPECT_EQ (runner.Run (loop + std::string ("G0 X#1")), "X101 Y0;") << loop;
@@ -79,8 +83,9 @@ TEST (ProgramFlow, ErrorsOfLines)
     {
         EXPECT_EQ (runner.Run (line), std::string ("error: ") + message) << line;
     }
-    for (const char* line : { "g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4", "(\xC3\xA4)",
-                              "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1" })
+    for (const char* line :
+         { "g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4", "(\xC3\xA4)",
+           "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1" })
         EXPECT_NE (runner.Run (line).substr (0, 6), "error:") << line << ": " << runner.errors.GetMessage();
 }
 
@@ -120,11 +125,11 @@ TEST (ProgramFlow, ErrorsNameTheFileOfTheirLine)
     ScriptRunner runner;
     runner.folder.write ("part.gcode", "G0 X1\nG0 G1\n");
     runner.Run ("G0 X0\no<part> exec\n");
-    EXPECT_EQ (runner.errors.GetText (true),
-               "Commands 'G0' and 'G1' can not be used in same line\n\nLine 2:\nG0 G1\n\nFile: " + runner.folder.path() + "//part.gcode");
+    EXPECT_EQ (runner.errors.GetText (true), "Commands 'G0' and 'G1' can not be used in same line\n\nLine 2:\nG0 G1\n\nFile: "
+                                                 + runner.folder.path() + "//part.gcode");
     runner.Run ("o<part> exec X5");
     EXPECT_EQ (runner.errors.GetText (true), "Unknown character 'X'\n\nLine 1:\no<part> exec X5");
-    EXPECT_EQ (runner.errors.GetTrace(), (std::vector<std::string> { "ReadArguments", "ReadO", "ParseLine" }));
+    EXPECT_EQ (runner.errors.GetTrace(), (std::vector<std::string>{ "ReadArguments", "ReadO", "ParseLine" }));
 }
 
 TEST (ProgramFlow, EWordsMoveTheAxisOfTheTool)
@@ -185,7 +190,7 @@ TEST (ProgramFlow, EventsSurroundARun)
     runner.folder.write ("OnEnd.gcode", "%\nG0 Y[#<line>]\n%\n");
     EXPECT_EQ (runner.Run ("%\no1 sub\nG0 Y1\no1 endsub\no1 call\nG0 X1\n%"), "X100 Y0;X100 Y1;X1 Y1;X1 Y6;");
     using Interpreter::RunEvent;
-    EXPECT_EQ (runner.services.events, (std::vector<RunEvent> { RunEvent::OnStart, RunEvent::OnEnd }));
+    EXPECT_EQ (runner.services.events, (std::vector<RunEvent>{ RunEvent::OnStart, RunEvent::OnEnd }));
 
     runner.services.eventResult = std::nan ("");
     EXPECT_EQ (runner.Start ("G0 X1"), 2);
@@ -196,6 +201,7 @@ TEST (ProgramFlow, SingleStepStopsBehindEveryLine)
 {
     ScriptRunner runner;
     runner.services.settings.singleStepEnabled = 1;
-    EXPECT_EQ (runner.Run ("G0 X1\n\n#1 = 1\nX2\no1 sub\nX3\nX4\no1 endsub\no1 call\nX5"), "X1 Y0;pause;X2 Y0;pause;X3 Y0;X4 Y0;pause;X5 Y0;pause;");
+    EXPECT_EQ (runner.Run ("G0 X1\n\n#1 = 1\nX2\no1 sub\nX3\nX4\no1 endsub\no1 call\nX5"),
+               "X1 Y0;pause;X2 Y0;pause;X3 Y0;X4 Y0;pause;X5 Y0;pause;");
     EXPECT_EQ (runner.Run ("M3 G0 X1\nM5 X2\nX3"), "S1;X1 Y0;pause;X2 Y0;S0;pause;X3 Y0;pause;");
 }

@@ -65,7 +65,7 @@ struct Fixture
     ScriptServices services;
     WaitForSignal signal;
     CountingPath path;
-    ProgramCls program { services };
+    ProgramCls program{ services };
 };
 
 } // namespace

@@ -31,8 +31,11 @@ TEST (LineList, TakesEveryLineEnd)
         std::string text;
         std::vector<std::string> lines;
     } cases[] = {
-        { "A\r\nB\nC\rD", { "A", "B", "C", "D" } }, { "A\r\n\nB", { "A", "", "B" } }, { "A\n\rB\n", { "A", "B" } },
-        { "\n\n", { "", "" } },                     { "A\r\rB", { "A", "", "B" } },
+        { "A\r\nB\nC\rD", { "A", "B", "C", "D" } },
+        { "A\r\n\nB", { "A", "", "B" } },
+        { "A\n\rB\n", { "A", "B" } },
+        { "\n\n", { "", "" } },
+        { "A\r\rB", { "A", "", "B" } },
     };
     for (const auto& c : cases)
     {

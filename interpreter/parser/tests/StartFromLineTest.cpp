@@ -21,20 +21,32 @@ TEST (StartFromLine, BringsTheMachineToWhereTheProgramExpectsIt)
 TEST (StartFromLine, KeepsModesOffsetsAndParameters)
 {
     const char* skipped[] = {
-        "#1001 = -2\n#<_depth> = 3\n",         "G20\n",                   "G91\n",         "G16\n",          "G7\n",
-        "G92 X10 Y5\n",                        "G52 X3\n",                "G51 X2 Y2 P2\n", "G68 X1 Y1 R90\n", "G10 L2 P1 X7\nG54\n",
-        "G10 L1 P2 Z4\nG43 H2\n", "G55\n", "G10 L2 P3 Y8\nG56\n",
+        "#1001 = -2\n#<_depth> = 3\n",
+        "G20\n",
+        "G91\n",
+        "G16\n",
+        "G7\n",
+        "G92 X10 Y5\n",
+        "G52 X3\n",
+        "G51 X2 Y2 P2\n",
+        "G68 X1 Y1 R90\n",
+        "G10 L2 P1 X7\nG54\n",
+        "G10 L1 P2 Z4\nG43 H2\n",
+        "G55\n",
+        "G10 L2 P3 Y8\nG56\n",
     };
     for (const char* lines : skipped)
     {
-        const std::string text = std::string ("G0 Z9\nX2 Y1\n") + lines + "G0 X4 Y3 Z1\nG1 F50 X[1 - #1001] Y3 Z#<_workoff_z>\nX2";
+        const std::string text =
+            std::string ("G0 Z9\nX2 Y1\n") + lines + "G0 X4 Y3 Z1\nG1 F50 X[1 - #1001] Y3 Z#<_workoff_z>\nX2";
         const int start = (int)std::count (text.begin(), text.end(), '\n') - 1;
         ScriptRunner whole, part;
         whole.Run (text);
         part.Run (text, 0, start);
         for (int axis = 0; axis < 3; axis++)
         {
-            EXPECT_NEAR (part.state.machinePosition.values[axis], whole.state.machinePosition.values[axis], 1e-5) << lines << axis;
+            EXPECT_NEAR (part.state.machinePosition.values[axis], whole.state.machinePosition.values[axis], 1e-5)
+                << lines << axis;
             EXPECT_NEAR (part.state.workPosition.values[axis], whole.state.workPosition.values[axis], 1e-5) << lines << axis;
         }
         EXPECT_EQ (part.errors.GetText (true), "") << lines;
@@ -46,7 +58,8 @@ TEST (StartFromLine, TellsTheStartProgramWhereItStands)
 {
     ScriptRunner runner;
     runner.options.runEvents = true;
-    runner.folder.write ("OnStart.gcode", "#1001 = #<line>\n#1002 = #<spindlestate>\n#1003 = #<posstate_x>\n#1004 = exists[#<miststate>]\n");
+    runner.folder.write ("OnStart.gcode",
+                         "#1001 = #<line>\n#1002 = #<spindlestate>\n#1003 = #<posstate_x>\n#1004 = exists[#<miststate>]\n");
     runner.Run ("M4\nG20 G0 X2\nX3\nX4", 0, 3);
     const double expected[] = { 4, -1, 3, 0 };
     for (int i = 0; i < 4; i++)
