@@ -70,6 +70,8 @@ TEST (StartFromLine, RefusesWhatItCannotBringBack)
 {
     ScriptRunner runner;
     EXPECT_EQ (runner.Run ("T3 M6\nG0 X1\nX2", 0, 2), "error: Tool 3 is not in the spindle");
+    EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3),
+               "error: Tool compensation can not be used with start from line");
     EXPECT_EQ (runner.Told(), "");
 }
 
