@@ -3,15 +3,18 @@
 #include "app/commands/CommandItem.h"
 #include "core/ThreadHandler.h"
 #include "core/Vector.h"
+#include "motion/engine/MotionCmd.h"
 
 
 namespace Interpreter
 {
 class LineListCls;
+class ModalStateCls;
 class TransformCls;
 }
 
 struct SettingsStruct;
+struct UserDefinedItemStruct;
 struct ImportCADData;
 struct ImportGerberData;
 struct ImportNCDrillData;
@@ -58,6 +61,9 @@ public:
     void ExecCommandFromNameASync (const std::wstring& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     void ExecCommandFromMDIASync (const std::string& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     void ExecCommandFromMDIASync (const std::wstring& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait was
+    // given up.
+    bool RunCommand (CommandID id, const CommandArgsStruct* args = nullptr, const std::function<bool()>& stop = {});
     // Any thread. The text protocol of the pipe and of the command line; the reply goes to the pipe or to standard output.
     int ExecuteTextCommand (const juce::String& text, bool toPipe);
 
@@ -67,6 +73,7 @@ public:
     int RefreshCommand (CommandID id);
     bool RefreshAll();
     void RequestRefresh(); // any thread; 100 ms after the last request
+    void RefreshStopCommands();
 
     // Settings
     void SetMainSettings (const SettingsStruct* previous);
@@ -393,12 +400,43 @@ public:
 private:
     class RefreshTimerCls;
 
+    void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    bool ExecuteIfEnabled (CommandID id, CommandArgsStruct* args, bool* result);
+    void RefreshButtons (CommandID id);
+    void RefreshShown (std::initializer_list<CommandID> ids);
+    bool AreEnabled (std::initializer_list<CommandID> ids) const;
+    static bool IsEditGesture(); // Ctrl and Alt are held: open the command's script instead of running it
+    bool OpenScriptWindow (const CommandItemStruct* item, const UserDefinedItemStruct* entry);
+    bool RunText (const juce::String& text, bool reload, bool scanSubs);
+    bool RunToolScript (CommandID id, int tool);
+    // An immediate record; false when the controller isn't ready or the engine refuses it.
+    bool QueueRecord (MotionCmd::Type type, const std::function<void (MotionCmd::Data&)>& fill);
+    bool SwitchCoolant (CommandID id, bool on);
+    bool SwitchSpindle (int direction, bool reverse);
+    void SpindleSwitched (int direction, bool direct);
+    void MarkSpindleDirection (int direction);
+    bool ChooseSpindleDirection (int direction);
+    bool SpindleFactorChanged (bool changed);
+    bool IsOutput (double index) const;
+    bool SetOutputBy (const CommandArgsStruct* args, const std::function<bool (int)>& wanted);
+    bool QueueSerial (int channel, int pin, const std::vector<uint8_t>& data);
+    bool SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bool Interpreter::ModalStateCls::*flag);
+    bool ToggleSetting (CommandID id, int& setting);
+
+    bool CanLoad();
+    bool LoadRefused();
+    void ProgramChanged (bool loaded);
+    void ClearToolPath();
+    void ProgramLoaded (int value);
+    void ShowRecentFiles();
+    void ApplyProgramSettings (const SettingsStruct* previous);
+
     std::vector<std::unique_ptr<CommandItemStruct>> records; // index = id
+    juce::ReadWriteLock indexLock; // guards the next two
     std::unordered_map<uint64_t, CommandID> keyIndex;
-    std::unordered_map<std::wstring, CommandID> nameIndex; // written only while the table is built
     std::unordered_map<std::wstring, CommandID> mdiIndex;
+    std::unordered_map<std::wstring, CommandID> nameIndex; // written only while the table is built
     std::unique_ptr<RefreshTimerCls> refreshTimer;
-    std::unique_ptr<NamedPipeReaderCls> pipeReader;
     std::vector<std::unique_ptr<Interpreter::TransformCls>> transformUndo;
     juce::ReadWriteLock toolMenuLock;
     std::unordered_map<int, int> toolMenuMap; // row of the Tools menu to tool number, guarded by toolMenuLock

@@ -1,5 +1,10 @@
 #pragma once
 
+#include "core/Position.h"
+
+struct CommandItemStruct;
+struct UserDefinedItemStruct;
+
 // What the application core asks of the main window and its form, on the message thread unless a line says otherwise.
 class UserInterface
 {
@@ -14,6 +19,17 @@ public:
     virtual void Refresh() = 0;
     virtual void UpdateSettings() = 0;
     virtual void SavePlacement() = 0;
+
+    // Buttons of a command, 0 for all.
+    virtual void RefreshToolbars (int) {}
+    virtual bool AnyToolWindowOpen() const { return false; }
+    // The script editor, for a command or else for a file of the user's.
+    virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
+
+    // The program's listing and picture
+    virtual void ProgramChanged (bool /*loaded*/) {}
+    virtual int GetSelectedRowCount() const { return 0; }
+    virtual POSITION GetSelectedPosition() const { return POSITION::Invalid(); }
 
     // Any thread
     virtual bool IsBlockingWindowOpen() const = 0;

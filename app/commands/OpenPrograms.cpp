@@ -1,0 +1,321 @@
+#include "app/commands/Commands.h"
+#include "app/commands/FileTypes.h"
+#include "app/commands/UserDefined.h"
+#include "app/core/Globals.h"
+#include "interpreter/parser/Program.h"
+
+namespace
+{
+    constexpr CommandID firstRecent = 9;
+    constexpr int keepProgram = Interpreter::ProgramCls::SignalRedraw;
+
+    Interpreter::ProgramCls& program() { return *Globals().program; }
+
+    bool isText (const CommandArgsStruct* args) { return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty(); }
+
+    void tellHost (int lines)
+    {
+        if (auto* callback = Globals().openCB.load())
+            callback (lines);
+    }
+
+    // What the application makes for itself is nothing to come back to.
+    bool isOwnFile (const juce::String& path)
+    {
+        const auto profile = Globals().GetProfileFolder();
+        return path.startsWith (juce::File::getSpecialLocation (juce::File::tempDirectory).getFullPathName())
+               || path.startsWith (profile.getChildFile ("UserGen").getFullPathName())
+               || path.startsWith (profile.getChildFile ("UserCmd").getFullPathName())
+               || path.startsWith (profile.getChildFile ("Samples").getFullPathName());
+    }
+}
+
+void CommandsCls::ProgramChanged (bool loaded)
+{
+    if (auto* ui = Globals().userInterface.load())
+        ui->ProgramChanged (loaded);
+    RequestRefresh();
+    Globals().RefreshWindow();
+}
+
+// One program is loaded at a time, and never while the machine works on one.
+bool CommandsCls::CanLoad()
+{
+    if (! Globals().uiUp || IsControllerRunning())
+        return false;
+    if (threadHandler.GetThreadCount() == 0 && ! program().IsLoading())
+        return true;
+    ProgramChanged (true);
+    return false;
+}
+
+// The program of before is gone.
+bool CommandsCls::LoadRefused()
+{
+    ClearToolPath();
+    program().Clear();
+    ProgramChanged (true);
+    return false;
+}
+
+bool CommandsCls::OpenProgramFile (const juce::File& file)
+{
+    if (! CanLoad())
+        return false;
+    ClearToolPath();
+    program().Clear();
+    if (! file.existsAsFile())
+        return LoadRefused();
+    return program().LoadFromFile (&threadHandler, &openSignal, Globals().GetToolPath(), true, file.getFullPathName().toStdWString());
+}
+
+bool CommandsCls::OpenCode (const juce::String& text)
+{
+    auto lines = juce::StringArray::fromLines (text);
+    lines.removeEmptyStrings (false);
+    const auto code = lines.joinIntoString ("\n").toStdString();
+    return OpenProgramBuffer (code.data(), code.size(), {}, 0);
+}
+
+bool CommandsCls::OpenProgramBuffer (const void* data, size_t size, const juce::String& name, int source)
+{
+    if (! CanLoad())
+        return false;
+    if (size == 0)
+        return LoadRefused();
+    ClearToolPath();
+    program().Clear();
+    return program().LoadFromText (&threadHandler, &openSignal, Globals().GetToolPath(), true, static_cast<const char*> (data), size,
+                                   name.toStdWString(), source != 0);
+}
+
+bool CommandsCls::OpenProgramLineList (const Interpreter::LineListCls* lines)
+{
+    if (! CanLoad())
+        return false;
+    if (lines == nullptr || lines->GetLineCount() == 0)
+        return LoadRefused();
+    ClearToolPath();
+    program().Clear();
+    return program().LoadFromLineList (&threadHandler, &openSignal, Globals().GetToolPath(), true, lines);
+}
+
+bool CommandsCls::ReinterpretProgram (bool reset)
+{
+    if (! Globals().uiUp || IsControllerRunning())
+        return false;
+    const bool free = threadHandler.GetThreadCount() == 0 && ! program().IsLoading();
+    if (free)
+        ClearToolPath();
+    if (free && ! Globals().IsLocked() && (Globals().IsProgramLoaded() || Globals().HasProgramLines()))
+        return program().Load (&threadHandler, &openSignal, Globals().GetToolPath(), true, reset);
+    ProgramChanged (true);
+    return false;
+}
+
+bool CommandsCls::RedrawProgram()
+{
+    return ReinterpretProgram (false);
+}
+
+bool CommandsCls::CloseProgram()
+{
+    if (IsControllerRunning())
+        return true;
+    if (program().IsLoading())
+    {
+        // Its signal empties the program.
+        threadHandler.Abort();
+        return true;
+    }
+    if (threadHandler.GetThreadCount() != 0)
+        return false;
+    LoadRefused();
+    tellHost (0);
+    return true;
+}
+
+void CommandsCls::OpenSignal::Signal (int value)
+{
+    if (! juce::MessageManager::getInstance()->isThisTheMessageThread())
+    {
+        juce::MessageManager::callAsync ([this, value] { Signal (value); });
+        return;
+    }
+    if (Globals().uiUp && Globals().commands != nullptr)
+        Globals().commands->ProgramLoaded (value);
+}
+
+void CommandsCls::ProgramLoaded (int value)
+{
+    auto& globals = Globals();
+    const bool keep = (value & keepProgram) != 0;
+    const auto fail = [&] (const juce::String& title, const juce::String& text)
+    {
+        ClearToolPath();
+        if (! keep)
+            program().Clear();
+        ProgramChanged (true);
+        if (! keep)
+            tellHost (-1);
+        globals.PrintNewLine (false);
+        globals.Print (title, true);
+        globals.ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate (title), text);
+    };
+
+    switch (program().GetStatus())
+    {
+        case 0:
+        case -1:
+        {
+            if (program().size > 0)
+                UpdateRecentFiles (program().GetName());
+            const auto& summary = program().summary;
+            const std::pair<const char*, int> counters[] = {
+                {"ToolCompError", summary.toolCompErrors}, {"LineLimitCount", summary.lineLimitCount}, {"LoopLimitCount", summary.loopLimitCount}};
+            for (const auto& [name, count] : counters)
+                if (count != 0)
+                    globals.Print (Translate ("Warning") + ": " + name + "=" + juce::String (count), true);
+            ProgramChanged (true);
+            if (! keep)
+                tellHost (program().lineCount);
+            if (summary.toolCompErrors != 0)
+            {
+                globals.PrintNewLine (false);
+                globals.Print ("Error in G-Code!", true);
+                globals.ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Error in G-Code!"), Translate ("Tool compensation failed."));
+            }
+            break;
+        }
+        case 1:
+        {
+            const auto text = juce::String::fromUTF8 (globals.PrintGCodeError().c_str());
+            fail ("Error in G-Code!", text.isNotEmpty() ? text : Translate ("Unknown error!"));
+            break;
+        }
+        case 2: fail ("Operation is aborted!", Translate ("Operation is aborted!")); break;
+        default: break;
+    }
+}
+
+void CommandsCls::ShowRecentFiles()
+{
+    const auto& recent = Globals().recentFiles;
+    for (int i = 0; i < std::min (100, recent.size()); ++i)
+        SetCommandText (firstRecent + i, recent[i]);
+}
+
+void CommandsCls::UpdateRecentFiles (const std::wstring& name)
+{
+    const juce::String path (name.c_str());
+    if (path.isEmpty() || isOwnFile (path))
+        return;
+    auto& recent = Globals().recentFiles;
+    recent.removeString (path);
+    recent.insert (0, path);
+    recent.removeRange (Settings().fileRecentSize, recent.size());
+    ShowRecentFiles();
+
+    auto& last = Settings().fileLastOpen;
+    std::fill (std::begin (last), std::end (last), L'\0');
+    name.copy (last, std::size (last) - 1);
+}
+
+bool CommandsCls::OpenRecentFile (int index)
+{
+    auto& recent = Globals().recentFiles;
+    if (IsControllerRunning() || index < 0 || index >= recent.size())
+        return false;
+    const auto file = Globals().GetProfileFolder().getChildFile (recent[index]);
+    bool shift = false;
+    if (! IsScriptEditKeyDown (shift) && file.existsAsFile())
+        return OpenFileByExtension (file, {});
+
+    recent.remove (index);
+    ShowRecentFiles();
+    RequestRefresh();
+    return false;
+}
+
+bool CommandsCls::RunGenerator (int index)
+{
+    const auto* entry = userGenerators->GetItem (index);
+    if (IsControllerRunning() || entry == nullptr || ! entry->file.existsAsFile() || ! IsOpenableFile (entry->file))
+        return false;
+    const bool opened = OpenFileByExtension (entry->file, entry->exec);
+    if (! opened && threadHandler.GetThreadCount() == 0)
+        LoadRefused();
+    return opened;
+}
+
+bool CommandsCls::OpenFileByExtension (const juce::File& file, const juce::String&)
+{
+    if (! Globals().uiUp || IsControllerRunning())
+        return false;
+    switch (GetFileTypeOfFile (file))
+    {
+        case FileSettings: return ApplySettingsFile (file, true);
+        // Drawings, images, sounds and scripts need a converter.
+        case FileDxf:
+        case FilePlot:
+        case FileSvg:
+        case FileGerber:
+        case FileDrill:
+        case FileImage:
+        case FileCsv:
+        case FileMidi:
+        case FilePython: return false;
+        default: return OpenProgramFile (file);
+    }
+}
+
+bool CommandsCls::OpenFile (const juce::File& file)
+{
+    return ! IsControllerRunning() && file.exists() && OpenFileByExtension (file, {});
+}
+
+bool CommandsCls::file_Close() { return CloseProgram(); }
+
+bool CommandsCls::file_Open()
+{
+    if (IsControllerRunning())
+        return false;
+    juce::String extension, filter;
+    const auto path = ShowFileDialog (FileAny, {}, false, extension, filter);
+    return path.isNotEmpty() && ! IsControllerRunning() && juce::File (path).existsAsFile() && OpenFileByExtension (juce::File (path), {});
+}
+
+bool CommandsCls::file_OpenLastFile()
+{
+    if (IsControllerRunning() || Globals().recentFiles.isEmpty())
+        return false;
+    const auto file = Globals().GetProfileFolder().getChildFile (Globals().recentFiles[0]);
+    return file.existsAsFile() && IsOpenableFile (file) && OpenFileByExtension (file, {});
+}
+
+bool CommandsCls::file_OpenFile (CommandArgsStruct* args)
+{
+    if (IsControllerRunning() || ! isText (args))
+        return false;
+    const auto file = Globals().GetProfileFolder().getChildFile (juce::String::fromUTF8 (args->text.c_str()));
+    return file.existsAsFile() && OpenFileByExtension (file, {});
+}
+
+bool CommandsCls::file_OpenCode (CommandArgsStruct* args)
+{
+    return ! IsControllerRunning() && isText (args) && OpenCode (juce::String::fromUTF8 (args->text.c_str()));
+}
+
+bool CommandsCls::file_Exit()
+{
+    if (IsControllerRunning())
+        return false;
+    juce::JUCEApplicationBase::quit();
+    return true;
+}
+
+bool CommandsCls::SelectLanguage (int index)
+{
+    Globals().SetLanguage (index);
+    return true;
+}

@@ -1,0 +1,106 @@
+#include "app/commands/Commands.h"
+#include "app/commands/MotionCallbacks.h"
+#include "app/core/Globals.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
+#include "motion/engine/MotionEngine.h"
+
+namespace
+{
+    bool isNumber (const CommandArgsStruct* args) { return args != nullptr && args->kind == CommandArgsStruct::Value; }
+
+    bool isText (const CommandArgsStruct* args)
+    {
+        return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty() && Globals().uiUp;
+    }
+
+    juce::String textOf (const CommandArgsStruct* args) { return juce::String::fromUTF8 (args->text.c_str()); }
+
+    // Empty when there is nothing to run.
+    juce::File fileOf (const CommandArgsStruct* args)
+    {
+        const auto file = Globals().GetProfileFolder().getChildFile (textOf (args));
+        return file.existsAsFile() && file.getSize() > 0 ? file : juce::File();
+    }
+}
+
+// The machine stops first; whatever else works gives up after it.
+bool CommandsCls::machine_SetEStop (bool on)
+{
+    const bool done = Globals().machineState->CtrlEStop (on);
+    if (on)
+        threadHandler.Abort();
+    RequestRefresh();
+    return done;
+}
+
+bool CommandsCls::machine_EStop (CommandArgsStruct* args)
+{
+    // What is no number must never release the stop.
+    if (isNumber (args))
+        return machine_SetEStop (! (args->value <= 0.0));
+    return machine_SetEStop (Globals().motionEngine->GetAbortState() <= RunStateCls::Stopped);
+}
+
+bool CommandsCls::machine_Start()
+{
+    auto& engine = *Globals().motionEngine;
+    if (! IsControllerReady())
+        return false;
+    if (IsControllerRunning())
+        return engine.CanResume() && ! engine.IsRunIdle() && engine.RequestResume();
+    if (Globals().IsProgramLoaded())
+        return engine.StartProgram (_MotionEngine_CB, 0, 0, 1);
+    RequestRefresh();
+    Globals().RefreshWindow();
+    return false;
+}
+
+bool CommandsCls::machine_Stop()
+{
+    auto& engine = *Globals().motionEngine;
+    return ! engine.IsRunIdle() && engine.GetAbortState() <= RunStateCls::ResumeRequested && engine.RequestStop();
+}
+
+bool CommandsCls::machine_SetPause (bool pause)
+{
+    auto& engine = *Globals().motionEngine;
+    return ! engine.IsRunIdle() && (pause ? engine.RequestPause() : engine.RequestResume());
+}
+
+bool CommandsCls::machine_Pause (CommandArgsStruct* args)
+{
+    if (isNumber (args))
+        return std::isfinite (args->value) && machine_SetPause (args->value > 0.0);
+    const int state = Globals().motionEngine->GetAbortState();
+    return (state == RunStateCls::AbortNone || state == RunStateCls::Paused) && machine_SetPause (state == RunStateCls::AbortNone);
+}
+
+bool CommandsCls::machine_TestFile (CommandArgsStruct* args)
+{
+    if (! isText (args))
+        return false;
+    const auto file = fileOf (args);
+    return file != juce::File() && TestProgramFile (file);
+}
+
+bool CommandsCls::machine_TestCode (CommandArgsStruct* args)
+{
+    return isText (args) && TestProgramText (textOf (args));
+}
+
+bool CommandsCls::machine_StartFile (CommandArgsStruct* args)
+{
+    const auto* item = GetCommand (355);
+    if (! isText (args) || item == nullptr || ! item->enabled || ! Globals().motionEngine->IsReadyForCommand())
+        return false;
+    const auto file = fileOf (args);
+    return file != juce::File() && RunText (LoadScriptText (file), false, true);
+}
+
+bool CommandsCls::machine_StartCode (CommandArgsStruct* args)
+{
+    const auto* item = GetCommand (356);
+    return isText (args) && item != nullptr && item->enabled && Globals().motionEngine->IsReadyForCommand()
+           && RunText (textOf (args), false, true);
+}

@@ -1,0 +1,154 @@
+#include "app/commands/CommandTable.h"
+#include "app/commands/MotionCallbacks.h"
+#include "app/commands/UserDefined.h"
+#include "app/core/Globals.h"
+#include "app/macros/DefaultScripts.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MotionEngine.h"
+
+namespace
+{
+    // The controller may still finish what the engine has already let go.
+    void whenControllerIdle (std::function<void()> then)
+    {
+        struct Waiter : juce::Timer
+        {
+            std::function<void()> then;
+            int ticks = 0;
+            void timerCallback() override
+            {
+                if (++ticks < 27 && Globals().commands != nullptr && Globals().commands->IsControllerRunning())
+                    return;
+                stopTimer();
+                if (Globals().uiUp)
+                    then();
+                delete this;
+            }
+        };
+        juce::MessageManager::callAsync ([then = std::move (then)]
+        {
+            auto* waiter = new Waiter;
+            waiter->then = then;
+            waiter->startTimer (10);
+        });
+    }
+}
+
+void _MotionEngine_CB()
+{
+    whenControllerIdle ([] { Globals().commands->RequestRefresh(); });
+}
+
+void _MotionEngine_CB_Reload()
+{
+    whenControllerIdle ([]
+    {
+        if (Settings().uiAutoRedraw2 != 0)
+            Globals().commands->RedrawProgram();
+        else
+            Globals().commands->RequestRefresh();
+    });
+}
+
+bool CommandsCls::RunScriptCommand (CommandID id, bool run, bool reload, bool& started)
+{
+    return RunScriptCommandEx (id, true, run, reload, started);
+}
+
+bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bool reload, bool& started)
+{
+    started = false;
+    if (! Globals().uiUp)
+        return false;
+    RequestRefresh();
+
+    const auto* item = GetCommand (id);
+    if (item == nullptr || ! item->enabled || ! Globals().motionEngine->IsReadyForCommand())
+        return false;
+
+    const auto file = GetScriptFile (item);
+    auto text = LoadScriptText (file);
+    const bool isOwn = text.isNotEmpty();
+    if (! isOwn)
+        text = GetDefaultCommandScript (*item);
+
+    bool shift = false;
+    if (allowEdit && ! Globals().hostedMode && IsScriptEditKeyDown (shift))
+    {
+        if (! shift)
+            OpenScriptWindow (item, nullptr);
+        else if (isOwn || SaveScriptText (file, text, true))
+            OpenScriptInEditor (file);
+        return false;
+    }
+    if (run)
+        started = RunText (text, reload, true);
+    return true;
+}
+
+bool CommandsCls::RunText (const juce::String& text, bool reload, bool scanSubs)
+{
+    const bool started = Globals().motionEngine->RunCode (reload ? _MotionEngine_CB_Reload : _MotionEngine_CB, text, scanSubs);
+    if (! started)
+        ShowCodeError();
+    return started;
+}
+
+bool CommandsCls::OpenScriptWindow (const CommandItemStruct* item, const UserDefinedItemStruct* entry)
+{
+    auto* ui = Globals().userInterface.load();
+    return ui != nullptr && ui->OpenScript (item, entry);
+}
+
+void CommandsCls::ShowCodeError()
+{
+    const auto text = juce::String::fromUTF8 (Globals().program->errors.GetText (true).c_str());
+    Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Error in G-Code!"),
+                           text.isNotEmpty() ? text : Translate ("Unknown error!"));
+}
+
+bool CommandsCls::machine_UserCommand (int index)
+{
+    const auto* item = GetCommand (837 + index);
+    const auto* entry = userCommands->GetItem (index);
+    if (item == nullptr || ! item->enabled || entry == nullptr || ! Globals().IsUIReady() || ! Globals().motionEngine->IsReadyForCommand())
+        return false;
+    const auto text = LoadScriptText (entry->file);
+    if (text.isEmpty())
+        return false;
+
+    bool shift = false;
+    if (! Globals().hostedMode && IsScriptEditKeyDown (shift))
+        return shift ? OpenScriptInEditor (entry->file) : OpenScriptWindow (nullptr, entry);
+
+    if (entry->file.hasFileExtension (".py"))
+    {
+        Globals().PrintNewLine (false);
+        Globals().Print ("|!|b|iPython Failed:", true);
+        Globals().Print ("|!|i  " + entry->file.getFullPathName(), true);
+        return false;
+    }
+    return RunText (text, true, true);
+}
+
+int CommandRun::RunMember (CommandsCls& commands, CommandID parent, const CommandArgsStruct* args, int firstAxis, int lastAxis, bool reload)
+{
+    if (args == nullptr || args->kind != CommandArgsStruct::Value || ! std::isfinite (args->value))
+        return 0;
+    const double axis = std::round (args->value);
+    if (axis < firstAxis || axis > lastAxis)
+        return 0;
+    bool started = false;
+    commands.RunScriptCommand (parent + 1 + int (axis) - firstAxis, true, reload, started);
+    return started ? 1 : 0;
+}
+
+int CommandRun::UnwindScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
+{
+    return RunMember (commands, id, args, 3, 5, true);
+}
+
+int CommandRun::Nothing (CommandsCls&, CommandID, CommandArgsStruct*)
+{
+    return 1;
+}

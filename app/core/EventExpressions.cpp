@@ -1,0 +1,96 @@
+#include "app/core/EventExpressions.h"
+
+#include "app/core/Globals.h"
+
+namespace
+{
+    constexpr const char* sections[] = {"#Loop", "#OnInit", "#OnShutdown", "#OnStart", "#OnEnd", "#OnStop", "#OnEStop", "#OnJog", "#OnCmd"};
+
+    // "Expr7.txt", or else "Expr7_label.txt"
+    juce::File numberedFile (const juce::File& folder, int number)
+    {
+        const auto name = "Expr" + juce::String (number);
+        const auto plain = folder.getChildFile (name + ".txt");
+        if (plain.existsAsFile())
+            return plain;
+        auto labelled = folder.findChildFiles (juce::File::findFiles | juce::File::ignoreHiddenFiles, false, name + "_*.txt");
+        labelled.sort();
+        for (const auto& file : labelled)
+            if (file.getFileName().startsWith (name + "_") && file.getFileName().endsWith (".txt"))
+                return file;
+        return {};
+    }
+}
+
+void ExprEventsCls::Clear()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    for (auto& list : lists)
+        list.clear();
+}
+
+bool ExprEventsCls::Load (const juce::File& file)
+{
+    if (! file.existsAsFile())
+        return false;
+    juce::StringArray lines;
+    file.readLines (lines);
+
+    const std::lock_guard<std::mutex> guard (lock);
+    size_t current = Loop;
+    for (auto line : lines)
+    {
+        line = line.trim();
+        if (line.isEmpty() || line.startsWith (";"))
+            continue;
+        if (! line.startsWith ("#"))
+        {
+            lists[current].emplace_back (nextNumber++, line.toStdString());
+            continue;
+        }
+        for (size_t i = 0; i < eventCount; ++i)
+            if (line.startsWith (sections[i]))
+                current = i;
+    }
+    return true;
+}
+
+void ExprEventsCls::LoadProfile (const juce::File& folder)
+{
+    constexpr int alwaysTried = 30;
+    Clear();
+    Load (folder.getChildFile ("Expr.txt"));
+    bool found = true;
+    for (int number = 1; number <= alwaysTried || found; ++number)
+        found = Load (numberedFile (folder, number));
+}
+
+double ExprEventsCls::RunList (Event event)
+{
+    Lines lines;
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        lines = lists[event];
+    }
+
+    double result = 0.0;
+    std::vector<int> failed;
+    for (const auto& [number, text] : lines)
+    {
+        if (! Globals().evaluator->Evaluate (text, result, nullptr))
+        {
+            result = 0.0;
+            failed.push_back (number);
+        }
+    }
+    if (! failed.empty())
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        auto& list = lists[event];
+        list.erase (std::remove_if (list.begin(), list.end(), [&failed] (const auto& line)
+        {
+            return std::find (failed.begin(), failed.end(), line.first) != failed.end();
+        }), list.end());
+    }
+    return result;
+}

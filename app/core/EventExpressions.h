@@ -1,0 +1,41 @@
+#pragma once
+
+#include <array>
+#include <juce_core/juce_core.h>
+#include <mutex>
+#include <string>
+#include <vector>
+
+// Expression statements that the operator has attached to events of the application (Expr.txt and its numbered companions).
+class ExprEventsCls
+{
+public:
+    enum Event
+    {
+        Loop,
+        OnInit,
+        OnShutdown,
+        OnStart,
+        OnEnd,
+        OnStop,
+        OnEStop,
+        OnJog,
+        OnCmd,
+        eventCount
+    };
+
+    void Clear();
+    bool Load (const juce::File& file); // appends
+    void LoadProfile (const juce::File& folder);
+
+    // Any thread. The result of the last line that worked; one that is no finite number refuses a start, command or jog. A line
+    // that fails is reported once and dropped.
+    double RunList (Event event);
+
+private:
+    using Lines = std::vector<std::pair<int, std::string>>; // with a number of its own for each
+
+    std::mutex lock; // guards lists and nextNumber; never held while an expression is evaluated
+    std::array<Lines, eventCount> lists;
+    int nextNumber = 0;
+};

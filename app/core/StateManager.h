@@ -1,0 +1,61 @@
+#pragma once
+
+#include "app/core/EventExpressions.h"
+#include "app/core/UserInterface.h"
+#include "core/Time.h"
+
+#include <juce_events/juce_events.h>
+#include <unordered_map>
+
+// The heartbeat of the user interface, on the message thread: follows the executing motion command, turns input pins into
+// commands, evaluates the #Loop expressions and lets every registered component show what is new.
+class StateManagerCls : public juce::Timer
+{
+public:
+    static constexpr int inputWords = 3; // the controller's inputs and two extension words
+
+    ~StateManagerCls() override;
+
+    void Start (int intervalMs); // the first start also runs the #OnInit expressions
+    void Stop();                 // and the #OnShutdown ones
+    bool IsRunning() const { return isTimerRunning(); }
+    void timerCallback() override;
+
+    void AddUIState (UIState* state);
+    void RemoveUIState (UIState* state);
+    int GetUIStateCount() const { return int (states.size()); }
+    void ClearUIStates();
+
+    // A pin is one bit of its word. Rebuilt while settings are applied.
+    void ClearInputCommands();
+    void SetInputCommand (int word, uint32_t pin, int commandId);
+    int GetInputCommand (int word, uint32_t pin) const;
+
+    void LoadEventExpressions();
+
+    ExprEventsCls events;
+    Kestrovan::Stopwatch uiTime, exprTime;
+
+private:
+    struct InputWord
+    {
+        std::unordered_map<uint32_t, int> commands;
+        uint32_t previous = 0;
+        bool known = false; // false: the next word only tells which pins are high already
+    };
+
+    void FollowExecution();
+    void HandleInputs();
+    void HandleRising (InputWord& word, uint32_t rising, bool first);
+    void RunInputCommand (int id);
+    void UpdateStates();
+    void PrintCounters();
+
+    std::vector<UIState*> states; // message thread
+    std::mutex inputLock;         // guards the commands of the words while settings are applied
+    InputWord inputs[inputWords];
+    int executing = -1, shown = -1;
+    bool inTick = false;
+    int midiTicks = 0;
+    uint32_t counters[4] = {};
+};

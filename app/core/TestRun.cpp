@@ -1,0 +1,51 @@
+#include "app/core/Globals.h"
+#include "core/StringList.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
+
+bool MyGlobalsCls::TestLineList (const Interpreter::LineListCls& lines, int& line, std::string& error)
+{
+    Interpreter::ErrorListCls errors;
+    Interpreter::InterpreterCls interpreter (errors, *interpServices);
+    Interpreter::ModalStateCls state;
+    state.CopyFrom (&program->state, true);
+    state.ClearPositions();
+    state.toolOffset = POSITION();
+    machineState->UpdateModalState (&state);
+
+    interpreter.SetSubsPaths (&program->subsPaths);
+    interpreter.SetModalState (&state, nullptr);
+    interpreter.SetOptions (program->loadOptions);
+    interpreter.SetConsumers (nullptr, nullptr);
+    interpreter.SetProgram (&lines);
+    const int status = interpreter.Run (false);
+    if (status == 0 || status == -1)
+        return true;
+
+    errors.GetLine (line);
+    ++line;
+    error = errors.GetText (false);
+    return false;
+}
+
+bool MyGlobalsCls::TestFile (const juce::String& path, int& line, std::string& error)
+{
+    Interpreter::LineListCls lines;
+    if (lines.LoadFile (path.toStdWString()) < 0)
+    {
+        line = 0;
+        error = lines.GetLoadError();
+        return false;
+    }
+    return TestLineList (lines, line, error);
+}
+
+bool MyGlobalsCls::TestCode (const std::string& text, int& line, std::string& error)
+{
+    Interpreter::LineListCls lines;
+    juce::StringArray pieces = juce::StringArray::fromLines (juce::String::fromUTF8 (text.c_str()));
+    pieces.removeEmptyStrings();
+    const auto joined = pieces.joinIntoString ("\n").toStdString();
+    lines.LoadText (joined.c_str(), joined.size(), L"", false);
+    return TestLineList (lines, line, error);
+}
