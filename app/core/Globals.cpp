@@ -1,7 +1,11 @@
 #include "app/core/Globals.h"
 
-#include "app/core/PlainWindow.h"
-#include "core/MessageThread.h"
+#include "app/core/Services.h"
+#include "core/TextConvert.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/JogDevice.h"
+#include "motion/engine/MachineState.h"
+#include "motion/engine/MotionEngine.h"
 
 MyGlobalsCls& Globals()
 {
@@ -30,8 +34,21 @@ LanguageCls& Language()
     return Globals().language;
 }
 
-MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings())
+MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<ServiceLinks> (*this))
 {
+    machineState = std::make_shared<MachineStateCls> (links->engine);
+    program = std::make_shared<Interpreter::ProgramCls> (links->interp);
+    jogDevice = std::make_shared<JogDeviceCls> (links->engine, *machineState);
+    motionEngine = std::make_shared<MotionEngineCls> (links->engine, *machineState, *jogDevice);
+    evaluator = std::make_shared<Kestrovan::ExpressionUtils::Evaluator> (&links->expr);
+
+    machineState->SetEngine (motionEngine.get());
+    jogDevice->SetEngine (motionEngine.get());
+    program->state.SetServices (&links->state);
+    program->storedState.SetServices (&links->state);
+    evaluator->AddSymbolProvider (&program->state);
+    evaluator->SetCallback (this);
+
     language.onFont = [this] (const juce::String& name) { SetFontName (name); };
     onLogChanged = [this]
     {
@@ -40,18 +57,48 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings())
     };
 }
 
-void MyGlobalsCls::OnError (const std::string& statement, const std::string& message)
-{
-    PrintError ("Expression Error:", {"|!  " + juce::String::fromUTF8 (statement.c_str()),
-                                      "|!|i  " + juce::String::fromUTF8 (message.c_str())});
-}
-
 bool MyGlobalsCls::IsEngineBusy() const
 {
-    return false;
+    return motionEngine->IsBusy();
 }
 
 bool MyGlobalsCls::IsProgramLoading() const
 {
-    return false;
+    return program->IsLoading();
+}
+
+bool MyGlobalsCls::IsProgramLoaded() const
+{
+    return userInterface != nullptr && ! program->IsLoading() && program->lineCount > 0 && program->IsLoaded();
+}
+
+bool MyGlobalsCls::HasProgramLines() const
+{
+    return userInterface != nullptr && ! program->IsLoading() && program->lines.GetLineCount() > 0;
+}
+
+void MyGlobalsCls::PrintExpressionError (const std::string& statement, const std::string& message)
+{
+    PrintError ("Expression Error:", {"|!  " + juceStringFromStdString (statement), "|!|i  " + juceStringFromStdString (message)});
+}
+
+std::string MyGlobalsCls::PrintGCodeError()
+{
+    const auto& errors = program->errors;
+    const auto text = errors.GetText (true);
+    if (text.empty())
+        return text;
+
+    int index = -1;
+    const auto line = errors.GetLine (index);
+    juce::StringArray lines;
+    if (! line.empty())
+        lines.add ("|!  Line:" + juce::String (index + 1) + " " + juceStringFromStdString (line));
+    if (! errors.GetFileName().empty())
+        lines.add ("|!  " + juceStringFromStdString (errors.GetFileName()));
+    if (! errors.GetMessage().empty())
+        lines.add ("|!|i  " + juceStringFromStdString (errors.GetMessage()));
+    PrintError ("GCode Error:", lines);
+    PrintNewLine (true);
+    return text;
 }

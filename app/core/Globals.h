@@ -30,6 +30,7 @@ class PlainWindow;
 class PluginManagerCls;
 class SoundCls;
 class StateManagerCls;
+struct ServiceLinks;
 
 // Owns every long-lived part of the application. It exists from the first use on and is never destroyed, because threads of a
 // host may still ask it while the process ends; Init and Shutdown bring the parts up and down.
@@ -48,6 +49,7 @@ public:
     bool IsProgramLoaded() const;
     bool HasProgramLines() const;
     std::string PrintGCodeError(); // of the loaded program; returns its text
+    void PrintExpressionError (const std::string& statement, const std::string& message);
     void SetLanguage (int index);
 
     bool hostedMode = false;  // a host runs the application in its own process
@@ -95,12 +97,16 @@ public:
     bool coordRotationEnabled = false;
 
 private:
+    void StopMachine();
+
     void OnResult (const std::string&, const std::string&, double) override {}
-    void OnError (const std::string& statement, const std::string& message) override;
+    void OnError (const std::string& statement, const std::string& message) override { PrintExpressionError (statement, message); }
 
     juce::String Translate (const juce::String& text) override { return language.Translate (text); }
     bool IsEngineBusy() const override;
     bool IsProgramLoading() const override;
+
+    std::shared_ptr<ServiceLinks> links; // how the parts reach the application
 };
 
 MyGlobalsCls& Globals();

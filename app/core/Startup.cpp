@@ -1,15 +1,19 @@
 #include "app/core/Globals.h"
 #include "app/core/PlainWindow.h"
+#include "core/Clock.h"
 #include "core/MessageThread.h"
+#include "core/ThreadHandler.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/JogDevice.h"
+#include "motion/engine/MachineState.h"
+#include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
-
-#include <sys/prctl.h>
 
 // The order counts: each part finds those that it needs, and a host hears of the start only when everything stands.
 void MyGlobalsCls::Init()
 {
     MessageThread::SetLeaving (false);
-    prctl (PR_SET_NAME, "Kestrovan");
+    setThreadName (0, "Kestrovan");
     juce::Desktop::setScreenSaverEnabled (false);
 
     startTime = juce::Time::getCurrentTime();
@@ -19,9 +23,13 @@ void MyGlobalsCls::Init()
     language.GetLanguageList();
     language.Load (juce::String (Settings().lang));
 
+    machineState->InitController();
     auto* kinematics = KinematicsItem::GetCurrent (Settings().motionKinematicsId);
     CurrentKinematics.reset (kinematics->Create());
     CurrentKinematics->SetParameters (kinematics->GetParameters());
+    program->state.SetMachineStateProvider (machineState.get());
+    program->LoadTables (GetProfileFolder().getFullPathName().toWideCharPointer());
+    motionEngine->Start();
 
     mainWindow = std::make_shared<PlainWindow> (Settings(), *this, startHidden);
     userInterface = mainWindow.get();
@@ -44,19 +52,47 @@ void MyGlobalsCls::Shutdown()
     const bool wasUp = uiUp.exchange (false);
     MessageThread::SetLeaving (true);
 
+    StopMachine();
+    motionEngine->StopThread();
+    jogDevice->ClearBindings();
+
     // A start that never got so far has nothing worth keeping.
     if (wasUp)
     {
+        program->SaveTables();
         mainWindow->SavePlacement();
         SaveSettings();
     }
 
+    motionEngine->Stop();
+    program->ClearAll();
     userInterface = nullptr;
     mainWindow = nullptr;
     CurrentKinematics = nullptr;
+    machineState->DeleteController();
     language.ClearLanguageList();
+}
+
+// The controller has moves in its buffer and the spindle turns on without the program.
+void MyGlobalsCls::StopMachine()
+{
+    constexpr double stopTimeMs = 3000;
+    if (! motionEngine->IsRunIdle())
+    {
+        motionEngine->RequestStop();
+        for (const auto end = Clock::Milliseconds() + stopTimeMs; ! motionEngine->IsRunIdle() && Clock::Milliseconds() < end;)
+            Clock::Sleep (10);
+        if (! motionEngine->IsRunIdle())
+            machineState->CtrlEStop (true);
+    }
+    machineState->CtrlSpindleCmd (-1, -1, 1, true, 0);
+    machineState->CtrlMist (-1, -1, false, true);
+    machineState->CtrlFlood (-1, -1, false, true);
 }
 
 void MyGlobalsCls::StopAfterCrash()
 {
+    constexpr double patienceMs = 300;
+    if (! machineState->CtrlEStop (true))
+        Clock::Sleep (patienceMs); // another thread talks to the controller, and sends it next
 }

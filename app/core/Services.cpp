@@ -1,0 +1,265 @@
+#include "app/core/Services.h"
+
+#include "app/core/Globals.h"
+#include "core/MessageThread.h"
+#include "core/TextConvert.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/JogDevice.h"
+#include "motion/engine/MachineState.h"
+#include "motion/engine/MotionEngine.h"
+
+// ---- Modal state and system parameters ----
+
+SettingsStruct& StateLink::GetSettings()
+{
+    return Settings();
+}
+
+Interpreter::MachineStateProviderCls* StateLink::GetMachineState()
+{
+    return globals.machineState.get();
+}
+
+POSITION StateLink::GetMachineWorkPosition()
+{
+    return globals.machineState->GetWorkPosition();
+}
+
+POSITION StateLink::GetDistanceToGo()
+{
+    return globals.machineState->GetDistanceToGo();
+}
+
+StateLink::PendantValues StateLink::GetPendantValues()
+{
+    const auto& machine = *globals.machineState;
+    return {machine.GetMpgMode(),  machine.GetMpgAxis(),    machine.GetMpgKey(),     machine.GetMpgDelta(),
+            machine.GetMpgValue(), machine.GetMpgAxisNum(), machine.GetMpgVelocity()};
+}
+
+StateLink::EngineValues StateLink::GetEngineValues()
+{
+    const auto& engine = *globals.motionEngine;
+    const auto& queue = engine.GetQueue();
+    return {queue.GetUsedCount(), queue.GetFreeCount(), queue.GetUnreadCount(), engine.GetRunItemCount(), engine.GetLastLine()};
+}
+
+bool StateLink::GetProgramSummary (Interpreter::ProgramSummary& summary, double& size, int& lineCount)
+{
+    const auto& program = *globals.program;
+    if (program.IsLoading() || ! program.IsLoaded())
+        return false;
+    summary = program.summary;
+    size = static_cast<double> (program.size);
+    lineCount = program.lineCount;
+    return true;
+}
+
+int StateLink::GetPointCount()
+{
+    return globals.program->points.GetCount();
+}
+
+POSITION StateLink::GetPoint (int index)
+{
+    return globals.program->points.GetPosition (index);
+}
+
+StateLink::CoordValues StateLink::GetCoordValues()
+{
+    CoordValues values;
+    for (int axis = 0; axis < 9; ++axis)
+    {
+        values.value[axis] = globals.coord.values[axis];
+        values.given[axis] = globals.coordEnabled.values[axis] == 1;
+    }
+    values.value[9] = globals.coordRotation;
+    values.given[9] = globals.coordRotationEnabled;
+    return values;
+}
+
+int StateLink::GetToolNumber()
+{
+    return globals.toolNumber;
+}
+
+void StateLink::Log (const std::string& text)
+{
+    globals.PrintUtf8 (text, true);
+}
+
+void StateLink::TellOperator (const std::string& text)
+{
+    globals.PrintUtf8 ("|!" + text, true);
+    globals.PostWarning (juceStringFromStdString (text));
+}
+
+// ---- Interpreter ----
+
+SettingsStruct& InterpLink::GetSettings()
+{
+    return Settings();
+}
+
+void InterpLink::Print (const std::string& text, bool newLine)
+{
+    globals.PrintUtf8 (text, newLine);
+}
+
+void InterpLink::ClearLog()
+{
+    globals.ClearLog();
+}
+
+void InterpLink::ReportExpressionError (const std::string& statement, const std::string& message)
+{
+    globals.PrintExpressionError (statement, message);
+}
+
+Kestrovan::ExpressionUtils::Evaluator* InterpLink::GetEvaluator()
+{
+    return globals.evaluator.get();
+}
+
+// ---- Machine state, jog device and motion engine ----
+
+SettingsStruct& EngineLink::GetSettings()
+{
+    return Settings();
+}
+
+Interpreter::ProgramCls& EngineLink::GetProgram()
+{
+    return *globals.program;
+}
+
+void EngineLink::EndLogLine()
+{
+    globals.PrintNewLine (false);
+}
+
+juce::String EngineLink::Translate (const juce::String& text)
+{
+    return globals.language.Translate (text);
+}
+
+void EngineLink::SetStatusText (const juce::String& text)
+{
+    globals.SetStatusText (text);
+}
+
+void EngineLink::SetProgressText (const juce::String& text)
+{
+    globals.SetProgressText (text);
+}
+
+bool EngineLink::IsUIReady()
+{
+    return globals.IsUIReady();
+}
+
+void EngineLink::RunEnded (int lineNumber)
+{
+    if (auto* callback = globals.lineNumCB.load())
+        callback (lineNumber);
+    if (auto* callback = globals.idleCB.load())
+        callback();
+}
+
+juce::File EngineLink::GetProfileFolder()
+{
+    return globals.GetProfileFolder();
+}
+
+void EngineLink::CopyToClipboard (const juce::String& text)
+{
+    juce::MessageManager::callAsync ([text] { juce::SystemClipboard::copyTextToClipboard (text); });
+}
+
+// ---- Expressions ----
+
+bool ExprLink::WhileWaiting()
+{
+    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+    if (globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId())
+        globals.machineState->CtrlPoll();
+    else if (manager != nullptr && manager->isThisTheMessageThread())
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
+    return ! MessageThread::IsLeaving() && ! juce::Thread::currentThreadShouldExit();
+}
+
+int ExprLink::StopCount()
+{
+    return globals.motionEngine->GetStopCount();
+}
+
+void ExprLink::Print (const std::string& text, bool newLine)
+{
+    globals.PrintUtf8 (text, newLine);
+}
+
+void ExprLink::PrintNewLine (bool force)
+{
+    globals.PrintNewLine (force);
+}
+
+void ExprLink::ClearLog()
+{
+    globals.ClearLog();
+}
+
+void ExprLink::ShowMessage (const std::string& text, const Kestrovan::ExpressionUtils::StopWaiting& stop)
+{
+    globals.ShowMessage (juce::MessageBoxIconType::InfoIcon, globals.language.Translate ("Message"), juceStringFromStdString (text), stop);
+}
+
+void ExprLink::SetStatus (const std::string& text)
+{
+    globals.SetStatusText (juceStringFromStdString (text));
+}
+
+bool ExprLink::IsDisplayInch()
+{
+    return Settings().units == 1;
+}
+
+bool ExprLink::IsProgramInch()
+{
+    return globals.program->state.units == Interpreter::UnitsInches;
+}
+
+POSITION ExprLink::GetWorkPosition()
+{
+    return globals.machineState->GetWorkPosition();
+}
+
+POSITION ExprLink::GetMachinePosition()
+{
+    return globals.machineState->GetMotorPosition();
+}
+
+POSITION ExprLink::ToMachine (const POSITION& work)
+{
+    return globals.program->state.ToMachine (work);
+}
+
+POSITION ExprLink::ToWork (const POSITION& machine)
+{
+    return globals.program->state.ToWork (machine);
+}
+
+ExprLink::JogSettings ExprLink::GetJogSettings()
+{
+    const auto& settings = Settings();
+    return {settings.jogSpeed, settings.jogStep, settings.jogRound};
+}
+
+void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound)
+{
+    globals.jogDevice->SetExpressionJog (stepMode, axes.data(), speed, stepOrRound);
+}
+
+juce::File ExprLink::GetProfileFile (const std::string& name)
+{
+    return globals.GetProfileFolder().getChildFile (juceStringFromStdString (name));
+}

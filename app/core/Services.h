@@ -1,0 +1,109 @@
+#pragma once
+
+#include "expr/ExprServices.h"
+#include "interpreter/exec/InterpServices.h"
+#include "interpreter/state/StateServices.h"
+#include "motion/engine/EngineServices.h"
+
+class MyGlobalsCls;
+
+// What the folders below the application need of it, answered by the global object. Any thread may call.
+
+class StateLink : public Interpreter::StateServices
+{
+public:
+    explicit StateLink (MyGlobalsCls& globals) : globals (globals) {}
+
+    SettingsStruct& GetSettings() override;
+    Interpreter::MachineStateProviderCls* GetMachineState() override;
+    POSITION GetMachineWorkPosition() override;
+    POSITION GetDistanceToGo() override;
+    PendantValues GetPendantValues() override;
+    EngineValues GetEngineValues() override;
+    int GetReturnParameter() override { return returnParameter; }
+    void SetReturnParameter (int value) override { returnParameter = value; }
+    bool GetProgramSummary (Interpreter::ProgramSummary& summary, double& size, int& lineCount) override;
+    int GetPointCount() override;
+    POSITION GetPoint (int index) override;
+    CoordValues GetCoordValues() override;
+    int GetToolNumber() override;
+    void Log (const std::string& text) override;
+    void TellOperator (const std::string& text) override;
+
+private:
+    MyGlobalsCls& globals;
+    std::atomic<int> returnParameter { 0 };
+};
+
+class InterpLink : public Interpreter::InterpServices
+{
+public:
+    explicit InterpLink (MyGlobalsCls& globals) : globals (globals) {}
+
+    SettingsStruct& GetSettings() override;
+    void Print (const std::string& text, bool newLine) override;
+    void ClearLog() override;
+    void ReportExpressionError (const std::string& statement, const std::string& message) override;
+    Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override;
+
+private:
+    MyGlobalsCls& globals;
+};
+
+class EngineLink : public EngineServices
+{
+public:
+    EngineLink (MyGlobalsCls& globals, InterpLink& interp) : globals (globals), interp (interp) {}
+
+    SettingsStruct& GetSettings() override;
+    Interpreter::ProgramCls& GetProgram() override;
+    Interpreter::InterpServices& GetInterpServices() override { return interp; }
+    void EndLogLine() override;
+    juce::String Translate (const juce::String& text) override;
+    void SetStatusText (const juce::String& text) override;
+    void SetProgressText (const juce::String& text) override;
+    bool IsUIReady() override;
+    void RunEnded (int lineNumber) override;
+    juce::File GetProfileFolder() override;
+    void CopyToClipboard (const juce::String& text) override;
+
+private:
+    MyGlobalsCls& globals;
+    InterpLink& interp;
+};
+
+class ExprLink : public Kestrovan::ExpressionUtils::ExprServices
+{
+public:
+    explicit ExprLink (MyGlobalsCls& globals) : globals (globals) {}
+
+    bool WhileWaiting() override;
+    int StopCount() override;
+    void Print (const std::string& text, bool newLine) override;
+    void PrintNewLine (bool force) override;
+    void ClearLog() override;
+    void ShowMessage (const std::string& text, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
+    void SetStatus (const std::string& text) override;
+    bool IsDisplayInch() override;
+    bool IsProgramInch() override;
+    POSITION GetWorkPosition() override;
+    POSITION GetMachinePosition() override;
+    POSITION ToMachine (const POSITION& work) override;
+    POSITION ToWork (const POSITION& machine) override;
+    JogSettings GetJogSettings() override;
+    void SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound) override;
+    juce::File GetProfileFile (const std::string& name) override;
+
+private:
+    MyGlobalsCls& globals;
+};
+
+struct ServiceLinks
+{
+    explicit ServiceLinks (MyGlobalsCls& globals) : state (globals), interp (globals), engine (globals, interp), expr (globals) {}
+
+    StateLink state;
+    InterpLink interp;
+    EngineLink engine;
+    ExprLink expr;
+};
