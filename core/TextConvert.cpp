@@ -153,3 +153,8 @@ juce::String reverseUtf8String (const juce::String& text)
     characters.push_back (0);
     return juce::String (juce::CharPointer_UTF32 (characters.data()));
 }
+
+std::wstring toWide (const juce::String& text)
+{
+    return text.toWideCharPointer();
+}

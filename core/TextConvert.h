@@ -8,6 +8,7 @@
 // Conversions between UTF-8, wide (UTF-32) and toolkit texts. None fails: what can't be converted becomes '#', and a text
 // that runs out of room ends with '~'.
 
+std::wstring toWide (const juce::String& text);
 std::string wideToUtf8Direct (const std::wstring& text);
 std::string wideToUtf8 (const std::wstring& text, Utf8EncodeFn encode = encodeUtf8Char);
 int wideToUtf8Into (const std::wstring& text, std::string& out, Utf8EncodeFn encode = encodeUtf8Char);

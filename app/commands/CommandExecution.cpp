@@ -2,6 +2,8 @@
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "core/MessageThread.h"
+#include "core/TextConvert.h"
+#include "interpreter/state/Transform.h"
 
 // One evaluation follows a burst of requests, and waits while the user interface is not ready.
 class CommandsCls::RefreshTimerCls : public juce::Timer
@@ -32,6 +34,8 @@ CommandsCls::CommandsCls()
 {
 }
 
+CommandsCls::~CommandsCls() = default;
+
 int CommandsCls::ExecuteCommand (CommandID id, CommandArgsStruct* args)
 {
     return CommandSwitch (id, args);
@@ -55,7 +59,7 @@ void CommandsCls::ExecCommandFromNameASync (const std::wstring& name, CommandArg
 
 void CommandsCls::ExecCommandFromNameASync (const std::string& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done)
 {
-    ExecCommandFromNameASync (juce::String::fromUTF8 (name.c_str()).toStdWString(), args, result, done);
+    ExecCommandFromNameASync (utf8ToWide (name), args, result, done);
 }
 
 void CommandsCls::ExecCommandFromMDIASync (const std::wstring& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done)
@@ -65,7 +69,7 @@ void CommandsCls::ExecCommandFromMDIASync (const std::wstring& text, CommandArgs
 
 void CommandsCls::ExecCommandFromMDIASync (const std::string& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done)
 {
-    ExecCommandFromMDIASync (juce::String::fromUTF8 (text.c_str()).toStdWString(), args, result, done);
+    ExecCommandFromMDIASync (utf8ToWide (text), args, result, done);
 }
 
 void CommandsCls::ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result,

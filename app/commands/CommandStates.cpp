@@ -30,9 +30,9 @@ CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
 
     const bool ready = globals.IsUIReady();
     programLoaded = globals.IsProgramLoaded();
-    connected = machine().IsInitialized();
-    controllerReady = connected && machine().IsVersionValid();
-    busy = controllerReady && (mode != 0 || ! machine().IsBufferEmpty());
+    connected = Globals().machineState->IsInitialized();
+    controllerReady = connected && Globals().machineState->IsVersionValid();
+    busy = controllerReady && (mode != 0 || ! Globals().machineState->IsBufferEmpty());
     jogging = mode == RunStateCls::JogRequested || mode == RunStateCls::JogRunning;
     commandReady = globals.motionEngine->IsReadyForCommand();
     abortState = engine.GetAbortState();

@@ -1,4 +1,5 @@
 #include "app/commands/CommandTable.h"
+#include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
 #include "core/Utf8.h"
@@ -78,8 +79,6 @@ const CommandRow* findCommandRow (CommandID id)
     return id >= 0 && id < commandCount ? index[size_t (id)] : nullptr;
 }
 
-CommandsCls::~CommandsCls() = default;
-
 std::unique_ptr<CommandItemStruct> CommandsCls::CreateCommand (CommandID id)
 {
     // A sub-menu is the entry "@path" of what lies below it.
@@ -122,7 +121,7 @@ CommandID CommandsCls::GetCommandIdFromName (const std::wstring& name) const
 
 CommandID CommandsCls::GetCommandIdFromName (const std::string& name) const
 {
-    return GetCommandIdFromName (juce::String::fromUTF8 (name.c_str()).toStdWString());
+    return GetCommandIdFromName (utf8ToWide (name));
 }
 
 CommandID CommandsCls::GetCommandIdFromMdi (const std::wstring& text) const
@@ -134,7 +133,7 @@ CommandID CommandsCls::GetCommandIdFromMdi (const std::wstring& text) const
 
 CommandID CommandsCls::GetCommandIdFromMdi (const std::string& text) const
 {
-    return GetCommandIdFromMdi (juce::String::fromUTF8 (text.c_str()).toStdWString());
+    return GetCommandIdFromMdi (utf8ToWide (text));
 }
 
 CommandID CommandsCls::GetCommandIdFromKey (uint64_t key) const

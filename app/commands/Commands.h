@@ -385,15 +385,8 @@ public:
         void Signal (int value) override;
     };
 
-    class ImportSignal : public Kestrovan::SignalCallback
-    {
-    public:
-        void Signal (int value) override;
-    };
-
     CommandThreadHandler threadHandler;
     OpenSignal openSignal;
-    ImportSignal importSignal;
     std::unique_ptr<UserDefinedCodeCls> userCommands;
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 

@@ -1,6 +1,7 @@
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
+#include "core/TextConvert.h"
 #include "core/ReplaceFile.h"
 #include "motion/engine/JogDevice.h"
 
@@ -72,7 +73,7 @@ void CommandsCls::BuildCommandTable()
     for (CommandID id = 0; id < commandCount; ++id)
     {
         auto item = CreateCommand (id);
-        nameIndex[MakeLegalFileName (*item).toStdWString()] = id;
+        nameIndex[toWide (MakeLegalFileName (*item))] = id;
         if (const auto entry = entries.find (item->path); entry != entries.end())
         {
             item->key = entry->second.key;
@@ -100,7 +101,7 @@ void CommandsCls::IndexShortcuts()
         if (item.key != 0)
             keyIndex[item.key] = item.id;
         if (item.mdiText.isNotEmpty())
-            mdiIndex[item.mdiText.toUpperCase().toStdWString()] = item.id;
+            mdiIndex[toWide (item.mdiText.toUpperCase())] = item.id;
         if (item.flags == 0)
             continue;
         if (item.id >= firstJog && item.id <= lastJog)

@@ -2,6 +2,7 @@
 #include "app/commands/FileTypes.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 
 namespace
@@ -38,6 +39,12 @@ void CommandsCls::ProgramChanged (bool loaded)
     Globals().RefreshWindow();
 }
 
+void CommandsCls::ClearToolPath()
+{
+    if (auto* path = Globals().GetToolPath())
+        path->Reset();
+}
+
 // One program is loaded at a time, and never while the machine works on one.
 bool CommandsCls::CanLoad()
 {
@@ -66,7 +73,7 @@ bool CommandsCls::OpenProgramFile (const juce::File& file)
     program().Clear();
     if (! file.existsAsFile())
         return LoadRefused();
-    return program().LoadFromFile (&threadHandler, &openSignal, Globals().GetToolPath(), true, file.getFullPathName().toStdWString());
+    return program().LoadFromFile (&threadHandler, &openSignal, Globals().GetToolPath(), true, toWide (file.getFullPathName()));
 }
 
 bool CommandsCls::OpenCode (const juce::String& text)
@@ -86,7 +93,7 @@ bool CommandsCls::OpenProgramBuffer (const void* data, size_t size, const juce::
     ClearToolPath();
     program().Clear();
     return program().LoadFromText (&threadHandler, &openSignal, Globals().GetToolPath(), true, static_cast<const char*> (data), size,
-                                   name.toStdWString(), source != 0);
+                                   toWide (name), source != 0);
 }
 
 bool CommandsCls::OpenProgramLineList (const Interpreter::LineListCls* lines)

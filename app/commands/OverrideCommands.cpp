@@ -1,4 +1,4 @@
-#include "app/commands/Commands.h"
+#include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "core/Live.h"
 #include "interpreter/parser/Program.h"
@@ -139,6 +139,11 @@ bool CommandsCls::SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bo
 bool CommandsCls::machine_MotorsEnable (bool enable)
 {
     return SwitchMachine (387, MotionCmd::MotorsEnable, enable, &Interpreter::ModalStateCls::motorsEnabled);
+}
+
+int CommandRun::ToggleMotors (CommandsCls& commands, CommandID, CommandArgsStruct*)
+{
+    return commands.machine_MotorsEnable (! machine().IsMotorsEnabled()) ? 1 : 0;
 }
 
 bool CommandsCls::machine_HardLimitsEnable (CommandArgsStruct* args)

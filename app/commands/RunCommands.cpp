@@ -81,12 +81,16 @@ bool CommandsCls::machine_TestFile (CommandArgsStruct* args)
     if (! isText (args))
         return false;
     const auto file = fileOf (args);
-    return file != juce::File() && TestProgramFile (file);
+    int line = 0;
+    std::string error;
+    return file != juce::File() && Globals().TestFile (file.getFullPathName(), line, error);
 }
 
 bool CommandsCls::machine_TestCode (CommandArgsStruct* args)
 {
-    return isText (args) && TestProgramText (textOf (args));
+    int line = 0;
+    std::string error;
+    return isText (args) && Globals().TestCode (args->text, line, error);
 }
 
 bool CommandsCls::machine_StartFile (CommandArgsStruct* args)

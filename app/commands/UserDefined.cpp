@@ -1,6 +1,7 @@
 #include "app/commands/UserDefined.h"
 
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/LineList.h"
 
 namespace
@@ -75,7 +76,7 @@ bool readUserFileHeader (const juce::File& file, bool& hasName, UserDefinedItemS
 {
     hasName = false;
     Interpreter::LineListCls lines;
-    if (! file.existsAsFile() || lines.LoadFile (file.getFullPathName().toStdWString()) < 1)
+    if (! file.existsAsFile() || lines.LoadFile (toWide (file.getFullPathName())) < 1)
         return false;
 
     const bool python = file.hasFileExtension (".py");

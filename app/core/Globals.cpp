@@ -1,6 +1,8 @@
 #include "app/core/Globals.h"
 
+#include "app/commands/Commands.h"
 #include "app/core/Services.h"
+#include "app/core/StateManager.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
@@ -42,6 +44,9 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<
     motionEngine = std::make_shared<MotionEngineCls> (links->engine, *machineState, *jogDevice);
     evaluator = std::make_shared<Kestrovan::ExpressionUtils::Evaluator> (&links->expr);
 
+    commands = std::make_shared<CommandsCls>();
+    stateManager = std::make_shared<StateManagerCls>();
+
     machineState->SetEngine (motionEngine.get());
     jogDevice->SetEngine (motionEngine.get());
     program->state.SetServices (&links->state);
@@ -75,6 +80,27 @@ bool MyGlobalsCls::IsProgramLoaded() const
 bool MyGlobalsCls::HasProgramLines() const
 {
     return userInterface != nullptr && ! program->IsLoading() && program->lines.GetLineCount() > 0;
+}
+
+Interpreter::InterpreterPosCls* MyGlobalsCls::GetToolPath() const
+{
+    return nullptr;
+}
+
+void MyGlobalsCls::SetLanguage (int index)
+{
+    const auto* entry = language.GetLanguage (index);
+    if (entry == nullptr)
+        return;
+    language.Load (entry->file);
+    auto& stored = Settings().lang;
+    std::fill (std::begin (stored), std::end (stored), L'\0');
+    toWide (entry->file).copy (stored, std::size (stored) - 1);
+    for (CommandID id = 1; id <= 1056; ++id)
+        commands->SetCommandText (id, {});
+    if (auto* ui = userInterface.load())
+        ui->UpdateTexts();
+    RefreshWindow();
 }
 
 void MyGlobalsCls::PrintExpressionError (const std::string& statement, const std::string& message)

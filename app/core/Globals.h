@@ -9,6 +9,8 @@
 
 namespace Interpreter
 {
+class InterpreterPosCls;
+class LineListCls;
 class ProgramCls;
 }
 namespace Kestrovan
@@ -51,6 +53,12 @@ public:
     std::string PrintGCodeError(); // of the loaded program; returns its text
     void PrintExpressionError (const std::string& statement, const std::string& message);
     void SetLanguage (int index);
+    Interpreter::InterpreterPosCls* GetToolPath() const; // takes the picture of a program that is loaded; may be null
+
+    // Whether a program would run, without moving anything. On failure the line, from 1 on (0: none), and the error's text.
+    bool TestLineList (Interpreter::LineListCls& lines, int& line, std::string& error);
+    bool TestFile (const juce::String& path, int& line, std::string& error);
+    bool TestCode (const std::string& text, int& line, std::string& error);
 
     bool hostedMode = false;  // a host runs the application in its own process
     bool startHidden = false;

@@ -1,5 +1,7 @@
+#include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/PlainWindow.h"
+#include "app/core/StateManager.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/ThreadHandler.h"
@@ -28,16 +30,19 @@ void MyGlobalsCls::Init()
     CurrentKinematics.reset (kinematics->Create());
     CurrentKinematics->SetParameters (kinematics->GetParameters());
     program->state.SetMachineStateProvider (machineState.get());
-    program->LoadTables (GetProfileFolder().getFullPathName().toWideCharPointer());
+    commands->BuildCommandTable();
     motionEngine->Start();
 
     mainWindow = std::make_shared<PlainWindow> (Settings(), *this, startHidden);
     userInterface = mainWindow.get();
 
+    commands->SetMainSettings (nullptr);
     uiUp = true;
     SetLock (false);
     SetProgress (0);
+    commands->RequestRefresh();
     RefreshWindow();
+    stateManager->Start (Settings().uiRefreshRate);
 
     if (auto* callback = initialiseCB.load())
         callback (1);
@@ -54,6 +59,8 @@ void MyGlobalsCls::Shutdown()
 
     StopMachine();
     motionEngine->StopThread();
+    stateManager->Stop();
+    stateManager->ClearUIStates();
     jogDevice->ClearBindings();
 
     // A start that never got so far has nothing worth keeping.
@@ -66,6 +73,7 @@ void MyGlobalsCls::Shutdown()
 
     motionEngine->Stop();
     program->ClearAll();
+    commands->Clear();
     userInterface = nullptr;
     mainWindow = nullptr;
     CurrentKinematics = nullptr;

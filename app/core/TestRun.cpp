@@ -1,19 +1,21 @@
 #include "app/core/Globals.h"
+#include "app/core/Services.h"
+#include "core/TextConvert.h"
 #include "core/StringList.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 
-bool MyGlobalsCls::TestLineList (const Interpreter::LineListCls& lines, int& line, std::string& error)
+bool MyGlobalsCls::TestLineList (Interpreter::LineListCls& lines, int& line, std::string& error)
 {
     Interpreter::ErrorListCls errors;
-    Interpreter::InterpreterCls interpreter (errors, *interpServices);
+    Interpreter::InterpreterCls interpreter (errors, links->interp);
     Interpreter::ModalStateCls state;
     state.CopyFrom (&program->state, true);
     state.ClearPositions();
     state.toolOffset = POSITION();
     machineState->UpdateModalState (&state);
 
-    interpreter.SetSubsPaths (&program->subsPaths);
+    interpreter.SetSubsPaths (program->subsPaths);
     interpreter.SetModalState (&state, nullptr);
     interpreter.SetOptions (program->loadOptions);
     interpreter.SetConsumers (nullptr, nullptr);
@@ -31,7 +33,7 @@ bool MyGlobalsCls::TestLineList (const Interpreter::LineListCls& lines, int& lin
 bool MyGlobalsCls::TestFile (const juce::String& path, int& line, std::string& error)
 {
     Interpreter::LineListCls lines;
-    if (lines.LoadFile (path.toStdWString()) < 0)
+    if (lines.LoadFile (toWide (path)) < 0)
     {
         line = 0;
         error = lines.GetLoadError();

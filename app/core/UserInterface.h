@@ -26,6 +26,8 @@ public:
     // The script editor, for a command or else for a file of the user's.
     virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
 
+    virtual void UpdateTexts() {} // another language
+
     // The program's listing and picture
     virtual void ProgramChanged (bool /*loaded*/) {}
     virtual int GetSelectedRowCount() const { return 0; }

@@ -1,0 +1,183 @@
+#include "app/commands/Commands.h"
+#include "app/commands/UserDefined.h"
+#include "app/core/Globals.h"
+#include "app/core/StateManager.h"
+#include "core/TextConvert.h"
+#include "core/Clock.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
+#include "motion/engine/MotionEngine.h"
+#include "motion/kinematics/Kinematics.h"
+
+#include <future>
+
+namespace
+{
+    // Where called programs are looked for: the folders of the setting, then the profile's own.
+    void setSubprogramFolders (Interpreter::SubsPathCls& paths)
+    {
+        const auto profile = Globals().GetProfileFolder();
+        const auto scripts = profile.getChildFile ("Scripts");
+        paths.Clear();
+        paths.baseFolder = toWide (profile.getFullPathName());
+        bool hasScripts = false;
+        for (const auto& line : juce::StringArray::fromLines (juce::String (Settings().gcodeSubprocedureFolders)))
+        {
+            const auto folder = profile.getChildFile (line);
+            if (! folder.isDirectory())
+                continue;
+            hasScripts = hasScripts || folder == scripts;
+            paths.AddLines (toWide (folder.getFullPathName()));
+        }
+        if (! hasScripts)
+            paths.AddLines (toWide (scripts.getFullPathName()));
+    }
+
+    void setOptions (Interpreter::ProgramCls& program)
+    {
+        const auto& s = Settings();
+        Interpreter::InterpOptions machine;
+        machine.collectStatistics = false;
+        machine.runOptionalBlocks = s.gcodeOptionalBlock != 0;
+        machine.tolerateNonFinite = false;
+        machine.feedWithoutMotion = 1;
+        machine.replaceEWord = s.programUseEWord != 0;
+        machine.lineLimit = machine.timeLimit = machine.loopLimit = 0;
+        machine.runTimeCorrection = 0.5;
+        machine.arcTolerance = s.curveTolerance;
+        machine.reportUndefinedMCodes = true;
+        machine.runEvents = false;
+        machine.drawArrows = machine.drawExtraMoves = false;
+        program.commandOptions = machine;
+
+        program.runOptions = machine;
+        program.runOptions.runEvents = true;
+
+        auto& preview = program.loadOptions = machine;
+        preview.collectStatistics = true;
+        preview.tolerateNonFinite = true;
+        preview.lineLimit = s.uiLineLimit;
+        preview.timeLimit = s.uiTimeLimit;
+        preview.loopLimit = s.uiLoopLimit;
+        preview.runTimeCorrection = s.uiRunTimeCorrection;
+        preview.arcTolerance = s.ui3DResolution;
+        preview.drawArrows = true;
+    }
+
+    bool sameTransformation (const SettingsStruct& a, const SettingsStruct& b)
+    {
+        return std::equal (std::begin (a.programTrans), std::end (a.programTrans), std::begin (b.programTrans));
+    }
+
+    int showsAxis (int first, int last)
+    {
+        const auto& s = Settings();
+        const int rows = juce::jlimit (0, int (std::size (s.uiPositionAxisOrder)), s.uiPositionNoOfRows);
+        return std::any_of (s.uiPositionAxisOrder, s.uiPositionAxisOrder + rows, [=] (int axis) { return axis >= first && axis <= last; });
+    }
+}
+
+// What the interpreter reads of the profile. Only the message thread may do this: the windows show the same tables.
+void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
+{
+    auto& program = *Globals().program;
+    setSubprogramFolders (program.subsPaths);
+    setOptions (program);
+
+    auto& state = program.state;
+    int selectedTool, currentTool;
+    bool toolOffsetOn;
+    POSITION toolOffset;
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        selectedTool = state.selectedTool;
+        currentTool = state.currentTool;
+        toolOffsetOn = state.toolOffsetOn;
+        toolOffset = state.toolOffset;
+    }
+    program.LoadTables (toWide (Globals().GetProfileFolder().getFullPathName()));
+
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    // Set, not multiplied: applying the same settings again must not move the work.
+    if (previous == nullptr || ! sameTransformation (*previous, Settings()))
+        state.transform.SetAffine (Settings().programTrans);
+    if (previous != nullptr)
+    {
+        state.selectedTool = selectedTool;
+        state.currentTool = currentTool;
+        state.toolOffsetOn = toolOffsetOn;
+        state.toolOffset = toolOffset;
+        state.toolChangeName.clear();
+    }
+}
+
+void CommandsCls::SetMainSettings (const SettingsStruct* previous)
+{
+    auto& globals = Globals();
+    auto& s = Settings();
+
+    globals.machineState->CreateController (ConnectionType (uint32_t (s.connectionPrimaryDevice) >> 16), DeviceModel (s.connectionPrimaryDevice & 0xffff),
+                                            s.connectionPrimarySerial, s.connectionPrimaryIP, s.connectionPrimaryPort);
+
+    auto* kinematics = KinematicsItem::GetCurrent (s.motionKinematicsId);
+    if (previous == nullptr || previous->motionKinematicsId != s.motionKinematicsId || CurrentKinematics == nullptr)
+        CurrentKinematics.reset (kinematics->Create());
+    CurrentKinematics->SetParameters (kinematics->GetParameters());
+
+    // Reading the profile's files takes the longest: side by side, none of them waits for this thread.
+    std::vector<std::future<void>> jobs;
+    jobs.push_back (std::async (std::launch::async, [this] { userCommands->Scan(); }));
+    jobs.push_back (std::async (std::launch::async, [this] { userGenerators->Scan(); }));
+    jobs.push_back (std::async (std::launch::async, [this] { IndexShortcuts(); }));
+    jobs.push_back (std::async (std::launch::async, [&globals] { globals.stateManager->LoadEventExpressions(); }));
+
+    ApplyProgramSettings (previous);
+    if (auto* ui = globals.userInterface.load())
+        ui->UpdateSettings();
+
+    s.positionShowsXYZ = showsAxis (0, 2);
+    s.positionShowsABC = showsAxis (3, 5);
+    s.positionShowsUVW = showsAxis (6, 8);
+    std::copy (std::begin (s.motorLimitNeg), std::end (s.motorLimitNeg), s.motionLimitNeg);
+    std::copy (std::begin (s.motorLimitPos), std::end (s.motorLimitPos), s.motionLimitPos);
+    std::copy (std::begin (s.motorLimitNegEn), std::end (s.motorLimitNegEn), s.motionLimitNegEn);
+    std::copy (std::begin (s.motorLimitPosEn), std::end (s.motorLimitPosEn), s.motionLimitPosEn);
+
+    for (auto& job : jobs)
+        job.wait(); // a job that failed leaves its list as it got
+
+    const double end = Clock::Milliseconds() + 500.0;
+    while (globals.machineState->IsInitialized() && ! globals.machineState->IsBufferEmpty() && Clock::Milliseconds() < end)
+        Clock::Sleep (1.0);
+}
+
+bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
+{
+    auto& globals = Globals();
+    auto& s = Settings();
+    if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || ! file.existsAsFile())
+        return false;
+
+    globals.SetLock (true);
+    globals.stateManager->Stop();
+    CloseProgram();
+
+    const auto before = std::make_unique<SettingsStruct> (s);
+    globals.LoadSettingsFile (file);
+    s.displaySetX = before->displaySetX;
+    s.displaySetY = before->displaySetY;
+    s.displaySetW = before->displaySetW;
+    s.displaySetH = before->displaySetH;
+    std::fill (std::begin (s.password), std::end (s.password), L'\0');
+    s.saveDisabled = temporary;
+    if (! temporary)
+        globals.SaveSettings();
+    SetMainSettings (before.get());
+
+    globals.SetLock (false);
+    globals.SetProgress (0);
+    RequestRefresh();
+    globals.RefreshWindow();
+    globals.stateManager->Start (s.uiRefreshRate);
+    return true;
+}
