@@ -80,8 +80,12 @@ int LineParseCls::ReadSplineOffset (const char* letters, VECTOR& offset)
         return 0;
     }
     for (int index = 0; index < 2; ++index)
+    {
         if (!word (index).present)
             return Fail ("ExecCode", "Spline move without %s value is not valid", LetterInPlane (letters, plane, index).c_str());
+        if (!(std::abs (word (index).value) <= farthestPosition))
+            return Fail ("ExecCode", "Invalid number %s", LetterInPlane (letters, plane, index).c_str());
+    }
     offset = {modalState->UnitToMM (word (0).value), modalState->UnitToMM (word (1).value), 0.0};
     return 0;
 }
@@ -97,6 +101,8 @@ int LineParseCls::AddSplinePoint (bool machineCoords, const VECTOR& start, const
         spline.Clear();
     const bool begins = spline.GetCount() == 0;
 
+    if (words.P.present && !(words.P.value <= farthestPosition))
+        return Fail ("ExecCode", "Invalid number %s", "P");
     if (hasFirst != hasSecond)
         return Fail ("ExecCode", "Spline move without %s value is not valid", (hasFirst ? second : first).c_str());
     if (!hasPoint && hasWeight && !begins)
