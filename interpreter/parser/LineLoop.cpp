@@ -144,6 +144,11 @@ bool LineParseCls::ControlRun (int& status)
     const bool inMain = frames.GetCount() == 1;
     if (live && runEndLine > 0 && inMain && frame.currentLine > runEndLine)
     {
+        if (auto& compensation = cmdQueue.GetCompensation(); compensation.IsActive())
+        {
+            compensation.FinishCompensation(); // the moves that it holds back still belong to the run
+            return true;
+        }
         DetachOutput();
         runStartLine = runEndLine = 0;
     }

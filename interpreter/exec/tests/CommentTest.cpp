@@ -1,3 +1,4 @@
+#include "expr/ExprServices.h"
 #include "interpreter/exec/tests/RunProgram.h"
 
 #include <gtest/gtest.h>
@@ -95,6 +96,21 @@ TEST (Comments, AProgramThatIsOnlyReadAnswersItsDialogItself)
     EXPECT_EQ (run ("(dlgname,E)\n(dlg,Depth,store,def=1)\n(dlgshow)", "depth"), 1.0);
     // A default is in the units of the display, a parameter in those of the program.
     EXPECT_EQ (run ("G20\n(dlgname,E)\n(dlg,Width,setunits,def=50.8)\n(dlgshow)", "width"), 2.0);
+}
+
+TEST (Comments, ADialogOfAProgramThatIsOnlyReadChangesNothingOutside)
+{
+    struct Log : Kestrovan::ExpressionUtils::ExprServices
+    {
+        void Print (const std::string&, bool) override { ++prints; }
+        int prints = 0;
+    } log;
+    ProgramRunner runner;
+    runner.services.evaluator.SetServices (&log);
+    ASSERT_EQ (runner.Preview ("(dlg,a,def=print(5))"), -1);
+    EXPECT_EQ (log.prints, 0);
+    ASSERT_EQ (runner.Run ("(dlg,a,def=print(5))"), -1);
+    EXPECT_EQ (log.prints, 1);
 }
 
 TEST (Comments, ColourTheDrawing)

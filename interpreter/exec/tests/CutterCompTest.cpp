@@ -128,6 +128,29 @@ TEST (CutterComp, RunsBesideThePath)
     }
 }
 
+TEST (CutterComp, EndsWithTheLinesThatRun)
+{
+    ProgramRunner runner;
+    ASSERT_EQ (runner.Start ("F100 G41.1 D2\nG1 X10\nX20\nX30\nX40\nG40", 0, 3), 0);
+    runner.RunToEnd();
+    EXPECT_EQ (Ends (runner), "X1000 Y100,X2000,X3000,");
+
+    EXPECT_EQ (runner.Start ("F100 G41.1 D2\nG1 X10\nX20\nX30\nX40\nG40", 3), 0);
+    EXPECT_EQ (runner.RunToEnd(), 1);
+    EXPECT_EQ (runner.Error(), "Tool compensation can not be used with start from line");
+}
+
+TEST (CutterComp, ASubroutineGivesThePlaneBack)
+{
+    ProgramRunner runner;
+    ASSERT_EQ (runner.Run ("F100 G18 G90\no100 call\nX1\nM2\no100 sub\nM73\nG17 G91 G41.1 D2\nG1 X10\nX10\no100 endsub"), -1)
+        << runner.errors.GetText (true);
+    EXPECT_EQ (runner.state.plane, 2);
+    EXPECT_EQ (runner.state.toolCompMode, 0);
+    EXPECT_EQ (runner.state.distanceMode, 0);
+    EXPECT_EQ (runner.state.machinePosition.X, 1.0);
+}
+
 TEST (CutterComp, KeepsItsDistance)
 {
     const std::vector<std::vector<Spot>> shapes = {

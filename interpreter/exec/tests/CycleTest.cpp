@@ -174,6 +174,16 @@ TEST (Cycles, CutThreadsDeeperAndDeeper)
     EXPECT_EQ (depths[24], 2.0);
     EXPECT_EQ (depths[25], 2.0);
 
+    // The compound slide shifts each pass along Z by its depth.
+    ASSERT_EQ (runner.Run ("G0 X0 Z0\nG76 Z-10 P1 I1 J1 K2 Q45"), -1) << runner.errors.GetText (true);
+    const auto passes = runner.machine.OfType (MotionCmd::MoveLine);
+    ASSERT_EQ (passes.size(), 2u);
+    for (size_t i = 0; i < 2; ++i)
+    {
+        EXPECT_NEAR (passes[i].move.startPosition[2], -1.0 - (double)i, 1e-5);
+        EXPECT_NEAR (passes[i].move.endPosition[2], -9.0 - (double)i, 1e-5);
+    }
+
     // Tapers at both ends, in diameters.
     ASSERT_EQ (runner.Run ("G7 G0 X20 Z0\nG76 Z-10 P1 I-2 J2 K2 L3 E2"), -1) << runner.errors.GetText (true);
     const auto moves = runner.machine.OfType (MotionCmd::MoveLine);

@@ -82,11 +82,11 @@ public:
         options.tolerateNonFinite = false;
     }
 
-    int Start (const std::string& text, int firstLine = 0)
+    int Start (const std::string& text, int firstLine = 0, int lastLine = 0)
     {
         machine.records.clear();
         Prepare (text, &machine, nullptr);
-        interpreter.SetStartRange (0, firstLine, 0);
+        interpreter.SetStartRange (0, firstLine, lastLine);
         return interpreter.InitInterp (true, nullptr);
     }
 
