@@ -67,6 +67,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
 
 int LineParseCls::StartScan()
 {
+    subs.Clear(); // the definitions of an earlier scan
     PrepareRun (nullptr, nullptr);
     bool stop = false;
     return StartFromLine (false, stop);

@@ -145,6 +145,7 @@ TEST (ProgramFlow, EWordsMoveTheAxisOfTheTool)
 TEST (ProgramFlow, DeepCallsEnd)
 {
     ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("o1 sub\nG0 X1\no1 endsub\no1 call"), "X1 Y0;");
     EXPECT_EQ (runner.Run ("o1 sub\no1 call\no1 endsub\no1 call"), "error: O-word 'call' has too many levels ('o1')");
 }
 
