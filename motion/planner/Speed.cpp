@@ -11,6 +11,12 @@ double SpeedAfter (double speed, double acceleration, double distance)
     return std::sqrt (std::max (0.0, speed * speed + 2.0 * acceleration * distance));
 }
 
+/** Rounding must not turn a stop into a tiny speed. */
+bool CanBrake (double from, double to, double deceleration, double distance)
+{
+    return from * from - 2.0 * deceleration * distance <= to * to + 1e-10 * (1.0 + from * from);
+}
+
 /** A straight piece that takes up backlash runs in a direction of its own. */
 bool HasStraightStart (const MotionCmd::MoveData& move)
 {
@@ -154,7 +160,7 @@ double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const d
             return 0.0;
         const double deceleration = GroupDeceleration (share > nextShare ? record : next, g);
         if (deceleration > tiny)
-            speed = std::min (speed, deceleration * settings.cycleTime / jump);
+            speed = std::min (speed, 0.4 * deceleration * settings.cycleTime / jump); // beside the path's own acceleration
     }
     return speed;
 }
@@ -198,8 +204,8 @@ void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
         pathVelocity = std::min (pathVelocity, cruise);
     if (ramps)
         end = std::min (end, SpeedAfter (pathVelocity, acceleration, length));
-    if (brakes)
-        end = std::max (end, SpeedAfter (pathVelocity, -deceleration, length));
+    if (brakes && ! CanBrake (pathVelocity, end, deceleration, length))
+        end = SpeedAfter (pathVelocity, -deceleration, length);
 
     const double start = pathVelocity;
     regionAccelSign = start > cruise ? -1 : 1;

@@ -1,0 +1,305 @@
+#include "motion/planner/Geometry.h"
+#include "motion/planner/tests/PlannerRig.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+using namespace PlannerGeometry;
+
+// Walks random programs on random machines and checks in every cycle what must always hold: each axis keeps its speed and
+// acceleration, the motion follows the programmed path, and it ends exactly where it should.
+
+namespace
+{
+constexpr double cycle = 0.001;
+
+class RandomProgram
+{
+public:
+    explicit RandomProgram (unsigned seed) : random (seed) { Build (); }
+
+    PlannerRig rig;
+    bool disturb = false; // overrides and pauses while it runs
+
+    double Uniform (double low, double high) { return std::uniform_real_distribution<double> (low, high) (random); }
+    int Pick (int count) { return std::uniform_int_distribution<int> (0, count - 1) (random); }
+
+    void Disturb ()
+    {
+        auto& settings = rig.settings;
+        const int state = rig.planner.GetState ();
+        if (state == MotionInterp::StatePaused && rig.abortState == 2)
+            rig.abortState = 3;
+        else if (disturb && rig.abortState == 0 && Pick (400) == 0)
+            rig.abortState = 1;
+        if (disturb && Pick (300) == 0)
+            settings.speedFeedOverride = Uniform (0.1, 2.0);
+        if (disturb && Pick (500) == 0)
+            settings.speedTraverseOverride = Uniform (0.1, 1.5);
+    }
+
+private:
+    void Build ()
+    {
+        SetUpMachine ();
+        Axes start {};
+        for (double& value : start)
+            value = Uniform (-5, 5);
+        rig.Start (start);
+        groups = 1 + Pick (3);
+        const int sections = 4 + Pick (8);
+        for (int i = 0; i < sections; ++i)
+            AddSection ();
+        rig.Add (MotionCmd::End);
+    }
+
+    void SetUpMachine ()
+    {
+        auto& s = rig.settings;
+        for (int k = 0; k < 9; ++k)
+        {
+            s.motorMaxSpeed[k] = Uniform (10, 60);
+            s.motorMaxAcceleration[k] = Uniform (20, 400);
+            s.motorMaxDeceleration[k] = Uniform (20, 400);
+            s.motionLimitNegEn[k] = s.motionLimitPosEn[k] = s.motorLimitNegEn[k] = s.motorLimitPosEn[k] = 0;
+        }
+        s.motionMaxSpeed = Uniform (20, 60);
+        s.motionMaxAcceleration = Uniform (20, 400);
+        s.motionMaxDeceleration = Uniform (20, 400);
+        for (int g = 0; g < 3; ++g)
+        {
+            s.motionCoordSys[g] = g == 0 || Pick (3) > 0;
+            s.motionBlendTolerance[g] = Uniform (0.01, 1.5);
+        }
+        s.readAhead = Pick (3) == 0 ? 10 + Pick (30) : 500;
+        rig.exactStop = Pick (4) == 0;
+    }
+
+    void AddSection ()
+    {
+        switch (Pick (7))
+        {
+        case 0:
+            rig.Traverse (NextPoint (10.0));
+            break;
+        case 1:
+        case 2:
+            for (int i = Pick (6); i >= 0; --i)
+                rig.Line (NextPoint (i % 2 == 0 ? 10.0 : 1.0), Feed ());
+            break;
+        case 3:
+            AddArcs ();
+            break;
+        case 4:
+        case 5:
+            AddCurve ();
+            break;
+        case 6:
+            rig.Add (Pick (2) == 0 ? MotionCmd::Spindle : MotionCmd::Delay);
+            if (Pick (3) == 0)
+                rig.Line (rig.GetEnd (), Feed ()); // goes nowhere
+            break;
+        }
+    }
+
+    double Feed () { return 60.0 * Uniform (1, 50); }
+
+    Axes NextPoint (double size)
+    {
+        Axes next = rig.GetEnd ();
+        for (int k = 0; k < 3 * groups; ++k)
+            if (Pick (2) == 0)
+                next[(size_t)k] += Uniform (-size, size);
+        return next;
+    }
+
+    void AddArcs ()
+    {
+        const double feed = Feed ();
+        for (int i = Pick (3); i >= 0; --i)
+        {
+            const int code = -Pick (3);
+            const Plane plane (code);
+            const Axes& at = rig.GetEnd ();
+            const double radius = Uniform (0.2, 8), angle = Uniform (-pi, pi);
+            Axes others = at;
+            if (Pick (3) == 0)
+                others[(size_t)plane.normal] += Uniform (-3, 3);
+            if (groups > 1 && Pick (3) == 0)
+                others[4] += Uniform (-3, 3);
+            rig.Arc (at[(size_t)plane.first] + radius * std::cos (angle), at[(size_t)plane.second] + radius * std::sin (angle),
+                     Uniform (0.2, 2 * pi) * (Pick (2) == 0 ? 1 : -1), feed, code, &others);
+            if (Pick (2) == 0)
+                rig.Line (NextPoint (4.0), feed);
+        }
+    }
+
+    /** Short segments, as a CAM system writes them. */
+    void AddCurve ()
+    {
+        const double feed = Feed (), length = Uniform (0.02, 0.4), bend = Uniform (0, 0.1);
+        double heading = Uniform (-pi, pi), slope = 0.0, turn = 0.0;
+        for (int i = 20 + Pick (200); i > 0; --i)
+        {
+            turn = std::clamp (turn + Uniform (-0.2, 0.2) * bend, -bend, bend);
+            heading += turn;
+            slope = std::clamp (slope + Uniform (-0.1, 0.1) * bend, -0.5, 0.5);
+            Axes next = rig.GetEnd ();
+            next[0] += length * std::cos (heading) * std::cos (slope);
+            next[1] += length * std::sin (heading) * std::cos (slope);
+            next[2] += length * std::sin (slope);
+            if (groups > 1 && i % 64 < 32)
+                next[3] += 0.5 * length;
+            rig.Line (next, feed);
+        }
+    }
+
+    std::mt19937 random;
+    int groups = 1;
+};
+
+double DistanceToSegment (const double* p, const double* a, const double* b)
+{
+    const double way[3] = {b[0] - a[0], b[1] - a[1], b[2] - a[2]}, to[3] = {p[0] - a[0], p[1] - a[1], p[2] - a[2]};
+    const double square = Dot (way, way);
+    const double t = square > 0.0 ? std::clamp (Dot (to, way) / square, 0.0, 1.0) : 0.0;
+    const double foot[3] = {a[0] + t * way[0], a[1] + t * way[1], a[2] + t * way[2]};
+    return Distance (p, foot);
+}
+
+double DistanceToPath (const MotionCmd::Data& record, const Axes& position, int group)
+{
+    const auto& move = record.move;
+    const double* p = position.data () + 3 * group;
+    if (! record.IsArc () || group != 0)
+        return DistanceToSegment (p, move.startPosition + 3 * group, move.endPosition + 3 * group);
+
+    // Distance from the helix, by the angle at which the point lies.
+    const Plane plane (move.arcPlane);
+    const double x = p[plane.first] - move.arcCenter[plane.first], y = p[plane.second] - move.arcCenter[plane.second];
+    double best = std::min (Distance (p, move.startPosition), Distance (p, move.endPosition));
+    const double sweep = NormalAngle (std::atan2 (y, x) - move.arcStartAngle);
+    for (const double candidate : {sweep, sweep + 2 * pi, sweep - 2 * pi})
+    {
+        const double t = candidate / move.arcSweep;
+        if (t < 0.0 || t > 1.0)
+            continue;
+        const double height = move.startPosition[plane.normal]
+                              + t * (move.endPosition[plane.normal] - move.startPosition[plane.normal]);
+        best = std::min (best, std::hypot (std::hypot (x, y) - move.arcRadius, p[plane.normal] - height));
+    }
+    return best;
+}
+
+/** Of the record and the moves beside it, as a corner belongs to two of them. */
+double DeviationFromPath (const std::vector<MotionCmd::Data>& program, const PlannerRig::Sent& item, int group)
+{
+    double best = DistanceToPath (program[(size_t)item.line], item.position, group);
+    for (const int step : {-1, 1})
+        for (int i = item.line + step; i > 0 && i < (int)program.size (); i += step)
+            if (program[(size_t)i].GetMaxGroupDistance () > 0.0)
+            {
+                best = std::min (best, DistanceToPath (program[(size_t)i], item.position, group));
+                break;
+            }
+    return best;
+}
+
+std::string Check (const RandomProgram& run)
+{
+    const auto& s = run.rig.settings;
+    auto positions = run.rig.GetPositions ();
+    positions.insert (positions.begin (), run.rig.sent.front ()); // where it begins
+    Axes velocity {};
+    for (size_t i = 1; i < positions.size (); ++i)
+    {
+        const auto &from = positions[i - 1], &to = positions[i];
+        const auto where = [&] (const std::string& what, int axis, double value, double limit)
+        {
+            if (std::getenv ("SEED")) { // DEBUG
+                for (size_t j = i > 6 ? i - 6 : 1; j < std::min (i + 4, positions.size ()); ++j)
+                    printf ("%s%zu line %d v %.6f  p %.7f  d %.4f\n", j == i ? "*" : " ", j, positions[j].line, positions[j].velocity, positions[j].position[(size_t)axis],
+                            (positions[j].position[(size_t)axis] - positions[j - 1].position[(size_t)axis]) / cycle);
+                for (int l = std::max (0, to.line - 3); l < std::min (to.line + 3, (int)run.rig.program.size ()); ++l) {
+                    const auto& r = run.rig.program[(size_t)l];
+                    printf ("  rec %d type %d speed %.3f len %.5f %.5f %.5f  R %.4f sweep %.4f plane %d start", l, r.type, r.GetFeedSpeed (), r.move.groupLength[0], r.move.groupLength[1], r.move.groupLength[2], r.move.arcRadius, r.move.arcSweep, r.move.arcPlane);
+                    for (int k = 0; k < 9; ++k) printf (" %.4f", r.move.startPosition[k]);
+                    printf ("\n");
+                }
+                printf ("coord %d %d %d exact %d readahead %d\n", s.motionCoordSys[0], s.motionCoordSys[1], s.motionCoordSys[2], run.rig.exactStop, s.readAhead);
+            }
+            return what + " of axis " + std::to_string (axis) + ": " + std::to_string (value) + ", allowed "
+                   + std::to_string (limit) + ", position " + std::to_string (i) + " in line " + std::to_string (to.line)
+                   + " type " + std::to_string (to.type);
+        };
+        if (to.line < from.line)
+            return where ("Order", 0, to.line, from.line);
+
+        // Corners up to the join angle are passed at speed.
+        const double joins = 0.0011 * std::max (from.velocity, to.velocity) * (1 + to.line - from.line);
+        for (int k = 0; k < 9; ++k)
+        {
+            const double now = (to.position[(size_t)k] - from.position[(size_t)k]) / cycle;
+            if (! (std::fabs (now) <= s.motorMaxSpeed[k] * 1.000001 + joins))
+                return where ("Speed", k, now, s.motorMaxSpeed[k]);
+            const double change = std::fabs (now - velocity[(size_t)k]);
+            const double limit = std::max (s.motorMaxAcceleration[k], s.motorMaxDeceleration[k]);
+            if (! (change <= 1.4143 * limit * cycle + joins + 1e-6))
+                return where ("Acceleration", k, change / cycle, limit);
+            velocity[(size_t)k] = now;
+        }
+        for (int g = 0; g < 3; ++g)
+        {
+            const double tolerance = run.rig.exactStop ? 1e-8 : s.motionBlendTolerance[g] + 1e-8;
+            const double deviation = DeviationFromPath (run.rig.program, to, g);
+            if (! (deviation <= tolerance))
+                return where ("Deviation", 3 * g, deviation, tolerance);
+        }
+    }
+    if (std::getenv ("SEED")) for (size_t j = run.rig.sent.size () - 6; j < run.rig.sent.size (); ++j) printf ("%d %d %.12f %.6f\n", run.rig.sent[j].line, run.rig.sent[j].type, run.rig.sent[j].position[0], run.rig.sent[j].velocity); // DEBUG
+    if (std::getenv ("SEED")) for (size_t j = run.rig.program.size () - 6; j < run.rig.program.size (); ++j) printf ("%zu %d len %f %f %f %.3f \n", j, run.rig.program[j].type, run.rig.program[j].move.groupLength[0], run.rig.program[j].move.groupLength[1], run.rig.program[j].move.groupLength[2], run.rig.program[j].move.arcSweep); // DEBUG
+    if (std::getenv ("SEED")) for (int k = 0; k < 9; ++k) printf ("%d %.17g %.17g\n", k, positions.back ().position[(size_t)k], run.rig.GetEnd ()[(size_t)k]); // DEBUG
+    if (positions.back ().position != run.rig.GetEnd ())
+        return "The last position is not the programmed one";
+    return {};
+}
+
+void RunPrograms (unsigned firstSeed, unsigned count, bool disturb)
+{
+    if (const char* only = std::getenv ("SEED"))
+    {
+        firstSeed = (unsigned)std::atoi (only);
+        count = 1;
+    }
+    int failures = 0;
+    for (unsigned seed = firstSeed; seed < firstSeed + count && failures < 10; ++seed)
+    {
+        RandomProgram run (seed);
+        run.disturb = disturb;
+        run.rig.onCycle = [&run] { run.Disturb (); };
+        bool ended = run.rig.Run ();
+        while (ended && run.rig.planner.GetState () == MotionInterp::StatePaused)
+            ended = run.rig.Run ();
+        const std::string problem = ! ended                                                      ? "It does not end"
+                                    : run.rig.planner.GetState () != MotionInterp::StateFinished ? "It ends in state "
+                                                                       + std::to_string (run.rig.planner.GetState ())
+                                                                                                 : Check (run);
+        if (! problem.empty ())
+        {
+            ++failures;
+            ADD_FAILURE () << "Seed " << seed << ": " << problem;
+        }
+    }
+}
+} // namespace
+
+TEST (RandomPrograms, KeepTheirLimitsAndPath)
+{
+    RunPrograms (1, 400, false);
+}
+
+TEST (RandomPrograms, KeepThemThroughOverridesAndPauses)
+{
+    RunPrograms (1001, 400, true);
+}
