@@ -116,7 +116,7 @@ protected:
     void PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next);
     double JunctionVelocity (const MotionCmd::Data& record, const double* distance, double length,
                              const MotionCmd::Data& next) const;
-    double GroupDeceleration (const MotionCmd::Data& record, int group) const;
+    double GroupDeceleration (const MotionCmd::Data& record, int group, Piece piece) const;
     void CalcTimes (const MotionCmd::Data& record);
     void CalcRampTimes (double length, double deceleration);
 

@@ -158,19 +158,20 @@ double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const d
             continue;
         if (groupCoordinated[g] && (share <= tiny || nextShare <= tiny))
             return 0.0;
-        const double deceleration = GroupDeceleration (share > nextShare ? record : next, g);
-        if (deceleration > tiny)
-            speed = std::min (speed, 0.4 * deceleration * settings.cycleTime / jump); // beside the path's own acceleration
+        // The path's own acceleration comes on top.
+        for (const double deceleration : {GroupDeceleration (record, g, PieceEnd), GroupDeceleration (next, g, PieceStart)})
+            if (deceleration > tiny)
+                speed = std::min (speed, 0.4 * deceleration * settings.cycleTime / jump);
     }
     return speed;
 }
 
-double Interpolator_v1::GroupDeceleration (const MotionCmd::Data& record, int group) const
+double Interpolator_v1::GroupDeceleration (const MotionCmd::Data& record, int group, Piece piece) const
 {
     double distance[3], limits[9];
     CalcTotalDistance (record, distance);
     CalcMaxDeceleration (record, distance, limits);
-    return limits[3 * group + PieceEnd];
+    return limits[3 * group + piece];
 }
 
 /** Lengths of the three phases of the region that begins now. */

@@ -296,10 +296,10 @@ void RunPrograms (unsigned firstSeed, unsigned count, bool disturb)
 
 TEST (RandomPrograms, KeepTheirLimitsAndPath)
 {
-    RunPrograms (1, 400, false);
+    RunPrograms (1, std::getenv ("COUNT") ? (unsigned)std::atoi (std::getenv ("COUNT")) : 400, false);
 }
 
 TEST (RandomPrograms, KeepThemThroughOverridesAndPauses)
 {
-    RunPrograms (1001, 400, true);
+    RunPrograms (100001, std::getenv ("COUNT") ? (unsigned)std::atoi (std::getenv ("COUNT")) : 400, true);
 }
