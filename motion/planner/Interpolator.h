@@ -118,7 +118,7 @@ protected:
                              const MotionCmd::Data& next) const;
     double GroupDeceleration (const MotionCmd::Data& record, int group, Piece piece) const;
     void CalcTimes (const MotionCmd::Data& record);
-    void CalcRampTimes (double length, double deceleration);
+    void CalcRampTimes (double length, double deceleration, bool stopsAtEnd);
 
     // Limits of one move (MoveLimits.cpp). distance: path of each group; length: path of the move.
     static void CalcTotalDistance (const MotionCmd::Data& record, double* distance);

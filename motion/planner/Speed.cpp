@@ -194,7 +194,7 @@ void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
 
     if (IsRamp ())
     {
-        CalcRampTimes (length, deceleration);
+        CalcRampTimes (length, deceleration, end <= tiny);
         return;
     }
 
@@ -240,13 +240,13 @@ void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
 }
 
 /** A pause or stop brakes as hard as the move allows, and comes to rest wherever that is. */
-void Interpolator_v1::CalcRampTimes (double length, double deceleration)
+void Interpolator_v1::CalcRampTimes (double length, double deceleration, bool stopsAtEnd)
 {
     const bool brakes = deceleration > tiny;
     const double way = brakes ? pathVelocity * pathVelocity / (2.0 * deceleration) : 0.0;
     regionCompletes = way > length - 1e-9;
-    regionEndSpeed =
-        CanBrake (pathVelocity, 0.0, deceleration, length) ? 0.0 : SpeedAfter (pathVelocity, -deceleration, length);
+    // Where the plan stops, the ramp has come to rest too, but for rounding.
+    regionEndSpeed = stopsAtEnd || ! regionCompletes ? 0.0 : SpeedAfter (pathVelocity, -deceleration, length);
     regionT1 = regionT2 = 0.0;
     regionT3 = brakes ? std::max (0.0, pathVelocity - regionEndSpeed) / deceleration : 0.0;
 }

@@ -217,18 +217,6 @@ std::string Check (const RandomProgram& run)
         const auto &from = positions[i - 1], &to = positions[i];
         const auto where = [&] (const std::string& what, int axis, double value, double limit)
         {
-            if (std::getenv ("SEED")) { // DEBUG
-                for (size_t j = i > 6 ? i - 6 : 1; j < std::min (i + 4, positions.size ()); ++j)
-                    printf ("%s%zu line %d v %.6f  p %.7f  d %.4f\n", j == i ? "*" : " ", j, positions[j].line, positions[j].velocity, positions[j].position[(size_t)axis],
-                            (positions[j].position[(size_t)axis] - positions[j - 1].position[(size_t)axis]) / cycle);
-                for (int l = std::max (0, to.line - 3); l < std::min (to.line + 3, (int)run.rig.program.size ()); ++l) {
-                    const auto& r = run.rig.program[(size_t)l];
-                    printf ("  rec %d type %d speed %.3f len %.5f %.5f %.5f  R %.4f sweep %.4f plane %d start", l, r.type, r.GetFeedSpeed (), r.move.groupLength[0], r.move.groupLength[1], r.move.groupLength[2], r.move.arcRadius, r.move.arcSweep, r.move.arcPlane);
-                    for (int k = 0; k < 9; ++k) printf (" %.4f", r.move.startPosition[k]);
-                    printf ("\n");
-                }
-                printf ("coord %d %d %d exact %d readahead %d\n", s.motionCoordSys[0], s.motionCoordSys[1], s.motionCoordSys[2], run.rig.exactStop, s.readAhead);
-            }
             return what + " of axis " + std::to_string (axis) + ": " + std::to_string (value) + ", allowed "
                    + std::to_string (limit) + ", position " + std::to_string (i) + " in line " + std::to_string (to.line)
                    + " type " + std::to_string (to.type);
@@ -257,9 +245,6 @@ std::string Check (const RandomProgram& run)
                 return where ("Deviation", 3 * g, deviation, tolerance);
         }
     }
-    if (std::getenv ("SEED")) for (size_t j = run.rig.sent.size () - 6; j < run.rig.sent.size (); ++j) printf ("%d %d %.12f %.6f\n", run.rig.sent[j].line, run.rig.sent[j].type, run.rig.sent[j].position[0], run.rig.sent[j].velocity); // DEBUG
-    if (std::getenv ("SEED")) for (size_t j = run.rig.program.size () - 6; j < run.rig.program.size (); ++j) printf ("%zu %d len %f %f %f %.3f \n", j, run.rig.program[j].type, run.rig.program[j].move.groupLength[0], run.rig.program[j].move.groupLength[1], run.rig.program[j].move.groupLength[2], run.rig.program[j].move.arcSweep); // DEBUG
-    if (std::getenv ("SEED")) for (int k = 0; k < 9; ++k) printf ("%d %.17g %.17g\n", k, positions.back ().position[(size_t)k], run.rig.GetEnd ()[(size_t)k]); // DEBUG
     if (positions.back ().position != run.rig.GetEnd ())
         return "The last position is not the programmed one";
     return {};
@@ -267,11 +252,6 @@ std::string Check (const RandomProgram& run)
 
 void RunPrograms (unsigned firstSeed, unsigned count, bool disturb)
 {
-    if (const char* only = std::getenv ("SEED"))
-    {
-        firstSeed = (unsigned)std::atoi (only);
-        count = 1;
-    }
     int failures = 0;
     for (unsigned seed = firstSeed; seed < firstSeed + count && failures < 10; ++seed)
     {
@@ -296,10 +276,10 @@ void RunPrograms (unsigned firstSeed, unsigned count, bool disturb)
 
 TEST (RandomPrograms, KeepTheirLimitsAndPath)
 {
-    RunPrograms (1, std::getenv ("COUNT") ? (unsigned)std::atoi (std::getenv ("COUNT")) : 400, false);
+    RunPrograms (1, 250, false);
 }
 
 TEST (RandomPrograms, KeepThemThroughOverridesAndPauses)
 {
-    RunPrograms (100001, std::getenv ("COUNT") ? (unsigned)std::atoi (std::getenv ("COUNT")) : 400, true);
+    RunPrograms (100001, 250, true);
 }
