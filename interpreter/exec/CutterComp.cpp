@@ -65,7 +65,6 @@ void CutterCompCls::ResetCompensation()
 {
     held.clear();
     output.clear();
-    heldCount = 0;
     active = false;
 }
 
@@ -86,6 +85,14 @@ CutterCompCls::Record CutterCompCls::PopOutput()
     return record;
 }
 
+size_t CutterCompCls::GetHeldCount() const
+{
+    size_t count = held.size();
+    for (const Held& each : held)
+        count += each.behind.size();
+    return count;
+}
+
 // ---- Moves come in ----
 
 void CutterCompCls::Accept (Record record)
@@ -95,7 +102,6 @@ void CutterCompCls::Accept (Record record)
         output.push_back (std::move (record));
         return;
     }
-    ++heldCount;
     if (held.empty())
     {
         // The first move leads from the programmed path to the offset one.
@@ -134,7 +140,8 @@ void CutterCompCls::AddSegment (Record record)
         if (turn > 0.0)
             sweep -= side * 2.0 * pi; // back again, round the tip
         const OffsetPiece corner (lastIn, toolRadius, lastTangent + side * 0.5 * pi, sweep);
-        Add (MakeCornerArc (corner), corner, true);
+        if (corner.GetLength() > noGap) // a smooth curve has none
+            Add (MakeCornerArc (corner), corner, true);
         joined = true;
     }
 
@@ -258,7 +265,6 @@ void CutterCompCls::EmitFirst()
 {
     Held first = std::move (held.front());
     held.pop_front();
-    heldCount -= 1 + (int)first.behind.size();
     EmitMove (std::move (first.record), first.path);
     for (Record& record : first.behind)
     {

@@ -52,7 +52,7 @@ public:
     /** End of the last move issued: where the tool centre really is. */
     Point GetLastOut() const { return lastOut; }
     /** Records that wait for the next moves. */
-    int GetHeldCount() const { return heldCount; }
+    size_t GetHeldCount() const;
 
 private:
     struct Held
@@ -81,7 +81,6 @@ private:
     bool leadInDone = false; // the first move knows its end
     int side = 0;
     double toolRadius = 0.0;
-    int heldCount = 0;
     Point lastIn; // programmed end of the last segment
     double lastTangent = 0.0;
     Point lastOut;

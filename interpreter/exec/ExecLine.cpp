@@ -8,7 +8,7 @@ namespace Interpreter
 {
 
 // A program that waits in a loop while its moves wait for the next corner would fill the memory.
-static constexpr int mostHeldCommands = 10000;
+static constexpr size_t mostHeldCommands = 10000;
 
 /**
     A line runs in one fixed order, whatever the order of its words: modes, feed and speed, tables, tool, spindle,

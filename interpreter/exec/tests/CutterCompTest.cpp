@@ -140,6 +140,13 @@ TEST (CutterComp, EndsWithTheLinesThatRun)
     EXPECT_EQ (runner.Error(), "Tool compensation can not be used with start from line");
 }
 
+TEST (CutterComp, ALoopBetweenTwoMovesDoesNotFillTheMemory)
+{
+    ProgramRunner runner;
+    EXPECT_EQ (runner.Run ("F100 G41.1 D2\nG1 X10\nX20\no1 while [1]\nM62 P1 Q1\no1 endwhile"), 1);
+    EXPECT_EQ (runner.Error(), "Tool compensation can not be used with that many commands between two moves");
+}
+
 TEST (CutterComp, ASubroutineGivesThePlaneBack)
 {
     ProgramRunner runner;
