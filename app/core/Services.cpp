@@ -46,22 +46,18 @@ StateLink::EngineValues StateLink::GetEngineValues()
 
 bool StateLink::GetProgramSummary (Interpreter::ProgramSummary& summary, double& size, int& lineCount)
 {
-    const auto& program = *globals.program;
-    if (program.IsLoading() || ! program.IsLoaded())
-        return false;
-    summary = program.summary;
-    size = static_cast<double> (program.size);
-    lineCount = program.lineCount;
-    return true;
+    return globals.program->GetResults (summary, size, lineCount);
 }
 
 int StateLink::GetPointCount()
 {
+    const std::lock_guard guard (globals.program->pointsLock);
     return globals.program->points.GetCount();
 }
 
 POSITION StateLink::GetPoint (int index)
 {
+    const std::lock_guard guard (globals.program->pointsLock);
     return globals.program->points.GetPosition (index);
 }
 
