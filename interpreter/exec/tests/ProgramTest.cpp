@@ -86,6 +86,9 @@ TEST (Program, RefusesWhatHasNoMeaning)
         {"M64 H3 Q1", "Value H must be beween 1 and 2"},
         {"M64 H1 Q100 E-4", "Maximum data size is 480"},
         {"M65 H1 Q100 E4 R2000 D481", "Maximum data size is 480"},
+        {"G41.1 D2\nG38.2 Z-1", "Tool compensation can not be used with G38.2"},
+        {"G41.1 D2\nG28 Z1", "Tool compensation can not be used with G28"},
+        {"G41.1 D2\nG18", "Tool compensation can not be used with Plane ZX"},
         {"G0 X100\nG2 X-102.9 I-100 F100", "Arc radius to end point"},
         {"G2 I0 J0 F100", "Arc with zero radius is invalid"},
     };
