@@ -1,6 +1,7 @@
 #include "app/core/Services.h"
 
 #include "app/core/Globals.h"
+#include "app/macros/MCodeScripts.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
@@ -110,6 +111,11 @@ void InterpLink::ClearLog()
 void InterpLink::ReportExpressionError (const std::string& statement, const std::string& message)
 {
     globals.PrintExpressionError (statement, message);
+}
+
+std::string InterpLink::GetDefaultMCodeScript (int code)
+{
+    return ::GetDefaultMCodeScript (code);
 }
 
 Kestrovan::ExpressionUtils::Evaluator* InterpLink::GetEvaluator()

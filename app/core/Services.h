@@ -45,6 +45,7 @@ public:
     void ClearLog() override;
     void ReportExpressionError (const std::string& statement, const std::string& message) override;
     Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override;
+    std::string GetDefaultMCodeScript (int code) override;
 
 private:
     MyGlobalsCls& globals;
