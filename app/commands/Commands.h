@@ -397,7 +397,7 @@ private:
     bool ExecuteIfEnabled (CommandID id, CommandArgsStruct* args, bool* result);
     void RefreshButtons (CommandID id);
     void RefreshShown (std::initializer_list<CommandID> ids);
-    bool AreEnabled (std::initializer_list<CommandID> ids) const;
+    bool AreEnabled (std::initializer_list<CommandID> ids); // now
     static bool IsEditGesture(); // Ctrl and Alt are held: open the command's script instead of running it
     bool OpenScriptWindow (const CommandItemStruct* item, const UserDefinedItemStruct* entry);
     bool RunText (const juce::String& text, bool reload, bool scanSubs);

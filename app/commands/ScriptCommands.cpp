@@ -63,7 +63,7 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
     RequestRefresh();
 
     const auto* item = GetCommand (id);
-    if (item == nullptr || ! item->enabled || ! Globals().motionEngine->IsReadyForCommand())
+    if (! AreEnabled ({id}) || ! Globals().motionEngine->IsReadyForCommand())
         return false;
 
     const auto file = GetScriptFile (item);

@@ -56,10 +56,11 @@ bool CommandsCls::QueueRecord (MotionCmd::Type type, const std::function<void (M
     return Globals().motionEngine->AddCommand (std::move (record));
 }
 
-bool CommandsCls::AreEnabled (std::initializer_list<CommandID> ids) const
+bool CommandsCls::AreEnabled (std::initializer_list<CommandID> ids)
 {
     return std::all_of (ids.begin(), ids.end(), [this] (CommandID id)
     {
+        RefreshCommand (id);
         const auto* item = GetCommand (id);
         return item != nullptr && item->enabled;
     });

@@ -1,0 +1,204 @@
+#include "app/commands/tests/RunningApplication.h"
+
+#include "app/commands/CommandTable.h"
+
+class CommandsTest : public RunningApplication
+{
+};
+
+TEST_F (CommandsTest, EveryCommandHasItsNameAndPlace)
+{
+    const std::pair<const char*, CommandID> names[] = {{"File.Open_File", 6},           {"Program.Swap_XYZ-UVW", 343}, {"View.Show.Show_G28,_G30", 281},
+                                                       {"Jog.Jog_Axis_X-", 1001},       {"Not_Implemented", 1057},     {"Machine.Coordinate_System.Select.1", 729},
+                                                       {"File.Generate", 119},          {"file.open_file", 0},         {"Machine.Move.Axis_To_Zero.UV", 658}};
+    for (const auto& [name, id] : names)
+        EXPECT_EQ (commands().GetCommandIdFromName (std::string (name)), id) << name;
+    EXPECT_EQ (commands().GetCommand (-1), nullptr);
+    EXPECT_EQ (commands().GetCommand (1058), nullptr);
+
+    EXPECT_EQ (commands().GetCommandPathText (381, " / "), commands().GetCommand (363)->displayName + " / " + commands().GetCommand (370)->displayName + " / Show");
+    EXPECT_EQ (commands().GetCommandPathText (264, "/"), "Top View");
+    EXPECT_EQ (commands().GetCommand (9)->displayName, "Recent 1");
+
+    const auto keys = TempFolder::read (folder.file ("profiles/Test/Keys.txt"));
+    EXPECT_EQ (keys.substr (0, 24), "View/Top View=268435646\n");
+    EXPECT_NE (keys.find ("Jog/Jog Axis X-=8858370129/\"\"/1001\n"), std::string::npos);
+    EXPECT_EQ (commands().GetCommandIdFromKey (27), 349);
+    EXPECT_EQ (commands().GetCommand (1001)->shortcutText, "Ctrl+Left");
+}
+
+TEST_F (CommandsTest, AWorkerGetsItsResultAndADisabledCommandDoesNotRun)
+{
+    std::atomic<bool> ended {false};
+    bool closed = true, set = false;
+    std::thread worker ([&]
+    {
+        closed = commands().RunCommand (3); // nothing is open
+        const auto args = CommandArgsStruct::WithValue (5);
+        set = commands().RunCommand (996, &args);
+        ended = true;
+    });
+    EXPECT_TRUE (Until ([&] { return ended.load(); }));
+    worker.join();
+    EXPECT_FALSE (closed);
+    EXPECT_TRUE (set);
+    EXPECT_EQ (Settings().jogSpeed, 5);
+
+    auto* args = new CommandArgsStruct (CommandArgsStruct::WithValue (6));
+    juce::WaitableEvent done;
+    bool result = false;
+    commands().ExecCommandFromNameASync (std::string ("No.Such"), args, &result, &done);
+    EXPECT_TRUE (done.wait (0));
+    EXPECT_FALSE (result);
+}
+
+TEST_F (CommandsTest, APartIsMade)
+{
+    // Zero the work where the machine stands, move by hand, run a program.
+    ASSERT_TRUE (Run (644)); // to zero
+    ASSERT_TRUE (UntilIdle());
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X3 Y4")));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (WorkPosition().X, 3, 1e-6);
+    ASSERT_TRUE (Run (695)); // X is zero here
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (WorkPosition().X, 0, 1e-6);
+    EXPECT_NEAR (WorkPosition().Y, 4, 1e-6);
+    ASSERT_TRUE (Run (693, CommandArgsStruct::WithIndex (1, 1.5)));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (WorkPosition().Y, 1.5, 1e-6);
+
+    ASSERT_TRUE (Load ("G21 G90\nM3 S1000\nG1 X10 Y10 F3000\nG0 X0\nM5\nM30\n"));
+    EXPECT_TRUE (commands().GetCommand (3) != nullptr);
+    ASSERT_TRUE (Run (350));
+    EXPECT_FALSE (Run (3) && ! Globals().IsProgramLoaded()); // stays open while it runs
+    ASSERT_TRUE (UntilIdle (60));
+    EXPECT_NEAR (WorkPosition().X, 0, 1e-6);
+    EXPECT_NEAR (WorkPosition().Y, 10, 1e-6);
+}
+
+TEST_F (CommandsTest, PauseResumeStopAndEmergencyStop)
+{
+    ASSERT_TRUE (Load ("G21 G90\nG1 X500 F1000\nM30\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
+
+    ASSERT_TRUE (Run (352));
+    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::Paused && machine().IsBufferEmpty(); }));
+    const double paused = WorkPosition().X;
+    Wait (0.3);
+    EXPECT_EQ (WorkPosition().X, paused);
+    ASSERT_TRUE (Run (350)); // goes on
+    ASSERT_TRUE (Until ([paused] { return WorkPosition().X > paused + 1; }));
+
+    // A box that waits for an answer keeps nobody from stopping.
+    Globals().PostWarning ("Look");
+    ASSERT_TRUE (Until ([] { return Globals().GetOpenMessageBoxCount() > 0; }));
+    EXPECT_FALSE (Globals().IsUIReady());
+    ASSERT_TRUE (Run (351));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_LT (WorkPosition().X, 400);
+
+    ASSERT_TRUE (Run (349));
+    EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::EStopped; }));
+    commands().RefreshCommand (349);
+    EXPECT_TRUE (commands().GetCommand (349)->checked);
+    EXPECT_TRUE (Run (349, CommandArgsStruct::WithValue (std::nan ("")))); // no release
+    EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
+    ASSERT_TRUE (Run (349));
+    EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; }));
+}
+
+TEST_F (CommandsTest, SpindleCoolantAndOutputs)
+{
+    for (const bool byProgram : {false, true})
+    {
+        Settings().uiSpindleCmd = Settings().uiCoolantCmd = byProgram;
+        ASSERT_TRUE (Run (396));
+        EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == 1; })) << byProgram;
+        ASSERT_TRUE (UntilIdle());
+        ASSERT_TRUE (Run (398)); // reverses
+        EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == -1; })) << byProgram;
+        ASSERT_TRUE (UntilIdle());
+        ASSERT_TRUE (Run (396));
+        EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; })) << byProgram;
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_TRUE (commands().GetCommand (398)->checked); // the next start turns the same way
+        commands().GetCommand (397)->checked = true;
+        commands().GetCommand (398)->checked = false;
+
+        ASSERT_TRUE (Run (395));
+        EXPECT_TRUE (Until ([] { return machine().IsFloodOn(); }));
+        ASSERT_TRUE (UntilIdle());
+        ASSERT_TRUE (Run (395));
+        EXPECT_TRUE (Until ([] { return ! machine().IsFloodOn(); }));
+        ASSERT_TRUE (UntilIdle());
+    }
+
+    ASSERT_TRUE (Run (399, CommandArgsStruct::WithIndex (2, 1)));
+    EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 4; }));
+    EXPECT_TRUE (Run (405));
+    EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 0; }));
+    for (const int wrong : {-4, -1, 32, 500})
+        EXPECT_FALSE (commands().machine_SetOutput (wrong, true));
+    EXPECT_FALSE (Run (400, CommandArgsStruct::WithValue (std::nan (""))));
+}
+
+TEST_F (CommandsTest, OverridesStayInTheirRange)
+{
+    auto& s = Settings();
+    const double nan = std::nan ("");
+    EXPECT_TRUE (Run (373));
+    EXPECT_NEAR (s.speedFeedOverride, std::min (s.uiSpeedOverrideFeedMax, 1 + s.uiSpeedOverrideFeedStep), 1e-12);
+    EXPECT_TRUE (Run (372, CommandArgsStruct::WithValue (100)));
+    EXPECT_EQ (s.speedFeedOverride, s.uiSpeedOverrideFeedMax);
+    EXPECT_FALSE (Run (372, CommandArgsStruct::WithValue (nan)));
+    EXPECT_FALSE (Run (380, CommandArgsStruct::WithValue (nan)));
+    EXPECT_EQ (s.speedFeedOverride, s.uiSpeedOverrideFeedMax);
+    EXPECT_EQ (s.speedSpindleOverride, 1);
+
+    EXPECT_TRUE (Run (388, CommandArgsStruct::WithValue (1)));
+    EXPECT_EQ (s.softLimitsIgnore, 3);
+    EXPECT_TRUE (Run (388));
+    EXPECT_EQ (s.softLimitsIgnore, 0);
+    EXPECT_TRUE (Run (996, CommandArgsStruct::WithValue (0)));
+    EXPECT_EQ (s.jogSpeed, 0.01);
+}
+
+TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothing)
+{
+    auto& state = Globals().program->state;
+    const double scaled[12] = {2, 0, 0, 0, 2, 0, 0, 0, 1, 5, 0, 0};
+    std::copy (std::begin (scaled), std::end (scaled), Settings().programTrans);
+    const auto previous = std::make_unique<SettingsStruct> (Settings());
+    previous->programTrans[0] = 1;
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G43.1 Z7")));
+    ASSERT_TRUE (UntilIdle());
+
+    for (int i = 0; i < 3; ++i)
+    {
+        commands().SetMainSettings (i == 0 ? previous.get() : std::make_unique<SettingsStruct> (Settings()).get());
+        EXPECT_EQ (state.transform.GetScaleX(), 2);
+        EXPECT_EQ (state.transform.GetShiftX(), 5);
+        EXPECT_EQ (state.toolOffset.Z, 7);
+    }
+    EXPECT_TRUE (Until ([] { return commands().IsControllerReady(); }));
+}
+
+TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
+{
+    std::vector<juce::String> answered;
+    ASSERT_TRUE (Run (7, CommandArgsStruct::WithText ("G1 X1 F100\nG1 X[1/0]\n")));
+    ASSERT_TRUE (Until ([] { return Globals().GetOpenMessageBoxCount() > 0; }));
+    EXPECT_FALSE (Globals().IsProgramLoaded());
+    EXPECT_FALSE (Globals().HasProgramLines());
+
+    int line = 0;
+    std::string error;
+    EXPECT_FALSE (Globals().TestCode ("G0 X1\n\n\nG0 X2\nG0 Xq\n", line, error));
+    EXPECT_EQ (line, 3);
+    EXPECT_FALSE (error.empty());
+    EXPECT_FALSE (Globals().TestFile ("/no/such/file", line, error));
+    EXPECT_EQ (line, 0);
+    EXPECT_TRUE (Globals().TestCode ("G0 X1\nM3\nG1 X4 F100\n", line, error)) << error;
+}

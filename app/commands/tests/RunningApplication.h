@@ -1,0 +1,92 @@
+#pragma once
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "core/Clock.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
+#include "motion/engine/MotionEngine.h"
+#include "testsupport/Display.h"
+#include "testsupport/TempFolder.h"
+
+#include <gtest/gtest.h>
+
+// The application on its simulated controller, in this process: the test's own thread is the message thread.
+class RunningApplication : public testing::Test
+{
+protected:
+    RunningApplication()
+    {
+        setenv ("TMPDIR", folder.path().c_str(), 1);
+        auto& globals = Globals();
+        globals.hostedMode = true;
+        globals.requestedProfile = folder.file ("profiles/Test");
+    }
+
+    void SetUp() override
+    {
+        Prepare();
+        Globals().Init();
+        ASSERT_TRUE (Until ([this] { return commands().IsControllerReady() && Globals().IsUIReady(); }));
+    }
+
+    void TearDown() override { Globals().Shutdown(); }
+
+    // Files of the profile, before the start.
+    virtual void Prepare() {}
+
+    static CommandsCls& commands() { return *Globals().commands; }
+    static MachineStateCls& machine() { return *Globals().machineState; }
+    static MotionEngineCls& engine() { return *Globals().motionEngine; }
+
+    // Lets the application work until the condition holds.
+    static bool Until (const std::function<bool()>& condition, double seconds = 20)
+    {
+        for (const double end = Clock::Seconds() + seconds; Clock::Seconds() < end;)
+        {
+            if (condition())
+                return true;
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+        }
+        return condition();
+    }
+
+    static void Wait (double seconds)
+    {
+        Until ([] { return false; }, seconds);
+    }
+
+    static bool Run (CommandID id) { return commands().RunCommand (id); }
+    static bool Run (CommandID id, const CommandArgsStruct& args) { return commands().RunCommand (id, &args); }
+
+    static bool UntilIdle (double seconds = 20)
+    {
+        return Until ([] { return ! commands().IsControllerRunning() && engine().IsRunIdle(); }, seconds);
+    }
+
+    static POSITION WorkPosition()
+    {
+        machine().UpdatePositions();
+        return machine().GetWorkPosition();
+    }
+
+    static bool Load (const juce::String& program)
+    {
+        return Run (7, CommandArgsStruct::WithText (program.toStdString())) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); });
+    }
+
+    TempFolder folder;
+    TestDisplay display;
+
+private:
+    // As an application of its own the toolkit survives errors of the display server.
+    struct Application : juce::JUCEApplication
+    {
+        Application() { createInstance = [] () -> juce::JUCEApplicationBase* { return nullptr; }; }
+        const juce::String getApplicationName() override { return "Kestrovan"; }
+        const juce::String getApplicationVersion() override { return "1"; }
+        void initialise (const juce::String&) override {}
+        void shutdown() override {}
+    } application;
+    juce::ScopedJuceInitialiser_GUI gui;
+};
