@@ -50,6 +50,7 @@ public:
     void CopyFrom (const CoordSysTable& other);
 
     bool HasFileName() const { return ! fileName.empty(); }
+    const std::wstring& GetFileName() const { return fileName; }
     void SetFileName (const std::wstring& path) { fileName = path; }
 
     /**

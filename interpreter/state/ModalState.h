@@ -15,6 +15,7 @@
 #include <array>
 #include <cstdint>
 #include <limits>
+#include <mutex>
 #include <string>
 #include <unordered_map>
 
@@ -273,10 +274,13 @@ private:
     void ExpandToolNames (std::string& text) const;
     std::string GetReferencedText (const std::string& name) const;
     void Log (const std::string& text) const;
+    template <typename Table>
+    bool SaveTable (const Table& table, bool& changedMark, const char* what);
     bool ReportSave (bool saved, const char* what, const std::string& error) const;
 
     StateServices* services;
     bool tablesLoaded = false;
+    std::mutex saveMutex; // taken before the state's lock, never while holding it
 };
 
 } // namespace Interpreter

@@ -87,28 +87,40 @@ bool ModalStateCls::SaveChangedTables()
     return tools && coordSystems;
 }
 
-bool ModalStateCls::SaveToolTable()
+/**
+    Saves a copy, so that nobody waits for the disk to read the state. One save at a time: the last one holds the latest
+    data.
+*/
+template <typename Table>
+bool ModalStateCls::SaveTable (const Table& table, bool& changedMark, const char* what)
 {
-    std::string error;
-    bool saved = false;
+    const StateLock::Released released (lock);
+    const std::lock_guard<std::mutex> saving (saveMutex);
+    Table copy;
     {
         const Guard guard (lock);
-        saved = toolTable.Save (&error);
-        toolTableChanged = toolTableChanged && ! saved;
+        copy.CopyFrom (table);
+        copy.SetFileName (table.GetFileName());
+        changedMark = false;
     }
-    return ReportSave (saved, "The tool table", error);
+    std::string error;
+    const bool saved = copy.Save (&error);
+    if (! saved)
+    {
+        const Guard guard (lock);
+        changedMark = true;
+    }
+    return ReportSave (saved, what, error);
+}
+
+bool ModalStateCls::SaveToolTable()
+{
+    return SaveTable (toolTable, toolTableChanged, "The tool table");
 }
 
 bool ModalStateCls::SaveCoordSysTable()
 {
-    std::string error;
-    bool saved = false;
-    {
-        const Guard guard (lock);
-        saved = coordSysTable.Save (&error);
-        coordSysTableChanged = coordSysTableChanged && ! saved;
-    }
-    return ReportSave (saved, "The coordinate systems", error);
+    return SaveTable (coordSysTable, coordSysTableChanged, "The coordinate systems");
 }
 
 // ---- The parameter file: the selected coordinate system, offsets, homes, then the user's own names ----
@@ -171,6 +183,8 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
 
 bool ModalStateCls::WriteParameterFile()
 {
+    const StateLock::Released released (lock);
+    const std::lock_guard<std::mutex> saving (saveMutex);
     std::string content;
     std::wstring path;
     {

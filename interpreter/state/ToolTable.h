@@ -105,6 +105,7 @@ public:
 
     bool HasFileName() const { return ! fileName.empty(); }
     const std::wstring& GetFileName() const { return fileName; }
+    void SetFileName (const std::wstring& path) { fileName = path; }
 
     /** Set when a drawn tool may look different; the 3D view takes it. */
     void SetChanged (bool value) { changed = value; }

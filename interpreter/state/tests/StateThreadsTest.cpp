@@ -1,5 +1,6 @@
 #include "StateTestServices.h"
-#include "expr/Scope.h"
+#include "expr/Evaluator.h"
+#include "interpreter/exec/Interpreter.h"
 
 #include <gtest/gtest.h>
 
@@ -63,4 +64,72 @@ TEST (StateThreads, WindowSeesWholeLines)
     expressions.join();
     EXPECT_GT (reads, 10); // the program lets others have their turn
     EXPECT_EQ (state.workOffset.Y, lines);
+}
+
+namespace
+{
+
+/** The machine of the program below, which takes every command at once. */
+class Consumer : public InterpreterCmdCls, public InterpServices
+{
+public:
+    int Command (MotionCmd::Data*) override { return 1; }
+    SettingsStruct& GetSettings() override { return settings; }
+    Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override { return &evaluator; }
+
+    SettingsStruct settings;
+    Kestrovan::ExpressionUtils::Evaluator evaluator;
+};
+
+} // namespace
+
+TEST (StateThreads, RunningProgram)
+{
+    StateTestServices services;
+    Consumer consumer;
+    ModalStateCls state (&services), stored;
+    state.RegisterSystemParameters();
+    consumer.evaluator.AddProvider (&state);
+
+    const std::string text = "#1=0\n"
+                             "o1 while [#1 LT 3000]\n"
+                             "#1=[#1+1]\n"
+                             "G0 X#1 Y#1 Z#1\n"
+                             "#<_own>=[#<_own2>+#<_x>]\n"
+                             "#<_workoff_a>=expr[_x+_own3]\n"
+                             "G10 L1 P[#1 MOD 5] Z#1\n"
+                             "o1 endwhile\n"
+                             "M30\n";
+    ErrorListCls errors;
+    InterpreterCls interpreter (errors, consumer);
+    LineListCls lines;
+    lines.LoadText (text.c_str(), text.size(), L"", false);
+    interpreter.SetModalState (&state, &stored);
+    interpreter.SetOptions (InterpOptions());
+    interpreter.SetConsumers (&consumer, nullptr);
+    interpreter.SetProgram (&lines);
+
+    std::atomic<bool> done { false };
+    std::thread program ([&] {
+        int status = interpreter.InitInterp (true, nullptr);
+        while (status == InterpContinue)
+            status = interpreter.NextInterp();
+        EXPECT_EQ (status, InterpEnd) << errors.GetText (true);
+        done = true;
+    });
+    while (! done)
+    {
+        {
+            const std::lock_guard<StateLock> guard (state.lock);
+            EXPECT_EQ (state.workPosition.X, state.workPosition.Z);
+        }
+        double value = 0.0;
+        consumer.evaluator.Evaluate ("_own2 = _x + _tool_off_z_num; _own3 = 1", value, nullptr);
+        ModalStateCls copy;
+        copy.CopyFrom (&state, true);
+        EXPECT_EQ (copy.workPosition.X, copy.workPosition.Y);
+    }
+    program.join();
+    EXPECT_EQ (state.workPosition.X, 3000.0);
+    EXPECT_EQ (state.workOffset.A, 3001.0);
 }
