@@ -89,14 +89,14 @@ TEST (StateThreads, RunningProgram)
     Consumer consumer;
     ModalStateCls state (&services), stored;
     state.RegisterSystemParameters();
-    consumer.evaluator.AddProvider (&state);
+    consumer.evaluator.AddSymbolProvider (&state);
 
     const std::string text = "#1=0\n"
                              "o1 while [#1 LT 3000]\n"
                              "#1=[#1+1]\n"
                              "G0 X#1 Y#1 Z#1\n"
                              "#<_own>=[#<_own2>+#<_x>]\n"
-                             "#<_workoff_a>=expr[_x+_own3]\n"
+                             "#<_workoff_a>=expr[0+_x+_own3]\n"
                              "G10 L1 P[#1 MOD 5] Z#1\n"
                              "o1 endwhile\n"
                              "M30\n";
