@@ -90,6 +90,7 @@ TEST (StateThreads, RunningProgram)
     ModalStateCls state (&services), stored;
     state.RegisterSystemParameters();
     consumer.evaluator.AddSymbolProvider (&state);
+    state.SetSymbol ("_own3", 1);
 
     const std::string text = "#1=0\n"
                              "o1 while [#1 LT 3000]\n"
