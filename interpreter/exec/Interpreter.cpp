@@ -122,6 +122,9 @@ int InterpreterCls::InitInterp (bool scanSubs, const std::map<std::string, doubl
             return status = result;
     }
 
+    std::unique_lock<StateLock> hold;
+    if (modalState != nullptr)
+        hold = std::unique_lock<StateLock> (modalState->lock);
     status = parser.StartRun (modalState, cmdConsumer, posConsumer, storedState, initialParams);
     running = status == InterpContinue;
     return status;

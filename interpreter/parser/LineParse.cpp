@@ -107,8 +107,12 @@ void LineParseCls::Reset (bool full)
     commandConsumer = savedCommandConsumer = nullptr;
     positionConsumer = savedPositionConsumer = nullptr;
     // A probe, an arc or a cycle must not go on with the next run's first axis words.
-    if (modalState != nullptr && modalState->motionMode > 10)
-        modalState->motionMode = 800;
+    if (modalState != nullptr)
+    {
+        const std::lock_guard<StateLock> hold (modalState->lock);
+        if (modalState->motionMode > 10)
+            modalState->motionMode = 800;
+    }
     live = false;
     modalState = realModalState = storedModalState = nullptr;
     privateState.reset();
