@@ -2,6 +2,7 @@
 
 #include "app/core/Settings.h"
 #include "core/Clock.h"
+#include "expr/Evaluator.h"
 #include "interpreter/parser/Program.h"
 #include "interpreter/state/StateServices.h"
 #include "motion/engine/EngineDialogs.h"
@@ -179,10 +180,13 @@ public:
         log += text + "\n";
     }
 
+    Kestrovan::ExpressionUtils::Evaluator* GetEvaluator () override { return &evaluator; }
+
     // StateServices
     Interpreter::MachineStateProviderCls* GetMachineState () override { return &machine; }
 
     SettingsStruct settings;
+    Kestrovan::ExpressionUtils::Evaluator evaluator;
     ScriptedDialogs dialogs;
     Interpreter::ProgramCls program;
     MachineStateCls machine;
