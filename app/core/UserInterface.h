@@ -28,6 +28,10 @@ public:
 
     virtual void UpdateTexts() {} // another language
 
+    // The main form, and a short-lived text beside one of its points; the side is a juce::BubbleComponent::BubblePlacement.
+    virtual juce::Component* GetForm() { return nullptr; }
+    virtual void ShowBubble (const juce::String& /*text*/, int /*x*/, int /*y*/, int /*side*/) {}
+
     // The program's listing and picture
     virtual void ProgramChanged (bool /*loaded*/) {}
     virtual int GetSelectedRowCount() const { return 0; }

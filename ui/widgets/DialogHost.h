@@ -1,0 +1,70 @@
+#pragma once
+
+#include "ui/widgets/Panels.h"
+
+enum DialogResult
+{
+    DialogClosed, // by the window's own button
+    DialogCancel,
+    DialogOK
+};
+
+// The window around a dialog or a separate pane. It owns its content and deletes itself in Close.
+class MyDocumentWindow : public juce::DocumentWindow
+{
+public:
+    // Width and height 0: those of the content. With rememberPosition it opens where the last such window was closed.
+    MyDocumentWindow (juce::Component* parent, juce::Component* content, bool alwaysOnTop, bool resizable, bool showProductTitle,
+                      bool allButtons, int width, int height, bool rememberPosition);
+    ~MyDocumentWindow() override;
+
+    // The callback of the modal state gets the result while the window still exists, hidden; then it is deleted, once.
+    void Close (int result);
+    void closeButtonPressed() override;
+
+    static void CloseAll(); // before the look and feel goes
+
+private:
+    void StorePosition();
+
+    juce::Component* content;
+    const bool rememberPosition;
+    bool closing = false;
+};
+
+class Form_Dlg : public juce::Component
+{
+public:
+    virtual void WindowShown() {}
+};
+
+// Holds a panel in a window.
+class Form_Comp : public Form_Dlg, public MyBaseComp::Listener
+{
+public:
+    Form_Comp (Comp_Base* panel, bool ownsPanel);
+    ~Form_Comp() override;
+
+    void WindowShown() override;
+    void resized() override;
+    juce::String GetTitle() const;
+    Comp_Base* GetComponent() const { return panel; }
+
+private:
+    Comp_Base* panel;
+    const bool ownsPanel;
+};
+
+struct DialogOptions
+{
+    bool alwaysOnTop = true;
+    bool resizable = false;
+    int width = 0, height = 0; // 0: those of the panel
+    bool rememberPosition = true;
+    bool ownsPanel = true;
+};
+
+// Shows a panel in a window of its own, named after the panel's title. The window deletes itself when it closes.
+MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options = {});
+// The same, blocking all other windows. `closed` gets a DialogResult; the panel still exists then.
+MyDocumentWindow* openDialog (Comp_Base* panel, std::function<void (int result)> closed, const DialogOptions& options = {});

@@ -1,0 +1,127 @@
+#pragma once
+
+#include "app/commands/CommandItem.h"
+#include "app/core/UserInterface.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+// A toolbar in one of the frames of the panels.
+class MyToolbar : public juce::Toolbar
+{
+public:
+    // Frames: 0 none; a line 1 left, 2 right, 3 top, 4 bottom; 5 a rounded outline; 6 a filled box.
+    explicit MyToolbar (int thickness = 30, int frameStyle = 6) : thickness (thickness), frameStyle (frameStyle) {}
+
+    int GetThickness() const { return thickness; }
+    void SetThickness (int newThickness) { thickness = newThickness; }
+    void paint (juce::Graphics& g) override;
+
+    // Where a bubble beside a button goes, relative to the main form, and on which side of that point: 4 left, 8 right.
+    static juce::Point<int> GetBubblePosition (const juce::Component* button, int& side);
+
+    // A gap of `factor` thicknesses; 0 or less: as wide as there is room.
+    class Spacer : public juce::ToolbarItemComponent
+    {
+    public:
+        Spacer (int itemId, float factor, bool drawBar);
+        bool IsFixed() const { return factor > 0; }
+        void paint (juce::Graphics& g) override;
+        bool getToolbarItemSizes (int toolbarThickness, bool vertical, int& preferred, int& minimum, int& maximum) override;
+        void paintButtonArea (juce::Graphics&, int, int, bool, bool) override {}
+        void contentAreaChanged (const juce::Rectangle<int>&) override {}
+
+    private:
+        const float factor;
+        const bool drawBar;
+    };
+
+private:
+    int thickness;
+    const int frameStyle;
+};
+
+enum ToolbarButtonKindEnum
+{
+    ToolbarCommand,
+    ToolbarPython,
+    ToolbarPythonThread,
+    ToolbarExpression,
+    ToolbarPlugin
+};
+
+// Shows the state of a command or of two expressions, and carries what its click is to run. The toolbar's owner runs it.
+// Texts are UTF-8.
+class MyToolbarButton : public juce::ToolbarItemComponent, public UIState
+{
+public:
+    // From here on an id names no command.
+    static constexpr uint32_t firstNonCommand = 0x10000000;
+
+    MyToolbarButton (int itemId, const juce::String& label, std::unique_ptr<juce::Drawable> normalImage,
+                     std::unique_ptr<juce::Drawable> toggledOnImage = {});
+    ~MyToolbarButton() override;
+
+    int GetCommandId() const { return commandId; }
+    int GetKind() const { return kind; }
+    void SetKind (int newKind) { kind = newKind; }
+    const std::string& GetCode() const { return code; }
+    void SetCode (const std::string& text) { code = text; }
+    int GetSize() const { return size; }
+    void SetSize (int pixels) { size = pixels; } // 0: the toolbar's thickness
+    const std::string& GetUpdownExpr() const { return updownExpr; }
+    void SetUpdownExpr (const std::string& text) { updownExpr = text; }
+    const std::string& GetEnableExpr() const { return enableExpr; }
+    void SetEnableExpr (const std::string& text) { enableExpr = text; }
+    const std::string& GetValueText() const { return valueText; }
+    const std::string& GetParam() const { return param; }
+    void SetParam (const std::string& text) { param = text; }
+
+    void UpdateState() override;
+    // Null for none. The record is the button's own: hand a copy to whoever frees it.
+    virtual CommandArgsStruct* GetCommandArgs();
+    virtual void SetValueText (const std::string& text);
+
+    void enablementChanged() override;
+    void resized() override;
+    void buttonStateChanged() override;
+    bool getToolbarItemSizes (int toolbarThickness, bool vertical, int& preferred, int& minimum, int& maximum) override;
+    void paintButtonArea (juce::Graphics&, int, int, bool, bool) override {}
+    void contentAreaChanged (const juce::Rectangle<int>&) override;
+
+protected:
+    CommandArgsStruct args;
+    std::string valueText;
+
+private:
+    juce::Drawable* GetImageToUse() const;
+    void ChooseImage();
+    void UpdateImage();
+    // False when there is no expression or it has failed; a failing one is reported and dropped.
+    bool Test (std::string& expression, const char* title, bool& result);
+
+    const int commandId;
+    int kind = ToolbarCommand;
+    std::string code;
+    int size = 0;
+    std::string updownExpr, enableExpr, param;
+    std::unique_ptr<juce::Drawable> normalImage, toggledOnImage;
+    juce::Drawable* currentImage = nullptr;
+};
+
+// Opens a menu of values and clicks itself with the chosen one.
+class MyToolbarButtonMenu : public MyToolbarButton
+{
+public:
+    using MyToolbarButton::MyToolbarButton;
+
+    void SetValueText (const std::string& text) override; // "value@text|value@text|---|..."
+    void mouseDown (const juce::MouseEvent& event) override;
+    void mouseUp (const juce::MouseEvent&) override {}
+
+private:
+    void Choose (int item);
+    bool keyPressed (const juce::KeyPress& key) override;
+    void ShowMenu (juce::Rectangle<int> screenArea);
+
+    std::vector<std::string> menuTexts, menuValues;
+};
