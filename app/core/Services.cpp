@@ -2,6 +2,7 @@
 
 #include "app/core/Globals.h"
 #include "app/macros/MCodeScripts.h"
+#include "app/macros/ProbeLibrary.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
@@ -116,6 +117,11 @@ void InterpLink::ReportExpressionError (const std::string& statement, const std:
 std::string InterpLink::GetDefaultMCodeScript (int code)
 {
     return ::GetDefaultMCodeScript (code);
+}
+
+std::string InterpLink::GetDefaultSubprogram (int number)
+{
+    return ::GetDefaultSubprogram (number);
 }
 
 Kestrovan::ExpressionUtils::Evaluator* InterpLink::GetEvaluator()

@@ -46,6 +46,7 @@ public:
     void ReportExpressionError (const std::string& statement, const std::string& message) override;
     Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override;
     std::string GetDefaultMCodeScript (int code) override;
+    std::string GetDefaultSubprogram (int number) override;
 
 private:
     MyGlobalsCls& globals;

@@ -2,5 +2,8 @@
 
 juce::String GetDefaultCommandScript (const CommandItemStruct& item)
 {
-    return coordinateScript (item.id);
+    for (const auto script : {coordinateScript, cycleScript, measureScript, homeScript})
+        if (const auto text = script (item.id); text.isNotEmpty())
+            return text;
+    return {};
 }

@@ -3,8 +3,11 @@
 #include "app/commands/CommandItem.h"
 
 // The program behind a command of the Machine menu where the profile has no script of its own; empty for commands without
-// one. A plain function; any thread may call it.
+// one. Plain functions; any thread may call them.
 juce::String GetDefaultCommandScript (const CommandItemStruct& item);
 
-// Its parts, by command.
-juce::String coordinateScript (CommandID id); // tools, moves, positions and offsets
+// Its parts: tools, moves, positions and offsets; machining cycles; probing; homing and gantry squaring.
+juce::String coordinateScript (CommandID id);
+juce::String cycleScript (CommandID id);
+juce::String measureScript (CommandID id);
+juce::String homeScript (CommandID id);

@@ -23,7 +23,12 @@ bool NeedsFiniteValue (const Kestrovan::NameValueCls& globals, const std::string
 {
     const auto entry = globals.Find (name);
     const auto* parameter = entry.has_value() ? findSystemParameter (entry->bindingIndex) : nullptr;
-    return parameter != nullptr && parameter->write != ParameterWrite::No && strncmp (parameter->name, "_tool_", 6) != 0;
+    if (parameter == nullptr || parameter->write == ParameterWrite::No)
+        return false;
+    for (const char* unsettable : {"_tool_", "_measure", "_return"})
+        if (strncmp (parameter->name, unsettable, strlen (unsettable)) == 0)
+            return false;
+    return true;
 }
 
 } // namespace
