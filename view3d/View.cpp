@@ -1,0 +1,2 @@
+#include "view3d/View.h"
+#include "view3d/Vertices.h"
