@@ -1,6 +1,8 @@
 #include "app/core/Services.h"
 
+#include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/StateManager.h"
 #include "app/macros/MCodeScripts.h"
 #include "app/macros/ProbeLibrary.h"
 #include "core/MessageThread.h"
@@ -114,6 +116,14 @@ void InterpLink::ReportExpressionError (const std::string& statement, const std:
     globals.PrintExpressionError (statement, message);
 }
 
+double InterpLink::RunEventList (Interpreter::RunEvent event)
+{
+    const auto list = event == Interpreter::RunEvent::OnStart ? ExprEventsCls::OnStart
+                    : event == Interpreter::RunEvent::OnEnd   ? ExprEventsCls::OnEnd
+                                                              : ExprEventsCls::OnCmd;
+    return globals.stateManager->events.RunList (list);
+}
+
 std::string InterpLink::GetDefaultMCodeScript (int code)
 {
     return ::GetDefaultMCodeScript (code);
@@ -139,6 +149,32 @@ SettingsStruct& EngineLink::GetSettings()
 Interpreter::ProgramCls& EngineLink::GetProgram()
 {
     return *globals.program;
+}
+
+void EngineLink::PrintGCodeError()
+{
+    globals.PrintGCodeError();
+}
+
+double EngineLink::RunOnJog()
+{
+    return globals.stateManager->events.RunList (ExprEventsCls::OnJog);
+}
+
+double EngineLink::RunOnStop()
+{
+    return globals.stateManager->events.RunList (ExprEventsCls::OnStop);
+}
+
+double EngineLink::RunOnEStop()
+{
+    return globals.stateManager->events.RunList (ExprEventsCls::OnEStop);
+}
+
+void EngineLink::RequestRefresh()
+{
+    if (globals.commands != nullptr)
+        globals.commands->RequestRefresh();
 }
 
 void EngineLink::EndLogLine()

@@ -45,6 +45,7 @@ public:
     void ClearLog() override;
     void ReportExpressionError (const std::string& statement, const std::string& message) override;
     Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override;
+    double RunEventList (Interpreter::RunEvent event) override;
     std::string GetDefaultMCodeScript (int code) override;
     std::string GetDefaultSubprogram (int number) override;
 
@@ -60,8 +61,13 @@ public:
     SettingsStruct& GetSettings() override;
     Interpreter::ProgramCls& GetProgram() override;
     Interpreter::InterpServices& GetInterpServices() override { return interp; }
+    void PrintGCodeError() override;
     void EndLogLine() override;
     juce::String Translate (const juce::String& text) override;
+    double RunOnJog() override;
+    double RunOnStop() override;
+    double RunOnEStop() override;
+    void RequestRefresh() override;
     void SetStatusText (const juce::String& text) override;
     void SetProgressText (const juce::String& text) override;
     bool IsUIReady() override;
