@@ -48,6 +48,36 @@ StateLink::EngineValues StateLink::GetEngineValues()
     return {queue.GetUsedCount(), queue.GetFreeCount(), queue.GetUnreadCount(), engine.GetRunItemCount(), engine.GetLastLine()};
 }
 
+int StateLink::GetReturnParameter()
+{
+    return globals.machineState->GetStatus().resultWord;
+}
+
+void StateLink::SetReturnParameter (int value)
+{
+    globals.machineState->GetStatus().resultWord = value;
+}
+
+void StateLink::SetStepsPerUnit (int axis, double value)
+{
+    stepsPerUnit.Set (axis, value);
+    if (globals.motionEngine->IsRunIdle())
+        StoreStepsPerUnit();
+}
+
+void StateLink::StoreStepsPerUnit()
+{
+    if (stepsPerUnit.Store (Settings(), globals.machineState->GetStatus()))
+        globals.program->state.UpdateFromMachine();
+}
+
+StateLink::WindowValues StateLink::GetWindowValues()
+{
+    WindowValues values;
+    values.ready = globals.uiUp;
+    return values;
+}
+
 bool StateLink::GetProgramSummary (Interpreter::ProgramSummary& summary, double& size, int& lineCount)
 {
     return globals.program->GetResults (summary, size, lineCount);
@@ -204,6 +234,7 @@ bool EngineLink::IsUIReady()
 
 void EngineLink::RunEnded (int lineNumber)
 {
+    state.StoreStepsPerUnit();
     if (auto* callback = globals.lineNumCB.load())
         callback (lineNumber);
     if (auto* callback = globals.idleCB.load())

@@ -3,6 +3,7 @@
 #include "expr/ExprServices.h"
 #include "interpreter/exec/InterpServices.h"
 #include "interpreter/state/StateServices.h"
+#include "interpreter/state/StepsPerUnit.h"
 #include "motion/engine/EngineServices.h"
 
 class MyGlobalsCls;
@@ -20,19 +21,24 @@ public:
     POSITION GetDistanceToGo() override;
     PendantValues GetPendantValues() override;
     EngineValues GetEngineValues() override;
-    int GetReturnParameter() override { return returnParameter; }
-    void SetReturnParameter (int value) override { returnParameter = value; }
+    int GetReturnParameter() override;
+    void SetReturnParameter (int value) override;
+    void SetStepsPerUnit (int axis, double value) override;
     bool GetProgramSummary (Interpreter::ProgramSummary& summary, double& size, int& lineCount) override;
     int GetPointCount() override;
     POSITION GetPoint (int index) override;
     CoordValues GetCoordValues() override;
     int GetToolNumber() override;
+    WindowValues GetWindowValues() override;
     void Log (const std::string& text) override;
     void TellOperator (const std::string& text) override;
 
+    // Takes over what has waited for the end of a run.
+    void StoreStepsPerUnit();
+
 private:
     MyGlobalsCls& globals;
-    std::atomic<int> returnParameter { 0 };
+    Interpreter::StepsPerUnitChanges stepsPerUnit;
 };
 
 class InterpLink : public Interpreter::InterpServices
@@ -56,7 +62,7 @@ private:
 class EngineLink : public EngineServices
 {
 public:
-    EngineLink (MyGlobalsCls& globals, InterpLink& interp) : globals (globals), interp (interp) {}
+    EngineLink (MyGlobalsCls& globals, InterpLink& interp, StateLink& state) : globals (globals), interp (interp), state (state) {}
 
     SettingsStruct& GetSettings() override;
     Interpreter::ProgramCls& GetProgram() override;
@@ -78,6 +84,7 @@ public:
 private:
     MyGlobalsCls& globals;
     InterpLink& interp;
+    StateLink& state;
 };
 
 class ExprLink : public Kestrovan::ExpressionUtils::ExprServices
@@ -108,7 +115,7 @@ private:
 
 struct ServiceLinks
 {
-    explicit ServiceLinks (MyGlobalsCls& globals) : state (globals), interp (globals), engine (globals, interp), expr (globals) {}
+    explicit ServiceLinks (MyGlobalsCls& globals) : state (globals), interp (globals), engine (globals, interp, state), expr (globals) {}
 
     StateLink state;
     InterpLink interp;

@@ -414,6 +414,7 @@ bool ControllerSim::Poll (int)
 
     for (int i = 0; i < axisCount; ++i)
     {
+        stepsPerUnit.values[i] = readLive (services.GetSettings ().motorStepsPerUnit[i]); // the motors stay, the units change
         const double steps = std::round (motorPosition.values[i]);
         status.motorSteps[i] = (int32_t)steps;
         status.motorPosition[i] = steps / stepsPerUnit.values[i];

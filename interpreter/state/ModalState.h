@@ -279,7 +279,7 @@ private:
     bool ReportSave (bool saved, const char* what, const std::string& error) const;
 
     StateServices* services;
-    bool tablesLoaded = false;
+    std::wstring loadedFolder; // the profile whose tables are here
     std::mutex saveMutex; // taken before the state's lock, never while holding it
 };
 

@@ -49,9 +49,9 @@ void ModalStateCls::LoadTables (const std::wstring& profileFolder)
     bool first = false;
     {
         const Guard guard (lock);
-        first = ! tablesLoaded;
-        tablesLoaded = true;
-        Reset (first, false, true);
+        first = profileFolder != loadedFolder;
+        Reset (first, first && ! loadedFolder.empty(), true); // nothing of another profile stays
+        loadedFolder = profileFolder;
         ClearNumbers();
 
         std::string skipped;

@@ -1,4 +1,5 @@
 #include "app/core/Settings.h"
+#include "core/Live.h"
 #include "interpreter/state/ModalState.h"
 #include "interpreter/state/SystemParameters.h"
 
@@ -43,18 +44,18 @@ bool ModalStateCls::HasSymbol (const std::string& name)
 
 bool ModalStateCls::GetSymbol (const std::string& name, double& value)
 {
-    value = namedValues.GetIndexedValue (name, GetSettings().units == 0, true);
+    value = namedValues.GetIndexedValue (name, readLive (GetSettings().units) == 0, true);
     return std::isfinite (value);
 }
 
 bool ModalStateCls::SetSymbol (const std::string& name, double value)
 {
-    return HasSymbol (name) && namedValues.SetIndexedValue (name, GetSettings().units == 0, true, -1, true, value);
+    return HasSymbol (name) && namedValues.SetIndexedValue (name, readLive (GetSettings().units) == 0, true, -1, true, value);
 }
 
 bool ModalStateCls::SetSymbolDry (const std::string& name, double value)
 {
-    return HasSymbol (name) && namedValues.SetIndexedValue (name, GetSettings().units == 0, true, -1, false, value);
+    return HasSymbol (name) && namedValues.SetIndexedValue (name, readLive (GetSettings().units) == 0, true, -1, false, value);
 }
 
 } // namespace Interpreter

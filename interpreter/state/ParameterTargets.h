@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/Settings.h"
+#include "core/Live.h"
 #include "interpreter/state/ModalState.h"
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/SystemParameters.h"
@@ -82,13 +83,17 @@ bool changeSettings (State& s, Change change)
 template <auto Field, int Element>
 double readSetting (State& s, int element)
 {
-    return readField<Element> (s.GetSettings().*Field, element);
+    const auto* number = elementOf<Element> (s.GetSettings().*Field, element);
+    return number != nullptr ? (double) readLive (*number) : unset;
 }
 
 template <auto Field, int Element>
 bool storeSetting (State& s, int element, double value)
 {
-    return changeSettings (s, [=] (Settings& settings) { storeField<Element> (settings.*Field, element, value); });
+    return changeSettings (s, [=] (Settings& settings) {
+        if (auto* number = elementOf<Element> (settings.*Field, element))
+            writeLive (*number, static_cast<std::remove_reference_t<decltype (*number)>> (value));
+    });
 }
 
 template <auto Field, int Element = 0>
@@ -155,14 +160,14 @@ constexpr ParameterTarget stateCodeShown { readStateCode<Field, List>, nullptr }
 template <auto Field, const Codes& List>
 double readSettingCode (State& s, int)
 {
-    return codeOf (List, s.GetSettings().*Field);
+    return codeOf (List, readLive (s.GetSettings().*Field));
 }
 
 template <auto Field, const Codes& List>
 bool storeSettingCode (State& s, int, double value)
 {
     int mode = 0;
-    return ! modeOf (List, value, mode) || changeSettings (s, [=] (Settings& settings) { settings.*Field = mode; });
+    return ! modeOf (List, value, mode) || changeSettings (s, [=] (Settings& settings) { writeLive (settings.*Field, mode); });
 }
 
 template <auto Field, const Codes& List>
@@ -213,7 +218,7 @@ constexpr ParameterTarget toolIs {
 };
 
 /** A probe's measures come from the tool in the spindle when the settings say so. */
-inline bool probeFromToolTable (State& s) { return s.GetSettings().probeUseToolTable != 0; }
+inline bool probeFromToolTable (State& s) { return readLive (s.GetSettings().probeUseToolTable) != 0; }
 
 template <auto Field, auto ToolField>
 constexpr ParameterTarget probe {

@@ -18,7 +18,7 @@ void StepsPerUnitChanges::Set (int axis, double value)
         values[(size_t) axis] = value;
 }
 
-void StepsPerUnitChanges::Store (SettingsStruct& settings, MachineStatusStruct& status)
+bool StepsPerUnitChanges::Store (SettingsStruct& settings, MachineStatusStruct& status)
 {
     const std::lock_guard<std::mutex> guard (mutex);
     bool changed = false;
@@ -27,13 +27,14 @@ void StepsPerUnitChanges::Store (SettingsStruct& settings, MachineStatusStruct& 
         double& value = values[axis];
         if (! std::isfinite (value))
             continue;
-        settings.motorStepsPerUnit[axis] = value;
+        writeLive (settings.motorStepsPerUnit[axis], value);
         status.motorPosition[axis] = status.motorSteps[axis] / value;
         value = std::numeric_limits<double>::quiet_NaN();
         changed = true;
     }
     if (changed)
         settings.UpdateDerived();
+    return changed;
 }
 
 } // namespace Interpreter

@@ -19,8 +19,11 @@ public:
     StepsPerUnitChanges();
 
     void Set (int axis, double value);
-    /** To be called while the machine is idle: after Set and at the end of each run. The motors stay where they are. */
-    void Store (SettingsStruct& settings, MachineStatusStruct& status);
+    /**
+        To be called while the machine is idle: after Set and at the end of each run. The motors stay where they are, so their
+        positions change. False when there was nothing to store.
+    */
+    bool Store (SettingsStruct& settings, MachineStatusStruct& status);
 
 private:
     std::mutex mutex; // guards values

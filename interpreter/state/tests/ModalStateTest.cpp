@@ -274,7 +274,8 @@ TEST (StepsPerUnit, WaitsForTheMachineAndLeavesTheMotors)
     changes.Set (0, 200.0);
     changes.Set (-1, 200.0);
     EXPECT_EQ (settings.motorStepsPerUnit[0], 100.0);
-    changes.Store (settings, status);
+    EXPECT_TRUE (changes.Store (settings, status));
+    EXPECT_FALSE (changes.Store (settings, status));
     EXPECT_EQ (settings.motorStepsPerUnit[0], 200.0);
     EXPECT_EQ (settings.motorStepsPerUnit[1], 100.0);
     EXPECT_EQ (status.motorPosition[0], 5.0);
@@ -473,6 +474,12 @@ TEST_F (ModalState, TablesAndOffsetsSurviveARestart)
     const std::string file = TempFolder::read (folder.file ("Parameters.txt"));
     EXPECT_EQ (file.substr (0, file.find ('\n') + 17), "_coordsys 2\n\n_workoff_x 2.5\n");
     EXPECT_EQ (file.substr (file.find ("_empty")), "_empty \n_indented 6.0\n_mine 5.0\n");
+
+    TempFolder other; // another profile starts afresh
+    next.LoadTables (utf8ToWide (other.path()));
+    EXPECT_EQ (next.workOffset.X, 0.0);
+    EXPECT_EQ (next.toolTable.Count(), 0);
+    EXPECT_FALSE (next.namedValues.Contains ("_mine"));
 }
 
 TEST_F (ModalState, AFullDiskIsToldAndCostsNothing)
