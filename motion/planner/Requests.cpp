@@ -102,7 +102,8 @@ bool Interpolator_v1::CheckSpeedChange ()
     if ((! changed && ! followsSpindle) || planMode == PlanJog)
         return true;
     AnalyzeSpeedOverride ();
-    Interpolate ();
+    if (state == StateInterpolating)
+        Interpolate ();
     return false;
 }
 
@@ -142,8 +143,12 @@ bool Interpolator_v1::CutExecutedMove ()
     if (region > 6)
         return false;
 
-    double distance[3];
+    double distance[3], end[9];
     CalcTotalDistance (*execRec, distance);
+    for (int k = 0; k < 9; ++k)
+        end[k] = distance[k / 3] <= tiny                ? position[k]
+                 : move.endCorr.length[k / 3] > tiny ? move.endCorr.endPoint[k]
+                                                        : move.endPosition[k];
     for (int g = 0; g < 3; ++g)
     {
         if (distance[g] <= tiny)
@@ -162,6 +167,13 @@ bool Interpolator_v1::CutExecutedMove ()
             move.groupLength[g] = 0.0;
             CutPiece (move.endCorr, g, arcAngle[g][PieceEnd], position);
         }
+    }
+    if (execRec->GetMaxGroupDistance () < 1e-9)
+    {
+        // Too little to run: the move is over.
+        std::copy_n (end, 9, position);
+        pathVelocity = std::min (pathVelocity, move.regionEndVel[6]);
+        return false;
     }
     CalcTotalDistance (*execRec, distance);
     CalcRegions (*execRec, distance);
@@ -210,6 +222,13 @@ void Interpolator_v1::AnalyzeSpeedOverride ()
         return; // ramps and synchronised moves take the new factor when they are over
     }
     AnalyzePause ();
+    if (planStart == planEnd)
+    {
+        EndPlan ();
+        if (pathVelocity < tiny)
+            EndCycle ();
+        return;
+    }
     planMode = execMode;
     CalcSpeed (planStart, toHorizon ? analysePoint : planEnd);
 }

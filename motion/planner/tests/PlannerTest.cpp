@@ -1,6 +1,25 @@
+#include "motion/planner/Geometry.h"
 #include "motion/planner/tests/PlannerRig.h"
 
 #include <gtest/gtest.h>
+
+using namespace PlannerGeometry;
+
+namespace
+{
+double GetTop (const std::vector<PlannerRig::Sent>& positions)
+{
+    double top = 0.0;
+    for (const auto& p : positions)
+        top = std::max (top, p.velocity);
+    return top;
+}
+
+size_t CountType (const PlannerRig& rig, int type)
+{
+    return (size_t)std::count_if (rig.sent.begin (), rig.sent.end (), [=] (const auto& s) { return s.type == type; });
+}
+} // namespace
 
 TEST (Planner, RunsALineWithARampOnEachSide)
 {
@@ -13,9 +32,733 @@ TEST (Planner, RunsALineWithARampOnEachSide)
 
     const auto positions = rig.GetPositions ();
     EXPECT_NEAR ((double)positions.size (), 1400.0, 1.0);
-    double top = 0.0;
-    for (const auto& p : positions)
-        top = std::max (top, p.velocity);
-    EXPECT_NEAR (top, 10.0, 1e-9);
+    EXPECT_NEAR (GetTop (positions), 10.0, 1e-9);
     EXPECT_EQ (positions.back ().position[0], 10.0);
+}
+
+TEST (Planner, WhatAProgramMayBeginWith)
+{
+    const std::pair<MotionCmd::Type, int> cases[] = {{MotionCmd::End, MotionInterp::StateFinished},
+                                                     {MotionCmd::Delay, MotionInterp::StateUnknownPosition}};
+    for (const auto& [type, state] : cases)
+    {
+        PlannerRig rig;
+        rig.Add (type);
+        rig.Run (10);
+        EXPECT_EQ (rig.planner.GetState (), state);
+        EXPECT_TRUE (rig.sent.empty ());
+    }
+}
+
+TEST (Planner, RunsShortSegmentsAtFullFeed)
+{
+    PlannerRig rig;
+    rig.settings.softLimitsIgnore = 3;
+    rig.Start ();
+    const double radius = 50.0, step = 0.1 / radius;
+    for (int i = 1; i <= 3000; ++i)
+        rig.Line ({radius * std::sin (i * step), radius * (1.0 - std::cos (i * step)), 0.2 * std::sin (i * step)}, 1200);
+    rig.Add (MotionCmd::End);
+
+    // An override change and a pause in the middle end neither the plan nor the speed.
+    int cycles = 0;
+    rig.onCycle = [&]
+    {
+        ++cycles;
+        if (rig.planner.GetState () == MotionInterp::StatePaused)
+            rig.abortState = 3;
+        else if (cycles == 9000)
+            rig.settings.speedFeedOverride = 0.9;
+        else if (cycles == 12000)
+            rig.abortState = 1;
+    };
+    ASSERT_TRUE (rig.Run ());
+    ASSERT_EQ (rig.planner.GetState (), MotionInterp::StatePaused);
+    rig.Cycle ();
+    ASSERT_TRUE (rig.Run ());
+    ASSERT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+
+    const auto positions = rig.GetPositions ();
+    EXPECT_NEAR (GetTop (positions), 20.0, 0.01);
+    // 300 mm at 20 and 18 mm/s, a ramp of 0.8 s at each end and around the pause
+    EXPECT_LT ((double)positions.size (), 1000.0 * (300.0 / 18.5 + 4 * 0.4 + 0.3));
+    size_t slow = 0;
+    for (const auto& p : positions)
+        slow += p.velocity < 17.9;
+    EXPECT_LT (slow, 4 * 800u);
+}
+
+TEST (Planner, PassesOtherRecordsOnInOrder)
+{
+    PlannerRig rig;
+    rig.Start ();
+    rig.Line ({5}, 600);
+    rig.Add (MotionCmd::Spindle);
+    rig.Add (MotionCmd::Output);
+    rig.Line ({10}, 600);
+    rig.Add (MotionCmd::Delay);
+    rig.Line ({10, 5}, 600);
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run ());
+
+    std::vector<int> types;
+    for (const auto& s : rig.sent)
+        if (types.empty () || types.back () != s.type)
+            types.push_back (s.type);
+    EXPECT_EQ (types, (std::vector<int> {MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Spindle, MotionCmd::Output,
+                                         MotionCmd::MoveLine, MotionCmd::Delay, MotionCmd::MoveLine, MotionCmd::End}));
+    for (const auto& s : rig.sent)
+        if (s.type == MotionCmd::Delay)
+        {
+            EXPECT_EQ (s.position[0], 10.0);
+        }
+}
+
+TEST (Planner, LimitsOfASingleMove)
+{
+    struct Case
+    {
+        const char* name;
+        std::function<MotionCmd::Data&(PlannerRig&)> add;
+        double speed;
+    };
+    const Case cases[] = {
+        {"arc of radius 1", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Arc (1, 0, 3, 2400); }, 5.0},
+        {"slow axis", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Line ({0, 0, 10}, 2400); }, 8.0},
+        {"slow axis at 45 degrees", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Line ({0, 10, 10}, 2400); },
+         8.0 * std::sqrt (2.0)},
+        {"path limit", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Line ({10}, 6000); }, 40.0}};
+    for (const auto& c : cases)
+    {
+        PlannerRig rig;
+        rig.settings.motorMaxSpeed[2] = 8.0;
+        rig.settings.motorMaxSpeed[0] = 100.0;
+        rig.Start ();
+        auto record = c.add (rig);
+        rig.planner.groupCoordinated[0] = true;
+        double distance[3];
+        OpenPlanner::CalcTotalDistance (record, distance);
+        rig.planner.CalcMoveLimits (record, distance, distance[0]);
+        EXPECT_NEAR (record.move.regionMaxVel[3], c.speed, 1e-9) << c.name;
+        const double ends[] = {0, 0, 0, 1, 1, 1, 1};
+        EXPECT_TRUE (std::equal (ends, ends + 7, record.move.regionEnd)) << c.name;
+    }
+}
+
+TEST (Planner, RefusesMovesThatCannotRun)
+{
+    struct Case
+    {
+        const char* name;
+        std::function<void (PlannerRig&)> add;
+        int state;
+    };
+    const Case cases[] = {{"no feed", [] (PlannerRig& r) { r.Line ({8}, 0); }, MotionInterp::StateZeroSpeed},
+                          {"thread too fast for its axis",
+                           [] (PlannerRig& r)
+                           {
+                               r.settings.motorMaxSpeed[0] = 5.0;
+                               r.spindleSpeed = 600;
+                               auto& move = r.Line ({8}, 0).move;
+                               move.speedMode = MotionCmd::SpeedSynchronised;
+                               move.feedRate = 1.5;
+                           },
+                           MotionInterp::StateSyncFailed}};
+    for (const auto& c : cases)
+    {
+        PlannerRig rig;
+        rig.Start ();
+        rig.Line ({2}, 600);
+        rig.Line ({4}, 600);
+        c.add (rig);
+        rig.Add (MotionCmd::End);
+        ASSERT_TRUE (rig.Run ()) << c.name;
+        EXPECT_EQ (rig.planner.GetState (), c.state) << c.name;
+        EXPECT_EQ (rig.GetLast ().position[0], 4.0) << c.name;
+    }
+}
+
+TEST (Planner, HaltsAtAPauseAndGoesOn)
+{
+    PlannerRig rig;
+    rig.Start ();
+    rig.Line ({5}, 600);
+    rig.Add (MotionCmd::Pause);
+    rig.Line ({10}, 600);
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateHalted);
+    EXPECT_EQ (rig.GetLast ().position[0], 5.0);
+    rig.Run (20);
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateHalted);
+
+    rig.abortState = 3;
+    rig.Cycle ();
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    EXPECT_EQ (rig.GetLast ().position[0], 10.0);
+}
+
+TEST (Planner, StopsWithARampAndEStopsAtOnce)
+{
+    for (const int request : {4, 6})
+    {
+        PlannerRig rig;
+        rig.Start ();
+        rig.Line ({100}, 1200);
+        rig.Add (MotionCmd::End);
+        rig.onCycle = [&]
+        {
+            if (rig.sent.size () == 1500 && rig.abortState == 0)
+                rig.abortState = request;
+        };
+        ASSERT_TRUE (rig.Run ());
+        EXPECT_EQ (rig.planner.GetState (), request == 4 ? MotionInterp::StateStopped : MotionInterp::StateEStopped);
+        // From 20 mm/s at 25 mm/s2: 800 more cycles.
+        EXPECT_NEAR ((double)rig.sent.size (), request == 4 ? 2300 : 1500, 3);
+    }
+}
+
+TEST (Planner, ProbeEvents)
+{
+    // Trips in the move, does not trip at all, or another event comes.
+    struct Case
+    {
+        bool expected;
+        bool trips;
+        int state;
+    };
+    for (const Case c : {Case {true, true, 4}, Case {true, false, 4}, Case {false, true, 3}})
+    {
+        PlannerRig rig;
+        rig.Start ();
+        rig.Line ({10}, 600).expectEvent = c.expected;
+        rig.Add (MotionCmd::Probe);
+        rig.Line ({20}, 600);
+        rig.Add (MotionCmd::End);
+        rig.onCycle = [&]
+        {
+            if (c.trips && rig.sent.size () == 500)
+                rig.pendingEvent = 201;
+        };
+        ASSERT_TRUE (rig.Run ());
+        EXPECT_EQ (rig.planner.GetState (), c.state);
+        EXPECT_EQ (rig.queue.GetUnreadCount (), 0);
+        EXPECT_LE (rig.GetLast ().position[0], 10.0);
+    }
+}
+
+TEST (Planner, LosesTheController)
+{
+    PlannerRig rig;
+    rig.Start ();
+    rig.Line ({10}, 600);
+    rig.Add (MotionCmd::End);
+    rig.onSend = [] (const PlannerRig::Sent& s) { return s.position[0] < 5.0; };
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateConnectionLost);
+}
+
+TEST (Planner, SoftLimits)
+{
+    struct Case
+    {
+        const char* name;
+        double startX;
+        std::function<void (PlannerRig&)> add;
+        int state;
+        Axes end;
+    };
+    const Case cases[] = {
+        {"line", 0, [] (PlannerRig& r) { r.Line ({250, 125}, 2400); }, 13, {200, 100}},
+        {"arc", 185, [] (PlannerRig& r) { r.Arc (195, 0, -2 * pi, 2400); }, 13, {200, std::sqrt (75.0)}},
+        {"further out", -30, [] (PlannerRig& r) { r.Line ({-31}, 600); }, 13, {-30}},
+        {"back, but not inside", -30, [] (PlannerRig& r) { r.Line ({-25}, 600); }, 9, {-25}},
+        {"another axis while one is outside", -30, [] (PlannerRig& r) { r.Line ({-30, 0, 5}, 600); }, 9, {-30, 0, 5}},
+        {"switched off for the move", 0,
+         [] (PlannerRig& r) { r.Line ({205}, 2400).move.limitKind = 3; }, 9, {205}}};
+    for (const auto& c : cases)
+    {
+        PlannerRig rig;
+        // The axis has left its range while the limits were off.
+        rig.settings.softLimitsIgnore = 3;
+        rig.Start ({c.startX});
+        rig.Run (5);
+        rig.settings.softLimitsIgnore = 0;
+        c.add (rig);
+        rig.Add (MotionCmd::End);
+        ASSERT_TRUE (rig.Run ()) << c.name;
+        EXPECT_EQ (rig.planner.GetState (), c.state) << c.name;
+        for (size_t k = 0; k < 9; ++k)
+            EXPECT_NEAR (rig.GetLast ().position[k], c.end[k], 1e-6) << c.name << k;
+        for (const auto& s : rig.sent)
+            for (const double value : s.position)
+                ASSERT_TRUE (std::isfinite (value)) << c.name;
+    }
+}
+
+TEST (Planner, LimitSwitchesOfSettingAndMove)
+{
+    const int expected[4][5] = {{0, 1, 2, 3, 0}, {1, 3, 1, 3, 1}, {2, 2, 3, 3, 2}, {3, 3, 3, 3, 3}};
+    for (int setting = 0; setting < 4; ++setting)
+        for (int record = 0; record < 5; ++record)
+            EXPECT_EQ (BacklashCls::GetIgnoredLimits (setting, record), expected[setting][record]);
+}
+
+// ---- Corners ----
+
+namespace
+{
+/** The corner between two moves as the geometry pass leaves it. */
+struct Corner
+{
+    PlannerRig rig;
+    MotionCmd::Data* first = nullptr;
+    MotionCmd::Data* second = nullptr;
+
+    void Analyse ()
+    {
+        for (size_t i = 0; i < 3; ++i)
+            rig.queue.Push (rig.program[i]);
+        auto& pass = rig.planner.backlash;
+        pass.Init ();
+        for (int i = 1; i < 3; ++i)
+        {
+            auto& record = *rig.queue.GetItem (i);
+            pass.limitIndex = i;
+            pass.Analyze (record);
+            (i == 1 ? first : second) = &record;
+        }
+    }
+};
+} // namespace
+
+TEST (Corners, BetweenLines)
+{
+    struct Case
+    {
+        double firstLength;
+        double feed;
+        double radius;
+    };
+    for (const Case c : {Case {100, 600, 3.62132}, Case {2, 600, 1.5}, Case {100, 120, 0.16}})
+    {
+        Corner corner;
+        corner.rig.Start ();
+        corner.rig.Line ({c.firstLength}, c.feed);
+        corner.rig.Line ({c.firstLength, 100}, c.feed);
+        corner.Analyse ();
+        const auto &a = corner.first->move, &b = corner.second->move;
+        EXPECT_NEAR (a.endCorr.radius[0], c.radius, 1e-4);
+        EXPECT_NEAR (a.groupLength[0], c.firstLength - c.radius, 1e-4);
+        EXPECT_NEAR (b.groupLength[0], 100 - c.radius, 1e-4);
+        EXPECT_NEAR (a.endCorr.sweep[0], pi / 4, 1e-9);
+        EXPECT_NEAR (b.startCorr.sweep[0], pi / 4, 1e-9);
+        EXPECT_EQ (a.cornerAngle[0], 0.0);
+    }
+}
+
+TEST (Corners, WithArcsAreBlended)
+{
+    const std::function<void (PlannerRig&)> corners[] = {
+        [] (PlannerRig& r) { r.Line ({20}, 600), r.Arc (25, -10, -2, 600); },
+        [] (PlannerRig& r) { r.Line ({20}, 600), r.Arc (25, 5, 2, 600); },
+        [] (PlannerRig& r) { r.Arc (0, 10, 2, 600), r.Line ({20, 20}, 600); },
+        [] (PlannerRig& r) { r.Arc (0, 10, 1.5, 600), r.Arc (10, 20, -1.5, 600); },
+        [] (PlannerRig& r) { r.Arc (0, 10, 1.5, 600), r.Arc (10, 5, 1.5, 600); }};
+    for (const auto& add : corners)
+    {
+        Corner corner;
+        corner.rig.Start ();
+        add (corner.rig);
+        corner.Analyse ();
+        const auto &a = corner.first->move, &b = corner.second->move;
+        EXPECT_GT (a.endCorr.length[0], 0.0);
+        EXPECT_GT (b.startCorr.length[0], 0.0);
+        EXPECT_LE (Distance (a.endCorr.endPoint, corner.rig.program[1].move.endPosition), 1.5);
+        // The pieces join tangentially.
+        const auto along = [] (const double* from, const double* to, const double* direction)
+        { return ((to[0] - from[0]) * direction[0] + (to[1] - from[1]) * direction[1]) / Distance (from, to); };
+        const double half = std::cos (0.5 * a.endCorr.sweep[0]);
+        EXPECT_NEAR (along (a.endPosition, a.endCorr.endPoint, a.endDir), half, 1e-6);
+    }
+}
+
+TEST (Corners, ExactStopStopsAtTheCorner)
+{
+    // G61 in the program, then a plain G64 again.
+    PlannerRig rig;
+    rig.Start ();
+    rig.Add (MotionCmd::MotionMode).motionMode.blend = 0;
+    rig.Line ({10}, 600);
+    rig.Line ({10, 10}, 600);
+    rig.Add (MotionCmd::MotionMode).motionMode.blend = 1;
+    rig.Line ({20, 10}, 600);
+    rig.Line ({20, 20}, 600);
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run ());
+    const auto visits = [&] (double x, double y)
+    {
+        return std::any_of (rig.sent.begin (), rig.sent.end (),
+                            [=] (const auto& s) { return s.position[0] == x && s.position[1] == y; });
+    };
+    EXPECT_TRUE (visits (10, 0));
+    EXPECT_FALSE (visits (20, 10));
+}
+
+// ---- Backlash ----
+
+TEST (Backlash, NextQuadrantAngle)
+{
+    const double cases[][3] = {{pi / 2, 1, pi},          {pi / 2, -1, 0},   {0.3, 1, pi / 2}, {0.3, -1, 0}, {pi, 1, 1.5 * pi},
+                               {-pi + 1e-11, -1, -1.5 * pi}, {-pi, -1, pi / 2}, {1, 0, 0}};
+    for (const auto& c : cases)
+        EXPECT_NEAR (nextQuadrantAngle (c[0], c[1]), c[2], 1e-12) << c[0] << " " << c[1];
+}
+
+static void SetPlay (SettingsStruct& settings, int type, double play)
+{
+    settings.motorBacklashType = type;
+    for (int k = 0; k < 3; ++k)
+        settings.motorBacklash[k] = settings.motorBacklashRounded[k] = play;
+}
+
+TEST (Backlash, SplitsACircleAtItsQuadrants)
+{
+    for (const int type : {1, 2})
+    {
+        Corner corner;
+        SetPlay (corner.rig.settings, type, 0.1);
+        corner.rig.settings.softLimitsIgnore = 3;
+        corner.rig.Start ();
+        corner.rig.Arc (-10, 0, 2 * pi, 600);
+        corner.rig.Add (MotionCmd::End);
+        corner.Analyse ();
+        EXPECT_EQ (corner.first->GetChildCount (), type == 1 ? 3 : 6);
+        EXPECT_EQ (corner.first->needsStop, type == 1 ? 1 : 0);
+    }
+}
+
+TEST (Backlash, InternalCompensationReachesEveryPoint)
+{
+    for (const int blending : {0, 1, 2})
+    {
+        PlannerRig rig;
+        SetPlay (rig.settings, 2, 0.1);
+        rig.settings.motionBlendBacklash = blending;
+        rig.Start ();
+        rig.Line ({10, 2}, 600);
+        rig.Line ({4, 5}, 600);
+        rig.Line ({4, 5, 3}, 600);
+        rig.Arc (4, 0, 2 * pi, 600);
+        rig.Traverse ({1, 1, 1});
+        rig.Line ({2, 2, 2}, 600);
+        rig.Add (MotionCmd::End);
+        std::vector<Axes> tool;
+        rig.onSend = [&] (const PlannerRig::Sent& s)
+        {
+            // What the motors do, with the play that has been taken up.
+            Axes at = s.position;
+            for (size_t k = 0; k < 9; ++k)
+                at[k] += rig.planner.GetBacklashValue ((int)k);
+            tool.push_back (at);
+            return true;
+        };
+        ASSERT_TRUE (rig.Run ());
+        EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+        for (size_t k = 0; k < 9; ++k)
+            EXPECT_NEAR (tool.back ()[k], rig.GetEnd ()[k], 1e-9) << blending;
+        const auto nearest = [&] (const Axes& point)
+        {
+            double best = 1e9;
+            for (const auto& at : tool)
+                best = std::min (best, Distance (at.data (), point.data ()));
+            return best;
+        };
+        EXPECT_LT (nearest ({1, 1, 1}), 1e-9) << blending;
+        EXPECT_LT (nearest ({4, -5, 3}), 0.03) << blending;
+        for (size_t i = 1; i < rig.sent.size (); ++i)
+            for (size_t k = 0; k < 3; ++k)
+                ASSERT_LT (std::fabs (rig.sent[i].position[k] - rig.sent[i - 1].position[k]), 0.0101) << blending;
+    }
+}
+
+TEST (Backlash, OffsetFollowsTheMotion)
+{
+    PlannerRig rig;
+    SetPlay (rig.settings, 2, 0.1);
+    rig.Start ();
+    rig.Traverse ({-0.3});
+    rig.Add (MotionCmd::Delay);
+    rig.Traverse ({-0.3 - 0.1 + 0.05 + 0.1});
+    rig.Add (MotionCmd::End);
+    std::vector<double> offsets;
+    rig.onSend = [&] (const PlannerRig::Sent& s)
+    {
+        if (s.type == MotionCmd::Delay)
+            EXPECT_NEAR (rig.planner.GetBacklashValue (0), 0.1, 1e-12);
+        offsets.push_back (rig.planner.GetBacklashValue (0));
+        return true;
+    };
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_NEAR (offsets.back (), 0.0, 1e-12);
+    EXPECT_TRUE (std::any_of (offsets.begin (), offsets.end (), [] (double o) { return std::fabs (o - 0.05) < 1e-3; }));
+}
+
+TEST (Backlash, ExternalStopsAndTellsTheController)
+{
+    PlannerRig rig;
+    SetPlay (rig.settings, 1, 0.1);
+    rig.Start ();
+    rig.Line ({10, 1}, 600);
+    rig.Line ({5, 6}, 600);
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (std::count_if (rig.sent.begin (), rig.sent.end (), [] (const auto& s) { return s.backlashOnly; }), 1);
+    EXPECT_TRUE (std::any_of (rig.sent.begin (), rig.sent.end (),
+                              [] (const auto& s) { return s.position[0] == 10.0 && s.position[1] == 1.0; }));
+    EXPECT_EQ (rig.GetLast ().position[0], 5.0);
+    EXPECT_DOUBLE_EQ (rig.planner.GetBacklash (0), 0.1);
+}
+
+// ---- Jog ----
+
+namespace
+{
+struct JogRig : PlannerRig
+{
+    JogRig ()
+    {
+        for (int k = 0; k < 3; ++k)
+            settings.motorMaxDeceleration[k] = settings.motorMaxAcceleration[k] = 100;
+        settings.motionMaxAcceleration = settings.motionMaxDeceleration = 100;
+    }
+
+    void Jog (const Axes& start)
+    {
+        Start (start);
+        Add (MotionCmd::Jog);
+        for (int i = 0; i < 5; ++i)
+            Cycle ();
+    }
+
+    /** Lets go when the condition holds, and runs until the jog is over. */
+    void ReleaseWhen (const std::function<bool ()>& condition)
+    {
+        for (int i = 0; i < 100000 && planner.GetState () == MotionInterp::StateInterpolating; ++i)
+        {
+            if (condition ())
+                jog = {};
+            Cycle ();
+        }
+    }
+};
+} // namespace
+
+TEST (Jog, StopsOnTheGridAfterRelease)
+{
+    JogRig rig;
+    rig.jog = {1};
+    rig.jogRound = 1.0;
+    rig.Jog ({2.5});
+    rig.ReleaseWhen ([&] { return rig.planner.position[0] >= 3.2; });
+    EXPECT_NEAR (rig.planner.position[0], 4.0, 1e-9);
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateAnalysing);
+    EXPECT_EQ (rig.GetLast ().type, MotionCmd::Synchronize);
+}
+
+TEST (Jog, BrakesAtALimitAndStaysBlocked)
+{
+    for (const double side : {-1.0, 1.0})
+    {
+        JogRig rig;
+        rig.jogSpeed = 30.0;
+        rig.jog = {side, 0.3};
+        rig.Jog ({side > 0 ? 190.0 : -10.0, 0});
+        const double limit = side > 0 ? 200.0 : -20.0;
+        for (int i = 0; i < 3000; ++i)
+        {
+            rig.Cycle ();
+            ASSERT_LE (side * rig.planner.position[0], side * limit + 1e-9);
+        }
+        EXPECT_NEAR (rig.planner.position[0], limit, 1e-4);
+        EXPECT_TRUE (rig.planner.jogBlocked[0]);
+        EXPECT_GT (rig.planner.position[1], 1.0);
+        rig.ReleaseWhen ([] { return true; });
+        EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateAnalysing);
+    }
+}
+
+TEST (Jog, PauseAndStopBrake)
+{
+    for (const int request : {1, 4})
+    {
+        JogRig rig;
+        rig.jog = {1, 1};
+        rig.Jog ({});
+        for (int i = 0; i < 1000; ++i)
+            rig.Cycle ();
+        EXPECT_NEAR (rig.planner.GetVelocity (), 10.0, 1e-9);
+        rig.abortState = request;
+        double last = 10.0;
+        while (rig.planner.GetState () == MotionInterp::StateInterpolating)
+        {
+            rig.Cycle ();
+            ASSERT_GT (rig.planner.GetVelocity (), last - 0.1415);
+            last = rig.planner.GetVelocity ();
+        }
+        EXPECT_EQ (rig.planner.GetState (), request == 1 ? MotionInterp::StatePaused : MotionInterp::StateStopped);
+        if (request == 1)
+        {
+            // The key is still held, so that the jog goes on.
+            rig.abortState = 3;
+            for (int i = 0; i < 1000; ++i)
+                rig.Cycle ();
+            EXPECT_NEAR (rig.planner.GetVelocity (), 10.0, 1e-9);
+        }
+    }
+}
+
+// ---- Synchronised moves ----
+
+namespace
+{
+/** A spindle that takes its time, as the planner's commands tell it. */
+struct TappingRig : PlannerRig
+{
+    TappingRig ()
+    {
+        spindleSpeed = target = 600;
+        onCycle = [this]
+        {
+            for (; taken < spindleCommands.size (); ++taken)
+            {
+                if (spindleCommands[taken] == 5)
+                    direction = -direction;
+                target = spindleCommands[taken] == 1 ? 0.0 : direction * 600;
+            }
+            spindleSpeed += std::clamp (target - spindleSpeed, -1.0, 1.0);
+        };
+    }
+
+    void Tap (double depth, double pWord)
+    {
+        Start ();
+        auto& move = Line ({0, 0, -depth}, 0).move;
+        move.speedMode = MotionCmd::SpeedTapping;
+        move.feedRate = 1.5;
+        move.spindleSpeed = pWord;
+        Line ({5, 0, 0}, 600);
+        Add (MotionCmd::End);
+    }
+
+    double target = 0.0;
+    double direction = 1.0;
+    size_t taken = 0;
+};
+} // namespace
+
+TEST (Tapping, GoesToTheEndAndBack)
+{
+    TappingRig rig;
+    rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+    rig.Tap (20, 0);
+    double lowest = 0.0, turned = 0.0;
+    rig.onSend = [&] (const PlannerRig::Sent& s)
+    {
+        lowest = std::min (lowest, s.position[2]);
+        turned = std::max (turned, s.position[2]);
+        return true;
+    };
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    EXPECT_EQ (rig.spindleCommands, (std::vector<int> {1, 5, 1, 5}));
+    EXPECT_LT (lowest, -20.0);  // while the spindle comes to rest
+    EXPECT_GT (lowest, -26.0);
+    EXPECT_GT (turned, 0.0);
+    EXPECT_EQ (rig.GetLast ().position[0], 5.0);
+    EXPECT_NEAR (rig.GetLast ().position[2], 0.0, 1e-9);
+}
+
+TEST (Tapping, StopsAtALimit)
+{
+    TappingRig rig;
+    rig.settings.motionLimitNeg[2] = rig.settings.motorLimitNeg[2] = -21;
+    rig.Tap (20, 0);
+    double lowest = 0.0;
+    rig.onSend = [&] (const PlannerRig::Sent& s)
+    {
+        lowest = std::min (lowest, s.position[2]);
+        return true;
+    };
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateLimitReached);
+    EXPECT_GE (lowest, -21.0 - 1e-9);
+}
+
+TEST (Tapping, PausesWithTheSpindle)
+{
+    TappingRig rig;
+    rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+    rig.Tap (20, 0);
+    for (int i = 0; i < 1000; ++i)
+        rig.Cycle ();
+    rig.abortState = 1;
+    ASSERT_TRUE (rig.Run ());
+    ASSERT_EQ (rig.planner.GetState (), MotionInterp::StatePaused);
+    const double stoppedAt = rig.planner.position[2];
+    EXPECT_GT (stoppedAt, -20.0);
+
+    rig.abortState = 3;
+    for (int i = 0; i < 500; ++i)
+        rig.Cycle ();
+    EXPECT_EQ (rig.planner.position[2], stoppedAt);
+    rig.target = 600; // the operator starts the spindle again
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    EXPECT_NEAR (rig.GetLast ().position[2], 0.0, 1e-9);
+}
+
+TEST (Tapping, FeedComesFromTheSpindle)
+{
+    PlannerRig rig;
+    rig.spindleSpeed = -600;
+    rig.Start ();
+    auto& tap = rig.Line ({0, 0, -5}, 0);
+    tap.move.speedMode = MotionCmd::SpeedTapping;
+    tap.move.feedRate = 1.5;
+    for (int i = 0; i < 2; ++i)
+        rig.Cycle ();
+    EXPECT_EQ (rig.planner.spindleDir, -1);
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateInterpolating);
+    for (int i = 0; i < 300; ++i)
+        rig.Cycle ();
+    EXPECT_GT (rig.planner.pathVelocity, 5.0);
+}
+
+TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
+{
+    PlannerRig rig;
+    rig.spindleSpeed = 600;
+    rig.Start ();
+    auto& move = rig.Line ({100}, 0).move;
+    move.speedMode = MotionCmd::SpeedPerRevolution;
+    move.feedRate = 1.0;
+    rig.Add (MotionCmd::End);
+    double atFirst = 0.0, later = 0.0;
+    rig.onCycle = [&]
+    {
+        if (rig.sent.size () == 1500)
+        {
+            atFirst = rig.planner.GetVelocity ();
+            rig.spindleSpeed = 900;
+        }
+        if (rig.sent.size () == 3000)
+            later = rig.planner.GetVelocity ();
+    };
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_NEAR (atFirst, 10.0, 1e-6);
+    EXPECT_NEAR (later, 15.0, 1e-6);
+    EXPECT_EQ (rig.GetLast ().position[0], 100.0);
+    EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
 }
