@@ -73,13 +73,13 @@ void Interpolator_v1::ClassifyRecord ()
     case MotionCmd::MoveArc:
         if (record.move.speedMode == MotionCmd::SpeedTapping)
             StartSynchronised (record);
-        else if (! NeedsStop (record))
+        else if (!NeedsStop (record))
         {
             double distance[3];
             CalcTotalDistance (record, distance);
             for (int g = 0; g < 3; ++g)
             {
-                if (record.move.cornerAngle[g] > settings.motionJoinAngle[g] + 0.001 && ! maxSpeedEnabled)
+                if (record.move.cornerAngle[g] > settings.motionJoinAngle[g] + 0.001 && !maxSpeedEnabled)
                     planMode = PlanStop;
                 gatheredDist[g] += distance[g];
             }
@@ -105,8 +105,7 @@ void Interpolator_v1::FindHorizon ()
 
     double needed[3];
     CalcMinDistance (*analyseRec, needed);
-    const bool horizon =
-        needed[0] <= gatheredDist[0] && needed[1] <= gatheredDist[1] && needed[2] <= gatheredDist[2];
+    const bool horizon = needed[0] <= gatheredDist[0] && needed[1] <= gatheredDist[1] && needed[2] <= gatheredDist[2];
     if (horizon && planMode == PlanFirstHorizon)
     {
         if (maxSpeedEnabled)
@@ -163,7 +162,7 @@ bool Interpolator_v1::SendBacklashChange ()
 {
     if (services.GetSettings ().motorBacklashType != 1)
         return true;
-    const bool same = std::equal (backlashCur, backlashCur + 9, backlashPrev,
-                                  [] (double a, double b) { return std::fabs (a - b) <= tiny; });
+    const bool same =
+        std::equal (backlashCur, backlashCur + 9, backlashPrev, [] (double a, double b) { return std::fabs (a - b) <= tiny; });
     return same || Send (execRec, execPoint.index, true);
 }

@@ -18,7 +18,7 @@ double nextQuadrantAngle (double angle, double sweep)
 
 void BacklashCls::AnalyzeArcBacklash (MotionCmd::Data& record)
 {
-    if (! record.IsArc () || record.id != limitIndex || record.move.groupLength[0] <= zero)
+    if (!record.IsArc () || record.id != limitIndex || record.move.groupLength[0] <= zero)
         return;
     record.DestroyChildren ();
     while (true)
@@ -26,13 +26,13 @@ void BacklashCls::AnalyzeArcBacklash (MotionCmd::Data& record)
         auto& last = LastPiece (record);
         const double sweep = last.move.arcSweep;
         const double toQuadrant = NormalAngle (nextQuadrantAngle (last.move.arcStartAngle, sweep) - last.move.arcStartAngle);
-        if (! (std::fabs (toQuadrant) + zero <= std::fabs (sweep)))
+        if (!(std::fabs (toQuadrant) + zero <= std::fabs (sweep)))
             return;
         CalcBacklashArrayArc (last, toQuadrant);
         DeltaBacklash ();
         if (services.GetSettings ().motorBacklashType == 1)
             AddArcBacklashExternal (record, last, toQuadrant);
-        else if (! AddArcBacklash (record, last, toQuadrant))
+        else if (!AddArcBacklash (record, last, toQuadrant))
             return;
     }
 }
@@ -98,7 +98,7 @@ bool BacklashCls::AddArcBacklash (MotionCmd::Data& record, MotionCmd::Data& arc,
     if (Norm (backlashDelta) > zero)
         arc.move.cornerAngle[0] = correction.move.cornerAngle[0] = 0.5 * pi;
 
-    if (! CheckMotionLimits (arc, MotorLimits) && ! CheckMotionLimits (correction, MotorLimits))
+    if (!CheckMotionLimits (arc, MotorLimits) && !CheckMotionLimits (correction, MotorLimits))
         return true;
     record.RemoveLastChild ();
     record.RemoveLastChild ();

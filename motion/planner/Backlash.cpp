@@ -38,7 +38,7 @@ void BacklashCls::SetTolerance (double deviation)
 
 int BacklashCls::Analyze (MotionCmd::Data& record)
 {
-    if (! record.IsMove ())
+    if (!record.IsMove ())
     {
         if (record.type == MotionCmd::MotionMode)
         {
@@ -56,7 +56,7 @@ int BacklashCls::Analyze (MotionCmd::Data& record)
     }
 
     // A move without length changes nothing: the corner is between its neighbours.
-    if (record.GetMaxGroupDistance () <= zero && ! EndsChain (record))
+    if (record.GetMaxGroupDistance () <= zero && !EndsChain (record))
         return analyzeIndex;
 
     CalcAngleToNext (record);
@@ -81,16 +81,15 @@ int BacklashCls::Analyze (MotionCmd::Data& record)
 bool BacklashCls::HasBacklash () const
 {
     const auto& settings = services.GetSettings ();
-    return settings.motorBacklashType != 0
-           && std::any_of (settings.motorBacklashRounded, settings.motorBacklashRounded + 9,
-                           [] (double play) { return play > zero; });
+    return settings.motorBacklashType != 0 && std::any_of (settings.motorBacklashRounded, settings.motorBacklashRounded + 9,
+                                                           [] (double play) { return play > zero; });
 }
 
 /** The motion comes to rest behind the record, so that no corner with the next move is left open. */
 bool BacklashCls::EndsChain (const MotionCmd::Data& record) const
 {
-    return record.type == MotionCmd::MoveTraverse || (record.IsMove () && record.move.speedMode == MotionCmd::SpeedTapping)
-           || record.NeedsStop (services.GetSettings ().pauseOptionalEnabled != 0);
+    return record.type == MotionCmd::MoveTraverse || (record.IsMove () && record.move.speedMode == MotionCmd::SpeedTapping) ||
+           record.NeedsStop (services.GetSettings ().pauseOptionalEnabled != 0);
 }
 
 MotionCmd::Data* BacklashCls::GetPreviousMove () const
@@ -184,7 +183,7 @@ void BacklashCls::AnalyzeCornerBacklash (MotionCmd::Data& record)
         if (HasDelta ())
             AddCornerBacklash (record);
     }
-    else if (! HasDelta () || (settings.motionBlendBacklash == 2 && FindIntersection (*last, record)))
+    else if (!HasDelta () || (settings.motionBlendBacklash == 2 && FindIntersection (*last, record)))
         Blend (*last, record);
     else if (settings.motionBlendBacklash == 0)
         AddCornerBacklash (record);
@@ -202,7 +201,7 @@ void BacklashCls::AnalyzeCornerBacklashExternal (MotionCmd::Data& record)
     CalcBacklashArray (record);
     DeltaBacklash ();
     CheckLimitsExternal (record);
-    if (! HasDelta ())
+    if (!HasDelta ())
     {
         AnalyzeBlend (record);
         return;
@@ -271,7 +270,7 @@ bool BacklashCls::FindIntersection (MotionCmd::Data& last, MotionCmd::Data& reco
     double along[3] = {};
     for (int g = 0; g < 3; ++g)
     {
-        if (! groupDeltaFlag[g])
+        if (!groupDeltaFlag[g])
             continue;
         const double *e = last.move.endDir + 3 * g, *d = record.move.startDir + 3 * g, *delta = backlashDelta + 3 * g;
         const double cosine = Dot (e, d), determinant = 1.0 - cosine * cosine;
@@ -285,14 +284,14 @@ bool BacklashCls::FindIntersection (MotionCmd::Data& last, MotionCmd::Data& reco
             if (std::fabs (along[g] * e[k] + behind * d[k] - delta[k]) > zero)
                 return false;
         const double tolerance = blend.GetTolerance (g);
-        if (std::fabs (along[g]) >= std::min (tolerance, last.move.groupLength[g])
-            || std::fabs (behind) >= std::min (tolerance, record.move.groupLength[g]))
+        if (std::fabs (along[g]) >= std::min (tolerance, last.move.groupLength[g]) ||
+            std::fabs (behind) >= std::min (tolerance, record.move.groupLength[g]))
             return false;
     }
 
     for (int g = 0; g < 3; ++g)
     {
-        if (! groupDeltaFlag[g])
+        if (!groupDeltaFlag[g])
             continue;
         double* corner = last.move.endPosition + 3 * g;
         for (int k = 0; k < 3; ++k)
@@ -307,7 +306,7 @@ bool BacklashCls::FindIntersection (MotionCmd::Data& last, MotionCmd::Data& reco
 void BacklashCls::AnalyzeBlend (MotionCmd::Data& record)
 {
     auto* last = GetPreviousMove ();
-    if (last != nullptr && ! EndsChain (record) && ! maxSpeedEnabled)
+    if (last != nullptr && !EndsChain (record) && !maxSpeedEnabled)
         Blend (*last, record);
     Advance (record);
 }
@@ -323,7 +322,7 @@ bool BacklashCls::AnalyzePlane (const MotionCmd::Data& a, const MotionCmd::Data&
 {
     const auto helical = [] (const MotionCmd::Data& arc)
     { return arc.IsArc () && std::fabs (arc.move.axisRatio[Plane (arc.move.arcPlane).normal]) > zero; };
-    if (! a.IsArc () && ! b.IsArc ())
+    if (!a.IsArc () && !b.IsArc ())
         return true;
     if (helical (a) || helical (b))
         return false;

@@ -32,15 +32,15 @@ void BlendCls::AnalyzePoints (MotionCmd::Data& a, MotionCmd::Data& b)
 bool BlendCls::_StartBlend (MotionCmd::Data& a, MotionCmd::Data& b, int group)
 {
     const bool withArc = group == 0 && (a.IsArc () || b.IsArc ());
-    Arc arc {};
+    Arc arc{};
     arc.radius = _CalcBlendingArc (a, b, group);
     for (int attempt = 0; attempt < 24 && arc.radius > 1e-6; ++attempt, arc.radius *= 0.7)
     {
-        if (! (withArc ? PlaceAtArcs (a, b, arc) : PlaceBetweenLines (a, b, group, arc)))
+        if (!(withArc ? PlaceAtArcs (a, b, arc) : PlaceBetweenLines (a, b, group, arc)))
             continue;
         const double* corner = a.move.endPosition + 3 * group;
-        if (arc.takenFromA > GetRoom (a, group, true) + zero || arc.takenFromB > GetRoom (b, group, false) + zero
-            || Distance (corner, arc.middle) > tolerance[group] + zero)
+        if (arc.takenFromA > GetRoom (a, group, true) + zero || arc.takenFromB > GetRoom (b, group, false) + zero ||
+            Distance (corner, arc.middle) > tolerance[group] + zero)
             continue;
         TrimEnd (a, group, arc);
         TrimStart (b, group, arc);
@@ -161,11 +161,11 @@ struct Point
 struct Leg
 {
     bool isArc;
-    Point away;     // unit direction from the corner along the move
-    Point inside;   // unit normal of the move, to the side on which the blend lies
-    Point centre;   // of an arc
-    double radius;  // of an arc
-    double offset;  // distance of the blend's centre from the arc's centre
+    Point away;    // unit direction from the corner along the move
+    Point inside;  // unit normal of the move, to the side on which the blend lies
+    Point centre;  // of an arc
+    double radius; // of an arc
+    double offset; // distance of the blend's centre from the arc's centre
 };
 
 /** The arc's centre lies on the same side as the blend's, or on the other one. */
@@ -173,11 +173,11 @@ Leg MakeLeg (const MotionCmd::Data& record, const Plane& plane, const double* di
              double blendRadius)
 {
     const auto& move = record.move;
-    const Point along {direction[plane.first], direction[plane.second]};
-    Leg leg {};
+    const Point along{direction[plane.first], direction[plane.second]};
+    Leg leg{};
     leg.isArc = record.IsArc ();
     leg.away = along * away;
-    leg.inside = Point {-along.y, along.x} * turn;
+    leg.inside = Point{-along.y, along.x} * turn;
     leg.centre = {move.arcCenter[plane.first], move.arcCenter[plane.second]};
     leg.radius = move.arcRadius;
     leg.offset = move.arcRadius + (turn * move.arcSweep > 0.0 ? -blendRadius : blendRadius);
@@ -209,7 +209,7 @@ bool FindCentreBetweenArcs (const Leg& a, const Leg& b, Point corner, Point& cen
     const double square = a.offset * a.offset - along * along;
     if (square < 0.0)
         return false;
-    const Point unit = way * (1.0 / distance), side = Point {-unit.y, unit.x} * std::sqrt (square);
+    const Point unit = way * (1.0 / distance), side = Point{-unit.y, unit.x} * std::sqrt (square);
     const Point foot = a.centre + unit * along, first = foot + side, second = foot - side;
     centre = (first - corner).Length () < (second - corner).Length () ? first : second;
     return true;
@@ -218,7 +218,7 @@ bool FindCentreBetweenArcs (const Leg& a, const Leg& b, Point corner, Point& cen
 /** Where the blend touches the move, and how much of the move that takes: a length, or an angle. */
 double Touch (const Leg& leg, double sweepAway, Point corner, Point centre, Point& touch)
 {
-    if (! leg.isArc)
+    if (!leg.isArc)
     {
         const Point way = centre - corner;
         const double taken = way.x * leg.away.x + way.y * leg.away.y;
@@ -235,21 +235,21 @@ bool BlendCls::PlaceAtArcs (const MotionCmd::Data& a, const MotionCmd::Data& b, 
 {
     const Plane plane (a.IsArc () ? a.move.arcPlane : b.move.arcPlane);
     const double* corner3 = a.move.endPosition;
-    const Point corner {corner3[plane.first], corner3[plane.second]};
-    const double turn = Sign (a.move.endDir[plane.first] * b.move.startDir[plane.second]
-                              - a.move.endDir[plane.second] * b.move.startDir[plane.first]);
+    const Point corner{corner3[plane.first], corner3[plane.second]};
+    const double turn = Sign (a.move.endDir[plane.first] * b.move.startDir[plane.second] -
+                              a.move.endDir[plane.second] * b.move.startDir[plane.first]);
     const Leg first = MakeLeg (a, plane, a.move.endDir, -1.0, turn, arc.radius);
     const Leg second = MakeLeg (b, plane, b.move.startDir, 1.0, turn, arc.radius);
 
-    Point centre {};
+    Point centre{};
     const bool found = first.isArc && second.isArc ? FindCentreBetweenArcs (first, second, corner, centre)
                        : first.isArc               ? FindCentre (second, first, corner, arc.radius, centre)
                                                    : FindCentre (first, second, corner, arc.radius, centre);
     const Point toCorner = corner - centre;
-    if (! found || toCorner.Length () <= arc.radius)
+    if (!found || toCorner.Length () <= arc.radius)
         return false;
 
-    Point start {}, end {};
+    Point start{}, end{};
     arc.takenFromA = Touch (first, -a.move.arcSweep, corner, centre, start);
     arc.takenFromB = Touch (second, b.move.arcSweep, corner, centre, end);
     if (arc.takenFromA <= 0.0 || arc.takenFromB <= 0.0)
@@ -273,7 +273,7 @@ void BlendCls::TrimEnd (MotionCmd::Data& a, int group, const Arc& arc) const
 {
     auto& move = a.move;
     std::copy_n (arc.start, 3, move.endPosition + 3 * group);
-    if (! a.IsArc () || group != 0)
+    if (!a.IsArc () || group != 0)
     {
         move.groupLength[group] -= arc.takenFromA;
         return;
@@ -288,7 +288,7 @@ void BlendCls::TrimEnd (MotionCmd::Data& a, int group, const Arc& arc) const
 void BlendCls::TrimStart (MotionCmd::Data& b, int group, const Arc& arc) const
 {
     auto& move = b.move;
-    if (! b.IsArc () || group != 0)
+    if (!b.IsArc () || group != 0)
     {
         move.groupLength[group] -= arc.takenFromB;
         return;

@@ -50,7 +50,7 @@ void Interpolator_v1::Interpolate ()
         regionTime = 0.0;
         if (execRegion < 7)
             execRegion = SkipEmptyRegions (execRec->move, execRegion);
-        if (execRegion > 6 && ! NextPiece ())
+        if (execRegion > 6 && !NextPiece ())
             return;
         PrepareRegion ();
     }
@@ -90,7 +90,7 @@ bool Interpolator_v1::NextPiece ()
             StartMove ();
             return true;
         }
-        if (! PassRecord (started))
+        if (!PassRecord (started))
             return false;
     }
 }
@@ -104,7 +104,7 @@ bool Interpolator_v1::PassRecord (PlannerPoint started)
         // The exact end position once more, so that it surely reaches the controller.
         auto* last = GetRecord (started);
         state = StateFinished;
-        if (last == nullptr || ! last->IsMove () || Send (last, started.index))
+        if (last == nullptr || !last->IsMove () || Send (last, started.index))
             Send (execRec, index);
         return false;
     }
@@ -120,9 +120,9 @@ bool Interpolator_v1::PassRecord (PlannerPoint started)
     const bool planDone = execRec->IsMove () ? execPoint == planEnd : index == planEnd.index;
     if (planDone)
         EndPlan ();
-    if (! execRec->IsMove () && ! Send (execRec, index))
+    if (!execRec->IsMove () && !Send (execRec, index))
         return false;
-    return ! planDone;
+    return !planDone;
 }
 
 void Interpolator_v1::HaltAtRecord ()
@@ -241,7 +241,7 @@ void Interpolator_v1::InterpolateNextRegion ()
     const auto& move = execRec->move;
     const int region = execRegion;
     const double firstRate = regionAccelSign > 0 ? move.regionAccel[region] : -move.regionDecel[region];
-    if (! RunPhase (regionT1, firstRate) || ! RunPhase (regionT2, 0.0))
+    if (!RunPhase (regionT1, firstRate) || !RunPhase (regionT2, 0.0))
         return;
 
     pathAcceleration = -move.regionDecel[region];
@@ -259,7 +259,7 @@ void Interpolator_v1::InterpolateNextRegion ()
     regionTime = regionT3;
     pathVelocity = regionEndSpeed;
     timeStep = rest;
-    if (! regionCompletes)
+    if (!regionCompletes)
     {
         EndCycle ();
         return;
@@ -441,7 +441,7 @@ bool Interpolator_v1::HaltAtNextRecord ()
         return false;
     auto* next = GetRecord ({index, 0});
     const bool halts = next != nullptr && next->type == MotionCmd::Pause && NeedsStop (*next);
-    if (next == nullptr || (next->type != MotionCmd::End && ! halts))
+    if (next == nullptr || (next->type != MotionCmd::End && !halts))
         return false;
     state = halts ? StateHalted : StateFinished;
     execRec = next;

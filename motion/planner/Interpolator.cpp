@@ -18,7 +18,7 @@ void Interpolator_v1::SwitchState ()
     switch (state)
     {
     case StateIdle:
-        if (! ReadRecord ())
+        if (!ReadRecord ())
             break;
         if (analyseRec->type == MotionCmd::Begin)
             Init ();
@@ -84,6 +84,7 @@ void Interpolator_v1::Init ()
     syncTravel = 0.0;
     spindleDir = 1;
     spindleStopped = false;
+    errorMode = PlanGathering;
     regionStart = true;
     skipBacklashUpdate = eventExpected = false;
     recordsWithoutStop = 0;
@@ -145,8 +146,8 @@ void Interpolator_v1::ProcessNewPoint ()
             FinishWithError (PlanSyncTooFast, StateSyncFailed, GetPrevious ({record.id, 0}));
             return;
         }
-        if (record.move.speedMode == MotionCmd::SpeedPerMinute && record.GetMaxGroupDistance () > tiny
-            && record.move.speed < tiny)
+        if (record.move.speedMode == MotionCmd::SpeedPerMinute && record.GetMaxGroupDistance () > tiny &&
+            record.move.speed < tiny)
         {
             FinishWithError (PlanZeroSpeed, StateZeroSpeed, GetPrevious ({record.id, 0}));
             return;
@@ -162,20 +163,21 @@ void Interpolator_v1::ProcessNewPoint ()
     if (backlash.limitReached)
     {
         backlash.limitChild = GetChildCount (backlash.limitIndex);
-        const PlannerPoint end {backlash.limitIndex, backlash.limitChild};
+        const PlannerPoint end{backlash.limitIndex, backlash.limitChild};
         if (auto* last = GetRecord (end))
             last->needsStop = 1;
         FinishWithError (PlanLimit, StateLimitReached, end);
     }
-    else if (! record.IsMove ())
+    else if (!record.IsMove ())
         CheckEndPoint ();
 }
 
 /** Runs what comes before the problem; the plan's mode tells how it ends. */
 void Interpolator_v1::FinishWithError (PlanMode mode, StateEnum error, PlannerPoint end)
 {
-    planMode = mode;
-    planEnd = end;
+    planMode = errorMode = mode;
+    errorState = error;
+    errorPoint = planEnd = end;
     if (planStart == planEnd)
         state = error;
     else
@@ -185,7 +187,7 @@ void Interpolator_v1::FinishWithError (PlanMode mode, StateEnum error, PlannerPo
 /** A record at which motion stops ends the plan at once; others wait for their turn. */
 void Interpolator_v1::CheckEndPoint ()
 {
-    if (! NeedsStop (*analyseRec))
+    if (!NeedsStop (*analyseRec))
         return;
     analysePoint = {analyseRec->id, 0};
     readyIndex = analyseRec->id;

@@ -10,7 +10,7 @@ struct PlannerPoint
     int child = 0;
 
     bool operator== (const PlannerPoint& other) const { return index == other.index && child == other.child; }
-    bool operator!= (const PlannerPoint& other) const { return ! (*this == other); }
+    bool operator!= (const PlannerPoint& other) const { return !(*this == other); }
 };
 
 /**
@@ -211,11 +211,16 @@ protected:
     int execMode = PlanGathering; // with which the plan in work was made
     PlannerPoint planStart;
     PlannerPoint planEnd; // where execution of the plan ends
-    PlannerPoint analysePoint { 0, 0 };
+    PlannerPoint analysePoint{0, 0};
     int readyIndex = 0; // up to here the geometry is final
     MotionCmd::Data* analyseRec = nullptr;
     int analyseChildCount = 0;
     double gatheredDist[3] = {}; // path since the last horizon
+
+    // The problem at which the run has to end, also behind a pause
+    PlanMode errorMode = PlanGathering;
+    StateEnum errorState = StateIdle;
+    PlannerPoint errorPoint;
 
     // Of the move planned last, which is the next one on the path
     double startVelocity = 0.0; // with which it may begin

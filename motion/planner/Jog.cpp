@@ -127,7 +127,7 @@ void Interpolator_v1::MoveJogAxis (int axis)
 
     const bool slowing = way > 0.0 ? jogDir[axis] < tiny : jogDir[axis] > -tiny;
     double rate = slowing ? CalcJogDec (axis) : CalcJogAcc (axis);
-    if (slowing && jogDir[axis] == 0.0 && jogRound > 0.0 && ! jogBlocked[axis])
+    if (slowing && jogDir[axis] == 0.0 && jogRound > 0.0 && !jogBlocked[axis])
     {
         // Brakes a little more gently, so that it stops on the grid.
         const double side = velocity > 0.0 ? 1.0 : -1.0;
@@ -158,7 +158,7 @@ void Interpolator_v1::FinishJog ()
     planStart = {execRec->id, 0};
     planMode = PlanGathering;
     state = StateAnalysing;
-    if (! Send (execRec, execPoint.index))
+    if (!Send (execRec, execPoint.index))
         return;
     // The controller gets a marker, with which the engine takes the position over.
     execRec->type = MotionCmd::Synchronize;

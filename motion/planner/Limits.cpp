@@ -30,16 +30,14 @@ BacklashCls::AxisRange BacklashCls::GetRange (Range range)
 {
     const auto& s = services.GetSettings ();
     if (range == MotionRange)
-        return {s.motionLimitNeg,   s.motionLimitPos,       s.motionLimitNegEn,
+        return {s.motionLimitNeg,   s.motionLimitPos,      s.motionLimitNegEn,
                 s.motionLimitPosEn, limitFlags[MotionNeg], limitFlags[MotionPos]};
-    return {s.motorLimitNeg,   s.motorLimitPos,      s.motorLimitNegEn,
-            s.motorLimitPosEn, limitFlags[MotorNeg], limitFlags[MotorPos]};
+    return {s.motorLimitNeg, s.motorLimitPos, s.motorLimitNegEn, s.motorLimitPosEn, limitFlags[MotorNeg], limitFlags[MotorPos]};
 }
 
 bool BacklashCls::CheckMotionLimits (MotionCmd::Data& record, Range range)
 {
-    const int ignored =
-        GetIgnoredLimits (services.GetSettings ().softLimitsIgnore, record.IsMove () ? record.move.limitKind : 0);
+    const int ignored = GetIgnoredLimits (services.GetSettings ().softLimitsIgnore, record.IsMove () ? record.move.limitKind : 0);
     if (ignored != 0 && ignored != (range == MotionRange ? 1 : 2))
         return false;
 
@@ -48,9 +46,9 @@ bool BacklashCls::CheckMotionLimits (MotionCmd::Data& record, Range range)
         CheckBegin (record, range);
         return false;
     }
-    if (! record.IsMove () || record.GetMaxGroupDistance () <= zero)
+    if (!record.IsMove () || record.GetMaxGroupDistance () <= zero)
         return false;
-    if (! (record.IsArc () ? CheckArc (record, GetRange (range)) : CheckLine (record, GetRange (range))))
+    if (!(record.IsArc () ? CheckArc (record, GetRange (range)) : CheckLine (record, GetRange (range))))
         return false;
     limitReached = true;
     limitIndex = record.id;
@@ -102,7 +100,7 @@ bool BacklashCls::CheckLine (MotionCmd::Data& record, const AxisRange& range)
         const double back = outside ? longest : beyond / share;
         for (int j = 0; j < 9; ++j)
             move.endPosition[j] -= back * move.axisRatio[j];
-        if (! outside)
+        if (!outside)
             move.endPosition[k] = limit;
         Shorten (move, longest, back);
         cut = true;
@@ -125,7 +123,7 @@ double BacklashCls::FindCrossing (const MotionCmd::MoveData& move, const AxisRan
     const auto check = [&] (int k, double border)
     {
         const double u = (border - move.arcCenter[k]) / move.arcRadius;
-        if (! (std::fabs (u) <= 1.0))
+        if (!(std::fabs (u) <= 1.0))
             return;
         const double angle = k == plane.first ? std::acos (u) : std::asin (u);
         for (const double candidate : {angle, k == plane.first ? -angle : pi - angle})
@@ -160,8 +158,8 @@ bool BacklashCls::StartsOutside (const MotionCmd::Data& record, const AxisRange&
     {
         // The radius of a programmed arc may differ a little between start and end.
         const double margin = k == plane.first || k == plane.second ? 1e-3 : zero;
-        if ((range.lowEnabled[k] != 0 && start[k] < range.low[k] - margin)
-            || (range.highEnabled[k] != 0 && start[k] > range.high[k] + margin))
+        if ((range.lowEnabled[k] != 0 && start[k] < range.low[k] - margin) ||
+            (range.highEnabled[k] != 0 && start[k] > range.high[k] + margin))
             return true;
     }
     return false;
@@ -236,8 +234,12 @@ bool BacklashCls::CheckLimits (MotionCmd::Data& record)
 /** The record keeps programmed positions; the controller shifts them. */
 bool BacklashCls::CheckLimitsExternal (MotionCmd::Data& record)
 {
+    const auto programmed = record.move;
     MovePoint (record, 1.0);
     const bool hit = CheckLimits (record);
-    MovePoint (record, -1.0);
+    if (limitReached)
+        MovePoint (record, -1.0);
+    else
+        record.move = programmed;
     return hit;
 }

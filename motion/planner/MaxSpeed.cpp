@@ -194,8 +194,8 @@ void Interpolator_v1::InterpolateMaxSpeed ()
 
     // The axis that moves most tells when it is time for the next target.
     const double* share = execRec->GetGroupVector ();
-    const int axis = (int)(std::max_element (share, share + 9, [] (double a, double b) { return std::fabs (a) < std::fabs (b); })
-                           - share);
+    const int axis =
+        (int)(std::max_element (share, share + 9, [] (double a, double b) { return std::fabs (a) < std::fabs (b); }) - share);
     const double after = turnTravel[axis] + step[axis];
     if ((turnDist[axis] < -tiny && after > turnDist[axis]) || (turnDist[axis] > tiny && after < turnDist[axis]))
     {

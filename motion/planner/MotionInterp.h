@@ -70,10 +70,10 @@ public:
         StateFinished = 9,
         StateProgramEnd2 = 10, // 10, 11 and 17 are the engine's
         StateProgramEnd1 = 11,
-        StateZeroSpeed = 12,      // "Can not move with zero speed."
-        StateLimitReached = 13,   // "Machine limit reached."
-        StateSyncFailed = 14,     // "Synchronization failed."
-        StateConnectionLost = 15, // "Connection with controller failed."
+        StateZeroSpeed = 12,       // "Can not move with zero speed."
+        StateLimitReached = 13,    // "Machine limit reached."
+        StateSyncFailed = 14,      // "Synchronization failed."
+        StateConnectionLost = 15,  // "Connection with controller failed."
         StateUnknownPosition = 16, // "Can not move from unknown position."
         StateProbeNotTripped = 17  // "Probe was expected to trip."
     };
@@ -106,8 +106,8 @@ protected:
     StateEnum state = StateIdle;
     PlannerServices& services;
 
-    double axisVelocity[9] = {};     // of the last cycle
+    double axisVelocity[9] = {}; // of the last cycle
     double axisAcceleration[9] = {};
-    double backlashCur[9] = {};      // play in effect for the record in work
-    double backlashOffset[9] = {};   // how far it has been taken up
+    double backlashCur[9] = {};    // play in effect for the record in work
+    double backlashOffset[9] = {}; // how far it has been taken up
 };

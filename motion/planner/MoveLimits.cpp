@@ -78,10 +78,10 @@ void LowerByRadius (double& velocity, double radius, double acceleration, double
 void Interpolator_v1::CalcTotalDistance (const MotionCmd::Data& record, double* distance)
 {
     for (int g = 0; g < 3; ++g)
-        distance[g] = record.IsMove () ? std::max (record.move.groupLength[g], 0.0)
-                                             + std::max (record.move.startCorr.length[g], 0.0)
-                                             + std::max (record.move.endCorr.length[g], 0.0)
-                                       : 0.0;
+        distance[g] = record.IsMove ()
+                          ? std::max (record.move.groupLength[g], 0.0) + std::max (record.move.startCorr.length[g], 0.0) +
+                                std::max (record.move.endCorr.length[g], 0.0)
+                          : 0.0;
 }
 
 double Interpolator_v1::GetLengthMax (const double* distance) const
@@ -195,4 +195,3 @@ void Interpolator_v1::CalcMoveLimits (MotionCmd::Data& record, const double* dis
         }
     }
 }
-

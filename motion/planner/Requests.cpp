@@ -99,7 +99,7 @@ bool Interpolator_v1::CheckSpeedChange ()
         return true;
 
     const bool followsSpindle = execRec != nullptr && CheckSpeedMode (*execRec);
-    if ((! changed && ! followsSpindle) || planMode == PlanJog)
+    if ((!changed && !followsSpindle) || planMode == PlanJog)
         return true;
     AnalyzeSpeedOverride ();
     if (state == StateInterpolating)
@@ -136,7 +136,7 @@ void Interpolator_v1::AnalyzePause ()
 /** False when nothing is left of it. */
 bool Interpolator_v1::CutExecutedMove ()
 {
-    if (execRec == nullptr || ! execRec->IsMove ())
+    if (execRec == nullptr || !execRec->IsMove ())
         return false;
     auto& move = execRec->move;
     const int region = SkipEmptyRegions (move, execRegion);
@@ -146,9 +146,9 @@ bool Interpolator_v1::CutExecutedMove ()
     double distance[3], end[9];
     CalcTotalDistance (*execRec, distance);
     for (int k = 0; k < 9; ++k)
-        end[k] = distance[k / 3] <= tiny                ? position[k]
+        end[k] = distance[k / 3] <= tiny             ? position[k]
                  : move.endCorr.length[k / 3] > tiny ? move.endCorr.endPoint[k]
-                                                        : move.endPosition[k];
+                                                     : move.endPosition[k];
     for (int g = 0; g < 3; ++g)
     {
         if (distance[g] <= tiny)
@@ -184,7 +184,7 @@ bool Interpolator_v1::CutExecutedMove ()
 void Interpolator_v1::CutMainSegment (int group)
 {
     auto& move = execRec->move;
-    if (! execRec->IsArc () || group != 0)
+    if (!execRec->IsArc () || group != 0)
     {
         move.groupLength[group] = Distance (position + 3 * group, move.endPosition + 3 * group);
         return;
@@ -253,4 +253,6 @@ void Interpolator_v1::InitPause ()
     regionStart = true;
     state = StateAnalysing;
     planMode = execMode = PlanGathering;
+    if (errorMode != PlanGathering)
+        FinishWithError (errorMode, errorState, errorPoint);
 }

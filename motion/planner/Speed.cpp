@@ -17,11 +17,12 @@ bool CanBrake (double from, double to, double deceleration, double distance)
     return from * from - 2.0 * deceleration * distance <= to * to + 1e-10 * (1.0 + from * from);
 }
 
-/** A straight piece that takes up backlash runs in a direction of its own. */
-bool HasStraightStart (const MotionCmd::MoveData& move)
+/** A straight piece that takes up backlash runs in a direction of its own: the motion stops at both of its ends. */
+bool StraightPieceEnds (const MotionCmd::MoveData& move, const double* distance, double at)
 {
     for (int g = 0; g < 3; ++g)
-        if (move.startCorr.length[g] > tiny && move.startCorr.radius[g] <= tiny)
+        if (move.startCorr.length[g] > tiny && move.startCorr.radius[g] <= tiny &&
+            (at == 0.0 || std::fabs (move.startCorr.length[g] / distance[g] - at) < tiny))
             return true;
     return false;
 }
@@ -94,8 +95,8 @@ void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
 void Interpolator_v1::StartPlan (PlannerPoint from)
 {
     execMode = planMode;
-    if (planMode != PlanLimit && planMode != PlanZeroSpeed && planMode != PlanSynchronised && planMode != PlanSyncTooFast
-        && planMode != PlanMaxSpeedStop)
+    if (planMode != PlanLimit && planMode != PlanZeroSpeed && planMode != PlanSynchronised && planMode != PlanSyncTooFast &&
+        planMode != PlanMaxSpeedStop)
         planMode = PlanGathering;
     execPoint = from;
     execRec = GetRecord (from);
@@ -116,12 +117,9 @@ void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* 
 
     auto& move = record.move;
     double speed = next != nullptr ? JunctionVelocity (record, distance, length, *next) : 0.0;
-    const bool straightStart = HasStraightStart (move);
     for (int region = 6; region >= 0; --region)
     {
-        speed = std::min (speed, move.regionMaxVel[region]);
-        if (straightStart && region < 3)
-            speed = 0.0;
+        speed = StraightPieceEnds (move, distance, move.regionEnd[region]) ? 0.0 : std::min (speed, move.regionMaxVel[region]);
         move.regionEndVel[region] = speed;
 
         const double width = move.regionEnd[region] - (region > 0 ? move.regionEnd[region - 1] : 0.0);
@@ -130,7 +128,7 @@ void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* 
                         ? std::min (SpeedAfter (speed, move.regionDecel[region], width * length), move.regionMaxVel[region])
                         : move.regionMaxVel[region];
     }
-    startVelocity = straightStart ? 0.0 : speed;
+    startVelocity = StraightPieceEnds (move, distance, 0.0) ? 0.0 : speed;
     std::copy_n (distance, 3, nextDistance);
     nextLength = length;
 }
@@ -147,7 +145,7 @@ double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const d
     for (int g = 0; g < 3; ++g)
     {
         const double join = settings.motionJoinAngle[g] + 0.001;
-        if (! maxSpeedEnabled && record.move.cornerAngle[g] > join)
+        if (!maxSpeedEnabled && record.move.cornerAngle[g] > join)
             return 0.0;
 
         // Groups cover their lengths in the same time. Where the proportion changes, a group's speed jumps.
@@ -199,13 +197,13 @@ void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
     }
 
     // What is not limited happens at once.
-    if (! ramps)
+    if (!ramps)
         pathVelocity = std::max (pathVelocity, cruise);
-    if (! brakes)
+    if (!brakes)
         pathVelocity = std::min (pathVelocity, cruise);
     if (ramps)
         end = std::min (end, SpeedAfter (pathVelocity, acceleration, length));
-    if (brakes && ! CanBrake (pathVelocity, end, deceleration, length))
+    if (brakes && !CanBrake (pathVelocity, end, deceleration, length))
         end = SpeedAfter (pathVelocity, -deceleration, length);
 
     const double start = pathVelocity;
@@ -223,15 +221,15 @@ void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
             cruise = std::max (end, 0.0);
         else if (brakes && ramps)
             // start^2 + 2 a x = peak^2 = end^2 + 2 d (length - x)
-            cruise = std::sqrt (std::max (0.0, (deceleration * start * start + acceleration * end * end
-                                                + 2.0 * acceleration * deceleration * length)
-                                                   / (acceleration + deceleration)));
+            cruise = std::sqrt (std::max (
+                0.0, (deceleration * start * start + acceleration * end * end + 2.0 * acceleration * deceleration * length) /
+                         (acceleration + deceleration)));
         else
             cruise = ramps ? SpeedAfter (start, acceleration, length) : SpeedAfter (end, deceleration, length);
         if (regionAccelSign > 0)
             cruise = std::max ({cruise, ramps ? start : 0.0, brakes ? end : 0.0});
     }
-    if (! ramps && regionAccelSign > 0)
+    if (!ramps && regionAccelSign > 0)
         pathVelocity = cruise;
     regionT1 = time (start, cruise, firstRate);
     regionT2 = regionT1 + (level > 0.0 ? level / cruise : 0.0);
@@ -246,7 +244,7 @@ void Interpolator_v1::CalcRampTimes (double length, double deceleration, bool st
     const double way = brakes ? pathVelocity * pathVelocity / (2.0 * deceleration) : 0.0;
     regionCompletes = way > length - 1e-9;
     // Where the plan stops, the ramp has come to rest too, but for rounding.
-    regionEndSpeed = stopsAtEnd || ! regionCompletes ? 0.0 : SpeedAfter (pathVelocity, -deceleration, length);
+    regionEndSpeed = stopsAtEnd || !regionCompletes ? 0.0 : SpeedAfter (pathVelocity, -deceleration, length);
     regionT1 = regionT2 = 0.0;
     regionT3 = brakes ? std::max (0.0, pathVelocity - regionEndSpeed) / deceleration : 0.0;
 }

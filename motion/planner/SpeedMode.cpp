@@ -32,13 +32,13 @@ double Interpolator_v1::_GetSpindleRPM () const
 /** Takes the move's feed from the spindle. True when that needs a new plan for the move in work. */
 bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
 {
-    if (! record.IsMove () || record.move.speedMode == MotionCmd::SpeedPerMinute)
+    if (!record.IsMove () || record.move.speedMode == MotionCmd::SpeedPerMinute)
         return false;
     auto& move = record.move;
     const bool running = state == StateInterpolating;
     if (move.speedMode == MotionCmd::SpeedInverseTime)
     {
-        if (! running)
+        if (!running)
             move.speed = record.GetMaxGroupDistance () * move.feedRate / 60.0;
         return false;
     }
@@ -49,12 +49,12 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
     if (move.speedMode != MotionCmd::SpeedTapping)
     {
         const bool changed = std::fabs (feed - move.speed) > tiny;
-        if (changed || ! running)
+        if (changed || !running)
             move.speed = feed;
         return changed && running;
     }
 
-    if (! running)
+    if (!running)
     {
         spindleStopped = false;
         spindleDir = direction;
@@ -148,11 +148,11 @@ bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
         const double offset = std::fabs (move.startDir[k]) > near ? play : now;
 
         if (motion)
-            outside = outside || (settings.motionLimitNegEn[k] != 0 && lowest < settings.motionLimitNeg[k] - tiny)
-                      || (settings.motionLimitPosEn[k] != 0 && highest > settings.motionLimitPos[k] + tiny);
+            outside = outside || (settings.motionLimitNegEn[k] != 0 && lowest < settings.motionLimitNeg[k] - tiny) ||
+                      (settings.motionLimitPosEn[k] != 0 && highest > settings.motionLimitPos[k] + tiny);
         if (motor)
-            outside = outside || (settings.motorLimitNegEn[k] != 0 && lowest - offset < settings.motorLimitNeg[k] - tiny)
-                      || (settings.motorLimitPosEn[k] != 0 && highest > settings.motorLimitPos[k] + tiny);
+            outside = outside || (settings.motorLimitNegEn[k] != 0 && lowest - offset < settings.motorLimitNeg[k] - tiny) ||
+                      (settings.motorLimitPosEn[k] != 0 && highest > settings.motorLimitPos[k] + tiny);
     }
     return outside;
 }
@@ -272,7 +272,7 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
     const auto check = [&] (int k, bool enabled, double side, double limit)
     {
         const double share = side * move.axisRatio[k];
-        if (! enabled || share <= near)
+        if (!enabled || share <= near)
             return;
         const double stop = CalcJogStopDist (CalcJogDec (k), pathVelocity) * share;
         if (side * position[k] + stop > side * limit + tiny)
@@ -286,7 +286,7 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
         check (k, motor && settings.motorLimitNegEn[k] != 0, -1.0, settings.motorLimitNeg[k]);
         check (k, motor && settings.motorLimitPosEn[k] != 0, 1.0, settings.motorLimitPos[k]);
     }
-    if (! std::isfinite (room))
+    if (!std::isfinite (room))
         return false;
 
     // Not further out than the move would have gone, as long as it can stop there.
@@ -330,8 +330,8 @@ void Interpolator_v1::UpdatePointSpindleTurn ()
         move.startPosition[k] = position[k];
         move.endPosition[k] = syncStart[k];
     }
-    const double scale = (syncPhase == SyncReturn ? syncTravel : std::max (0.0, syncTravel - move.groupLength[0]))
-                         / std::max (tiny, move.groupLength[0]);
+    const double scale = (syncPhase == SyncReturn ? syncTravel : std::max (0.0, syncTravel - move.groupLength[0])) /
+                         std::max (tiny, move.groupLength[0]);
     for (double& length : move.groupLength)
         length *= scale;
     ReplanSynchronised ();

@@ -27,13 +27,13 @@ TEST (Kinematics, RegistryKeepsItsOrder)
     };
     auto fifty = std::make_unique<Item> (50, "a", "", "Arm", "Base");
     Item thirty (30, "b", ""), second (30, "c", "");
-    EXPECT_EQ (ids (), (std::vector<int> {1, 30, 30, 50}));
+    EXPECT_EQ (ids (), (std::vector<int>{1, 30, 30, 50}));
     EXPECT_EQ (KinematicsItem::Find (30), &thirty);
     EXPECT_EQ (fifty->GetParameterCount (), 2);
     fifty->SetParameter (1, 2.5);
     EXPECT_EQ (fifty->GetParameter (1), 2.5);
     fifty.reset ();
-    EXPECT_EQ (ids (), (std::vector<int> {1, 30, 30}));
+    EXPECT_EQ (ids (), (std::vector<int>{1, 30, 30}));
 }
 
 TEST (Kinematics, PanelConvertsUnits)

@@ -25,7 +25,8 @@ static void PlanDenseProgram (benchmark::State& state)
         state.ResumeTiming ();
 
         // The interpreter fills the ring as far as it has room.
-        while (rig.planner.GetState () <= MotionInterp::StateInterpolating && (rig.fed < rig.program.size () || rig.positions > 0))
+        while (rig.planner.GetState () <= MotionInterp::StateInterpolating &&
+               (rig.fed < rig.program.size () || rig.positions > 0))
         {
             if (rig.queue.GetUnreadCount () == 0 && rig.fed < rig.program.size ())
             {

@@ -107,8 +107,8 @@ bool PlannerRig::Run (int maxCycles)
     {
         Cycle ();
         const int state = planner.GetState ();
-        if (state != MotionInterp::StateAnalysing && state != MotionInterp::StateInterpolating
-            && (state != MotionInterp::StateIdle || fed == program.size ()))
+        if (state != MotionInterp::StateAnalysing && state != MotionInterp::StateInterpolating &&
+            (state != MotionInterp::StateIdle || fed == program.size ()))
             return true;
     }
     return false;
@@ -127,7 +127,7 @@ std::vector<PlannerRig::Sent> PlannerRig::GetPositions () const
 {
     std::vector<Sent> result;
     for (const auto& item : sent)
-        if (! item.backlashOnly && item.type >= MotionCmd::MoveTraverse && item.type <= MotionCmd::MoveArc)
+        if (!item.backlashOnly && item.type >= MotionCmd::MoveTraverse && item.type <= MotionCmd::MoveArc)
             result.push_back (item);
     return result;
 }
@@ -137,12 +137,16 @@ bool PlannerRig::SendCommand (int sourceIndex, MotionCmd::Data* record, const do
     // The controller has executed everything in front of this record.
     queue.ReleaseUpTo (sourceIndex);
     ++positions;
-    if (! keepSent)
+    if (!keepSent)
         return true;
-    Sent item {sourceIndex, record->type, record->line, backlashOnly, {}, planner.GetVelocity ()};
-    std::copy_n (position, 9, item.position.data ());
+    Sent item{sourceIndex, record->type, record->line, backlashOnly, {}, planner.GetVelocity (), {}};
+    for (size_t k = 0; k < 9; ++k)
+    {
+        item.position[k] = position[k];
+        item.tool[k] = position[k] + planner.GetBacklashValue ((int)k);
+    }
     sent.push_back (item);
-    return ! onSend || onSend (item);
+    return !onSend || onSend (item);
 }
 
 bool PlannerRig::AddCommand (std::unique_ptr<MotionCmd::Data> record)

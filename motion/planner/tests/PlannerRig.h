@@ -45,6 +45,7 @@ public:
         bool backlashOnly;
         Axes position;
         double velocity;
+        Axes tool; // position with the backlash that has been taken up
     };
 
     explicit PlannerRig (int queueSize = 32768);
@@ -84,13 +85,13 @@ public:
     int abortState = 0;
     int pendingEvent = 0;
     double spindleSpeed = 0.0;
-    Axes jog {};
+    Axes jog{};
     double jogSpeed = 10.0;
     double jogRound = 0.0;
     bool exactStop = false;
     double blendTolerance = 0.0;
 
-    OpenPlanner planner {*this};
+    OpenPlanner planner{*this};
 
     // ---- PlannerServices ----
 
@@ -115,5 +116,5 @@ private:
     bool Change (int highest, int to);
     MotionCmd::Data& AddMove (MotionCmd::Type type, const Axes& newEnd, double feedPerMinute);
 
-    Axes end {};
+    Axes end{};
 };

@@ -105,8 +105,8 @@ TEST (Planner, PassesOtherRecordsOnInOrder)
     for (const auto& s : rig.sent)
         if (types.empty () || types.back () != s.type)
             types.push_back (s.type);
-    EXPECT_EQ (types, (std::vector<int> {MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Spindle, MotionCmd::Output,
-                                         MotionCmd::MoveLine, MotionCmd::Delay, MotionCmd::MoveLine, MotionCmd::End}));
+    EXPECT_EQ (types, (std::vector<int>{MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Spindle, MotionCmd::Output,
+                                        MotionCmd::MoveLine, MotionCmd::Delay, MotionCmd::MoveLine, MotionCmd::End}));
     for (const auto& s : rig.sent)
         if (s.type == MotionCmd::Delay)
         {
@@ -122,12 +122,18 @@ TEST (Planner, LimitsOfASingleMove)
         std::function<MotionCmd::Data&(PlannerRig&)> add;
         double speed;
     };
-    const Case cases[] = {
-        {"arc of radius 1", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Arc (1, 0, 3, 2400); }, 5.0},
-        {"slow axis", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Line ({0, 0, 10}, 2400); }, 8.0},
-        {"slow axis at 45 degrees", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Line ({0, 10, 10}, 2400); },
-         8.0 * std::sqrt (2.0)},
-        {"path limit", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Line ({10}, 6000); }, 40.0}};
+    const Case cases[] = {{"arc of radius 1", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Arc (1, 0, 3, 2400); }, 5.0},
+                          {"slow axis",
+                           [] (PlannerRig& r) -> MotionCmd::Data& {
+                               return r.Line ({0, 0, 10}, 2400);
+                           },
+                           8.0},
+                          {"slow axis at 45 degrees",
+                           [] (PlannerRig& r) -> MotionCmd::Data& {
+                               return r.Line ({0, 10, 10}, 2400);
+                           },
+                           8.0 * std::sqrt (2.0)},
+                          {"path limit", [] (PlannerRig& r) -> MotionCmd::Data& { return r.Line ({10}, 6000); }, 40.0}};
     for (const auto& c : cases)
     {
         PlannerRig rig;
@@ -228,7 +234,7 @@ TEST (Planner, ProbeEvents)
         bool trips;
         int state;
     };
-    for (const Case c : {Case {true, true, 4}, Case {true, false, 4}, Case {false, true, 3}})
+    for (const Case c : {Case{true, true, 4}, Case{true, false, 4}, Case{false, true, 3}})
     {
         PlannerRig rig;
         rig.Start ();
@@ -270,13 +276,24 @@ TEST (Planner, SoftLimits)
         Axes end;
     };
     const Case cases[] = {
-        {"line", 0, [] (PlannerRig& r) { r.Line ({250, 125}, 2400); }, 13, {200, 100}},
+        {"line",
+         0,
+         [] (PlannerRig& r) {
+             r.Line ({250, 125}, 2400);
+         },
+         13,
+         {200, 100}},
         {"arc", 185, [] (PlannerRig& r) { r.Arc (195, 0, -2 * pi, 2400); }, 13, {200, std::sqrt (75.0)}},
         {"further out", -30, [] (PlannerRig& r) { r.Line ({-31}, 600); }, 13, {-30}},
         {"back, but not inside", -30, [] (PlannerRig& r) { r.Line ({-25}, 600); }, 9, {-25}},
-        {"another axis while one is outside", -30, [] (PlannerRig& r) { r.Line ({-30, 0, 5}, 600); }, 9, {-30, 0, 5}},
-        {"switched off for the move", 0,
-         [] (PlannerRig& r) { r.Line ({205}, 2400).move.limitKind = 3; }, 9, {205}}};
+        {"another axis while one is outside",
+         -30,
+         [] (PlannerRig& r) {
+             r.Line ({-30, 0, 5}, 600);
+         },
+         9,
+         {-30, 0, 5}},
+        {"switched off for the move", 0, [] (PlannerRig& r) { r.Line ({205}, 2400).move.limitKind = 3; }, 9, {205}}};
     for (const auto& c : cases)
     {
         PlannerRig rig;
@@ -341,7 +358,7 @@ TEST (Corners, BetweenLines)
         double feed;
         double radius;
     };
-    for (const Case c : {Case {100, 600, 3.62132}, Case {2, 600, 1.5}, Case {100, 120, 0.16}})
+    for (const Case c : {Case{100, 600, 3.62132}, Case{2, 600, 1.5}, Case{100, 120, 0.16}})
     {
         Corner corner;
         corner.rig.Start ();
@@ -363,7 +380,9 @@ TEST (Corners, WithArcsAreBlended)
     const std::function<void (PlannerRig&)> corners[] = {
         [] (PlannerRig& r) { r.Line ({20}, 600), r.Arc (25, -10, -2, 600); },
         [] (PlannerRig& r) { r.Line ({20}, 600), r.Arc (25, 5, 2, 600); },
-        [] (PlannerRig& r) { r.Arc (0, 10, 2, 600), r.Line ({20, 20}, 600); },
+        [] (PlannerRig& r) {
+            r.Arc (0, 10, 2, 600), r.Line ({20, 20}, 600);
+        },
         [] (PlannerRig& r) { r.Arc (0, 10, 1.5, 600), r.Arc (10, 20, -1.5, 600); },
         [] (PlannerRig& r) { r.Arc (0, 10, 1.5, 600), r.Arc (10, 5, 1.5, 600); }};
     for (const auto& add : corners)
@@ -410,8 +429,9 @@ TEST (Corners, ExactStopStopsAtTheCorner)
 
 TEST (Backlash, NextQuadrantAngle)
 {
-    const double cases[][3] = {{pi / 2, 1, pi},          {pi / 2, -1, 0},   {0.3, 1, pi / 2}, {0.3, -1, 0}, {pi, 1, 1.5 * pi},
-                               {-pi + 1e-11, -1, -1.5 * pi}, {-pi, -1, pi / 2}, {1, 0, 0}};
+    const double cases[][3] = {{pi / 2, 1, pi},   {pi / 2, -1, 0},   {0.3, 1, pi / 2},
+                               {0.3, -1, 0},      {pi, 1, 1.5 * pi}, {-pi + 1e-11, -1, -1.5 * pi},
+                               {-pi, -1, pi / 2}, {1, 0, 0}};
     for (const auto& c : cases)
         EXPECT_NEAR (nextQuadrantAngle (c[0], c[1]), c[2], 1e-12) << c[0] << " " << c[1];
 }
@@ -672,8 +692,8 @@ TEST (Tapping, GoesToTheEndAndBack)
     };
     ASSERT_TRUE (rig.Run ());
     EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
-    EXPECT_EQ (rig.spindleCommands, (std::vector<int> {1, 5, 1, 5}));
-    EXPECT_LT (lowest, -20.0);  // while the spindle comes to rest
+    EXPECT_EQ (rig.spindleCommands, (std::vector<int>{1, 5, 1, 5}));
+    EXPECT_LT (lowest, -20.0); // while the spindle comes to rest
     EXPECT_GT (lowest, -26.0);
     EXPECT_GT (turned, 0.0);
     EXPECT_EQ (rig.GetLast ().position[0], 5.0);
@@ -761,4 +781,28 @@ TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
     EXPECT_NEAR (later, 15.0, 1e-6);
     EXPECT_EQ (rig.GetLast ().position[0], 100.0);
     EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
+}
+
+// ---- Maximum speed ----
+
+TEST (MaximumSpeed, RunsFromPointToPoint)
+{
+    PlannerRig rig;
+    rig.planner.maxSpeedEnabled = true;
+    rig.Start ();
+    rig.Line ({30}, 1200);
+    rig.Line ({30, 30}, 1200);
+    rig.Add (MotionCmd::Spindle);
+    rig.Traverse ({0, 30});
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run (50000));
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    EXPECT_EQ (CountType (rig, MotionCmd::Spindle), 1u);
+    EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
+    EXPECT_NEAR (rig.GetLast ().position[0], 0.0, 0.1);
+    EXPECT_NEAR (rig.GetLast ().position[1], 30.0, 0.1);
+    const auto positions = rig.GetPositions ();
+    for (size_t i = 1; i < positions.size (); ++i)
+        for (size_t k = 0; k < 2; ++k)
+            ASSERT_LE (std::fabs (positions[i].position[k] - positions[i - 1].position[k]), 0.0401);
 }

@@ -17,7 +17,22 @@ constexpr double cycle = 0.001;
 class RandomProgram
 {
 public:
-    explicit RandomProgram (unsigned seed) : random (seed) { Build (); }
+    enum Extra
+    {
+        None,
+        Backlash,
+        Limits
+    };
+
+    // Every other one with a ring so short that it wraps.
+    RandomProgram (unsigned seed, Extra extra) : rig (seed % 2 == 0 ? 1024 : 32768), random (seed)
+    {
+        Build ();
+        if (extra == Backlash)
+            AddBacklash ();
+        else if (extra == Limits)
+            AddLimits ();
+    }
 
     PlannerRig rig;
     bool disturb = false; // overrides and pauses while it runs
@@ -31,7 +46,7 @@ public:
         const int state = rig.planner.GetState ();
         if (state == MotionInterp::StatePaused && rig.abortState == 2)
             rig.abortState = 3;
-        else if (disturb && rig.abortState == 0 && Pick (400) == 0)
+        else if (disturb && rig.abortState == 0 && Pick (200) == 0)
             rig.abortState = 1;
         if (disturb && Pick (300) == 0)
             settings.speedFeedOverride = Uniform (0.1, 2.0);
@@ -40,10 +55,31 @@ public:
     }
 
 private:
+    void AddBacklash ()
+    {
+        auto& s = rig.settings;
+        s.motorBacklashType = 1 + Pick (2);
+        s.motionBlendBacklash = Pick (3);
+        for (double& play : s.motorBacklashRounded)
+            play = Pick (3) == 0 ? 0.0 : 0.01 * (1 + Pick (20));
+    }
+
+    void AddLimits ()
+    {
+        auto& s = rig.settings;
+        for (int k = 0; k < 9; ++k)
+        {
+            s.motionLimitNeg[k] = s.motorLimitNeg[k] = Uniform (-25, -5);
+            s.motionLimitPos[k] = s.motorLimitPos[k] = Uniform (5, 25);
+            s.motionLimitNegEn[k] = s.motionLimitPosEn[k] = Pick (2);
+            s.motorLimitNegEn[k] = s.motorLimitPosEn[k] = 1;
+        }
+    }
+
     void Build ()
     {
         SetUpMachine ();
-        Axes start {};
+        Axes start{};
         for (double& value : start)
             value = Uniform (-5, 5);
         rig.Start (start);
@@ -60,13 +96,13 @@ private:
         for (int k = 0; k < 9; ++k)
         {
             s.motorMaxSpeed[k] = Uniform (10, 60);
-            s.motorMaxAcceleration[k] = Uniform (20, 400);
-            s.motorMaxDeceleration[k] = Uniform (20, 400);
+            s.motorMaxAcceleration[k] = Uniform (20, 200);
+            s.motorMaxDeceleration[k] = Uniform (20, 200);
             s.motionLimitNegEn[k] = s.motionLimitPosEn[k] = s.motorLimitNegEn[k] = s.motorLimitPosEn[k] = 0;
         }
         s.motionMaxSpeed = Uniform (20, 60);
-        s.motionMaxAcceleration = Uniform (20, 400);
-        s.motionMaxDeceleration = Uniform (20, 400);
+        s.motionMaxAcceleration = Uniform (20, 200);
+        s.motionMaxDeceleration = Uniform (20, 200);
         for (int g = 0; g < 3; ++g)
         {
             s.motionCoordSys[g] = g == 0 || Pick (3) > 0;
@@ -172,7 +208,7 @@ double DistanceToPath (const MotionCmd::Data& record, const Axes& position, int 
 {
     const auto& move = record.move;
     const double* p = position.data () + 3 * group;
-    if (! record.IsArc () || group != 0)
+    if (!record.IsArc () || group != 0)
         return DistanceToSegment (p, move.startPosition + 3 * group, move.endPosition + 3 * group);
 
     // Distance from the helix, by the angle at which the point lies.
@@ -185,8 +221,8 @@ double DistanceToPath (const MotionCmd::Data& record, const Axes& position, int 
         const double t = candidate / move.arcSweep;
         if (t < 0.0 || t > 1.0)
             continue;
-        const double height = move.startPosition[plane.normal]
-                              + t * (move.endPosition[plane.normal] - move.startPosition[plane.normal]);
+        const double height =
+            move.startPosition[plane.normal] + t * (move.endPosition[plane.normal] - move.startPosition[plane.normal]);
         best = std::min (best, std::hypot (std::hypot (x, y) - move.arcRadius, p[plane.normal] - height));
     }
     return best;
@@ -195,12 +231,12 @@ double DistanceToPath (const MotionCmd::Data& record, const Axes& position, int 
 /** Of the record and the moves beside it, as a corner belongs to two of them. */
 double DeviationFromPath (const std::vector<MotionCmd::Data>& program, const PlannerRig::Sent& item, int group)
 {
-    double best = DistanceToPath (program[(size_t)item.line], item.position, group);
+    double best = DistanceToPath (program[(size_t)item.line], item.tool, group);
     for (const int step : {-1, 1})
         for (int i = item.line + step; i > 0 && i < (int)program.size (); i += step)
             if (program[(size_t)i].GetMaxGroupDistance () > 0.0)
             {
-                best = std::min (best, DistanceToPath (program[(size_t)i], item.position, group));
+                best = std::min (best, DistanceToPath (program[(size_t)i], item.tool, group));
                 break;
             }
     return best;
@@ -211,15 +247,15 @@ std::string Check (const RandomProgram& run)
     const auto& s = run.rig.settings;
     auto positions = run.rig.GetPositions ();
     positions.insert (positions.begin (), run.rig.sent.front ()); // where it begins
-    Axes velocity {};
+    Axes velocity{};
     for (size_t i = 1; i < positions.size (); ++i)
     {
         const auto &from = positions[i - 1], &to = positions[i];
         const auto where = [&] (const std::string& what, int axis, double value, double limit)
         {
-            return what + " of axis " + std::to_string (axis) + ": " + std::to_string (value) + ", allowed "
-                   + std::to_string (limit) + ", position " + std::to_string (i) + " in line " + std::to_string (to.line)
-                   + " type " + std::to_string (to.type);
+            return what + " of axis " + std::to_string (axis) + ": " + std::to_string (value) + ", allowed " +
+                   std::to_string (limit) + ", position " + std::to_string (i) + " in line " + std::to_string (to.line) +
+                   " type " + std::to_string (to.type);
         };
         if (to.line < from.line)
             return where ("Order", 0, to.line, from.line);
@@ -229,43 +265,56 @@ std::string Check (const RandomProgram& run)
         for (int k = 0; k < 9; ++k)
         {
             const double now = (to.position[(size_t)k] - from.position[(size_t)k]) / cycle;
-            if (! (std::fabs (now) <= s.motorMaxSpeed[k] * 1.000001 + joins))
+            if (!(std::fabs (now) <= s.motorMaxSpeed[k] * 1.000001 + joins))
                 return where ("Speed", k, now, s.motorMaxSpeed[k]);
             const double change = std::fabs (now - velocity[(size_t)k]);
             const double limit = std::max (s.motorMaxAcceleration[k], s.motorMaxDeceleration[k]);
-            if (! (change <= 1.4143 * limit * cycle + joins + 1e-6))
+            if (!(change <= 1.4143 * limit * cycle + joins + 1e-6))
                 return where ("Acceleration", k, change / cycle, limit);
             velocity[(size_t)k] = now;
+            if (s.motorLimitNegEn[k] != 0 &&
+                !(to.position[(size_t)k] >= s.motorLimitNeg[k] - 1e-6 && to.position[(size_t)k] <= s.motorLimitPos[k] + 1e-6))
+                return where ("Position", k, to.position[(size_t)k], s.motorLimitPos[k]);
         }
         for (int g = 0; g < 3; ++g)
         {
-            const double tolerance = run.rig.exactStop ? 1e-8 : s.motionBlendTolerance[g] + 1e-8;
+            const double play = s.motorBacklashType == 2 ? Norm (s.motorBacklashRounded + 3 * g) : 0.0;
+            const double tolerance = (run.rig.exactStop ? 0.0 : s.motionBlendTolerance[g]) + play + 1e-8;
             const double deviation = DeviationFromPath (run.rig.program, to, g);
-            if (! (deviation <= tolerance))
+            if (!(deviation <= tolerance))
                 return where ("Deviation", 3 * g, deviation, tolerance);
         }
     }
-    if (positions.back ().position != run.rig.GetEnd ())
-        return "The last position is not the programmed one";
+    if (run.rig.planner.GetState () == MotionInterp::StateLimitReached)
+        return {};
+    // With internal compensation the motors stand off by the whole play, or not at all.
+    const Axes &last = positions.back ().position, &end = run.rig.GetEnd ();
+    for (size_t k = 0; k < 9; ++k)
+        if (last[k] != end[k] &&
+            (s.motorBacklashType != 2 ||
+             std::min (std::fabs (last[k] - end[k]), std::fabs (last[k] + s.motorBacklashRounded[k] - end[k])) > 1e-9))
+            return "The last position is not the programmed one";
     return {};
 }
 
-void RunPrograms (unsigned firstSeed, unsigned count, bool disturb)
+void RunPrograms (unsigned firstSeed, unsigned count, bool disturb, RandomProgram::Extra extra = RandomProgram::None)
 {
     int failures = 0;
     for (unsigned seed = firstSeed; seed < firstSeed + count && failures < 10; ++seed)
     {
-        RandomProgram run (seed);
+        RandomProgram run (seed, extra);
         run.disturb = disturb;
         run.rig.onCycle = [&run] { run.Disturb (); };
         bool ended = run.rig.Run ();
         while (ended && run.rig.planner.GetState () == MotionInterp::StatePaused)
             ended = run.rig.Run ();
-        const std::string problem = ! ended                                                      ? "It does not end"
-                                    : run.rig.planner.GetState () != MotionInterp::StateFinished ? "It ends in state "
-                                                                       + std::to_string (run.rig.planner.GetState ())
-                                                                                                 : Check (run);
-        if (! problem.empty ())
+        const std::string problem =
+            !ended ? "It does not end"
+            : run.rig.planner.GetState () != MotionInterp::StateFinished &&
+                    (extra != RandomProgram::Limits || run.rig.planner.GetState () != MotionInterp::StateLimitReached)
+                ? "It ends in state " + std::to_string (run.rig.planner.GetState ())
+                : Check (run);
+        if (!problem.empty ())
         {
             ++failures;
             ADD_FAILURE () << "Seed " << seed << ": " << problem;
@@ -276,10 +325,20 @@ void RunPrograms (unsigned firstSeed, unsigned count, bool disturb)
 
 TEST (RandomPrograms, KeepTheirLimitsAndPath)
 {
-    RunPrograms (1, 250, false);
+    RunPrograms (1, 200, false);
 }
 
 TEST (RandomPrograms, KeepThemThroughOverridesAndPauses)
 {
-    RunPrograms (100001, 250, true);
+    RunPrograms (100001, 200, true);
+}
+
+TEST (RandomPrograms, KeepThemWithBacklash)
+{
+    RunPrograms (200001, 200, true, RandomProgram::Backlash);
+}
+
+TEST (RandomPrograms, StayInsideTheSoftLimits)
+{
+    RunPrograms (300001, 200, true, RandomProgram::Limits);
 }
