@@ -8,6 +8,7 @@
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
+#include "ui/widgets/LookAndFeel.h"
 
 #include <future>
 
@@ -132,6 +133,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.stateManager->LoadEventExpressions(); }));
 
     ApplyProgramSettings (previous);
+    applyColourScheme();
     if (auto* ui = globals.userInterface.load())
         ui->UpdateSettings();
 

@@ -207,6 +207,11 @@ void EngineLink::RequestRefresh()
         globals.commands->RequestRefresh();
 }
 
+EngineDialogs* EngineLink::GetDialogs()
+{
+    return globals.userInterface != nullptr ? &dialogs : nullptr;
+}
+
 void EngineLink::EndLogLine()
 {
     globals.PrintNewLine (false);

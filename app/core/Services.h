@@ -5,6 +5,7 @@
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/StepsPerUnit.h"
 #include "motion/engine/EngineServices.h"
+#include "ui/dialogs/EngineWindows.h"
 
 class MyGlobalsCls;
 
@@ -63,6 +64,7 @@ class EngineLink : public EngineServices
 {
 public:
     EngineLink (MyGlobalsCls& globals, InterpLink& interp, StateLink& state) : globals (globals), interp (interp), state (state) {}
+    EngineDialogs* GetDialogs() override;
 
     SettingsStruct& GetSettings() override;
     Interpreter::ProgramCls& GetProgram() override;
@@ -85,6 +87,7 @@ private:
     MyGlobalsCls& globals;
     InterpLink& interp;
     StateLink& state;
+    EngineWindows dialogs;
 };
 
 class ExprLink : public Kestrovan::ExpressionUtils::ExprServices

@@ -27,6 +27,7 @@ public:
     int GetResult() const { return Result; } // 0 while open, 1 cancelled, 2 OK, 3 another button
     double GetValue (int index) const;       // NaN for items without a value
     int GetItemCount() const { return int (Values.size()); }
+    juce::Point<int> GetItemsEnd() const; // the lower right corner of what is there
 
     void OnOK() override { Result = 2; }
     void OnCancel() override { Result = 1; }
@@ -44,6 +45,8 @@ private:
     Place ResolvePlace (int x, int y) const;
     int Register (juce::Component* item, MyBaseComp* field, Place place, int w, int h, double value);
     static void SetColour (MyBaseComp& field, uint32_t argb);
+    // 80 pixels for the caption, when there is one.
+    static int SetCaption (MyBaseComp& field, const juce::String& caption);
 
     juce::OwnedArray<juce::Component> Items;
     std::vector<double> Values;
@@ -51,3 +54,6 @@ private:
     int NextX = 10, NextY = 10;
     int ContentWidth, ContentHeight;
 };
+
+// Shows the dialog in a window that cuts nothing off, as far as the display is large enough. The dialog goes on to exist.
+MyDocumentWindow* openScriptDialog (Comp_DlgCustom& dialog, std::function<void (int result)> closed);

@@ -21,6 +21,8 @@ public:
     // The callback of the modal state gets the result while the window still exists, hidden; then it is deleted, once.
     void Close (int result);
     void closeButtonPressed() override;
+    // The machine can be stopped whatever is open.
+    bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
 
     static void CloseAll(); // before the look and feel goes
 
@@ -48,10 +50,10 @@ public:
     void WindowShown() override;
     void resized() override;
     juce::String GetTitle() const;
-    Comp_Base* GetComponent() const { return panel; }
+    Comp_Base* GetComponent() const { return panel.getComponent(); }
 
 private:
-    Comp_Base* panel;
+    juce::Component::SafePointer<Comp_Base> panel; // one that it doesn't own may go first
     const bool ownsPanel;
 };
 

@@ -18,6 +18,7 @@ public:
     MyTextBox();
     void SetCaption (const juce::String& text) override;
     void SetText (const juce::String& text) { setText (text, false); }
+    void lookAndFeelChanged() override;
 };
 
 // One line of text. Return and Escape go on to the dialog.
@@ -27,6 +28,7 @@ public:
     MyTextEditor();
     void SetCaption (const juce::String& text) override;
     void SetText (const juce::String& text) { setText (text, false); }
+    void lookAndFeelChanged() override;
 
 private:
     void textEditorTextChanged (juce::TextEditor&) override;
@@ -43,6 +45,7 @@ public:
     void SetMaxLineLength (int characters) { maxLineLength = characters; }
     void SetMaxLines (int lines) { maxLines = lines; }
     void setVisible (bool visible) override;
+    void lookAndFeelChanged() override;
 
 private:
     void textEditorTextChanged (juce::TextEditor&) override;
@@ -83,6 +86,7 @@ public:
     void SetVertical (bool newVertical) { vertical = newVertical; }
     void Clear();
     void setVisible (bool visible) override;
+    void lookAndFeelChanged() override;
 
 private:
     void buttonClicked (juce::Button* button) override;

@@ -25,6 +25,7 @@ struct IconData
     const void* data = nullptr;
     size_t bytes = 0;
 };
-IconData getCommandIcon (int commandId);           // SVG of a built-in toolbar button; null for others
-IconData getPaneIcon (const juce::String& name);   // SVG of a button of the panes: "Refresh", "Save", ... as in Icons.cpp
-IconData getShape (const juce::String& name);      // path data: "Logo", the axis letters, arrows, ...
+IconData getCommandIcon (int commandId);         // SVG of a built-in toolbar button; null for others
+IconData getPaneIcon (const juce::String& name); // SVG of any icon by its name in IconArtwork.cpp: "Refresh", "Save", "Feed", ...
+// Path data: "Logo", a letter ("X"), or any icon, in a square of 36.
+IconData getShape (const juce::String& name);

@@ -17,6 +17,7 @@ public:
     const juce::String& GetText() const { return text; }
     void SetSize (int pixels);
     void paint (juce::Graphics& g) override;
+    void lookAndFeelChanged() override;
 
     // For the panel around it, which asks one of them for the state.
     bool (*stateFunc) (int) = nullptr;
@@ -24,9 +25,12 @@ public:
     bool (*textStateFunc) (const std::string&, int) = nullptr;
     std::string stateText;
 
+    // Those of the settings until an owner sets its own.
     juce::Colour colourUndefined, colourError, colourOff, colourOn, colourPartial;
 
 private:
+    std::array<juce::Colour, 5> fromSettings;
+
     void UpdateFont();
     void FillPill (juce::Graphics& g, juce::Rectangle<float> area, juce::Rectangle<float> body, juce::Colour colour) const;
 

@@ -7,6 +7,7 @@ class MenuTitleBar
 {
 public:
     virtual juce::Rectangle<int> GetMenuBarBounds() const = 0;
+    virtual juce::String GetProgramFileName() const { return {}; }
 
 protected:
     ~MenuTitleBar() = default;
@@ -31,6 +32,11 @@ juce::Font makeCodeFontBoldItalic (float height);
 class MyLookAndFeel : public juce::LookAndFeel_V3
 {
 public:
+    MyLookAndFeel();
+
+    // The default sans-serif font and the families below are those that the program carries with it.
+    juce::Typeface::Ptr getTypefaceForFont (const juce::Font&) override;
+
     // Scroll bars
     bool areScrollbarButtonsVisible() override { return false; }
     void drawScrollbarButton (juce::Graphics&, juce::ScrollBar&, int, int, int, bool, bool, bool) override {}
@@ -53,6 +59,9 @@ public:
     void drawDrawableButton (juce::Graphics&, juce::DrawableButton&, bool mouseOver, bool down) override;
 
     // Alert windows
+    juce::AlertWindow* createAlertWindow (const juce::String& title, const juce::String& message, const juce::String& button1,
+                                          const juce::String& button2, const juce::String& button3, juce::MessageBoxIconType icon,
+                                          int buttonCount, juce::Component* associated) override;
     juce::Font getAlertWindowTitleFont() override;
     juce::Font getAlertWindowMessageFont() override;
     juce::Font getAlertWindowFont() override;

@@ -24,7 +24,7 @@ public:
     ~Comp_Base() override = default;
 
     virtual void WindowShown() {}          // the window around it has become visible
-    virtual void UpdateSettings();         // new colours and sizes
+    virtual void UpdateSettings();         // new colours: those that were taken from the settings follow them
     virtual void ApplyDefaultCaption() {}  // another language
     void UpdateState() override {}
     virtual int GetPreferredHeight() const; // -1 for none
@@ -65,6 +65,7 @@ protected:
 private:
     juce::Font valueFont, captionFont;
     juce::Colour backgroundColour, frameColour, valueColour, captionColour;
+    uint32_t mainSetting, outlineSetting, textSetting; // when the colours were taken
     bool valueColourSet = false, captionColourSet = false;
     int frameStyle;
 };

@@ -91,6 +91,7 @@ private:
     void CallListeners (const std::function<void (Listener&)>& call);
     void ShowBubble();
     void UpdateBubble();
+    void HideBubble (bool later);
 
     std::vector<Listener*> listeners;
     bool notifyOnRelease = false;
@@ -100,7 +101,7 @@ private:
     double maximum = 10, minimum = 0, interval = 0, step = 1, dragRange = 0;
     int decimals = 7;
     double defaultValue;
-    std::unique_ptr<MySliderBaseLabelComp> label;
+    std::unique_ptr<juce::Label> label;
     std::unique_ptr<juce::TextButton> incButton, decButton;
     bool readOnly = false;
     int dragMode = 0;

@@ -14,6 +14,7 @@ public:
 
     int GetThickness() const { return thickness; }
     void SetThickness (int newThickness) { thickness = newThickness; }
+    void AppendItem (std::unique_ptr<juce::ToolbarItemComponent> item); // behind the last one
     void paint (juce::Graphics& g) override;
 
     // Where a bubble beside a button goes, relative to the main form, and on which side of that point: 4 left, 8 right.
@@ -50,7 +51,7 @@ enum ToolbarButtonKindEnum
 };
 
 // Shows the state of a command or of two expressions, and carries what its click is to run. The toolbar's owner runs it.
-// Texts are UTF-8.
+// Texts are UTF-8. It never takes the keyboard: a Return for something else must not press it.
 class MyToolbarButton : public juce::ToolbarItemComponent, public UIState
 {
 public:
@@ -96,8 +97,8 @@ private:
     juce::Drawable* GetImageToUse() const;
     void ChooseImage();
     void UpdateImage();
-    // False when there is no expression or it has failed; a failing one is reported and dropped.
-    bool Test (std::string& expression, const char* title, bool& result);
+    // What the expression says, or `otherwise` when there is none. A failing one is reported, dropped and leaves `current`.
+    static bool Test (std::string& expression, const char* title, bool current, bool otherwise);
 
     const int commandId;
     int kind = ToolbarCommand;
@@ -120,8 +121,9 @@ public:
 
 private:
     void Choose (int item);
-    bool keyPressed (const juce::KeyPress& key) override;
-    void ShowMenu (juce::Rectangle<int> screenArea);
 
     std::vector<std::string> menuTexts, menuValues;
 };
+
+// A toolbar button of Stop or Emergency Stop, or something in one.
+bool isStopButton (const juce::Component* component);

@@ -1,0 +1,151 @@
+#include "ui/dialogs/EngineWindows.h"
+
+#include "app/core/Language.h"
+#include "ui/dialogs/MeasurePictures.h"
+#include "ui/dialogs/ScriptDialog.h"
+#include "ui/widgets/DialogHost.h"
+#include "ui/widgets/MessageBox.h"
+
+namespace
+{
+    // At once on the message thread, else later. False when there is no message loop any more.
+    bool onMessageThread (std::function<void()> call)
+    {
+        const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+        if (manager == nullptr)
+            return false;
+        if (! manager->isThisTheMessageThread())
+            return juce::MessageManager::callAsync (std::move (call));
+        call();
+        return true;
+    }
+
+    juce::Image loadPicture (const ScriptDialog::Item& item)
+    {
+        const auto builtIn = getMeasurePicture (item.caption);
+        return builtIn.isValid() ? builtIn : juce::ImageFileFormat::loadFrom (item.imageFile);
+    }
+
+    void addItem (Comp_DlgCustom& dialog, const ScriptDialog::Item& item)
+    {
+        const auto colour = uint32_t (item.colour);
+        switch (item.kind)
+        {
+            case ScriptDialog::Label: dialog.AddLabel (item.caption, item.x, item.y, item.w, item.h, colour); break;
+            case ScriptDialog::Checkbox:
+                dialog.AddCheckbox (item.caption, item.choices, juce::roundToInt (item.value), item.x, item.y, item.w, item.h, colour);
+                break;
+            case ScriptDialog::Image: dialog.AddImage (loadPicture (item), item.caption, item.x, item.y, item.w, item.h); break;
+            default:
+                dialog.AddInput (item.caption, item.decimals, item.x, item.y, item.w, item.value, item.minimum, item.maximum, item.h, colour);
+                break;
+        }
+    }
+}
+
+EngineWindows::EngineWindows() = default;
+EngineWindows::~EngineWindows() = default;
+
+// ---- Alert ----
+
+void EngineWindows::ShowAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool ok)> closed)
+{
+    if (! onMessageThread ([=] { OpenAlert (icon, title, text, closed); }))
+        closed (false);
+}
+
+void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed)
+{
+    alertCallers.push_back (std::move (closed));
+    if (alert != nullptr)
+    {
+        if (text == alertText)
+            ++alertRepeats;
+        alert->setMessage (text == alertText ? text + " (" + juce::String (alertRepeats) + ")" : text);
+        alertText = text;
+        return;
+    }
+    alertText = text;
+    alertRepeats = 1;
+    alert = new MyAlertWindow (title, text, icon == InfoIcon ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon,
+                               nullptr);
+    alert->addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
+    alert->enterModalState (true, juce::ModalCallbackFunction::create ([this] (int result) { AlertClosed (result); }), true);
+}
+
+void EngineWindows::AlertClosed (int result)
+{
+    alert = nullptr;
+    const auto callers = std::exchange (alertCallers, {});
+    for (const auto& closed : callers)
+        closed (result == 1);
+}
+
+// ---- Script dialog ----
+
+void EngineWindows::ShowScript (const ScriptDialog& description, std::function<void (bool ok, const std::vector<double>& values)> closed)
+{
+    if (! onMessageThread ([=] { OpenScript (description, closed); }))
+        closed (false, {});
+}
+
+void EngineWindows::OpenScript (const ScriptDialog& description, std::function<void (bool, const std::vector<double>&)> closed)
+{
+    if (script != nullptr)
+    {
+        closed (false, {});
+        return;
+    }
+    script = std::make_unique<Comp_DlgCustom> (description.title, description.options, description.width, description.height,
+                                               description.buttonWidth, description.buttonHeight);
+    for (const auto& item : description.items)
+        addItem (*script, item);
+    scriptCaller = std::move (closed);
+    scriptWindow = openScriptDialog (*script, [this] (int) { ScriptClosed(); });
+}
+
+void EngineWindows::ScriptClosed()
+{
+    const auto dialog = std::move (script);
+    const auto caller = std::exchange (scriptCaller, nullptr);
+    std::vector<double> values;
+    for (int i = 0; i < dialog->GetItemCount(); ++i)
+        values.push_back (dialog->GetValue (i));
+    caller (dialog->GetResult() == DialogOK, values);
+}
+
+void EngineWindows::EndScript (bool ok)
+{
+    if (scriptWindow == nullptr || script == nullptr)
+        return;
+    if (ok)
+        script->OnOK();
+    else
+        script->OnCancel();
+    scriptWindow->Close (ok ? DialogOK : DialogCancel);
+}
+
+void EngineWindows::CloseScript()
+{
+    onMessageThread ([this] { EndScript (false); });
+}
+
+// ---- Buttons pressed by inputs and pendants ----
+
+void EngineWindows::PressButtons (bool ok, bool cancel, juce::WaitableEvent* done)
+{
+    const auto press = [=]
+    {
+        if (ok || cancel)
+        {
+            if (script != nullptr)
+                EndScript (! cancel);
+            else if (alert != nullptr)
+                alert->exitModalState (cancel ? 0 : 1);
+        }
+        if (done != nullptr)
+            done->signal();
+    };
+    if (! onMessageThread (press) && done != nullptr)
+        done->signal();
+}

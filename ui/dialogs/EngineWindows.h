@@ -1,0 +1,40 @@
+#pragma once
+
+#include "motion/engine/EngineDialogs.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+class Comp_DlgCustom;
+class MyAlertWindow;
+class MyDocumentWindow;
+
+// The motion engine's dialogs as windows. It must outlive the message loop: what it posts there comes back to it.
+class EngineWindows : public EngineDialogs
+{
+public:
+    EngineWindows();
+    ~EngineWindows() override;
+
+    void ShowAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool ok)> closed) override;
+    void ShowScript (const ScriptDialog& description,
+                     std::function<void (bool ok, const std::vector<double>& values)> closed) override;
+    void CloseScript() override;
+    void PressButtons (bool ok, bool cancel, juce::WaitableEvent* done) override;
+
+private:
+    void OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed);
+    void AlertClosed (int result);
+    void OpenScript (const ScriptDialog& description, std::function<void (bool, const std::vector<double>&)> closed);
+    void ScriptClosed();
+    void EndScript (bool ok);
+
+    // Message thread only
+    juce::Component::SafePointer<MyAlertWindow> alert;
+    juce::String alertText;
+    int alertRepeats = 0;
+    std::vector<std::function<void (bool)>> alertCallers;
+
+    std::unique_ptr<Comp_DlgCustom> script;
+    juce::Component::SafePointer<MyDocumentWindow> scriptWindow;
+    std::function<void (bool, const std::vector<double>&)> scriptCaller;
+};

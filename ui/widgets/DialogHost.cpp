@@ -1,0 +1,152 @@
+#include "ui/widgets/DialogHost.h"
+
+#include "app/core/Settings.h"
+
+namespace
+{
+    int buttonsOfTitleBar (bool resizable, bool allButtons)
+    {
+        return resizable && allButtons ? juce::DocumentWindow::allButtons : juce::DocumentWindow::closeButton;
+    }
+
+    juce::Rectangle<int> allDisplays()
+    {
+        juce::Rectangle<int> area;
+        for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
+            area = area.getUnion (display.totalArea);
+        return area;
+    }
+}
+
+// ---- Window ----
+
+MyDocumentWindow::MyDocumentWindow (juce::Component*, juce::Component* content, bool alwaysOnTop, bool resizable, bool showProductTitle,
+                                    bool allButtons, int width, int height, bool rememberPosition)
+    : juce::DocumentWindow (showProductTitle ? "Kestrovan Xelto" : "", juce::Colour (Settings().uiColorBack),
+                            buttonsOfTitleBar (resizable, allButtons), true),
+      content (content), rememberPosition (rememberPosition)
+{
+    const auto& settings = Settings();
+    setWantsKeyboardFocus (false);
+    setAlwaysOnTop (alwaysOnTop);
+    setUsingNativeTitleBar (false);
+    setResizable (resizable, resizable);
+    setResizeLimits (170, 132, 10000, 10000);
+    setTitleBarHeight (settings.uiMenuDlgSize);
+    setTitleBarTextCentred (false);
+    setTitleBarButtonsRequired (buttonsOfTitleBar (resizable, allButtons), false);
+
+    const auto sizeOf = [] (int wanted, int own, int otherwise) { return wanted != 0 ? wanted : (own != 0 ? own : otherwise); };
+    width = sizeOf (width, content->getWidth(), 320);
+    height = sizeOf (height, content->getHeight(), 240);
+
+    const juce::Point<int> remembered (settings.displayDlgX, settings.displayDlgY);
+    if (rememberPosition && remembered.x >= 0 && remembered.y >= 0 && allDisplays().contains (remembered))
+        setBounds (juce::Rectangle<int> (width, height).withCentre (remembered));
+    else
+        centreWithSize (width, height);
+    setContentNonOwned (content, false);
+}
+
+MyDocumentWindow::~MyDocumentWindow()
+{
+    clearContentComponent();
+    delete content;
+}
+
+void MyDocumentWindow::StorePosition()
+{
+    if (! rememberPosition)
+        return;
+    const auto bounds = getScreenBounds();
+    Settings().displayDlgX = bounds.getX() + bounds.getWidth() / 2;
+    Settings().displayDlgY = bounds.getY() + bounds.getHeight() / 2;
+}
+
+// Often called by a button inside: the window must outlive the click. The modal state's callback is posted first.
+void MyDocumentWindow::Close (int result)
+{
+    if (closing)
+        return;
+    closing = true;
+    StorePosition();
+    exitModalState (result);
+    setVisible (false);
+    juce::MessageManager::callAsync ([safe = juce::Component::SafePointer<MyDocumentWindow> (this)] { delete safe.getComponent(); });
+}
+
+void MyDocumentWindow::closeButtonPressed()
+{
+    if (const auto* form = dynamic_cast<Form_Comp*> (content))
+        if (auto* dialog = dynamic_cast<Comp_WithButtons*> (form->GetComponent()))
+            dialog->OnCancel();
+    Close (DialogClosed);
+}
+
+void MyDocumentWindow::CloseAll()
+{
+    for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
+        if (auto* window = dynamic_cast<MyDocumentWindow*> (juce::TopLevelWindow::getTopLevelWindow (i)))
+            delete window;
+}
+
+// ---- Holder ----
+
+Form_Comp::Form_Comp (Comp_Base* panel, bool ownsPanel) : panel (panel), ownsPanel (ownsPanel)
+{
+    if (panel == nullptr)
+        return;
+    panel->UpdateSettings();
+    addAndMakeVisible (panel);
+    setSize (panel->getWidth(), panel->getHeight());
+}
+
+Form_Comp::~Form_Comp()
+{
+    if (ownsPanel)
+        delete panel.getComponent();
+}
+
+void Form_Comp::WindowShown()
+{
+    if (panel != nullptr)
+        panel->WindowShown();
+}
+
+void Form_Comp::resized()
+{
+    if (panel == nullptr)
+        return;
+    const int margin = int (float (Settings().uiGap) + Settings().uiOutlineThick);
+    auto area = getLocalBounds();
+    area.removeFromTop (5);
+    area.removeFromLeft (margin);
+    area.removeFromRight (margin);
+    area.removeFromBottom (margin);
+    panel->setBounds (area);
+}
+
+juce::String Form_Comp::GetTitle() const
+{
+    return panel != nullptr ? panel->title : juce::String();
+}
+
+// ---- Opening ----
+
+MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
+{
+    auto* form = new Form_Comp (panel, options.ownsPanel);
+    auto* window = new MyDocumentWindow (nullptr, form, options.alwaysOnTop, options.resizable, false, false, options.width,
+                                         options.height, options.rememberPosition);
+    window->setName (form->GetTitle());
+    window->setVisible (true);
+    form->WindowShown();
+    return window;
+}
+
+MyDocumentWindow* openDialog (Comp_Base* panel, std::function<void (int result)> closed, const DialogOptions& options)
+{
+    auto* window = openWindow (panel, options);
+    window->enterModalState (true, juce::ModalCallbackFunction::create (std::move (closed)));
+    return window;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "ui/widgets/Toolbar.h"
+
+// Blocks the other windows, but never the buttons that stop the machine.
+class MyAlertWindow : public juce::AlertWindow
+{
+public:
+    using juce::AlertWindow::AlertWindow;
+
+    bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
+};

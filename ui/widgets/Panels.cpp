@@ -1,0 +1,265 @@
+#include "ui/widgets/Panels.h"
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "ui/widgets/DialogHost.h"
+#include "ui/widgets/Drawing.h"
+#include "ui/widgets/LookAndFeel.h"
+
+// ---- Comp_Base ----
+
+Comp_Base::Comp_Base (int frameStyle)
+    : valueFont (makeDisplayFontBold (0.85f * float (Settings().uiPositionSize))), captionFont (makeFont (16.0f)),
+      backgroundColour (Settings().uiColorMain), frameColour (Settings().uiColorOutline), valueColour (Settings().uiColorText),
+      captionColour (Settings().uiColorText), mainSetting (Settings().uiColorMain), outlineSetting (Settings().uiColorOutline),
+      textSetting (Settings().uiColorText), frameStyle (frameStyle)
+{
+}
+
+void Comp_Base::UpdateSettings()
+{
+    const auto& settings = Settings();
+    const auto follow = [] (juce::Colour colour, uint32_t taken, uint32_t now)
+    { return colour == juce::Colour (taken) ? juce::Colour (now) : colour; };
+
+    backgroundColour = follow (backgroundColour, mainSetting, settings.uiColorMain);
+    frameColour = follow (frameColour, outlineSetting, settings.uiColorOutline);
+    const auto value = valueColourSet ? valueColour : follow (valueColour, textSetting, settings.uiColorText);
+    const auto caption = captionColourSet ? captionColour : follow (captionColour, textSetting, settings.uiColorText);
+    mainSetting = settings.uiColorMain;
+    outlineSetting = settings.uiColorOutline;
+    textSetting = settings.uiColorText;
+
+    SetValueColour (value);
+    SetCaptionColour (caption);
+    repaint();
+}
+
+int Comp_Base::GetPreferredHeight() const
+{
+    return int (valueFont.getHeight()) + 2;
+}
+
+void Comp_Base::paint (juce::Graphics& g)
+{
+    auto area = getLocalBounds();
+    area.removeFromTop (marginTop);
+    area.removeFromBottom (marginBottom);
+    area.removeFromLeft (marginLeft);
+    area.removeFromRight (marginRight);
+    drawFrame (g, frameStyle, area, frameColour, backgroundColour, Settings().uiOutlineRadiusSmall);
+}
+
+MyDocumentWindow* Comp_Base::GetDocumentWindow() const
+{
+    return findParentComponentOfClass<MyDocumentWindow>();
+}
+
+juce::Rectangle<int> Comp_Base::WithoutFrame (juce::Rectangle<int> area) const
+{
+    if (frameStyle != FrameBox)
+        return area;
+    const int inset = Settings().uiGap + int (0.5f * Settings().uiOutlineThick);
+    return {area.getX() + inset, area.getY() + inset, juce::jmax (0, area.getWidth() - 2 * inset), juce::jmax (0, area.getHeight() - 2 * inset)};
+}
+
+// ---- Comp_WithButtons ----
+
+namespace
+{
+    constexpr int buttonGap = 10;
+
+    int limitButtonSize (int size, int minimum, int maximum)
+    {
+        return juce::jlimit (minimum, maximum, size);
+    }
+}
+
+Comp_WithButtons::Comp_WithButtons (bool redrawOnOK, bool applyMode, bool showOK, bool showCancel, int buttonWidth, int buttonHeight)
+    : Comp_Base (FrameBox), redrawOnOK (redrawOnOK), applyMode (applyMode), buttonWidth (limitButtonSize (buttonWidth, 70, 140)),
+      buttonHeight (limitButtonSize (buttonHeight, 26, 70))
+{
+    setWantsKeyboardFocus (true);
+    addKeyListener (this);
+
+    const auto addButton = [this] (MyTextButton& button, const char* text, bool shown)
+    {
+        button.setWantsKeyboardFocus (false);
+        button.setMouseClickGrabsKeyboardFocus (false);
+        button.setButtonText (Translate (text));
+        if (! shown)
+            return;
+        button.addListener (this);
+        addAndMakeVisible (button);
+        marginBottom = this->buttonHeight + 9;
+    };
+    addButton (okButton, StaysOpen() ? "Apply" : "OK", showOK);
+    addButton (cancelButton, StaysOpen() ? "Close" : "Cancel", showCancel);
+}
+
+bool Comp_WithButtons::StaysOpen() const
+{
+    return applyMode && Settings().uiDialogOptionApply != 0;
+}
+
+void Comp_WithButtons::resized()
+{
+    auto area = WithoutFrame (getLocalBounds());
+    const auto strip = area.removeFromBottom (buttonHeight);
+    int x = strip.getRight();
+    for (auto* button : {&cancelButton, &okButton})
+        if (button->getParentComponent() == this && button->isVisible())
+        {
+            x -= buttonWidth + buttonGap;
+            button->setBounds (x, strip.getY(), buttonWidth, buttonHeight);
+        }
+    ResizedContent (area);
+}
+
+void Comp_WithButtons::Accept()
+{
+    const juce::Component::SafePointer<MyDocumentWindow> window (GetDocumentWindow());
+    const bool redraw = redrawOnOK, stays = StaysOpen();
+    OnOK();
+    if (redraw && Settings().uiAutoRedraw1 != 0)
+        Globals().commands->RedrawProgram();
+    if (! stays && window != nullptr)
+        window->Close (DialogOK);
+}
+
+void Comp_WithButtons::Cancel()
+{
+    const juce::Component::SafePointer<MyDocumentWindow> window (GetDocumentWindow());
+    OnCancel();
+    if (window != nullptr)
+        window->Close (DialogCancel);
+}
+
+void Comp_WithButtons::buttonClicked (juce::Button* button)
+{
+    if (button == &okButton)
+        Accept();
+    else if (button == &cancelButton)
+        Cancel();
+    else
+        OnButton (button);
+}
+
+bool Comp_WithButtons::keyPressed (const juce::KeyPress& key, juce::Component* origin)
+{
+    const bool plain = ! key.getModifiers().isAnyModifierKeyDown();
+    if (plain && key.isKeyCode (juce::KeyPress::escapeKey))
+        Cancel();
+    else if (plain && key.isKeyCode (juce::KeyPress::returnKey))
+        Accept();
+    else
+        return OnKey (key, origin);
+    return true;
+}
+
+// ---- Comp_WithToolbar ----
+
+Comp_WithToolbar::Comp_WithToolbar (bool framed)
+    : Comp_Base (framed ? FrameBox : FrameLeft), unframed (! framed), toolbar (24, framed ? FrameBox : FrameNone)
+{
+    setWantsKeyboardFocus (true);
+    toolbar.setVertical (true);
+    toolbar.setStyle (juce::Toolbar::iconsOnly);
+    addAndMakeVisible (toolbar);
+    marginLeft = toolbar.GetThickness() + Settings().uiGap;
+}
+
+void Comp_WithToolbar::UpdateSettings()
+{
+    Comp_Base::UpdateSettings();
+    const auto& settings = Settings();
+    marginLeft = toolbar.GetThickness() + settings.uiGap;
+    toolbar.setVertical (true);
+    toolbar.setStyle (juce::Toolbar::iconsOnly);
+    toolbar.setColour (juce::Toolbar::backgroundColourId, juce::Colour (unframed ? settings.uiMidColorBack : settings.uiToolbarColorBack));
+    toolbar.setColour (juce::Toolbar::separatorColourId, juce::Colour (settings.uiColorOutline));
+    toolbar.clear();
+    for (int index = 0; auto* item = CreateToolbarItem (index); ++index)
+    {
+        item->addListener (this);
+        toolbar.AppendItem (std::unique_ptr<juce::ToolbarItemComponent> (item));
+    }
+}
+
+void Comp_WithToolbar::resized()
+{
+    auto area = getLocalBounds();
+    toolbar.setBounds (area.removeFromLeft (toolbar.GetThickness()));
+    area.removeFromLeft (Settings().uiGap);
+    ResizedContent (WithoutFrame (area));
+}
+
+void Comp_WithToolbar::buttonClicked (juce::Button* button)
+{
+    if (auto* toolbarButton = dynamic_cast<MyToolbarButton*> (button))
+        ToolbarButtonClicked (toolbarButton);
+}
+
+void Comp_WithToolbar::buttonStateChanged (juce::Button* button)
+{
+    showToolbarHint (button);
+}
+
+void showToolbarHint (juce::Button* button)
+{
+    // Only compared: the button may be gone.
+    static const juce::Button* last = nullptr;
+
+    const bool entered = button->getState() == juce::Button::buttonOver && button != last;
+    last = button;
+    if (! entered || dynamic_cast<MyToolbarButton*> (button) == nullptr || Settings().uiToolbarHints == 0
+        || button->getButtonText().isEmpty())
+        return;
+
+    int side = 0;
+    const auto place = MyToolbar::GetBubblePosition (button, side);
+    if (auto* ui = Messages().userInterface.load())
+        ui->ShowBubble (button->getButtonText(), place.x, place.y, side);
+}
+
+// ---- Comp_TabViewport ----
+
+Comp_TabViewport::Comp_TabViewport (juce::Component* page) : page (page)
+{
+    setScrollBarsShown (true, false);
+    setWantsKeyboardFocus (true);
+    setMouseClickGrabsKeyboardFocus (true);
+    setViewedComponent (page, false);
+}
+
+void Comp_TabViewport::visibleAreaChanged (const juce::Rectangle<int>& area)
+{
+    if (recordScroll && tabIndex >= 0 && tabIndex < juce::numElementsInArray (Settings().displayStateTabScroll))
+        Settings().displayStateTabScroll[tabIndex] = area.getY();
+}
+
+// ---- Units ----
+
+namespace
+{
+    constexpr double mmPerInch = 25.4;
+    bool showsInches()
+    {
+        return Settings().units == 1;
+    }
+}
+
+double mmToDisplayUnits (double mm)
+{
+    return showsInches() ? mm / mmPerInch : mm;
+}
+
+double displayUnitsToMm (double value)
+{
+    return showsInches() ? value * mmPerInch : value;
+}
+
+juce::String displayUnitsText()
+{
+    return showsInches() ? "in" : "mm";
+}

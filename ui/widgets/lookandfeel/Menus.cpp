@@ -1,0 +1,120 @@
+#include "app/core/Settings.h"
+#include "ui/widgets/LookAndFeel.h"
+
+// ---- Popup menus ----
+
+void MyLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
+{
+    g.fillAll (juce::Colour (Settings().uiMenuColorBack));
+    g.setColour (juce::Colour (Settings().uiColorOutline));
+    g.drawRect (0, 0, width, height);
+}
+
+void MyLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool separator, bool active,
+                                       bool highlighted, bool ticked, bool hasSubMenu, const juce::String& text,
+                                       const juce::String& shortcut, const juce::Drawable* icon, const juce::Colour*)
+{
+    const juce::Colour colour (Settings().uiMenuColorText);
+    juce::LookAndFeel_V2::drawPopupMenuItem (g, area, separator, active, highlighted, ticked, hasSubMenu, text, shortcut, icon, &colour);
+}
+
+juce::Font MyLookAndFeel::getPopupMenuFont()
+{
+    return makeFont (float (Settings().uiMenuSize) / 1.4f);
+}
+
+void MyLookAndFeel::getIdealPopupMenuItemSize (const juce::String& text, bool separator, int, int& width, int& height)
+{
+    const int size = Settings().uiMenuSize;
+    width = separator ? 50 : getPopupMenuFont().getStringWidth (text) + 2 * size;
+    height = separator ? 10 : size;
+}
+
+// ---- Menu bar ----
+
+juce::Font MyLookAndFeel::getMenuBarFont (juce::MenuBarComponent& bar, int, const juce::String&)
+{
+    return makeMenuBarFont (0.75f * float (bar.getHeight()));
+}
+
+int MyLookAndFeel::getDefaultMenuBarHeight()
+{
+    return Settings().uiMenuSize - 2;
+}
+
+void MyLookAndFeel::drawMenuBarItem (juce::Graphics& g, int width, int height, int index, const juce::String& text, bool mouseOver,
+                                     bool open, bool, juce::MenuBarComponent& bar)
+{
+    const float alpha = ! bar.isEnabled() ? 0.5f : (open || mouseOver ? 1.0f : 0.8f);
+    g.setColour (juce::Colour (Settings().uiMenuColorTitleText).withMultipliedAlpha (alpha));
+    g.setFont (getMenuBarFont (bar, index, text));
+    g.drawText (text, 0, 1, width, height, juce::Justification::centred, false);
+}
+
+// ---- Text editors ----
+
+void MyLookAndFeel::fillTextEditorBackground (juce::Graphics& g, int, int, juce::TextEditor& editor)
+{
+    g.fillAll (editor.findColour (juce::TextEditor::backgroundColourId));
+}
+
+void MyLookAndFeel::drawTextEditorOutline (juce::Graphics& g, int width, int height, juce::TextEditor& editor)
+{
+    const bool focused = editor.isEnabled() && ! editor.isReadOnly() && editor.hasKeyboardFocus (true);
+    g.setColour (editor.findColour (focused ? juce::TextEditor::focusedOutlineColourId : juce::TextEditor::outlineColourId));
+    g.drawRect (0, 0, width, height, focused ? 2 : 1);
+}
+
+juce::CaretComponent* MyLookAndFeel::createCaretComponent (juce::Component* keyFocusOwner)
+{
+    return new juce::CaretComponent (keyFocusOwner);
+}
+
+// ---- Combo boxes and labels ----
+
+juce::Font MyLookAndFeel::getComboBoxFont (juce::ComboBox& box)
+{
+    return makeFont (juce::jmin (0.85f * float (box.getHeight()), 15.0f));
+}
+
+juce::Font MyLookAndFeel::getLabelFont (juce::Label& label)
+{
+    return label.getFont();
+}
+
+// ---- Table headers ----
+
+void MyLookAndFeel::drawTableHeaderBackground (juce::Graphics& g, juce::TableHeaderComponent& header)
+{
+    auto area = header.getLocalBounds();
+    g.setColour (header.findColour (juce::TableHeaderComponent::outlineColourId));
+    g.fillRect (area.removeFromBottom (1));
+    g.setColour (header.findColour (juce::TableHeaderComponent::backgroundColourId));
+    g.fillRect (area);
+    g.setColour (header.findColour (juce::TableHeaderComponent::outlineColourId));
+    for (int i = header.getNumColumns (true); --i >= 0;)
+        g.fillRect (header.getColumnPosition (i).removeFromRight (1));
+}
+
+void MyLookAndFeel::drawTableHeaderColumn (juce::Graphics& g, juce::TableHeaderComponent& header, const juce::String& name, int, int width,
+                                           int height, bool mouseOver, bool mouseDown, int flags)
+{
+    const auto highlight = header.findColour (juce::TableHeaderComponent::highlightColourId);
+    if (mouseDown)
+        g.fillAll (highlight);
+    else if (mouseOver)
+        g.fillAll (highlight.withMultipliedAlpha (0.625f));
+
+    juce::Rectangle<int> area (4, 0, juce::jmax (width - 8, 0), juce::jmax (height, 0));
+    if ((flags & (juce::TableHeaderComponent::sortedForwards | juce::TableHeaderComponent::sortedBackwards)) != 0)
+    {
+        juce::Path arrow;
+        arrow.addTriangle (0, 0, 0.5f, (flags & juce::TableHeaderComponent::sortedForwards) != 0 ? -0.8f : 0.8f, 1.0f, 0);
+        g.setColour (juce::Colour (0x99000000));
+        g.fillPath (arrow, arrow.getTransformToScaleToFit (area.removeFromRight (height / 2).reduced (2).toFloat(), true));
+    }
+
+    g.setColour (header.findColour (juce::TableHeaderComponent::textColourId));
+    g.setFont (makeFontBold (float (juce::jmax (5, height - 2))));
+    g.drawFittedText (name, area, juce::Justification::centredLeft, 1);
+}
