@@ -10,6 +10,7 @@
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
+#include "ui/widgets/DialogHost.h"
 
 // The order counts: each part finds those that it needs, and a host hears of the start only when everything stands.
 void MyGlobalsCls::Init()
@@ -75,6 +76,7 @@ void MyGlobalsCls::Shutdown()
     program->ClearAll();
     commands->Clear();
     userInterface = nullptr;
+    MyDocumentWindow::CloseAll();
     mainWindow = nullptr;
     CurrentKinematics = nullptr;
     machineState->DeleteController();

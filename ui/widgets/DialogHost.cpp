@@ -85,6 +85,7 @@ void MyDocumentWindow::closeButtonPressed()
 
 void MyDocumentWindow::CloseAll()
 {
+    juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
     for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
         if (auto* window = dynamic_cast<MyDocumentWindow*> (juce::TopLevelWindow::getTopLevelWindow (i)))
             delete window;

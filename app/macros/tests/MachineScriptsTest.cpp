@@ -116,6 +116,8 @@ TEST_F (MachineScripts, MeasureAHole)
     });
     PrepareProbe();
     ASSERT_TRUE (Run (809));
+    ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; })); // its dialog
+    engine().SendDialogButtonsASync (true, false, nullptr);
     ASSERT_TRUE (UntilIdle (60));
     EXPECT_NEAR (Get ("_measure_x"), 2, 0.05) << Log();
     EXPECT_NEAR (Get ("_measure_y"), -1, 0.05);
