@@ -83,7 +83,7 @@ private:
     };
     using Block = std::unique_ptr<GCodeVertexStruct[]>;
 
-    bool AppendMove (int line, const POSITION& end, int kind, int moveNumber, const char* axisGiven, int colour);
+    bool AppendMove (int line, const POSITION& target, int kind, int moveNumber, const char* axisGiven, int colour);
     bool AppendVertex (int line, const POSITION& point, int kind, int moveNumber, const char* axisGiven, int colour);
     bool Store (const POSITION& point, int code, int line, double length);
     void IndexVertex (int line, int kind, bool stripStarted);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/Position.h"
+#include "core/Time.h"
 
 class GCode_Vertices;
 class OpenGL_Context;
@@ -45,7 +46,7 @@ public:
     void ResetToolpathHistory();
     void SetSelectionMarker (bool show, const POSITION& position);
     OpenGL_Context& GetContext() { return *context; }
-    double GetTimerMicroseconds() const; // average time of a tick
+    double GetTimerMicroseconds() const { return tickTimer.GetAverage(); } // of a tick
 
     // Camera; angles in radians. What the user turns, moves and zooms goes into the settings too.
     using Floats = std::array<float, 3>;
@@ -86,6 +87,7 @@ private:
     int changeCount = 0; // resizes since the last repaint
     int lastChangeCount = 0;
     POSITION lastMachinePosition, lastWorkPosition;
+    Kestrovan::Stopwatch tickTimer;
 };
 
 /** Frames the 3D view in the main window's middle. */

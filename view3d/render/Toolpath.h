@@ -1,0 +1,55 @@
+#pragma once
+
+#include "view3d/shapes/Buffers.h"
+
+class GCode_Vertices;
+struct SettingsStruct;
+
+/** Draws the program's tool path from one buffer for each block of the vertex store. GL thread only. */
+class ToolpathRendererCls
+{
+public:
+    using GroupOffsets = std::array<VECTOR, 3>;
+
+    ToolpathRendererCls (const SettingsStruct& settings, const GCode_Vertices& vertices);
+
+    void Clear();
+    /** Takes over all blocks of the store, whose lock the caller holds. */
+    void Upload();
+    bool HasBlocks() const { return ! blocks.empty(); }
+    /** The surfaces between the XYZ and the UVW path exist, if the settings want them. */
+    bool IsComplete() const;
+
+    /** The whole path; its part before the running line in the colour of what is done. -1: nothing runs. */
+    void Draw (int runningLine, const GroupOffsets& offsets) const;
+    void DrawSelected (const std::vector<int>& rows, const GroupOffsets& offsets);
+    void DrawHover (const GroupOffsets& offsets) const;
+    void DrawLink() const;
+    /** Looks for the program line at a pixel, counted from the bottom left, and leaves a used picture behind. */
+    void Pick (int x, int y, const GroupOffsets& offsets);
+
+    int GetHoverLine() const { return hoverLine; }
+
+private:
+    // First and last vertex of a piece of the path.
+    struct Span
+    {
+        int first, last;
+    };
+
+    void AddSpans (int line, std::vector<Span>& spans) const;
+    void DrawSpan (const Span& span, uint32_t colour, float width, const GroupOffsets& offsets) const;
+    void DrawInBlock (int block, int first, int count, uint32_t colour, float width, const GroupOffsets& offsets, bool lineNumbers = false) const;
+    void BuildSkin (const struct GCodeVertexStruct* vertices, int count);
+
+    const SettingsStruct& settings;
+    const GCode_Vertices& vertices;
+    GLBufferList blocks;
+    GLBufferList skins;
+    int hoverLine = -1;
+
+    // The selection's pieces, joined where they touch
+    std::vector<int> selectedRows;
+    int selectedHover = -1;
+    std::vector<Span> selectedSpans, selectedHoverSpans;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "view3d/shapes/Buffers.h"
+
+/** A list of lit triangles while it is made. */
+struct SolidMesh
+{
+    std::vector<NormalVertexStruct> vertices;
+    std::vector<uint32_t> indices;
+};
+
+enum class RevolutionPart
+{
+    BottomCap = -1,
+    Side = 0,
+    TopCap = 1
+};
+
+// Axes are 0 for X, 1 for Y and 2 for Z.
+
+/** One surface of a body turned about an axis: from radius1 at the origin to radius2 at the height. */
+SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart part, int segments, float height, float radius1, float radius2);
+SolidMesh BuildSphereMesh (const VECTOR& centre, int stacks, int slices, float radius);
+SolidMesh BuildBoxMesh (const VECTOR& corner, const VECTOR& opposite);
+
+/** A body in one colour. */
+class ShapeMeshStruct
+{
+public:
+    enum Caps
+    {
+        Open,
+        Closed
+    };
+
+    /** Cylinder, cone or ring. A cap of radius 0 is left out. */
+    void BuildCylinder (const VECTOR& origin, Caps caps, float height, float bottomRadius, float topRadius, int axis, juce::Colour colour,
+                        int segments);
+    void BuildSphere (juce::Colour colour, const VECTOR& centre, float radius);
+    void Clear() { buffers.clear(); }
+    void Draw() const;
+
+private:
+    void Add (const SolidMesh& mesh);
+
+    juce::Colour colour = juce::Colours::white;
+    GLBufferList buffers;
+};

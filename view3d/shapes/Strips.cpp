@@ -1,0 +1,28 @@
+#include "view3d/shapes/Strips.h"
+
+using namespace juce::gl;
+
+void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width, int first, int count)
+{
+    const auto address = [] (int offset) { return reinterpret_cast<const void*> (static_cast<intptr_t> (offset)); };
+    const MatrixScope matrix;
+    glDisable (GL_LIGHTING);
+    glPolygonMode (GL_FRONT_AND_BACK, GL_LINE);
+    glLineWidth (width);
+    glBindBuffer (GL_ARRAY_BUFFER, source.buffer);
+    glEnableClientState (GL_VERTEX_ARRAY);
+    glDisableClientState (GL_NORMAL_ARRAY);
+    glVertexPointer (3, GL_FLOAT, source.stride, address (3 * group * static_cast<int> (sizeof (float))));
+    if (colour != 0)
+    {
+        glDisableClientState (GL_COLOR_ARRAY);
+        glColor4ub (colour & 0xff, colour >> 8 & 0xff, colour >> 16 & 0xff, colour >> 24 & 0xff);
+    }
+    else
+    {
+        glEnableClientState (GL_COLOR_ARRAY);
+        glColorPointer (4, GL_UNSIGNED_BYTE, source.stride, address (source.colourOffset));
+    }
+    glTranslate (groupOffset);
+    glDrawArrays (GL_LINE_STRIP, first, count);
+}
