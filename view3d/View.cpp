@@ -70,6 +70,14 @@ void Comp_OpenGL::SetSelectionMarker (bool show, const POSITION& position)
     context->SetSelectionMarker (show, position);
 }
 
+void Comp_OpenGL::HideSelectedPosition()
+{
+    if (listing != nullptr)
+        listing->SetSelectedPosition (POSITION::Invalid());
+    else
+        SetSelectionMarker (false, {});
+}
+
 // ---- Camera ----
 
 float Comp_OpenGL::GetFieldOfView() const { return context->GetCamera().fieldOfView; }
@@ -171,8 +179,7 @@ void Comp_OpenGL::mouseDoubleClick (const juce::MouseEvent& e)
 {
     if (e.mods.isCtrlDown())
     {
-        if (listing != nullptr)
-            listing->SetSelectedPosition (POSITION::Invalid());
+        HideSelectedPosition();
         Repaint();
         return;
     }
@@ -202,7 +209,7 @@ void Comp_OpenGL::timerCallback()
 
     const uint32_t sinceFrame = juce::Time::getApproximateMillisecondCounter() - context->GetLastRenderTime();
     const bool sizeSettled = changeCount != 0 && changeCount == lastChangeCount;
-    if (moved || repaintPending || sinceFrame > longestPause || sizeSettled)
+    if (moved || repaintPending || context->HasNewToolpath() || sinceFrame > longestPause || sizeSettled)
         Repaint();
     else
         lastChangeCount = changeCount;

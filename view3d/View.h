@@ -45,6 +45,7 @@ public:
     void RecreateContext(); // after changed settings
     void ResetToolpathHistory();
     void SetSelectionMarker (bool show, const POSITION& position);
+    void HideSelectedPosition(); // in the listing too
     OpenGL_Context& GetContext() { return *context; }
     double GetTimerMicroseconds() const { return tickTimer.GetAverage(); } // of a tick
 

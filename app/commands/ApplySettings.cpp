@@ -1,6 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "app/core/SettingsTable.h"
 #include "app/core/StateManager.h"
 #include "core/TextConvert.h"
 #include "core/Clock.h"
@@ -9,6 +10,7 @@
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
 #include "ui/widgets/LookAndFeel.h"
+#include "view3d/View.h"
 
 #include <future>
 
@@ -65,6 +67,25 @@ namespace
         preview.drawArrows = true;
     }
 
+    // What the 3D view builds its scene from.
+    bool sameScene (const SettingsStruct& a, const SettingsStruct& b)
+    {
+        const auto holds = [] (const SettingRow& row)
+        {
+            const juce::String key (row.key);
+            const auto begins = {"ui3D", "uiPositionAxisOrder", "uiPositionNoOfRows", "motorLimit", "motionLimit", "tooloffSensorPos"};
+            return std::any_of (begins.begin(), begins.end(), [&] (const char* begin) { return key.startsWith (begin); });
+        };
+        const auto same = [&] (const SettingRow& row)
+        {
+            const size_t size = (row.kind == SettingKind::Double ? sizeof (double) : sizeof (int)) * size_t (std::max (1, row.elements));
+            const auto field = [&] (const SettingsStruct& s) { return reinterpret_cast<const char*> (&s) + row.offset; };
+            return std::memcmp (field (a), field (b), size) == 0;
+        };
+        const auto& rows = SettingsTable();
+        return std::all_of (rows.begin(), rows.end(), [&] (const SettingRow& row) { return ! holds (row) || same (row); });
+    }
+
     bool sameTransformation (const SettingsStruct& a, const SettingsStruct& b)
     {
         return std::equal (std::begin (a.programTrans), std::end (a.programTrans), std::begin (b.programTrans));
@@ -116,6 +137,9 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
 {
     auto& globals = Globals();
     auto& s = Settings();
+    auto& view = globals.view3D;
+    if (view != nullptr)
+        view->StopTimer();
 
     globals.machineState->CreateController (ConnectionType (uint32_t (s.connectionPrimaryDevice) >> 16), DeviceModel (s.connectionPrimaryDevice & 0xffff),
                                             s.connectionPrimarySerial, s.connectionPrimaryIP, s.connectionPrimaryPort);
@@ -145,12 +169,22 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     std::copy (std::begin (s.motorLimitNegEn), std::end (s.motorLimitNegEn), s.motionLimitNegEn);
     std::copy (std::begin (s.motorLimitPosEn), std::end (s.motorLimitPosEn), s.motionLimitPosEn);
 
+    if (view != nullptr)
+    {
+        view->SetSceneOffset (float (s.ui3DRotationX), float (s.ui3DRotationY), float (s.ui3DRotationZ));
+        view->SetSceneScale (float (s.ui3DScaleX), float (s.ui3DScaleY), float (s.ui3DScaleZ));
+        if (previous == nullptr || ! sameScene (*previous, s))
+            view->RecreateContext();
+    }
+
     for (auto& job : jobs)
         job.wait(); // a job that failed leaves its list as it got
 
     const double end = Clock::Milliseconds() + 500.0;
     while (globals.machineState->IsInitialized() && ! globals.machineState->IsBufferEmpty() && Clock::Milliseconds() < end)
         Clock::Sleep (1.0);
+    if (view != nullptr)
+        view->StartTimer (s.ui3DRefresh);
 }
 
 bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)

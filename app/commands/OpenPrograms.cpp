@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
+#include "view3d/Vertices.h"
 
 namespace
 {
@@ -41,8 +42,8 @@ void CommandsCls::ProgramChanged (bool loaded)
 
 void CommandsCls::ClearToolPath()
 {
-    if (auto* path = Globals().GetToolPath())
-        path->Reset();
+    if (auto& vertices = Globals().vertices)
+        vertices->Clear();
 }
 
 // One program is loaded at a time, and never while the machine works on one.

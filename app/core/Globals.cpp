@@ -8,6 +8,7 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "view3d/Vertices.h"
 
 MyGlobalsCls& Globals()
 {
@@ -84,7 +85,7 @@ bool MyGlobalsCls::HasProgramLines() const
 
 Interpreter::InterpreterPosCls* MyGlobalsCls::GetToolPath() const
 {
-    return nullptr;
+    return vertices.get();
 }
 
 void MyGlobalsCls::SetLanguage (int index)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/core/ViewLink.h"
 #include "expr/ExprServices.h"
 #include "interpreter/exec/InterpServices.h"
 #include "interpreter/state/StateServices.h"
@@ -118,10 +119,11 @@ private:
 
 struct ServiceLinks
 {
-    explicit ServiceLinks (MyGlobalsCls& globals) : state (globals), interp (globals), engine (globals, interp, state), expr (globals) {}
+    explicit ServiceLinks (MyGlobalsCls& globals) : state (globals), interp (globals), engine (globals, interp, state), expr (globals), view (globals) {}
 
     StateLink state;
     InterpLink interp;
     EngineLink engine;
     ExprLink expr;
+    ViewLink view;
 };

@@ -1,6 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/PlainWindow.h"
+#include "app/core/Services.h"
 #include "app/core/StateManager.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
@@ -11,6 +12,8 @@
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
 #include "ui/widgets/DialogHost.h"
+#include "view3d/Vertices.h"
+#include "view3d/View.h"
 
 // The order counts: each part finds those that it needs, and a host hears of the start only when everything stands.
 void MyGlobalsCls::Init()
@@ -33,6 +36,9 @@ void MyGlobalsCls::Init()
     program->state.SetMachineStateProvider (machineState.get());
     commands->BuildCommandTable();
     motionEngine->Start();
+
+    vertices = std::make_shared<GCode_Vertices> (Settings(), program->summary);
+    view3D = std::make_shared<Comp_OpenGL> (Settings(), *vertices, links->view);
 
     mainWindow = std::make_shared<PlainWindow> (Settings(), *this, startHidden);
     userInterface = mainWindow.get();
@@ -60,6 +66,8 @@ void MyGlobalsCls::Shutdown()
 
     StopMachine();
     motionEngine->StopThread();
+    if (view3D != nullptr)
+        view3D->StopTimer();
     stateManager->Stop();
     stateManager->ClearUIStates();
     jogDevice->ClearBindings();
@@ -78,6 +86,8 @@ void MyGlobalsCls::Shutdown()
     userInterface = nullptr;
     MyDocumentWindow::CloseAll();
     mainWindow = nullptr;
+    view3D = nullptr;
+    vertices = nullptr;
     CurrentKinematics = nullptr;
     machineState->DeleteController();
     language.ClearLanguageList();

@@ -34,6 +34,11 @@ void OpenGL_Context::SetListing (ViewListing* newListing)
     listing = newListing;
 }
 
+bool OpenGL_Context::HasNewToolpath() const
+{
+    return vertices.dataReady || vertices.dataCleared;
+}
+
 std::vector<int> OpenGL_Context::GetSelectedRows() const
 {
     constexpr int mostRows = 500001;

@@ -29,6 +29,7 @@ public:
     void Detach();
     void TriggerRepaint() { context.triggerRepaint(); }
     void SetListing (ViewListing* listing);
+    bool HasNewToolpath() const;
 
     // Any thread
 
@@ -53,6 +54,7 @@ public:
 
     /** Of the begin of the last frame; wraps. */
     uint32_t GetLastRenderTime() const { return lastRenderMs; }
+    uint32_t GetFrameCount() const { return frameCount; }
     double GetRenderMicroseconds() const { return renderMicroseconds; } // average of the latest frames
     bool HasBindBuffer() const { return hasBindBuffer; }
     struct Information
@@ -115,6 +117,7 @@ private:
     std::atomic<int> hoverLine { -1 };
     std::atomic<bool> hasBindBuffer { false };
     juce::WaitableEvent leaving { true };
+    std::atomic<uint32_t> frameCount { 0 };
     std::atomic<double> renderMicroseconds { 0 };
 
     // GL thread

@@ -81,6 +81,7 @@ void OpenGL_Context::renderOpenGL()
     renderMicroseconds = renderTimer.GetAverage();
     lastFrameEnd = Clock::Milliseconds();
     lastFrameDuration = lastFrameEnd - begin;
+    ++frameCount;
 }
 
 OpenGL_Context::Shared OpenGL_Context::TakeShared()
@@ -130,9 +131,9 @@ void OpenGL_Context::UploadToolpath()
 
 void OpenGL_Context::RebuildExtents()
 {
-    extentsDirty = false;
     ViewExtents program;
     const bool known = toolpath.HasBlocks() && source.GetExtents (program);
+    extentsDirty = toolpath.HasBlocks() && ! known; // the load still has to finish
     const POSITION origin (settings.ui3DAxisOrigin);
     const auto build = [&] (GLPointsCls& box, uint32_t colour, const POSITION& low, const POSITION& high, int group)
     {
