@@ -39,7 +39,7 @@ namespace
             {"MeasureAxis", "M60 5 H95 V95 H60 Z", {{20, 50, 52, 50}}, axes, 15, 460},
             {"MeasureAngle", "M66 5 H95 V95 H54 Z", {{16, 28, 54, 28}, {16, 72, 48, 72}}, axes, 15, 460},
             {"MeasureCornerInside", "M5 5 H95 V95 H65 V35 H5 Z", {{32, 68, 58, 68}, {32, 68, 32, 42}}, corners, 15, 460},
-            {"MeasureCornerOutside", "M45 5 H95 V55 H45 Z", {{12, 30, 38, 30}, {70, 88, 70, 62}}, corners, 15, 460},
+            {"MeasureCornerOutside", "M28 28 H72 V72 H28 Z", {{6, 50, 22, 50}, {50, 94, 50, 78}}, corners, 15, 460},
             {"MeasureHole", "M5 5 H95 V95 H5 Z M82 50 A32 32 0 1 0 18 50 A32 32 0 1 0 82 50 Z", outwards, one, 5, 110},
             {"MeasureProtrusion", "M28 28 H72 V72 H28 Z", around, one, 20, 140},
             {"MeasureProtrusion4", "M28 28 H72 V72 H28 Z", around, one, 20, 140},

@@ -161,6 +161,15 @@ int Comp_DlgCustom::AddInput (const juce::String& caption, int decimals, int x, 
 
 // ---- Changes ----
 
+// Pressed by a pendant it finds what is still being typed.
+void Comp_DlgCustom::OnOK()
+{
+    for (auto* item : Items)
+        if (auto* input = dynamic_cast<MySlider*> (item))
+            input->HideEditor (false);
+    Result = 2;
+}
+
 void Comp_DlgCustom::DoubleValueChanged (MyBaseComp* field, double value)
 {
     if (field->ItemIndex >= 0 && field->ItemIndex < GetItemCount())
@@ -181,20 +190,23 @@ void Comp_DlgCustom::MultiValueChanged (MyBaseComp* field, int item, bool state)
 
 // ---- Window ----
 
+// Frame, title bar and margins take their part of the window.
+static void fitWindow (MyDocumentWindow& window, const Comp_DlgCustom& dialog)
+{
+    const auto end = dialog.GetItemsEnd();
+    const int moreWidth = juce::jmax (0, end.x + itemGap - dialog.getWidth());
+    const int moreHeight = juce::jmax (0, end.y + itemGap + dialog.marginBottom - dialog.getHeight());
+    auto bounds = window.getBounds().withSizeKeepingCentre (window.getWidth() + moreWidth, window.getHeight() + moreHeight);
+    if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (bounds))
+        bounds = bounds.constrainedWithin (display->userArea);
+    window.setBounds (bounds);
+}
+
 MyDocumentWindow* openScriptDialog (Comp_DlgCustom& dialog, std::function<void (int result)> closed)
 {
     dialog.ApplySize();
     DialogOptions options;
     options.ownsPanel = false;
-    auto* window = openDialog (&dialog, std::move (closed), options);
-
-    // Frame, title bar and margins take their part of the window.
-    const auto end = dialog.GetItemsEnd();
-    const int moreWidth = juce::jmax (0, end.x + itemGap - dialog.getWidth());
-    const int moreHeight = juce::jmax (0, end.y + itemGap + dialog.marginBottom - dialog.getHeight());
-    auto bounds = window->getBounds().withSizeKeepingCentre (window->getWidth() + moreWidth, window->getHeight() + moreHeight);
-    if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (bounds))
-        bounds = bounds.constrainedWithin (display->userArea);
-    window->setBounds (bounds);
-    return window;
+    options.beforeShown = [&dialog] (MyDocumentWindow& window) { fitWindow (window, dialog); };
+    return openDialog (&dialog, std::move (closed), options);
 }

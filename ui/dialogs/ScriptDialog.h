@@ -29,7 +29,7 @@ public:
     int GetItemCount() const { return int (Values.size()); }
     juce::Point<int> GetItemsEnd() const; // the lower right corner of what is there
 
-    void OnOK() override { Result = 2; }
+    void OnOK() override;
     void OnCancel() override { Result = 1; }
     void OnButton (juce::Button*) override { Result = 3; }
     void ResizedContent (juce::Rectangle<int>) override {}

@@ -140,6 +140,8 @@ MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
     auto* window = new MyDocumentWindow (nullptr, form, options.alwaysOnTop, options.resizable, false, false, options.width,
                                          options.height, options.rememberPosition);
     window->setName (form->GetTitle());
+    if (options.beforeShown)
+        options.beforeShown (*window);
     window->setVisible (true);
     form->WindowShown();
     return window;

@@ -64,6 +64,7 @@ struct DialogOptions
     int width = 0, height = 0; // 0: those of the panel
     bool rememberPosition = true;
     bool ownsPanel = true;
+    std::function<void (MyDocumentWindow&)> beforeShown; // for other limits or another size
 };
 
 // Shows a panel in a window of its own, named after the panel's title. The window deletes itself when it closes.

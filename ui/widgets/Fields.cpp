@@ -16,7 +16,7 @@ namespace
     // Text that is there already keeps the colour it was typed in.
     void recolour (juce::TextEditor& editor)
     {
-        editor.applyColourToAllText (editor.findColour (juce::TextEditor::textColourId), false);
+        editor.applyColourToAllText (editor.findColour (juce::TextEditor::textColourId).withMultipliedAlpha (editor.isEnabled() ? 1.0f : 0.5f), false);
     }
 }
 
@@ -63,6 +63,8 @@ void MyTextBox::lookAndFeelChanged()
 MyTextEditor::MyTextEditor()
 {
     setFont (makeFont (15.0f));
+    setIndents (4, 0);
+    setJustification (juce::Justification::centredLeft);
     setEscapeAndReturnKeysConsumed (false);
     addListener (this);
     GetCaptionLabel().attachToComponent (this, true);
@@ -77,6 +79,12 @@ void MyTextEditor::SetCaption (const juce::String& text)
 void MyTextEditor::lookAndFeelChanged()
 {
     juce::TextEditor::lookAndFeelChanged();
+    recolour (*this);
+}
+
+void MyTextEditor::enablementChanged()
+{
+    juce::TextEditor::enablementChanged();
     recolour (*this);
 }
 
@@ -119,6 +127,12 @@ void MyTextMulti::setVisible (bool visible)
 void MyTextMulti::lookAndFeelChanged()
 {
     juce::TextEditor::lookAndFeelChanged();
+    recolour (*this);
+}
+
+void MyTextMulti::enablementChanged()
+{
+    juce::TextEditor::enablementChanged();
     recolour (*this);
 }
 
@@ -206,6 +220,7 @@ juce::ToggleButton* MyRadioButton::AddItem (const juce::String& text, bool state
     width = maxWidth;
     height = nextRowY;
 
+    item->setMouseClickGrabsKeyboardFocus (false);
     item->setColour (juce::ToggleButton::textColourId, juce::Colour (Settings().uiColorText));
     item->setToggleState (state, juce::dontSendNotification);
     item->addListener (this);

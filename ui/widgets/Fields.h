@@ -29,6 +29,7 @@ public:
     void SetCaption (const juce::String& text) override;
     void SetText (const juce::String& text) { setText (text, false); }
     void lookAndFeelChanged() override;
+    void enablementChanged() override;
 
 private:
     void textEditorTextChanged (juce::TextEditor&) override;
@@ -46,6 +47,7 @@ public:
     void SetMaxLines (int lines) { maxLines = lines; }
     void setVisible (bool visible) override;
     void lookAndFeelChanged() override;
+    void enablementChanged() override;
 
 private:
     void textEditorTextChanged (juce::TextEditor&) override;

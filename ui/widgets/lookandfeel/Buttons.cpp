@@ -62,6 +62,15 @@ namespace
         return tick;
     }
 
+    // Only the Tab key gives a button the focus, and its user must see where it is.
+    void drawFocus (juce::Graphics& g, const juce::Button& button, float radius)
+    {
+        if (! button.isEnabled() || ! button.hasKeyboardFocus (false))
+            return;
+        g.setColour (button.findColour (juce::TextEditor::focusedOutlineColourId));
+        g.drawRoundedRectangle (button.getLocalBounds().toFloat().reduced (1.0f), radius, 2.0f);
+    }
+
     // Sizes in a toggle button of that height.
     struct ToggleSizes
     {
@@ -99,6 +108,7 @@ void MyLookAndFeel::drawButtonBackground (juce::Graphics& g, juce::Button& butto
                   juce::AffineTransform::translation (0, 1.0f).scaled (1.0f, (height - 1.6f) / height));
     g.setColour (juce::Colours::black.withAlpha (0.4f * base.getFloatAlpha()));
     g.strokePath (outline, juce::PathStrokeType (1.0f));
+    drawFocus (g, button, 4.0f);
 }
 
 juce::Font MyLookAndFeel::getTextButtonFont (juce::TextButton&, int buttonHeight)
@@ -117,10 +127,13 @@ void MyLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button,
     const int cornerSize = juce::jmin (button.getHeight(), button.getWidth()) / 2;
     const int fontHeight = juce::roundToInt (font.getHeight() * 0.6f);
     const auto indent = [&] (bool connected) { return juce::jmin (fontHeight, 2 + cornerSize / (connected ? 4 : 2)); };
-    const int left = indent (button.isConnectedOnLeft());
-    const int width = button.getWidth() - left - indent (button.isConnectedOnRight());
-    if (width > 0)
-        g.drawFittedText (button.getButtonText(), left, yIndent, width, button.getHeight() - yIndent * 2, juce::Justification::centred, 2);
+    auto area = button.getLocalBounds().reduced (0, yIndent);
+    const auto indented = area.withTrimmedLeft (indent (button.isConnectedOnLeft())).withTrimmedRight (indent (button.isConnectedOnRight()));
+    // The sign on a narrow button needs all of it.
+    if (button.getButtonText().length() > 1 || font.getStringWidth (button.getButtonText()) <= indented.getWidth())
+        area = indented;
+    if (area.getWidth() > 0)
+        g.drawFittedText (button.getButtonText(), area, juce::Justification::centred, 2);
 }
 
 int MyLookAndFeel::getTextButtonWidthToFitText (juce::TextButton& button, int buttonHeight)
@@ -153,6 +166,7 @@ void MyLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& but
     const int textX = int (sizes.tick) + 5;
     g.drawFittedText (button.getButtonText(), textX, 0, button.getWidth() - textX - 2, button.getHeight(),
                       juce::Justification::centredLeft, 10);
+    drawFocus (g, button, 3.0f);
 }
 
 void MyLookAndFeel::changeToggleButtonWidthToFitText (juce::ToggleButton& button)

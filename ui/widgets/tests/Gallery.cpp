@@ -46,11 +46,11 @@ Gallery::Gallery() : Comp_Base (FrameBox)
     AddButtons (16, 12);
     AddToggles (16, 96);
     AddFields (16, 238);
-    AddToolbars (560, 12);
-    AddIcons (560, 214);
-    AddLamps (560, 400);
-    AddControls (560, 500);
-    setSize (1180, 900);
+    AddToolbars (620, 12);
+    AddIcons (620, 214);
+    AddLamps (620, 400);
+    AddControls (620, 500);
+    setSize (1240, 900);
 }
 
 Gallery::~Gallery()
@@ -129,7 +129,7 @@ void Gallery::AddFields (int x, int y)
     label.SetText ("Controller A1, serial 12345");
     place (label, "Label:", "", wide);
     auto& editor = Add<MyTextEditor> (0, 0, 0, 0);
-    editor.SetText ("A line of text, \xc4\x8d\xc3\xa4\xc3\xb1");
+    editor.SetText (juce::CharPointer_UTF8 ("A line of text, \xc4\x8d\xc3\xa4\xc3\xb1"));
     place (editor, "Text:", "", wide);
     auto& disabled = Add<MyTextEditor> (0, 0, 0, 0);
     disabled.SetText ("Disabled");
@@ -228,14 +228,16 @@ void Gallery::AddIcons (int x, int y)
         button.setImages (paneImage (name).get());
         button.setState (buttonStates[i++ % 3]);
     }
-    for (const char* letter : {"X", "Y", "Z", "A", "Logo"})
+    for (const char* letter : {"X", "Y", "Z", "A", "Reset"})
     {
         const auto shape = getShape (letter);
-        auto& picture = Add<MyImage> (x + i % 15 * 40, y + 28 + i / 15 * 40, 36, 36);
-        picture.SetImage (createImageFromPathData (36, shape.data, shape.bytes, juce::Colour (Settings().uiColorText)));
+        auto& button = Add<juce::DrawableButton> (x + i % 15 * 40, y + 28 + i / 15 * 40, 36, 36, letter, juce::DrawableButton::ImageFitted);
+        button.setImages (createDrawableFromPathDataSimple (shape.data, shape.bytes, juce::Colour (Settings().uiColorText), 4, 36).get());
         ++i;
     }
-    Add<MyImage> (x, y + 108 + 28, 110, 40).SetImage ({});
+    const auto logo = getShape ("Logo");
+    Add<MyImage> (x + i % 15 * 40, y + 28 + i / 15 * 40, 36, 36)
+        .SetImage (createImageFromPathData (36, logo.data, logo.bytes, juce::Colour (Settings().uiColorText)));
 }
 
 void Gallery::AddLamps (int x, int y)
