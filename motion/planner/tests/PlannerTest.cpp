@@ -783,6 +783,34 @@ TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
     EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
 }
 
+TEST (Tapping, ThreadingWaitsForTheSpindle)
+{
+    PlannerRig rig;
+    rig.Start ();
+    rig.Traverse ({5});
+    auto& move = rig.Line ({5, 0, -8}, 0).move;
+    move.speedMode = MotionCmd::SpeedSynchronised;
+    move.feedRate = 1.0;
+    rig.Traverse ({10, 0, -8});
+    rig.Add (MotionCmd::End);
+    int cycles = 0;
+    rig.onCycle = [&] { rig.spindleSpeed = ++cycles < 5000 ? 0.0 : 300.0; };
+    double fastest = 0.0;
+    rig.onSend = [&] (const PlannerRig::Sent& s)
+    {
+        if (s.type == MotionCmd::MoveLine)
+        {
+            EXPECT_TRUE (cycles >= 5000 || s.position[2] == 0.0);
+            fastest = std::max (fastest, s.velocity);
+        }
+        return true;
+    };
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    EXPECT_NEAR (fastest, 5.0, 1e-6);
+    EXPECT_EQ (rig.GetLast ().position, rig.GetEnd ());
+}
+
 // ---- Maximum speed ----
 
 TEST (MaximumSpeed, RunsFromPointToPoint)
