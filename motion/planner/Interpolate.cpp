@@ -175,6 +175,8 @@ void Interpolator_v1::StartMove ()
         arcAngle[g][PieceEnd] = move.endCorr.startAngle[g];
     }
     execRegion = SkipEmptyRegions (move, 0);
+    pathTravel = 0.0;
+    moveCut = false;
 }
 
 void Interpolator_v1::PrepareRegion ()
@@ -312,19 +314,23 @@ void Interpolator_v1::PositionUpdate (bool snap)
     double previous[9], distance[3];
     std::copy_n (position, 9, previous);
     CalcTotalDistance (*execRec, distance);
+    const double length = GetLengthMax (distance), from = pathTravel / length;
+    pathTravel = snap ? move.regionEnd[execRegion] * length : pathTravel + step;
+    const double to = pathTravel / length;
     for (int g = 0; g < 3; ++g)
     {
         if (distance[g] <= 0.0)
             continue;
         const Piece piece = GetPiece (*execRec, distance[g], g, execRegion);
-        const double pieceEnd = piece == PieceStart  ? move.startCorr.length[g] / distance[g]
-                                : piece == PieceMain ? (distance[g] - move.endCorr.length[g]) / distance[g]
+        const double pieceEnd = piece == PieceStart  ? GetStartBorder (move, g, distance[g])
+                                : piece == PieceMain ? GetEndBorder (move, g, distance[g])
                                                      : 1.0;
         const bool atEnd = snap && std::fabs (pieceEnd - move.regionEnd[execRegion]) < tiny;
+        const double groupStep = length * (GetGroupProgress (move, g, to) - GetGroupProgress (move, g, from));
         if (piece == PieceMain)
-            MoveOnMain (g, step, atEnd);
+            MoveOnMain (g, groupStep, atEnd);
         else
-            MoveOnCorner (piece == PieceStart ? move.startCorr : move.endCorr, piece, g, step, atEnd);
+            MoveOnCorner (piece == PieceStart ? move.startCorr : move.endCorr, piece, g, groupStep, atEnd);
     }
     pathVelocity += pathAcceleration * timeStep;
     MotionUpdate (previous);

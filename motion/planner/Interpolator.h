@@ -95,6 +95,7 @@ protected:
     void AnalyzePause ();
     bool CutExecutedMove ();
     void CutMainSegment (int group);
+    void CutProportions (const double* distance, const double* previousDistance);
     void CalcSpeedPause (PlanMode ramp);
     void AnalyzeSpeedOverride ();
     void InitPause ();
@@ -113,12 +114,23 @@ protected:
     void CalcMinDistance (const MotionCmd::Data& record, double* distance) const;
     void CalcSpeed (PlannerPoint from, PlannerPoint to);
     void StartPlan (PlannerPoint from);
+    static bool StraightPieceEnds (const MotionCmd::MoveData& move, const double* distance, double at);
     void PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next);
     double JunctionVelocity (const MotionCmd::Data& record, const double* distance, double length,
                              const MotionCmd::Data& next) const;
     double GroupDeceleration (const MotionCmd::Data& record, int group, Piece piece) const;
-    void CalcTimes (const MotionCmd::Data& record);
+    void CalcTimes (MotionCmd::Data& record);
     void CalcRampTimes (double length, double deceleration, bool stopsAtEnd);
+
+    // Groups that change their proportion (Proportion.cpp). path, covered: parts of the move, 0 to 1.
+    static double GetGroupProgress (const MotionCmd::MoveData& move, int group, double path);
+    static double GetPathProgress (const MotionCmd::MoveData& move, int group, double covered);
+    static double GetGroupRate (const MotionCmd::MoveData& move, int group, double path);
+    static double GetPeakRate (const MotionCmd::MoveData& move, int group);
+    static double GetEveningSpeed (const MotionCmd::MoveData& move, int group, double share, double length, double acceleration);
+    static double GetStartBorder (const MotionCmd::MoveData& move, int group, double distance);
+    static double GetEndBorder (const MotionCmd::MoveData& move, int group, double distance);
+    void EvenOutProportions (MotionCmd::Data& record, MotionCmd::Data& next) const;
 
     // Limits of one move (MoveLimits.cpp). distance: path of each group; length: path of the move.
     static void CalcTotalDistance (const MotionCmd::Data& record, double* distance);
@@ -234,7 +246,9 @@ protected:
     int execRegion = 0; // 0 to 6; 7 before the first
     bool regionStart = true;
     double regionTime = 0.0;
-    double regionT1 = 0.0; // ends of the region's three phases, in seconds from its start
+    double pathTravel = 0.0; // since the move's start
+    bool moveCut = false;    // the move is the rest of one that was interrupted, and has not begun again
+    double regionT1 = 0.0;   // ends of the region's three phases, in seconds from its start
     double regionT2 = 0.0;
     double regionT3 = 0.0;
     int regionAccelSign = 1; // -1: the region starts above its cruise speed

@@ -97,9 +97,9 @@ Interpolator_v1::Piece Interpolator_v1::GetPiece (const MotionCmd::Data& record,
 {
     const auto& move = record.move;
     const double begin = region > 0 ? move.regionEnd[region - 1] : 0.0;
-    if (move.startCorr.length[group] / distance >= move.regionEnd[region] - tiny)
+    if (GetStartBorder (move, group, distance) >= move.regionEnd[region] - tiny)
         return PieceStart;
-    if (1.0 - move.endCorr.length[group] / distance <= begin + tiny)
+    if (GetEndBorder (move, group, distance) <= begin + tiny)
         return PieceEnd;
     return PieceMain;
 }
@@ -110,8 +110,8 @@ void Interpolator_v1::CalcRegions (MotionCmd::Data& record, const double* distan
     double* ends = move.regionEnd;
     for (int g = 0; g < 3; ++g)
     {
-        ends[g] = distance[g] > 0.0 ? move.startCorr.length[g] / distance[g] : 0.0;
-        ends[3 + g] = distance[g] > 0.0 ? 1.0 - move.endCorr.length[g] / distance[g] : 1.0;
+        ends[g] = distance[g] > 0.0 ? GetStartBorder (move, g, distance[g]) : 0.0;
+        ends[3 + g] = distance[g] > 0.0 ? GetEndBorder (move, g, distance[g]) : 1.0;
     }
     std::sort (ends, ends + 6);
     ends[6] = 1.0;
@@ -178,20 +178,28 @@ void Interpolator_v1::CalcMoveLimits (MotionCmd::Data& record, const double* dis
 
     auto& move = record.move;
     const double speed = move.speed * GetOverride (record);
+    double scales[3] = {}, cruise = speed;
+    for (int g = 0; g < 3; ++g)
+        if (distance[g] > 0.0)
+        {
+            scales[g] = length / (distance[g] * GetPeakRate (move, g));
+            if (speed > tiny)
+                Lower (cruise, GetEveningSpeed (move, g, distance[g] / length, length, deceleration[3 * g + PieceMain]));
+        }
+
     for (int region = 0; region < 7; ++region)
     {
         move.regionAccel[region] = move.regionDecel[region] = 0.0;
-        move.regionMaxVel[region] = speed;
+        move.regionMaxVel[region] = cruise;
         for (int g = 0; g < 3; ++g)
         {
             if (distance[g] <= 0.0)
                 continue;
             const int piece = 3 * g + GetPiece (record, distance[g], g, region);
-            const double scale = length / distance[g];
-            Lower (move.regionAccel[region], scale * acceleration[piece]);
-            Lower (move.regionDecel[region], scale * deceleration[piece]);
+            Lower (move.regionAccel[region], scales[g] * acceleration[piece]);
+            Lower (move.regionDecel[region], scales[g] * deceleration[piece]);
             if (speed > tiny)
-                Lower (move.regionMaxVel[region], scale * velocity[piece]);
+                Lower (move.regionMaxVel[region], scales[g] * velocity[piece]);
         }
     }
 }

@@ -175,10 +175,30 @@ bool Interpolator_v1::CutExecutedMove ()
         pathVelocity = std::min (pathVelocity, move.regionEndVel[6]);
         return false;
     }
-    CalcTotalDistance (*execRec, distance);
-    CalcRegions (*execRec, distance);
+    double rest[3];
+    CalcTotalDistance (*execRec, rest);
+    CutProportions (rest, distance);
+    CalcRegions (*execRec, rest);
+    moveCut = true;
     skipBacklashUpdate = true; // it is in effect already
     return true;
+}
+
+/** The groups go on with the speeds that they have. */
+void Interpolator_v1::CutProportions (const double* distance, const double* previousDistance)
+{
+    const double length = GetLengthMax (distance), previousLength = GetLengthMax (previousDistance);
+    for (int g = 0; g < 3; ++g)
+    {
+        double* rate = execRec->move.groupRate[g];
+        if (distance[g] <= 0.0)
+            continue;
+        const double scale = previousDistance[g] / previousLength / (distance[g] / length);
+        const double now = scale * GetGroupRate (execRec->move, g, pathTravel / previousLength) - 1.0;
+        const double end = scale * (1.0 + rate[1]) - 1.0;
+        rate[0] = std::fabs (now) > 1e-7 ? now : 0.0;
+        rate[1] = std::fabs (end) > 1e-7 ? end : 0.0;
+    }
 }
 
 void Interpolator_v1::CutMainSegment (int group)

@@ -16,16 +16,6 @@ bool CanBrake (double from, double to, double deceleration, double distance)
 {
     return from * from - 2.0 * deceleration * distance <= to * to + 1e-10 * (1.0 + from * from);
 }
-
-/** A straight piece that takes up backlash runs in a direction of its own: the motion stops at both of its ends. */
-bool StraightPieceEnds (const MotionCmd::MoveData& move, const double* distance, double at)
-{
-    for (int g = 0; g < 3; ++g)
-        if (move.startCorr.length[g] > tiny && move.startCorr.radius[g] <= tiny &&
-            (at == 0.0 || std::fabs (move.startCorr.length[g] / distance[g] - at) < tiny))
-            return true;
-    return false;
-}
 } // namespace
 
 double Interpolator_v1::GetOverride (const MotionCmd::Data& record) const
@@ -75,7 +65,15 @@ void Interpolator_v1::CalcMinDistance (const MotionCmd::Data& record, double* di
 
 void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
 {
-    const MotionCmd::Data* next = nullptr;
+    // A move is planned when the one in front of it is known.
+    MotionCmd::Data *move = nullptr, *next = nullptr;
+    const auto plan = [&] (MotionCmd::Data* previous)
+    {
+        if (move != nullptr)
+            PlanMove (*move, next);
+        next = previous != nullptr ? move : nullptr;
+        move = previous;
+    };
     for (PlannerPoint point = to; point != from; point = GetPrevious (point))
     {
         auto* record = GetRecord (point);
@@ -83,12 +81,15 @@ void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
             break;
         if (record->IsMove () && record->GetMaxGroupDistance () > tiny)
         {
-            PlanMove (*record, next);
-            next = record;
+            const bool running = moveCut && record == execRec; // keeps what it has agreed with the next one
+            if (move != nullptr && !running)
+                EvenOutProportions (*record, *move);
+            plan (record);
         }
         else if (NeedsStop (*record))
-            next = nullptr;
+            plan (nullptr);
     }
+    plan (nullptr);
     StartPlan (from);
 }
 
@@ -106,6 +107,16 @@ void Interpolator_v1::StartPlan (PlannerPoint from)
     state = StateInterpolating;
     if (planMode == PlanMaxSpeedStop)
         ReadNextPoint (analyseRec, execPoint, execChildCount);
+}
+
+/** A straight piece that takes up backlash runs in a direction of its own: the motion stops at both of its ends. */
+bool Interpolator_v1::StraightPieceEnds (const MotionCmd::MoveData& move, const double* distance, double at)
+{
+    for (int g = 0; g < 3; ++g)
+        if (move.startCorr.length[g] > tiny && move.startCorr.radius[g] <= tiny &&
+            (at == 0.0 || std::fabs (GetStartBorder (move, g, distance[g]) - at) < tiny))
+            return true;
+    return false;
 }
 
 void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next)
@@ -149,8 +160,8 @@ double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const d
             return 0.0;
 
         // Groups cover their lengths in the same time. Where the proportion changes, a group's speed jumps.
-        const double share = distance[g] / length;
-        const double nextShare = nextDistance[g] / nextLength;
+        const double share = distance[g] / length * (1.0 + record.move.groupRate[g][1]);
+        const double nextShare = nextDistance[g] / nextLength * (1.0 + next.move.groupRate[g][0]);
         const double jump = std::fabs (share - nextShare);
         if (jump <= std::sin (std::min (join, juce::MathConstants<double>::halfPi)))
             continue;
@@ -173,11 +184,11 @@ double Interpolator_v1::GroupDeceleration (const MotionCmd::Data& record, int gr
 }
 
 /** Lengths of the three phases of the region that begins now. */
-void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
+void Interpolator_v1::CalcTimes (MotionCmd::Data& record)
 {
-    const auto& move = record.move;
+    auto& move = record.move;
     const double acceleration = move.regionAccel[execRegion];
-    const double deceleration = move.regionDecel[execRegion];
+    double& deceleration = move.regionDecel[execRegion];
     const bool ramps = acceleration > tiny, brakes = deceleration > tiny;
 
     double distance[3];
@@ -189,6 +200,12 @@ void Interpolator_v1::CalcTimes (const MotionCmd::Data& record)
     double end = std::min (move.regionEndVel[execRegion], cruise);
     regionAccelSign = 1;
     regionCompletes = true;
+
+    // A new plan in the middle of a move may find a little less room than the old one. The motion brakes harder then, and it
+    // never runs past a stop.
+    const double needed = length > 0.0 ? (pathVelocity * pathVelocity - end * end) / (2.0 * length) : 0.0;
+    if (brakes && needed > deceleration && (end <= tiny || (needed < 1.3 * deceleration && !IsRamp ())))
+        deceleration = needed;
 
     if (IsRamp ())
     {

@@ -46,7 +46,7 @@ public:
         const int state = rig.planner.GetState ();
         if (state == MotionInterp::StatePaused && rig.abortState == 2)
             rig.abortState = 3;
-        else if (disturb && rig.abortState == 0 && Pick (200) == 0)
+        else if (disturb && rig.abortState == 0 && Pick (400) == 0)
             rig.abortState = 1;
         if (disturb && Pick (300) == 0)
             settings.speedFeedOverride = Uniform (0.1, 2.0);
@@ -96,13 +96,13 @@ private:
         for (int k = 0; k < 9; ++k)
         {
             s.motorMaxSpeed[k] = Uniform (10, 60);
-            s.motorMaxAcceleration[k] = Uniform (20, 200);
-            s.motorMaxDeceleration[k] = Uniform (20, 200);
+            s.motorMaxAcceleration[k] = Uniform (20, 400);
+            s.motorMaxDeceleration[k] = Uniform (20, 400);
             s.motionLimitNegEn[k] = s.motionLimitPosEn[k] = s.motorLimitNegEn[k] = s.motorLimitPosEn[k] = 0;
         }
         s.motionMaxSpeed = Uniform (20, 60);
-        s.motionMaxAcceleration = Uniform (20, 200);
-        s.motionMaxDeceleration = Uniform (20, 200);
+        s.motionMaxAcceleration = Uniform (20, 400);
+        s.motionMaxDeceleration = Uniform (20, 400);
         for (int g = 0; g < 3; ++g)
         {
             s.motionCoordSys[g] = g == 0 || Pick (3) > 0;
@@ -175,6 +175,7 @@ private:
     void AddCurve ()
     {
         const double feed = Feed (), length = Uniform (0.02, 0.4), bend = Uniform (0, 0.1);
+        const double ratio = Uniform (0.1, 1.1);
         double heading = Uniform (-pi, pi), slope = 0.0, turn = 0.0;
         for (int i = 20 + Pick (200); i > 0; --i)
         {
@@ -186,7 +187,7 @@ private:
             next[1] += length * std::sin (heading) * std::cos (slope);
             next[2] += length * std::sin (slope);
             if (groups > 1 && i % 64 < 32)
-                next[3] += 0.5 * length;
+                next[3] += length * (ratio + Uniform (-0.02, 0.02));
             rig.Line (next, feed);
         }
     }
