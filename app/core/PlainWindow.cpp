@@ -48,6 +48,8 @@ PlainWindow::PlainWindow (SettingsStruct& settings, LogCls& log, bool hidden)
     : juce::DocumentWindow ({}, juce::Colour (settings.uiColorBack), allButtons), settings (settings),
       content (std::make_unique<Content> (log))
 {
+    look.setUsingNativeAlertWindows (false);
+    juce::LookAndFeel::setDefaultLookAndFeel (&look);
     setResizable (true, false);
     setContentNonOwned (content.get(), true);
     if (settings.displayW > 0 && settings.displayH > 0)
@@ -60,7 +62,10 @@ PlainWindow::PlainWindow (SettingsStruct& settings, LogCls& log, bool hidden)
         setFullScreen (true);
 }
 
-PlainWindow::~PlainWindow() = default;
+PlainWindow::~PlainWindow()
+{
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
 
 void PlainWindow::SetStatusText (const juce::String& text)
 {

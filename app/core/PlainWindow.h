@@ -2,6 +2,7 @@
 
 #include "app/core/Settings.h"
 #include "app/core/UserInterface.h"
+#include "ui/widgets/LookAndFeel.h"
 
 class LogCls;
 
@@ -28,6 +29,7 @@ private:
 
     void closeButtonPressed() override;
 
+    MyLookAndFeel look;
     SettingsStruct& settings;
     double progress = 0;
     std::unique_ptr<Content> content;

@@ -187,9 +187,19 @@ TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothing)
 
 TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
 {
-    std::vector<juce::String> answered;
+    // The message box holds the message thread until somebody closes it.
+    struct Operator : private juce::Timer
+    {
+        Operator() { startTimer (20); }
+        void timerCallback() override
+        {
+            if (Globals().GetOpenMessageBoxCount() > 0)
+                sawBox = juce::ModalComponentManager::getInstance()->cancelAllModalComponents() || sawBox;
+        }
+        bool sawBox = false;
+    } closer;
     ASSERT_TRUE (Run (7, CommandArgsStruct::WithText ("G1 X1 F100\nG1 X[1/0]\n")));
-    ASSERT_TRUE (Until ([] { return Globals().GetOpenMessageBoxCount() > 0; }));
+    ASSERT_TRUE (Until ([&] { return closer.sawBox; }));
     EXPECT_FALSE (Globals().IsProgramLoaded());
     EXPECT_FALSE (Globals().HasProgramLines());
 

@@ -74,20 +74,6 @@ namespace
     class Widgets : public RunningApplication
     {
     protected:
-        void SetUp() override
-        {
-            RunningApplication::SetUp();
-            juce::LookAndFeel::setDefaultLookAndFeel (&look);
-            applyColourScheme();
-        }
-
-        void TearDown() override
-        {
-            MyDocumentWindow::CloseAll();
-            juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
-            RunningApplication::TearDown();
-        }
-
         MyDocumentWindow* Open (Comp_Base& panel)
         {
             DialogOptions options;
@@ -111,7 +97,6 @@ namespace
                 Press (int (character), {}, character);
         }
 
-        MyLookAndFeel look;
         int result = -1;
     };
 }
