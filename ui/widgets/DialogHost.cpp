@@ -83,6 +83,12 @@ void MyDocumentWindow::closeButtonPressed()
     Close (DialogClosed);
 }
 
+void MyDocumentWindow::lookAndFeelChanged()
+{
+    setTitleBarHeight (Settings().uiMenuDlgSize);
+    juce::DocumentWindow::lookAndFeelChanged();
+}
+
 void MyDocumentWindow::CloseAll()
 {
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
@@ -125,6 +131,13 @@ void Form_Comp::resized()
     area.removeFromRight (margin);
     area.removeFromBottom (margin);
     panel->setBounds (area);
+}
+
+void Form_Comp::lookAndFeelChanged()
+{
+    if (panel != nullptr)
+        panel->UpdateSettings();
+    resized();
 }
 
 juce::String Form_Comp::GetTitle() const

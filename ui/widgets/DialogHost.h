@@ -21,6 +21,7 @@ public:
     // The callback of the modal state gets the result while the window still exists, hidden; then it is deleted, once.
     void Close (int result);
     void closeButtonPressed() override;
+    void lookAndFeelChanged() override;
     // The machine can be stopped whatever is open.
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
 
@@ -49,6 +50,7 @@ public:
 
     void WindowShown() override;
     void resized() override;
+    void lookAndFeelChanged() override; // new settings: the panel takes them over
     juce::String GetTitle() const;
     Comp_Base* GetComponent() const { return panel.getComponent(); }
 

@@ -2,6 +2,7 @@
 
 #include "app/core/Globals.h"
 #include "ui/widgets/LookAndFeel.h"
+#include "ui/widgets/NumberLabel.h"
 
 namespace
 {
@@ -28,13 +29,11 @@ namespace
     }
 }
 
-// Turning the wheel over the text changes nothing. The menu is that of the slider.
-class MySliderBase::MySliderBaseLabelComp : public juce::Label
+// Its menu is that of the slider.
+class MySliderBase::MySliderBaseLabelComp : public NumberLabel
 {
 public:
     explicit MySliderBaseLabelComp (MySliderBase& owner) : owner (owner) {}
-
-    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override {}
 
     void mouseDown (const juce::MouseEvent& event) override
     {

@@ -1,15 +1,9 @@
 #include "app/core/Settings.h"
 #include "ui/widgets/LookAndFeel.h"
+#include "ui/widgets/NumberLabel.h"
 
 namespace
 {
-    // The value stays as it is when the wheel turns over its text.
-    class MySliderLabelComp : public juce::Label
-    {
-    public:
-        void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override {}
-    };
-
     juce::Path makePill (juce::Rectangle<float> area, bool vertical)
     {
         juce::Path pill;
@@ -153,7 +147,7 @@ juce::Font MyLookAndFeel::getSliderPopupFont (juce::Slider&)
 
 juce::Label* MyLookAndFeel::createSliderTextBox (juce::Slider& slider)
 {
-    auto* label = new MySliderLabelComp();
+    auto* label = new NumberLabel();
     label->setJustificationType (juce::Justification::centred);
     label->setKeyboardType (juce::TextInputTarget::decimalKeyboard);
 

@@ -78,6 +78,8 @@ namespace
         const auto width = float (font.getStringWidth (name));
         if (width <= float (space))
             return name;
+        if (space < font.getStringWidth ("...nc"))
+            return {};
         return "..." + name.substring (int (float (name.length()) * (1.0f - float (space) / width) + 3));
     }
 
