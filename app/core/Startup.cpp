@@ -11,6 +11,7 @@
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
+#include "ui/dialogs/ScriptDialogs.h"
 #include "ui/widgets/DialogHost.h"
 #include "view3d/Vertices.h"
 #include "view3d/View.h"
@@ -84,6 +85,7 @@ void MyGlobalsCls::Shutdown()
     program->ClearAll();
     commands->Clear();
     userInterface = nullptr;
+    ScriptDialogs::Get().CloseAll();
     MyDocumentWindow::CloseAll();
     mainWindow = nullptr;
     view3D = nullptr;

@@ -33,11 +33,13 @@ namespace
         {
             case ScriptDialog::Label: dialog.AddLabel (item.caption, item.x, item.y, item.w, item.h, colour); break;
             case ScriptDialog::Checkbox:
-                dialog.AddCheckbox (item.caption, item.choices, juce::roundToInt (item.value), item.x, item.y, item.w, item.h, colour);
+                dialog.AddCheckbox (item.caption, item.choices, juce::roundToInt (item.value), item.x, item.y, item.w, item.h,
+                                    colour);
                 break;
             case ScriptDialog::Image: dialog.AddImage (loadPicture (item), item.caption, item.x, item.y, item.w, item.h); break;
             default:
-                dialog.AddInput (item.caption, item.decimals, item.x, item.y, item.w, item.value, item.minimum, item.maximum, item.h, colour);
+                dialog.AddInput (item.caption, item.decimals, item.x, item.y, item.w, item.value, item.minimum, item.maximum,
+                                 item.h, colour);
                 break;
         }
     }
@@ -48,7 +50,8 @@ EngineWindows::~EngineWindows() = default;
 
 // ---- Alert ----
 
-void EngineWindows::ShowAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool ok)> closed)
+void EngineWindows::ShowAlert (Icon icon, const juce::String& title, const juce::String& text,
+                               std::function<void (bool ok)> closed)
 {
     if (! onMessageThread ([=] { OpenAlert (icon, title, text, closed); }))
         closed (false);
@@ -67,8 +70,8 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
     }
     alertText = text;
     alertRepeats = 1;
-    alert = new MyAlertWindow (title, text, icon == InfoIcon ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon,
-                               nullptr);
+    alert = new MyAlertWindow (
+        title, text, icon == InfoIcon ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon, nullptr);
     alert->addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
     alert->enterModalState (true, juce::ModalCallbackFunction::create ([this] (int result) { AlertClosed (result); }), true);
 }
@@ -83,7 +86,8 @@ void EngineWindows::AlertClosed (int result)
 
 // ---- Script dialog ----
 
-void EngineWindows::ShowScript (const ScriptDialog& description, std::function<void (bool ok, const std::vector<double>& values)> closed)
+void EngineWindows::ShowScript (const ScriptDialog& description,
+                                std::function<void (bool ok, const std::vector<double>& values)> closed)
 {
     if (! onMessageThread ([=] { OpenScript (description, closed); }))
         closed (false, {});

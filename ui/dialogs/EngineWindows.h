@@ -15,7 +15,8 @@ public:
     EngineWindows();
     ~EngineWindows() override;
 
-    void ShowAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool ok)> closed) override;
+    void ShowAlert (Icon icon, const juce::String& title, const juce::String& text,
+                    std::function<void (bool ok)> closed) override;
     void ShowScript (const ScriptDialog& description,
                      std::function<void (bool ok, const std::vector<double>& values)> closed) override;
     void CloseScript() override;

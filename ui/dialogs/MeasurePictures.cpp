@@ -47,12 +47,26 @@ namespace
             {"MeasureTab", "M36 5 H64 V95 H36 Z", tab, orientations, 0, 220},
             {"MeasureTab4", "M36 5 H64 V95 H36 Z", tab, orientations, 0, 220},
             {"MeasureSurfaceHeight", "M5 70 H95 V95 H5 Z M44 5 H56 V24 H44 Z", {{50, 30, 50, 62}}, one, 5, 110},
-            {"MeasureSurfaceAngle", "M5 15 H95 V85 H5 Z",
-             {{50, 50, 50, 50}, {20, 30, 20, 30}, {80, 30, 80, 30}, {20, 70, 20, 70}, {80, 70, 80, 70}}, one, 25, 150},
-            {"MeasureSurface", "M-65 10 H165 V90 H-65 Z",
-             {{-45, 25, 0, 25}, {5, 25, 50, 25}, {55, 25, 100, 25}, {105, 25, 145, 25}, {145, 25, 145, 65}, {145, 75, 105, 75}, {95, 75, 55, 75},
-              {45, 75, 5, 75}, {-5, 75, -45, 75}},
-             one, 75, 250},
+            {"MeasureSurfaceAngle",
+             "M5 15 H95 V85 H5 Z",
+             {{50, 50, 50, 50}, {20, 30, 20, 30}, {80, 30, 80, 30}, {20, 70, 20, 70}, {80, 70, 80, 70}},
+             one,
+             25,
+             150},
+            {"MeasureSurface",
+             "M-65 10 H165 V90 H-65 Z",
+             {{-45, 25, 0, 25},
+              {5, 25, 50, 25},
+              {55, 25, 100, 25},
+              {105, 25, 145, 25},
+              {145, 25, 145, 65},
+              {145, 75, 105, 75},
+              {95, 75, 55, 75},
+              {45, 75, 5, 75},
+              {-5, 75, -45, 75}},
+             one,
+             75,
+             250},
         };
         return all;
     }
@@ -87,8 +101,9 @@ namespace
 juce::Image getMeasurePicture (const juce::String& name)
 {
     const auto& all = pictures();
-    const auto found = std::find_if (all.begin(), all.end(),
-                                     [&] (const Picture& picture) { return name.equalsIgnoreCase ("data::" + juce::String (picture.name)); });
+    const auto found =
+        std::find_if (all.begin(), all.end(),
+                      [&] (const Picture& picture) { return name.equalsIgnoreCase ("data::" + juce::String (picture.name)); });
     if (found == all.end())
         return {};
 
@@ -97,7 +112,9 @@ juce::Image getMeasurePicture (const juce::String& name)
     float x = found->firstX;
     for (const float turn : found->turns)
     {
-        drawPanel (g, *found, juce::AffineTransform::rotation (turn * juce::MathConstants<float>::halfPi, panelSize / 2, panelSize / 2).translated (x, 5));
+        drawPanel (g, *found,
+                   juce::AffineTransform::rotation (turn * juce::MathConstants<float>::halfPi, panelSize / 2, panelSize / 2)
+                       .translated (x, 5));
         x += panelStep;
     }
     return image;

@@ -19,7 +19,8 @@ namespace
     }
 }
 
-Comp_DlgCustom::Comp_DlgCustom (const juce::String& dialogTitle, int flags, int width, int height, int buttonWidth, int buttonHeight)
+Comp_DlgCustom::Comp_DlgCustom (const juce::String& dialogTitle, int flags, int width, int height, int buttonWidth,
+                                int buttonHeight)
     : Comp_WithButtons (false, false, true, (flags & NoCancel) == 0, buttonWidth, buttonHeight),
       ContentWidth ((width >= 190 ? sizeOr (width, 0) : 260) + GetButtonWidth() - 70),
       ContentHeight (juce::jmax (sizeOr (height, 0), 132) + GetButtonHeight() - 26)
@@ -31,6 +32,9 @@ Comp_DlgCustom::Comp_DlgCustom (const juce::String& dialogTitle, int flags, int 
 
 Comp_DlgCustom::~Comp_DlgCustom()
 {
+    // Its window would go on to block the others.
+    if (auto* window = GetDocumentWindow())
+        window->Close (DialogCancel);
     while (! Items.isEmpty())
         Items.removeLast();
 }
@@ -135,8 +139,8 @@ int Comp_DlgCustom::AddCheckbox (const juce::String& caption, const juce::String
     return Register (item, item, place, w, item->height, value);
 }
 
-int Comp_DlgCustom::AddInput (const juce::String& caption, int decimals, int x, int y, int w, double value, double min, double max, int h,
-                              uint32_t argb)
+int Comp_DlgCustom::AddInput (const juce::String& caption, int decimals, int x, int y, int w, double value, double min,
+                              double max, int h, uint32_t argb)
 {
     constexpr double limit = 1e6;
     if (! std::isfinite (min))

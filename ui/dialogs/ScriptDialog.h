@@ -19,7 +19,8 @@ public:
     int AddImage (const juce::Image& image, const juce::String& name, int x, int y, int w, int h);
     int AddLabel (const juce::String& text, int x, int y, int w, int h, uint32_t argb);
     // One check box, or one radio button for each choice; the value is then the number of the chosen one, from 1 on.
-    int AddCheckbox (const juce::String& caption, const juce::StringArray& items, int value, int x, int y, int w, int h, uint32_t argb);
+    int AddCheckbox (const juce::String& caption, const juce::StringArray& items, int value, int x, int y, int w, int h,
+                     uint32_t argb);
     int AddInput (const juce::String& caption, int decimals, int x, int y, int w, double value, double min, double max, int h,
                   uint32_t argb);
     void ApplySize(); // once all items are there

@@ -86,7 +86,8 @@ private:
     void PlaceMarker()
     {
         marker.setBounds (juce::roundToInt ((getWidth() - 2 * markerEdge) * owner.s / 100.0),
-                          juce::roundToInt ((1.0 - owner.v / 100.0) * (getHeight() - 2 * markerEdge)), 2 * markerEdge, 2 * markerEdge);
+                          juce::roundToInt ((1.0 - owner.v / 100.0) * (getHeight() - 2 * markerEdge)), 2 * markerEdge,
+                          2 * markerEdge);
     }
 
     MyColorSelector& owner;
@@ -120,7 +121,10 @@ class MyColorSelector::HueSelector : public juce::Component
 public:
     explicit HueSelector (MyColorSelector& owner) : owner (owner) { addAndMakeVisible (marker); }
 
-    void Update() { marker.setBounds (0, juce::roundToInt ((getHeight() - 2 * markerEdge) * owner.h / 360.0), getWidth(), 2 * markerEdge); }
+    void Update()
+    {
+        marker.setBounds (0, juce::roundToInt ((getHeight() - 2 * markerEdge) * owner.h / 360.0), getWidth(), 2 * markerEdge);
+    }
 
     void paint (juce::Graphics& g) override
     {
@@ -270,7 +274,8 @@ void MyColorSelector::ChangeColour()
 
 void MyColorSelector::Update (juce::NotificationType notification)
 {
-    const double values[] = {hsluv ? h : colour.getRed(), hsluv ? s : colour.getGreen(), hsluv ? v : colour.getBlue(), colour.getFloatAlpha()};
+    const double values[] = {hsluv ? h : colour.getRed(), hsluv ? s : colour.getGreen(), hsluv ? v : colour.getBlue(),
+                             colour.getFloatAlpha()};
     for (size_t i = 0; i < 4; ++i)
         sliders[i]->setValue (values[i], notification);
     colourSpace->Update();
@@ -294,8 +299,8 @@ void MyColorSelector::resized()
 
     const int rowHeight = juce::jmax (4, sliderSpace / count);
     for (int i = 0; i < count; ++i)
-        sliders[i]->setBounds (proportionOfWidth (0.22f), getHeight() - sliderSpace - edgeGap + i * rowHeight, proportionOfWidth (0.75f),
-                               rowHeight - 2);
+        sliders[i]->setBounds (proportionOfWidth (0.22f), getHeight() - sliderSpace - edgeGap + i * rowHeight,
+                               proportionOfWidth (0.75f), rowHeight - 2);
 }
 
 void MyColorSelector::paint (juce::Graphics& g)

@@ -66,8 +66,9 @@ namespace
         const char* name;
     };
 
-    const HueRange hueRanges[] = {{12, "Red"},     {45, "Orange"},  {120, "Yellow"}, {163, "Green"},   {193, "Cyan"}, {240, "Blue"},
-                                  {260, "Indigo"}, {270, "Violet"}, {291, "Purple"}, {327, "Magenta"}, {344, "Rose"}, {360, "Red"}};
+    const HueRange hueRanges[] = {{12, "Red"},     {45, "Orange"},   {120, "Yellow"}, {163, "Green"},
+                                  {193, "Cyan"},   {240, "Blue"},    {260, "Indigo"}, {270, "Violet"},
+                                  {291, "Purple"}, {327, "Magenta"}, {344, "Rose"},   {360, "Red"}};
 
     struct Channels
     {

@@ -65,7 +65,8 @@ namespace
             for (size_t t = 0; t < 2; ++t)
             {
                 const double top1 = (284517.0 * m.a - 94839.0 * m.c) * sub2;
-                const double top2 = (838422.0 * m.c + 769860.0 * m.b + 731718.0 * m.a) * lightness * sub2 - 769860.0 * double (t) * lightness;
+                const double top2 =
+                    (838422.0 * m.c + 769860.0 * m.b + 731718.0 * m.a) * lightness * sub2 - 769860.0 * double (t) * lightness;
                 const double bottom = (632260.0 * m.c - 126452.0 * m.b) * sub2 + 126452.0 * double (t);
                 bounds[channel * 2 + t] = {top1 / bottom, top2 / bottom};
             }
@@ -145,7 +146,8 @@ namespace
         *lightness = l;
     }
 
-    juce::Colour adjust (const juce::Colour& colour, const std::function<void (double& hue, double& saturation, double& lightness)>& change)
+    juce::Colour adjust (const juce::Colour& colour,
+                         const std::function<void (double& hue, double& saturation, double& lightness)>& change)
     {
         double h, s, l, red, green, blue;
         rgbToHsluv (colour.getFloatRed(), colour.getFloatGreen(), colour.getFloatBlue(), &h, &s, &l);

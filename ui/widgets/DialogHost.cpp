@@ -20,8 +20,8 @@ namespace
 
 // ---- Window ----
 
-MyDocumentWindow::MyDocumentWindow (juce::Component*, juce::Component* content, bool alwaysOnTop, bool resizable, bool showProductTitle,
-                                    bool allButtons, int width, int height, bool rememberPosition)
+MyDocumentWindow::MyDocumentWindow (juce::Component*, juce::Component* content, bool alwaysOnTop, bool resizable,
+                                    bool showProductTitle, bool allButtons, int width, int height, bool rememberPosition)
     : juce::DocumentWindow (showProductTitle ? "Kestrovan Xelto" : "", juce::Colour (Settings().uiColorBack),
                             buttonsOfTitleBar (resizable, allButtons), true),
       content (content), rememberPosition (rememberPosition)
@@ -72,7 +72,8 @@ void MyDocumentWindow::Close (int result)
     StorePosition();
     exitModalState (result);
     setVisible (false);
-    juce::MessageManager::callAsync ([safe = juce::Component::SafePointer<MyDocumentWindow> (this)] { delete safe.getComponent(); });
+    juce::MessageManager::callAsync ([safe = juce::Component::SafePointer<MyDocumentWindow> (this)]
+                                     { delete safe.getComponent(); });
 }
 
 void MyDocumentWindow::closeButtonPressed()

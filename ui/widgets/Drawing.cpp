@@ -69,7 +69,8 @@ namespace
     }
 }
 
-void drawRoundedBox (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour outline, juce::Colour fill, float radius, float thickness)
+void drawRoundedBox (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour outline, juce::Colour fill, float radius,
+                     float thickness)
 {
     const auto inner = insetForLine (area, thickness);
     if (inner.getHeight() > 0)
@@ -88,7 +89,8 @@ void fillRoundedBox (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour 
     g.fillPath (makeRounded (area.toFloat(), limitRadius (area, radius)));
 }
 
-void drawBoxOpenTop (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour outline, juce::Colour fill, float radius, float thickness)
+void drawBoxOpenTop (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour outline, juce::Colour fill, float radius,
+                     float thickness)
 {
     const auto r = area.toFloat().reduced (thickness / 2, 0).withTrimmedBottom (thickness / 2);
     const bool hasSides = r.getY() < r.getBottom() - radius;

@@ -16,7 +16,8 @@ namespace
     // Text that is there already keeps the colour it was typed in.
     void recolour (juce::TextEditor& editor)
     {
-        editor.applyColourToAllText (editor.findColour (juce::TextEditor::textColourId).withMultipliedAlpha (editor.isEnabled() ? 1.0f : 0.5f), false);
+        editor.applyColourToAllText (
+            editor.findColour (juce::TextEditor::textColourId).withMultipliedAlpha (editor.isEnabled() ? 1.0f : 0.5f), false);
     }
 }
 
@@ -144,9 +145,9 @@ bool MyTextMulti::IsAtLimit() const
     if (maxLines == 0 && maxLineLength == 0)
         return false;
     const auto lines = juce::StringArray::fromLines (text);
-    return (maxLines != 0 && lines.size() > maxLines)
-           || (maxLineLength != 0
-               && std::any_of (lines.begin(), lines.end(), [this] (const juce::String& line) { return line.length() > maxLineLength; }));
+    return (maxLines != 0 && lines.size() > maxLines) ||
+           (maxLineLength != 0 && std::any_of (lines.begin(), lines.end(),
+                                               [this] (const juce::String& line) { return line.length() > maxLineLength; }));
 }
 
 void MyTextMulti::textEditorTextChanged (juce::TextEditor&)

@@ -43,10 +43,12 @@ namespace
         {269, "ZoomOut", "M5 20 A15 15 0 1 1 35 20 A15 15 0 1 1 5 20 Z M31 31 L45 45 M12.5 20 H27.5"},
         {270, "ZoomPosition", lens, "M15 20 A5 5 0 1 1 25 20 A5 5 0 1 1 15 20 Z"},
         {271, "ZoomPart", "M5 20 A15 15 0 1 1 35 20 A15 15 0 1 1 5 20 Z M31 31 L45 45 M13.5 14.5 H26.5 V25.5 H13.5 Z"},
-        {394, "Mist", "M17 5 H33 V13 H17 Z M21 20 V20.1 M29 20 V20.1 M16 28 V28.1 M25 28 V28.1 M34 28 V28.1 M11 36 V36.1 M20.5 36 V36.1 "
-                      "M29.5 36 V36.1 M39 36 V36.1 M7 44 V44.1 M16 44 V44.1 M25 44 V44.1 M34 44 V44.1 M43 44 V44.1"},
+        {394, "Mist",
+         "M17 5 H33 V13 H17 Z M21 20 V20.1 M29 20 V20.1 M16 28 V28.1 M25 28 V28.1 M34 28 V28.1 M11 36 V36.1 M20.5 36 V36.1 "
+         "M29.5 36 V36.1 M39 36 V36.1 M7 44 V44.1 M16 44 V44.1 M25 44 V44.1 M34 44 V44.1 M43 44 V44.1"},
         {395, "Flood", "M17 5 H33 V13 H17 Z M21 18 V35 M29 18 V35 M5 43 Q10 37 15 43 T25 43 T35 43 T45 43"},
-        {396, "Spindle", "M14 5 H36 V18 H14 Z M18 18 L21 29 H29 L32 18 M25 29 V45 M10 36 A15 5 0 0 0 40 36 M40 36 L35 33 M40 36 L42.5 41"},
+        {396, "Spindle",
+         "M14 5 H36 V18 H14 Z M18 18 L21 29 H29 L32 18 M25 29 V45 M10 36 A15 5 0 0 0 40 36 M40 36 L35 33 M40 36 L42.5 41"},
         {644, "MoveToZero", goRight, "", above ("0")},
         {657, "MoveXYToZero", goRight, "", above ("XY")},
         {659, "MoveToG28", goRight, "", above ("G28")},
@@ -55,7 +57,8 @@ namespace
         {704, "ZeroXY", origin, "", above ("XY")},
         {697, "ZeroZ", origin, "", above ("Z")},
         {706, "MeasureHeight", "M25 5 V31 M15 21 L25 31 L35 21 M5 39 H45 V45 H5 Z"},
-        {788, "MeasureLength", "M8 5 H24 V14 H8 Z M12 14 V39 L16 45 L20 39 V14 M38 7 V43 M32 13 L38 7 L44 13 M32 37 L38 43 L44 37"},
+        {788, "MeasureLength",
+         "M8 5 H24 V14 H8 Z M12 14 V39 L16 45 L20 39 V14 M38 7 V43 M32 13 L38 7 L44 13 M32 37 L38 43 L44 37"},
         {790, "Home", "M5 25 L25 7 L45 25 M11 21 V44 H39 V21 M20 44 V30 H30 V44"},
 
         {0, "Save", "M7 7 H36 L43 14 V43 H7 Z M15 7 V18 H33 V7 M14 43 V28 H36 V43"},
@@ -67,12 +70,15 @@ namespace
         {0, "Clear", "M6 9 H44 M6 20 H24 M6 31 H19 M28 26 L44 43 M44 26 L28 43"},
         {0, "Refresh", "M7 22 A18.5 18.5 0 0 1 41 17 M42 6 V18 H30 M43 28 A18.5 18.5 0 0 1 9 33 M8 44 V32 H20"},
         {0, "Computer", "M5 7 H45 V34 H5 Z M25 34 V43 M15 43 H35"},
-        {0, "USB", "M25 9 V39 M25 31 L13 24 V17 M25 26 L37 19 V15", "M25 2 L30 10 H20 Z M20 42 A5 5 0 1 1 30 42 A5 5 0 1 1 20 42 Z "
-                   "M10 14 A3 3 0 1 1 16 14 A3 3 0 1 1 10 14 Z M34 9 H40 V15 H34 Z"},
-        {0, "USB HID", "M14 13 H36 Q46 13 46 27 Q46 40 40 38 L33 31 H17 L10 38 Q4 40 4 27 Q4 13 14 13 Z M16 18 V27 M11.5 22.5 H20.5 "
-                       "M32 22.5 V22.6 M38 22.5 V22.6"},
-        {0, "Device", "M12 12 H38 V38 H12 Z M20 20 H30 V30 H20 Z M18 4 V12 M25 4 V12 M32 4 V12 M18 38 V46 M25 38 V46 M32 38 V46 "
-                      "M4 18 H12 M4 25 H12 M4 32 H12 M38 18 H46 M38 25 H46 M38 32 H46"},
+        {0, "USB", "M25 9 V39 M25 31 L13 24 V17 M25 26 L37 19 V15",
+         "M25 2 L30 10 H20 Z M20 42 A5 5 0 1 1 30 42 A5 5 0 1 1 20 42 Z "
+         "M10 14 A3 3 0 1 1 16 14 A3 3 0 1 1 10 14 Z M34 9 H40 V15 H34 Z"},
+        {0, "USB HID",
+         "M14 13 H36 Q46 13 46 27 Q46 40 40 38 L33 31 H17 L10 38 Q4 40 4 27 Q4 13 14 13 Z M16 18 V27 M11.5 22.5 H20.5 "
+         "M32 22.5 V22.6 M38 22.5 V22.6"},
+        {0, "Device",
+         "M12 12 H38 V38 H12 Z M20 20 H30 V30 H20 Z M18 4 V12 M25 4 V12 M32 4 V12 M18 38 V46 M25 38 V46 M32 38 V46 "
+         "M4 18 H12 M4 25 H12 M4 32 H12 M38 18 H46 M38 25 H46 M38 32 H46"},
         {0, "Camera", "M5 13 H33 V37 H5 Z M33 21 L45 14 V36 L33 29"},
         {0, "Zoom", lens},
         {0, "Color", "M25 5 Q42 25 38 35 A14 14 0 0 1 12 35 Q8 25 25 5 Z", "M25 8 V45 A13 13 0 0 1 12 35 Q9 26 25 8 Z"},
@@ -80,7 +86,8 @@ namespace
         {0, "Download", "M25 6 V33 M14 22 L25 33 L36 22 M6 33 V44 H44 V33"},
         {0, "Undo", "M16 6 L6 16 L16 26 M6 16 H31 A13 13 0 0 1 31 42 H14"},
         {0, "Redo", "M34 6 L44 16 L34 26 M44 16 H19 A13 13 0 0 0 19 42 H36"},
-        {0, "Feed", "M5 40 A20.5 20.5 0 1 1 45 40 M25 33 L35 19 M12 35 H13 M37 35 H38 M25 18 V19", "M21 34 A4 4 0 1 1 29 34 A4 4 0 1 1 21 34 Z"},
+        {0, "Feed", "M5 40 A20.5 20.5 0 1 1 45 40 M25 33 L35 19 M12 35 H13 M37 35 H38 M25 18 V19",
+         "M21 34 A4 4 0 1 1 29 34 A4 4 0 1 1 21 34 Z"},
         {0, "Traverse", "M7 9 L23 25 L7 41 M25 9 L41 25 L25 41"},
         {0, "Jog", "M25 5 V45 M5 25 H45 M18 12 L25 5 L32 12 M18 38 L25 45 L32 38 M12 18 L5 25 L12 32 M38 18 L45 25 L38 32"},
         {0, "Plus", "M25 8 V42 M8 25 H42"},
@@ -96,8 +103,8 @@ namespace
         if (letters.text == nullptr)
             return;
         juce::GlyphArrangement glyphs;
-        glyphs.addFittedText (makeDisplayFontBold (letters.height), letters.text, letters.x, letters.y, letters.width, letters.height,
-                              juce::Justification::centred, 1, 0.5f);
+        glyphs.addFittedText (makeDisplayFontBold (letters.height), letters.text, letters.x, letters.y, letters.width,
+                              letters.height, juce::Justification::centred, 1, 0.5f);
         glyphs.createPath (path);
     }
 
@@ -106,7 +113,8 @@ namespace
         juce::Path path;
         const auto lines = juce::Drawable::parseSVGPath (artwork.lines);
         if (! lines.isEmpty())
-            juce::PathStrokeType (pen, juce::PathStrokeType::curved, juce::PathStrokeType::rounded).createStrokedPath (path, lines);
+            juce::PathStrokeType (pen, juce::PathStrokeType::curved, juce::PathStrokeType::rounded)
+                .createStrokedPath (path, lines);
         path.addPath (juce::Drawable::parseSVGPath (artwork.areas));
         addLetters (path, artwork.letters);
         return path;
@@ -136,8 +144,13 @@ namespace
 
     IconData keepSvg (const juce::String& key, const std::function<juce::String()>& content)
     {
-        return cache().Keep ("svg " + key, [&] (juce::MemoryOutputStream& stream)
-        { stream << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"50\" height=\"50\" viewBox=\"0 0 50 50\">" << content() << "</svg>"; });
+        return cache().Keep (
+            "svg " + key,
+            [&] (juce::MemoryOutputStream& stream)
+            {
+                stream << "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"50\" height=\"50\" viewBox=\"0 0 50 50\">"
+                       << content() << "</svg>";
+            });
     }
 
     IconData svgOf (const Artwork* artwork)
@@ -187,7 +200,8 @@ namespace
         else if (name.length() == 1)
         {
             juce::GlyphArrangement glyphs;
-            glyphs.addFittedText (makeDisplayFontBold (shapeSide), name, 0, 0, shapeSide, shapeSide, juce::Justification::centred, 1);
+            glyphs.addFittedText (makeDisplayFontBold (shapeSide), name, 0, 0, shapeSide, shapeSide, juce::Justification::centred,
+                                  1);
             glyphs.createPath (path);
         }
         return path;
@@ -217,5 +231,6 @@ IconData getPaneIcon (const juce::String& name)
 
 IconData getShape (const juce::String& name)
 {
-    return cache().Keep ("shape " + name, [&] (juce::MemoryOutputStream& stream) { makeShape (name).writePathToStream (stream); });
+    return cache().Keep ("shape " + name,
+                         [&] (juce::MemoryOutputStream& stream) { makeShape (name).writePathToStream (stream); });
 }

@@ -15,7 +15,8 @@ namespace
     void addFrame (juce::DrawableComposite& drawable, float margin, float width, float height)
     {
         auto* frame = new juce::DrawableRectangle();
-        frame->setRectangle (juce::Parallelogram<float> ({-margin, -margin}, {width + margin, -margin}, {-margin, height + margin}));
+        frame->setRectangle (
+            juce::Parallelogram<float> ({-margin, -margin}, {width + margin, -margin}, {-margin, height + margin}));
         frame->setFill (juce::Colours::transparentBlack);
         frame->setStrokeFill (juce::Colours::transparentBlack);
         frame->setStrokeThickness (0);
@@ -51,7 +52,8 @@ juce::Image createImageFromPathData (int size, const void* data, size_t bytes, j
     juce::Graphics g (image);
     g.setColour (colour);
     g.fillPath (path, juce::AffineTransform::verticalFlip (-path.getBounds().getHeight() / 2)
-                          .followedBy (path.getTransformToScaleToFit (0, 0, float (size), float (size), true, juce::Justification::centred)));
+                          .followedBy (path.getTransformToScaleToFit (0, 0, float (size), float (size), true,
+                                                                      juce::Justification::centred)));
     return image;
 }
 
@@ -70,12 +72,14 @@ juce::Image createImageFromSvgFile (int size, int margin, const juce::File& file
                 shape->setStrokeFill (stroke);
         }
     juce::Graphics g (image);
-    drawable->drawWithin (g, juce::Rectangle<int> (size, size).reduced (margin).toFloat(), juce::RectanglePlacement::centred, 1.0f);
+    drawable->drawWithin (g, juce::Rectangle<int> (size, size).reduced (margin).toFloat(), juce::RectanglePlacement::centred,
+                          1.0f);
     return image;
 }
 
-std::unique_ptr<juce::Drawable> createDrawableFromPathData (const void* data, size_t bytes, juce::Colour colour, float margin, float width,
-                                                            float height, float xOffset, float yOffset, float rotation)
+std::unique_ptr<juce::Drawable> createDrawableFromPathData (const void* data, size_t bytes, juce::Colour colour, float margin,
+                                                            float width, float height, float xOffset, float yOffset,
+                                                            float rotation)
 {
     auto drawable = std::make_unique<juce::DrawableComposite>();
     if (data == nullptr || bytes == 0)
@@ -96,7 +100,8 @@ std::unique_ptr<juce::Drawable> createDrawableFromPathData (const void* data, si
     return drawable;
 }
 
-std::unique_ptr<juce::Drawable> createDrawableFromPathDataSimple (const void* data, size_t bytes, juce::Colour colour, float margin, float side)
+std::unique_ptr<juce::Drawable> createDrawableFromPathDataSimple (const void* data, size_t bytes, juce::Colour colour,
+                                                                  float margin, float side)
 {
     return createDrawableFromPathData (data, bytes, colour, margin, side, side, 0, 0, 0);
 }

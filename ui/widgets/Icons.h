@@ -6,10 +6,11 @@
 
 juce::Image createImageFromPathData (int size, const void* data, size_t bytes, juce::Colour colour);
 juce::Image createImageFromSvgFile (int size, int margin, const juce::File& file, juce::Colour fill, juce::Colour stroke);
-std::unique_ptr<juce::Drawable> createDrawableFromPathData (const void* data, size_t bytes, juce::Colour colour, float margin, float width,
-                                                            float height, float xOffset, float yOffset, float rotation);
-std::unique_ptr<juce::Drawable> createDrawableFromPathDataSimple (const void* data, size_t bytes, juce::Colour colour, float margin,
-                                                                  float side);
+std::unique_ptr<juce::Drawable> createDrawableFromPathData (const void* data, size_t bytes, juce::Colour colour, float margin,
+                                                            float width, float height, float xOffset, float yOffset,
+                                                            float rotation);
+std::unique_ptr<juce::Drawable> createDrawableFromPathDataSimple (const void* data, size_t bytes, juce::Colour colour,
+                                                                  float margin, float side);
 std::unique_ptr<juce::Drawable> createDrawableFromPathData32 (const void* data, size_t bytes, juce::Colour colour);
 
 // The image of a toolbar button from image data or else a file, with a text and the mark of a menu. A negative thickness keeps

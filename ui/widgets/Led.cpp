@@ -9,7 +9,8 @@ namespace
     {
         const auto& settings = Settings();
         return {juce::Colour (settings.uiColorMain).withAlpha (1.0f), juce::Colour (settings.uiLEDColorOrange),
-                juce::Colour (settings.uiLEDColorRed), juce::Colour (settings.uiLEDColorGreen), juce::Colour (settings.uiLEDColorBlue)};
+                juce::Colour (settings.uiLEDColorRed), juce::Colour (settings.uiLEDColorGreen),
+                juce::Colour (settings.uiLEDColorBlue)};
     }
 }
 
@@ -77,7 +78,8 @@ void Comp_LED::paint (juce::Graphics& g)
     const juce::Rectangle<float> body (inset, inset, 0.66f * float (getWidth()), height);
 
     if (! (level >= 1))
-        FillPill (g, body, body, level == -2 ? colourError : (level > 0 ? colourPartial : (level == 0 ? colourOff : colourUndefined)));
+        FillPill (g, body, body,
+                  level == -2 ? colourError : (level > 0 ? colourPartial : (level == 0 ? colourOff : colourUndefined)));
     if (level > 0)
     {
         // A short bar is a smaller pill in the middle.

@@ -48,7 +48,8 @@ public:
     int getScrollbarButtonSize (juce::ScrollBar&) override { return 0; }
 
     // Buttons
-    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour& background, bool mouseOver, bool down) override;
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour& background, bool mouseOver,
+                               bool down) override;
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool mouseOver, bool down) override;
     int getTextButtonWidthToFitText (juce::TextButton&, int buttonHeight) override;
@@ -67,7 +68,8 @@ public:
     juce::Font getAlertWindowFont() override;
 
     // Progress bars
-    void drawProgressBar (juce::Graphics&, juce::ProgressBar&, int width, int height, double progress, const juce::String& text) override;
+    void drawProgressBar (juce::Graphics&, juce::ProgressBar&, int width, int height, double progress,
+                          const juce::String& text) override;
     bool isProgressBarOpaque (juce::ProgressBar&) override { return false; }
 
     // Text editors
@@ -77,9 +79,9 @@ public:
 
     // File browser
     juce::AttributedString createFileChooserHeaderText (const juce::String& title, const juce::String& instructions) override;
-    void drawFileBrowserRow (juce::Graphics&, int width, int height, const juce::File&, const juce::String& name, juce::Image* icon,
-                             const juce::String& size, const juce::String& time, bool isDirectory, bool isSelected, int index,
-                             juce::DirectoryContentsDisplayComponent&) override;
+    void drawFileBrowserRow (juce::Graphics&, int width, int height, const juce::File&, const juce::String& name,
+                             juce::Image* icon, const juce::String& size, const juce::String& time, bool isDirectory,
+                             bool isSelected, int index, juce::DirectoryContentsDisplayComponent&) override;
     void layoutFileBrowserComponent (juce::FileBrowserComponent&, juce::DirectoryContentsDisplayComponent*,
                                      juce::FilePreviewComponent*, juce::ComboBox* pathBox, juce::TextEditor* nameBox,
                                      juce::Button* upButton) override;
@@ -90,7 +92,8 @@ public:
                             bool ticked, bool hasSubMenu, const juce::String& text, const juce::String& shortcut,
                             const juce::Drawable* icon, const juce::Colour* textColour) override;
     juce::Font getPopupMenuFont() override;
-    void getIdealPopupMenuItemSize (const juce::String& text, bool separator, int standardHeight, int& width, int& height) override;
+    void getIdealPopupMenuItemSize (const juce::String& text, bool separator, int standardHeight, int& width,
+                                    int& height) override;
     void drawMenuBarBackground (juce::Graphics&, int, int, bool, juce::MenuBarComponent&) override {}
     juce::Font getMenuBarFont (juce::MenuBarComponent&, int index, const juce::String& text) override;
     int getDefaultMenuBarHeight() override;
@@ -102,8 +105,8 @@ public:
     juce::Font getLabelFont (juce::Label&) override;
 
     // Sliders
-    void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float position, float minPosition, float maxPosition,
-                           juce::Slider::SliderStyle, juce::Slider&) override;
+    void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float position, float minPosition,
+                           float maxPosition, juce::Slider::SliderStyle, juce::Slider&) override;
     void drawLinearSliderBackground (juce::Graphics&, int x, int y, int width, int height, float position, float minPosition,
                                      float maxPosition, juce::Slider::SliderStyle, juce::Slider&) override;
     void drawLinearSliderThumb (juce::Graphics&, int x, int y, int width, int height, float position, float minPosition,
@@ -117,14 +120,17 @@ public:
     // Windows
     void drawCornerResizer (juce::Graphics&, int width, int height, bool mouseOver, bool dragging) override;
     void drawResizableFrame (juce::Graphics&, int, int, const juce::BorderSize<int>&) override {}
-    void fillResizableWindowBackground (juce::Graphics&, int width, int height, const juce::BorderSize<int>&, juce::ResizableWindow&) override;
-    void drawResizableWindowBorder (juce::Graphics&, int width, int height, const juce::BorderSize<int>&, juce::ResizableWindow&) override;
+    void fillResizableWindowBackground (juce::Graphics&, int width, int height, const juce::BorderSize<int>&,
+                                        juce::ResizableWindow&) override;
+    void drawResizableWindowBorder (juce::Graphics&, int width, int height, const juce::BorderSize<int>&,
+                                    juce::ResizableWindow&) override;
     void drawDocumentWindowTitleBar (juce::DocumentWindow&, juce::Graphics&, int width, int height, int titleX, int titleWidth,
                                      const juce::Image* icon, bool titleOnLeft) override;
     juce::Button* createDocumentWindowButton (int type) override;
     void positionDocumentWindowButtons (juce::DocumentWindow&, int x, int y, int width, int height, juce::Button* minimise,
                                         juce::Button* maximise, juce::Button* close, bool onLeft) override;
-    void drawStretchableLayoutResizerBar (juce::Graphics&, int width, int height, bool vertical, bool mouseOver, bool dragging) override;
+    void drawStretchableLayoutResizerBar (juce::Graphics&, int width, int height, bool vertical, bool mouseOver,
+                                          bool dragging) override;
     void drawCallOutBoxBackground (juce::CallOutBox&, juce::Graphics&, const juce::Path&, juce::Image&) override;
     int getCallOutBoxBorderSize (const juce::CallOutBox&) override { return 20; }
 
@@ -142,8 +148,8 @@ public:
 
     // Table headers
     void drawTableHeaderBackground (juce::Graphics&, juce::TableHeaderComponent&) override;
-    void drawTableHeaderColumn (juce::Graphics&, juce::TableHeaderComponent&, const juce::String& name, int id, int width, int height,
-                                bool mouseOver, bool mouseDown, int flags) override;
+    void drawTableHeaderColumn (juce::Graphics&, juce::TableHeaderComponent&, const juce::String& name, int id, int width,
+                                int height, bool mouseOver, bool mouseDown, int flags) override;
 
     // Toolbars
     void paintToolbarBackground (juce::Graphics&, int width, int height, juce::Toolbar&) override;

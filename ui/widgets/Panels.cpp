@@ -60,7 +60,8 @@ juce::Rectangle<int> Comp_Base::WithoutFrame (juce::Rectangle<int> area) const
     if (frameStyle != FrameBox)
         return area;
     const int inset = Settings().uiGap + int (0.5f * Settings().uiOutlineThick);
-    return {area.getX() + inset, area.getY() + inset, juce::jmax (0, area.getWidth() - 2 * inset), juce::jmax (0, area.getHeight() - 2 * inset)};
+    return {area.getX() + inset, area.getY() + inset, juce::jmax (0, area.getWidth() - 2 * inset),
+            juce::jmax (0, area.getHeight() - 2 * inset)};
 }
 
 // ---- Comp_WithButtons ----
@@ -75,7 +76,8 @@ namespace
     }
 }
 
-Comp_WithButtons::Comp_WithButtons (bool redrawOnOK, bool applyMode, bool showOK, bool showCancel, int buttonWidth, int buttonHeight)
+Comp_WithButtons::Comp_WithButtons (bool redrawOnOK, bool applyMode, bool showOK, bool showCancel, int buttonWidth,
+                                    int buttonHeight)
     : Comp_Base (FrameBox), redrawOnOK (redrawOnOK), applyMode (applyMode), buttonWidth (limitButtonSize (buttonWidth, 70, 140)),
       buttonHeight (limitButtonSize (buttonHeight, 26, 70))
 {
@@ -176,7 +178,8 @@ void Comp_WithToolbar::UpdateSettings()
     marginLeft = toolbar.GetThickness() + settings.uiGap;
     toolbar.setVertical (true);
     toolbar.setStyle (juce::Toolbar::iconsOnly);
-    toolbar.setColour (juce::Toolbar::backgroundColourId, juce::Colour (unframed ? settings.uiMidColorBack : settings.uiToolbarColorBack));
+    toolbar.setColour (juce::Toolbar::backgroundColourId,
+                       juce::Colour (unframed ? settings.uiMidColorBack : settings.uiToolbarColorBack));
     toolbar.setColour (juce::Toolbar::separatorColourId, juce::Colour (settings.uiColorOutline));
     toolbar.clear();
     for (int index = 0; auto* item = CreateToolbarItem (index); ++index)

@@ -84,7 +84,8 @@ void MySliderBase::mouseWheelMove (const juce::MouseEvent& event, const juce::Mo
         return;
     label->hideEditor (true);
 
-    const float turn = (std::abs (wheel.deltaX) > std::abs (wheel.deltaY) ? -wheel.deltaX : wheel.deltaY) * (wheel.isReversed ? -1.0f : 1.0f);
+    const float turn =
+        (std::abs (wheel.deltaX) > std::abs (wheel.deltaY) ? -wheel.deltaX : wheel.deltaY) * (wheel.isReversed ? -1.0f : 1.0f);
     if (turn == 0)
         return;
     double amount = step;

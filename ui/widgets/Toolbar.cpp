@@ -32,8 +32,8 @@ void MyToolbar::AppendItem (std::unique_ptr<juce::ToolbarItemComponent> item)
 void MyToolbar::paint (juce::Graphics& g)
 {
     const auto& settings = Settings();
-    drawFrame (g, frameStyle, getLocalBounds(), juce::Colour (settings.uiColorOutline), findColour (juce::Toolbar::backgroundColourId),
-               settings.uiOutlineRadius);
+    drawFrame (g, frameStyle, getLocalBounds(), juce::Colour (settings.uiColorOutline),
+               findColour (juce::Toolbar::backgroundColourId), settings.uiOutlineRadius);
 }
 
 juce::Point<int> MyToolbar::GetBubblePosition (const juce::Component* button, int& side)

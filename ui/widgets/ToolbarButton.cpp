@@ -76,7 +76,8 @@ namespace
         auto args = noArgs();
         int index = 0;
         double value = 0, value2 = args.value2;
-        if (! stringToInt (pieces[0], &index) || ! readNumber (pieces[1], value) || (pieces.size() == 3 && ! readNumber (pieces[2], value2)))
+        if (! stringToInt (pieces[0], &index) || ! readNumber (pieces[1], value) ||
+            (pieces.size() == 3 && ! readNumber (pieces[2], value2)))
             return args;
         args.kind = pieces.size() == 3 ? CommandArgsStruct::IndexTwoValues : CommandArgsStruct::IndexValue;
         args.integer = index;
@@ -120,8 +121,9 @@ bool MyToolbarButton::Test (std::string& expression, const char* title, bool cur
 void MyToolbarButton::UpdateState()
 {
     const auto* command = uint32_t (commandId) < firstNonCommand ? Globals().commands->GetCommand (commandId) : nullptr;
-    setToggleState (Test (updownExpr, "Expression Error (updown):", getToggleState(), command != nullptr && *command->checkedSource),
-                    juce::dontSendNotification);
+    setToggleState (
+        Test (updownExpr, "Expression Error (updown):", getToggleState(), command != nullptr && *command->checkedSource),
+        juce::dontSendNotification);
     setEnabled (Test (enableExpr, "Expression Error (enable):", isEnabled(), command == nullptr || *command->enabledSource));
 }
 
@@ -261,6 +263,7 @@ bool isStopButton (const juce::Component* component)
     constexpr int emergencyStop = 349, stop = 351;
     for (; component != nullptr; component = component->getParentComponent())
         if (const auto* button = dynamic_cast<const MyToolbarButton*> (component))
-            return button->GetKind() == ToolbarCommand && (button->GetCommandId() == emergencyStop || button->GetCommandId() == stop);
+            return button->GetKind() == ToolbarCommand &&
+                   (button->GetCommandId() == emergencyStop || button->GetCommandId() == stop);
     return false;
 }

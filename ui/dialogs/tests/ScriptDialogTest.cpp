@@ -1,5 +1,5 @@
 #include "app/commands/tests/RunningApplication.h"
-#include "ui/dialogs/ScriptDialog.h"
+#include "ui/dialogs/ScriptDialogs.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"
 
@@ -32,11 +32,12 @@ TEST_F (ScriptDialogTest, InputsTakeAnyLimits)
     {
         int decimals;
         double value, min, max, expected;
-    } rows[] = {{2, 3.14159, 0, 10, 3.14}, {2, none, 0, 10, 0},       {2, 0, 5, 10, 5},         {2, 7, 10, 0, 7},
-                {8, 0.5, 0, 1, 0.5},       {-3, 2.4, 0, 10, 2},       {2, 20, none, none, 20},  {2000000000, 1, -HUGE_VAL, HUGE_VAL, 1}};
+    } rows[] = {{2, 3.14159, 0, 10, 3.14}, {2, none, 0, 10, 0}, {2, 0, 5, 10, 5},        {2, 7, 10, 0, 7},
+                {8, 0.5, 0, 1, 0.5},       {-3, 2.4, 0, 10, 2}, {2, 20, none, none, 20}, {2000000000, 1, -HUGE_VAL, HUGE_VAL, 1}};
     Comp_DlgCustom dialog ("Test", 0, 0, 0, 0, 0);
     for (const auto& row : rows)
-        EXPECT_NEAR (dialog.GetValue (dialog.AddInput ("Value", row.decimals, -32768, -1, 0, row.value, row.min, row.max, 0, 0)), row.expected, 1e-9);
+        EXPECT_NEAR (dialog.GetValue (dialog.AddInput ("Value", row.decimals, -32768, -1, 0, row.value, row.min, row.max, 0, 0)),
+                     row.expected, 1e-9);
     dialog.AddLabel ("Far away", 2000000000, 2000000000, 2000000000, 2000000000, 0);
 
     int result = -1;
@@ -60,7 +61,11 @@ TEST_F (ScriptDialogTest, ChoicesKeepTheirNumber)
     EXPECT_EQ (choices->getHeight(), 44); // the backslash began a row
     EXPECT_EQ (choices->getX(), 90);
 
-    const auto click = [] (MyRadioButton* of, int item) { dynamic_cast<juce::Button*> (of->getChildComponent (item))->triggerClick(); Wait (0.05); };
+    const auto click = [] (MyRadioButton* of, int item)
+    {
+        dynamic_cast<juce::Button*> (of->getChildComponent (item))->triggerClick();
+        Wait (0.05);
+    };
     click (box, 0);
     EXPECT_EQ (dialog.GetValue (single), 0);
     click (box, 0);
@@ -68,4 +73,22 @@ TEST_F (ScriptDialogTest, ChoicesKeepTheirNumber)
     EXPECT_EQ (dialog.GetValue (group), 2);
     click (choices, 2);
     EXPECT_EQ (dialog.GetValue (group), 3);
+}
+
+TEST_F (ScriptDialogTest, ScriptsHoldNumbers)
+{
+    auto& dialogs = ScriptDialogs::Get();
+    const auto number = dialogs.Add (std::make_unique<Comp_DlgCustom> ("Test", 0, 0, 0, 0, 0));
+    dialogs.Find (number)->AddInput ("Value", 1, -32768, -1, 0, 7, 0, 10, 0, 0);
+    EXPECT_EQ (dialogs.GetValue (number, 0), 7);
+    EXPECT_EQ (dialogs.Find (number + 1), nullptr);
+    EXPECT_TRUE (std::isnan (dialogs.GetValue (0x7ffdeadbeef0, 0)));
+
+    bool closed = false;
+    openScriptDialog (*dialogs.Find (number), [&] (int) { closed = true; });
+    dialogs.Close (number);
+    Wait (0.05);
+    EXPECT_TRUE (closed);
+    EXPECT_EQ (dialogs.Find (number), nullptr);
+    EXPECT_EQ (juce::ModalComponentManager::getInstance()->getNumModalComponents(), 0);
 }

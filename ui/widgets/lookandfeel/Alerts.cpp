@@ -2,9 +2,10 @@
 #include "ui/widgets/MessageBox.h"
 
 // Return is the first button, Escape the last. Results are those that the callers of the toolkit's boxes expect.
-juce::AlertWindow* MyLookAndFeel::createAlertWindow (const juce::String& title, const juce::String& message, const juce::String& button1,
-                                                     const juce::String& button2, const juce::String& button3,
-                                                     juce::MessageBoxIconType icon, int buttonCount, juce::Component* associated)
+juce::AlertWindow* MyLookAndFeel::createAlertWindow (const juce::String& title, const juce::String& message,
+                                                     const juce::String& button1, const juce::String& button2,
+                                                     const juce::String& button3, juce::MessageBoxIconType icon, int buttonCount,
+                                                     juce::Component* associated)
 {
     const juce::KeyPress returnKey (juce::KeyPress::returnKey), escapeKey (juce::KeyPress::escapeKey);
     auto* window = new MyAlertWindow (title, message, icon, associated);

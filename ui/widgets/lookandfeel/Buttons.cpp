@@ -120,15 +120,17 @@ void MyLookAndFeel::drawButtonText (juce::Graphics& g, juce::TextButton& button,
 {
     const auto font = getTextButtonFont (button, button.getHeight());
     g.setFont (font);
-    g.setColour (button.findColour (button.getToggleState() ? juce::TextButton::textColourOnId : juce::TextButton::textColourOffId)
-                     .withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.5f));
+    g.setColour (
+        button.findColour (button.getToggleState() ? juce::TextButton::textColourOnId : juce::TextButton::textColourOffId)
+            .withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.5f));
 
     const int yIndent = juce::jmin (4, button.proportionOfHeight (0.3f));
     const int cornerSize = juce::jmin (button.getHeight(), button.getWidth()) / 2;
     const int fontHeight = juce::roundToInt (font.getHeight() * 0.6f);
     const auto indent = [&] (bool connected) { return juce::jmin (fontHeight, 2 + cornerSize / (connected ? 4 : 2)); };
     auto area = button.getLocalBounds().reduced (0, yIndent);
-    const auto indented = area.withTrimmedLeft (indent (button.isConnectedOnLeft())).withTrimmedRight (indent (button.isConnectedOnRight()));
+    const auto indented =
+        area.withTrimmedLeft (indent (button.isConnectedOnLeft())).withTrimmedRight (indent (button.isConnectedOnRight()));
     // The sign on a narrow button needs all of it.
     if (button.getButtonText().length() > 1 || font.getStringWidth (button.getButtonText()) <= indented.getWidth())
         area = indented;
@@ -149,8 +151,8 @@ void MyLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& but
     const bool enabled = button.isEnabled();
     const float top = (float (button.getHeight()) - sizes.tick) / 2;
     const float diameter = 0.7f * sizes.tick;
-    drawSphere (g, {4.0f, top + (sizes.tick - diameter) / 2, diameter, diameter}, button.findColour (juce::TextButton::buttonColourId),
-                     outlineByState (enabled, mouseOver, down), ! enabled);
+    drawSphere (g, {4.0f, top + (sizes.tick - diameter) / 2, diameter, diameter},
+                button.findColour (juce::TextButton::buttonColourId), outlineByState (enabled, mouseOver, down), ! enabled);
 
     if (button.getToggleState())
     {
@@ -172,7 +174,8 @@ void MyLookAndFeel::drawToggleButton (juce::Graphics& g, juce::ToggleButton& but
 void MyLookAndFeel::changeToggleButtonWidthToFitText (juce::ToggleButton& button)
 {
     const ToggleSizes sizes (button.getHeight());
-    button.setSize (makeFont (sizes.font).getStringWidth (button.getButtonText()) + juce::roundToInt (sizes.tick) + 9, button.getHeight());
+    button.setSize (makeFont (sizes.font).getStringWidth (button.getButtonText()) + juce::roundToInt (sizes.tick) + 9,
+                    button.getHeight());
 }
 
 void MyLookAndFeel::drawTickBox (juce::Graphics& g, juce::Component& component, float x, float y, float w, float h, bool ticked,
@@ -183,12 +186,15 @@ void MyLookAndFeel::drawTickBox (juce::Graphics& g, juce::Component& component, 
                                                 .withMultipliedAlpha (enabled ? 1.0f : 0.5f)
                                                 .withMultipliedSaturation (1.3f),
                                             mouseOver, down);
-    juce::LookAndFeel_V2::drawGlassSphere (g, x, y + (h - diameter) / 2, diameter, colour, outlineByState (enabled, mouseOver, down));
+    juce::LookAndFeel_V2::drawGlassSphere (g, x, y + (h - diameter) / 2, diameter, colour,
+                                           outlineByState (enabled, mouseOver, down));
 
     if (ticked)
     {
-        g.setColour (component.findColour (enabled ? juce::ToggleButton::tickColourId : juce::ToggleButton::tickDisabledColourId));
-        g.strokePath (makeTick(), juce::PathStrokeType (2.5f), juce::AffineTransform::scale (w / 9.0f, h / 9.0f).translated (x, y));
+        g.setColour (
+            component.findColour (enabled ? juce::ToggleButton::tickColourId : juce::ToggleButton::tickDisabledColourId));
+        g.strokePath (makeTick(), juce::PathStrokeType (2.5f),
+                      juce::AffineTransform::scale (w / 9.0f, h / 9.0f).translated (x, y));
     }
 }
 
@@ -212,8 +218,8 @@ void MyLookAndFeel::drawDrawableButton (juce::Graphics& g, juce::DrawableButton&
 void MyLookAndFeel::paintToolbarBackground (juce::Graphics& g, int width, int height, juce::Toolbar& toolbar)
 {
     const auto& settings = Settings();
-    drawRoundedBox (g, {width, height}, juce::Colour (settings.uiColorOutline), toolbar.findColour (juce::Toolbar::backgroundColourId),
-                    settings.uiOutlineRadius, settings.uiOutlineThick);
+    drawRoundedBox (g, {width, height}, juce::Colour (settings.uiColorOutline),
+                    toolbar.findColour (juce::Toolbar::backgroundColourId), settings.uiOutlineRadius, settings.uiOutlineThick);
 }
 
 void MyLookAndFeel::paintToolbarButtonBackground (juce::Graphics& g, int width, int height, bool mouseOver, bool mouseDown,
@@ -259,5 +265,6 @@ void MyLookAndFeel::paintToolbarButtonLabel (juce::Graphics& g, int x, int y, in
     const float fontHeight = juce::jmin (0.85f * float (height), 14.0f);
     g.setColour (juce::Colour (Settings().uiColorText).withAlpha (item.isEnabled() ? 1.0f : 0.25f));
     g.setFont (makeFont (fontHeight));
-    g.drawFittedText (text, x, y, width, height, juce::Justification::centred, juce::jmax (1, height / juce::jmax (1, int (fontHeight))));
+    g.drawFittedText (text, x, y, width, height, juce::Justification::centred,
+                      juce::jmax (1, height / juce::jmax (1, int (fontHeight))));
 }

@@ -48,7 +48,8 @@ void MyLookAndFeel::drawFileBrowserRow (juce::Graphics& g, int width, int height
     g.drawFittedText (time, dateX, 0, width - dateX - 8, height, juce::Justification::centredRight, 1);
 }
 
-void MyLookAndFeel::layoutFileBrowserComponent (juce::FileBrowserComponent& browser, juce::DirectoryContentsDisplayComponent* list,
+void MyLookAndFeel::layoutFileBrowserComponent (juce::FileBrowserComponent& browser,
+                                                juce::DirectoryContentsDisplayComponent* list,
                                                 juce::FilePreviewComponent* preview, juce::ComboBox* pathBox,
                                                 juce::TextEditor* nameBox, juce::Button* upButton)
 {

@@ -22,7 +22,8 @@ namespace
     juce::Typeface::Ptr load (Face face)
     {
         using namespace EmbeddedFonts;
-        const auto make = [] (const char* data, int size) { return juce::Typeface::createSystemTypefaceFor (data, size_t (size)); };
+        const auto make = [] (const char* data, int size)
+        { return juce::Typeface::createSystemTypefaceFor (data, size_t (size)); };
         switch (face)
         {
             case Face::Sans: return make (DejaVuSans_ttf, DejaVuSans_ttfSize);

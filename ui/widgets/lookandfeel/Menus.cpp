@@ -15,7 +15,8 @@ void MyLookAndFeel::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<
                                        const juce::String& shortcut, const juce::Drawable* icon, const juce::Colour*)
 {
     const juce::Colour colour (Settings().uiMenuColorText);
-    juce::LookAndFeel_V2::drawPopupMenuItem (g, area, separator, active, highlighted, ticked, hasSubMenu, text, shortcut, icon, &colour);
+    juce::LookAndFeel_V2::drawPopupMenuItem (g, area, separator, active, highlighted, ticked, hasSubMenu, text, shortcut, icon,
+                                             &colour);
 }
 
 juce::Font MyLookAndFeel::getPopupMenuFont()
@@ -42,8 +43,8 @@ int MyLookAndFeel::getDefaultMenuBarHeight()
     return Settings().uiMenuSize - 2;
 }
 
-void MyLookAndFeel::drawMenuBarItem (juce::Graphics& g, int width, int height, int index, const juce::String& text, bool mouseOver,
-                                     bool open, bool, juce::MenuBarComponent& bar)
+void MyLookAndFeel::drawMenuBarItem (juce::Graphics& g, int width, int height, int index, const juce::String& text,
+                                     bool mouseOver, bool open, bool, juce::MenuBarComponent& bar)
 {
     const float alpha = ! bar.isEnabled() ? 0.5f : (open || mouseOver ? 1.0f : 0.8f);
     g.setColour (juce::Colour (Settings().uiMenuColorTitleText).withMultipliedAlpha (alpha));
@@ -96,8 +97,8 @@ void MyLookAndFeel::drawTableHeaderBackground (juce::Graphics& g, juce::TableHea
         g.fillRect (header.getColumnPosition (i).removeFromRight (1));
 }
 
-void MyLookAndFeel::drawTableHeaderColumn (juce::Graphics& g, juce::TableHeaderComponent& header, const juce::String& name, int, int width,
-                                           int height, bool mouseOver, bool mouseDown, int flags)
+void MyLookAndFeel::drawTableHeaderColumn (juce::Graphics& g, juce::TableHeaderComponent& header, const juce::String& name, int,
+                                           int width, int height, bool mouseOver, bool mouseDown, int flags)
 {
     const auto highlight = header.findColour (juce::TableHeaderComponent::highlightColourId);
     if (mouseDown)

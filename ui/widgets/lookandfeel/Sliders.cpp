@@ -15,7 +15,8 @@ namespace
     {
         if (area.getWidth() <= 1.1f * line || area.getHeight() <= 1.1f * line)
             return;
-        juce::ColourGradient gradient (base, 0, area.getY(), base.overlaidWith (juce::Colour (0x070000ff)), 0, area.getBottom(), false);
+        juce::ColourGradient gradient (base, 0, area.getY(), base.overlaidWith (juce::Colour (0x070000ff)), 0, area.getBottom(),
+                                       false);
         gradient.addColour (0.5, base.overlaidWith (juce::Colour (0x33ffffff)));
         gradient.addColour (0.51, base.overlaidWith (juce::Colour (0x110000ff)));
         g.setGradientFill (gradient);
@@ -50,7 +51,8 @@ void MyLookAndFeel::drawScrollbar (juce::Graphics& g, juce::ScrollBar& bar, int 
 {
     if (thumbSize <= 0)
         return;
-    const auto thumb = vertical ? juce::Rectangle<int> (x, thumbStart, width, thumbSize) : juce::Rectangle<int> (thumbStart, y, thumbSize, height);
+    const auto thumb = vertical ? juce::Rectangle<int> (x, thumbStart, width, thumbSize)
+                                : juce::Rectangle<int> (thumbStart, y, thumbSize, height);
     const auto pill = makePill (thumb.toFloat().reduced (0.25f * float (vertical ? width : height)), vertical);
 
     const bool active = mouseOver || mouseDown;
@@ -74,7 +76,8 @@ void MyLookAndFeel::drawLinearSlider (juce::Graphics& g, int x, int y, int width
     }
 
     const bool enabled = slider.isEnabled();
-    const auto fill = slider.findColour (juce::Slider::thumbColourId).withAlpha (enabled && slider.isMouseOverOrDragging() ? 0.9f : 0.75f);
+    const auto fill =
+        slider.findColour (juce::Slider::thumbColourId).withAlpha (enabled && slider.isMouseOverOrDragging() ? 0.9f : 0.75f);
     g.setColour (juce::Colour (Settings().uiColorOutline));
     g.drawHorizontalLine (y + height - 1, float (x + 2), float (x + width - 2));
 
@@ -88,7 +91,8 @@ void MyLookAndFeel::drawLinearSliderBackground (juce::Graphics& g, int x, int y,
                                                 juce::Slider::SliderStyle, juce::Slider& slider)
 {
     const bool vertical = slider.isVertical();
-    const auto track = makePill (juce::Rectangle<int> (x, y, width, height).toFloat().reduced (0.25f * float (vertical ? width : height)), vertical);
+    const auto track = makePill (
+        juce::Rectangle<int> (x, y, width, height).toFloat().reduced (0.25f * float (vertical ? width : height)), vertical);
     g.setColour (slider.findColour (juce::Slider::backgroundColourId));
     g.fillPath (track);
     g.setColour (slider.findColour (juce::Slider::trackColourId));
@@ -96,8 +100,9 @@ void MyLookAndFeel::drawLinearSliderBackground (juce::Graphics& g, int x, int y,
 }
 
 // A single knob stays within the track at both ends; the pointers of sliders with two or three values are at their true places.
-void MyLookAndFeel::drawLinearSliderThumb (juce::Graphics& g, int x, int y, int width, int height, float position, float minPosition,
-                                           float maxPosition, juce::Slider::SliderStyle style, juce::Slider& slider)
+void MyLookAndFeel::drawLinearSliderThumb (juce::Graphics& g, int x, int y, int width, int height, float position,
+                                           float minPosition, float maxPosition, juce::Slider::SliderStyle style,
+                                           juce::Slider& slider)
 {
     const auto area = juce::Rectangle<int> (x, y, width, height).toFloat();
     const auto radius = float (getSliderThumbRadius (slider) - 2);
@@ -111,10 +116,12 @@ void MyLookAndFeel::drawLinearSliderThumb (juce::Graphics& g, int x, int y, int 
     switch (style)
     {
         case juce::Slider::LinearHorizontal:
-            drawKnob (area.getX() + radius + (position - area.getX()) * (area.getWidth() - 2 * radius) / area.getWidth(), area.getCentreY());
+            drawKnob (area.getX() + radius + (position - area.getX()) * (area.getWidth() - 2 * radius) / area.getWidth(),
+                      area.getCentreY());
             break;
         case juce::Slider::LinearVertical:
-            drawKnob (area.getCentreX(), area.getY() + radius + (position - area.getY()) * (area.getHeight() - 2 * radius) / area.getHeight());
+            drawKnob (area.getCentreX(),
+                      area.getY() + radius + (position - area.getY()) * (area.getHeight() - 2 * radius) / area.getHeight());
             break;
         case juce::Slider::ThreeValueHorizontal: drawKnob (position, area.getCentreY()); break;
         case juce::Slider::ThreeValueVertical: drawKnob (area.getCentreX(), position); break;
@@ -188,10 +195,12 @@ juce::Slider::SliderLayout MyLookAndFeel::getSliderLayout (juce::Slider& slider)
         if (slider.isBar())
             box = all;
         else if (beside)
-            box = (place == Slider::TextBoxLeft ? layout.sliderBounds.removeFromLeft (width) : layout.sliderBounds.removeFromRight (width))
+            box = (place == Slider::TextBoxLeft ? layout.sliderBounds.removeFromLeft (width)
+                                                : layout.sliderBounds.removeFromRight (width))
                       .withSizeKeepingCentre (width, height);
         else
-            box = (place == Slider::TextBoxAbove ? layout.sliderBounds.removeFromTop (height) : layout.sliderBounds.removeFromBottom (height))
+            box = (place == Slider::TextBoxAbove ? layout.sliderBounds.removeFromTop (height)
+                                                 : layout.sliderBounds.removeFromBottom (height))
                       .withSizeKeepingCentre (width, height);
     }
     if (slider.isBar())

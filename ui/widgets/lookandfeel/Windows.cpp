@@ -92,7 +92,8 @@ namespace
         const bool active = window.isActiveWindow();
         const juce::Colour back (settings.uiMenuColorTitleBack);
         if (! back.isTransparent())
-            drawRoundedBox (g, {settings.uiGap, 0, juce::jmax (width - settings.uiGap, 0) - settings.uiGap, height - settings.uiGap},
+            drawRoundedBox (g,
+                            {settings.uiGap, 0, juce::jmax (width - settings.uiGap, 0) - settings.uiGap, height - settings.uiGap},
                             juce::Colour (settings.uiColorOutline), back, settings.uiOutlineRadius, settings.uiOutlineThick);
 
         int right = width - juce::jmin (width, 9 * settings.uiMenuDlgSize);
@@ -117,14 +118,16 @@ namespace
             const int shownWidth = juce::jmin (space, font.getStringWidth (shown));
             g.setFont (font);
             g.setColour (colour.withAlpha (active ? 0.85f : 0.6f));
-            g.drawText (shown, menuRight + space - shownWidth, titleY (height, font), shownWidth, height, juce::Justification::topRight, true);
+            g.drawText (shown, menuRight + space - shownWidth, titleY (height, font), shownWidth, height,
+                        juce::Justification::topRight, true);
         }
         g.setOpacity (active ? 1.0f : 0.6f);
         g.drawImageAt (*icon, height / 2 - icon->getWidth() / 2 + settings.uiGap, height / 2 - icon->getHeight() / 2 - 2);
     }
 }
 
-void MyLookAndFeel::fillResizableWindowBackground (juce::Graphics& g, int, int, const juce::BorderSize<int>&, juce::ResizableWindow&)
+void MyLookAndFeel::fillResizableWindowBackground (juce::Graphics& g, int, int, const juce::BorderSize<int>&,
+                                                   juce::ResizableWindow&)
 {
     g.fillAll (juce::Colour (Settings().uiColorBack));
     if (skinImage().isValid())
@@ -150,7 +153,8 @@ void MyLookAndFeel::drawCornerResizer (juce::Graphics& g, int width, int height,
         g.drawLine (w * part, h + 1, w + 1, h * part, 0.1f * juce::jmin (w, h));
 }
 
-void MyLookAndFeel::drawStretchableLayoutResizerBar (juce::Graphics& g, int width, int height, bool vertical, bool mouseOver, bool dragging)
+void MyLookAndFeel::drawStretchableLayoutResizerBar (juce::Graphics& g, int width, int height, bool vertical, bool mouseOver,
+                                                     bool dragging)
 {
     if (! mouseOver && ! dragging)
         return;
@@ -210,8 +214,9 @@ juce::Button* MyLookAndFeel::createDocumentWindowButton (int type)
     }
 }
 
-void MyLookAndFeel::positionDocumentWindowButtons (juce::DocumentWindow&, int x, int y, int width, int height, juce::Button* minimise,
-                                                   juce::Button* maximise, juce::Button* close, bool onLeft)
+void MyLookAndFeel::positionDocumentWindowButtons (juce::DocumentWindow&, int x, int y, int width, int height,
+                                                   juce::Button* minimise, juce::Button* maximise, juce::Button* close,
+                                                   bool onLeft)
 {
     const int size = Settings().uiMenuDlgSize + 4;
     const int top = juce::jmax (y, 4) + (height - size) / 2 - Settings().uiGap / 2;

@@ -5,20 +5,21 @@
 
 namespace
 {
-    const juce::Button::ButtonState buttonStates[] = {juce::Button::buttonNormal, juce::Button::buttonOver, juce::Button::buttonDown};
+const juce::Button::ButtonState buttonStates[] = {juce::Button::buttonNormal, juce::Button::buttonOver, juce::Button::buttonDown};
 
-    std::unique_ptr<juce::Drawable> commandImage (int id)
-    {
-        const auto icon = getCommandIcon (id);
-        const bool own = id == 349;
-        return createToolbarButtonImage ({}, icon.data, icon.bytes, ! own, juce::Colour (Settings().uiToolbarColorBtn), {}, 10, 50, own ? -1.0f : 1.1f,
-                                         1, 0, false);
+std::unique_ptr<juce::Drawable> commandImage (int id)
+{
+    const auto icon = getCommandIcon (id);
+    const bool own = id == 349;
+    return createToolbarButtonImage ({}, icon.data, icon.bytes, ! own, juce::Colour (Settings().uiToolbarColorBtn), {}, 10, 50,
+                                     own ? -1.0f : 1.1f, 1, 0, false);
     }
 
     std::unique_ptr<juce::Drawable> paneImage (const juce::String& name)
     {
         const auto icon = getPaneIcon (name);
-        return createToolbarButtonImage ({}, icon.data, icon.bytes, true, juce::Colour (Settings().uiToolbarColorBtn), {}, 10, 50, -1, 1, 0, false);
+        return createToolbarButtonImage ({}, icon.data, icon.bytes, true, juce::Colour (Settings().uiToolbarColorBtn), {}, 10, 50,
+                                         -1, 1, 0, false);
     }
 
     class TableModel : public juce::TableListBoxModel
@@ -33,7 +34,8 @@ namespace
         {
             g.setColour (juce::Colour (Settings().uiColorText));
             g.setFont (makeFont (14));
-            g.drawText (juce::String (row + 1) + "." + juce::String (column), 4, 0, width - 8, height, juce::Justification::centredLeft);
+            g.drawText (juce::String (row + 1) + "." + juce::String (column), 4, 0, width - 8, height,
+                        juce::Justification::centredLeft);
         }
     };
 
@@ -218,21 +220,25 @@ void Gallery::AddToolbars (int x, int y)
 void Gallery::AddIcons (int x, int y)
 {
     AddHeading ("Icons", x, y);
-    const char* const names[] = {"Save",   "Delete", "Verify", "Close", "Pin",  "Copy",     "Clear", "Refresh", "Computer", "USB",
-                                 "USB HID", "Device", "Camera", "Zoom",  "Color", "Upload",   "Download", "Undo", "Redo",    "Feed",
-                                 "Traverse", "Spindle", "Jog",  "Plus",  "Minus", "Menu",     "Reset", "Decrease", "Increase"};
+    const char* const names[] = {"Save",     "Delete", "Verify",  "Close",    "Pin",      "Copy",    "Clear", "Refresh",
+                                 "Computer", "USB",    "USB HID", "Device",   "Camera",   "Zoom",    "Color", "Upload",
+                                 "Download", "Undo",   "Redo",    "Feed",     "Traverse", "Spindle", "Jog",   "Plus",
+                                 "Minus",    "Menu",   "Reset",   "Decrease", "Increase"};
     int i = 0;
     for (const char* name : names)
     {
-        auto& button = Add<juce::DrawableButton> (x + i % 15 * 40, y + 28 + i / 15 * 40, 36, 36, name, juce::DrawableButton::ImageFitted);
+        auto& button =
+            Add<juce::DrawableButton> (x + i % 15 * 40, y + 28 + i / 15 * 40, 36, 36, name, juce::DrawableButton::ImageFitted);
         button.setImages (paneImage (name).get());
         button.setState (buttonStates[i++ % 3]);
     }
     for (const char* letter : {"X", "Y", "Z", "A", "Reset"})
     {
         const auto shape = getShape (letter);
-        auto& button = Add<juce::DrawableButton> (x + i % 15 * 40, y + 28 + i / 15 * 40, 36, 36, letter, juce::DrawableButton::ImageFitted);
-        button.setImages (createDrawableFromPathDataSimple (shape.data, shape.bytes, juce::Colour (Settings().uiColorText), 4, 36).get());
+        auto& button =
+            Add<juce::DrawableButton> (x + i % 15 * 40, y + 28 + i / 15 * 40, 36, 36, letter, juce::DrawableButton::ImageFitted);
+        button.setImages (
+            createDrawableFromPathDataSimple (shape.data, shape.bytes, juce::Colour (Settings().uiColorText), 4, 36).get());
         ++i;
     }
     const auto logo = getShape ("Logo");
@@ -289,7 +295,8 @@ void Gallery::AddControls (int x, int y)
         tabs.setOutline (0);
         tabs.setCurrentTabIndex (top ? 1 : 0);
         tabs.getTabbedButtonBar().setColour (juce::TabbedButtonBar::tabOutlineColourId, juce::Colour (Settings().uiColorMain));
-        tabs.getTabbedButtonBar().setColour (juce::TabbedButtonBar::frontOutlineColourId, juce::Colour (Settings().uiColorOutline));
+        tabs.getTabbedButtonBar().setColour (juce::TabbedButtonBar::frontOutlineColourId,
+                                             juce::Colour (Settings().uiColorOutline));
     }
     int pictureX = x;
     for (const char* name : {"data::MeasureHole", "data::MeasureProtrusion", "data::MeasureSurface"})

@@ -108,7 +108,8 @@ TEST_F (Widgets, GalleryShowsThem)
     gallery.UpdateSettings();
     Wait (0.1);
     for (const float scale : {1.0f, 1.5f})
-        saveImage (gallery.createComponentSnapshot (gallery.getLocalBounds(), true, scale), "widgets-" + juce::String (int (scale * 100)));
+        saveImage (gallery.createComponentSnapshot (gallery.getLocalBounds(), true, scale),
+                   "widgets-" + juce::String (int (scale * 100)));
 }
 
 TEST_F (Widgets, EveryFieldWorksWithTheKeyboardAlone)
@@ -225,9 +226,12 @@ TEST_F (Widgets, ToolbarButtonsReadTheirValues)
         double value, value2;
         const char* string;
     } rows[] = {
-        {"int:2.5", 1, -1, 3, none, ""},     {"int:-2.5", 1, -1, -3, none, ""}, {"dbl:2.5", 1, -1, 2.5, none, ""}, {"expr:1+1", 1, -1, 2, none, ""},
-        {"str:", 4, -1, none, none, ""},     {"str:a;b", 4, -1, none, none, "a;b"}, {"letters", 0, 0, 0, 0, ""},   {"", 0, 0, 0, 0, ""},
-        {"[7;expr:1+1]", 2, 7, 2, none, ""}, {"[7;1;2]", 3, 7, 1, 2, ""},       {"[x;1]", 0, 0, 0, 0, ""},         {"[5]", 1, -1, 5, none, ""},
+        {"int:2.5", 1, -1, 3, none, ""},     {"int:-2.5", 1, -1, -3, none, ""},
+        {"dbl:2.5", 1, -1, 2.5, none, ""},   {"expr:1+1", 1, -1, 2, none, ""},
+        {"str:", 4, -1, none, none, ""},     {"str:a;b", 4, -1, none, none, "a;b"},
+        {"letters", 0, 0, 0, 0, ""},         {"", 0, 0, 0, 0, ""},
+        {"[7;expr:1+1]", 2, 7, 2, none, ""}, {"[7;1;2]", 3, 7, 1, 2, ""},
+        {"[x;1]", 0, 0, 0, 0, ""},           {"[5]", 1, -1, 5, none, ""},
         {"[1;2;3;4]", 0, 0, 0, 0, ""},
     };
     for (const auto& row : rows)
@@ -297,7 +301,8 @@ TEST_F (Widgets, ColoursAreEditedPastedAndReported)
     picker = nullptr;
     Wait (0.3);
 
-    for (const auto colour : {juce::Colours::orange, juce::Colours::navy, juce::Colours::white, juce::Colours::black, juce::Colour (0xff123456)})
+    for (const auto colour :
+         {juce::Colours::orange, juce::Colours::navy, juce::Colours::white, juce::Colours::black, juce::Colour (0xff123456)})
     {
         double h, s, l;
         colourToHsluv (colour, &h, &s, &l);
