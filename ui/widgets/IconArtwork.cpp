@@ -6,7 +6,7 @@
 // leaves here are filled outlines, which keep their weight in every size and colour.
 namespace
 {
-    constexpr float pen = 2.6f;
+    constexpr float pen = 3.2f;
     constexpr float side = 50.0f;
 
     struct Letters
