@@ -14,7 +14,6 @@ OpenGL_Context::OpenGL_Context (const SettingsStruct& s, GCode_Vertices& store, 
     context.setRenderer (this);
     context.setComponentPaintingEnabled (false); // else the toolkit holds the message thread for each frame
     context.setContinuousRepainting (false);
-    gauges.LayOutLetters();
 }
 
 OpenGL_Context::~OpenGL_Context()
@@ -55,19 +54,8 @@ std::vector<int> OpenGL_Context::GetSelectedRows() const
     return rows;
 }
 
-// Letters need the toolkit's fonts, which belong to the message thread.
 void OpenGL_Context::Recreate()
 {
-    if (! juce::MessageManager::getInstance()->isThisTheMessageThread())
-    {
-        juce::MessageManager::callAsync ([weak = juce::WeakReference<OpenGL_Context> (this)]
-        {
-            if (weak != nullptr)
-                weak->Recreate();
-        });
-        return;
-    }
-    gauges.LayOutLetters();
     const juce::ScopedLock guard (lock);
     shared.sceneOutdated = true;
 }

@@ -134,6 +134,4 @@ private:
     double lastFrameEnd = 0, lastFrameDuration = 0; // ms
 
     juce::OpenGLContext context; // goes first
-
-    JUCE_DECLARE_WEAK_REFERENCEABLE (OpenGL_Context)
 };

@@ -27,18 +27,15 @@ namespace
     }
 }
 
-void GaugesCls::LayOutLetters()
+GaugesCls::GaugesCls()
 {
-    const juce::ScopedLock guard (glyphLock);
     const juce::Font font (juce::Font::getDefaultMonospacedFontName(), 12, juce::Font::plain);
     for (int i = 0; i < axisCount; ++i)
     {
         auto& letter = axisGlyphs[static_cast<size_t> (i)];
-        letter.clear();
         letter.addCurtailedLineOfText (font, juce::String::charToString (static_cast<juce::juce_wchar> (axisLetterFromIndex (i))), 0, 0, 10, false);
         letter.justifyGlyphs (0, letter.getNumGlyphs(), 0, 0, 10, 10, juce::Justification::centredTop);
     }
-    lettersChanged = true;
 }
 
 GaugesCls::Picture GaugesCls::LayOut (const SettingsStruct& s, const POSITION& machinePosition, int viewHeight)
@@ -59,7 +56,7 @@ GaugesCls::Picture GaugesCls::LayOut (const SettingsStruct& s, const POSITION& m
     return picture;
 }
 
-juce::Image GaugesCls::Paint (const Picture& picture)
+juce::Image GaugesCls::Paint (const Picture& picture) const
 {
     const auto scaled = [&] (int size) { return std::max (1, juce::roundToInt (static_cast<float> (size) * picture.scale)); };
     juce::Image image (juce::Image::ARGB, scaled (imageWidth), scaled (picture.height), true, juce::SoftwareImageType());
@@ -71,10 +68,7 @@ juce::Image GaugesCls::Paint (const Picture& picture)
     for (const auto& gauge : picture.gauges)
     {
         g.setColour (frame);
-        {
-            const juce::ScopedLock guard (glyphLock);
-            axisGlyphs[static_cast<size_t> (gauge.axis)].draw (g, juce::AffineTransform::translation (static_cast<float> (gauge.x), 3));
-        }
+        axisGlyphs[static_cast<size_t> (gauge.axis)].draw (g, juce::AffineTransform::translation (static_cast<float> (gauge.x), 3));
         g.drawRect (gauge.x, top, gauge.width, height);
         g.setColour (fill);
         g.fillRect (gauge.x + 1, top + 1, std::max (0, gauge.width - 2), std::max (0, height - 2));
@@ -110,12 +104,7 @@ void GaugesCls::Draw (const SettingsStruct& settings, const POSITION& machinePos
 {
     auto picture = LayOut (settings, machinePosition, viewHeight);
     picture.scale = scale;
-    bool changed = texture == 0 || ! (picture == shown);
-    {
-        const juce::ScopedLock guard (glyphLock);
-        changed = std::exchange (lettersChanged, false) || changed;
-    }
-    if (changed)
+    if (texture == 0 || ! (picture == shown))
     {
         Upload (Paint (picture));
         shown = picture;

@@ -10,8 +10,7 @@ struct SettingsStruct;
 class GaugesCls
 {
 public:
-    /** Lays out the axis letters; message thread. */
-    void LayOutLetters();
+    GaugesCls(); // on the message thread, to which the fonts belong
 
     // GL thread
 
@@ -39,13 +38,10 @@ private:
     };
 
     static Picture LayOut (const SettingsStruct& settings, const POSITION& machinePosition, int viewHeight);
-    juce::Image Paint (const Picture& picture);
+    juce::Image Paint (const Picture& picture) const;
     void Upload (const juce::Image& image);
 
-    juce::CriticalSection glyphLock; // guards the letters
     std::array<juce::GlyphArrangement, axisCount> axisGlyphs;
-    bool lettersChanged = false;
-
     Picture shown; // what the texture holds
     GLuint texture = 0;
 };

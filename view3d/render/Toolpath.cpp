@@ -33,8 +33,8 @@ void ToolpathRendererCls::Clear()
     blocks.clear();
     skins.clear();
     selectedRows.clear();
-    selectedSpans.clear();
-    selectedHoverSpans.clear();
+    selectedStrips.clear();
+    selectedHoverStrips.clear();
 }
 
 void ToolpathRendererCls::Upload()
@@ -84,17 +84,16 @@ void ToolpathRendererCls::BuildSkin (const GCodeVertexStruct* path, int count)
     skins.push_back (GLBufferStruct::CreateLit (GL_TRIANGLE_STRIP, skin, {}));
 }
 
-void ToolpathRendererCls::DrawInBlock (int block, int first, int count, uint32_t colour, float width, const GroupOffsets& offsets,
+void ToolpathRendererCls::DrawInBlock (size_t block, const StripList& strips, uint32_t colour, float width, const GroupOffsets& offsets,
                                        bool lineNumbers) const
 {
-    const auto& buffer = blocks[static_cast<size_t> (block)];
-    if (buffer.GetVertexBuffer() == 0 || count < 2)
+    if (blocks[block].GetVertexBuffer() == 0 || strips.first.empty())
         return;
     const auto colourOffset = lineNumbers ? offsetof (GCodeVertexStruct, line) : offsetof (GCodeVertexStruct, colour);
-    const StripSource source { buffer.GetVertexBuffer(), sizeof (GCodeVertexStruct), static_cast<int> (colourOffset) };
+    const StripSource source { blocks[block].GetVertexBuffer(), sizeof (GCodeVertexStruct), static_cast<int> (colourOffset) };
     for (int group = 0; group < 3; ++group)
         if (isGroupShown (settings, group))
-            DrawStrip (source, group, offsets[static_cast<size_t> (group)], colour, width, first, count);
+            DrawStrip (source, group, offsets[static_cast<size_t> (group)], colour, width, strips);
 }
 
 void ToolpathRendererCls::Draw (int runningLine, const GroupOffsets& offsets) const
@@ -111,20 +110,19 @@ void ToolpathRendererCls::Draw (int runningLine, const GroupOffsets& offsets) co
 
     const auto width = static_cast<float> (settings.ui3DThickness);
     const uint32_t completed = toMemoryOrder (settings.ui3DColorToolpathCompleted);
-    for (int i = 0; i < static_cast<int> (blocks.size()); ++i)
+    for (size_t i = 0; i < blocks.size(); ++i)
     {
-        const auto& block = blocks[static_cast<size_t> (i)];
-        if (block.GetVertexBuffer() == 0)
+        if (blocks[i].GetVertexBuffer() == 0)
         {
-            block.Draw();
+            blocks[i].Draw();
             continue;
         }
-        const int count = block.GetVertexCount();
-        const int done = juce::jlimit (-1, count - 1, reached - i * blockSize);
+        const int last = blocks[i].GetVertexCount() - 1;
+        const int done = juce::jlimit (-1, last, reached - static_cast<int> (i) * blockSize);
         if (done >= 0)
-            DrawInBlock (i, 0, done + 1, completed, width, offsets);
-        if (done < count - 1)
-            DrawInBlock (i, std::max (0, done), count - std::max (0, done), 0, width, offsets);
+            DrawInBlock (i, { { 0 }, { done + 1 } }, completed, width, offsets);
+        if (done < last)
+            DrawInBlock (i, { { std::max (0, done) }, { last + 1 - std::max (0, done) } }, 0, width, offsets);
     }
 }
 
@@ -151,14 +149,33 @@ void ToolpathRendererCls::AddSpans (int line, std::vector<Span>& spans) const
     }
 }
 
-void ToolpathRendererCls::DrawSpan (const Span& span, uint32_t colour, float width, const GroupOffsets& offsets) const
+// Joins the pieces that touch: a selection of many lines is a few strips.
+ToolpathRendererCls::BlockStrips ToolpathRendererCls::SplitByBlock (std::vector<Span>& spans) const
 {
-    for (int block = span.first / blockSize; block <= span.last / blockSize && block < static_cast<int> (blocks.size()); ++block)
-    {
-        const int first = std::max (0, span.first - block * blockSize);
-        const int last = std::min (blocks[static_cast<size_t> (block)].GetVertexCount() - 1, span.last - block * blockSize);
-        DrawInBlock (block, first, last - first + 1, colour, width, offsets);
-    }
+    std::sort (spans.begin(), spans.end(), [] (const Span& a, const Span& b) { return a.first < b.first; });
+    std::vector<Span> joined;
+    for (const auto& span : spans)
+        if (! joined.empty() && span.first <= joined.back().last)
+            joined.back().last = std::max (joined.back().last, span.last);
+        else
+            joined.push_back (span);
+
+    BlockStrips strips (blocks.size());
+    for (const auto& span : joined)
+        for (int block = span.first / blockSize; block <= span.last / blockSize && block < static_cast<int> (blocks.size()); ++block)
+        {
+            const int first = std::max (0, span.first - block * blockSize);
+            const int last = std::min (blocks[static_cast<size_t> (block)].GetVertexCount() - 1, span.last - block * blockSize);
+            if (last > first)
+                strips[static_cast<size_t> (block)].Add (first, last - first + 1);
+        }
+    return strips;
+}
+
+void ToolpathRendererCls::DrawHighlight (const BlockStrips& strips, uint32_t colour, const GroupOffsets& offsets) const
+{
+    for (size_t i = 0; i < strips.size(); ++i)
+        DrawInBlock (i, strips[i], colour, static_cast<float> (settings.ui3DThickness) + highlightWidth, offsets);
 }
 
 void ToolpathRendererCls::DrawSelected (const std::vector<int>& rows, const GroupOffsets& offsets)
@@ -169,28 +186,17 @@ void ToolpathRendererCls::DrawSelected (const std::vector<int>& rows, const Grou
     {
         selectedRows = rows;
         selectedHover = hoverLine;
-        selectedSpans.clear();
-        selectedHoverSpans.clear();
+        std::vector<Span> spans, hoverSpans;
         {
             const SpinRWLock::ScopedReadLock guard (&vertices.GetLock());
             for (const int row : rows)
-                AddSpans (row, row == hoverLine ? selectedHoverSpans : selectedSpans);
+                AddSpans (row, row == hoverLine ? hoverSpans : spans);
         }
-        std::sort (selectedSpans.begin(), selectedSpans.end(), [] (const Span& a, const Span& b) { return a.first < b.first; });
-        std::vector<Span> joined;
-        for (const auto& span : selectedSpans)
-            if (! joined.empty() && span.first <= joined.back().last)
-                joined.back().last = std::max (joined.back().last, span.last);
-            else
-                joined.push_back (span);
-        selectedSpans = std::move (joined);
+        selectedStrips = SplitByBlock (spans);
+        selectedHoverStrips = SplitByBlock (hoverSpans);
     }
-
-    const float width = static_cast<float> (settings.ui3DThickness) + highlightWidth;
-    for (const auto& span : selectedSpans)
-        DrawSpan (span, translucent (settings.ui3DColorToolpathSelected, 0xa0), width, offsets);
-    for (const auto& span : selectedHoverSpans)
-        DrawSpan (span, translucent (settings.ui3DColorToolpathSelected, 0x20), width, offsets);
+    DrawHighlight (selectedStrips, translucent (settings.ui3DColorToolpathSelected, 0xa0), offsets);
+    DrawHighlight (selectedHoverStrips, translucent (settings.ui3DColorToolpathSelected, 0x20), offsets);
 }
 
 void ToolpathRendererCls::DrawHover (const GroupOffsets& offsets) const
@@ -202,9 +208,7 @@ void ToolpathRendererCls::DrawHover (const GroupOffsets& offsets) const
         const SpinRWLock::ScopedReadLock guard (&vertices.GetLock());
         AddSpans (hoverLine, spans);
     }
-    const float width = static_cast<float> (settings.ui3DThickness) + highlightWidth;
-    for (const auto& span : spans)
-        DrawSpan (span, translucent (settings.ui3DColorToolpathHover, 0xa0), width, offsets);
+    DrawHighlight (SplitByBlock (spans), translucent (settings.ui3DColorToolpathHover, 0xa0), offsets);
 }
 
 void ToolpathRendererCls::DrawLink() const
@@ -229,8 +233,8 @@ void ToolpathRendererCls::Pick (int x, int y, const GroupOffsets& offsets)
     glClear (GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
 
     const float width = static_cast<float> (settings.ui3DThickness) + highlightWidth;
-    for (int i = 0; i < static_cast<int> (blocks.size()); ++i)
-        DrawInBlock (i, 0, blocks[static_cast<size_t> (i)].GetVertexCount(), 0, width, offsets, true);
+    for (size_t i = 0; i < blocks.size(); ++i)
+        DrawInBlock (i, { { 0 }, { blocks[i].GetVertexCount() } }, 0, width, offsets, true);
 
     uint8_t pixel[4] = { 255, 255, 255, 255 };
     glReadPixels (x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "view3d/shapes/Buffers.h"
+#include "view3d/shapes/Strips.h"
 
 class GCode_Vertices;
 struct SettingsStruct;
@@ -37,9 +37,13 @@ private:
         int first, last;
     };
 
+    using BlockStrips = std::vector<StripList>; // for each block
+
     void AddSpans (int line, std::vector<Span>& spans) const;
-    void DrawSpan (const Span& span, uint32_t colour, float width, const GroupOffsets& offsets) const;
-    void DrawInBlock (int block, int first, int count, uint32_t colour, float width, const GroupOffsets& offsets, bool lineNumbers = false) const;
+    BlockStrips SplitByBlock (std::vector<Span>& spans) const;
+    void DrawHighlight (const BlockStrips& strips, uint32_t colour, const GroupOffsets& offsets) const;
+    void DrawInBlock (size_t block, const StripList& strips, uint32_t colour, float width, const GroupOffsets& offsets,
+                      bool lineNumbers = false) const;
     void BuildSkin (const struct GCodeVertexStruct* vertices, int count);
 
     const SettingsStruct& settings;
@@ -48,8 +52,8 @@ private:
     GLBufferList skins;
     int hoverLine = -1;
 
-    // The selection's pieces, joined where they touch
+    // Of the selection as it was last drawn
     std::vector<int> selectedRows;
     int selectedHover = -1;
-    std::vector<Span> selectedSpans, selectedHoverSpans;
+    BlockStrips selectedStrips, selectedHoverStrips;
 };

@@ -1,7 +1,6 @@
 #include "view3d/shapes/History.h"
 
 #include "app/core/Settings.h"
-#include "view3d/shapes/Strips.h"
 
 using namespace juce::gl;
 
@@ -52,15 +51,15 @@ void ToolpathHistoryCls::Rebuild()
 {
     std::vector<std::array<float, axisCount>> vertices;
     vertices.reserve (points.size());
-    strips.clear();
+    strips = {};
     bool joined = false;
     for (const auto& point : points)
     {
         if (! point.gap)
         {
             if (! joined)
-                strips.push_back ({ static_cast<int> (vertices.size()), 0 });
-            ++strips.back().count;
+                strips.Add (static_cast<int> (vertices.size()), 0);
+            ++strips.count.back();
             vertices.push_back (point.axis);
         }
         joined = ! point.gap;
@@ -81,6 +80,5 @@ void ToolpathHistoryCls::Draw (const std::array<VECTOR, 3>& groupOffsets)
     const StripSource source { buffer, sizeof (HistoryPointStruct::axis) };
     const uint32_t colour = toMemoryOrder (settings.ui3DColorToolpathHistory);
     for (int group = 0; group < 3; ++group)
-        for (const auto& strip : strips)
-            DrawStrip (source, group, groupOffsets[static_cast<size_t> (group)], colour, 1, strip.first, strip.count);
+        DrawStrip (source, group, groupOffsets[static_cast<size_t> (group)], colour, 1, strips);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/Position.h"
-#include "view3d/shapes/Buffers.h"
+#include "view3d/shapes/Strips.h"
 
 #include <deque>
 
@@ -29,10 +29,6 @@ private:
         std::array<float, axisCount> axis;
         bool gap;
     };
-    struct Strip
-    {
-        int first, count;
-    };
 
     void Append (const HistoryPointStruct& point);
     void Rebuild();
@@ -43,5 +39,5 @@ private:
     POSITION offset, lastRecorded;
     bool dirty = false; // the buffer doesn't hold the points yet
     GLuint buffer = 0;
-    std::vector<Strip> strips;
+    StripList strips;
 };

@@ -2,7 +2,7 @@
 
 using namespace juce::gl;
 
-void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width, int first, int count)
+void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width, const StripList& strips)
 {
     const auto address = [] (int offset) { return reinterpret_cast<const void*> (static_cast<intptr_t> (offset)); };
     const MatrixScope matrix;
@@ -24,5 +24,9 @@ void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset,
         glColorPointer (4, GL_UNSIGNED_BYTE, source.stride, address (source.colourOffset));
     }
     glTranslate (groupOffset);
-    glDrawArrays (GL_LINE_STRIP, first, count);
+    if (strips.first.size() > 1 && glMultiDrawArrays != nullptr)
+        glMultiDrawArrays (GL_LINE_STRIP, strips.first.data(), strips.count.data(), static_cast<GLsizei> (strips.first.size()));
+    else
+        for (size_t i = 0; i < strips.first.size(); ++i)
+            glDrawArrays (GL_LINE_STRIP, strips.first[i], strips.count[i]);
 }

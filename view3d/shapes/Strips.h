@@ -10,8 +10,21 @@ struct StripSource
     int colourOffset = 0; // of each point's own colour, 0: none
 };
 
+/** Pieces of a buffer, each a line strip: first points and lengths. */
+struct StripList
+{
+    std::vector<GLint> first;
+    std::vector<GLsizei> count;
+
+    void Add (int from, int length)
+    {
+        first.push_back (from);
+        count.push_back (length);
+    }
+};
+
 /** A colour of 0 takes that of the points; else red, green, blue and alpha in memory. Leaves the buffer bound. */
-void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width, int first, int count);
+void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width, const StripList& strips);
 
 /** 0xAARRGGBB as red, green, blue and alpha in memory. */
 constexpr uint32_t toMemoryOrder (uint32_t argb)

@@ -55,8 +55,12 @@ TEST_F (FrameTest, ScaledDisplaysPickTheSameLine)
     juce::Desktop::getInstance().setGlobalScaleFactor (2);
     ASSERT_TRUE (Load (square));
     ShowPart();
-    PointAt (PixelOf (120, 70, 0));
-    EXPECT_EQ (context().GetHoverLine(), 3);
+    // The window takes its new size in its own time.
+    EXPECT_TRUE (Until ([]
+    {
+        PointAt (PixelOf (120, 70, 0));
+        return PictureScale() == 2 && context().GetHoverLine() == 3;
+    }, 10));
     juce::Desktop::getInstance().setGlobalScaleFactor (1);
 }
 
@@ -105,10 +109,8 @@ TEST_F (FrameTest, AFrameCostsAFixedNumberOfCallsForEachBlock)
             program << "G1 X" << i % 100 << " Y" << i / 100 % 100 << "\n";
         EXPECT_TRUE (Load (program.toString()));
         Draw (3);
-        WatchedGL::uploads = WatchedGL::draws = 0;
-        Draw (1);
-        EXPECT_EQ (WatchedGL::uploads, 0) << lines;
-        return WatchedGL::draws.load();
+        EXPECT_EQ (WatchedGL::frameUploads, 0) << lines;
+        return WatchedGL::frameDraws.load();
     };
     const int small = drawsFor (10);
     EXPECT_EQ (drawsFor (60000), small);

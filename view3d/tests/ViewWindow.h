@@ -54,11 +54,17 @@ protected:
                  juce::roundToInt ((1 - row (1)) / 2 * float (camera.viewportHeight)) };
     }
 
+    static int PictureScale()
+    {
+        const std::lock_guard guard (pictureLock);
+        return pictureWidth / context().GetCamera().viewportWidth;
+    }
+
     // Whether a colour is seen at the point or right beside it.
     static bool Shows (juce::Colour colour, juce::Point<int> at)
     {
+        const int scale = PictureScale();
         const std::lock_guard guard (pictureLock);
-        const int scale = pictureWidth / std::max (1, context().GetCamera().viewportWidth);
         for (int y = (at.y - 1) * scale; y <= (at.y + 1) * scale; ++y)
             for (int x = (at.x - 1) * scale; x <= (at.x + 1) * scale; ++x)
             {

@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 #include <juce_opengl/juce_opengl.h>
+#include <mutex>
 
 namespace
 {
@@ -17,7 +18,7 @@ namespace
 
 namespace WatchedGL
 {
-    std::atomic<int> draws { 0 }, uploads { 0 };
+    std::atomic<int> draws { 0 }, uploads { 0 }, frameDraws { 0 }, frameUploads { 0 };
 
     void AtFrameEnd (std::function<void()> action)
     {
@@ -32,6 +33,8 @@ extern "C"
     {
         static const auto real = next (&glFinish, "glFinish");
         real();
+        WatchedGL::frameDraws = WatchedGL::draws.exchange (0);
+        WatchedGL::frameUploads = WatchedGL::uploads.exchange (0);
         std::function<void()> action;
         {
             const std::lock_guard guard (actionLock);

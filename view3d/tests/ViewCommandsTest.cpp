@@ -1,0 +1,74 @@
+#include "view3d/tests/ViewWindow.h"
+
+namespace
+{
+    class ViewCommandsTest : public ViewWindow
+    {
+    protected:
+        void SetUp() override
+        {
+            ViewWindow::SetUp();
+            auto& s = Settings();
+            s.ui3DAxisOrigin[0] = 30;
+            s.ui3DAxisOrigin[2] = -8;
+            view().SetSceneOffset (0.1f, 0.2f, 0.3f);
+            view().SetSceneScale (1, 2, -1);
+            ASSERT_TRUE (Load ("G21 G90 F6000\nG0 X20 Y20\nG1 Z-4\nG1 X120\nG1 Y60\nM2\n"));
+            // Away from the work's zero
+            ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X40 Y50 Z6")));
+            ASSERT_TRUE (UntilIdle());
+        }
+
+        // A point of the machine, from the middle of the view
+        static juce::Point<int> FromMiddle (float x, float y, float z)
+        {
+            context().UpdatePositions();
+            const auto& origin = Settings().ui3DAxisOrigin;
+            const auto camera = context().GetCamera();
+            return PixelOf (x + float (origin[0]), y + float (origin[1]), z + float (origin[2]))
+                   - juce::Point<int> (camera.viewportWidth / 2, camera.viewportHeight / 2);
+        }
+
+        static bool IsMiddle (juce::Point<int> p) { return std::abs (p.x) <= 1 && std::abs (p.y) <= 1; }
+    };
+}
+
+TEST_F (ViewCommandsTest, BringTheirPointIntoTheMiddle)
+{
+    for (const CommandID direction : { 264, 265, 266, 267 })
+    {
+        ASSERT_TRUE (Run (direction));
+        ASSERT_TRUE (Run (270));
+        EXPECT_TRUE (IsMiddle (FromMiddle (40, 50, 6))) << "position, " << direction;
+        ASSERT_TRUE (Run (271));
+        EXPECT_TRUE (IsMiddle (FromMiddle (70, 40, -4))) << "part, " << direction;
+        ASSERT_TRUE (Run (273));
+        EXPECT_TRUE (IsMiddle (FromMiddle (0, 0, 0))) << "work zero, " << direction;
+    }
+}
+
+TEST_F (ViewCommandsTest, FollowingThePositionKeepsThePicture)
+{
+    ASSERT_TRUE (Run (267));
+    ASSERT_TRUE (Run (271));
+    const auto before = FromMiddle (100, 20, 0);
+    for (const int following : { 1, 0 })
+    {
+        ASSERT_TRUE (Run (272));
+        EXPECT_EQ (Settings().displayFollowPosition, following);
+        EXPECT_EQ (commands().GetCommand (272)->checked, following != 0);
+        const auto moved = FromMiddle (100, 20, 0) - before;
+        EXPECT_TRUE (IsMiddle (moved)) << moved.toString();
+    }
+}
+
+TEST_F (ViewCommandsTest, ShowSwitchesTheirSettings)
+{
+    ASSERT_TRUE (Run (284));
+    EXPECT_EQ (Settings().displayGauges, -7);
+    EXPECT_FALSE (commands().GetCommand (284)->checked);
+    ASSERT_TRUE (Run (284));
+    EXPECT_EQ (Settings().displayGauges, 7);
+    ASSERT_TRUE (Run (281));
+    EXPECT_EQ (Settings().displayG28 + Settings().displayG30, 2);
+}
