@@ -143,10 +143,10 @@ void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& r
     newPosition = true;
 }
 
-/** The answer must have come before the program goes on. */
-void MotionEngineCls::SyncForReply (const MotionCmd::Data& record)
+/** The answer must have come before the program goes on. What the operator sends meanwhile holds up no motion. */
+void MotionEngineCls::SyncForReply (int sourceIndex, const MotionCmd::Data& record)
 {
-    syncWait = syncWait || (record.bus.replyCount != 0 && !IsRunIdle ());
+    syncWait = syncWait || (sourceIndex >= 0 && record.bus.replyCount != 0);
 }
 
 void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& record)
@@ -242,14 +242,14 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
     case MotionCmd::ExtOut:
         machine.CtrlExtOut (source, line, r.bus.channel, r.bus.address, r.bus.data, r.bus.length, r.bus.replyParam,
                             r.bus.replyCount);
-        SyncForReply (r);
+        SyncForReply (source, r);
         break;
     case MotionCmd::Serial:
         machine.CtrlSerial (source, line, r.bus.channel, r.bus.data, r.bus.length, r.bus.replyParam, r.bus.replyCount);
         break;
     case MotionCmd::I2C:
         machine.CtrlI2C (source, line, r.bus.address, r.bus.data, r.bus.length, r.bus.replyParam, r.bus.replyCount);
-        SyncForReply (r);
+        SyncForReply (source, r);
         break;
     case MotionCmd::WaitForInput:
         waitInput = r.waitForInput.input;
@@ -258,7 +258,7 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
         break;
     case MotionCmd::Option:
         ApplyOption (source, r);
-        syncWait = syncWait || !IsRunIdle ();
+        syncWait = syncWait || source >= 0;
         break;
     case MotionCmd::Synchronize:
         machine.CtrlMarker (source, line);

@@ -337,6 +337,8 @@ void MotionEngineCls::EndWait ()
 /** Records of lines that the modal state has already passed: the rest of a line, or moves held back by G41 and G42. */
 bool MotionEngineCls::HasWaitingRecords () const
 {
+    if (queue.GetUnreadCount () > 0)
+        return true;
     if (currentInterp == nullptr || !currentInterp->IsRunning ())
         return false;
     auto& commands = currentInterp->GetParser ().cmdQueue;
@@ -357,6 +359,8 @@ bool MotionEngineCls::IsSynchronising ()
 {
     if (!syncWait)
         return false;
+    if (waitInput > 0 || delayEnd > 0.0)
+        return true; // these end it
     if (GetAbortState () < EStopRequested && !IsControllerDone ())
     {
         Clock::Sleep (1.0);

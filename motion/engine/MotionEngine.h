@@ -176,7 +176,7 @@ private:
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record);
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
-    void SyncForReply (const MotionCmd::Data& record);
+    void SyncForReply (int sourceIndex, const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);
     void BacklashSteps (int16_t* steps) const;
     void ApplyAtOnce (const MotionCmd::Data& record);

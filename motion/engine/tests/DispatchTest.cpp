@@ -126,3 +126,23 @@ TEST_F (DispatchTest, ImmediateCommandsAreSentAndOthersDropped)
     world.machine.CloseController (true);
     EXPECT_FALSE (world.engine.AddCommand (std::make_unique<MotionCmd::Data> (MotionCmd::Spindle)));
 }
+
+TEST_F (DispatchTest, WaitsForAnInputOrAStop)
+{
+    auto& status = world.machine.GetStatus ();
+    for (const bool stopped : {false, true})
+    {
+        status.inputs = 0;
+        ASSERT_TRUE (world.Run ("G21 G90 F6000\nM59 P3\nG1 X2\nM2"));
+        std::this_thread::sleep_for (std::chrono::milliseconds (50));
+        EXPECT_TRUE (controller->GetCalls ("Move").empty ());
+        EXPECT_FALSE (world.engine.IsIdle ());
+        if (stopped)
+            world.engine.RequestStop ();
+        else
+            status.inputs = 1u << 2;
+        ASSERT_TRUE (world.WaitForEnd ());
+        EXPECT_EQ (controller->GetCalls ("Move").empty (), stopped);
+        controller->Forget ();
+    }
+}

@@ -119,3 +119,61 @@ TEST_F (ProgramRunTest, AJogEndsWhenItsSourceFallsSilent)
     ASSERT_TRUE (world.WaitForEnd (2.0));
     EXPECT_FALSE (world.jog.IsJogging ());
 }
+
+TEST_F (ProgramRunTest, HaltsOnlyWhereTheOperatorWantsIt)
+{
+    world.ConnectSimulator ();
+    world.Load ("G21 G90 F6000\nG1 X1\nM1\nG1 X2\nM2\n");
+    struct Row
+    {
+        int optionalStops, singleStep, halts;
+    };
+    for (const auto& [optionalStops, singleStep, halts] : {Row{0, 0, 0}, {1, 0, 1}, {0, 1, 3}})
+    {
+        world.settings.pauseOptionalEnabled = optionalStops;
+        world.settings.singleStepEnabled = singleStep;
+        ASSERT_TRUE (world.Start ());
+        int halted = 0;
+        EXPECT_TRUE (EngineWorld::WaitFor (
+            [&]
+            {
+                if (world.engine.CanResume () && world.engine.IsReadyForCommand () && world.engine.RequestResume ())
+                {
+                    ++halted;
+                    EngineWorld::WaitFor ([&] { return world.engine.GetAbortState () != RunStateCls::ResumeRequested; });
+                }
+                return world.engine.IsIdle ();
+            }));
+        EXPECT_EQ (halted, halts) << optionalStops << singleStep;
+        EXPECT_NEAR (world.X (), 2.0, 0.011);
+        world.settings.singleStepEnabled = 0;
+        ASSERT_TRUE (world.Run ("G0 X0\nM2"));
+        ASSERT_TRUE (world.WaitForEnd ());
+    }
+}
+
+TEST_F (ProgramRunTest, StartsFromALine)
+{
+    world.ConnectSimulator ();
+    world.Load ("G21 G90 F6000\nG1 X50\nG1 Y50\nG1 X1 Y1\nG91 G1 Y1\nM2\n");
+    ASSERT_TRUE (world.engine.StartProgram ({}, 4, 0, 1));
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_NEAR (world.X (), 1.0, 0.011);
+    EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 2.0, 0.011);
+}
+
+TEST_F (ProgramRunTest, MovesMadeBeforeAJogAreNotRunFromElsewhere)
+{
+    world.ConnectSimulator ();
+    world.Load ("G21 G90 G61 F6000\nG41.1 D4\nG1 X10 Y20\nY30\nM0\nX30\nG40\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume () && world.engine.IsReadyForCommand (); }));
+    const double left[9] = {-1.0};
+    ASSERT_TRUE (world.engine.StartJogToTarget (left, 50.0, 5.0));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume () && world.engine.IsReadyForCommand (); }));
+    const double x = world.X ();
+    EXPECT_TRUE (world.engine.RequestResume ());
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_EQ (world.X (), x);
+    EXPECT_EQ (world.dialogs.GetTexts ().size (), 1);
+}

@@ -114,6 +114,12 @@ public:
         return result;
     }
 
+    void Forget ()
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        calls.clear ();
+    }
+
     std::atomic<bool> full{false}, busy{false}, slow{false}, blocked{false}, unplugged{false};
     std::atomic<int> refusals{0};
     std::atomic<double> estopTime{0.0};
