@@ -1,5 +1,6 @@
 #include "app/core/Application.h"
 
+#include "app/commands/Commands.h"
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
@@ -61,5 +62,16 @@ void KestrovanApplication::systemRequestedQuit()
 
 void KestrovanApplication::processCommandLine (const juce::StringArray& arguments)
 {
-    juce::ignoreUnused (arguments);
+    const CommandLineRequest request (arguments);
+    if (Globals().hostedMode || request.programFile == juce::File())
+        return;
+    juce::MessageManager::callAsync ([file = request.programFile]
+    {
+        constexpr CommandID openCommand = 4;
+        auto& commands = *Globals().commands;
+        commands.RefreshCommand (openCommand);
+        const auto* command = commands.GetCommand (openCommand);
+        if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
+            commands.OpenFileByExtension (file, {});
+    });
 }

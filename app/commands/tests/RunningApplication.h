@@ -23,6 +23,8 @@ protected:
         globals.requestedProfile = folder.file ("profiles/Test");
     }
 
+    ~RunningApplication() override { unsetenv ("TMPDIR"); }
+
     void SetUp() override
     {
         Prepare();

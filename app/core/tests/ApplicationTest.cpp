@@ -185,6 +185,26 @@ TEST (Application, ACrashEndsSoonAndSavesNothing)
     EXPECT_EQ (program.SettingsText(), before);
 }
 
+// The first start opens its program, a second one hands its own over; each is the newest entry of the recent files then.
+TEST (Application, OpensTheProgramsThatStartsName)
+{
+    const TempFolder programs;
+    const auto first = programs.write ("first.nc", "G1 X1 F100\nM30\n");
+    const auto second = programs.write ("second.nc", "G1 X2 F100\nM30\n");
+    Program program ({first});
+    ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
+    Clock::Sleep (1500);
+
+    int status = -1;
+    waitpid (program.Launch ({second}, {}), &status, 0);
+    EXPECT_EQ (status, 0);
+    Clock::Sleep (1000);
+    EXPECT_EQ (program.End (SIGTERM), 0);
+    const auto settings = program.SettingsText();
+    EXPECT_TRUE (settings.contains ("<fileRecent0>" + juce::String (second))) << program.Output();
+    EXPECT_TRUE (settings.contains ("<fileRecent1>" + juce::String (first))) << program.Output();
+}
+
 TEST (Instance, ALaterStartHandsItsArgumentsOver)
 {
     const TempFolder folder;
