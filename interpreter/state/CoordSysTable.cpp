@@ -91,7 +91,8 @@ int CoordSysTable::Remove (int number)
 bool CoordSysTable::Next (Iterator& iterator, CoordSysTableEntry*& record)
 {
     record = nullptr;
-    const auto place = iterator.next > INT32_MAX ? records.end() : records.lower_bound ((int) std::max<int64_t> (iterator.next, INT32_MIN));
+    const auto from = (int) std::clamp<int64_t> (iterator.next, INT32_MIN, INT32_MAX);
+    const auto place = iterator.next > INT32_MAX ? records.end() : records.lower_bound (from);
     if (place == records.end())
         return false;
     record = &place->second;

@@ -226,7 +226,9 @@ template <int Count, int... Numbers>
 constexpr ParameterTarget elements {
     [] (State& s, int element) {
         constexpr int numbers[] = { Numbers... };
-        return element >= 0 && element < Count ? s.GetValue (numbers[element], -1) : element >= 0 && element < axisCount ? 0.0 : unset;
+        if (element >= 0 && element < Count)
+            return s.GetValue (numbers[element], -1);
+        return element >= 0 && element < axisCount ? 0.0 : unset;
     },
     [] (State& s, int element, double value) {
         constexpr int numbers[] = { Numbers... };

@@ -1,10 +1,12 @@
 #include "interpreter/state/ToolTable.h"
 
 const char* const ToolTypeNames[toolTypeCount] = {
-    "Unknown",      "End Mill",   "Serrated Mill", "Bull Nose",   "Ball Nose",        "Lollipop",         "Chamfer",          "V-Bit",
-    "Dove Tail",    "Slot Mill",  "Thread Mill",   "Insert Mill", "Face Mill",        "Twist Drill",      "Parabolic Drill",  "Insert Drill",
-    "Center Drill", "Spot Drill", "Spade Drill",   "Gun Drill",   "Reamer",           "Annular Cutter",   "Tap Cut",          "Tap Form",
-    "Bore",         "Turn Ext.",  "Turn Int.",     "Turn Groove Ext.", "Turn Groove Int.", "Turn Thread Ext.", "Turn Thread Int.", "Probe"
+    "Unknown", "End Mill", "Serrated Mill", "Bull Nose", "Ball Nose", "Lollipop",
+    "Chamfer", "V-Bit", "Dove Tail", "Slot Mill", "Thread Mill", "Insert Mill",
+    "Face Mill", "Twist Drill", "Parabolic Drill", "Insert Drill", "Center Drill", "Spot Drill",
+    "Spade Drill", "Gun Drill", "Reamer", "Annular Cutter", "Tap Cut", "Tap Form",
+    "Bore", "Turn Ext.", "Turn Int.", "Turn Groove Ext.", "Turn Groove Int.", "Turn Thread Ext.",
+    "Turn Thread Int.", "Probe"
 };
 const char* const ToolMaterialNames[toolMaterialCount] = { "Unknown", "HSS", "Cobalt", "Carbide", "PCD" };
 const char* const ToolCoatingNames[toolCoatingCount] = { "Uncoated", "TiN", "TiCN", "ZrN", "TiAlN", "AlTin" };
@@ -52,7 +54,8 @@ void ToolTable::Store (const ToolTableEntry& record)
 bool ToolTable::Next (ToolTableIterator& iterator, ToolTableEntry*& record)
 {
     record = nullptr;
-    const auto place = iterator.next > INT32_MAX ? records.end() : records.lower_bound ((int) std::max<int64_t> (iterator.next, INT32_MIN));
+    const auto from = (int) std::clamp<int64_t> (iterator.next, INT32_MIN, INT32_MAX);
+    const auto place = iterator.next > INT32_MAX ? records.end() : records.lower_bound (from);
     if (place == records.end())
         return false;
     record = &place->second;

@@ -20,10 +20,10 @@ constexpr char csvHeader[] = "Tool,ToolType,ToolUserType,Description,UnitsDiamet
 
 // By tool type; types without a name leave the column empty.
 constexpr const char* csvTypeNames[toolTypeCount] = {
-    "",          "END MILL",      "",            "BULL NOSE MILL", "BALL NOSE MILL", "LOLLIPOP MILL", "CHAMFER DRILL", "ENGRAVING",
-    "DOVE TAIL MILL", "SLOT MILL", "THREAD MILL", "",              "FACE MILL",      "DRILL",         "",              "",
-    "CENTER DRILL", "SPOT DRILL", "",            "",               "REAMER",         "",              "TAP",           "",
-    "BORE",      "",              "",            "",               "",               "",              "",              "PROBE"
+    "", "END MILL", "", "BULL NOSE MILL", "BALL NOSE MILL", "LOLLIPOP MILL", "CHAMFER DRILL", "ENGRAVING",
+    "DOVE TAIL MILL", "SLOT MILL", "THREAD MILL", "", "FACE MILL", "DRILL", "", "",
+    "CENTER DRILL", "SPOT DRILL", "", "", "REAMER", "", "TAP", "",
+    "BORE", "", "", "", "", "", "", "PROBE"
 };
 
 struct NumberColumn

@@ -94,7 +94,8 @@ bool setNumber (Entry& tool, const std::string& key, double value, const NumberK
 
 void setField (Entry& tool, const std::string& key, double value)
 {
-    if (setNumber (tool, key, value, lengthKeys) || setNumber (tool, key, value, shapeKeys) || setNumber (tool, key, value, sizeKeys)
+    if (setNumber (tool, key, value, lengthKeys) || setNumber (tool, key, value, shapeKeys)
+        || setNumber (tool, key, value, sizeKeys)
         || setNumber (tool, key, value > 0.0 ? value : Entry::notSet, speedKeys))
         return;
     for (const IntegerKey& k : integerKeys)

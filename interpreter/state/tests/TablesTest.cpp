@@ -32,8 +32,9 @@ TEST_F (TableFiles, CoordinateSystemsComeBack)
     table.Add (0);
     EXPECT_EQ (table.Add (1), nullptr);
     ASSERT_TRUE (table.Save());
-    EXPECT_EQ (TempFolder::read (folder.file ("cs.txt")), "N1 X0.0 Y0.0 Z-12.5 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0;" + fixture->name + "\n"
-                                       "N2 X0.0 Y0.0 Z0.0 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0\n");
+    EXPECT_EQ (TempFolder::read (folder.file ("cs.txt")),
+               "N1 X0.0 Y0.0 Z-12.5 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0;" + fixture->name + "\n"
+               "N2 X0.0 Y0.0 Z0.0 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0\n");
 
     CoordSysTable read;
     EXPECT_EQ (read.Load (Path ("cs.txt")), 2);
