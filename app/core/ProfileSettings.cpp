@@ -8,6 +8,7 @@
 bool ProfileCls::LoadSettings()
 {
     const auto file = GetSettingsFile();
+    settingsStore.clear(); // a host may start the application again, with another profile
     const auto loaded = settingsStore.Load (file);
     SettingsFromProperties();
 

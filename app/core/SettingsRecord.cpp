@@ -147,14 +147,6 @@ void SettingRow::Save (const SettingsStruct& settings, juce::PropertySet& proper
     }
 }
 
-const SettingRow* FindSetting (const char* key)
-{
-    for (const auto& row : SettingsTable())
-        if (std::strcmp (row.key, key) == 0)
-            return &row;
-    return nullptr;
-}
-
 SettingsStruct::SettingsStruct()
 {
     std::memset (static_cast<void*> (this), 0, sizeof (*this));

@@ -46,9 +46,6 @@ struct SettingRow
 // All keys in the order of the file.
 const std::vector<SettingRow>& SettingsTable();
 
-// The row of a field's name, null when there is none.
-const SettingRow* FindSetting (const char* key);
-
 // The whole record at once, with what follows from the fields.
 void LoadSettingsRecord (const juce::PropertySet& properties, SettingsStruct& settings);
 void SaveSettingsRecord (const SettingsStruct& settings, juce::PropertySet& properties);

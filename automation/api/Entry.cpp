@@ -7,8 +7,21 @@
 #include <csignal>
 #include <unistd.h>
 
+// Of Xlib, whose header takes names such as Font and Bool.
+extern "C" void* XOpenDisplay (const char* name);
+extern "C" int XCloseDisplay (void* display);
+
 namespace
 {
+    // Without a display the toolkit would crash.
+    bool hasDisplay()
+    {
+        void* display = XOpenDisplay (nullptr);
+        if (display != nullptr)
+            XCloseDisplay (display);
+        return display != nullptr;
+    }
+
     constexpr unsigned crashDeadlineSeconds = 5;
 
     // Runs on the thread that crashed. Whatever lock it held stays locked and the heap may be damaged, so each step may hang.
@@ -30,6 +43,11 @@ namespace
 
     int runApplication (int argc, const char** argv)
     {
+        if (! hasDisplay())
+        {
+            std::fputs ("No display: the program needs a running X server (DISPLAY).\n", stderr);
+            return 1;
+        }
         auto& globals = Globals();
         juce::SystemStats::setApplicationCrashHandler (handleCrash);
         globals.appRunning = true;

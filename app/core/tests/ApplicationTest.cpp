@@ -116,6 +116,20 @@ TEST (Application, AHostHearsOfStartAndEndAndOfOutput)
     EXPECT_TRUE (juce::File (folder.file ("profiles/Host/UserCmd")).isDirectory());
     EXPECT_FALSE (Globals().appRunning);
     EXPECT_FALSE (Messages().IsUIReady());
+
+    // A second start with another profile takes nothing over from the first.
+    juce::File (folder.file ("profiles/Host/Settings.settings")).replaceWithText ("<Settings><units>1</units></Settings>");
+    SetInitialiseCB ([] (int state)
+    {
+        states.push_back (state == 1 ? Settings().units : -1);
+        if (state == 1)
+            ExitForce();
+    });
+    states.clear();
+    RunProfile (true, folder.file ("profiles/Host").c_str());
+    RunProfile (true, folder.file ("profiles/Other").c_str());
+    SetInitialiseCB (nullptr);
+    EXPECT_EQ (states, std::vector<int> ({1, -1, 0, -1}));
 }
 
 TEST (Application, AWorkerWaitsForItsMessageBox)
