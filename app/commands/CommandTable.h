@@ -24,6 +24,8 @@ struct CommandRow
 const std::vector<CommandRow>& commandRows();
 // Null for ids without a command.
 const CommandRow* findCommandRow (CommandID id);
+// Check marks that show a setting or a state. No evaluation writes them before the command has run once.
+bool initiallyChecked (CommandID id);
 
 // What many rules ask, evaluated once for all commands of a refresh.
 struct CommandConditions

@@ -396,6 +396,7 @@ private:
     void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     bool ExecuteIfEnabled (CommandID id, CommandArgsStruct* args, bool* result);
     void RefreshButtons (CommandID id);
+    void ShowPanel (CommandID id, int& shown);
     void RefreshShown (std::initializer_list<CommandID> ids);
     bool AreEnabled (std::initializer_list<CommandID> ids); // now
     static bool IsEditGesture(); // Ctrl and Alt are held: open the command's script instead of running it

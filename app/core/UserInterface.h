@@ -27,6 +27,13 @@ public:
     virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
 
     virtual void UpdateTexts() {} // another language
+    virtual void UpdatePanels() {} // the settings say which are shown
+    virtual void ResetPanelSizes() {}
+
+    // The MDI line
+    virtual void AddToMDIHistory (const juce::String& /*text*/, int /*command*/) {}
+    virtual void TypeIntoMDI (const juce::String& /*text*/) {} // at the caret; it gets the focus
+    virtual bool IsMDIFocused() const { return false; }
 
     // The main form, and a short-lived text beside one of its points; the side is a juce::BubbleComponent::BubblePlacement.
     virtual juce::Component* GetForm() { return nullptr; }

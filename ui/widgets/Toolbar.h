@@ -44,6 +44,7 @@ private:
 enum ToolbarButtonKindEnum
 {
     ToolbarCommand,
+    ToolbarSpace, // separator or spacer
     ToolbarPython,
     ToolbarPythonThread,
     ToolbarExpression,

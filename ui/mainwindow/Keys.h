@@ -1,0 +1,39 @@
+#pragma once
+
+#include "app/commands/CommandItem.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+// Turns keys into commands and held jog keys into motion. While the machine moves, a key bound to a stop works whatever has the
+// focus: the listener also hangs on the component that has it, and sees keys first.
+class KeyHandler : public juce::KeyListener, private juce::FocusChangeListener, private juce::Timer
+{
+public:
+    explicit KeyHandler (juce::Component& mainWindow);
+    ~KeyHandler() override;
+
+    bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override;
+    bool keyStateChanged (bool isKeyDown, juce::Component* origin) override;
+
+    // The direction of the held jog keys: two bits for each axis, minus first.
+    int PollJogKeys (bool& step);
+    void ReleaseJog(); // nobody can tell any more whether the keys are held
+
+    static int DirectionOf (CommandID jogCommand);
+
+    // For tests
+    std::function<bool (int)> isKeyDown = juce::KeyPress::isKeyCurrentlyDown;
+    std::function<int()> modifiers = [] { return juce::ModifierKeys::getCurrentModifiersRealtime().getRawFlags() & 7; };
+
+private:
+    void globalFocusChanged (juce::Component* focused) override;
+    void timerCallback() override; // a held key renews its jog
+    bool MayJog (int keyModifiers) const;
+    bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
+
+    juce::Component& window;
+    juce::Component::SafePointer<juce::Component> watched; // has the focus, and this as its key listener
+    int previousDirection = 0;
+    bool previousStep = false;
+    double lastStopKey = -1e9; // ms; a held key repeats
+};

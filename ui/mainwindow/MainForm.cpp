@@ -1,0 +1,76 @@
+#include "ui/mainwindow/MainForm.h"
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "ui/widgets/LookAndFeel.h"
+
+MainForm::MainForm() : juce::Component ("MainForm"), layout (*this)
+{
+    for (juce::Component* part : std::initializer_list<juce::Component*> {&layout, &status, &bufferBar, &led, &progressBar})
+        addAndMakeVisible (part);
+    addChildComponent (bubble);
+    lockOverlay.setMouseCursor (juce::MouseCursor::WaitCursor);
+    addChildComponent (lockOverlay);
+}
+
+void MainForm::UpdateSettings()
+{
+    const auto& s = Settings();
+    led.colourUndefined = juce::Colour (s.uiColorMain).withAlpha (1.0f);
+    led.colourError = juce::Colour (s.uiLEDColorOrange);
+    led.colourOff = led.colourPartial = juce::Colour (s.uiLEDColorRed);
+    led.colourOn = juce::Colour (s.uiLEDColorDarkGreen);
+    led.SetSize (s.uiStatusSize);
+    status.setFont (makeFont (float (s.uiStatusSize) * 0.72f));
+    layout.UpdateSettings();
+    resized();
+}
+
+void MainForm::resized()
+{
+    const int size = Settings().uiStatusSize, gap = Settings().uiGap;
+    const double scale = size / 22.0;
+    auto area = getLocalBounds();
+    lockOverlay.setBounds (area);
+
+    auto row = area.removeFromBottom (size + 2).withTrimmedTop (3).withHeight (size - 1);
+    layout.setBounds (area.withTrimmedLeft (gap).withTrimmedRight (gap));
+    led.setBounds (row.removeFromRight (size - 1));
+    row.removeFromRight (2);
+    bufferBar.setBounds (row.removeFromRight (int (scale * 28)));
+    row.removeFromRight (12);
+    progressBar.setBounds (row.removeFromRight (int (scale * 90)));
+    status.setBounds (row.withTrimmedLeft (44));
+}
+
+void MainForm::filesDropped (const juce::StringArray& files, int, int)
+{
+    if (! files.isEmpty())
+        Globals().commands->OpenFileByExtension (juce::File (files[0]), {});
+}
+
+void MainForm::SetProgressText (const juce::String& text)
+{
+    constexpr double busy = 100;
+    progressTextShown = text.isNotEmpty();
+    progress = progressTextShown ? busy : 0;
+    if (progressTextShown)
+        progressBar.setTextToDisplay (text);
+    else
+        progressBar.setPercentageDisplay (true);
+}
+
+void MainForm::SetLock (bool lock)
+{
+    lockOverlay.setVisible (lock);
+    if (lock)
+        lockOverlay.toFront (false);
+}
+
+void MainForm::ShowBubble (const juce::String& text, int x, int y, int side)
+{
+    juce::AttributedString message;
+    message.append (text, makeFont (15), findColour (juce::TextButton::textColourOffId));
+    bubble.setAllowedPlacement (side);
+    bubble.showAt (juce::Rectangle<int> (x, y, 0, 0), message, 1500, true, false);
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "app/core/UserInterface.h"
+#include "ui/mainwindow/MainLayout.h"
+#include "ui/widgets/Led.h"
+
+#include <juce_gui_extra/juce_gui_extra.h>
+
+// The content of the main window: the layout above the status bar, and the overlay that holds the mouse off while a worker has
+// the program. Message thread.
+class MainForm : public juce::Component, public UIState, public juce::FileDragAndDropTarget
+{
+public:
+    struct RunEstimate
+    {
+        double timeToEnd = 0; // seconds
+        int loop = 0, loopCount = 0;
+    };
+
+    MainForm();
+
+    void resized() override;
+    void UpdateState() override;
+    void UpdateSettings();
+
+    bool isInterestedInFileDrag (const juce::StringArray& files) override { return files.size() == 1; }
+    void filesDropped (const juce::StringArray& files, int x, int y) override;
+
+    void SetStatusText (const juce::String& text) { status.setText (text, juce::dontSendNotification); }
+    void SetProgressText (const juce::String& text);
+    void SetLock (bool lock);
+    void ShowBubble (const juce::String& text, int x, int y, int side);
+
+    // 0 to 1; 100 while nobody knows how much is left
+    double& GetProgress() { return progress; }
+    const RunEstimate& GetRunEstimate() const { return estimate; }
+    Layout_Main& GetLayout() { return layout; }
+
+private:
+    enum class Link
+    {
+        Unknown,
+        None,
+        Idle,
+        Moving
+    };
+
+    void CheckComputer();
+    void ShowLink();
+    void FollowLine();
+    void ShowRunProgress();
+
+    Layout_Main layout;
+    juce::Label status;
+    double progress = 0, bufferUse = 0;
+    juce::ProgressBar progressBar { progress }, bufferBar { bufferUse };
+    bool progressTextShown = false;
+    RunEstimate estimate;
+    Comp_LED led;
+    juce::BubbleMessageComponent bubble { 500 };
+    juce::Component lockOverlay;
+
+    int ticksToCheck = 10; // the window is up by then
+    Link shownLink = Link::Unknown;
+    bool shownValid = true;
+    int shownKind = 0;
+    uint32_t shownOutputs = 0;
+    int reportedLine = -1, highestLine = -1;
+    bool showsRun = false;
+};

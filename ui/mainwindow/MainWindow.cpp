@@ -1,0 +1,206 @@
+#include "ui/mainwindow/MainWindow.h"
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "app/core/StateManager.h"
+#include "ui/widgets/DialogHost.h"
+#include "ui/widgets/Icons.h"
+
+namespace
+{
+    constexpr CommandID panelLeft = 291, panelUtilities = 293, panelRight = 294;
+    constexpr float iconSide = 96;
+
+    // The border of the toolkit, but in front of nothing.
+    void addBox (juce::Path& path, float left, float right, float top, float bottom)
+    {
+        path.addRectangle (left, top, right - left, bottom - top);
+    }
+
+    void addEdge (juce::Path& path, float x)
+    {
+        path.startNewSubPath (x, 15);
+        path.lineTo (x, 70);
+    }
+}
+
+MyPanelsButton::MyPanelsButton (const juce::String& name, CommandID id, int SettingsStruct::*setting)
+    : juce::Button (name), command (id), shown (setting)
+{
+    if (id == panelUtilities)
+    {
+        addBox (hiddenIcon, 18, 87, 15, 70);
+        addBox (shownIcon, 18, 87, 15, 43);
+        addBox (shownIcon, 18, 87, 42, 70);
+    }
+    else
+    {
+        const bool left = id == panelLeft;
+        addEdge (hiddenIcon, left ? 87 : 18);
+        addBox (shownIcon, left ? 50 : 18, left ? 87 : 50, 15, 70);
+    }
+}
+
+void MyPanelsButton::paintButton (juce::Graphics& g, bool over, bool down)
+{
+    const auto colour = juce::Colour (Settings().uiMenuColorTitleText);
+    if (over || down)
+    {
+        g.setColour (colour.withAlpha (down ? 0.3f : 0.2f));
+        g.fillRect (getLocalBounds().reduced (2));
+    }
+    const auto* window = dynamic_cast<juce::TopLevelWindow*> (getTopLevelComponent());
+    g.setColour (window != nullptr && window->isActiveWindow() ? colour : colour.withAlpha (0.6f));
+    const auto& icon = Settings().*shown != 0 ? shownIcon : hiddenIcon;
+    g.strokePath (icon, juce::PathStrokeType (4), juce::AffineTransform::scale (float (getWidth()) / iconSide));
+}
+
+MainWindow::MainWindow (bool hidden)
+    : juce::DocumentWindow (juce::JUCEApplication::getInstance()->getApplicationName(), juce::Colour (Settings().uiColorBack), allButtons)
+{
+    lookAndFeel.setUsingNativeAlertWindows (false);
+    juce::LookAndFeel::setDefaultLookAndFeel (&lookAndFeel);
+    applyColourScheme();
+
+    setWantsKeyboardFocus (true);
+    setUsingNativeTitleBar (false);
+    setTitleBarTextCentred (false);
+    setTitleBarButtonsRequired (allButtons, false);
+    setResizable (true, false);
+    setResizeLimits (640, 480, 10000, 10000);
+
+    Component::addAndMakeVisible (menuBar);
+    const std::tuple<const char*, CommandID, int SettingsStruct::*> buttons[] = {
+        {"PanelLeft", panelLeft, &SettingsStruct::displayPanelLeft},
+        {"PanelMid", panelUtilities, &SettingsStruct::displayPanelMid},
+        {"PanelRight", panelRight, &SettingsStruct::displayPanelRight}};
+    for (const auto& [name, command, shown] : buttons)
+    {
+        auto& button = panelButtons.emplace_back (std::make_unique<MyPanelsButton> (name, command, shown));
+        button->addListener (this);
+        button->setWantsKeyboardFocus (false);
+        Component::addAndMakeVisible (*button);
+    }
+
+    form = std::make_unique<MainForm>();
+    setContentNonOwned (form.get(), false);
+    UpdateSettings();
+    setVisible (! hidden);
+    RestorePlacement();
+    Globals().stateManager->AddUIState (form.get());
+}
+
+MainWindow::~MainWindow()
+{
+    Globals().stateManager->RemoveUIState (form.get());
+    MyDocumentWindow::CloseAll();
+    clearContentComponent();
+    form = nullptr;
+    menuBar.setModel (nullptr);
+    juce::LookAndFeel::setDefaultLookAndFeel (nullptr);
+}
+
+void MainWindow::RestorePlacement()
+{
+    const auto& s = Settings();
+    const auto& displays = juce::Desktop::getInstance().getDisplays();
+    const juce::Rectangle<int> saved (s.displayX, s.displayY, s.displayW, s.displayH);
+    const auto* display = saved.isEmpty() ? nullptr : displays.getDisplayForRect (saved);
+    if (display != nullptr && display->totalArea.intersects (saved))
+        setBounds (saved);
+    else if (const auto* main = displays.getPrimaryDisplay())
+    {
+        const auto area = main->userArea;
+        centreWithSize (area.getWidth() * 3 / 5, area.getHeight() * 3 / 5);
+    }
+    if (s.displayState == 1)
+        setFullScreen (true);
+}
+
+void MainWindow::SavePlacement()
+{
+    auto& s = Settings();
+    if (! isShowing())
+        return;
+    s.displayState = isFullScreen() ? 1 : 0;
+    if (isFullScreen())
+        return;
+    s.displayX = getX();
+    s.displayY = getY();
+    s.displayW = getWidth();
+    s.displayH = getHeight();
+}
+
+void MainWindow::MakeIcon()
+{
+    const auto logo = getShape ("Logo");
+    setIcon (createImageFromPathData (Settings().uiMenuSize * 3 / 4, logo.data, logo.bytes, juce::Colour (Settings().uiMenuColorTitleText)));
+}
+
+void MainWindow::UpdateSettings()
+{
+    const auto& s = Settings();
+    const juce::String description (s.description);
+    setName (description.isNotEmpty() ? description : juce::JUCEApplication::getInstance()->getApplicationName());
+    setBackgroundColour (juce::Colour (s.uiColorBack));
+    setTitleBarHeight (s.uiMenuSize);
+    MakeIcon();
+    UpdateTexts();
+    form->UpdateSettings();
+    repaint();
+}
+
+void MainWindow::UpdateTexts()
+{
+    const int size = Settings().uiMenuSize;
+    const auto font = makeMenuBarFont (float (size) * 0.75f);
+    menuWidth = 0;
+    for (const auto& name : menus.getMenuBarNames())
+        menuWidth += size + font.getStringWidth (name);
+    menus.menuItemsChanged();
+    resized();
+}
+
+void MainWindow::resized()
+{
+    DocumentWindow::resized();
+    if (form == nullptr)
+        return;
+    const int size = Settings().uiMenuSize, height = size - 2;
+    menuBar.setBounds (40, (getTitleBarHeight() - height) / 2 + 1, menuWidth, height);
+
+    const auto title = getTitleBarArea();
+    const int side = Settings().uiMenuDlgSize + 4;
+    int x = title.getRight() - 7 * side;
+    for (auto& button : panelButtons)
+        button->setBounds (x += side, (title.getHeight() - side) / 2 + std::max (title.getY(), 4), side, side);
+}
+
+void MainWindow::Refresh()
+{
+    repaint();
+}
+
+void MainWindow::buttonClicked (juce::Button* button)
+{
+    if (auto* panel = dynamic_cast<MyPanelsButton*> (button))
+        Globals().commands->ExecuteCommand (panel->GetCommand());
+}
+
+void MainWindow::closeButtonPressed()
+{
+    Globals().commands->file_Exit();
+}
+
+void MainWindow::activeWindowStatusChanged()
+{
+    DocumentWindow::activeWindowStatusChanged();
+    if (! isActiveWindow())
+        keys.ReleaseJog();
+}
+
+void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)
+{
+    bool step;
+    keys.PollJogKeys (step);
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "ui/mainwindow/Keys.h"
+#include "ui/mainwindow/MainForm.h"
+#include "ui/mainwindow/MenuModel.h"
+#include "ui/widgets/LookAndFeel.h"
+
+class Comp_GCode;
+
+// Shows and hides one of the panels; stands in the title bar.
+class MyPanelsButton : public juce::Button
+{
+public:
+    MyPanelsButton (const juce::String& name, CommandID command, int SettingsStruct::*shown);
+    CommandID GetCommand() const { return command; }
+    void paintButton (juce::Graphics& g, bool over, bool down) override;
+
+private:
+    const CommandID command;
+    int SettingsStruct::*const shown;
+    juce::Path hiddenIcon, shownIcon;
+};
+
+// The main window: menus and panel buttons in the title bar, the main form below.
+class MainWindow : public juce::DocumentWindow, public UserInterface, public MenuTitleBar, private juce::Button::Listener
+{
+public:
+    explicit MainWindow (bool hidden);
+    ~MainWindow() override;
+
+    MainForm& GetMainForm() { return *form; }
+    void resized() override;
+    juce::Rectangle<int> GetMenuBarBounds() const override { return menuBar.getBounds(); }
+    std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override { return nullptr; }
+
+    void SetStatusText (const juce::String& text) override { form->SetStatusText (text); }
+    void SetProgressText (const juce::String& text) override { form->SetProgressText (text); }
+    void SetProgramProgress (double progress) override { form->GetProgress() = progress; }
+    double* ProgramProgressRef() override { return &form->GetProgress(); }
+    void SetLock (bool lock) override { form->SetLock (lock); }
+    void Refresh() override;
+    void UpdateSettings() override;
+    void SavePlacement() override;
+    void UpdatePanels() override { form->GetLayout().UpdateVisibility(); }
+    void ResetPanelSizes() override { form->GetLayout().ResetSizes(); }
+    void RefreshToolbars (int command) override { form->GetLayout().RefreshToolbars (command); }
+    void UpdateTexts() override;
+    juce::Component* GetForm() override { return form.get(); }
+    void ShowBubble (const juce::String& text, int x, int y, int side) override { form->ShowBubble (text, x, y, side); }
+    bool IsBlockingWindowOpen() const override { return false; }
+    void UpdateLogPane() override {}
+
+private:
+    void RestorePlacement();
+    void MakeIcon();
+    void PlaceTitleBar();
+    void buttonClicked (juce::Button* button) override;
+    void closeButtonPressed() override;
+    void activeWindowStatusChanged() override;
+    void modifierKeysChanged (const juce::ModifierKeys& modifiers) override;
+
+    MyLookAndFeel lookAndFeel;
+    MenuModel menus;
+    juce::MenuBarComponent menuBar { &menus };
+    int menuWidth = 0;
+    std::vector<std::unique_ptr<MyPanelsButton>> panelButtons; // left to right
+    KeyHandler keys { *this };
+    std::unique_ptr<MainForm> form;
+};
