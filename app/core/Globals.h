@@ -28,7 +28,7 @@ class MachineStateCls;
 class MidiInDeviceCls;
 class MidiOutDeviceCls;
 class MotionEngineCls;
-class PlainWindow;
+class MainWindow;
 class PluginManagerCls;
 class SoundCls;
 class StateManagerCls;
@@ -92,7 +92,7 @@ public:
     std::shared_ptr<Kestrovan::ExpressionUtils::Evaluator> evaluator; // with the application-wide variables
 
     // From Init to Shutdown, message thread
-    std::shared_ptr<PlainWindow> mainWindow;
+    std::shared_ptr<MainWindow> mainWindow;
     std::shared_ptr<GCode_Vertices> vertices; // the tool path
     std::shared_ptr<Comp_GCode> listing;
     std::shared_ptr<Comp_OpenGL> view3D;

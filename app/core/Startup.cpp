@@ -1,6 +1,5 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "app/core/PlainWindow.h"
 #include "app/core/Services.h"
 #include "app/core/StateManager.h"
 #include "core/Clock.h"
@@ -12,6 +11,7 @@
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
 #include "ui/dialogs/ScriptDialogs.h"
+#include "ui/mainwindow/MainWindow.h"
 #include "ui/widgets/DialogHost.h"
 #include "view3d/Vertices.h"
 #include "view3d/View.h"
@@ -41,7 +41,7 @@ void MyGlobalsCls::Init()
     vertices = std::make_shared<GCode_Vertices> (Settings(), program->summary);
     view3D = std::make_shared<Comp_OpenGL> (Settings(), *vertices, links->view);
 
-    mainWindow = std::make_shared<PlainWindow> (Settings(), *this, startHidden);
+    mainWindow = std::make_shared<MainWindow> (startHidden);
     userInterface = mainWindow.get();
 
     commands->SetMainSettings (nullptr);

@@ -40,10 +40,18 @@ void Layout_MainLeft::UpdateSettings()
     resized();
 }
 
-Layout_MainMid::Layout_MainMid() : LayoutPart ("MainMid"), bar (initialised (split, 1))
+Layout_MainMid::Layout_MainMid() : LayoutPart ("MainMid"), view (*Globals().view3D, Settings()), bar (initialised (split, 1))
 {
+    split.SetFirst (&view, 50);
     SetSplitSize (Settings().displayBarMid);
+    addAndMakeVisible (view);
     addAndMakeVisible (bar);
+    view.AttachView();
+}
+
+Layout_MainMid::~Layout_MainMid()
+{
+    view.DetachView();
 }
 
 void Layout_MainMid::SetSplitSize (int size)

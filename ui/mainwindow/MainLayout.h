@@ -2,6 +2,7 @@
 
 #include "ui/mainwindow/PanelManager.h"
 #include "ui/mainwindow/ToolbarItems.h"
+#include "view3d/View.h"
 
 class MainForm;
 
@@ -27,11 +28,13 @@ class Layout_MainMid : public LayoutPart
 {
 public:
     Layout_MainMid();
+    ~Layout_MainMid() override;
     void resized() override;
     PanelManager& GetPanelManager() { return split; }
     void SetSplitSize (int size);
 
 private:
+    Comp_OpenGComp view;
     PanelManager split;
     PanelManagerBar bar;
 };

@@ -11,7 +11,6 @@ namespace
     constexpr CommandID panelLeft = 291, panelUtilities = 293, panelRight = 294;
     constexpr float iconSide = 96;
 
-    // The border of the toolkit, but in front of nothing.
     void addBox (juce::Path& path, float left, float right, float top, float bottom)
     {
         path.addRectangle (left, top, right - left, bottom - top);
@@ -52,7 +51,7 @@ void MyPanelsButton::paintButton (juce::Graphics& g, bool over, bool down)
     const auto* window = dynamic_cast<juce::TopLevelWindow*> (getTopLevelComponent());
     g.setColour (window != nullptr && window->isActiveWindow() ? colour : colour.withAlpha (0.6f));
     const auto& icon = Settings().*shown != 0 ? shownIcon : hiddenIcon;
-    g.strokePath (icon, juce::PathStrokeType (4), juce::AffineTransform::scale (float (getWidth()) / iconSide));
+    g.strokePath (icon, juce::PathStrokeType (1.2f), juce::AffineTransform::scale (float (getWidth()) / iconSide));
 }
 
 MainWindow::MainWindow (bool hidden)
