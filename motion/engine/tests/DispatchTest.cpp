@@ -26,6 +26,11 @@ struct DispatchTest : testing::Test
         return flags;
     }
 };
+
+/** Measures how long the stop takes. */
+struct EStopRealTimeTest : DispatchTest
+{
+};
 } // namespace
 
 TEST_F (DispatchTest, MovesCarryTheirKindAndOnlyProgramsTheirLine)
@@ -71,7 +76,7 @@ TEST_F (DispatchTest, TheBufferDrainsBeforeTheRunEnds)
     EXPECT_FALSE (controller->GetCalls ("Abort").empty ());
 }
 
-TEST_F (DispatchTest, EStopReachesAControllerThatIsBusyOrFull)
+TEST_F (EStopRealTimeTest, ReachesAControllerThatIsBusyOrFull)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G1 X500 F6000"));
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
@@ -145,4 +150,50 @@ TEST_F (DispatchTest, WaitsForAnInputOrAStop)
         EXPECT_EQ (controller->GetCalls ("Move").empty (), stopped);
         controller->Forget ();
     }
+}
+
+TEST_F (EStopRealTimeTest, AProgramThatNeverMovesCanBeStopped)
+{
+    for (const bool estop : {false, true})
+    {
+        ASSERT_TRUE (world.Run ("o1 while [1]\n#1=1\no1 endwhile\nM2"));
+        std::this_thread::sleep_for (std::chrono::milliseconds (50));
+        const double pressed = Clock::Milliseconds ();
+        if (estop)
+        {
+            world.machine.CtrlEStop (true);
+            EXPECT_LT (controller->estopTime - pressed, 100.0);
+        }
+        else
+            world.engine.RequestStop ();
+        EXPECT_TRUE (world.WaitForEnd (3.0));
+    }
+}
+
+TEST_F (DispatchTest, PositionsThatNoMotorCanTakeEndTheRun)
+{
+    world.settings.motorStepsPerUnit[0] = 1e8;
+    ASSERT_TRUE (world.Run ("G21 G90 G0 X1\nG0 X50\nM2"));
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "Position is out of range.");
+    int last = 0;
+    for (const auto& call : controller->GetCalls ("Move"))
+    {
+        EXPECT_GE (call.steps[0], last);
+        last = call.steps[0];
+    }
+}
+
+TEST_F (DispatchTest, ADialogMayOutliveItsRun)
+{
+    world.dialogs.keepOpen = true;
+    ASSERT_TRUE (world.Run ("#<a>=1\n(dlgname,T)\n(dlg,A,param=a)\n(dlgshow)\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.IsScriptOpen (); }));
+    controller->unplugged = true;
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle (); }));
+    world.dialogs.Close (true);
+    world.dialogs.keepOpen = false;
+    world.ConnectSimulator ();
+    ASSERT_TRUE (world.Run ("G90 G1 X1 F6000"));
+    EXPECT_TRUE (world.WaitForEnd ());
 }

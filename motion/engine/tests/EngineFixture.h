@@ -42,8 +42,16 @@ public:
         shown = dialog;
         if (answer)
             answer (values);
+        if (keepOpen)
+        {
+            const std::lock_guard<std::mutex> guard (lock);
+            alerts.push_back ([closed, values] (bool ok) { closed (ok, values); });
+            scriptOpen = true;
+            return;
+        }
         closed (true, values);
     }
+    bool IsScriptOpen () const { return scriptOpen; }
     void CloseScript () override {}
     void PressButtons (bool ok, bool, juce::WaitableEvent* done) override
     {
@@ -68,6 +76,7 @@ public:
         return texts;
     }
 
+    std::atomic<bool> scriptOpen{false};
     std::atomic<bool> keepOpen{false};
     std::function<void (std::vector<double>&)> answer;
     ScriptDialog shown;
