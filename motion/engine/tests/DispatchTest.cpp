@@ -78,7 +78,7 @@ TEST_F (DispatchTest, TheBufferDrainsBeforeTheRunEnds)
 
 TEST_F (EStopRealTimeTest, ReachesAControllerThatIsBusyOrFull)
 {
-    ASSERT_TRUE (world.Run ("G21 G90 G1 X500 F6000"));
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X5000 F600"));
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
     controller->full = true;
     std::this_thread::sleep_for (std::chrono::milliseconds (20));
@@ -106,7 +106,7 @@ TEST_F (EStopRealTimeTest, ReachesAControllerThatIsBusyOrFull)
 
 TEST_F (DispatchTest, ALostControllerEndsTheRunWithOneMessage)
 {
-    ASSERT_TRUE (world.Run ("G21 G90 G1 X500 F6000"));
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X5000 F600"));
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
     controller->unplugged = true;
     controller->full = true;
