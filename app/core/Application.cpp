@@ -4,6 +4,7 @@
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
+#include "ui/mainwindow/Splash.h"
 
 const juce::String KestrovanApplication::getApplicationName()
 {
@@ -27,6 +28,12 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     const auto arguments = ResolveFileArguments (getCommandLineParameterArray());
     if (commandLine.equalsIgnoreCase ("hide"))
         Globals().startHidden = true;
+    else
+    {
+        constexpr double seconds = 7.5;
+        new Splash (seconds);
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (20); // shows it before the long start
+    }
 
     Globals().Init();
     processCommandLine (arguments);

@@ -47,8 +47,8 @@ KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
 KeyHandler::~KeyHandler()
 {
     juce::Desktop::getInstance().removeFocusChangeListener (this);
-    if (watched != nullptr)
-        watched->removeKeyListener (this);
+    Watch (focus, nullptr);
+    Watch (modal, nullptr);
     window.removeKeyListener (this);
 }
 
@@ -59,13 +59,27 @@ int KeyHandler::DirectionOf (CommandID id)
     return member < 18 ? 1 << member : pairs[member - 18];
 }
 
+void KeyHandler::Watch (Watched& place, juce::Component* component)
+{
+    if (place == component)
+        return;
+    const auto previous = place;
+    place = component;
+    if (previous != nullptr && previous != &window && previous != focus && previous != modal)
+        previous->removeKeyListener (this);
+    if (component != nullptr && component != &window)
+        component->addKeyListener (this);
+}
+
+void KeyHandler::UpdateState()
+{
+    Watch (modal, juce::Component::getCurrentlyModalComponent());
+}
+
 void KeyHandler::globalFocusChanged (juce::Component* focused)
 {
-    if (watched != nullptr && watched != &window)
-        watched->removeKeyListener (this);
-    watched = focused;
-    if (focused != nullptr && focused != &window)
-        focused->addKeyListener (this);
+    Watch (focus, focused);
+    UpdateState();
     if (focused == nullptr || ! window.isParentOf (focused))
         ReleaseJog();
 }
@@ -157,7 +171,7 @@ int KeyHandler::PollJogKeys (bool& step)
 
     auto& jog = *Globals().jogDevice;
     bool stepping = false;
-    const bool jogging = jog.IsJoggingKeys (stepping);
+    const bool jogging = jog.IsJoggingKeys (stepping) && jog.GetMode() == JogDeviceCls::SourceKeys; // others end their own jogs
     const auto values = unitValues (direction);
     if (jogging && direction == 0)
         jog.Reset (true);

@@ -1,12 +1,13 @@
 #pragma once
 
 #include "app/commands/CommandItem.h"
+#include "app/core/UserInterface.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
 // Turns keys into commands and held jog keys into motion. While the machine moves, a key bound to a stop works whatever has the
-// focus: the listener also hangs on the component that has it, and sees keys first.
-class KeyHandler : public juce::KeyListener, private juce::FocusChangeListener, private juce::Timer
+// focus: the listener also hangs on whatever would get the key, and sees it first.
+class KeyHandler : public juce::KeyListener, public UIState, private juce::FocusChangeListener, private juce::Timer
 {
 public:
     explicit KeyHandler (juce::Component& mainWindow);
@@ -18,6 +19,7 @@ public:
     // The direction of the held jog keys: two bits for each axis, minus first.
     int PollJogKeys (bool& step);
     void ReleaseJog(); // nobody can tell any more whether the keys are held
+    void UpdateState() override; // a box or a menu may have opened without taking the focus
 
     static int DirectionOf (CommandID jogCommand);
 
@@ -32,7 +34,10 @@ private:
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
 
     juce::Component& window;
-    juce::Component::SafePointer<juce::Component> watched; // has the focus, and this as its key listener
+    using Watched = juce::Component::SafePointer<juce::Component>;
+    void Watch (Watched& place, juce::Component* component);
+
+    Watched focus, modal; // have this as their key listener
     int previousDirection = 0;
     bool previousStep = false;
     double lastStopKey = -1e9; // ms; a held key repeats

@@ -86,12 +86,14 @@ MainWindow::MainWindow (bool hidden)
     UpdateSettings();
     setVisible (! hidden);
     RestorePlacement();
+    Globals().stateManager->AddUIState (&keys);
     Globals().stateManager->AddUIState (form.get());
 }
 
 MainWindow::~MainWindow()
 {
     Globals().stateManager->RemoveUIState (form.get());
+    Globals().stateManager->RemoveUIState (&keys);
     MyDocumentWindow::CloseAll();
     clearContentComponent();
     form = nullptr;

@@ -29,6 +29,7 @@ public:
     ~MainWindow() override;
 
     MainForm& GetMainForm() { return *form; }
+    KeyHandler& GetKeyHandler() { return keys; }
     void resized() override;
     juce::Rectangle<int> GetMenuBarBounds() const override { return menuBar.getBounds(); }
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override { return nullptr; }

@@ -1,0 +1,195 @@
+#include "ui/mainwindow/MainWindow.h"
+
+#include "app/commands/tests/RunningApplication.h"
+#include "motion/engine/JogDevice.h"
+
+namespace
+{
+    // A split of 1000 x 50 with a bar of 4.
+    struct Split
+    {
+        Split (int position, PanelManager::Mode mode, int width = 1000)
+        {
+            manager.Init (0);
+            manager.SetFirst (&first, 250);
+            manager.SetSecond (&second, 100);
+            manager.SetBar (&bar, 4, position, mode);
+            manager.SetFirstVisible (true);
+            manager.SetSecondVisible (true);
+            manager.Layout ({0, 0, width, 50});
+        }
+
+        PanelManager manager;
+        juce::Component first, second, bar;
+    };
+}
+
+TEST (PanelManagerTest, SharesTheWidth)
+{
+    struct Case
+    {
+        int position;
+        PanelManager::Mode mode;
+        int width, first, second;
+    };
+    for (const auto& c : {Case {260, PanelManager::SecondSize, 1000, 736, 260}, Case {260, PanelManager::FirstSize, 1000, 260, 736},
+                          Case {10, PanelManager::FirstSize, 1000, 250, 746}, Case {5000, PanelManager::FirstSize, 1000, 900, 96},
+                          Case {260, PanelManager::FirstSize, 300, 150, 146}})
+    {
+        const Split split (c.position, c.mode, c.width);
+        EXPECT_EQ (split.first.getWidth(), c.first);
+        EXPECT_EQ (split.second.getWidth(), c.second);
+        EXPECT_EQ (split.second.getX(), split.bar.getRight());
+    }
+}
+
+TEST (PanelManagerTest, ABarStaysWhereItWasPressedAndKeepsAWishBelowTheMinimum)
+{
+    for (const auto mode : {PanelManager::FirstSize, PanelManager::SecondSize})
+    {
+        Split split (300, mode);
+        split.manager.DragTo (split.manager.GetBarStart());
+        EXPECT_EQ (split.manager.GetPosition(), 300);
+    }
+    Split split (300, PanelManager::FirstSize);
+    split.manager.DragTo (100);
+    split.manager.Layout ({0, 0, 1000, 50});
+    EXPECT_EQ (split.manager.GetPosition(), 100);
+    EXPECT_EQ (split.first.getWidth(), 250);
+}
+
+TEST (PanelManagerTest, OnePartAloneTakesAll)
+{
+    Split split (300, PanelManager::FirstSize);
+    split.manager.SetFirstVisible (false);
+    split.manager.Layout ({0, 0, 1000, 50});
+    EXPECT_EQ (split.second.getWidth(), 1000);
+    EXPECT_FALSE (split.bar.isVisible());
+}
+
+class MainWindowTest : public RunningApplication
+{
+protected:
+    static MainWindow& window() { return *Globals().mainWindow; }
+
+    static MyToolbarButton* ButtonOf (CommandID id)
+    {
+        auto& bar = window().GetMainForm().GetLayout().GetToolbar (0);
+        for (int i = 0; i < bar.getNumItems(); ++i)
+            if (auto* button = dynamic_cast<MyToolbarButton*> (bar.getItemComponent (i)); button != nullptr && button->GetCommandId() == id)
+                return button;
+        return nullptr;
+    }
+
+    // The key that a command has by default.
+    static juce::KeyPress KeyOf (CommandID id)
+    {
+        const auto key = commands().GetCommand (id)->key;
+        return {int (uint32_t (key)), juce::ModifierKeys (int (key >> 32)), 0};
+    }
+};
+
+TEST_F (MainWindowTest, AToolbarLineDefinesAButton)
+{
+    const auto start = parseToolbarLine ("cmd: Machine.Start \"Go\" size=84 color=#ff8000 stroke=x tooltip=\"Runs it\"", 1);
+    ASSERT_NE (start, nullptr);
+    EXPECT_EQ (start->kind, ToolbarCommand);
+    EXPECT_EQ (start->id, 350);
+    EXPECT_EQ (start->name, "Go");
+    EXPECT_EQ (start->size, 84);
+    EXPECT_EQ (start->color.getARGB(), 0xffff8000u);
+    EXPECT_EQ (start->stroke, -1.0f);
+    EXPECT_EQ (start->tooltip, "Runs it");
+
+    const auto script = parseToolbarLine ("expr \"a=1;\\nb=2\" name=\"Two\\nlines\" updown=a num=0x1F typ=menu", 3);
+    ASSERT_NE (script, nullptr);
+    EXPECT_EQ (script->kind, ToolbarExpression);
+    EXPECT_EQ (script->code, "a=1;\nb=2");
+    EXPECT_EQ (script->name, "Two\nlines");
+    EXPECT_EQ (script->num, 31);
+    EXPECT_EQ (script->typ, 1);
+    EXPECT_EQ (uint32_t (script->id), 0x80000003u);
+
+    EXPECT_EQ (parseToolbarLine ("---- anything", 1)->id, ToolbarButtonStruct::separatorBar);
+    for (const char* nothing : {"", "; comment", "cmd Machine.Start", "cmd  Machine.Start \"Go\"", "CMD Machine.Start \"Go\"", "cmd No.Such \"Go\""})
+        EXPECT_EQ (parseToolbarLine (nothing, 1), nullptr) << nothing;
+}
+
+TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
+{
+    ASSERT_TRUE (Load ("G1 X200 F100\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    Globals().SetLock (true);
+    window().UpdateSettings();
+    for (const CommandID id : {349, 351})
+        EXPECT_TRUE (ButtonOf (id)->isEnabled()) << id;
+    Globals().SetLock (false);
+    ASSERT_TRUE (Run (351));
+    EXPECT_TRUE (UntilIdle());
+}
+
+TEST_F (MainWindowTest, MenusFollowTheirTables)
+{
+    {
+        auto& state = Globals().program->state;
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        state.toolTable.Clear();
+        for (const int tool : {-3, 1, 2, 12, 25})
+            state.toolTable.Add (tool);
+    }
+    MenuModel menus;
+    const auto machine = menus.getMenuForIndex (3, {});
+    juce::String shape;
+    for (juce::PopupMenu::MenuItemIterator item (machine, true); item.next();)
+        if (const int id = item.getItem().itemID; id >= 439 && id <= 538)
+            shape << id << " " << commands().GetToolMenuEntry (id - 438) << ",";
+    EXPECT_EQ (shape, "439 1,440 2,441 12,442 25,");
+
+    Globals().SetLock (true);
+    EXPECT_EQ (menus.getMenuForIndex (3, {}).getNumItems(), 0);
+    Globals().SetLock (false);
+}
+
+TEST_F (MainWindowTest, HeldKeysJogUntilTheyAreReleased)
+{
+    auto& keys = window().GetKeyHandler();
+    std::set<int> held;
+    keys.isKeyDown = [&] (int key) { return held.count (key) > 0; };
+    keys.modifiers = [&] { return held.empty() ? 0 : int (commands().GetCommand (1001)->key >> 32) & 7; };
+    window().toFront (true);
+    window().grabKeyboardFocus();
+    Until ([] { return window().hasKeyboardFocus (true); }, 5);
+    ASSERT_TRUE (window().hasKeyboardFocus (true));
+    Wait (0.5); // the display tells of the focus a second time
+
+    const double start = WorkPosition()[1];
+    held = {KeyOf (1001).getKeyCode(), KeyOf (1004).getKeyCode()};
+    bool step;
+    EXPECT_EQ (keys.PollJogKeys (step), 0x9);
+    EXPECT_FALSE (step);
+    EXPECT_TRUE (Globals().jogDevice->IsJogging());
+    EXPECT_TRUE (Until ([&] { return WorkPosition()[1] > start + 0.01; }, 10));
+
+    held.clear();
+    keys.PollJogKeys (step);
+    EXPECT_TRUE (Until ([] { return ! Globals().jogDevice->IsJogging(); }, 5));
+    EXPECT_TRUE (UntilIdle());
+}
+
+TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromABox)
+{
+    ASSERT_TRUE (Load ("G1 X200 F100\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+
+    Globals().PostWarning ("Something");
+    ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    Wait (0.3);
+    auto* box = juce::Component::getCurrentlyModalComponent();
+    box->getPeer()->handleKeyPress (KeyOf (349));
+    EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));
+    EXPECT_NE (juce::Component::getCurrentlyModalComponent(), nullptr) << "the key was the machine's alone";
+    juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+    EXPECT_TRUE (UntilIdle());
+}
