@@ -119,6 +119,7 @@ struct MoveData
     CornerPiece startCorr;
     CornerPiece endCorr;
     double backlashVector[9]; // offset in effect while the record runs
+    int32_t pathGroup;        // 1 to 3: the group that the path is measured by, 0 the longest
     double groupRate[3][2];   // speed of a group at start and end against its average, 0 the same
 };
 

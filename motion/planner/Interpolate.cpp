@@ -213,7 +213,7 @@ void Interpolator_v1::CalcRatio (MotionCmd::Data& record) const
     auto& move = record.move;
     double distance[3];
     CalcTotalDistance (record, distance);
-    const double length = GetLengthMax (distance);
+    const double length = GetLengthMax (record, distance);
     for (int g = 0; g < 3; ++g)
     {
         double* ratio = move.axisRatio + 3 * g;
@@ -314,7 +314,7 @@ void Interpolator_v1::PositionUpdate (bool snap)
     double previous[9], distance[3];
     std::copy_n (position, 9, previous);
     CalcTotalDistance (*execRec, distance);
-    const double length = GetLengthMax (distance), from = pathTravel / length;
+    const double length = GetLengthMax (*execRec, distance), from = pathTravel / length;
     pathTravel = snap ? move.regionEnd[execRegion] * length : pathTravel + step;
     const double to = pathTravel / length;
     for (int g = 0; g < 3; ++g)

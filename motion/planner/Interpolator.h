@@ -127,14 +127,17 @@ protected:
     static double GetPathProgress (const MotionCmd::MoveData& move, int group, double covered);
     static double GetGroupRate (const MotionCmd::MoveData& move, int group, double path);
     static double GetPeakRate (const MotionCmd::MoveData& move, int group);
-    static double GetEveningSpeed (const MotionCmd::MoveData& move, int group, double share, double length, double acceleration);
+    static double GetLargestSpeed (const MotionCmd::MoveData& move, int group, double share, double length, double acceleration);
     static double GetStartBorder (const MotionCmd::MoveData& move, int group, double distance);
     static double GetEndBorder (const MotionCmd::MoveData& move, int group, double distance);
+    double GetEveningSpeed (const MotionCmd::Data& record, const double* distance, int leader, int group, double rate) const;
+    double GetStopTime (const MotionCmd::Data& record, const MotionCmd::Data& next) const;
     void EvenOutProportions (MotionCmd::Data& record, MotionCmd::Data& next) const;
 
     // Limits of one move (MoveLimits.cpp). distance: path of each group; length: path of the move.
     static void CalcTotalDistance (const MotionCmd::Data& record, double* distance);
-    double GetLengthMax (const double* distance) const;
+    double GetLengthMax (const MotionCmd::Data& record, const double* distance) const;
+    int GetPathGroup (const MotionCmd::Data& record, const double* distance) const;
     static Piece GetPiece (const MotionCmd::Data& record, double distance, int group, int region);
     static void CalcRegions (MotionCmd::Data& record, const double* distance);
     void CalcPieceLimits (const MotionCmd::Data& record, const double* distance, double pathLimit, const double* axisLimits,

@@ -84,13 +84,21 @@ void Interpolator_v1::CalcTotalDistance (const MotionCmd::Data& record, double* 
                           : 0.0;
 }
 
-double Interpolator_v1::GetLengthMax (const double* distance) const
+/** The group whose length is the length of the path: the longest, but coordinated ones first. */
+int Interpolator_v1::GetPathGroup (const MotionCmd::Data& record, const double* distance) const
 {
-    double length = 0.0;
+    if (record.move.pathGroup > 0)
+        return record.move.pathGroup - 1;
+    int longest = -1;
     for (int g = 0; g < 3; ++g)
-        if (groupCoordinated[g])
-            length = std::max (length, distance[g]);
-    return length >= tiny ? length : std::max ({distance[0], distance[1], distance[2]});
+        if (groupCoordinated[g] && distance[g] >= tiny && (longest < 0 || distance[g] > distance[longest]))
+            longest = g;
+    return longest >= 0 ? longest : (int)(std::max_element (distance, distance + 3) - distance);
+}
+
+double Interpolator_v1::GetLengthMax (const MotionCmd::Data& record, const double* distance) const
+{
+    return distance[GetPathGroup (record, distance)];
 }
 
 Interpolator_v1::Piece Interpolator_v1::GetPiece (const MotionCmd::Data& record, double distance, int group, int region)
@@ -184,7 +192,7 @@ void Interpolator_v1::CalcMoveLimits (MotionCmd::Data& record, const double* dis
         {
             scales[g] = length / (distance[g] * GetPeakRate (move, g));
             if (speed > tiny)
-                Lower (cruise, GetEveningSpeed (move, g, distance[g] / length, length, deceleration[3 * g + PieceMain]));
+                Lower (cruise, GetLargestSpeed (move, g, distance[g] / length, length, deceleration[3 * g + PieceMain]));
         }
 
     for (int region = 0; region < 7; ++region)

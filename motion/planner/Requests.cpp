@@ -187,7 +187,8 @@ bool Interpolator_v1::CutExecutedMove ()
 /** The groups go on with the speeds that they have. */
 void Interpolator_v1::CutProportions (const double* distance, const double* previousDistance)
 {
-    const double length = GetLengthMax (distance), previousLength = GetLengthMax (previousDistance);
+    execRec->move.pathGroup = GetPathGroup (*execRec, previousDistance) + 1;
+    const double length = GetLengthMax (*execRec, distance), previousLength = GetLengthMax (*execRec, previousDistance);
     for (int g = 0; g < 3; ++g)
     {
         double* rate = execRec->move.groupRate[g];

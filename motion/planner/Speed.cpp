@@ -123,7 +123,7 @@ void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* 
 {
     double distance[3];
     CalcTotalDistance (record, distance);
-    const double length = GetLengthMax (distance);
+    const double length = GetLengthMax (record, distance);
     CalcMoveLimits (record, distance, length);
 
     auto& move = record.move;
@@ -194,7 +194,7 @@ void Interpolator_v1::CalcTimes (MotionCmd::Data& record)
     double distance[3];
     CalcTotalDistance (record, distance);
     const double width = move.regionEnd[execRegion] - (execRegion > 0 ? move.regionEnd[execRegion - 1] : 0.0);
-    const double length = width * GetLengthMax (distance);
+    const double length = width * GetLengthMax (record, distance);
 
     double cruise = move.regionMaxVel[execRegion];
     double end = std::min (move.regionEndVel[execRegion], cruise);

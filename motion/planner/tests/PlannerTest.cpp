@@ -90,17 +90,20 @@ TEST (Planner, RunsShortSegmentsAtFullFeed)
 
 TEST (Planner, RunsARotaryAxisAlongWithShortSegments)
 {
-    // Rounded as a CAM system writes them, so that the axis's share of each segment differs a little.
-    PlannerRig rig;
-    rig.settings.softLimitsIgnore = 3;
-    rig.Start ();
-    const auto rounded = [] (double value) { return std::round (value * 1000.0) / 1000.0; };
-    for (int i = 1; i <= 1000; ++i)
-        rig.Line ({rounded (0.1 * i), rounded (3.0 * std::sin (i * 0.02)), 0.0, rounded (0.08 * i)}, 600);
-    rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
-    // About 112 mm at 10 mm/s
-    EXPECT_LT (rig.GetPositions ().size (), 12000u);
+    // Rounded as a CAM system writes them: the axis's share of each segment differs, and some segments have none.
+    // About 112 mm at 10 mm/s, or half of that where the axis keeps starting and stopping.
+    for (const auto& [turn, longest] : {std::pair{0.08, 12000u}, std::pair{0.0004, 28000u}})
+    {
+        PlannerRig rig;
+        rig.settings.softLimitsIgnore = 3;
+        rig.Start ();
+        const auto rounded = [] (double value) { return std::round (value * 1000.0) / 1000.0; };
+        for (int i = 1; i <= 1000; ++i)
+            rig.Line ({rounded (0.1 * i), rounded (3.0 * std::sin (i * 0.02)), 0.0, rounded (turn * i)}, 600);
+        rig.Add (MotionCmd::End);
+        ASSERT_TRUE (rig.Run ());
+        EXPECT_LT (rig.GetPositions ().size (), longest);
+    }
 }
 
 TEST (Planner, PassesOtherRecordsOnInOrder)
