@@ -31,12 +31,44 @@ void LayoutPart::mouseDown (const juce::MouseEvent&)
         window->grabKeyboardFocus();
 }
 
-Layout_MainLeft::Layout_MainLeft() : LayoutPart ("MainLeft") {}
+Layout_MainLeft::Layout_MainLeft() : LayoutPart ("MainLeft")
+{
+    for (juce::Component* panel : {static_cast<juce::Component*> (&positions), static_cast<juce::Component*> (&speeds),
+                                   static_cast<juce::Component*> (&jog)})
+        addAndMakeVisible (panel);
+}
 
-void Layout_MainLeft::resized() {}
+// From the top the positions and overrides, at the bottom the jog panel; the states get the rest.
+void Layout_MainLeft::resized()
+{
+    constexpr int tabsHeight = 33, leastStates = 88;
+    const auto& s = Settings();
+    const int gap = s.uiGap;
+    const auto heightOf = [gap] (const Comp_Base& panel) { return panel.isVisible() ? panel.GetPreferredHeight() + gap : 0; };
+    auto area = getLocalBounds();
+
+    const int wanted = s.uiPositionNoOfRows * (positions.GetRowHeight() + s.uiGap2) + tabsHeight;
+    const int room = area.getHeight() - leastStates - gap - heightOf (jog) - heightOf (speeds);
+    positions.setBounds (area.removeFromTop (juce::jmax (0, juce::jmin (wanted, room))));
+    if (speeds.isVisible())
+    {
+        area.removeFromTop (gap);
+        speeds.setBounds (area.removeFromTop (speeds.GetPreferredHeight()));
+    }
+    area.removeFromTop (gap);
+    if (jog.isVisible())
+    {
+        jog.setBounds (area.removeFromBottom (jog.GetPreferredHeight()));
+        area.removeFromBottom (gap);
+    }
+}
 
 void Layout_MainLeft::UpdateSettings()
 {
+    jog.UpdateSettings();
+    jog.setVisible (Settings().uiJogPanel > 0);
+    positions.UpdateSettings();
+    speeds.UpdateSettings();
     resized();
 }
 

@@ -2,6 +2,9 @@
 
 #include "ui/mainwindow/PanelManager.h"
 #include "ui/mainwindow/ToolbarItems.h"
+#include "ui/panels/JogPanel.h"
+#include "ui/panels/OverridePanels.h"
+#include "ui/panels/PositionPanels.h"
 #include "view3d/View.h"
 
 class MainForm;
@@ -21,6 +24,10 @@ public:
     Layout_MainLeft();
     void resized() override;
     void UpdateSettings();
+
+    Comp_PositionTab positions;
+    Comp_SpeedPanels speeds;
+    Comp_JogPanel jog;
 };
 
 // The 3D view above the tabs
