@@ -64,6 +64,7 @@ public:
     bool startHidden = false;
     std::atomic<bool> uiUp { false };       // from the end of start-up to the begin of shutdown
     std::atomic<bool> appRunning { false }; // the message loop runs
+    std::atomic<bool> windowVisible { false };
 
     // Host callbacks, null until a host sets them. Those for output belong to the log.
     std::atomic<void (*) (int)> initialiseCB { nullptr };

@@ -45,9 +45,6 @@ bool MyGlobalsCls::TestFile (const juce::String& path, int& line, std::string& e
 bool MyGlobalsCls::TestCode (const std::string& text, int& line, std::string& error)
 {
     Interpreter::LineListCls lines;
-    juce::StringArray pieces = juce::StringArray::fromLines (juce::String::fromUTF8 (text.c_str()));
-    pieces.removeEmptyStrings();
-    const auto joined = pieces.joinIntoString ("\n").toStdString();
-    lines.LoadText (joined.c_str(), joined.size(), L"", false);
+    lines.LoadLinesUtf8 (Kestrovan::StringList (text), {});
     return TestLineList (lines, line, error);
 }

@@ -10,7 +10,8 @@ extern "C"
     int Run (bool hidden);                                // in a host's process
     int RunProfile (bool hidden, const char* profile);    // profile may be null
     int RunProfileW (bool hidden, const wchar_t* profile);
-    void ExitForce(); // quits whatever the application does
+    void Exit();      // as the menu does, when that is allowed
+    void ExitForce(); // whatever the application does
 
     // For texts that a function or an output callback has handed over.
     void FreeString (char* text);

@@ -3,6 +3,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"
+#include "automation/api/Operations.h"
 
 #include <csignal>
 #include <unistd.h>
@@ -110,20 +111,24 @@ int RunProfileW (bool hidden, const wchar_t* profile)
     return runHosted (hidden, juce::String (profile));
 }
 
+void Exit()
+{
+    API_Exit();
+}
+
 void ExitForce()
 {
-    if (auto* application = juce::JUCEApplicationBase::getInstance())
-        application->systemRequestedQuit();
+    API_ExitForce();
 }
 
 void FreeString (char* text)
 {
-    std::free (text);
+    API_FreeString (text);
 }
 
 void FreeStringW (wchar_t* text)
 {
-    std::free (text);
+    API_FreeStringW (text);
 }
 
 void SetInitialiseCB (void (*callback) (int))

@@ -66,17 +66,19 @@ int LineListCls::LoadText (const char* text, unsigned long length, const std::ws
 
 void LineListCls::LoadLines (const Kestrovan::WStringList& lines, const std::wstring& newName)
 {
-    Clear();
+    auto appended = std::make_unique<SourceLines>();
     for (size_t i = 0; i < lines.GetCount(); i++)
-        AddLineW (lines.GetRef (i));
+        appended->AddLine (wideToUtf8 (lines.GetRef (i)));
+    Replace (std::move (appended));
     name = newName;
 }
 
 void LineListCls::LoadLinesUtf8 (const Kestrovan::StringList& lines, const std::string& newName)
 {
-    Clear();
+    auto appended = std::make_unique<SourceLines>();
     for (size_t i = 0; i < lines.GetCount(); i++)
-        AddLine (lines.GetRef (i));
+        appended->AddLine (lines.GetRef (i));
+    Replace (std::move (appended));
     name = utf8ToWide (newName);
 }
 
@@ -134,11 +136,13 @@ int LineListCls::AddLineFormat (const char* format, ...)
 
 int LineListCls::GetLineCount() const
 {
+    SpinRWLock::ScopedReadLock guard (&lock);
     return source != nullptr ? (int)source->GetLineCount() : 0;
 }
 
 std::string LineListCls::GetLine (int index) const
 {
+    SpinRWLock::ScopedReadLock guard (&lock);
     return source != nullptr ? source->GetLine (index) : std::string();
 }
 

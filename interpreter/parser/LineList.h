@@ -14,8 +14,8 @@ namespace Interpreter
 // Bytes of a line that the interpreter reads, its end apart. Buffers for a line hold one more for the NUL.
 constexpr int maxLineLength = 512;
 
-// A program as numbered lines with a name. Filled by one thread at a time and read by others only when no load runs;
-// the lock keeps the source alive while its whole text is read.
+// A program as numbered lines with a name. Filled by one thread at a time and read by others only when no load runs. Single
+// lines and their number may be read at any time, but while AddLine appends.
 class LineListCls : public Kestrovan::ReadBufferStream
 {
 public:
@@ -62,7 +62,7 @@ public:
 private:
     void Replace (std::unique_ptr<SourceCls> newSource);
 
-    SpinRWLock lock;
+    mutable SpinRWLock lock; // keeps the source alive while it is read
     std::unique_ptr<SourceCls> source;
     std::wstring name;
     int refusedLine = -1;

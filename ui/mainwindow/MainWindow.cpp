@@ -200,6 +200,12 @@ void MainWindow::activeWindowStatusChanged()
         keys.ReleaseJog();
 }
 
+void MainWindow::visibilityChanged()
+{
+    DocumentWindow::visibilityChanged();
+    Globals().windowVisible = isVisible();
+}
+
 void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)
 {
     bool step;

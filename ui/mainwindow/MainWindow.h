@@ -58,6 +58,7 @@ private:
     void buttonClicked (juce::Button* button) override;
     void closeButtonPressed() override;
     void activeWindowStatusChanged() override;
+    void visibilityChanged() override;
     void modifierKeysChanged (const juce::ModifierKeys& modifiers) override;
 
     MyLookAndFeel lookAndFeel;

@@ -1,0 +1,81 @@
+#include "automation/api/Frame.h"
+
+#include "automation/api/Operations.h"
+#include "core/TextConvert.h"
+
+#include <set>
+
+namespace
+{
+    thread_local std::function<bool()> stopOfThread;
+
+    template <typename Char>
+    Char* copyOf (const std::basic_string<Char>& text)
+    {
+        auto* block = static_cast<Char*> (std::calloc (text.size() + 1, sizeof (Char)));
+        if (block != nullptr)
+            std::copy (text.begin(), text.end(), block);
+        return block;
+    }
+
+    // Callers may hold these texts for as long as they like, so none ever goes: there are few different ones.
+    template <typename Char>
+    const Char* keep (const std::basic_string<Char>& text)
+    {
+        static std::mutex mutex; // guards texts
+        static auto& texts = *new std::set<std::basic_string<Char>>;
+        const std::lock_guard<std::mutex> guard (mutex);
+        return texts.insert (text).first->c_str();
+    }
+}
+
+API_StopWaiting::API_StopWaiting (std::function<bool()> stop) : previous (std::move (stopOfThread))
+{
+    stopOfThread = std::move (stop);
+}
+
+API_StopWaiting::~API_StopWaiting()
+{
+    stopOfThread = std::move (previous);
+}
+
+const std::function<bool()>& OperationFrame::stopWaiting()
+{
+    return stopOfThread;
+}
+
+bool OperationFrame::run (CommandID id)
+{
+    return isUp() && Globals().commands->RunCommand (id, nullptr, stopWaiting());
+}
+
+bool OperationFrame::run (CommandID id, const CommandArgsStruct& arguments)
+{
+    return isUp() && Globals().commands->RunCommand (id, &arguments, stopWaiting());
+}
+
+juce::String OperationFrame::decodeStart (const char* text)
+{
+    constexpr int limit = 1024;
+    return juceStringFromUtf8 (text, limit);
+}
+
+char* OperationFrame::newText (const juce::String& text)
+{
+    return copyOf (text.toStdString());
+}
+
+wchar_t* OperationFrame::newTextW (const juce::String& text)
+{
+    return copyOf (toWide (text));
+}
+
+const char* OperationFrame::keptText (const juce::String& text)
+{
+    return keep (text.toStdString());
+}
+
+const wchar_t* OperationFrame::keptTextW (const juce::String& text)
+{
+    return keep (toWide (text));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "core/MessageThread.h"
+
+// What all operations share.
+namespace OperationFrame
+{
+    inline bool isUp() { return Globals().uiUp; }
+
+    const std::function<bool()>& stopWaiting(); // of the calling thread, may be empty
+
+    // On the message thread, where the application may have gone meanwhile. The function owns what it uses.
+    template <typename Result, typename Function>
+    Result ask (Result failure, Function function)
+    {
+        if (! isUp())
+            return failure;
+        return MessageThread::Ask ([=] { return isUp() ? Result (function()) : failure; }, stopWaiting()).value_or (failure);
+    }
+
+    // The command's result, false when it is disabled.
+    bool run (CommandID id);
+    bool run (CommandID id, const CommandArgsStruct& arguments);
+
+    juce::String decodeStart (const char* text); // as much as a message takes
+
+    // For the caller, who frees it.
+    char* newText (const juce::String& text);
+    wchar_t* newTextW (const juce::String& text);
+    // Stays valid until the library is unloaded.
+    const char* keptText (const juce::String& text);
+    const wchar_t* keptTextW (const juce::String& text);
+}

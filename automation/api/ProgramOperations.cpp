@@ -1,0 +1,103 @@
+#include "automation/api/Frame.h"
+#include "automation/api/Operations.h"
+#include "core/StringList.h"
+#include "core/TextConvert.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MotionEngine.h"
+
+using namespace OperationFrame;
+
+namespace
+{
+    constexpr CommandID openFile = 6, openCode = 7, startFile = 355, startCode = 356;
+
+    Interpreter::ProgramCls& program() { return *Globals().program; }
+    juce::String lineText (int index) { return juceStringFromStdString (program().lines.GetLine (index)); }
+
+    template <typename Text>
+    int test (const Text& text, bool (MyGlobalsCls::*run) (const Text&, int&, std::string&))
+    {
+        int line = -1;
+        std::string error;
+        const bool passed = (Globals().*run) (text, line, error);
+        return passed ? 0 : line >= 1 ? line : -1;
+    }
+
+    template <typename Change>
+    bool changePoints (Change change)
+    {
+        if (! isUp())
+            return false;
+        const std::lock_guard<std::mutex> guard (program().pointsLock);
+        change (program().points);
+        return true;
+    }
+
+    bool addPoint (const POSITION& position)
+    {
+        return changePoints ([&] (Kestrovan::Poly& points) { points.AddVertex (new Kestrovan::Vertex (position)); });
+    }
+}
+
+bool API_OpenFn (const char* file) { return API_CmdExecStr (openFile, file); }
+bool API_OpenFnW (const wchar_t* file) { return API_CmdExecStrW (openFile, file); }
+bool API_OpenCode (const char* code) { return API_CmdExecStr (openCode, code); }
+bool API_OpenCodeW (const wchar_t* code) { return API_CmdExecStrW (openCode, code); }
+bool API_StartFn (const char* file) { return API_CmdExecStr (startFile, file); }
+bool API_StartFnW (const wchar_t* file) { return API_CmdExecStrW (startFile, file); }
+bool API_StartCode (const char* code) { return API_CmdExecStr (startCode, code); }
+bool API_StartCodeW (const wchar_t* code) { return API_CmdExecStrW (startCode, code); }
+
+int API_TestFn (const char* file)
+{
+    return ask (-1, [name = juceStringFromStdString (file)]
+    {
+        const auto path = Globals().GetProfileFolder().getChildFile (name);
+        return path.getSize() > 0 ? test (path.getFullPathName(), &MyGlobalsCls::TestFile) : -1;
+    });
+}
+
+int API_TestFnW (const wchar_t* file) { return API_TestFn (wideToUtf8 (file).c_str()); }
+
+int API_TestCode (const char* code)
+{
+    return ask (-1, [text = std::string (code)]
+    {
+        return Kestrovan::StringList (text).GetCount() > 0 ? test (text, &MyGlobalsCls::TestCode) : 0;
+    });
+}
+
+int API_TestCodeW (const wchar_t* code) { return API_TestCode (wideToUtf8 (code).c_str()); }
+
+char* API_GetFn() { return isUp() ? newText (juce::String (program().GetName().c_str())) : nullptr; }
+wchar_t* API_GetFnW() { return isUp() ? newTextW (juce::String (program().GetName().c_str())) : nullptr; }
+char* API_GetLine (int index) { return isUp() ? newText (lineText (index)) : nullptr; }
+wchar_t* API_GetLineW (int index) { return isUp() ? newTextW (lineText (index)) : nullptr; }
+int API_GetLineCount() { return isUp() && program().IsLoaded() ? program().lines.GetLineCount() : 0; }
+int API_GetLineNum() { return isUp() ? Globals().motionEngine->GetLastLine() : -1; }
+
+int API_PointsCount()
+{
+    int count = 0;
+    changePoints ([&] (Kestrovan::Poly& points) { count = points.GetCount(); });
+    return count;
+}
+
+bool API_PointsClear()
+{
+    return changePoints ([] (Kestrovan::Poly& points) { points.Clear(); });
+}
+
+bool API_PointsAdd3 (double x, double y, double z)
+{
+    auto position = POSITION::Invalid();
+    position[0] = x;
+    position[1] = y;
+    position[2] = z;
+    return addPoint (position);
+}
+
+bool API_PointsAdd9 (double x, double y, double z, double a, double b, double c, double u, double v, double w)
+{
+    return addPoint (POSITION (x, y, z, a, b, c, u, v, w));
+}
