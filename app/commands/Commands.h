@@ -13,6 +13,11 @@ class ModalStateCls;
 class TransformCls;
 }
 
+namespace Kestrovan
+{
+class Poly;
+}
+
 struct SettingsStruct;
 struct UserDefinedItemStruct;
 struct ImportCADData;
@@ -416,6 +421,7 @@ private:
     bool QueueSerial (int channel, int pin, const std::vector<uint8_t>& data);
     bool SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bool Interpreter::ModalStateCls::*flag);
     bool ToggleSetting (CommandID id, int& setting);
+    bool SavePoints (FileTypeEnum type, juce::File& last, const std::function<int (const Kestrovan::Poly&, const std::string&)>& save);
 
     bool CanLoad();
     bool LoadRefused();
@@ -434,4 +440,5 @@ private:
     std::vector<std::unique_ptr<Interpreter::TransformCls>> transformUndo;
     juce::ReadWriteLock toolMenuLock;
     std::unordered_map<int, int> toolMenuMap; // row of the Tools menu to tool number, guarded by toolMenuLock
+    juce::File lastPointFile, lastStlFile, lastDxfFile;
 };
