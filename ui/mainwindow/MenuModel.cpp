@@ -205,6 +205,34 @@ namespace
 
         const char* c;
     };
+
+    // Columns, when the menu fits neither below nor above the menu bar: it would cover its own title, and the click that opens it
+    // would close it again.
+    void fitBesideMenuBar (juce::PopupMenu& menu)
+    {
+        auto* ui = Globals().userInterface.load();
+        const auto* form = ui != nullptr ? ui->GetForm() : nullptr;
+        if (form == nullptr)
+            return;
+        constexpr int separator = 10, margin = 40;
+        const int item = Settings().uiMenuSize;
+        const auto screen = form->getParentMonitorArea();
+        const int room = std::max ({screen.getBottom() - form->getScreenY(), form->getScreenY() - item - screen.getY(), 10 * item}) - margin;
+
+        const auto heightOf = [item] (const juce::PopupMenu::Item& entry) { return entry.isSeparator ? separator : item; };
+        int total = 0, column = 0;
+        for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+            total += heightOf (i.getItem());
+        const int wanted = total / ((total + room - 1) / room);
+        for (juce::PopupMenu::MenuItemIterator i (menu); total > room && i.next();)
+        {
+            column += heightOf (i.getItem());
+            if (column < wanted)
+                continue;
+            i.getItem().shouldBreakAfter = true;
+            column = 0;
+        }
+    }
 }
 
 juce::StringArray MenuModel::getMenuBarNames()
@@ -222,7 +250,9 @@ juce::PopupMenu MenuModel::getMenuForIndex (int index, const juce::String&)
     const auto& menu = menus[index];
     commands().RefreshCommands (menu.first, menu.last);
     nameValues();
-    return MenuBuilder (menu.layout).Build();
+    auto result = MenuBuilder (menu.layout).Build();
+    fitBesideMenuBar (result);
+    return result;
 }
 
 void MenuModel::AddMenuItem (CommandID id, juce::PopupMenu& menu)
