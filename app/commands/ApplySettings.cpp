@@ -141,8 +141,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     if (view != nullptr)
         view->StopTimer();
 
-    globals.machineState->CreateController (ConnectionType (uint32_t (s.connectionPrimaryDevice) >> 16), DeviceModel (s.connectionPrimaryDevice & 0xffff),
-                                            s.connectionPrimarySerial, s.connectionPrimaryIP, s.connectionPrimaryPort);
+    ConnectPrimaryController();
 
     auto* kinematics = KinematicsItem::GetCurrent (s.motionKinematicsId);
     if (previous == nullptr || previous->motionKinematicsId != s.motionKinematicsId || CurrentKinematics == nullptr)

@@ -82,9 +82,14 @@ bool CommandsCls::SaveScriptText (const juce::File& file, const juce::String& te
 
 bool CommandsCls::OpenScriptInEditor (const juce::File& file)
 {
+    return file.existsAsFile() && OpenWithDesktop (file.getFullPathName());
+}
+
+bool CommandsCls::OpenWithDesktop (const juce::String& fileOrAddress)
+{
     // An argument list, so that no character of the name means anything to a shell.
     juce::ChildProcess desktop;
-    return file.existsAsFile() && desktop.start (juce::StringArray {"xdg-open", file.getFullPathName()}, 0);
+    return desktop.start (juce::StringArray {"xdg-open", fileOrAddress}, 0);
 }
 
 bool CommandsCls::IsScriptEditKeyDown (bool& shift)

@@ -99,6 +99,7 @@ public:
     static juce::String LoadScriptText (const juce::File& file);
     static bool SaveScriptText (const juce::File& file, const juce::String& text, bool overwrite);
     static bool OpenScriptInEditor (const juce::File& file);
+    static bool OpenWithDesktop (const juce::String& fileOrAddress); // in the program that the desktop has for it
     static bool IsScriptEditKeyDown (bool& shift);
     void SetCoordinateArgument (const CommandArgsStruct* args);
     bool RunScriptCommand (CommandID id, bool run, bool reload, bool& started);
@@ -113,6 +114,7 @@ public:
     static bool IsOpenableFile (const juce::File& file);
     bool OpenFileByExtension (const juce::File& file, const juce::String& text);
     bool OpenFile (const juce::File& file);
+    bool OpenForOperator (const juce::File& file); // asks for the password before other settings take its place
     bool OpenProgramFile (const juce::File& file);
     bool OpenCode (const juce::String& text);
     bool OpenProgramBuffer (const void* data, size_t size, const juce::String& name, int source);
@@ -398,6 +400,7 @@ public:
 private:
     class RefreshTimerCls;
 
+    void ConnectPrimaryController();
     void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     bool ExecuteIfEnabled (CommandID id, CommandArgsStruct* args, bool* result);
     void RefreshButtons (CommandID id);

@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
+#include "ui/dialogs/PasswordDialog.h"
 #include "view3d/Vertices.h"
 
 namespace
@@ -237,7 +238,7 @@ bool CommandsCls::OpenRecentFile (int index)
     const auto file = Globals().GetProfileFolder().getChildFile (recent[index]);
     bool shift = false;
     if (! IsScriptEditKeyDown (shift) && file.existsAsFile())
-        return OpenFileByExtension (file, {});
+        return OpenForOperator (file);
 
     recent.remove (index);
     ShowRecentFiles();
@@ -282,6 +283,11 @@ bool CommandsCls::OpenFile (const juce::File& file)
     return ! IsControllerRunning() && file.exists() && OpenFileByExtension (file, {});
 }
 
+bool CommandsCls::OpenForOperator (const juce::File& file)
+{
+    return (GetFileTypeOfFile (file) != FileSettings || askSettingsPassword()) && OpenFileByExtension (file, {});
+}
+
 bool CommandsCls::file_Close() { return CloseProgram(); }
 
 bool CommandsCls::file_Open()
@@ -290,7 +296,7 @@ bool CommandsCls::file_Open()
         return false;
     juce::String extension, filter;
     const auto path = ShowFileDialog (FileAny, {}, false, extension, filter);
-    return path.isNotEmpty() && ! IsControllerRunning() && juce::File (path).existsAsFile() && OpenFileByExtension (juce::File (path), {});
+    return path.isNotEmpty() && ! IsControllerRunning() && juce::File (path).existsAsFile() && OpenForOperator (juce::File (path));
 }
 
 bool CommandsCls::file_OpenLastFile()
@@ -326,4 +332,28 @@ bool CommandsCls::SelectLanguage (int index)
 {
     Globals().SetLanguage (index);
     return true;
+}
+
+bool CommandsCls::file_ExportGCode()
+{
+    if (IsControllerRunning())
+        return false;
+    if (! Globals().IsProgramLoaded())
+    {
+        RequestRefresh();
+        return false;
+    }
+    juce::String extension, filter;
+    const auto path = ShowFileDialog (FileGCode, {}, true, extension, filter);
+    return path.isNotEmpty() && ExportGCode (juce::File (path));
+}
+
+bool CommandsCls::ExportGCode (const juce::File& file)
+{
+    if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || file == juce::File())
+        return false;
+    const int size = program().lines.SaveFile (toWide (file.getFullPathName()));
+    if (size < 0)
+        Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, {}, "Error saving file.");
+    return size > 0;
 }

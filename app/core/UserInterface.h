@@ -26,6 +26,8 @@ public:
     // The script editor, for a command or else for a file of the user's.
     virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
 
+    virtual bool OpenLog() { return false; } // the system report
+
     virtual void UpdateTexts() {} // another language
     virtual void UpdatePanels() {} // the settings say which are shown
     virtual void ResetPanelSizes() {}

@@ -37,6 +37,7 @@ public:
     POSITION ApplyInverse (const POSITION& position) const;
 
     double GetElement (int row, int column) const { return forward[row][column]; }
+    double GetInverseElement (int row, int column) const { return inverse[row][column]; }
     double GetShiftX() const { return forward[0][3]; }
     double GetShiftY() const { return forward[1][3]; }
     double GetShiftZ() const { return forward[2][3]; }

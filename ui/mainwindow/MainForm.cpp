@@ -46,7 +46,7 @@ void MainForm::resized()
 void MainForm::filesDropped (const juce::StringArray& files, int, int)
 {
     if (! files.isEmpty())
-        Globals().commands->OpenFileByExtension (juce::File (files[0]), {});
+        Globals().commands->OpenForOperator (juce::File (files[0]));
 }
 
 void MainForm::SetProgressText (const juce::String& text)

@@ -1,6 +1,7 @@
 #include "app/commands/tests/RunningApplication.h"
 
 #include "app/commands/CommandTable.h"
+#include "ui/widgets/Sliders.h"
 
 class CommandsTest : public RunningApplication
 {
@@ -109,6 +110,26 @@ TEST_F (CommandsTest, PauseResumeStopAndEmergencyStop)
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; }));
 }
 
+TEST_F (CommandsTest, AProgramRunsInALoop)
+{
+    ASSERT_TRUE (Load ("G91\nG1 X2 F6000\nM30\n"));
+    for (const bool ok : {false, true})
+    {
+        juce::MessageManager::callAsync ([ok]
+        {
+            auto* window = dynamic_cast<juce::AlertWindow*> (juce::ModalComponentManager::getInstance()->getModalComponent (0));
+            ASSERT_NE (window, nullptr);
+            EXPECT_NE (dynamic_cast<MySlider*> (window->getCustomComponent (0)), nullptr);
+            if (auto* loops = dynamic_cast<MySlider*> (window->getCustomComponent (0)))
+                loops->SetValue (3);
+            window->exitModalState (ok ? 1 : 0);
+        });
+        EXPECT_EQ (Run (362), ok);
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_NEAR (WorkPosition().X, ok ? 6 : 0, 1e-6);
+    }
+}
+
 TEST_F (CommandsTest, SpindleCoolantAndOutputs)
 {
     for (const bool byProgram : {false, true})
@@ -211,4 +232,15 @@ TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
     EXPECT_FALSE (Globals().TestFile ("/no/such/file", line, error));
     EXPECT_EQ (line, 0);
     EXPECT_TRUE (Globals().TestCode ("G0 X1\nM3\nG1 X4 F100\n", line, error)) << error;
+}
+
+TEST_F (CommandsTest, AReconnectionEndsTheRun)
+{
+    ASSERT_TRUE (Load ("G21 G90\nG1 X500 F1000\nG1 X0\nM30\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
+    EXPECT_TRUE (Run (973));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_LT (WorkPosition().X, 400);
+    EXPECT_TRUE (commands().IsControllerReady());
 }

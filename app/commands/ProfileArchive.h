@@ -1,0 +1,23 @@
+#pragma once
+
+#include "interpreter/parser/Sources.h"
+
+#include <juce_core/juce_core.h>
+
+// Lets the zip builder read a program's text. The program keeps the text: the builder deletes only this.
+class ZipInputStream : public juce::InputStream
+{
+public:
+    explicit ZipInputStream (Kestrovan::ReadBufferStream* source) : source (source) {}
+
+    juce::int64 getTotalLength() override { return source != nullptr ? source->GetSize() : 0; }
+    bool isExhausted() override { return source == nullptr || ended || source->IsEOF(); }
+    int read (void* buffer, int size) override;
+    juce::String readString() override { return {}; }
+    juce::int64 getPosition() override { return source != nullptr ? source->GetPosition() : 0; }
+    bool setPosition (juce::int64 position) override;
+
+private:
+    Kestrovan::ReadBufferStream* source;
+    bool ended = false; // it gave nothing more
+};

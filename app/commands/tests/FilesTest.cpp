@@ -1,0 +1,134 @@
+#include "app/commands/tests/RunningApplication.h"
+
+#include "app/commands/FileTypes.h"
+#include "app/commands/HelpCommands.h"
+#include "app/core/Password.h"
+#include "core/TextConvert.h"
+
+class FilesTest : public RunningApplication
+{
+protected:
+    ~FilesTest() override { fileDialog = askOperator; }
+
+    juce::File Profile (const juce::String& name) const { return Globals().GetProfileFolder().getChildFile (name); }
+
+    bool Export (const juce::File& target)
+    {
+        return commands().file_ProfileExport (target) && Until ([] { return commands().threadHandler.GetThreadCount() == 0 && Globals().IsUIReady(); })
+               && target.existsAsFile();
+    }
+
+    static juce::String Read (juce::ZipFile& archive, const juce::String& name)
+    {
+        const int index = archive.getIndexOfFileName (name);
+        const std::unique_ptr<juce::InputStream> stream (index >= 0 ? archive.createStreamForEntry (index) : nullptr);
+        return stream != nullptr ? stream->readEntireStreamAsString() : "missing";
+    }
+
+    static void Pack (const juce::File& target, const std::vector<std::pair<juce::String, juce::String>>& entries)
+    {
+        juce::ZipFile::Builder builder;
+        for (const auto& [name, text] : entries)
+            builder.addEntry (new juce::MemoryInputStream (text.toRawUTF8(), text.getNumBytesAsUTF8(), true), 9, name, juce::Time::getCurrentTime());
+        target.deleteFile();
+        juce::FileOutputStream stream (target);
+        builder.writeToStream (stream, nullptr);
+    }
+
+private:
+    const std::function<juce::File (const FileQuestion&)> askOperator = fileDialog;
+};
+
+TEST_F (FilesTest, AProfileIsExportedAndComesBack)
+{
+    Profile ("Scripts/M6.gcode").replaceWithText ("T1 M6");
+    Profile (".secret/x.txt").create();
+    toWide (HashPassword ("geheim")).copy (Settings().password, 127);
+    Settings().units = 1;
+    ASSERT_TRUE (Globals().SaveSettings());
+    const juce::File part (folder.write ("part.nc", "G1 X1 F100\nM30\n"));
+    ASSERT_TRUE (commands().OpenFile (part) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
+
+    const auto target = Profile ("Backup.zip");
+    target.replaceWithText ("an older one");
+    ASSERT_TRUE (Export (target));
+    juce::ZipFile archive (target);
+    juce::StringArray names;
+    for (int i = 0; i < archive.getNumEntries(); ++i)
+        names.add (archive.getEntry (i)->filename);
+    EXPECT_TRUE (names.contains ("Scripts/M6.gcode") && names.contains ("Keys.txt"));
+    EXPECT_FALSE (names.contains ("Backup.zip") || names.contains (".secret/x.txt"));
+    EXPECT_EQ (names.joinIntoString (" ").fromFirstOccurrenceOf (" Data/", true, false),
+               " Data/Src/part.nc Data/gcode.txt Data/params.txt Data/trans.txt Data/warp.txt Data/log_system.txt Data/log_device.txt Data/log_usb.txt");
+    EXPECT_EQ (Read (archive, "Data/gcode.txt"), Read (archive, "Data/Src/part.nc"));
+    EXPECT_TRUE (Read (archive, "Settings.settings").contains ("<password></password>"));
+    EXPECT_TRUE (Read (archive, "Data/params.txt").contains ("\n_blendmode\t64.00000000\n"));
+    EXPECT_EQ (juce::StringArray::fromLines (Read (archive, "Data/trans.txt")).size(), 35 + 1);
+    EXPECT_EQ (Read (archive, "Data/warp.txt"), ";Warp\n");
+    EXPECT_TRUE (Read (archive, "Data/log_system.txt").contains ("\n  HW: simulation\n"));
+
+    Profile ("Scripts/M6.gcode").replaceWithText ("changed");
+    Settings().units = 0;
+    ASSERT_TRUE (commands().file_ProfileImport (target));
+    EXPECT_EQ (Profile ("Scripts/M6.gcode").loadFileAsString(), "T1 M6");
+    EXPECT_EQ (Settings().units, 1);
+    EXPECT_FALSE (Profile ("Data").exists());
+}
+
+TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
+{
+    const juce::File archive (folder.file ("a.zip"));
+    const juce::String settings ("<Settings><units>1</units></Settings>");
+    Pack (archive, {{"Scripts/M3.gcode", "M3"}});
+    EXPECT_FALSE (commands().file_ProfileImport (archive));
+    EXPECT_FALSE (Profile ("Scripts/M3.gcode").exists());
+
+    const auto outside = folder.file ("outside.txt");
+    Pack (archive, {{"settings.SETTINGS", settings}, {"../../outside.txt", "x"}, {"Scripts/../../../outside.txt", "x"}, {outside, "x"}, {"..\\..\\outside.txt", "x"}, {"new/M3.gcode", "M3"}});
+    EXPECT_TRUE (commands().file_ProfileImport (archive));
+    EXPECT_EQ (Settings().units, 1);
+    EXPECT_TRUE (Profile ("new/M3.gcode").existsAsFile());
+    EXPECT_FALSE (juce::File (outside).exists());
+
+    // Damaged: what was there stays.
+    const auto before = Profile ("Settings.settings").loadFileAsString();
+    Pack (archive, {{"Settings.settings", settings.paddedRight (' ', 100000)}});
+    juce::MemoryBlock bytes;
+    archive.loadFileAsData (bytes);
+    std::memset (static_cast<char*> (bytes.getData()) + 50, 0xff, 40);
+    archive.replaceWithData (bytes.getData(), bytes.getSize());
+    EXPECT_FALSE (commands().file_ProfileImport (archive));
+    EXPECT_EQ (Profile ("Settings.settings").loadFileAsString(), before);
+}
+
+TEST_F (FilesTest, AProgramIsSavedUnderItsNewName)
+{
+    const juce::File target (folder.file ("copy.nc"));
+    fileDialog = [&] (const FileQuestion&) { return target.withFileExtension (""); };
+    EXPECT_FALSE (Run (220)); // nothing is open
+    ASSERT_TRUE (Load ("G1 X1 F100\nM30\n"));
+    EXPECT_TRUE (Run (220));
+    EXPECT_EQ (target.loadFileAsString(), "G1 X1 F100\nM30");
+}
+
+TEST (Help, WhatTheVersionServerSays)
+{
+    const juce::String name ("Kestrovan Xelto 20");
+    const struct
+    {
+        int status;
+        juce::String answer;
+        const char* text;
+        bool isOther;
+    } cases[] = {{0, {}, "Unable to check for updates!\n\nYour version is: 2021.11.15", false},
+                 {404, name + "21.11.15", "Unable", false},
+                 {200, name.toLowerCase() + "21.11.15", "Unable", false},
+                 {200, name + "21.11.15", "You are using latest version\n\nYour version is: 2021.11.15", false},
+                 {200, name + "21.11.15\n", "Another version is available!\n\nYour version is: 2021.11.15\nCurrent version is: 2021.11.15", true}};
+    for (const auto& [status, answer, text, isOther] : cases)
+    {
+        const auto report = describeVersionAnswer (status, answer);
+        EXPECT_TRUE (report.text.startsWith (text)) << report.text;
+        EXPECT_EQ (report.isOther, isOther);
+    }
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+// Plain texts about this computer and what is connected to it, for support. Each appends lines. Message thread.
+void PrintInfoSystem (juce::StringArray& lines);
+void PrintInfoDisplays (juce::StringArray& lines);
+void PrintInfoInputDevices (juce::StringArray& lines);
+void PrintInfoController (juce::StringArray& lines);
+void PrintInfoUsbDevices (juce::StringArray& lines);
+
+// The card's maker in the udev database (an excerpt of the public registry), else empty.
+juce::String findMacVendor (const juce::String& database, const juce::MACAddress& address);

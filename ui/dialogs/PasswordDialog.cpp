@@ -1,0 +1,24 @@
+#include "ui/dialogs/PasswordDialog.h"
+
+#include "app/core/Language.h"
+#include "app/core/Password.h"
+#include "app/core/Settings.h"
+#include "ui/widgets/MessageBox.h"
+
+bool askSettingsPassword()
+{
+    auto& s = Settings();
+    const juce::String stored (s.password);
+    if (stored.isEmpty() || s.passwordGiven != 0)
+        return true;
+
+    MyAlertWindow window (Translate ("Password Required"), Translate ("Please enter your password to access settings."),
+                          juce::MessageBoxIconType::QuestionIcon, nullptr);
+    window.addTextEditor ("password", {}, Translate ("Password:"), true);
+    window.addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
+    window.addButton (Translate ("Cancel"), 0, juce::KeyPress (juce::KeyPress::escapeKey));
+    if (window.runModalLoop() != 1 || ! CheckPassword (window.getTextEditorContents ("password"), stored))
+        return false;
+    s.passwordGiven = 1;
+    return true;
+}
