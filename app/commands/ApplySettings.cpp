@@ -190,7 +190,7 @@ bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
 {
     auto& globals = Globals();
     auto& s = Settings();
-    if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || ! file.existsAsFile())
+    if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || ! SettingsUtilsCls().Load (file))
         return false;
 
     globals.SetLock (true);

@@ -194,6 +194,14 @@ void Layout_Main::UpdateSettings()
     left.UpdateSettings();
 }
 
+void Layout_Main::UpdateTexts()
+{
+    for (auto& toolbar : toolbars)
+        if (toolbar->factory.IsShown())
+            Fill (*toolbar);
+    left.positions.UpdateTabNames();
+}
+
 // The buttons work at once: a stop must not wait until boxes and loads are over.
 void Layout_Main::Fill (Toolbar& toolbar)
 {

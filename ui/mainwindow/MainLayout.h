@@ -73,6 +73,7 @@ public:
     void UpdateSettings();
     void UpdateVisibility(); // of the panels, from the settings
     void ResetSizes();
+    void UpdateTexts(); // another language
 
     // Buttons of a command, 0 for all
     void RefreshToolbars (int command);

@@ -146,12 +146,18 @@ void MainWindow::UpdateSettings()
     setBackgroundColour (juce::Colour (s.uiColorBack));
     setTitleBarHeight (s.uiMenuSize);
     MakeIcon();
-    UpdateTexts();
+    UpdateMenus();
     form->UpdateSettings();
     repaint();
 }
 
 void MainWindow::UpdateTexts()
+{
+    UpdateMenus();
+    form->GetLayout().UpdateTexts();
+}
+
+void MainWindow::UpdateMenus()
 {
     const int size = Settings().uiMenuSize;
     const auto font = makeMenuBarFont (float (size) * 0.75f);

@@ -52,6 +52,7 @@ public:
     void UpdateLogPane() override {}
 
 private:
+    void UpdateMenus();
     void RestorePlacement();
     void MakeIcon();
     void PlaceTitleBar();

@@ -193,3 +193,38 @@ TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromABox)
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
     EXPECT_TRUE (UntilIdle());
 }
+
+// Language files lie beside the program.
+class LanguageSwitch : public MainWindowTest
+{
+protected:
+    void Prepare() override
+    {
+        file.create();
+        file.replaceWithText ("(name," + file.getFileName() + ")\nFile=Datei\nMachine/Home=Referenzfahrt\nMachine/Start=Los\nWnd/Machine=Maschine\n");
+    }
+    ~LanguageSwitch() override { file.deleteFile(); }
+
+    static void Choose (const juce::String& name)
+    {
+        for (int i = 0; i < Globals().language.GetLanguageCount(); ++i)
+            if (Globals().language.GetLanguage (i)->name == name)
+                EXPECT_TRUE (Run (228 + i));
+    }
+
+    const juce::File file = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getSiblingFile ("Lang").getNonexistentChildFile ("test", ".txt");
+};
+
+TEST_F (LanguageSwitch, ChangesMenusButtonsAndTabs)
+{
+    auto& tabs = window().GetMainForm().GetLayout().GetLeft().positions;
+    for (const bool other : {true, false})
+    {
+        Choose (other ? file.getFileName() : juce::String ("English"));
+        EXPECT_EQ (MenuModel().getMenuBarNames()[0], other ? "Datei" : "File");
+        EXPECT_EQ (commands().GetCommand (790)->displayName, other ? "Referenzfahrt" : "Home");
+        EXPECT_EQ (ButtonOf (350)->getTooltip(), other ? "Los" : "Start");
+        EXPECT_EQ (tabs.getTabNames()[1], other ? "Maschine" : "Machine");
+        EXPECT_EQ (juce::String (Settings().lang), other ? file.getFileName() : juce::String());
+    }
+}
