@@ -19,7 +19,7 @@ const std::vector<CommandRow>& commandRows()
         {7, 7, "File/Open Code", byPath, When<&Conditions::uiIdle>, Call<&C::file_OpenCode>},
         {8, 8, "File/Recent Files", byPath, When<&Conditions::uiIdle>, Nothing},
         {9, 108, "/File/Recent Files/Recent ", 8, When<&Conditions::uiIdle>, Row<&C::OpenRecentFile, 9>},
-        {109, 109, "File/Import G-Code ...", byPath, When<&Conditions::uiIdle>, nullptr},
+        {109, 109, "File/Import G-Code ...", byPath, When<&Conditions::uiIdle>, Call<&C::file_ImportGCode>},
         {110, 110, "File/Import DXF ...", byPath, When<&Conditions::uiIdle>, nullptr},
         {111, 111, "File/Import PLT, HPGL ...", byPath, When<&Conditions::uiIdle>, nullptr},
         {112, 112, "File/Import SVG ...", byPath, When<&Conditions::uiIdle>, nullptr},

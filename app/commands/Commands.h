@@ -124,7 +124,7 @@ public:
     bool ReinterpretProgram (bool reset);
     bool RedrawProgram();
     bool CloseProgram();
-    void UpdateRecentFiles (const std::wstring& path);
+    void UpdateRecentFiles (const std::wstring& path); // any thread
 
     bool ShowImportCADDialog (const juce::File& file, const juce::String& format);
     bool ShowImportGerberDialog (const juce::File& file);
@@ -410,6 +410,7 @@ private:
     static bool IsEditGesture(); // Ctrl and Alt are held: open the command's script instead of running it
     bool OpenScriptWindow (const CommandItemStruct* item, const UserDefinedItemStruct* entry);
     bool RunText (const juce::String& text, bool reload, bool scanSubs);
+    bool StartText (const juce::String& text, std::function<void()> done, bool scanSubs); // tells the operator why not
     bool RunToolScript (CommandID id, int tool);
     // An immediate record; false when the controller isn't ready or the engine refuses it.
     bool QueueRecord (MotionCmd::Type type, const std::function<void (MotionCmd::Data&)>& fill);

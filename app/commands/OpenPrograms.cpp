@@ -216,6 +216,11 @@ void CommandsCls::ShowRecentFiles()
 
 void CommandsCls::UpdateRecentFiles (const std::wstring& name)
 {
+    if (! juce::MessageManager::getInstance()->isThisTheMessageThread())
+    {
+        juce::MessageManager::callAsync ([this, name] { UpdateRecentFiles (name); });
+        return;
+    }
     const juce::String path (name.c_str());
     if (path.isEmpty() || isOwnFile (path))
         return;
@@ -297,6 +302,15 @@ bool CommandsCls::file_Open()
     juce::String extension, filter;
     const auto path = ShowFileDialog (FileAny, {}, false, extension, filter);
     return path.isNotEmpty() && ! IsControllerRunning() && juce::File (path).existsAsFile() && OpenForOperator (juce::File (path));
+}
+
+bool CommandsCls::file_ImportGCode()
+{
+    if (IsControllerRunning())
+        return false;
+    juce::String extension, filter;
+    const auto path = ShowFileDialog (FileGCode, {}, false, extension, filter);
+    return path.isNotEmpty() && juce::File (path).existsAsFile() && OpenProgramFile (juce::File (path));
 }
 
 bool CommandsCls::file_OpenLastFile()

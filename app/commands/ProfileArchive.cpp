@@ -218,6 +218,10 @@ bool CommandsCls::file_ProfileExport (const juce::File& file)
 {
     if (threadHandler.GetThreadCount() != 0)
         return false;
+    // The files of before hold what was true at the start.
+    Globals().SaveSettings();
+    Globals().program->SaveTables();
+
     Globals().SetLock (true);
     const bool started = Kestrovan::StartWorker (&threadHandler, nullptr, "Zip", [this, file, profile = Globals().GetProfileFolder(), texts = describeApplication()]
     {

@@ -34,6 +34,18 @@ namespace
     }
 }
 
+// Squaring gives the axis's motors to others. Stopped half-way it would leave an axis that doesn't move.
+static std::function<void()> keepMotorOutputs (std::function<void()> done)
+{
+    std::array<int, 9> order;
+    std::copy_n (Settings().motorOutputOrder, order.size(), order.begin());
+    return [order, done = std::move (done)]
+    {
+        std::copy (order.begin(), order.end(), Settings().motorOutputOrder);
+        done();
+    };
+}
+
 void _MotionEngine_CB()
 {
     whenControllerIdle ([] { Globals().commands->RequestRefresh(); });
@@ -81,14 +93,20 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
             OpenScriptInEditor (file);
         return false;
     }
+    constexpr CommandID gantrySquare = 816;
     if (run)
-        started = RunText (text, reload, true);
+        started = id == gantrySquare ? StartText (text, keepMotorOutputs (_MotionEngine_CB_Reload), true) : RunText (text, reload, true);
     return true;
 }
 
 bool CommandsCls::RunText (const juce::String& text, bool reload, bool scanSubs)
 {
-    const bool started = Globals().motionEngine->RunCode (reload ? _MotionEngine_CB_Reload : _MotionEngine_CB, text, scanSubs);
+    return StartText (text, reload ? _MotionEngine_CB_Reload : _MotionEngine_CB, scanSubs);
+}
+
+bool CommandsCls::StartText (const juce::String& text, std::function<void()> done, bool scanSubs)
+{
+    const bool started = Globals().motionEngine->RunCode (std::move (done), text, scanSubs);
     if (! started)
         ShowCodeError();
     return started;

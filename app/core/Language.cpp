@@ -92,7 +92,7 @@ bool LanguageCls::Load (const juce::String& newFile)
     displayName.clear();
     rightToLeft = false;
 
-    const auto source = folder.getChildFile (newFile);
+    const auto source = folder.getChildFile (newFile.fromLastOccurrenceOf ("/", false, false)); // never elsewhere
     if (newFile.isEmpty() || ! source.existsAsFile())
         return false;
     file = newFile;

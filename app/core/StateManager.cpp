@@ -84,13 +84,13 @@ void StateManagerCls::LoadEventExpressions()
 
 void StateManagerCls::timerCallback()
 {
-    // An expression or a command may dispatch messages while it waits.
+    Globals().machineState->UpdatePositions();
+    HandleInputs();
+
+    // An expression may dispatch messages while it waits. The stop inputs work meanwhile.
     if (inTick)
         return;
     const juce::ScopedValueSetter<bool> ticking (inTick, true);
-
-    Globals().machineState->UpdatePositions();
-    HandleInputs();
 
     exprTime.Start();
     events.RunList (ExprEventsCls::Loop);
@@ -136,7 +136,12 @@ void StateManagerCls::HandleRising (InputWord& word, uint32_t rising, bool first
     for (uint32_t pin = 1; pin != 0; pin <<= 1)
         if ((rising & pin) != 0)
             if (const auto found = word.commands.find (pin); found != word.commands.end() && isStop (found->second))
-                RunInputCommand (found->second);
+            {
+                if (first && found->second == emergencyStop)
+                    Globals().commands->machine_SetEStop (true); // nobody has pressed it: it must not release
+                else
+                    RunInputCommand (found->second);
+            }
 
     // A pin that was high before anybody watched it must not start anything.
     if (first || Globals().jogDevice->IsJogging())
@@ -150,8 +155,14 @@ void StateManagerCls::RunInputCommand (int id)
     auto& globals = Globals();
     if (globals.motionEngine->IsBusy() && (isStop (id) || id == start))
         globals.motionEngine->SendDialogButtonsASync (id == start, id != start, nullptr);
-    if (isStop (id) || globals.IsUIReady())
+    if (isStop (id))
         globals.commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
+    else if (globals.IsUIReady())
+        juce::MessageManager::callAsync ([id] // it may open a dialog, and the tick has to go on
+        {
+            if (Globals().uiUp)
+                Globals().commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
+        });
 }
 
 void StateManagerCls::UpdateStates()

@@ -7,7 +7,7 @@
 #include <juce_events/juce_events.h>
 #include <unordered_map>
 
-// The heartbeat of the user interface, on the message thread: follows the executing motion command, turns input pins into
+// The heartbeat of the user interface, on the message thread: follows the machine's positions, turns input pins into
 // commands, evaluates the #Loop expressions and lets every registered component show what is new.
 class StateManagerCls : public juce::Timer
 {
@@ -44,7 +44,6 @@ private:
         bool known = false; // false: the next word only tells which pins are high already
     };
 
-    void FollowExecution();
     void HandleInputs();
     void HandleRising (InputWord& word, uint32_t rising, bool first);
     void RunInputCommand (int id);
@@ -54,8 +53,6 @@ private:
     std::vector<UIState*> states; // message thread
     std::mutex inputLock;         // guards the commands of the words while settings are applied
     InputWord inputs[inputWords];
-    int executing = -1, shown = -1;
     bool inTick = false;
-    int midiTicks = 0;
     uint32_t counters[4] = {};
 };

@@ -1,0 +1,83 @@
+#include "app/commands/tests/RunningApplication.h"
+
+#include "app/commands/FileTypes.h"
+#include "app/core/StateManager.h"
+
+namespace
+{
+    std::vector<bool> emergencyStops;
+
+    // Its inputs stay as the test sets them.
+    class SilentController : public ControllerCls
+    {
+    public:
+        bool Open() override { return true; }
+        void Close() override {}
+        bool Poll (int) override { return false; }
+        bool IsOpen() override { return true; }
+        bool CmdEStop (bool on) override
+        {
+            emergencyStops.push_back (on);
+            return true;
+        }
+    };
+
+    class InputsTest : public RunningApplication
+    {
+    protected:
+        void Connect (uint32_t inputs)
+        {
+            emergencyStops.clear();
+            ASSERT_TRUE (machine().InstallController (std::make_unique<SilentController>()));
+            auto& status = machine().GetStatus();
+            status.initialized = false;
+            Globals().stateManager->timerCallback();
+            Set (inputs);
+            status.initialized = true;
+        }
+
+        static void Set (uint32_t inputs) { machine().GetStatus().inputs = inputs; }
+        static void Tick() { Globals().stateManager->timerCallback(); }
+        static void Bind (uint32_t pin, CommandID id) { Globals().stateManager->SetInputCommand (0, pin, id); }
+    };
+}
+
+TEST_F (InputsTest, WhatIsPressedAlreadyStopsAndStartsNothing)
+{
+    Bind (1, 349);
+    Bind (2, 275);
+    const int shown = Settings().displayPosition;
+    Connect (3);
+    Tick();
+    Wait (0.1);
+    EXPECT_EQ (emergencyStops, std::vector<bool> ({true}));
+    EXPECT_EQ (Settings().displayPosition, shown);
+
+    Set (1);
+    Tick();
+    Set (3);
+    Tick();
+    EXPECT_TRUE (Until ([shown] { return Settings().displayPosition != shown; }));
+    EXPECT_EQ (emergencyStops.size(), 1u);
+}
+
+TEST_F (InputsTest, AStopWorksBesideOtherPinsAndOpenDialogs)
+{
+    Bind (1, 349);
+    Bind (2, 4); // File/Open
+    const auto ask = fileDialog;
+    bool asked = false;
+    fileDialog = [&] (const FileQuestion&)
+    {
+        asked = true;
+        Set (2 + 1 + 8);
+        EXPECT_TRUE (Until ([] { return ! emergencyStops.empty(); }, 5));
+        return juce::File();
+    };
+    Connect (0);
+    Tick();
+    Set (2);
+    Tick();
+    EXPECT_TRUE (Until ([&] { return asked && ! emergencyStops.empty(); }));
+    fileDialog = ask;
+}
