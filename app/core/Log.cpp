@@ -160,3 +160,12 @@ int LogCls::GetLastLogLineLength() const
     const juce::ScopedLock scope (logLock);
     return logLines.empty() ? 0 : logLines.back().length();
 }
+
+juce::String LogCls::GetLogText() const
+{
+    juce::MemoryOutputStream text;
+    const juce::ScopedLock scope (logLock);
+    for (const auto& line : logLines)
+        text << line << "\n";
+    return text.toUTF8();
+}

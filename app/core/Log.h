@@ -26,6 +26,7 @@ public:
     int GetLogLineCount() const;
     bool GetLogLine (int index, juce::String& out) const; // appends to out
     int GetLastLogLineLength() const;
+    juce::String GetLogText() const; // all lines as they are stored, each with its end
 
     // Called after every change, on the thread that made it and without a lock: only ask for a repaint in it.
     std::function<void()> onLogChanged;

@@ -75,8 +75,10 @@ void Layout_MainLeft::UpdateSettings()
 Layout_MainMid::Layout_MainMid() : LayoutPart ("MainMid"), view (*Globals().view3D, Settings()), bar (initialised (split, 1))
 {
     split.SetFirst (&view, 50);
+    split.SetSecond (&tabs, 50);
     SetSplitSize (Settings().displayBarMid);
     addAndMakeVisible (view);
+    addAndMakeVisible (tabs);
     addAndMakeVisible (bar);
     view.AttachView();
 }
@@ -192,6 +194,7 @@ void Layout_Main::UpdateSettings()
     GetMid().SetSplitSize (Settings().displayBarMid);
     UpdateVisibility();
     left.UpdateSettings();
+    GetMid().GetMidTab().UpdateColours();
 }
 
 void Layout_Main::UpdateTexts()

@@ -3,6 +3,7 @@
 #include "ui/mainwindow/PanelManager.h"
 #include "ui/mainwindow/ToolbarItems.h"
 #include "ui/panels/JogPanel.h"
+#include "ui/panels/MidTab.h"
 #include "ui/panels/OverridePanels.h"
 #include "ui/panels/PositionPanels.h"
 #include "view3d/View.h"
@@ -38,10 +39,12 @@ public:
     ~Layout_MainMid() override;
     void resized() override;
     PanelManager& GetPanelManager() { return split; }
+    Comp_MidTab& GetMidTab() { return tabs; }
     void SetSplitSize (int size);
 
 private:
     Comp_OpenGComp view;
+    Comp_MidTab tabs;
     PanelManager split;
     PanelManagerBar bar;
 };

@@ -49,7 +49,7 @@ public:
     juce::Component* GetForm() override { return form.get(); }
     void ShowBubble (const juce::String& text, int x, int y, int side) override { form->ShowBubble (text, x, y, side); }
     bool IsBlockingWindowOpen() const override { return false; }
-    void UpdateLogPane() override {}
+    void UpdateLogPane() override { form->GetLayout().GetMid().GetMidTab().LogChanged(); }
 
 private:
     void UpdateMenus();

@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Drawing.h"
+#include "ui/widgets/Icons.h"
 #include "ui/widgets/LookAndFeel.h"
 
 // ---- Comp_Base ----
@@ -187,6 +188,27 @@ void Comp_WithToolbar::UpdateSettings()
         item->addListener (this);
         toolbar.AppendItem (std::unique_ptr<juce::ToolbarItemComponent> (item));
     }
+}
+
+MyToolbarButton* Comp_WithToolbar::NewButton (int itemId, const juce::String& icon, const juce::String& label) const
+{
+    const auto image = getPaneIcon (icon);
+    const juce::Colour colour (unframed ? Settings().uiMidColorBtn : Settings().uiToolbarColorBtn);
+    return new MyToolbarButton (itemId, label, createToolbarButtonImage ({}, image.data, image.bytes, true, colour, {}, 10, 50, -1, 1, 0, false));
+}
+
+juce::ToolbarItemComponent* Comp_WithToolbar::NewSpacer() const
+{
+    return new MyToolbar::Spacer (-2, 1, false);
+}
+
+juce::ToolbarItemComponent* Comp_WithToolbar::NewLastItem (int index) const
+{
+    if (! unframed || index > 1)
+        return nullptr;
+    if (index == 0)
+        return new MyToolbar::Spacer (-3, 0, false);
+    return NewButton (closeButton, "Close", "Close");
 }
 
 void Comp_WithToolbar::resized()

@@ -124,6 +124,13 @@ public:
     bool IsUnframed() const { return unframed; } // one of the middle tabs
     MyToolbar& GetToolbar() { return toolbar; }
 
+protected:
+    // For CreateToolbarItem
+    static constexpr int closeButton = 100;
+    MyToolbarButton* NewButton (int itemId, const juce::String& icon, const juce::String& label) const;
+    juce::ToolbarItemComponent* NewSpacer() const;
+    juce::ToolbarItemComponent* NewLastItem (int index) const; // a tab ends with the Close button, which a window has itself
+
 private:
     const bool unframed;
     MyToolbar toolbar;
