@@ -9,7 +9,8 @@
 // Narrow texts are UTF-8, those of the operations that end in W have 32-bit characters. No text may be null.
 
 // Work on windows and every command runs on the message thread, and other callers wait for it. While one of these lives, what
-// its thread has asked for in this way is given up as soon as `stop` says so: it never runs when it has not begun, and fails.
+// its thread has asked for in this way is given up as soon as `stop` says so: it fails, and never runs when it has not begun.
+// What has begun goes on: who gives a start up must stop the machine once more.
 class API_StopWaiting
 {
 public:
