@@ -239,6 +239,8 @@ void Comp_OpenGComp::paint (juce::Graphics& g)
 
 void Comp_OpenGComp::resized()
 {
+    if (view.getParentComponent() != this)
+        return; // shown elsewhere
     const int inset = static_cast<int> (settings.uiOutlineThick) + 3;
     view.setBounds (inset, inset, std::max (0, getWidth() - 2 * inset), std::max (0, getHeight() - 2 * inset));
 }
