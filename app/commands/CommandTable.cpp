@@ -83,7 +83,7 @@ const std::vector<CommandRow>& commandRows()
         {301, 301, "View/Refresh", byPath, When<&Conditions::always>, Call<&C::view_Refresh>},
         {303, 303, "@@Program", byPath, nullptr, nullptr},
         {304, 304, "Program/Redraw", byPath, States::Redraw, nullptr},
-        {305, 305, "Program/Edit ...", byPath, When<&Conditions::uiIdle>, nullptr},
+        {305, 305, "Program/Edit ...", byPath, When<&Conditions::uiIdle>, Call<&C::program_Edit>},
         {306, 306, "@Program/Lines", byPath, When<&Conditions::always>, nullptr},
         {307, 307, "Program/Lines/Next", byPath, When<&Conditions::programIdle>, nullptr, 268435543},
         {308, 308, "Program/Lines/Next Page", byPath, When<&Conditions::programIdle>, nullptr, 268435542},

@@ -1,7 +1,8 @@
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
+#include "interpreter/parser/Program.h"
 
-// Panels, and the place of the main window on its display.
+// Panels, the program editor, and the place of the main window on its display.
 
 namespace
 {
@@ -95,6 +96,17 @@ void CommandsCls::view_PanelLeft() { ShowPanel (291, Settings().displayPanelLeft
 void CommandsCls::view_Panel3D() { ShowPanel (292, Settings().displayPanel3D); }
 void CommandsCls::view_PanelUtilities() { ShowPanel (293, Settings().displayPanelMid); }
 void CommandsCls::view_PanelRight() { ShowPanel (294, Settings().displayPanelRight); }
+
+void CommandsCls::program_Edit()
+{
+    if (IsControllerRunning())
+        return;
+    const auto file = Globals().GetProfileFolder().getChildFile (juce::String (Globals().program->GetName().c_str()));
+    if (juce::ModifierKeys::getCurrentModifiersRealtime().isShiftDown())
+        OpenScriptInEditor (file);
+    else if (auto* ui = Globals().userInterface.load())
+        ui->OpenEdit();
+}
 
 void CommandsCls::view_SnapLeft()
 {

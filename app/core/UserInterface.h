@@ -23,6 +23,7 @@ public:
     // Buttons of a command, 0 for all.
     virtual void RefreshToolbars (int) {}
     virtual bool AnyToolWindowOpen() const { return false; }
+    virtual bool OpenEdit() { return false; } // the program editor
     // The script editor, for a command or else for a file of the user's.
     virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
 

@@ -23,6 +23,7 @@ void MainForm::UpdateSettings()
     led.SetSize (s.uiStatusSize);
     status.setFont (makeFont (float (s.uiStatusSize) * 0.72f));
     layout.UpdateSettings();
+    toolWindows.OpenLastPanes();
     resized();
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/core/UserInterface.h"
 #include "ui/mainwindow/MainLayout.h"
+#include "ui/mainwindow/ToolWindows.h"
 #include "ui/widgets/Led.h"
 
 #include <juce_gui_extra/juce_gui_extra.h>
@@ -35,6 +36,7 @@ public:
     double& GetProgress() { return progress; }
     const RunEstimate& GetRunEstimate() const { return estimate; }
     Layout_Main& GetLayout() { return layout; }
+    ToolWindows& GetToolWindows() { return toolWindows; }
 
 private:
     enum class Link
@@ -51,6 +53,7 @@ private:
     void ShowRunProgress();
 
     Layout_Main layout;
+    ToolWindows toolWindows { layout.GetMid().GetMidTab() };
     juce::Label status;
     double progress = 0, bufferUse = 0;
     juce::ProgressBar progressBar { progress }, bufferBar { bufferUse };

@@ -120,6 +120,7 @@ void MainWindow::RestorePlacement()
 
 void MainWindow::SavePlacement()
 {
+    form->GetToolWindows().StorePlacements();
     auto& s = Settings();
     if (! isShowing())
         return;
@@ -181,6 +182,11 @@ void MainWindow::resized()
     int x = title.getRight() - 7 * side;
     for (auto& button : panelButtons)
         button->setBounds (x += side, (title.getHeight() - side) / 2 + std::max (title.getY(), 4), side, side);
+}
+
+bool MainWindow::OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript)
+{
+    return form->GetToolWindows().OpenScript (command, -1, 0, userScript);
 }
 
 void MainWindow::Refresh()

@@ -48,6 +48,9 @@ public:
     void UpdateTexts() override;
     juce::Component* GetForm() override { return form.get(); }
     void ShowBubble (const juce::String& text, int x, int y, int side) override { form->ShowBubble (text, x, y, side); }
+    bool AnyToolWindowOpen() const override { return form->GetToolWindows().IsAnyOpen(); }
+    bool OpenEdit() override { return form->GetToolWindows().OpenEdit(); }
+    bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;
     bool IsBlockingWindowOpen() const override { return false; }
     void UpdateLogPane() override { form->GetLayout().GetMid().GetMidTab().LogChanged(); }
 

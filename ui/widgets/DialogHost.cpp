@@ -1,5 +1,6 @@
 #include "ui/widgets/DialogHost.h"
 
+#include "app/core/Messages.h"
 #include "app/core/Settings.h"
 
 namespace
@@ -157,6 +158,8 @@ MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
     if (options.beforeShown)
         options.beforeShown (*window);
     window->setVisible (true);
+    if (auto* ui = Messages().userInterface.load(); ui != nullptr && ui->GetForm() != nullptr && options.alwaysOnTop)
+        keepAbove (*window, *ui->GetForm());
     form->WindowShown();
     return window;
 }

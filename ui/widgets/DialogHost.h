@@ -69,6 +69,8 @@ struct DialogOptions
     std::function<void (MyDocumentWindow&)> beforeShown; // for other limits or another size
 };
 
+void keepAbove (const juce::Component& window, const juce::Component& parent);
+
 // Shows a panel in a window of its own, named after the panel's title. The window deletes itself when it closes.
 MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options = {});
 // The same, blocking all other windows. `closed` gets a DialogResult; the panel still exists then.

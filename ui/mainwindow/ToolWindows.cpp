@@ -1,0 +1,154 @@
+#include "ui/mainwindow/ToolWindows.h"
+
+#include "app/commands/Commands.h"
+#include "app/commands/UserDefined.h"
+#include "app/core/Globals.h"
+
+ToolWindows::~ToolWindows()
+{
+    for (auto* window : windows)
+        if (window != nullptr)
+            window->removeComponentListener (this);
+}
+
+const ToolWindows::Place& ToolWindows::PlaceOf (int kind)
+{
+    using S = SettingsStruct;
+    static const std::array<Place, kinds> places {
+        Place {&S::displayEditX, &S::displayEditY, &S::displayEditW, &S::displayEditH},
+        Place {&S::displayScriptX, &S::displayScriptY, &S::displayScriptW, &S::displayScriptH}};
+    return places[size_t (kind)];
+}
+
+void ToolWindows::Open (Kind kind, Comp_Base* pane)
+{
+    auto& s = Settings();
+    const auto [x, y, w, h] = PlaceOf (kind);
+    DialogOptions options;
+    options.resizable = true;
+    options.width = s.*w;
+    options.height = s.*h;
+    options.rememberPosition = false;
+    options.beforeShown = [&, x = s.*x, y = s.*y] (MyDocumentWindow& window)
+    {
+        if (x >= 0 && y >= 0)
+            window.setBounds (window.getBounds().withCentre ({x, y}));
+    };
+    windows[kind] = openWindow (pane, options);
+    windows[kind]->addComponentListener (this);
+    windows[kind]->toFront (true);
+}
+
+void ToolWindows::StorePlacement (int kind) const
+{
+    const auto [x, y, w, h] = PlaceOf (kind);
+    const auto bounds = windows[size_t (kind)]->getBounds();
+    auto& s = Settings();
+    s.*x = bounds.getCentreX();
+    s.*y = bounds.getCentreY();
+    s.*w = bounds.getWidth();
+    s.*h = bounds.getHeight();
+}
+
+void ToolWindows::StorePlacements() const
+{
+    for (int kind = 0; kind < kinds; ++kind)
+        if (windows[size_t (kind)] != nullptr)
+            StorePlacement (kind);
+}
+
+void ToolWindows::componentBeingDeleted (juce::Component& component)
+{
+    for (int kind = 0; kind < kinds; ++kind)
+        if (windows[size_t (kind)] == &component)
+        {
+            StorePlacement (kind);
+            windows[size_t (kind)] = nullptr;
+        }
+}
+
+bool ToolWindows::IsAnyOpen() const
+{
+    return std::any_of (windows.begin(), windows.end(), [] (auto* window) { return window != nullptr; });
+}
+
+template <typename Pane>
+Pane* ToolWindows::FindPane (Kind kind) const
+{
+    const auto* window = windows[kind];
+    const auto* holder = window != nullptr ? dynamic_cast<Form_Comp*> (window->getContentComponent()) : nullptr;
+    return holder != nullptr ? dynamic_cast<Pane*> (holder->GetComponent()) : nullptr;
+}
+
+// ---- Program editor ----
+
+Comp_Edit* ToolWindows::FindEdit() const
+{
+    if (auto* pane = FindPane<Comp_Edit> (Edit))
+        return pane;
+    int index;
+    return dynamic_cast<Comp_Edit*> (tabs.FindPane ("Edit", index));
+}
+
+void ToolWindows::ShowTab (int index)
+{
+    constexpr CommandID showUtilities = 293;
+    tabs.SelectTab (index);
+    if (Settings().displayPanelMid == 0 && Globals().uiUp)
+        Globals().commands->ExecuteCommand (showUtilities);
+}
+
+bool ToolWindows::OpenEdit()
+{
+    if (auto* open = FindEdit())
+    {
+        int index;
+        if (tabs.FindPane ("Edit", index) != nullptr)
+            ShowTab (index);
+        else
+            windows[Edit]->toFront (true);
+        open->WhenWorkMayGo ([open] { open->LoadFromProgram(); });
+        return true;
+    }
+
+    const bool asTab = Settings().uiMidUseForEdit != 0;
+    auto pane = std::make_unique<Comp_Edit> (! asTab);
+    auto* edit = pane.get();
+    if (asTab)
+        ShowTab (tabs.AddPane (std::move (pane)));
+    else
+        Open (Edit, pane.release());
+    edit->LoadFromProgram();
+    edit->WindowShown();
+    return true;
+}
+
+void ToolWindows::OpenLastPanes()
+{
+    const auto& s = Settings();
+    const int selected = s.displayMidTab;
+    if (s.uiMidUseForEdit != 0 && s.displayEditVisible != 0 && ! IsEditOpen())
+        OpenEdit();
+    tabs.SelectTab (selected);
+}
+
+// ---- Script editor ----
+
+bool ToolWindows::OpenScript (const CommandItemStruct* command, int mCode, int subprogram, const UserDefinedItemStruct* userScript)
+{
+    auto* pane = FindPane<Comp_Script> (Script);
+    if (pane == nullptr)
+    {
+        pane = new Comp_Script (true);
+        Open (Script, pane);
+    }
+    else
+        windows[Script]->toFront (true);
+    // Above a dialog that blocks the other windows, as that of the settings.
+    if (auto* modal = juce::Component::getCurrentlyModalComponent(); modal != nullptr && modal != windows[Script])
+        windows[Script]->enterModalState (true);
+
+    const std::shared_ptr<UserDefinedItemStruct> own (userScript != nullptr ? new UserDefinedItemStruct (*userScript) : nullptr);
+    pane->WhenWorkMayGo ([=] { pane->OpenScript (command, mCode, subprogram, own.get()); });
+    return true;
+}

@@ -1,0 +1,112 @@
+#include "ui/panels/CodePanes.h"
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "interpreter/parser/Program.h"
+
+namespace
+{
+    constexpr int longestText = 5 * 1024 * 1024; // bytes
+
+    enum Buttons
+    {
+        UploadButton = 1,
+        DownloadButton,
+        UndoButton = 5,
+        RedoButton
+    };
+}
+
+Comp_Edit::Comp_Edit (bool framed) : Comp_CodePane (framed)
+{
+    setName ("Edit");
+    Settings().displayEditVisible = 1;
+    document.getUndoManager().addChangeListener (this);
+}
+
+Comp_Edit::~Comp_Edit()
+{
+    document.getUndoManager().removeChangeListener (this);
+    Settings().displayEditVisible = 0;
+}
+
+void Comp_Edit::LoadFromProgram()
+{
+    auto& program = *Globals().program;
+    if (program.IsLoading())
+        return;
+    const auto text = program.lines.GetText (longestText);
+    incomplete = text.size() > size_t (longestText);
+    programName = juce::String (program.lines.GetName().c_str());
+    document.replaceAllContent (juce::String::fromUTF8 (text.data(), int (text.size())));
+    document.setSavePoint();
+    editor.moveCaretTo ({document, 0}, false);
+    editor.scrollToLine (0);
+    UpdateUndoButtons();
+}
+
+// After an Upload the text is the program itself, unless that was refused.
+bool Comp_Edit::HasUnsavedWork() const
+{
+    if (! Comp_CodePane::HasUnsavedWork())
+        return false;
+    const auto linesOf = [] (const juce::String& text) { return juce::StringArray::fromLines (text.trimEnd()); };
+    const auto program = Globals().program->lines.GetText (longestText);
+    return linesOf (document.getAllContent()) != linesOf (juce::String::fromUTF8 (program.data(), int (program.size())));
+}
+
+void Comp_Edit::Upload()
+{
+    const auto warn = [] (const char* text)
+    { Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, "The program was not changed.", text); };
+
+    if (incomplete)
+        return warn ("It is too long for the editor, which shows only its begin.");
+    const auto text = GetText();
+    if (text.empty())
+        return warn ("The editor is empty.");
+    if (! Globals().commands->OpenProgramBuffer (text.data(), text.size(), programName, 1))
+        warn ("The machine runs, or another program is being loaded.");
+}
+
+void Comp_Edit::UpdateSettings()
+{
+    Comp_CodePane::UpdateSettings();
+    UpdateUndoButtons();
+}
+
+void Comp_Edit::UpdateUndoButtons()
+{
+    auto& history = document.getUndoManager();
+    if (auto* undo = FindButton (UndoButton))
+        undo->setEnabled (history.canUndo());
+    if (auto* redo = FindButton (RedoButton))
+        redo->setEnabled (history.canRedo());
+}
+
+juce::ToolbarItemComponent* Comp_Edit::CreateToolbarItem (int index)
+{
+    switch (index)
+    {
+        case 0: return NewButton (UploadButton, "Upload", "Upload");
+        case 1: return NewButton (DownloadButton, "Download", "Download");
+        case 2: return NewSpacer();
+        case 3: return NewVerifyButton();
+        case 4: return NewSpacer();
+        case 5: return NewButton (UndoButton, "Undo", "Undo");
+        case 6: return NewButton (RedoButton, "Redo", "Redo");
+        default: return NewLastItem (index - 7);
+    }
+}
+
+void Comp_Edit::ToolbarButtonClicked (MyToolbarButton* button)
+{
+    switch (button->getItemId())
+    {
+        case UploadButton: Upload(); break;
+        case DownloadButton: LoadFromProgram(); break;
+        case UndoButton: editor.undo(); break;
+        case RedoButton: editor.redo(); break;
+        default: Comp_CodePane::ToolbarButtonClicked (button); break;
+    }
+}

@@ -1,0 +1,159 @@
+#include "app/commands/tests/RunningApplication.h"
+#include "app/commands/UserDefined.h"
+#include "app/core/CodeCheck.h"
+#include "ui/mainwindow/MainWindow.h"
+
+namespace
+{
+    // The types of a text's tokens, blank ones apart.
+    std::vector<int> tokensOf (const juce::String& text)
+    {
+        juce::CodeDocument document;
+        document.replaceAllContent (text);
+        GCodeTokeniser tokeniser;
+        std::vector<int> types;
+        for (juce::CodeDocument::Iterator it (document); ! it.isEOF();)
+        {
+            const int start = it.getPosition();
+            const int type = tokeniser.readNextToken (it);
+            if (document.getTextBetween ({document, start}, {document, it.getPosition()}).trim().isNotEmpty())
+                types.push_back (type);
+        }
+        return types;
+    }
+}
+
+TEST (GCodeTokeniserTest, TokensFollowTheDialect)
+{
+    using T = GCodeTokeniser;
+    const std::pair<const char*, std::vector<int>> cases[] = {
+        {"G1 X10 Y-5.5 F200", {T::GWord, T::AxisWord, T::Number, T::AxisWord, T::Number, T::FWord}},
+        {"G #5", {T::GWord, T::Parameter}},
+        {"M3.5", {T::MWord, T::Number}},
+        {"X a1", {T::Error, T::AxisWord, T::Number}},
+        {"#<radius>#12", {T::Parameter, T::Parameter}},
+        {"O100 sub\n O<a b> IF [1]", {T::OWord, T::OWord, T::Expression}},
+        {"O100\nO100 foo\nG0 O100 sub", {T::Error, T::Error, T::GWord, T::Error}},
+        {"N10 G0\r\n  N20 G1\nG0 N10 G1", {T::NWord, T::GWord, T::NWord, T::GWord, T::GWord, T::Error}},
+        {"(a (b)) G0 ()\n(open\nG0", {T::Comment, T::GWord, T::Comment, T::Error, T::GWord}},
+        {"!{\na = 1\n !} end\nG0\n! b", {T::Script, T::GWord, T::Script}},
+        {"G0 !a\n!{\nG0", {T::GWord, T::Error, T::Error}},
+        {"%\n\n", {T::Other}},
+    };
+    for (const auto& [text, expected] : cases)
+        EXPECT_EQ (tokensOf (text), expected) << text;
+
+    const auto optional = Settings().gcodeOptionalBlock;
+    Settings().gcodeOptionalBlock = 1;
+    EXPECT_EQ (tokensOf ("/G0\n//G0"), (std::vector<int> {T::Other, T::GWord, T::Comment}));
+    Settings().gcodeOptionalBlock = 0;
+    EXPECT_EQ (tokensOf ("/G0"), std::vector<int> {T::Comment});
+    Settings().gcodeOptionalBlock = optional;
+}
+
+class CodePanesTest : public RunningApplication
+{
+protected:
+    static ToolWindows& windows() { return Globals().mainWindow->GetMainForm().GetToolWindows(); }
+
+    template <typename Pane>
+    static Pane* Find()
+    {
+        for (int i = 0; i < juce::TopLevelWindow::getNumTopLevelWindows(); ++i)
+            if (auto* window = dynamic_cast<MyDocumentWindow*> (juce::TopLevelWindow::getTopLevelWindow (i)))
+                if (auto* pane = dynamic_cast<Pane*> (dynamic_cast<Form_Comp*> (window->getContentComponent())->GetComponent()))
+                    return pane;
+        return nullptr;
+    }
+
+    static void Click (Comp_WithToolbar& pane, int itemId)
+    {
+        auto& toolbar = pane.GetToolbar();
+        for (int i = 0; i < toolbar.getNumItems(); ++i)
+            if (toolbar.getItemId (i) == itemId)
+                return pane.ToolbarButtonClicked (dynamic_cast<MyToolbarButton*> (toolbar.getItemComponent (i)));
+        FAIL() << itemId;
+    }
+
+    static bool IsBoxOpen() { return juce::Component::getCurrentlyModalComponent() != nullptr; }
+    static void CloseBox (int result) { juce::Component::getCurrentlyModalComponent()->exitModalState (result); }
+
+    static constexpr int upload = 1, save = 1, deleteScript = 2, edit = 305;
+};
+
+TEST_F (CodePanesTest, TheEditorsTextBecomesTheProgram)
+{
+    ASSERT_TRUE (Load ("G0 X1\nG0 X2\n"));
+    ASSERT_TRUE (Run (edit));
+    auto* pane = Find<Comp_Edit>();
+    ASSERT_NE (pane, nullptr);
+    auto& document = pane->GetDocument();
+    EXPECT_EQ (document.getAllContent(), "G0 X1\nG0 X2");
+
+    document.insertText (0, juce::String::fromUTF8 ("(\xc3\xa4)\n"));
+    Click (*pane, upload);
+    EXPECT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().program->lines.GetLine (0) == "(\xc3\xa4)"; }));
+    EXPECT_FALSE (pane->HasUnsavedWork());
+}
+
+TEST_F (CodePanesTest, TypedWorkIsNotReplacedUnasked)
+{
+    ASSERT_TRUE (Load ("G0 X1\n"));
+    ASSERT_TRUE (windows().OpenEdit());
+    auto& document = Find<Comp_Edit>()->GetDocument();
+    document.replaceAllContent ("typed");
+    for (const int answer : {0, 1})
+    {
+        windows().OpenEdit();
+        ASSERT_TRUE (IsBoxOpen());
+        EXPECT_EQ (document.getAllContent(), "typed");
+        CloseBox (answer);
+        Until ([] { return ! IsBoxOpen(); });
+        Wait (0.1);
+    }
+    EXPECT_EQ (document.getAllContent(), "G0 X1");
+}
+
+TEST_F (CodePanesTest, AScriptReplacesTheBuiltInOneUntilItIsDeleted)
+{
+    constexpr int toolChange = 6;
+    ASSERT_TRUE (windows().OpenScript (nullptr, toolChange, 0, nullptr));
+    auto* pane = Find<Comp_Script>();
+    const auto builtIn = pane->GetDocument().getAllContent();
+    EXPECT_TRUE (builtIn.isNotEmpty());
+
+    const auto file = CommandsCls::GetScriptFileM (toolChange);
+    pane->GetDocument().replaceAllContent ("M0\n");
+    Click (*pane, save);
+    EXPECT_EQ (CommandsCls::LoadScriptText (file).trim(), "M0");
+    windows().OpenScript (nullptr, toolChange, 0, nullptr);
+    EXPECT_EQ (pane->GetDocument().getAllContent().trim(), "M0");
+    Click (*pane, deleteScript);
+    EXPECT_FALSE (file.exists());
+    EXPECT_EQ (pane->GetDocument().getAllContent(), builtIn);
+}
+
+TEST_F (CodePanesTest, ACheckFindsTheFirstErrorAndCanBeAborted)
+{
+    CodeCheck check;
+    juce::String error = "none yet";
+    const auto run = [&] (const char* program)
+    {
+        check.Start (program, false, [&] (const juce::String& text) { error = text; });
+        EXPECT_TRUE (Until ([&] { return ! check.IsRunning(); }));
+        return error;
+    };
+    EXPECT_EQ (run ("O1 sub\nG0 X#1\nO1 endsub\nO1 call [5]\n"), "");
+    EXPECT_TRUE (run ("G0 X1\n\nG0 X[1+\n").contains ("Line 3:"));
+    EXPECT_TRUE (run ("").isNotEmpty());
+
+    auto& limits = Globals().program->loadOptions;
+    limits.loopLimit = limits.lineLimit = limits.timeLimit = 0;
+    error = "untouched";
+    check.Start ("O1 while [1]\nO1 endwhile\n", false, [&] (const juce::String& text) { error = text; });
+    Wait (0.2);
+    EXPECT_TRUE (check.IsRunning());
+    check.Abort();
+    Wait (0.1);
+    EXPECT_EQ (error, "untouched");
+}
