@@ -23,9 +23,14 @@ int SimMachine::CheckContact (const POSITION& units, int flags)
     const POSITION place = units + origin;
 
     limitWord = 0;
+    bool reached = false; // by an axis that moves
     for (const auto& s : switches)
         if ((place.values[s.axis] - s.position) * s.direction >= 0.0)
+        {
             limitWord |= 1u << (s.pin - 1);
+            reached = reached || (place.values[s.axis] - lastPlace.values[s.axis]) * s.direction > 0.0;
+        }
+    lastPlace = place;
 
     bool touches = false;
     for (const auto& contains : obstacles)
@@ -38,7 +43,7 @@ int SimMachine::CheckContact (const POSITION& units, int flags)
     switch (flags & 0x3F)
     {
     case 1:
-        return limitWord != 0 ? RunStateCls::EventOther : 0;
+        return reached ? RunStateCls::EventOther : 0;
     case 2:
     case 3:
         return touches ? RunStateCls::EventProbe : 0;

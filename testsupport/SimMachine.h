@@ -38,4 +38,5 @@ private:
     std::vector<std::function<bool (const POSITION&)>> obstacles;
     std::vector<LimitSwitch> switches;
     POSITION origin; // where the machine's zero lies
+    POSITION lastPlace;
 };

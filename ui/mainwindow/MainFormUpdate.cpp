@@ -6,6 +6,7 @@
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/MainForm.h"
+#include "view3d/render/Context.h"
 
 namespace
 {
@@ -47,6 +48,9 @@ void MainForm::CheckComputer()
     store (s.os, Stats::getOperatingSystemName() + (Stats::isOperatingSystem64Bit() ? " (64 bit)" : " (32 bit)"));
     store (s.cpu, Stats::getCpuVendor() + " (" + juce::String (Stats::getNumCpus()) + ")");
     s.mem = Stats::getMemorySizeInMegabytes();
+    const auto gl = globals.view3D->GetContext().GetInformation();
+    if (gl.vendor.isNotEmpty())
+        store (s.gfx, gl.vendor.substring (0, 30) + ";" + gl.renderer.substring (0, 30) + ";" + gl.version.substring (0, 30));
 
     if (globals.machineState->IsInitialized() && ! globals.machineState->IsVersionValid())
         globals.PostWarning (Translate ("Firmware version is not correct!"));

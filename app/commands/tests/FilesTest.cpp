@@ -4,6 +4,7 @@
 #include "app/commands/HelpCommands.h"
 #include "app/core/Password.h"
 #include "core/TextConvert.h"
+#include "ui/mainwindow/MainWindow.h"
 
 class FilesTest : public RunningApplication
 {
@@ -99,6 +100,50 @@ TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
     archive.replaceWithData (bytes.getData(), bytes.getSize());
     EXPECT_FALSE (commands().file_ProfileImport (archive));
     EXPECT_EQ (Profile ("Settings.settings").loadFileAsString(), before);
+}
+
+TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)
+{
+    const juce::File other (folder.write ("lathe.settings", "<Settings><description>Lathe</description><uiPositionNoOfRows>2</uiPositionNoOfRows>"
+                                                            "<motorLimitPos0>77</motorLimitPos0><gcodeOptionalBlock>1</gcodeOptionalBlock></Settings>"));
+    ASSERT_TRUE (Load ("G91\nG1 X3 F300\nM30\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.5; }));
+    EXPECT_FALSE (Run (6, CommandArgsStruct::WithText (other.getFullPathName().toStdString())));
+    EXPECT_FALSE (commands().ApplySettingsFile (other, false));
+    EXPECT_TRUE (commands().IsControllerRunning());
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (WorkPosition().X, 3, 1e-6);
+
+    ASSERT_TRUE (Run (6, CommandArgsStruct::WithText (other.getFullPathName().toStdString())));
+    EXPECT_EQ (Globals().mainWindow->getName(), "Lathe");
+    EXPECT_EQ (Settings().motionLimitPos[0], 77);
+    EXPECT_TRUE (Globals().program->runOptions.runOptionalBlocks);
+    EXPECT_TRUE (Until ([] { return commands().IsControllerReady() && Globals().IsUIReady(); }));
+
+    // For now only: the profile keeps its own.
+    ASSERT_TRUE (Globals().SaveSettings());
+    EXPECT_FALSE (Profile ("Settings.settings").loadFileAsString().contains ("Lathe"));
+}
+
+// Whoever opens other settings gets past the password, so he has to know it.
+TEST_F (FilesTest, APersonNeedsThePasswordForOtherSettings)
+{
+    const juce::File other (folder.write ("other.settings", "<Settings><units>1</units></Settings>"));
+    toWide (HashPassword ("geheim")).copy (Settings().password, 127);
+    for (const auto* typed : {"falsch", "geheim"})
+    {
+        juce::MessageManager::callAsync ([typed]
+        {
+            auto* box = dynamic_cast<juce::AlertWindow*> (juce::ModalComponentManager::getInstance()->getModalComponent (0));
+            ASSERT_NE (box, nullptr);
+            box->getTextEditor ("password")->setText (typed);
+            box->exitModalState (1);
+        });
+        const bool right = juce::String (typed) == "geheim";
+        EXPECT_EQ (commands().OpenForOperator (other), right);
+        EXPECT_EQ (Settings().units, int (right));
+    }
 }
 
 TEST_F (FilesTest, AProgramIsSavedUnderItsNewName)

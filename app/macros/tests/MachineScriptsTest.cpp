@@ -1,57 +1,7 @@
-#include "app/commands/tests/RunningApplication.h"
+#include "app/macros/tests/MachineScripts.h"
 
 #include "app/macros/DefaultScripts.h"
 #include "app/macros/ProbeLibrary.h"
-#include "testsupport/SimMachine.h"
-
-// The built-in programs of the Machine menu on a simulated machine with things to touch.
-class MachineScripts : public RunningApplication
-{
-protected:
-    void Connect (const std::function<void (SimMachine&)>& furnish)
-    {
-        auto sim = std::make_unique<SimMachine> (machine());
-        furnish (*sim);
-        ASSERT_TRUE (machine().InstallController (std::move (sim)));
-        ASSERT_TRUE (Until ([] { return commands().IsControllerReady() && engine().IsReadyForCommand(); }));
-    }
-
-    static double Get (const std::string& name)
-    {
-        double value = 0.0;
-        EXPECT_TRUE (Globals().evaluator->Evaluate ("0 + " + name, value)) << name;
-        return value;
-    }
-
-    static void Set (const std::string& statements)
-    {
-        double value = 0.0;
-        EXPECT_TRUE (Globals().evaluator->Evaluate (statements, value)) << statements;
-    }
-
-    static bool RunCode (const std::string& code)
-    {
-        return Run (356, CommandArgsStruct::WithText (code)) && UntilIdle (60);
-    }
-
-    static juce::String Log()
-    {
-        juce::String text;
-        for (int i = 0; i < Globals().GetLogLineCount(); ++i)
-        {
-            Globals().GetLogLine (i, text);
-            text << "\n";
-        }
-        return text;
-    }
-
-    static void PrepareProbe()
-    {
-        Set ("_probe_pin_1 = 1; _probe_use_tooltable = 0; _probe_speed = 1500; _probe_speed_low = 300; _probe_swdist = 0.5; _probe_length = 50;"
-             "_probe_sizex = 1; _probe_sizey = 1; _probe_sizez = 0; _probe_offx = 0; _probe_offy = 0; _probe_trav = 2");
-        Settings().softLimitsIgnore = 3;
-    }
-};
 
 TEST_F (MachineScripts, EveryTextPassesTheInterpreter)
 {
@@ -106,6 +56,47 @@ TEST_F (MachineScripts, HomeInItsOrder)
     // The switches lie where the settings say now.
     ASSERT_TRUE (RunCode ("M11P0\nG53 G38.1 X-1 F1500\nM11P1"));
     EXPECT_NEAR (machine().GetMotorPosition().X, -10, 0.1);
+}
+
+// Two motors drive X, and each has a switch of its own.
+TEST_F (MachineScripts, SquareAGantry)
+{
+    Connect ([] (SimMachine& sim)
+    {
+        sim.AddLimitSwitch (6, -1, -3, 1);
+        sim.AddLimitSwitch (7, -1, -4, 2);
+    });
+    auto& s = Settings();
+    s.softLimitsIgnore = 3;
+    const int motors[9] = {0, 1, 2, 0, 4, 5, -1, -1, 8};
+    std::copy_n (motors, 9, s.motorOutputOrder);
+    s.gantrySquareAxis = 0;
+    s.gantrySquareDir = -1;
+    Set ("_limitpin_un = 1; _limitpin_vn = 2; _gantrysquare_speed = 600");
+
+    for (const bool stopped : {false, true})
+    {
+        ASSERT_TRUE (Run (816));
+        if (stopped)
+        {
+            ASSERT_TRUE (Until ([&] { return s.motorOutputOrder[3] != 0; }));
+            ASSERT_TRUE (Run (351));
+        }
+        ASSERT_TRUE (UntilIdle (60));
+        EXPECT_TRUE (Until ([&] { return std::equal (motors, motors + 9, s.motorOutputOrder); }, 5)) << stopped;
+        EXPECT_TRUE (Log().contains ("Gantry is square, V axis difference was 1")) << Log();
+    }
+}
+
+TEST_F (MachineScripts, UnwindARotaryAxis)
+{
+    ASSERT_TRUE (Run (669, CommandArgsStruct::WithIndex (3, 725)));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (machine().GetMotorPosition().A, 725, 1e-6);
+    EXPECT_FALSE (Run (682, CommandArgsStruct::WithValue (2)));
+    ASSERT_TRUE (Run (682, CommandArgsStruct::WithValue (3)));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (machine().GetMotorPosition().A, 5, 1e-6);
 }
 
 TEST_F (MachineScripts, MeasureAHole)

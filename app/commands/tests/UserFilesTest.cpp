@@ -1,0 +1,108 @@
+#include "app/commands/tests/RunningApplication.h"
+
+#include "app/commands/FileTypes.h"
+#include "app/commands/UserDefined.h"
+#include "app/core/StateManager.h"
+
+TEST (UserFiles, HeadersNameTheirEntries)
+{
+    const TempFolder folder;
+    const struct
+    {
+        const char *file, *text, *name, *description, *exec;
+        int number;
+    } cases[] = {{"a.gcode", "%\n; x\n(name,Surface Probe,7)\n(desc, Finds it )\nG0 X1\n", "Surface Probe", "Finds it", "", 7},
+                 {"b.gcode", "(NAME Surface Probe)\n", "Surface Probe", "", "", 0},
+                 {"05_Probe_Edge.gcode", "G0 X1\n(name,No)\n", "Probe_Edge", "", "", 0},
+                 {"c.py", "#!/usr/bin/python\n# name = Align\n## desc = Align the part\n#nam=x\n# exec = -x\n", "Align", "Align the part", "-x", 0},
+                 {"d.py", "#names=Other\nimport os\n#desc=no\n", "Other", "", "", 0}};
+    for (const auto& c : cases)
+    {
+        UserDefinedItemStruct item;
+        bool hasName = false;
+        EXPECT_TRUE (readUserFileHeader (juce::File (folder.write (c.file, c.text)), hasName, item)) << c.file;
+        EXPECT_EQ (item.name, c.name);
+        EXPECT_EQ (item.description, c.description) << c.file;
+        EXPECT_EQ (item.exec, c.exec);
+        EXPECT_EQ (item.number, c.number);
+    }
+}
+
+TEST (UserFiles, ExtensionsTellTheKind)
+{
+    for (const auto& [extension, type] : {std::pair (".MIDI", 20), {".nc", 0}, {".GM1", 10}, {".txt", 0}, {".settings", 1001}, {".py", 22}, {"", 0}})
+        EXPECT_EQ (CommandsCls::GetFileType (extension), type) << extension;
+}
+
+class UserFilesTest : public RunningApplication
+{
+protected:
+    void Prepare() override
+    {
+        Write ("UserCmd/b.gcode", "G91 G0 X1\n");
+        Write ("UserCmd/A.gcode", "(name,First)\nG91 G0 Y1\n");
+        Write ("Expr.txt", "#OnJog\n1\n");
+        Write ("Expr1.txt", "one = 1; unknown_function_(1)\n#OnInit\n_jog_speed = 7\n");
+        Write ("Expr3_probe.txt", "#OnJog\n0/0\n");
+    }
+
+    void Write (const juce::String& name, const juce::String& text)
+    {
+        const juce::File file (folder.file ("profiles/Test/" + name.toStdString()));
+        file.create();
+        file.replaceWithText (text);
+    }
+
+    static int Count (const juce::String& wanted)
+    {
+        int count = 0;
+        for (int i = 0; i < Globals().GetLogLineCount(); ++i)
+        {
+            juce::String line;
+            Globals().GetLogLine (i, line);
+            count += line.contains (wanted);
+        }
+        return count;
+    }
+};
+
+TEST_F (UserFilesTest, CommandsOfTheOperatorRun)
+{
+    EXPECT_EQ (commands().userCommands->GetItem (0)->name, "First");
+    ASSERT_TRUE (Run (838));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
+    EXPECT_FALSE (Run (839));
+}
+
+TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
+{
+    EXPECT_EQ (Settings().jogSpeed, 7);
+    Wait (0.5); // many ticks
+    EXPECT_EQ (Count ("Expression Error"), 1);
+
+    EXPECT_FALSE (std::isfinite (Globals().stateManager->events.RunList (ExprEventsCls::OnJog)));
+    EXPECT_FALSE (engine().StartJogMove());
+    EXPECT_EQ (Count ("|!Abort"), 1);
+}
+
+TEST_F (UserFilesTest, AWorkerLocksTheWindowFromItsFirstReportToItsLast)
+{
+    std::atomic<bool> ended {false};
+    std::thread worker ([&]
+    {
+        Kestrovan::RunWorker (&commands().threadHandler, nullptr, [&] () -> int
+        {
+            for (const double progress : {0.1, 0.2, 0.3})
+                commands().threadHandler.ThreadProgress (std::this_thread::get_id(), progress);
+            Clock::Sleep (100);
+            throw 1;
+        });
+        ended = true;
+    });
+    EXPECT_TRUE (Until ([] { return Globals().IsLocked(); }));
+    EXPECT_EQ (*Globals().GetProgressRef(), 100); // nobody knows how much there is
+    EXPECT_TRUE (Until ([&] { return ended && ! Globals().IsLocked(); }));
+    worker.join();
+    EXPECT_EQ (*Globals().GetProgressRef(), 0);
+}

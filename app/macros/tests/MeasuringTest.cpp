@@ -1,0 +1,116 @@
+#include "app/macros/tests/MachineScripts.h"
+
+#include "app/macros/DefaultScripts.h"
+
+// The probe-and-measure subprograms on workpieces of known sizes. The tip has a radius of 1, so the machine touches a face that
+// far in front of it.
+class Measuring : public MachineScripts
+{
+protected:
+    void TryAll (const std::function<void()>& prepare = {})
+    {
+        Connect ([this] (SimMachine& sim) { sim.AddObstacle ([this] (const POSITION& tip) { return touches (tip); }); });
+        PrepareProbe();
+        Set ("_probe_speed = 3000; _probe_speed_low = 300; _probe_swdist = 0.2; _probe_trav = 1; _probe_length = 20");
+        if (prepare)
+            prepare();
+    }
+
+    struct Case
+    {
+        const char* call;
+        std::function<bool (const POSITION&)> workpiece;
+        std::vector<std::pair<const char*, double>> results;
+    };
+
+    void Try (const std::vector<Case>& cases)
+    {
+        for (const auto& c : cases)
+        {
+            touches = {[] (const POSITION&) { return false; }};
+            ASSERT_TRUE (RunCode ("G90 G53 G00 Z0\nG53 G00 X0 Y0"));
+            touches = c.workpiece;
+            ASSERT_TRUE (RunCode (c.call)) << c.call;
+            for (const auto& [name, value] : c.results)
+                EXPECT_NEAR (Get (name), value, 0.03) << c.call << " " << name << "\n" << Log();
+        }
+    }
+
+    std::function<bool (const POSITION&)> touches = [] (const POSITION&) { return false; };
+};
+
+TEST_F (Measuring, EdgesAndCorners)
+{
+    TryAll();
+    Try ({{"G65 P130 H1 E-1", [] (auto& tip) { return tip.Y <= -2; }, {{"_measure_y", -3}, {"_return", 0}}},
+          {"G65 P135 H0 E1 D4", [] (auto& tip) { return tip.X + 0.25 * tip.Y >= 2; }, {{"_measure_rot", 90 + 14.036}}},
+          {"G65 P140 H0 E1", [] (auto& tip) { return tip.X >= 2 || tip.Y >= 3; }, {{"_measure_x", 3}, {"_measure_y", 4}}},
+          {"G65 P140 H1 E1", [] (auto& tip) { return tip.X <= -2 || tip.Y >= 3; }, {{"_measure_x", -3}, {"_measure_y", 4}}},
+          {"G65 P145 H0 E1 D4", [] (auto& tip) { return tip.Z <= -1 && tip.X >= -3 && tip.Y >= -4; }, {{"_measure_x", -2}, {"_measure_y", -3}, {"_machine_x", -2}}}});
+}
+
+TEST_F (Measuring, SlotsTabsAndProtrusions)
+{
+    TryAll();
+    Try ({{"G65 P160 H0", [] (auto& tip) { return tip.X <= -2 || tip.X >= 3; }, {{"_measure_x", 0.5}, {"_measure_sizex", 7}, {"_machine_x", 0.5}}},
+          {"G65 P165 H1 D6", [] (auto& tip) { return tip.Z <= -1 && std::abs (tip.Y - 1) <= 4; }, {{"_measure_y", 1}, {"_measure_sizey", 6}}},
+          {"G65 P155 I6 J4", [] (auto& tip) { return tip.Z <= -1 && std::abs (tip.X - 1) <= 4 && std::abs (tip.Y + 0.5) <= 3; },
+           {{"_measure_x", 1}, {"_measure_y", -0.5}, {"_measure_sizex", 6}, {"_measure_sizey", 4}}}});
+}
+
+TEST_F (Measuring, Surfaces)
+{
+    TryAll();
+    const auto slope = [] (auto& tip) { return tip.Z <= -1.5 + 0.1 * tip.X; };
+    Try ({{"G65 P190", slope, {{"_return", -1.5}}}, {"G65 P191 D8", slope, {{"_return", -1.5}}}, {"G65 P192 D8", slope, {{"_return", -1.5}, {"_machine_x", 0}}}});
+    EXPECT_TRUE (Log().contains ("Max delta: 0.6")) << Log(); // three points, 4 from the middle
+    EXPECT_TRUE (Log().contains ("Max delta: 0.4")) << Log();
+}
+
+// Row by row, there and back.
+TEST_F (Measuring, AGridOfPoints)
+{
+    TryAll();
+    touches = [] (auto& tip) { return tip.Z <= -0.5 + 0.1 * tip.Y; };
+    const auto answers = "#<sizeX>=2\n#<sizeY>=1.2\n#<stepX>=0.5\n#<stepY>=0.5\n#<return>=0.3\n#<exact>=";
+    for (const bool exact : {true, false})
+    {
+        ASSERT_TRUE (RunCode ("G90 G53 G00 Z0\nG53 G00 X0 Y0"));
+        const auto script = GetDefaultCommandScript (*commands().GetCommand (815)).replace ("(dlgshow)", answers + juce::String (int (exact)));
+        ASSERT_TRUE (RunCode (script.toStdString()));
+        const std::lock_guard<std::mutex> guard (Globals().program->pointsLock);
+        const auto& points = Globals().program->points;
+        ASSERT_EQ (points.GetCount(), 5 * 4) << Log();
+        const double step = exact ? 0.5 : 0.4;
+        for (const auto& [index, x, y] : {std::tuple (4, 2.0, 0.0), {5, 2.0, step}, {9, 0.0, step}, {19, 0.0, 3 * step}})
+        {
+            EXPECT_NEAR (points.GetPosition (index).X, x, 0.01) << index;
+            EXPECT_NEAR (points.GetPosition (index).Y, y, 0.01) << index;
+            EXPECT_NEAR (points.GetPosition (index).Z, -0.5 + 0.1 * y, 0.01) << index;
+        }
+    }
+}
+
+// The tip stands beside the spindle's axis, and with the probe turned on the other side.
+TEST_F (Measuring, CalibratesAnEccentricProbe)
+{
+    TryAll();
+    int boxes = 0;
+    touches = [&] (const POSITION& tip)
+    {
+        const double side = boxes == 1 ? -1 : 1;
+        return std::hypot (tip.X - 0.5 + side * 0.2, tip.Y + side * -0.1) > 3;
+    };
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G65 P108 D8\n")));
+    for (; boxes < 2; ++boxes)
+    {
+        ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; }, 60)) << Log();
+        engine().SendDialogButtonsASync (true, false, nullptr);
+        ASSERT_TRUE (Until ([] { return ! engine().IsBusy(); }));
+    }
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (Get ("_probe_sizex"), 1, 0.02) << Log();
+    EXPECT_NEAR (Get ("_probe_sizey"), 1, 0.02);
+    EXPECT_NEAR (Get ("_probe_offx"), 0.2, 0.02);
+    EXPECT_NEAR (Get ("_probe_offy"), -0.1, 0.02);
+}
