@@ -1,0 +1,54 @@
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
+#include "ui/dialogs/CoordDialog.h"
+#include "ui/widgets/DialogHost.h"
+
+namespace
+{
+    constexpr CommandID moveTo = 645, machinePositionTo = 668, workOffsetTo = 709, coordinateSystemTo = 739, coordinateSystemOffsetTo = 756,
+                        toolOffsetTo = 774;
+
+    // What the dialog begins with, in display units; the rotation matters for coordinate systems only.
+    std::pair<POSITION, double> valuesNow (CommandID id)
+    {
+        const auto& machine = *Globals().machineState;
+        const auto& state = Globals().program->state;
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        const auto* system = state.coordSysTable.Find (state.coordSys);
+        const double rotation = system != nullptr ? system->rotation : 0.0;
+        const auto toDisplay = [] (const POSITION& mm) { return mm.MmToInch (Settings().units == 1); };
+        switch (id)
+        {
+            case machinePositionTo: return {machine.GetMotorUnitsPosition(), 0.0};
+            case workOffsetTo: return {toDisplay (state.workOffset), 0.0};
+            case coordinateSystemOffsetTo: return {system != nullptr ? toDisplay (system->offsets) : POSITION::Zero(), rotation};
+            case toolOffsetTo: return {toDisplay (state.toolOffset), 0.0};
+            default: return {machine.GetWorkUnitsPosition(), rotation};
+        }
+    }
+}
+
+bool CommandsCls::machine_CoordDialog (CommandID id)
+{
+    bool started = false;
+    if (! RunScriptCommand (id, false, false, started))
+        return false;
+    Globals().SetLock (true);
+
+    const auto* parent = GetCommand (GetCommand (id)->parentId);
+    const auto title = parent != nullptr ? parent->displayName.trimCharactersAtEnd (" .") : juce::String();
+    auto* dialog = new Comp_Coord (title, id == coordinateSystemTo || id == coordinateSystemOffsetTo);
+    const auto [position, rotation] = valuesNow (id);
+    dialog->SetPosition (position);
+    dialog->GetSlider (Comp_Coord::rotation).SetValue (rotation);
+    openDialog (dialog, [this, id] (int result)
+    {
+        Globals().SetLock (false);
+        bool ran = false;
+        if (result == DialogOK && Globals().uiUp)
+            RunScriptCommandEx (id, false, true, id != moveTo, ran);
+    });
+    return true;
+}
