@@ -47,6 +47,14 @@ private:
         Moving
     };
 
+    // The buttons that stop the machine stay within reach.
+    struct LockOverlay : juce::Component
+    {
+        explicit LockOverlay (MainForm& owner) : form (owner) {}
+        bool hitTest (int x, int y) override { return ! isStopButton (form.layout.getComponentAt (form.layout.getLocalPoint (this, juce::Point<int> (x, y)))); }
+        MainForm& form;
+    };
+
     void CheckComputer();
     void ShowLink();
     void FollowLine();
@@ -61,7 +69,7 @@ private:
     RunEstimate estimate;
     Comp_LED led;
     juce::BubbleMessageComponent bubble { 500 };
-    juce::Component lockOverlay;
+    LockOverlay lockOverlay { *this };
 
     int ticksToCheck = 10; // the window is up by then
     Link shownLink = Link::Unknown;

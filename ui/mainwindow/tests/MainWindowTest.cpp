@@ -123,7 +123,11 @@ TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
     Globals().SetLock (true);
     window().UpdateSettings();
     for (const CommandID id : {349, 351})
+    {
         EXPECT_TRUE (ButtonOf (id)->isEnabled()) << id;
+        const auto place = window().getLocalPoint (ButtonOf (id), ButtonOf (id)->getLocalBounds().getCentre());
+        EXPECT_TRUE (isStopButton (window().getComponentAt (place))) << id;
+    }
     Globals().SetLock (false);
     ASSERT_TRUE (Run (351));
     EXPECT_TRUE (UntilIdle());

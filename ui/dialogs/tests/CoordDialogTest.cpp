@@ -1,0 +1,54 @@
+#include "app/commands/tests/RunningApplication.h"
+#include "ui/dialogs/CoordDialog.h"
+#include "ui/widgets/DialogHost.h"
+
+class CoordDialogTest : public RunningApplication
+{
+protected:
+    static void Answer (CommandID id, const std::function<void (Comp_Coord&)>& fill, int result)
+    {
+        ASSERT_TRUE (Run (id));
+        auto* window = dynamic_cast<MyDocumentWindow*> (juce::Component::getCurrentlyModalComponent());
+        ASSERT_NE (window, nullptr);
+        auto* dialog = dynamic_cast<Comp_Coord*> (dynamic_cast<Form_Comp*> (window->getContentComponent())->GetComponent());
+        ASSERT_NE (dialog, nullptr);
+        EXPECT_FALSE (Run (id)) << "one at a time";
+        fill (*dialog);
+        (result == DialogOK ? dialog->okButton : dialog->cancelButton).triggerClick();
+        ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
+        ASSERT_TRUE (UntilIdle());
+    }
+};
+
+TEST_F (CoordDialogTest, SetsWhatIsTicked)
+{
+    Settings().units = 1;
+    const auto fill = [] (Comp_Coord& dialog)
+    {
+        dialog.GetSlider (0).SetValue (1);
+        dialog.GetSlider (1).SetValue (2);
+        dialog.GetCheckBox (0).SetState (0, true);
+    };
+    Answer (692, fill, DialogCancel);
+    EXPECT_NEAR (WorkPosition().X, 0, 1e-6);
+    Answer (692, fill, DialogOK);
+    EXPECT_NEAR (WorkPosition().X, 25.4, 1e-6);
+    EXPECT_NEAR (WorkPosition().Y, 0, 1e-6);
+
+    // It begins with where the machine is.
+    Answer (645, [] (Comp_Coord& dialog)
+    {
+        EXPECT_NEAR (dialog.GetSlider (0).GetValue(), 1, 1e-6);
+        dialog.GetSlider (0).SetValue (1.25);
+        dialog.GetCheckBox (0).SetState (0, true);
+    }, DialogOK);
+    EXPECT_NEAR (WorkPosition().X, 1.25 * 25.4, 1e-6);
+    EXPECT_NEAR (machine().GetMotorPosition().X, 0.25 * 25.4, 1e-6);
+
+    Answer (756, [] (Comp_Coord& dialog)
+    {
+        dialog.GetSlider (Comp_Coord::rotation).SetValue (30);
+        dialog.GetCheckBox (Comp_Coord::rotation).SetState (0, true);
+    }, DialogOK);
+    EXPECT_NEAR (Globals().program->state.coordSysTable.GetRotation (1), 30, 1e-6);
+}
