@@ -26,7 +26,6 @@ struct ImportNCDrillData;
 struct ImportImageData;
 struct ExportDXFData;
 struct ExportCSVData;
-class NamedPipeReaderCls;
 class UserDefinedCodeCls;
 class UserDefinedGenCls;
 enum FileTypeEnum : int;
@@ -69,8 +68,8 @@ public:
     // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait was
     // given up.
     bool RunCommand (CommandID id, const CommandArgsStruct* args = nullptr, const std::function<bool()>& stop = {});
-    // Any thread. The text protocol of the pipe and of the command line; the reply goes to the pipe or to standard output.
-    int ExecuteTextCommand (const juce::String& text, bool toPipe);
+    // Any thread. A command line in the words of the text protocol; the reply goes to standard output.
+    void ExecuteTextCommand (const juce::String& text);
 
     // Enabled and checked states
     int UpdateCommandStates (int first, int last);

@@ -4,6 +4,7 @@
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
+#include "automation/pipe/TextCommands.h"
 #include "ui/mainwindow/Splash.h"
 
 const juce::String KestrovanApplication::getApplicationName()
@@ -41,6 +42,14 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     if (auto& instance = Globals().instance)
         instance->Listen ([] (const juce::StringArray& received)
         {
+            // A stop waits for nobody, and comes once more behind a start that does.
+            const auto command = CommandLineRequest (received).command;
+            if (TextWord::Is (TextWord::Stops, command))
+            {
+                Globals().commands->ExecuteTextCommand (command);
+                juce::MessageManager::callAsync ([command] { runTextCommand (command); });
+                return;
+            }
             juce::MessageManager::callAsync ([text = received.joinIntoString ("\n")]
             {
                 if (auto* application = getInstance())
@@ -70,8 +79,10 @@ void KestrovanApplication::systemRequestedQuit()
 void KestrovanApplication::processCommandLine (const juce::StringArray& arguments)
 {
     const CommandLineRequest request (arguments);
-    if (Globals().hostedMode || request.programFile == juce::File())
+    if (Globals().hostedMode)
         return;
+    if (request.programFile == juce::File())
+        return Globals().commands->ExecuteTextCommand (request.command);
     juce::MessageManager::callAsync ([file = request.programFile]
     {
         constexpr CommandID openCommand = 4;

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Services.h"
 #include "app/core/StateManager.h"
+#include "automation/pipe/PipeServer.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
@@ -46,6 +47,7 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<
     evaluator = std::make_shared<Kestrovan::ExpressionUtils::Evaluator> (&links->expr);
 
     commands = std::make_shared<CommandsCls>();
+    pipeServer = std::make_shared<NamedPipeReaderCls>();
     stateManager = std::make_shared<StateManagerCls>();
 
     machineState->SetEngine (motionEngine.get());

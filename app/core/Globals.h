@@ -29,6 +29,7 @@ class MidiInDeviceCls;
 class MidiOutDeviceCls;
 class MotionEngineCls;
 class MainWindow;
+class NamedPipeReaderCls;
 class PluginManagerCls;
 class SoundCls;
 class StateManagerCls;
@@ -81,6 +82,7 @@ public:
     std::shared_ptr<MachineStateCls> machineState;
     std::shared_ptr<Interpreter::ProgramCls> program;
     std::shared_ptr<CommandsCls> commands;
+    std::shared_ptr<NamedPipeReaderCls> pipeServer; // text commands of other programs
     std::shared_ptr<Kestrovan::PythonCls> python;
     std::shared_ptr<StateManagerCls> stateManager;
     std::shared_ptr<HidManager> hidManager;

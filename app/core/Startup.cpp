@@ -2,6 +2,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Services.h"
 #include "app/core/StateManager.h"
+#include "automation/pipe/PipeServer.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/ThreadHandler.h"
@@ -36,6 +37,7 @@ void MyGlobalsCls::Init()
     CurrentKinematics->SetParameters (kinematics->GetParameters());
     program->state.SetMachineStateProvider (machineState.get());
     commands->BuildCommandTable();
+    pipeServer->Restart();
     motionEngine->Start();
 
     vertices = std::make_shared<GCode_Vertices> (Settings(), program->summary);
@@ -66,6 +68,7 @@ void MyGlobalsCls::Shutdown()
     MessageThread::SetLeaving (true);
 
     StopMachine();
+    pipeServer->Stop();
     motionEngine->StopThread();
     if (view3D != nullptr)
         view3D->StopTimer();

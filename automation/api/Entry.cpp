@@ -4,6 +4,7 @@
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"
 #include "automation/api/Operations.h"
+#include "automation/pipe/PipeClient.h"
 
 #include <csignal>
 #include <unistd.h>
@@ -88,6 +89,7 @@ int RunLib__ (int argc, char** argv)
 
     // The end of a session: save, and leave no machine running.
     std::signal (SIGTERM, [] (int) { std::raise (SIGINT); });
+    std::signal (SIGPIPE, [] (int) {}); // nobody reads the replies on standard output any more
     globals.instance = instance;
     const int result = runApplication (argc, const_cast<const char**> (argv));
     globals.instance = nullptr;
@@ -113,7 +115,10 @@ int RunProfileW (bool hidden, const wchar_t* profile)
 
 void Exit()
 {
-    API_Exit();
+    if (Globals().uiUp)
+        API_Exit();
+    else
+        PipeTransact ("exit\n", false);
 }
 
 void ExitForce()

@@ -46,12 +46,12 @@ const std::function<bool()>& OperationFrame::stopWaiting()
 
 bool OperationFrame::run (CommandID id)
 {
-    return isUp() && Globals().commands->RunCommand (id, nullptr, stopWaiting());
+    return ask (false, [id] { return Globals().commands->RunCommand (id); });
 }
 
 bool OperationFrame::run (CommandID id, const CommandArgsStruct& arguments)
 {
-    return isUp() && Globals().commands->RunCommand (id, &arguments, stopWaiting());
+    return ask (false, [id, arguments] { return Globals().commands->RunCommand (id, &arguments); });
 }
 
 juce::String OperationFrame::decodeStart (const char* text)

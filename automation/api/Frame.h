@@ -11,13 +11,15 @@ namespace OperationFrame
 
     const std::function<bool()>& stopWaiting(); // of the calling thread, may be empty
 
-    // On the message thread, where the application may have gone meanwhile. The function owns what it uses.
+    // On the message thread, where the application may have gone meanwhile. The function owns what it uses, and so does the
+    // condition that gives it up: the message thread asks it once more before it begins.
     template <typename Result, typename Function>
     Result ask (Result failure, Function function)
     {
         if (! isUp())
             return failure;
-        return MessageThread::Ask ([=] { return isUp() ? Result (function()) : failure; }, stopWaiting()).value_or (failure);
+        const auto begin = [=, stop = stopWaiting()] { return isUp() && ! (stop && stop()) ? Result (function()) : failure; };
+        return MessageThread::Ask (begin, stopWaiting()).value_or (failure);
     }
 
     // The command's result, false when it is disabled.

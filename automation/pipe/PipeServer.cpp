@@ -1,0 +1,203 @@
+#include "automation/pipe/PipeServer.h"
+
+#include "app/core/Log.h"
+#include "automation/api/Operations.h"
+#include "core/Clock.h"
+#include "core/TextConvert.h"
+
+#include <juce_events/juce_events.h>
+
+namespace
+{
+    constexpr int readMs = 100, replyMs = 250;
+
+    // The last one has no end yet, or is empty.
+    juce::StringArray linesOf (const std::string& data)
+    {
+        auto lines = juce::StringArray::fromTokens (juceStringFromUtf8 (data.data(), int (data.size())), "\n", "");
+        lines.remove (lines.size() - 1);
+        return lines;
+    }
+}
+
+NamedPipeReaderCls::NamedPipeReaderCls() : Thread ("NamedPipes") {}
+
+NamedPipeReaderCls::~NamedPipeReaderCls()
+{
+    Stop();
+}
+
+void NamedPipeReaderCls::Restart()
+{
+    Stop();
+    startThread();
+}
+
+void NamedPipeReaderCls::Stop()
+{
+    stopThread (-1);
+}
+
+void NamedPipeReaderCls::run()
+{
+    if (! pipe.Serve())
+    {
+        Log().PrintLine ("No text commands from other programs: another instance takes them, or its files can't be made.", true);
+        return;
+    }
+    worker.startThread();
+    while (! threadShouldExit())
+        Receive (pipe.Read (SendWaiting() ? readMs : 5));
+    worker.stopThread (-1);
+    pipe.Close();
+    requests.clear();
+    replies.clear();
+}
+
+// ---- Requests ----
+
+void NamedPipeReaderCls::Receive (const std::string& data)
+{
+    const auto lines = linesOf (data);
+    const int lastStop = ObeyStops (lines);
+    if (data.size() == TextPipe::longestText && DropLongRequest (data))
+        return;
+    if (data.empty() || data.back() != '\n')
+        return;
+    for (int i = 0; i < lines.size(); ++i)
+    {
+        auto text = lines[i];
+        if (TextWord::Is (TextWord::Stops, text))
+            continue;
+        const bool cancelled = i < lastStop;
+        if (TextWord::Is (TextWord::KeepsLines, text))
+            while (i + 1 < lines.size() && ! TextWord::Is (TextWord::Stops, lines[i + 1]))
+                text << "\n" << lines[++i];
+        Take (text, cancelled);
+    }
+}
+
+// Of a text that is too long no part may run as a request of its own.
+bool NamedPipeReaderCls::DropLongRequest (std::string data)
+{
+    constexpr int pauseMs = 20; // between the pieces that its sender writes
+    bool dropped = false;
+    for (auto more = pipe.Read (pauseMs); ! more.empty() && ! threadShouldExit(); more = pipe.Read (pauseMs))
+    {
+        data = data.substr (data.rfind ('\n') + 1) + more;
+        ObeyStops (linesOf (data));
+        dropped = true;
+    }
+    return dropped;
+}
+
+// Gives the last line that asked for a stop, -1 when none did.
+int NamedPipeReaderCls::ObeyStops (const juce::StringArray& lines)
+{
+    int last = -1;
+    for (int i = 0; i < lines.size(); ++i)
+        if (TextWord::Is (TextWord::Stops, lines[i]))
+        {
+            Obey (lines[i]);
+            last = i;
+        }
+    return last;
+}
+
+void NamedPipeReaderCls::Obey (const juce::String& text)
+{
+    const bool startBegun = CancelStarts();
+    Send (runTextCommand (text));
+    if (startBegun) // it may be under way on the message thread: the same once more behind it
+        juce::MessageManager::callAsync ([text] { runTextCommand (text); });
+}
+
+// True when one runs already.
+bool NamedPipeReaderCls::CancelStarts()
+{
+    const std::lock_guard<std::mutex> guard (requestLock);
+    for (const auto& request : requests)
+        request->cancelled = request->starts;
+    if (running == nullptr || ! running->starts)
+        return false;
+    running->cancelled = true;
+    return true;
+}
+
+void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled)
+{
+    const bool starts = TextWord::Is (TextWord::Starts, text);
+    const bool engagesEStop = text == "estop" && ! API_IsEStop();
+    if (cancelled && starts && ! engagesEStop)
+        Send (false);
+    else if (TextWord::Is (TextWord::Instant, text))
+        Send (runTextCommand (text));
+    else
+    {
+        auto request = std::make_shared<Request>();
+        request->text = text;
+        request->starts = starts;
+        {
+            const std::lock_guard<std::mutex> guard (requestLock);
+            requests.push_back (request);
+        }
+        worker.notify();
+    }
+}
+
+std::shared_ptr<NamedPipeReaderCls::Request> NamedPipeReaderCls::Next()
+{
+    const std::lock_guard<std::mutex> guard (requestLock);
+    running = nullptr;
+    if (! requests.empty())
+    {
+        running = requests.front();
+        requests.pop_front();
+    }
+    return running;
+}
+
+void NamedPipeReaderCls::WorkerCls::run()
+{
+    while (! threadShouldExit())
+    {
+        const auto request = owner.Next();
+        if (request == nullptr)
+        {
+            wait (-1);
+            continue;
+        }
+        const API_StopWaiting waiting ([request] { return request->cancelled.load(); });
+        const auto reply = request->cancelled ? TextReply (false) : runTextCommand (request->text);
+        {
+            // Over before its reply goes out: a stop that follows it has nothing to cancel.
+            const std::lock_guard<std::mutex> guard (owner.requestLock);
+            owner.running = nullptr;
+        }
+        owner.Send (reply);
+    }
+}
+
+// ---- Replies ----
+
+void NamedPipeReaderCls::Send (const TextReply& reply)
+{
+    const auto text = formatReply (reply, true);
+    if (text.empty())
+        return;
+    {
+        const std::lock_guard<std::mutex> guard (replyLock);
+        replies.push_back ({text, Clock::Milliseconds() + replyMs});
+    }
+    SendWaiting();
+}
+
+// False when some still wait: their client may not have opened the file yet.
+bool NamedPipeReaderCls::SendWaiting()
+{
+    const std::lock_guard<std::mutex> guard (replyLock);
+    pipe.DropUnread();
+    while (! replies.empty() && (pipe.Write (replies.front().text) || Clock::Milliseconds() > replies.front().end))
+        replies.pop_front();
+    return replies.empty();
+}

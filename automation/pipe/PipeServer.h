@@ -1,0 +1,65 @@
+#pragma once
+
+#include "automation/pipe/TextCommands.h"
+#include "automation/pipe/TextPipe.h"
+
+#include <deque>
+#include <juce_core/juce_core.h>
+#include <mutex>
+
+// Serves the requests of other programs. This thread reads them and obeys a stop at once; those that may have to wait run on a
+// second thread, one after the other.
+class NamedPipeReaderCls : private juce::Thread
+{
+public:
+    NamedPipeReaderCls();
+    ~NamedPipeReaderCls() override;
+
+    void Restart();
+    void Stop(); // with what still runs; the application must be leaving, or nothing waits for the message thread
+
+private:
+    struct Request
+    {
+        juce::String text;
+        bool starts;
+        std::atomic<bool> cancelled { false };
+    };
+
+    struct Reply
+    {
+        std::string text;
+        double end; // nobody waits for it any more
+    };
+
+    class WorkerCls : public juce::Thread
+    {
+    public:
+        explicit WorkerCls (NamedPipeReaderCls& server) : Thread ("Text commands"), owner (server) {}
+        void run() override;
+
+    private:
+        NamedPipeReaderCls& owner;
+    };
+
+    void run() override;
+    void Receive (const std::string& data);
+    bool DropLongRequest (std::string data);
+    int ObeyStops (const juce::StringArray& lines);
+    void Obey (const juce::String& text);
+    bool CancelStarts();
+    void Take (const juce::String& text, bool cancelled);
+    std::shared_ptr<Request> Next();
+    void Send (const TextReply& reply);
+    bool SendWaiting();
+
+    TextPipe pipe;
+    WorkerCls worker { *this };
+
+    std::mutex requestLock; // guards the next two
+    std::deque<std::shared_ptr<Request>> requests;
+    std::shared_ptr<Request> running;
+
+    std::mutex replyLock; // guards replies and the pipe's output
+    std::deque<Reply> replies;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string>
+
+// The files "Kestrovan_in" and "Kestrovan_out" in the folder for temporary files, which carry requests and replies.
+class TextPipe
+{
+public:
+    static constexpr size_t longestText = 1024;
+
+    TextPipe() = default;
+    ~TextPipe() { Close(); }
+    TextPipe (const TextPipe&) = delete;
+    TextPipe& operator= (const TextPipe&) = delete;
+
+    bool Serve();   // makes the files; false when another instance serves them or they can't be made
+    bool Connect(); // false when no instance serves them
+    void Close();
+    bool IsOpen() const { return input >= 0 && output >= 0; }
+
+    // What one read gives, at most the longest text; empty when nothing came in time.
+    std::string Read (int milliseconds);
+    // All of the text or nothing, at once. False when the other side has no room, or nobody reads there.
+    bool Write (const std::string& text);
+    bool HasReader() const;
+    // The next client must not take an old reply for its own.
+    void DropUnread();
+
+private:
+    static int OpenOutput();
+
+    int input = -1;
+    int output = -1;
+    bool serves = false;
+};

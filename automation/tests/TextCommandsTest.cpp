@@ -1,0 +1,124 @@
+#include "app/commands/tests/RunningApplication.h"
+#include "automation/api/Operations.h"
+#include "automation/pipe/PipeClient.h"
+#include "automation/pipe/TextCommands.h"
+#include "automation/pipe/TextPipe.h"
+
+#include <sys/stat.h>
+
+class TextCommandsTest : public RunningApplication
+{
+protected:
+    void Prepare() override
+    {
+        // As a crash leaves them.
+        for (const char* name : {"Kestrovan_in", "Kestrovan_out"})
+            mkfifo (folder.file (name).c_str(), 0666);
+    }
+
+    // Another program's request, while the application works.
+    static std::string Ask (const std::string& request)
+    {
+        std::string reply;
+        std::atomic<bool> done {false};
+        std::thread client ([&]
+        {
+            reply = PipeTransact (request, true);
+            done = true;
+        });
+        EXPECT_TRUE (Until ([&] { return done.load(); }));
+        client.join();
+        return reply;
+    }
+
+    // All replies to these texts. The message thread is busy until 50 ms after the last one.
+    std::string Write (const std::vector<std::string>& texts)
+    {
+        TextPipe client;
+        EXPECT_TRUE (client.Connect());
+        for (const auto& text : texts)
+        {
+            EXPECT_TRUE (client.Write (text));
+            Clock::Sleep (50);
+        }
+        stateWhileBusy = engine().GetAbortState();
+        std::string replies;
+        for (const double end = Clock::Seconds() + 0.4; Clock::Seconds() < end; Wait (0.01))
+            replies += client.Read (1);
+        return replies;
+    }
+
+    int stateWhileBusy = 0;
+};
+
+TEST_F (TextCommandsTest, EachWordAnswersInItsForm)
+{
+    const struct
+    {
+        const char *request, *reply;
+    } cases[] = {
+        {"isidle", "1"}, {"ISIDLE", "<unknown>"}, {"isidle ", "<unknown>"}, {"isidle\r", "<unknown>"}, {"version", "Kestrovan Xelto 21.11.15"},
+        {"param _foo=2.5", "2.500000"}, {"param _foo", "2.500000"}, {"param _foo=abc", "0.000000"}, {"param a=b=c", "NAN"}, {"param ", "NAN"},
+        {"param _foo=1e300", "1000000000000000052504760255204"}, {"setprogress 5e1", "0"}, {"setprogress 50", "1"}, {"evaluate \"1+2\"", "3.000000"},
+        {"getcmdcount", "1057"}, {"getcmdcounts", "1057"}, {"getcmdname 3", "File.Close"}, {"getcmdname x", "<empty>"}, {"getcmdid File.Close", "3"},
+        {"cmdexecstr 7", "0"}, {"cmdexecstr 7|a|b", "0"}, {"cmdexecval 996|12.5", "1"}, {"cmdexecintval 399|2|1", "1"}, {"testcode G0 X1\nG0 Y2", "0"},
+        {"testcode G0 X1\nG1 X[1", "1"}, {"filename", "<empty>"}, {"linenum", "-1"}, {"joghex", "00000000"}, {"input2", "0"}, {"outputduty8", "0.000000"},
+        {"outputfreq4", "<unknown>"}, {"aux5", "<unknown>"}, {"posmotorw", "0.000000"},
+        {"", ""}, {"-x", ""}, {"/part.nc", ""}, {"Profile 1", ""},
+    };
+    for (const auto& entry : cases)
+        EXPECT_EQ (formatReply (runTextCommand (entry.request), true), entry.reply) << entry.request;
+    EXPECT_EQ (Settings().jogSpeed, 12.5);
+
+    ASSERT_TRUE (Until ([] { return std::isfinite (API_InfoWorkPosition (0)); }));
+    juce::String position;
+    for (const char axis : std::string ("xyzabcuvw"))
+        position << juce::String::charToString (axis).toUpperCase() << ": " << formatReply (runTextCommand (juce::String ("poswork") + axis), true) << "\n";
+    EXPECT_EQ (formatReply (runTextCommand ("poswork"), true) + "\n", position);
+    EXPECT_TRUE (Until ([] { return formatReply (runTextCommand ("outputhex"), true) == "00000004"; }, 5));
+}
+
+TEST_F (TextCommandsTest, TheFilesBelongToThisUserAlone)
+{
+    struct stat info {};
+    ASSERT_EQ (stat (folder.file ("Kestrovan_in").c_str(), &info), 0);
+    EXPECT_EQ (info.st_mode & 0777, 0600u);
+    EXPECT_FALSE (TextPipe().Serve()) << "served already";
+    EXPECT_EQ (Ask ("profname\n"), "Test");
+}
+
+TEST_F (TextCommandsTest, ALongRequestRunsAsAWholeOrNotAtAll)
+{
+    const auto request = [] (const char* code, size_t length) { return code + std::string (length - strlen (code), '\n'); };
+    EXPECT_EQ (Write ({request ("opencode G0 X1", TextPipe::longestText)}), "1");
+    ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); }));
+
+    const auto start = request ("startcode G0 X9", TextPipe::longestText);
+    EXPECT_EQ (Write ({start + "\n"}), "");
+    EXPECT_EQ (Write ({start + "startcode G0 X9\n" + start}), "");
+    EXPECT_EQ (PipeTransact (start + "\n", true), "");
+    EXPECT_TRUE (API_IsIdle());
+    EXPECT_EQ (API_InfoWorkPosition (0), 0);
+    EXPECT_EQ (Write ({start + "estop_enable\n"}), "1") << "in what is dropped as well";
+    EXPECT_TRUE (API_EStop (false));
+}
+
+TEST_F (TextCommandsTest, AStopComesFirst)
+{
+    ASSERT_EQ (Ask ("opencode G1 X400 F300\n"), "1");
+    ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }));
+    EXPECT_EQ (Write ({"start\nstop\n"}), "00") << "the stop had nothing to do";
+    EXPECT_EQ (Write ({"start\n", "stop\n"}), "00");
+    EXPECT_TRUE (API_IsIdle());
+    EXPECT_EQ (Write ({"start\nstop\nstart\n"}), "001");
+    ASSERT_TRUE (Until ([] { return API_InfoSpeed() > 100; }));
+
+    EXPECT_EQ (Write ({"testcode G0 X1\n", "stop\nestop_enable\n"}), "110") << "the test waited for the message thread";
+    EXPECT_GE (stateWhileBusy, RunStateCls::EStopRequested);
+    EXPECT_TRUE (UntilIdle());
+    EXPECT_EQ (Ask ("estop_disable\n"), "1");
+    ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }));
+    EXPECT_EQ (Write ({"estop\nstop\n"}), "01");
+    EXPECT_TRUE (API_IsEStop()) << "an emergency stop is never cancelled";
+    EXPECT_EQ (Ask ("estop\n"), "1");
+}
