@@ -86,6 +86,7 @@ TEST (Application, AHostHearsOfStartAndEndAndOfOutput)
 {
     const TestDisplay display;
     const TempFolder folder;
+    setenv ("TMPDIR", folder.path().c_str(), 1);
     states.clear();
     SetOutputCB ([] (char* text)
     {
@@ -130,6 +131,7 @@ TEST (Application, AHostHearsOfStartAndEndAndOfOutput)
     RunProfile (true, folder.file ("profiles/Other").c_str());
     SetInitialiseCB (nullptr);
     EXPECT_EQ (states, std::vector<int> ({1, -1, 0, -1}));
+    unsetenv ("TMPDIR");
 }
 
 TEST (Application, AWorkerWaitsForItsMessageBox)
