@@ -183,6 +183,22 @@ TEST_F (OperationsTest, ARequestThatIsGivenUpNeverRuns)
     EXPECT_TRUE (API_IsIdle());
 }
 
+TEST_F (OperationsTest, AnEmergencyStopDoesNotWaitForALoad)
+{
+    std::string code = "M3 S100\n";
+    for (int i = 0; i < 200000; ++i)
+        code += "G1 X" + std::to_string (i % 300) + " F100\n";
+    BoxCloser closer;
+    ASSERT_TRUE (API_OpenCode (code.c_str()));
+    EXPECT_FALSE (API_IsOpenEnabled() || API_IsProgramLoaded());
+    EXPECT_TRUE (API_EStopToggle());
+    EXPECT_TRUE (API_IsEStop());
+    EXPECT_TRUE (Until ([&] { return closer.sawBox; })) << "the load has ended";
+    EXPECT_EQ (API_GetLineCount(), 0);
+    EXPECT_TRUE (API_EStopToggle());
+    EXPECT_FALSE (API_IsEStop());
+}
+
 TEST_F (OperationsTest, PointsAndPositions)
 {
     const int before = API_PointsCount();

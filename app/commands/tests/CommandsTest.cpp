@@ -208,17 +208,7 @@ TEST_F (CommandsTest, ApplyingTheSameSettingsMovesNothing)
 
 TEST_F (CommandsTest, ABrokenProgramIsReportedAndGone)
 {
-    // The message box holds the message thread until somebody closes it.
-    struct Operator : private juce::Timer
-    {
-        Operator() { startTimer (20); }
-        void timerCallback() override
-        {
-            if (Globals().GetOpenMessageBoxCount() > 0)
-                sawBox = juce::ModalComponentManager::getInstance()->cancelAllModalComponents() || sawBox;
-        }
-        bool sawBox = false;
-    } closer;
+    BoxCloser closer;
     ASSERT_TRUE (Run (7, CommandArgsStruct::WithText ("G1 X1 F100\nG1 X[1/0]\n")));
     ASSERT_TRUE (Until ([&] { return closer.sawBox; }));
     EXPECT_FALSE (Globals().IsProgramLoaded());

@@ -77,6 +77,21 @@ protected:
         return Run (7, CommandArgsStruct::WithText (program.toStdString())) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); });
     }
 
+    // The operator: a message box may hold the message thread until he closes it.
+    class BoxCloser : private juce::Timer
+    {
+    public:
+        BoxCloser() { startTimer (20); }
+        bool sawBox = false;
+
+    private:
+        void timerCallback() override
+        {
+            if (Globals().GetOpenMessageBoxCount() > 0)
+                sawBox = juce::ModalComponentManager::getInstance()->cancelAllModalComponents() || sawBox;
+        }
+    };
+
     TempFolder folder;
     TestDisplay display;
 
