@@ -125,7 +125,11 @@ double FnUrl (FunctionCall& call)
     }
 
     if (call.Count() == 2)
-        return download->IsGood() && download->file->Commit() ? static_cast<double> (target.getSize()) : 0.0;
+    {
+        // Here and not on the other thread, which may still hold the download: an unfinished file is gone when the call returns.
+        const auto file = std::move (download->file);
+        return download->IsGood() && file->Commit() ? static_cast<double> (target.getSize()) : 0.0;
+    }
 
     call.textResult = std::move (download->text);
     return static_cast<double> (call.textResult.size());

@@ -58,9 +58,8 @@ namespace
 TEST (EvaluatorFuzz, AnyTextGivesAResultOrAnError)
 {
     Mutator mutator;
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds (3);
     int failures = 0, successes = 0;
-    while (std::chrono::steady_clock::now() < end)
+    for (int i = 0; i < 20000; ++i)
     {
         const std::string text = mutator.Next();
         Evaluator evaluator;

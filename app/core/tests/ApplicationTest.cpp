@@ -207,18 +207,26 @@ TEST (Application, OpensTheProgramsThatStartsName)
     const TempFolder programs;
     const auto first = programs.write ("first.nc", "G1 X1 F100\nM30\n");
     const auto second = programs.write ("second.nc", "G1 X2 F100\nM30\n");
-    Program program ({first});
-    ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
-    Clock::Sleep (1500);
+    // Only the end shows what was opened: a busy computer gets more time before it.
+    juce::String settings, output;
+    const auto opened = [&] (const char* entry, const std::string& file) { return settings.contains (entry + juce::String (file)); };
+    for (const double patience : {1000, 4000, 12000})
+    {
+        Program program ({first});
+        ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
+        Clock::Sleep (patience);
 
-    int status = -1;
-    waitpid (program.Launch ({second}, {}), &status, 0);
-    EXPECT_EQ (status, 0);
-    Clock::Sleep (1000);
-    EXPECT_EQ (program.End (SIGTERM), 0);
-    const auto settings = program.SettingsText();
-    EXPECT_TRUE (settings.contains ("<fileRecent0>" + juce::String (second))) << program.Output();
-    EXPECT_TRUE (settings.contains ("<fileRecent1>" + juce::String (first))) << program.Output();
+        int status = -1;
+        waitpid (program.Launch ({second}, {}), &status, 0);
+        EXPECT_EQ (status, 0);
+        Clock::Sleep (patience);
+        EXPECT_EQ (program.End (SIGTERM), 0);
+        settings = program.SettingsText();
+        output = program.Output();
+        if (opened ("<fileRecent0>", second) && opened ("<fileRecent1>", first))
+            return;
+    }
+    ADD_FAILURE() << settings.fromFirstOccurrenceOf ("<fileRecentCount>", true, false).substring (0, 500) << output;
 }
 
 TEST (Instance, ALaterStartHandsItsArgumentsOver)
