@@ -11,12 +11,20 @@ namespace
 {
     constexpr int readMs = 100, replyMs = 250;
 
-    // The last one has no end yet, or is empty.
+    // Without what follows the last line end.
     juce::StringArray linesOf (const std::string& data)
     {
         auto lines = juce::StringArray::fromTokens (juceStringFromUtf8 (data.data(), int (data.size())), "\n", "");
         lines.remove (lines.size() - 1);
         return lines;
+    }
+
+    bool isStop (const juce::String& line) { return TextWord::Is (TextWord::Stops, line); }
+
+    bool hasText (const std::string& data)
+    {
+        const auto lines = linesOf (data);
+        return std::any_of (lines.begin(), lines.end(), [] (const auto& line) { return TextWord::Is (TextWord::KeepsLines, line); });
     }
 }
 
@@ -56,52 +64,72 @@ void NamedPipeReaderCls::run()
 
 // ---- Requests ----
 
-void NamedPipeReaderCls::Receive (const std::string& data)
+// A shell writes a text line by line, and what is too long arrives in pieces: no part of either may run alone.
+void NamedPipeReaderCls::Receive (std::string data)
 {
-    const auto lines = linesOf (data);
-    const int lastStop = ObeyStops (lines);
-    if (data.size() == TextPipe::longestText && DropLongRequest (data))
-        return;
-    if (data.empty() || data.back() != '\n')
-        return;
-    for (int i = 0; i < lines.size(); ++i)
+    constexpr int pauseMs = 10; // between two pieces
+    ObeyStops (data);
+    while (data.size() == TextPipe::longestText || hasText (data))
     {
-        auto text = lines[i];
-        if (TextWord::Is (TextWord::Stops, text))
+        const auto more = pipe.Read (pauseMs);
+        if (more.empty())
+            break;
+        const bool stops = ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
+        if (! stops && data.size() < TextPipe::longestText && TextWord::Find (linesOf (more)[0]) != nullptr)
+        {
+            Serve (data);
+            data = more;
             continue;
-        const bool cancelled = i < lastStop;
-        if (TextWord::Is (TextWord::KeepsLines, text))
-            while (i + 1 < lines.size() && ! TextWord::Is (TextWord::Stops, lines[i + 1]))
-                text << "\n" << lines[++i];
-        Take (text, cancelled);
+        }
+        data += more;
+        if (data.size() > TextPipe::longestText)
+            return Drop (data);
     }
+    Serve (data);
 }
 
-// Of a text that is too long no part may run as a request of its own.
-bool NamedPipeReaderCls::DropLongRequest (std::string data)
+void NamedPipeReaderCls::Drop (std::string data)
 {
-    constexpr int pauseMs = 20; // between the pieces that its sender writes
-    bool dropped = false;
+    constexpr int pauseMs = 20;
     for (auto more = pipe.Read (pauseMs); ! more.empty() && ! threadShouldExit(); more = pipe.Read (pauseMs))
     {
         data = data.substr (data.rfind ('\n') + 1) + more;
-        ObeyStops (linesOf (data));
-        dropped = true;
+        ObeyStops (data);
     }
-    return dropped;
 }
 
-// Gives the last line that asked for a stop, -1 when none did.
-int NamedPipeReaderCls::ObeyStops (const juce::StringArray& lines)
+void NamedPipeReaderCls::Serve (const std::string& data)
 {
-    int last = -1;
+    if (data.empty() || data.back() != '\n')
+        return;
+    const auto lines = linesOf (data);
+    int stopsLeft = int (std::count_if (lines.begin(), lines.end(), isStop));
     for (int i = 0; i < lines.size(); ++i)
-        if (TextWord::Is (TextWord::Stops, lines[i]))
+    {
+        auto text = lines[i];
+        if (isStop (text))
         {
-            Obey (lines[i]);
-            last = i;
+            --stopsLeft;
+            continue;
         }
-    return last;
+        if (TextWord::Is (TextWord::KeepsLines, text))
+            while (i + 1 < lines.size() && ! isStop (lines[i + 1]))
+                text << "\n" << lines[++i];
+        Take (text, stopsLeft > 0);
+    }
+}
+
+// They come before all else that has arrived. False when there was none.
+bool NamedPipeReaderCls::ObeyStops (const std::string& data)
+{
+    bool found = false;
+    for (const auto& line : linesOf (data))
+        if (isStop (line))
+        {
+            Obey (line);
+            found = true;
+        }
+    return found;
 }
 
 void NamedPipeReaderCls::Obey (const juce::String& text)

@@ -43,9 +43,10 @@ private:
     };
 
     void run() override;
-    void Receive (const std::string& data);
-    bool DropLongRequest (std::string data);
-    int ObeyStops (const juce::StringArray& lines);
+    void Receive (std::string data);
+    void Drop (std::string data);
+    void Serve (const std::string& data);
+    bool ObeyStops (const std::string& data);
     void Obey (const juce::String& text);
     bool CancelStarts();
     void Take (const juce::String& text, bool cancelled);

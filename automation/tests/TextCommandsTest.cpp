@@ -16,19 +16,24 @@ protected:
             mkfifo (folder.file (name).c_str(), 0666);
     }
 
-    // Another program's request, while the application works.
-    static std::string Ask (const std::string& request)
+    // What another program does while the application works.
+    static std::string Meanwhile (const std::function<std::string()>& ask)
     {
         std::string reply;
         std::atomic<bool> done {false};
         std::thread client ([&]
         {
-            reply = PipeTransact (request, true);
+            reply = ask();
             done = true;
         });
         EXPECT_TRUE (Until ([&] { return done.load(); }));
         client.join();
         return reply;
+    }
+
+    static std::string Ask (const std::string& request)
+    {
+        return Meanwhile ([&] { return PipeTransact (request, true); });
     }
 
     // All replies to these texts. The message thread is busy until 50 ms after the last one.
@@ -87,18 +92,34 @@ TEST_F (TextCommandsTest, TheFilesBelongToThisUserAlone)
     EXPECT_EQ (Ask ("profname\n"), "Test");
 }
 
+// It writes a text line by line.
+TEST_F (TextCommandsTest, APlainShellGetsItsReplies)
+{
+    const auto reply = Meanwhile ([]
+    {
+        char text[100] {};
+        FILE* shell = popen ("bash -c 'cd $TMPDIR; exec 3<Kestrovan_out; printf \"testcode G0 X1\\nG0 X2\\nG1 X[1\\n\" >Kestrovan_in; head -c1 <&3;"
+                             "echo version >Kestrovan_in; head -c9 <&3'", "r");
+        const bool read = fgets (text, sizeof (text), shell) != nullptr;
+        pclose (shell);
+        return std::string (read ? text : "");
+    });
+    EXPECT_EQ (reply, "1Kestrovan");
+}
+
 TEST_F (TextCommandsTest, ALongRequestRunsAsAWholeOrNotAtAll)
 {
     const auto request = [] (const char* code, size_t length) { return code + std::string (length - strlen (code), '\n'); };
     EXPECT_EQ (Write ({request ("opencode G0 X1", TextPipe::longestText)}), "1");
     ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); }));
 
+    const double before = API_InfoWorkPosition (0);
     const auto start = request ("startcode G0 X9", TextPipe::longestText);
     EXPECT_EQ (Write ({start + "\n"}), "");
     EXPECT_EQ (Write ({start + "startcode G0 X9\n" + start}), "");
     EXPECT_EQ (PipeTransact (start + "\n", true), "");
     EXPECT_TRUE (API_IsIdle());
-    EXPECT_EQ (API_InfoWorkPosition (0), 0);
+    EXPECT_EQ (API_InfoWorkPosition (0), before);
     EXPECT_EQ (Write ({start + "estop_enable\n"}), "1") << "in what is dropped as well";
     EXPECT_TRUE (API_EStop (false));
 }
