@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/commands/CommandItem.h"
+#include "core/Position.h"
 #include "core/ThreadHandler.h"
 #include "core/Vector.h"
 #include "motion/engine/MotionCmd.h"
@@ -339,7 +340,6 @@ public:
     bool machine_CameraRead1();
     bool machine_CameraRead2();
     bool machine_CameraOffsetDialog();
-    bool machine_CameraSetOffset();
     bool machine_CameraCalibrateScale();
     bool machine_PanelNext();
     bool machine_PanelPrev();
@@ -400,6 +400,7 @@ private:
     class RefreshTimerCls;
 
     void ConnectPrimaryController();
+    bool ReadCameraOffset (double offset[3]);
     void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     bool ExecuteIfEnabled (CommandID id, CommandArgsStruct* args, bool* result);
     void RefreshButtons (CommandID id);
@@ -442,6 +443,7 @@ private:
     std::unique_ptr<RefreshTimerCls> refreshTimer;
     std::vector<std::unique_ptr<Interpreter::TransformCls>> transformUndo;
     juce::ReadWriteLock toolMenuLock;
+    POSITION cameraMark; // where the tool stood at the last Mark
     std::unordered_map<int, int> toolMenuMap; // row of the Tools menu to tool number, guarded by toolMenuLock
     juce::File lastPointFile, lastStlFile, lastDxfFile;
 };

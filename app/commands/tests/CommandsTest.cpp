@@ -234,3 +234,15 @@ TEST_F (CommandsTest, AReconnectionEndsTheRun)
     EXPECT_LT (WorkPosition().X, 400);
     EXPECT_TRUE (commands().IsControllerReady());
 }
+
+TEST_F (CommandsTest, TheCameraIsMeasuredAgainstTheTool)
+{
+    const auto moveTo = [] (const char* code) { return Run (356, CommandArgsStruct::WithText (code)) && UntilIdle(); };
+    ASSERT_TRUE (moveTo ("G0 X5 Y4"));
+    EXPECT_TRUE (Run (830));
+    ASSERT_TRUE (moveTo ("G0 X2 Y6 Z1"));
+    EXPECT_TRUE (Run (831));
+    const double expected[] = {3, -2, 1};
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR (Settings().cameraOffset1[i], expected[i], 1e-6);
+}
