@@ -119,6 +119,11 @@ void MessagesCls::RefreshWindow()
     WithUserInterface ([] (UserInterface& ui) { ui.Refresh(); });
 }
 
+void MessagesCls::ControllerChanged()
+{
+    WithUserInterface ([] (UserInterface& ui) { ui.ControllerChanged(); });
+}
+
 bool MessagesCls::SetLock (bool lock)
 {
     const std::lock_guard<std::mutex> scope (uiLockMutex);

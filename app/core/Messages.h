@@ -32,6 +32,7 @@ public:
     double SetProgress (double progress);
     double* GetProgressRef();
     void RefreshWindow();
+    void ControllerChanged();
 
     bool SetLock (bool lock); // false when it is locked already
     bool IsLocked() const { return uiLocked; }

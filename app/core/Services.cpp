@@ -207,6 +207,11 @@ void EngineLink::RequestRefresh()
         globals.commands->RequestRefresh();
 }
 
+void EngineLink::ControllerChanged()
+{
+    globals.ControllerChanged();
+}
+
 EngineDialogs* EngineLink::GetDialogs()
 {
     return globals.userInterface != nullptr ? &dialogs : nullptr;

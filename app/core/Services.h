@@ -77,6 +77,7 @@ public:
     double RunOnStop() override;
     double RunOnEStop() override;
     void RequestRefresh() override;
+    void ControllerChanged() override;
     void SetStatusText (const juce::String& text) override;
     void SetProgressText (const juce::String& text) override;
     bool IsUIReady() override;

@@ -30,6 +30,7 @@ public:
     virtual bool OpenLog() { return false; } // the system report
 
     virtual void UpdateTexts() {} // another language
+    virtual void ControllerChanged() {}
     virtual void UpdatePanels() {} // the settings say which are shown
     virtual void ResetPanelSizes() {}
 

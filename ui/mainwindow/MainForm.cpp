@@ -6,8 +6,10 @@
 
 MainForm::MainForm() : juce::Component ("MainForm"), layout (*this)
 {
-    for (juce::Component* part : std::initializer_list<juce::Component*> {&layout, &status, &bufferBar, &led, &progressBar})
+    for (juce::Component* part : std::initializer_list<juce::Component*> {&layout, &stateLeds, &status, &bufferBar, &led, &progressBar})
         addAndMakeVisible (part);
+    stateLeds.SetFrameStyle (FrameNone);
+    stateLeds.SetName ({});
     addChildComponent (bubble);
     lockOverlay.setMouseCursor (juce::MouseCursor::WaitCursor);
     addChildComponent (lockOverlay);
@@ -21,6 +23,7 @@ void MainForm::UpdateSettings()
     led.colourOff = led.colourPartial = juce::Colour (s.uiLEDColorRed);
     led.colourOn = juce::Colour (s.uiLEDColorDarkGreen);
     led.SetSize (s.uiStatusSize);
+    stateLeds.SetLEDs (s.uiStateStatusLEDs, s.uiStatusSize);
     status.setFont (makeFont (float (s.uiStatusSize) * 0.72f));
     layout.UpdateSettings();
     toolWindows.OpenLastPanes();
@@ -41,7 +44,9 @@ void MainForm::resized()
     bufferBar.setBounds (row.removeFromRight (int (scale * 28)));
     row.removeFromRight (12);
     progressBar.setBounds (row.removeFromRight (int (scale * 90)));
-    status.setBounds (row.withTrimmedLeft (44));
+    row.removeFromLeft (44);
+    stateLeds.setBounds (row.getX(), row.getY() - 6, stateLeds.GetTotalWidth(), stateLeds.GetRowSize() + 5);
+    status.setBounds (row.withTrimmedLeft (stateLeds.GetTotalWidth()));
 }
 
 void MainForm::filesDropped (const juce::StringArray& files, int, int)

@@ -3,7 +3,7 @@
 #include "app/core/UserInterface.h"
 #include "ui/mainwindow/MainLayout.h"
 #include "ui/mainwindow/ToolWindows.h"
-#include "ui/widgets/Led.h"
+#include "ui/panels/IORows.h"
 
 #include <juce_gui_extra/juce_gui_extra.h>
 
@@ -68,6 +68,7 @@ private:
     bool progressTextShown = false;
     RunEstimate estimate;
     Comp_LED led;
+    Comp_ValueIOCustom stateLeds;
     juce::BubbleMessageComponent bubble { 500 };
     LockOverlay lockOverlay { *this };
 

@@ -29,6 +29,7 @@ void MainForm::UpdateState()
         CheckComputer();
     }
     ShowLink();
+    stateLeds.UpdateState();
     FollowLine();
     ShowRunProgress();
     if (auto* callback = Globals().refreshCB.load())

@@ -34,7 +34,7 @@ void LayoutPart::mouseDown (const juce::MouseEvent&)
 Layout_MainLeft::Layout_MainLeft() : LayoutPart ("MainLeft")
 {
     for (juce::Component* panel : {static_cast<juce::Component*> (&positions), static_cast<juce::Component*> (&speeds),
-                                   static_cast<juce::Component*> (&jog)})
+                                   static_cast<juce::Component*> (&states), static_cast<juce::Component*> (&jog)})
         addAndMakeVisible (panel);
 }
 
@@ -61,6 +61,7 @@ void Layout_MainLeft::resized()
         jog.setBounds (area.removeFromBottom (jog.GetPreferredHeight()));
         area.removeFromBottom (gap);
     }
+    states.setBounds (area);
 }
 
 void Layout_MainLeft::UpdateSettings()
@@ -69,6 +70,7 @@ void Layout_MainLeft::UpdateSettings()
     jog.setVisible (Settings().uiJogPanel > 0);
     positions.UpdateSettings();
     speeds.UpdateSettings();
+    states.LoadPanels();
     resized();
 }
 
@@ -203,6 +205,7 @@ void Layout_Main::UpdateTexts()
         if (toolbar->factory.IsShown())
             Fill (*toolbar);
     left.positions.UpdateTabNames();
+    left.states.LoadPanels();
 }
 
 // The buttons work at once: a stop must not wait until boxes and loads are over.

@@ -6,6 +6,7 @@
 #include "ui/panels/MidTab.h"
 #include "ui/panels/OverridePanels.h"
 #include "ui/panels/PositionPanels.h"
+#include "ui/panels/StatePages.h"
 #include "view3d/View.h"
 
 class MainForm;
@@ -28,6 +29,7 @@ public:
 
     Comp_PositionTab positions;
     Comp_SpeedPanels speeds;
+    Comp_StateTab states;
     Comp_JogPanel jog;
 };
 

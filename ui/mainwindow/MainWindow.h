@@ -46,6 +46,7 @@ public:
     void ResetPanelSizes() override { form->GetLayout().ResetSizes(); }
     void RefreshToolbars (int command) override { form->GetLayout().RefreshToolbars (command); }
     void UpdateTexts() override;
+    void ControllerChanged() override { form->GetLayout().GetLeft().states.RebuildIO(); }
     juce::Component* GetForm() override { return form.get(); }
     void ShowBubble (const juce::String& text, int x, int y, int side) override { form->ShowBubble (text, x, y, side); }
     bool AnyToolWindowOpen() const override { return form->GetToolWindows().IsAnyOpen(); }

@@ -37,6 +37,8 @@ void Comp_LED::lookAndFeelChanged()
 
 void Comp_LED::SetLevel (double newLevel)
 {
+    if (newLevel == level)
+        return;
     level = newLevel;
     repaint();
 }

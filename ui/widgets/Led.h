@@ -19,11 +19,7 @@ public:
     void paint (juce::Graphics& g) override;
     void lookAndFeelChanged() override;
 
-    // For the panel around it, which asks one of them for the state.
-    bool (*stateFunc) (int) = nullptr;
-    int stateArg = 0;
-    bool (*textStateFunc) (const std::string&, int) = nullptr;
-    std::string stateText;
+    std::function<bool()> isOn; // for the panel around it, which asks for the state
 
     // Those of the settings until an owner sets its own.
     juce::Colour colourUndefined, colourError, colourOff, colourOn, colourPartial;

@@ -1,0 +1,303 @@
+#include "ui/panels/ValueRows.h"
+
+#include "app/core/Globals.h"
+#include "core/NumberText.h"
+#include "interpreter/parser/Program.h"
+#include "ui/panels/StatePages.h"
+#include "ui/widgets/Colours.h"
+
+namespace
+{
+    void colourLabel (juce::Label& label, juce::Colour colour)
+    {
+        label.setColour (juce::Label::textColourId, colour);
+        label.repaint();
+    }
+
+    void addLabel (Comp_Base& row, juce::Label& label, const juce::Font& font, int justification)
+    {
+        label.setFont (font);
+        label.setJustificationType (justification);
+        label.setInterceptsMouseClicks (false, false);
+        row.addAndMakeVisible (label);
+    }
+}
+
+// ---- Comp_BaseText ----
+
+Comp_BaseText::Comp_BaseText (const char* caption, Build build) : Comp_Base (FrameBottom), build (build)
+{
+    SetValueFontHeight (24);
+    addLabel (*this, valueLabel, GetValueFont(), juce::Justification::centredRight);
+    addLabel (*this, captionLabel, GetCaptionFont(), juce::Justification::topLeft);
+    valueLabel.setMinimumHorizontalScale (0.88f);
+    captionLabel.setText (Translate (caption) + ":", juce::dontSendNotification);
+}
+
+void Comp_BaseText::UpdateState()
+{
+    if (! isShowing())
+        return;
+    juce::String text;
+    {
+        const auto& state = Globals().program->state;
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        text = build (state);
+    }
+    SetText (text);
+}
+
+void Comp_BaseText::SetText (const juce::String& newText)
+{
+    if (newText == valueLabel.getText())
+        return;
+    valueLabel.setText (newText, juce::dontSendNotification);
+    if (getHeight() != GetPreferredHeight())
+        layOutPageOf (*this);
+}
+
+int Comp_BaseText::GetPreferredHeight() const
+{
+    constexpr float margin = 10;
+    const auto& font = valueLabel.getFont();
+    int lines = 1;
+    float x = margin;
+    for (const auto& word : juce::StringArray::fromTokens (valueLabel.getText(), " ", {}))
+    {
+        const float width = font.getStringWidthFloat (word + " ") * valueLabel.getMinimumHorizontalScale();
+        x += width;
+        if (x > float (getWidth()) && getWidth() > 0)
+        {
+            ++lines;
+            x = margin + width;
+        }
+    }
+    return int ((font.getHeight() + 2) * float (lines + 1)); // and the caption
+}
+
+void Comp_BaseText::resized()
+{
+    captionLabel.setBounds (getLocalBounds().translated (0, 2));
+    valueLabel.setBounds (getLocalBounds().withTrimmedTop (int (captionLabel.getFont().getHeight())));
+}
+
+void Comp_BaseText::SetValueColour (juce::Colour colour)
+{
+    Comp_Base::SetValueColour (colour);
+    colourLabel (valueLabel, colour);
+}
+
+void Comp_BaseText::SetCaptionColour (juce::Colour colour)
+{
+    Comp_Base::SetCaptionColour (colour);
+    colourLabel (captionLabel, colour);
+}
+
+// ---- The active codes ----
+
+namespace
+{
+    // The words of the modes 0, 1 and so on; nothing for any other.
+    juce::String wordOf (int mode, std::initializer_list<const char*> words)
+    {
+        return mode >= 0 && size_t (mode) < words.size() ? juce::String (words.begin()[mode]) + " " : juce::String();
+    }
+
+    juce::String motionWord (int mode)
+    {
+        if (mode < 0)
+            return {};
+        juce::String word ("G" + juce::String (mode / 10).paddedLeft ('0', 2));
+        if (mode % 10 != 0)
+            word << "." << mode % 10;
+        return word + " ";
+    }
+}
+
+juce::String Comp_ValueGCodes::BuildText (const Interpreter::ModalStateCls& state)
+{
+    juce::String text;
+    text << motionWord (state.motionMode)
+         << wordOf (state.latheMode, {"G08", "G07"})
+         << wordOf (state.polarMode, {"G15", "G16"})
+         << wordOf (state.plane, {"G17", "G19", "G18"})
+         << wordOf (state.units, {"G21", "G20"})
+         << wordOf (state.toolCompMode, {"G40", "G41", "G42"});
+    if (state.coordSys >= 1 && state.coordSys <= 6)
+        text << "G" << 53 + state.coordSys << " ";
+    else
+        text << "G59 P" << state.coordSys << " ";
+    text << wordOf (state.blendMode, {"G64", "G61"})
+         << wordOf (state.distanceMode, {"G90", "G91"})
+         << wordOf (state.arcCentreMode, {"G90.1", "G91.1"})
+         << wordOf (state.rotaryDistanceMode, {"G90.2", "G91.2"})
+         << wordOf (state.feedMode, {"G94", "G93", "G95"})
+         << wordOf (state.spindleMode, {"G97", "G96"})
+         << wordOf (state.cycleReturnMode, {"G99", "G98"});
+    return text;
+}
+
+juce::String Comp_ValueMCodes::BuildText (const Interpreter::ModalStateCls& state)
+{
+    auto text = wordOf (state.spindleState, {"M05", "M03", "M04"});
+    const std::pair<bool, const char*> flags[] = {{state.mistOn, "M07 "},
+                                                  {state.floodOn, "M08 "},
+                                                  {! state.mistOn && ! state.floodOn, "M09 "},
+                                                  {state.motorsEnabled, "M10 "},
+                                                  {state.hardLimitsEnabled, "M11 "},
+                                                  {state.feedOverrideEnabled, "M50 "},
+                                                  {state.spindleOverrideEnabled, "M51 "},
+                                                  {state.pauseEnabled, "M53 "},
+                                                  {state.thcOn, "M54 "},
+                                                  {state.transformOn, "M55 "},
+                                                  {state.warpOn, "M56 "},
+                                                  {state.axisSwapOn, "M57 "},
+                                                  {state.metaOn, "M58 "}};
+    for (const auto& [set, word] : flags)
+        if (set)
+            text << word;
+    return text;
+}
+
+juce::String Comp_ValueOtherCodes::BuildText (const Interpreter::ModalStateCls& state)
+{
+    constexpr int inverseTime = 1, perRevolution = 2;
+    juce::String text;
+    if (state.feedMode == inverseTime)
+        text << "Finv ";
+    else
+        text << "F"
+             << formatFixed (state.MMToUnit (state.feedMode == perRevolution ? state.feedPerRevolution : state.feedPerMinute), 1, false);
+    text << " S" << formatFixed (state.spindleSpeed, 3, true);
+    if (state.currentTool >= 0)
+        text << " T" << state.currentTool;
+    return text;
+}
+
+// ---- Comp_BaseValue ----
+
+juce::String valueToText (double value, int kind)
+{
+    if (! std::isfinite (value))
+        return "---";
+
+    const double limited = juce::jlimit (-9e12, 9e12, value); // fits into integers of milliseconds
+    const auto word = uint32_t (std::llround (limited));
+    switch (kind)
+    {
+    case ValueBool: return Translate (value > 0 ? "True" : "False");
+    case ValueHex: return "0x" + juce::String::toHexString (int (word)).toUpperCase().paddedLeft ('0', 8);
+    case ValueDuration: return formatDuration (juce::RelativeTime (limited));
+    case ValueDateTime: return juce::Time (int64_t (limited * 1000)).formatted ("%Y-%m-%d %H:%M:%S");
+    case ValueColour: return colourToName (juce::Colour (word));
+    default:
+        // No "-0" for a small negative number
+        return juce::String (formatFixed (kind > 0 ? value : std::nearbyint (value) + 0.0, std::max (0, kind), false));
+    }
+}
+
+Comp_BaseValue::Comp_BaseValue() : Comp_Base (FrameBottom), kind (Settings().uiPositionNoOfDecimals)
+{
+    SetValueFontHeight (23.8f);
+    addLabel (*this, valueLabel, GetValueFont(), juce::Justification::bottomRight);
+    addLabel (*this, captionLabel, GetCaptionFont(), juce::Justification::centredLeft);
+    valueLabel.setText (valueToText (value, kind), juce::dontSendNotification);
+}
+
+void Comp_BaseValue::SetType (int newKind)
+{
+    kind = newKind;
+    if (kind == ValueBool)
+        valueLabel.setFont (GetValueFont().withHeight (GetValueFont().getHeight() - 6));
+    valueLabel.setText (valueToText (value, kind), juce::dontSendNotification);
+}
+
+void Comp_BaseValue::SetValue (double newValue)
+{
+    if (newValue == value || std::abs (newValue - value) < 1e-13 || (std::isnan (newValue) && std::isnan (value)))
+        return;
+    value = newValue;
+    valueLabel.setText (valueToText (value, kind), juce::dontSendNotification);
+}
+
+void Comp_BaseValue::SetTextSize (int pixels)
+{
+    SetValueFontHeight (float (pixels));
+    valueLabel.setFont (GetValueFont());
+}
+
+void Comp_BaseValue::SetValueColour (juce::Colour colour)
+{
+    Comp_Base::SetValueColour (colour);
+    colourLabel (valueLabel, colour);
+}
+
+void Comp_BaseValue::SetCaptionColour (juce::Colour colour)
+{
+    Comp_Base::SetCaptionColour (colour);
+    colourLabel (captionLabel, colour);
+}
+
+// A long value is squeezed, so that the caption can be read.
+void Comp_BaseValue::resized()
+{
+    constexpr int gap = 8;
+    const int caption = captionLabel.getFont().getStringWidth (captionLabel.getText());
+    valueLabel.setBounds (getLocalBounds().translated (0, 2).withTrimmedLeft (std::min (caption + gap, getWidth() / 2)));
+    captionLabel.setBounds (getLocalBounds());
+}
+
+// ---- Rows of state page files ----
+
+void Comp_ValueParam::UpdateState()
+{
+    if (isShowing())
+        SetValue (Globals().program->state.namedValues.GetIndexedValue (reference.toStdString(), Settings().units == 0, true));
+}
+
+void Comp_ValueParam::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isRightButtonDown() || reference.isEmpty())
+        return;
+    juce::PopupMenu menu;
+    const std::pair<const char*, juce::String> items[] = {{"Name: ", reference}, {"Value: ", formatFixed (GetValue(), 6, true)}};
+    for (const auto& [title, text] : items)
+        menu.addItem (title + text, [copy = text] { juce::SystemClipboard::copyTextToClipboard (copy); });
+    const auto place = event.getMouseDownScreenPosition();
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetScreenArea ({place.x, place.y, 0, 0}));
+}
+
+void Comp_ValueExpr::UpdateState()
+{
+    // An expression that keeps failing would only cost time.
+    constexpr int mostFailures = 10;
+    if (! isShowing() || failures > mostFailures)
+        return;
+
+    struct Silent : Kestrovan::ExpressionUtils::Callback
+    {
+        void OnResult (const std::string&, const std::string&, double) override {}
+        void OnError (const std::string&, const std::string&) override {}
+    } silent;
+    const SafePointer<Comp_ValueExpr> alive (this); // an expression that waits lets the window work
+    const auto text = expression;
+    double result = 0;
+    const bool done = Globals().evaluator->Evaluate (text, result, &silent);
+    if (alive == nullptr)
+        return;
+    failures = done ? 0 : failures + 1;
+    SetValue (done ? result : std::nan (""));
+}
+
+Comp_ValueLabel::Comp_ValueLabel (const juce::String& text)
+{
+    SetCaption (text);
+    valueLabel.setVisible (false);
+    captionLabel.setFont (GetCaptionFont().boldened().withHeight (GetCaptionFont().getHeight() + 2));
+}
+
+void Comp_ValueLabel::SetTextSize (int pixels)
+{
+    SetValueFontHeight (float (pixels)); // of the row
+    captionLabel.setFont (GetCaptionFont().boldened().withHeight (float (pixels)));
+}
