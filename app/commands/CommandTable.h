@@ -96,6 +96,13 @@ namespace CommandRun
         return (commands.*method) (id - first) ? 1 : 0;
     }
 
+    // Two families whose members alternate.
+    template <auto method, int first>
+    int EverySecond (CommandsCls& commands, CommandID id, CommandArgsStruct*)
+    {
+        return (commands.*method) ((id - first) / 2) ? 1 : 0;
+    }
+
     template <bool reload>
     int Script (CommandsCls& commands, CommandID id, CommandArgsStruct*)
     {
