@@ -220,14 +220,18 @@ void Comp_OpenGL::timerCallback()
 
 Comp_OpenGComp::Comp_OpenGComp (Comp_OpenGL& hosted, const SettingsStruct& s) : view (hosted), settings (s) {}
 
+// Hidden on the way: the window that the view leaves would else tell a dead context of its exposures.
 void Comp_OpenGComp::AttachView()
 {
-    addAndMakeVisible (view);
+    view.setVisible (false);
+    addChildComponent (view);
+    view.setVisible (true);
     resized();
 }
 
 void Comp_OpenGComp::DetachView()
 {
+    view.setVisible (false);
     removeChildComponent (&view);
 }
 
