@@ -205,7 +205,7 @@ protected:
     void Prepare() override
     {
         file.create();
-        file.replaceWithText ("(name," + file.getFileName() + ")\nFile=Datei\nMachine/Home=Referenzfahrt\nMachine/Start=Los\nWnd/Machine=Maschine\n");
+        file.replaceWithText ("(name," + file.getFileName() + ")\nFile=Datei\nMachine/Home=Referenzfahrt\nMachine/Start=Los\nWnd/Machine=Maschine\nWnd/IO=Anschluss\n");
     }
     ~LanguageSwitch() override { file.deleteFile(); }
 
@@ -229,6 +229,7 @@ TEST_F (LanguageSwitch, ChangesMenusButtonsAndTabs)
         EXPECT_EQ (commands().GetCommand (790)->displayName, other ? "Referenzfahrt" : "Home");
         EXPECT_EQ (ButtonOf (350)->getTooltip(), other ? "Los" : "Start");
         EXPECT_EQ (tabs.getTabNames()[1], other ? "Maschine" : "Machine");
+        EXPECT_TRUE (window().GetMainForm().GetLayout().GetLeft().states.getTabNames().contains (other ? "Anschluss" : "IO"));
         EXPECT_EQ (juce::String (Settings().lang), other ? file.getFileName() : juce::String());
     }
 }
