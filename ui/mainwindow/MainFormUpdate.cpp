@@ -5,6 +5,7 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MainForm.h"
 #include "view3d/render/Context.h"
 
@@ -21,6 +22,7 @@ namespace
 
 void MainForm::UpdateState()
 {
+    juce::MessageManager::callAsync (handleWaitingDisplayEvents); // a box that they open must not hold up the timers
     if (ticksToCheck > 0 && --ticksToCheck > 0)
         return;
     if (ticksToCheck == 0)

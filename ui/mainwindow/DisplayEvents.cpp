@@ -1,0 +1,26 @@
+#include "ui/mainwindow/DisplayEvents.h"
+
+#include <juce_events/juce_events.h>
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+
+#include <sys/socket.h>
+#include <sys/un.h>
+
+namespace
+{
+    // It has no name, unlike the display's.
+    bool isMessageQueue (int socket)
+    {
+        sockaddr_un peer {};
+        socklen_t size = sizeof (peer);
+        return getpeername (socket, reinterpret_cast<sockaddr*> (&peer), &size) == 0 && peer.sun_family == AF_UNIX
+               && size == sizeof (sa_family_t);
+    }
+}
+
+void handleWaitingDisplayEvents()
+{
+    for (const int socket : juce::LinuxEventLoopInternal::getRegisteredFds())
+        if (! isMessageQueue (socket))
+            juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (socket);
+}

@@ -1,0 +1,5 @@
+#pragma once
+
+// The toolkit looks for events only when the display sends something. One that came along with an answer has been read by then,
+// and would wait for the next: a click on Stop, or a closed menu that stays on the screen. Message thread, often.
+void handleWaitingDisplayEvents();
