@@ -108,6 +108,7 @@ bool ToolWindows::OpenEdit()
         else
             windows[Edit]->toFront (true);
         open->WhenWorkMayGo ([open] { open->LoadFromProgram(); });
+        open->WindowShown();
         return true;
     }
 

@@ -30,9 +30,15 @@ void Comp_CodePane::ResizedContent (juce::Rectangle<int> area)
     editor.setBounds (area.withTrimmedLeft (4));
 }
 
+// The window manager first gives the focus back to where it was before the menu that opened the pane.
 void Comp_CodePane::WindowShown()
 {
-    editor.grabKeyboardFocus();
+    constexpr int patienceMs = 150;
+    juce::Timer::callAfterDelay (patienceMs, [safe = SafePointer<juce::Component> (&editor)]
+    {
+        if (safe != nullptr && safe->isShowing() && ! safe->isCurrentlyBlockedByAnotherModalComponent())
+            safe->grabKeyboardFocus();
+    });
 }
 
 MyToolbarButton* Comp_CodePane::FindButton (int itemId)

@@ -7,6 +7,8 @@
 #include "ui/widgets/Icons.h"
 #include "ui/widgets/LookAndFeel.h"
 
+#include <juce_gui_extra/juce_gui_extra.h>
+
 // ---- Comp_Base ----
 
 Comp_Base::Comp_Base (int frameStyle)
@@ -230,6 +232,17 @@ void Comp_WithToolbar::buttonStateChanged (juce::Button* button)
     showToolbarHint (button);
 }
 
+// The main form's own bubble would be hidden by the window.
+static void showHintInWindow (juce::Button& button, juce::Component& content)
+{
+    juce::AttributedString text;
+    text.append (button.getButtonText(), makeFont (15), button.findColour (juce::TextButton::textColourOffId));
+    auto* bubble = new juce::BubbleMessageComponent;
+    content.addChildComponent (bubble);
+    bubble->setAllowedPlacement (juce::BubbleComponent::right);
+    bubble->showAt (content.getLocalArea (&button, button.getLocalBounds()), text, 1500, true, true);
+}
+
 void showToolbarHint (juce::Button* button)
 {
     // Only compared: the button may be gone.
@@ -240,6 +253,8 @@ void showToolbarHint (juce::Button* button)
     if (! entered || dynamic_cast<MyToolbarButton*> (button) == nullptr || Settings().uiToolbarHints == 0
         || button->getButtonText().isEmpty())
         return;
+    if (auto* window = button->findParentComponentOfClass<MyDocumentWindow>())
+        return showHintInWindow (*button, *window->getContentComponent());
 
     int side = 0;
     const auto place = MyToolbar::GetBubblePosition (button, side);
