@@ -14,11 +14,12 @@ namespace
         return globals.uiUp && globals.mainWindow != nullptr ? &globals.mainWindow->GetMainForm().GetLayout().GetLeft() : nullptr;
     }
 
-    bool selectTab (const std::function<int (int current)>& choose)
+    template <typename Tabs, typename Choose>
+    bool selectTab (Tabs Layout_MainLeft::*member, Choose choose)
     {
         auto* left = leftColumn();
         if (left != nullptr)
-            left->positions.SelectTab (choose (left->positions.GetCurrentTab()));
+            (left->*member).SelectTab (choose (left->*member));
         return left != nullptr;
     }
 
@@ -71,17 +72,37 @@ namespace
 
 bool CommandsCls::machine_PanelNext()
 {
-    return selectTab ([] (int current) { return current + 1; });
+    return selectTab (&Layout_MainLeft::positions, [] (auto& tabs) { return tabs.GetCurrentTab() + 1; });
 }
 
 bool CommandsCls::machine_PanelPrev()
 {
-    return selectTab ([] (int current) { return current - 1; });
+    return selectTab (&Layout_MainLeft::positions, [] (auto& tabs) { return tabs.GetCurrentTab() - 1; });
 }
 
 bool CommandsCls::machine_PanelSelect (int tab)
 {
-    return selectTab ([tab] (int) { return tab; });
+    return selectTab (&Layout_MainLeft::positions, [tab] (auto&) { return tab; });
+}
+
+bool CommandsCls::machine_StateNext()
+{
+    return selectTab (&Layout_MainLeft::states, [] (auto& tabs) { return tabs.GetCurrentTab() + 1; });
+}
+
+bool CommandsCls::machine_StatePrev()
+{
+    return selectTab (&Layout_MainLeft::states, [] (auto& tabs) { return tabs.GetCurrentTab() - 1; });
+}
+
+bool CommandsCls::machine_StateFirst()
+{
+    return selectTab (&Layout_MainLeft::states, [] (auto&) { return 0; });
+}
+
+bool CommandsCls::machine_StateLast()
+{
+    return selectTab (&Layout_MainLeft::states, [] (auto& tabs) { return tabs.GetTabCount() - 1; });
 }
 
 bool CommandsCls::machine_PanelShowDoubleValue()

@@ -89,6 +89,13 @@ TEST_F (StatePagesTest, NumberedFilesBecomeTabs)
     tabs().LoadPanels();
     EXPECT_EQ (tabs().getTabNames().joinIntoString (","), "IO,State1,Two words,Spindle,State30,State31");
 
+    // Next, Prev, First and Last, none beyond the ends
+    for (const auto& [command, tab] : {std::pair {966, 5}, {963, 5}, {964, 4}, {965, 0}, {964, 0}, {963, 1}})
+    {
+        EXPECT_TRUE (Run (command));
+        EXPECT_EQ (tabs().GetCurrentTab(), tab) << command;
+    }
+
     // The same number of pages keeps the selected one, another number doesn't.
     tabs().SelectTab (4);
     tabs().LoadPanels();
