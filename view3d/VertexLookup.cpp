@@ -95,6 +95,12 @@ bool GCode_Vertices::GetPositionAtFraction (POSITION* position, int* line, doubl
     return true;
 }
 
+double GCode_Vertices::GetPathLength() const
+{
+    const SpinRWLock::ScopedReadLock guard (&lock);
+    return pathLength;
+}
+
 bool GCode_Vertices::GetLineEndPosition (int line, POSITION* position, double* length) const
 {
     position->SetInvalid();

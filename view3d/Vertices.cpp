@@ -81,16 +81,31 @@ void GCode_Vertices::RotateForDisplay (POSITION* out, const POSITION& in) const
     const auto& turns = settings.ui3DAxisRotation;
     if (turns[0] == 0 && turns[1] == 0 && turns[2] == 0)
         return;
-    const auto radians = [] (double degrees) { return juce::MathConstants<double>::pi * degrees / 180.0; };
     const VECTOR offset (settings.ui3DAxisRotationOff[0], settings.ui3DAxisRotationOff[1], settings.ui3DAxisRotationOff[2]);
     auto point = in.GetXYZ() + offset;
     if (turns[0] != 0)
-        point = point.RotatedX (radians (in.A));
+        point = point.RotatedX (juce::degreesToRadians (in.A));
     if (turns[1] != 0)
-        point = point.RotatedY (radians (in.B));
+        point = point.RotatedY (juce::degreesToRadians (in.B));
     if (turns[2] != 0)
-        point = point.RotatedZ (radians (in.C));
+        point = point.RotatedZ (juce::degreesToRadians (in.C));
     out->SetXYZ (point - offset);
+}
+
+POSITION GCode_Vertices::FromDisplay (const POSITION& point) const
+{
+    POSITION machine = point - POSITION (settings.ui3DAxisOrigin);
+    const auto& turns = settings.ui3DAxisRotation;
+    const VECTOR offset (settings.ui3DAxisRotationOff[0], settings.ui3DAxisRotationOff[1], settings.ui3DAxisRotationOff[2]);
+    auto turned = machine.GetXYZ() + offset;
+    if (turns[2] != 0)
+        turned = turned.RotatedZ (juce::degreesToRadians (-machine.C));
+    if (turns[1] != 0)
+        turned = turned.RotatedY (juce::degreesToRadians (-machine.B));
+    if (turns[0] != 0)
+        turned = turned.RotatedX (juce::degreesToRadians (-machine.A));
+    machine.SetXYZ (turned - offset);
+    return machine;
 }
 
 bool GCode_Vertices::Move (int line, const POSITION& end, int kind, int moveNumber, const char* axisGiven, int colour)

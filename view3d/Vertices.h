@@ -54,6 +54,7 @@ public:
     bool GetPositionAtFraction (POSITION* position, int* line, double fraction) const;
     /** End of a line, or of the nearest one before it that moves. False: no position; length may hold an estimate, or -1. */
     bool GetLineEndPosition (int line, POSITION* position, double* length) const;
+    double GetPathLength() const;
 
     // For whoever holds the lock
 
@@ -67,6 +68,8 @@ public:
     int FindByPathLength (float length) const;
 
     void RotateForDisplay (POSITION* out, const POSITION& in) const;
+    /** Where the machine stands at a point of the path. */
+    POSITION FromDisplay (const POSITION& point) const;
 
     // What the next frame has to take over; it resets them under the lock.
     std::atomic<bool> dataReady { false };

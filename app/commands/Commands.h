@@ -433,6 +433,9 @@ private:
     void ClearToolPath();
     void ProgramLoaded (int value);
     void ShowRecentFiles();
+    void RedrawTransformed();
+    void CopyAxes (int kind); // 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
+    bool StartRange (int first, int last);
     void ApplyProgramSettings (const SettingsStruct* previous);
 
     std::vector<std::unique_ptr<CommandItemStruct>> records; // index = id

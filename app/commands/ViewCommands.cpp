@@ -3,6 +3,7 @@
 #include "app/core/UserInterface.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
+#include "view3d/Vertices.h"
 #include "view3d/View.h"
 #include "view3d/render/Context.h"
 
@@ -134,7 +135,9 @@ void CommandsCls::CenterViewOnPosition()
     auto* ui = Globals().userInterface.load();
     const auto selected = ui != nullptr ? ui->GetSelectedPosition() : POSITION::Invalid();
     const auto position = selected.IsValid() ? selected : Globals().machineState->GetMotorPosition();
-    PanViewTo (position.GetXYZ().ValidOrZero(), {});
+    POSITION displayed;
+    Globals().vertices->RotateForDisplay (&displayed, position);
+    PanViewTo (displayed.GetXYZ().ValidOrZero(), {});
 }
 
 void CommandsCls::CenterViewOnProgram()

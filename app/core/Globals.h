@@ -6,6 +6,9 @@
 #include "app/core/Profile.h"
 #include "core/Position.h"
 #include "expr/Evaluator.h"
+#include "interpreter/state/StateServices.h"
+
+#include <mutex>
 
 namespace Interpreter
 {
@@ -99,6 +102,10 @@ public:
     std::shared_ptr<GCode_Vertices> vertices; // the tool path
     std::shared_ptr<Comp_GCode> listing;
     std::shared_ptr<Comp_OpenGL> view3D;
+
+    // What programs read of the windows. The message thread writes it.
+    std::mutex windowValuesLock; // guards the values
+    Interpreter::StateServices::WindowValues windowValues;
 
     // Arguments of the scripts behind the tool and coordinate commands
     int toolNumber = 0;

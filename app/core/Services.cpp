@@ -11,6 +11,7 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "ui/panels/ProgramListing.h"
 
 // ---- Modal state and system parameters ----
 
@@ -73,7 +74,8 @@ void StateLink::StoreStepsPerUnit()
 
 StateLink::WindowValues StateLink::GetWindowValues()
 {
-    WindowValues values;
+    const std::lock_guard<std::mutex> guard (globals.windowValuesLock);
+    auto values = globals.windowValues;
     values.ready = globals.uiUp;
     return values;
 }
@@ -215,6 +217,16 @@ void EngineLink::ControllerChanged()
 EngineDialogs* EngineLink::GetDialogs()
 {
     return globals.userInterface != nullptr ? &dialogs : nullptr;
+}
+
+void EngineLink::DeselectListing()
+{
+    juce::MessageManager::callAsync (
+        []
+        {
+            if (auto& listing = Globals().listing)
+                listing->SelectRowNoSimUpdate (-1);
+        });
 }
 
 void EngineLink::EndLogLine()

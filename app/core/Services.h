@@ -72,6 +72,7 @@ public:
     Interpreter::InterpServices& GetInterpServices() override { return interp; }
     void PrintGCodeError() override;
     void EndLogLine() override;
+    void DeselectListing() override;
     juce::String Translate (const juce::String& text) override;
     double RunOnJog() override;
     double RunOnStop() override;

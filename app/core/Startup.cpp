@@ -13,6 +13,7 @@
 #include "motion/kinematics/Kinematics.h"
 #include "ui/dialogs/ScriptDialogs.h"
 #include "ui/mainwindow/MainWindow.h"
+#include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "view3d/Vertices.h"
 #include "view3d/View.h"
@@ -42,6 +43,7 @@ void MyGlobalsCls::Init()
 
     vertices = std::make_shared<GCode_Vertices> (Settings(), program->summary);
     view3D = std::make_shared<Comp_OpenGL> (Settings(), *vertices, links->view);
+    listing = std::make_shared<Comp_GCode> (*view3D, *vertices);
 
     mainWindow = std::make_shared<MainWindow> (startHidden);
     userInterface = mainWindow.get();
@@ -91,6 +93,7 @@ void MyGlobalsCls::Shutdown()
     ScriptDialogs::Get().CloseAll();
     MyDocumentWindow::CloseAll();
     mainWindow = nullptr;
+    listing = nullptr;
     view3D = nullptr;
     vertices = nullptr;
     CurrentKinematics = nullptr;

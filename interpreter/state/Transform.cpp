@@ -80,6 +80,15 @@ bool TransformCls::IsActive() const
     return false;
 }
 
+bool TransformCls::IsEqual (const TransformCls& other) const
+{
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column)
+            if (forward[row][column] != other.forward[row][column] || inverse[row][column] != other.inverse[row][column])
+                return false;
+    return true;
+}
+
 bool TransformCls::Change (const Matrix& newForward)
 {
     Matrix newInverse;

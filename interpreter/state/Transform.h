@@ -20,6 +20,7 @@ public:
     void SetIdentity();
     /** Not exactly the identity. */
     bool IsActive() const;
+    bool IsEqual (const TransformCls& other) const; // in every element
 
     // Each acts after what the matrix does already; false also when there is nothing to do.
     bool Translate (double dx, double dy, double dz);

@@ -79,7 +79,7 @@ bool MotionEngineCls::IsNewConnection ()
         Reset ();
         EndRun ();
         if (lost)
-            ShowError ("Controller disconnected!");
+            ShowError (services.Translate ("Controller disconnected!"));
     }
     connectTime = time;
     return true;

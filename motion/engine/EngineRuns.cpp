@@ -37,7 +37,7 @@ bool MotionEngineCls::IsIdle ()
 
 bool MotionEngineCls::Refuse (const char* message, const Callback& done)
 {
-    ShowError (message);
+    ShowError (services.Translate (message));
     if (done)
         done ();
     return false;
@@ -60,6 +60,8 @@ bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, 
             refusal = "Motion engine is not ready!";
         else if (!program.IsLoaded ())
             refusal = "Program is empty";
+        else if (firstLine < 0)
+            refusal = "No line is selected!";
         else
         {
             PrepareInterpreter (program.interpreter, true);

@@ -23,7 +23,7 @@ void MotionEngineCls::ShowDialogAlert (EngineDialogs::Icon icon, const juce::Str
 
 void MotionEngineCls::ShowError (const juce::String& message)
 {
-    ShowDialogAlert (EngineDialogs::WarningIcon, services.Translate ("Error"), services.Translate (message));
+    ShowDialogAlert (EngineDialogs::WarningIcon, services.Translate ("Error"), message);
 }
 
 void MotionEngineCls::SendDialogButtonsASync (bool ok, bool cancel, juce::WaitableEvent* done)

@@ -89,7 +89,7 @@ void MotionEngineCls::ReportEnd (const char* message)
 {
     plannerReported = true;
     if (message != nullptr)
-        ShowError (message);
+        ShowError (services.Translate (message));
     SetPlanner (MotionInterp::StateFinished);
 }
 

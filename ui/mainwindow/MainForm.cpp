@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "ui/panels/ProgramListing.h"
 #include "ui/widgets/LookAndFeel.h"
 
 MainForm::MainForm() : juce::Component ("MainForm"), layout (*this)
@@ -27,6 +28,7 @@ void MainForm::UpdateSettings()
     status.setFont (makeFont (float (s.uiStatusSize) * 0.72f));
     layout.UpdateSettings();
     toolWindows.OpenLastPanes();
+    Globals().listing->UpdateColours();
     resized();
 }
 

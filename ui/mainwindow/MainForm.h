@@ -59,6 +59,7 @@ private:
     void ShowLink();
     void FollowLine();
     void ShowRunProgress();
+    void TellPrograms();
 
     Layout_Main layout;
     ToolWindows toolWindows { layout.GetMid().GetMidTab() };

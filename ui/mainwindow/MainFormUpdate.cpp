@@ -7,6 +7,7 @@
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MainForm.h"
+#include "ui/panels/ProgramListing.h"
 #include "view3d/render/Context.h"
 
 namespace
@@ -34,8 +35,23 @@ void MainForm::UpdateState()
     stateLeds.UpdateState();
     FollowLine();
     ShowRunProgress();
+    TellPrograms();
     if (auto* callback = Globals().refreshCB.load())
         callback();
+}
+
+void MainForm::TellPrograms()
+{
+    auto& globals = Globals();
+    const auto* window = getTopLevelComponent();
+    const std::lock_guard<std::mutex> guard (globals.windowValuesLock);
+    auto& values = globals.windowValues;
+    values.progress = progress;
+    values.timeToEnd = estimate.timeToEnd;
+    values.loop = estimate.loop;
+    values.loopCount = estimate.loopCount;
+    values.width = window->getWidth();
+    values.height = window->getHeight();
 }
 
 void MainForm::CheckComputer()
@@ -101,6 +117,7 @@ void MainForm::FollowLine()
         return;
     highestLine = std::max (highestLine, line);
     showsRun = true;
+    globals.listing->SelectRowNoSimUpdate (line);
     if (auto* callback = globals.lineNumCB.load())
         callback (line + 1);
 }

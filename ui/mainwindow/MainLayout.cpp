@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
 #include "ui/mainwindow/MainForm.h"
+#include "ui/panels/ProgramListing.h"
 #include "ui/widgets/Panels.h"
 
 namespace
@@ -105,8 +106,10 @@ void Layout_MainMid::resized()
 Layout_MainRight::Layout_MainRight() : LayoutPart ("MainRight"), bar (initialised (split, 0))
 {
     split.SetFirst (&mid, 50);
+    split.SetSecond (Globals().listing.get(), 50);
     SetSplitSize (Settings().displayBarRight);
     addAndMakeVisible (mid);
+    addAndMakeVisible (*Globals().listing);
     addAndMakeVisible (bar);
 }
 

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
+#include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Icons.h"
 
@@ -191,7 +192,24 @@ bool MainWindow::OpenScript (const CommandItemStruct* command, const UserDefined
 
 void MainWindow::Refresh()
 {
+    Globals().listing->RefreshContent();
+    Globals().view3D->RequestRepaint();
     repaint();
+}
+
+void MainWindow::ProgramChanged (bool loaded)
+{
+    Globals().listing->UpdateProgram (loaded);
+}
+
+int MainWindow::GetSelectedRowCount() const
+{
+    return Globals().listing->GetSelectedRowCount();
+}
+
+POSITION MainWindow::GetSelectedPosition() const
+{
+    return Globals().listing->GetSelectedPosition();
 }
 
 void MainWindow::buttonClicked (juce::Button* button)

@@ -5,8 +5,6 @@
 #include "ui/mainwindow/MenuModel.h"
 #include "ui/widgets/LookAndFeel.h"
 
-class Comp_GCode;
-
 // Shows and hides one of the panels; stands in the title bar.
 class MyPanelsButton : public juce::Button
 {
@@ -52,6 +50,9 @@ public:
     bool AnyToolWindowOpen() const override { return form->GetToolWindows().IsAnyOpen(); }
     bool OpenEdit() override { return form->GetToolWindows().OpenEdit(); }
     bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;
+    void ProgramChanged (bool loaded) override;
+    int GetSelectedRowCount() const override;
+    POSITION GetSelectedPosition() const override;
     bool IsBlockingWindowOpen() const override { return false; }
     void UpdateLogPane() override { form->GetLayout().GetMid().GetMidTab().LogChanged(); }
 

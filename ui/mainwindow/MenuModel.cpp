@@ -255,12 +255,12 @@ juce::PopupMenu MenuModel::getMenuForIndex (int index, const juce::String&)
     return result;
 }
 
-void MenuModel::AddMenuItem (CommandID id, juce::PopupMenu& menu)
+void MenuModel::AddMenuItem (CommandID id, juce::PopupMenu& menu, const juce::String& prefix)
 {
     const auto* command = commands().GetCommand (id);
     if (command == nullptr)
         return;
-    juce::PopupMenu::Item item (command->displayName);
+    juce::PopupMenu::Item item (prefix + command->displayName);
     item.itemID = id;
     const auto* row = findCommandRow (id);
     const bool showsValue = row != nullptr && row->path[0] == '/';
