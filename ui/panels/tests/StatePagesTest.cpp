@@ -176,4 +176,8 @@ TEST_F (StatePagesTest, TheIOPageShowsTheControllersOwnGroups)
     Globals().ControllerChanged();
     EXPECT_TRUE (all<Comp_ValueIOGroup> (*tabs().getTabContentComponent (0)).empty());
     EXPECT_EQ (all<Comp_ValueIO> (*tabs().getTabContentComponent (0)).size(), 11u);
+
+    EXPECT_TRUE (Run (973)); // reconnects
+    EXPECT_TRUE (Until ([] { return int (all<Comp_ValueIOGroup> (*tabs().getTabContentComponent (0)).size()) == machine().CtrlGetIOGroupCount(); }, 5));
+    EXPECT_GT (machine().CtrlGetIOGroupCount(), 0);
 }
