@@ -258,7 +258,7 @@ const std::vector<CommandRow>& commandRows()
         {757, 757, "Machine/Coordinate System/Offset/To Value ...", byPath, When<&Conditions::machineCommand>, Call<&C::machine_ToValue>},
         {758, 758, "@Machine/Coordinate System/Offset/Axis To Zero", byPath, When<&Conditions::always>, AxisScript<true>},
         {759, 769, "Machine/Coordinate System/Offset/Axis To Zero/", byPath, When<&Conditions::machineCommand>, Script<true>},
-        {770, 770, "Machine/Coordinate System/Edit Coordinate Systems ...", byPath, When<&Conditions::uiIdle>, nullptr},
+        {770, 770, "Machine/Coordinate System/Edit Coordinate Systems ...", byPath, When<&Conditions::uiIdle>, Call<&C::machine_EditCoordinateSystems>},
         {771, 771, "@Machine/Tool Offset", byPath, When<&Conditions::always>, nullptr},
         {772, 772, "@Machine/Tool Offset/Enabled", 0, States::ToolOffset, Call<&C::machine_ToolOffsetEnable>},
         {773, 773, "Machine/Tool Offset/To Zero", byPath, When<&Conditions::machineCommand>, Script<true>},

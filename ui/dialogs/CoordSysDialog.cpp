@@ -1,0 +1,305 @@
+#include "ui/dialogs/CoordSysDialog.h"
+
+#include "app/commands/Commands.h"
+#include "app/commands/FileTypes.h"
+#include "app/core/Globals.h"
+#include "core/TextConvert.h"
+#include "interpreter/parser/Program.h"
+#include "ui/widgets/DialogHost.h"
+
+namespace
+{
+    constexpr int lastNumber = 999;
+    constexpr int leastWidth = 610, leastHeight = 385;
+
+    juce::File lastFile; // of Import and Export
+
+    juce::String text (const char* key) { return Translate (juce::String ("DlgCoordinateSystems/") + key); }
+
+    juce::File askForFile (bool save)
+    {
+        juce::String extension, filter;
+        const auto path = Globals().commands->ShowFileDialog (FileCoordinateSystems, lastFile, save, extension, filter);
+        return path.isNotEmpty() ? juce::File (path) : juce::File();
+    }
+}
+
+Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
+{
+    setName ("Coordinate Systems");
+    title = text ("Coordinate Systems");
+
+    list.setModel (this);
+    list.setOutlineThickness (1);
+    list.setRowHeight (18);
+    const std::pair<MyLabel*, const char*> headings[] = {{&systemHeading, "Coordinate System"}, {&offsetHeading, "Offset"}};
+    for (const auto& [heading, key] : headings)
+    {
+        heading->SetCaption ({});
+        heading->SetText (text (key));
+    }
+    number.SetCaption (text ("No") + ":");
+    number.SetRange (0, lastNumber, 1, 0, 0, 0);
+    number.SetValue (0);
+    number.SetListener (this);
+    name.SetCaption (text ("Name") + ":");
+    name.setInputRestrictions (63);
+    const char* const axes[] = {"XYZ", "ABC", "UVW"};
+    for (size_t group = 0; group < offsets.size(); ++group)
+    {
+        const juce::String letters (axes[group]);
+        offsets[group].SetCaptions (letters.substring (0, 1) + ":", letters.substring (1, 2) + ":", letters.substring (2) + ":");
+        offsets[group].SetRange (-100000, 100000, 0.001, 0.1, 200, 0);
+        offsets[group].SetValues (0, 0, 0);
+    }
+    rotation.SetCaption (text ("Rotation") + ":");
+    rotation.SetRange (0, 10000, 0.001, 0.1, 50, 0);
+    rotation.SetValue (0);
+
+    for (juce::Component* part : std::initializer_list<juce::Component*> {&list, &systemHeading, &number, &name, &line, &offsetHeading, &offsets[0],
+                                                                          &offsets[1], &offsets[2], &rotation})
+        addAndMakeVisible (part);
+    const std::pair<juce::TextButton*, const char*> buttons[] = {
+        {&addButton, "Add"}, {&updateButton, "Update"}, {&deleteButton, "Delete"}, {&importButton, "Import ..."}, {&exportButton, "Export ..."}};
+    for (const auto& [button, key] : buttons)
+    {
+        button->setButtonText (text (key));
+        button->addListener (this);
+        addAndMakeVisible (button);
+    }
+
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    LoadFromTable (state.coordSysTable);
+    ShowItem (-1);
+    setSize (leastWidth, leastHeight);
+}
+
+void Comp_CoordSys::LoadFromTable (const CoordSysTable& table)
+{
+    items.clear();
+    auto place = table.Begin();
+    for (const CoordSysTableEntry* record; table.Next (place, record);)
+        if (record->number > 0)
+            items.push_back (*record);
+    list.deselectAllRows();
+    list.updateContent();
+    list.repaint();
+}
+
+void Comp_CoordSys::ApplyToTable (CoordSysTable& table) const
+{
+    std::vector<int> gone;
+    auto place = table.Begin();
+    for (const CoordSysTableEntry* record; std::as_const (table).Next (place, record);)
+        if (record->number > 0 && RowOf (record->number) < 0)
+            gone.push_back (record->number);
+    for (const int old : gone)
+        table.Remove (old);
+    for (const auto& item : items)
+    {
+        auto* record = table.Find (item.number);
+        if (record == nullptr)
+            record = table.Add (item.number);
+        if (record != nullptr)
+            *record = item;
+    }
+}
+
+void Comp_CoordSys::OnOK()
+{
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    ApplyToTable (state.coordSysTable);
+    state.SaveCoordSysTable();
+}
+
+// ---- The list ----
+
+int Comp_CoordSys::RowOf (double wantedNumber) const
+{
+    const int wanted = juce::roundToInt (wantedNumber);
+    const auto found = std::find_if (items.begin(), items.end(), [wanted] (const CoordSysTableEntry& item) { return item.number == wanted; });
+    return found != items.end() ? int (found - items.begin()) : -1;
+}
+
+void Comp_CoordSys::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected)
+{
+    const auto textColour = list.findColour (juce::ListBox::textColourId);
+    g.setColour (textColour);
+    if (selected)
+    {
+        g.fillRect (juce::Rectangle<int> (width, height).reduced (2));
+        g.setColour (list.findColour (juce::ListBox::backgroundColourId).withAlpha (1.0f));
+    }
+    g.setFont (15.0f);
+    const auto* item = row >= 0 && row < getNumRows() ? &items[size_t (row)] : nullptr;
+    g.drawText (item != nullptr ? juce::String (item->number) + " : " + juce::String::fromUTF8 (item->name.c_str()) : juce::String ("???"), 6, 0,
+                width - 6, height, juce::Justification::centredLeft);
+}
+
+void Comp_CoordSys::selectedRowsChanged (int row)
+{
+    ShowItem (row);
+}
+
+void Comp_CoordSys::DoubleValueChanged (MyBaseComp* field, double value)
+{
+    if (field != &number)
+        return;
+    const int row = RowOf (value);
+    if (row >= 0)
+        list.selectRow (row);
+    else
+    {
+        list.deselectAllRows();
+        ShowItem (-1);
+    }
+}
+
+// ---- The fields ----
+
+MySlider& Comp_CoordSys::OffsetField (int axis)
+{
+    auto& group = offsets[size_t (axis / 3)];
+    MySlider* const fields[] = {&group.slider1, &group.slider2, &group.slider3};
+    return *fields[axis % 3];
+}
+
+void Comp_CoordSys::ShowItem (int row)
+{
+    const bool shown = row >= 0 && row < getNumRows();
+    const auto item = shown ? items[size_t (row)] : CoordSysTableEntry();
+    if (shown)
+        number.SetValue (item.number);
+    name.SetText (juce::String::fromUTF8 (item.name.c_str()));
+    for (int axis = 0; axis < axisCount; ++axis)
+        OffsetField (axis).SetValue (isLinearAxis (axis) ? mmToDisplayUnits (item.offsets.values[axis]) : item.offsets.values[axis]);
+    rotation.SetValue (item.rotation);
+    updateButton.setEnabled (shown);
+    deleteButton.setEnabled (shown);
+    addButton.setEnabled (! shown && number.GetIntValue() > 0);
+}
+
+void Comp_CoordSys::ReadFields (CoordSysTableEntry& item)
+{
+    item.name = name.getText().toStdString();
+    for (int axis = 0; axis < axisCount; ++axis)
+        item.offsets.values[axis] = isLinearAxis (axis) ? displayUnitsToMm (OffsetField (axis).GetValue()) : OffsetField (axis).GetValue();
+    item.rotation = rotation.GetValue();
+}
+
+// ---- The buttons ----
+
+void Comp_CoordSys::OnButton (juce::Button* button)
+{
+    const std::pair<juce::Button*, std::function<void()>> actions[] = {{&addButton, [this] { Add(); }},
+                                                                       {&updateButton, [this] { Update(); }},
+                                                                       {&deleteButton, [this] { Delete(); }},
+                                                                       {&importButton, [this] { Import(); }},
+                                                                       {&exportButton, [this] { Export(); }}};
+    for (const auto& [of, act] : actions)
+        if (of == button)
+            act();
+}
+
+void Comp_CoordSys::Add()
+{
+    CoordSysTableEntry item;
+    item.number = number.GetIntValue();
+    if (item.number < 1 || item.number > lastNumber || RowOf (item.number) >= 0)
+        return addButton.setEnabled (false);
+    ReadFields (item);
+    items.insert (std::find_if (items.begin(), items.end(), [&item] (const CoordSysTableEntry& other) { return other.number > item.number; }), item);
+    list.updateContent();
+    list.selectRow (RowOf (item.number));
+}
+
+void Comp_CoordSys::Update()
+{
+    const int row = RowOf (number.GetValue());
+    if (row < 0)
+        return;
+    ReadFields (items[size_t (row)]);
+    list.repaintRow (row);
+    list.selectRow (row);
+}
+
+void Comp_CoordSys::Delete()
+{
+    const int row = list.getSelectedRow();
+    if (row < 0 || row >= getNumRows())
+        return;
+    items.erase (items.begin() + row);
+    list.updateContent();
+    list.deselectAllRows();
+    ShowItem (-1);
+}
+
+void Comp_CoordSys::Import()
+{
+    const auto file = askForFile (false);
+    CoordSysTable table;
+    if (! file.existsAsFile())
+        return;
+    lastFile = file;
+    if (table.Load (toWide (file.getFullPathName())) > 0) // another file would empty the list
+        LoadFromTable (table);
+}
+
+void Comp_CoordSys::Export() const
+{
+    const auto file = askForFile (true);
+    if (file == juce::File())
+        return;
+    lastFile = file;
+    CoordSysTable table;
+    ApplyToTable (table);
+    table.SetFileName (toWide (file.getFullPathName()));
+    if (! table.Save())
+        Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, {}, "Error saving file.");
+}
+
+// ---- Layout ----
+
+void Comp_CoordSys::WindowShown()
+{
+    if (auto* window = GetDocumentWindow())
+    {
+        window->setResizable (true, true);
+        window->setResizeLimits (leastWidth, leastHeight, 10000, 10000);
+    }
+}
+
+void Comp_CoordSys::ResizedContent (juce::Rectangle<int> area)
+{
+    constexpr int buttonWidth = 70, buttonHeight = 26, buttonStep = 80, height = 22;
+    importButton.setBounds (area.getX(), okButton.getY(), buttonWidth, buttonHeight);
+    exportButton.setBounds (area.getX() + buttonStep, okButton.getY(), buttonWidth, buttonHeight);
+
+    area = area.withTrimmedTop (8).reduced (10, 0);
+    list.setBounds (area.getX(), area.getY(), getWidth() - 430, area.getHeight() - 30);
+
+    const int left = getWidth() - 410;
+    int y = area.getY();
+    const auto place = [&] (juce::Component& part, int x, int width, int partHeight, int gap)
+    {
+        part.setBounds (left + x, y, width, partHeight);
+        y += partHeight + gap;
+    };
+    place (systemHeading, 0, 390, height, 6);
+    place (number, 50, 100, height, 6);
+    place (name, 50, 340, height, 8);
+    place (line, 0, 400, 2, 6);
+    place (offsetHeading, 0, 390, height, 6);
+    for (auto& group : offsets)
+        place (group, 0, 402, height, 6);
+    place (rotation, 292, 110, height, 0);
+
+    int x = left;
+    for (auto* button : {&addButton, &updateButton, &deleteButton})
+    {
+        button->setBounds (x, list.getBottom() - buttonHeight, buttonWidth, buttonHeight);
+        x += buttonStep;
+    }
+}

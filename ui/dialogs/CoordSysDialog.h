@@ -1,0 +1,49 @@
+#pragma once
+
+#include "interpreter/state/CoordSysTable.h"
+#include "ui/widgets/Panels.h"
+#include "ui/widgets/Sliders.h"
+
+// Edits a copy of the coordinate systems. Only OK gives them to the interpreter and saves them.
+class Comp_CoordSys : public Comp_WithButtons, private juce::ListBoxModel, private MyBaseComp::Listener
+{
+public:
+    Comp_CoordSys();
+    ~Comp_CoordSys() override { list.setModel (nullptr); }
+
+    void OnOK() override;
+    void OnButton (juce::Button* button) override;
+    void WindowShown() override;
+    void ResizedContent (juce::Rectangle<int> area) override;
+
+    // Numbers 0 and less belong to nobody: they are neither shown nor changed.
+    void LoadFromTable (const CoordSysTable& table);
+    void ApplyToTable (CoordSysTable& table) const;
+
+    MySlider number, rotation;
+    MyTextEditor name;
+    std::array<MySlider3, 3> offsets; // in display units
+    juce::ListBox list;
+    juce::TextButton addButton, updateButton, deleteButton, importButton, exportButton;
+
+private:
+    int getNumRows() override { return int (items.size()); }
+    void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected) override;
+    void selectedRowsChanged (int row) override;
+    juce::MouseCursor getMouseCursorForRow (int) override { return juce::MouseCursor::PointingHandCursor; }
+    void DoubleValueChanged (MyBaseComp* field, double value) override;
+
+    MySlider& OffsetField (int axis);
+    int RowOf (double wantedNumber) const; // -1: none
+    void ShowItem (int row);
+    void ReadFields (CoordSysTableEntry& item);
+    void Add();
+    void Update();
+    void Delete();
+    void Import();
+    void Export() const;
+
+    std::vector<CoordSysTableEntry> items; // by number
+    MyLabel systemHeading, offsetHeading;
+    MySeparatorH line;
+};
