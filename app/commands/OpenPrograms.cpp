@@ -334,10 +334,9 @@ bool CommandsCls::file_OpenCode (CommandArgsStruct* args)
     return ! IsControllerRunning() && isText (args) && OpenCode (juce::String::fromUTF8 (args->text.c_str()));
 }
 
+// The shutdown stops the machine first.
 bool CommandsCls::file_Exit()
 {
-    if (IsControllerRunning())
-        return false;
     juce::JUCEApplicationBase::quit();
     return true;
 }

@@ -88,6 +88,25 @@ TEST_F (MachineScripts, SquareAGantry)
     }
 }
 
+TEST_F (MachineScripts, ComposeACycle)
+{
+    const std::pair<CommandID, const char*> cycles[] = {
+        {792, "G98 G72 X1 Y0 R0 Z-5 K1 W125 H75 D40 P16 Q0.1 F2100"},
+        {795, "G98 G12 X1 Y0 R0 Z-5 K1 W25 D6 P2.4 Q0.1 F2100 E210"},
+        {796, "G98 G73 X1 Y0 R1 H1 Z-15 Q2 P0.5 E6 D0.5 F2100 S24000"},
+        {797, "G98 G84 X1 Y0 R1 Z-15 K1 S24000"}};
+    ASSERT_TRUE (RunCode ("G0 X1"));
+    for (const auto& [id, line] : cycles)
+    {
+        ASSERT_TRUE (Run (id));
+        ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; }));
+        engine().SendDialogButtonsASync (true, false, nullptr);
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_TRUE (Log().contains (line)) << id << "\n" << Log();
+    }
+    EXPECT_NEAR (WorkPosition().X, 1, 1e-6); // nothing was to be done with them
+}
+
 TEST_F (MachineScripts, UnwindARotaryAxis)
 {
     ASSERT_TRUE (Run (669, CommandArgsStruct::WithIndex (3, 725)));
