@@ -91,7 +91,7 @@ namespace
                 {"Data/warp.txt", warpText (warpPoints)},
                 {"Data/log_system.txt", reportText (PrintInfoSystem)},
                 {"Data/log_device.txt", reportText (PrintInfoController)},
-                {"Data/log_usb.txt", reportText (PrintInfoUsbDevices)}};
+                {"Data/log_usb.txt", reportText (PrintInfoUsb, [] (juce::StringArray& lines) { lines.add ({}); }, PrintInfoHid)}};
     }
 
     // Archives are sent to others: the password, though only a hash, stays here.

@@ -224,8 +224,3 @@ void PrintInfoController (juce::StringArray& lines)
 {
     lines.add ("Device not connected!");
 }
-
-void PrintInfoUsbDevices (juce::StringArray& lines)
-{
-    lines.addArray (juce::StringArray {"USB devices:", "", "HID devices:"});
-}

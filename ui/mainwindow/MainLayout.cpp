@@ -209,7 +209,7 @@ void Layout_Main::UpdateTexts()
             Fill (*toolbar);
     left.positions.UpdateTabNames();
     left.states.LoadPanels();
-    left.states.LoadPanels();
+    GetMid().GetMidTab().UpdateColours(); // fills the panes' toolbars anew
 }
 
 // The buttons work at once: a stop must not wait until boxes and loads are over.

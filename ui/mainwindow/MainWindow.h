@@ -49,6 +49,7 @@ public:
     void ShowBubble (const juce::String& text, int x, int y, int side) override { form->ShowBubble (text, x, y, side); }
     bool AnyToolWindowOpen() const override { return form->GetToolWindows().IsAnyOpen(); }
     bool OpenEdit() override { return form->GetToolWindows().OpenEdit(); }
+    bool OpenLog() override { return form->GetToolWindows().OpenLog(); }
     bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;
     void ProgramChanged (bool loaded) override;
     int GetSelectedRowCount() const override;

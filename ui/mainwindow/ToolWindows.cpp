@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "ui/panels/LogPane.h"
 
 ToolWindows::~ToolWindows()
 {
@@ -16,7 +17,8 @@ const ToolWindows::Place& ToolWindows::PlaceOf (int kind)
     using S = SettingsStruct;
     static const std::array<Place, kinds> places {
         Place {&S::displayEditX, &S::displayEditY, &S::displayEditW, &S::displayEditH},
-        Place {&S::displayScriptX, &S::displayScriptY, &S::displayScriptW, &S::displayScriptH}};
+        Place {&S::displayScriptX, &S::displayScriptY, &S::displayScriptW, &S::displayScriptH},
+        Place {&S::displayLogX, &S::displayLogY, &S::displayLogW, &S::displayLogH}};
     return places[size_t (kind)];
 }
 
@@ -131,6 +133,25 @@ void ToolWindows::OpenLastPanes()
     if (s.uiMidUseForEdit != 0 && s.displayEditVisible != 0 && ! IsEditOpen())
         OpenEdit();
     tabs.SelectTab (selected);
+}
+
+// ---- System report ----
+
+bool ToolWindows::OpenLog()
+{
+    int index;
+    if (tabs.FindPane ("Log", index) != nullptr)
+        ShowTab (index);
+    else if (windows[Log] != nullptr)
+    {
+        windows[Log]->toFront (true);
+        return false;
+    }
+    else if (Settings().uiMidUseForLog != 0)
+        ShowTab (tabs.AddPane (std::make_unique<Comp_Log> (false)));
+    else
+        Open (Log, new Comp_Log (true));
+    return true;
 }
 
 // ---- Script editor ----

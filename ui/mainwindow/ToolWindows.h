@@ -16,6 +16,7 @@ public:
     // False when it can't be opened. An open one takes the new text.
     bool OpenEdit();
     bool IsEditOpen() const { return FindEdit() != nullptr; }
+    bool OpenLog(); // false too when its window stands already
     bool OpenScript (const CommandItemStruct* command, int mCode, int subprogram, const UserDefinedItemStruct* userScript);
 
     void OpenLastPanes(); // the tabs of before the last end
@@ -27,6 +28,7 @@ private:
     {
         Edit,
         Script,
+        Log,
         kinds
     };
     using Place = std::array<int SettingsStruct::*, 4>; // centre, width, height

@@ -1,5 +1,9 @@
 #include "app/commands/tests/RunningApplication.h"
+#include "app/commands/FileTypes.h"
+#include "app/core/SystemReport.h"
+#include "devices/discovery/ControllerList.h"
 #include "ui/mainwindow/MainWindow.h"
+#include "ui/panels/LogPane.h"
 #include "ui/panels/OutputPane.h"
 
 TEST (OutputPaneTest, MarksAtTheBeginOfALineAreNotShown)
@@ -44,4 +48,47 @@ TEST_F (PanesTest, PanesComeAndGoBesideTheOutput)
     EXPECT_TRUE (Until ([&] { return b == nullptr; }));
     EXPECT_EQ (tabs().getCurrentTabIndex(), 1);
     EXPECT_EQ (tabs().getNumTabs(), 2);
+}
+
+TEST_F (PanesTest, TheReportIsSavedWithAllItsSections)
+{
+    Comp_Log pane (true);
+    pane.UpdateSettings();
+    EXPECT_TRUE (pane.GetText().startsWith ("Files:"));
+    const auto click = [&] (int item) { pane.ToolbarButtonClicked (dynamic_cast<MyToolbarButton*> (pane.GetToolbar().getItemComponent (item))); };
+    click (6);
+    EXPECT_EQ (pane.GetText(), "Device not connected!");
+
+    const auto target = folder.file ("report.txt");
+    const auto ask = std::exchange (fileDialog, [&] (const FileQuestion&) { return juce::File (target); });
+    click (1);
+    juce::StringArray titles;
+    for (const auto& line : juce::StringArray::fromLines (TempFolder::read (target)))
+        if (line.endsWith ("----") && line.length() == 64)
+            titles.add (line.upToFirstOccurrenceOf (" ", false, false).trimCharactersAtEnd ("-"));
+    EXPECT_EQ (titles.joinIntoString (","), "SystemInfo,USBInfo,HIDInfo,DeviceInfo,");
+
+    fileDialog = [&] (const FileQuestion&) { return juce::File (folder.file ("none/report.txt")); };
+    bool told = false;
+    juce::Timer::callAfterDelay (200, [&] { told = juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); });
+    click (1);
+    EXPECT_TRUE (told);
+    fileDialog = ask;
+}
+
+TEST (UsbReportTest, ALineTellsWhatAndWhereADeviceIs)
+{
+    ControllerInfo device;
+    device.vendorId = 0x1dc3;
+    device.productId = 0x1001;
+    device.usbPath = "3.1.4";
+    device.usbSpeed = "12 Mbit/s (USB FullSpeed)";
+    device.hasHidInterface = true;
+    device.connectionType = ConnectionType::PoKeysUsb;
+    EXPECT_EQ (describeUsbDevice (device),
+               "  VID: 0x1dc3 PID: 0x1001 (3.1.4) Speed:12 Mbit/s (USB FullSpeed), HID (0) - CONTROLLER NOT AVAILABLE (17)");
+    device.found = true;
+    device.hidProtocols = 3;
+    device.product = "P";
+    EXPECT_EQ (describeUsbDevice (device), "! VID: 0x1dc3 PID: 0x1001 (3.1.4) Speed:12 Mbit/s (USB FullSpeed), HID (keyboard+mouse), Product:P");
 }

@@ -1,0 +1,124 @@
+#include "devices/discovery/UsbEnum.h"
+
+#include <libusb-1.0/libusb.h>
+
+namespace
+{
+    constexpr uint16_t poLabsVendor = 0x1dc3;
+
+    bool isPoKeys (uint16_t vendor, uint16_t product)
+    {
+        return vendor == poLabsVendor && (product == 0x1001 || product == 0x1002);
+    }
+
+    const char* speedText (int speed)
+    {
+        switch (speed)
+        {
+            case LIBUSB_SPEED_LOW: return "1.5 Mbit/s (USB LowSpeed)";
+            case LIBUSB_SPEED_FULL: return "12 Mbit/s (USB FullSpeed)";
+            case LIBUSB_SPEED_HIGH: return "480 Mbit/s (USB HighSpeed)";
+            case LIBUSB_SPEED_SUPER: return "5000 Mbit/s (USB SuperSpeed)";
+            default: return "";
+        }
+    }
+
+    juce::String hex4 (int value) { return "0x" + juce::String::toHexString (value).paddedLeft ('0', 4); }
+}
+
+ControllerInfo UsbEnumCls::DescribeDevice (libusb_device* device)
+{
+    ControllerInfo record;
+    record.usbBus = libusb_get_bus_number (device);
+    record.usbAddress = libusb_get_device_address (device);
+    libusb_device_descriptor descriptor;
+    if (libusb_get_device_descriptor (device, &descriptor) != 0)
+        return record;
+
+    record.vendorId = descriptor.idVendor;
+    record.productId = descriptor.idProduct;
+    if (isPoKeys (record.vendorId, record.productId))
+        record.connectionType = ConnectionType::PoKeysUsb;
+    const int ports = libusb_get_port_numbers (device, record.usbPorts.data(), int (record.usbPorts.size()));
+    record.usbPath = std::to_string (record.usbBus);
+    for (int i = 0; i < ports; ++i)
+        record.usbPath += "." + std::to_string (record.usbPorts[size_t (i)]);
+    record.usbSpeed = speedText (libusb_get_device_speed (device));
+    record.name = "VID:" + hex4 (record.vendorId) + " PID:" + hex4 (record.productId) + " Path:" + record.usbPath;
+    return record;
+}
+
+void UsbEnumCls::ReadStrings (libusb_device* device, libusb_device_handle* handle, ControllerInfo& record)
+{
+    libusb_device_descriptor descriptor;
+    if (libusb_get_device_descriptor (device, &descriptor) != 0)
+        return;
+    const auto read = [&] (uint8_t index, std::string& text)
+    {
+        unsigned char buffer[255];
+        const int length = libusb_get_string_descriptor_ascii (handle, index, buffer, int (sizeof (buffer)));
+        if (length > 0 && length < int (sizeof (buffer)))
+            text.assign (buffer, buffer + length);
+    };
+    read (descriptor.iManufacturer, record.manufacturer);
+    read (descriptor.iProduct, record.product);
+    read (descriptor.iSerialNumber, record.serialText);
+}
+
+void UsbEnumCls::ReadConfigInfo (libusb_device* device, libusb_device_handle* handle, ControllerInfo& record)
+{
+    constexpr uint8_t fromDevice = 0x80, getDescriptor = 6;
+    constexpr uint16_t stringDescriptor = 0x0300;
+    constexpr unsigned patienceMs = 1000;
+    libusb_config_descriptor* config = nullptr;
+    if (libusb_get_config_descriptor (device, 0, &config) != 0)
+        return;
+
+    unsigned char buffer[255] = {};
+    if (libusb_control_transfer (handle, fromDevice, getDescriptor, uint16_t (stringDescriptor | config->iConfiguration), 0, buffer,
+                                 sizeof (buffer), patienceMs) > 0)
+        std::copy_n (buffer, record.configDescriptor.size(), record.configDescriptor.begin());
+    for (int i = 0; i < config->bNumInterfaces; ++i)
+        for (int k = 0; k < config->interface[i].num_altsetting; ++k)
+            if (const auto& setting = config->interface[i].altsetting[k]; setting.bInterfaceClass == LIBUSB_CLASS_HID)
+            {
+                record.hasHidInterface = true;
+                record.hidProtocols |= setting.bInterfaceProtocol;
+            }
+    libusb_free_config_descriptor (config);
+}
+
+bool UsbEnumCls::IsBefore (const UsbDeviceDesc& a, const UsbDeviceDesc& b)
+{
+    return std::tie (a.usbBus, a.usbPorts) < std::tie (b.usbBus, b.usbPorts);
+}
+
+std::vector<ControllerInfo> UsbEnumCls::ListDevices (bool readTexts)
+{
+    std::vector<ControllerInfo> records;
+    if (libusb_init (nullptr) != 0)
+        return records;
+    libusb_device** devices = nullptr;
+    const auto count = libusb_get_device_list (nullptr, &devices);
+    for (ssize_t i = 0; i < count; ++i)
+    {
+        auto record = DescribeDevice (devices[i]);
+        libusb_device_handle* handle = nullptr;
+        if (libusb_open (devices[i], &handle) == 0)
+        {
+            record.found = record.vendorId != 0 && record.productId != 0;
+            if (readTexts || record.connectionType != ConnectionType::Simulation)
+            {
+                ReadStrings (devices[i], handle, record);
+                ReadConfigInfo (devices[i], handle, record);
+            }
+            libusb_close (handle);
+        }
+        records.push_back (record);
+    }
+    if (count >= 0)
+        libusb_free_device_list (devices, 1);
+    libusb_exit (nullptr);
+    std::sort (records.begin(), records.end(), IsBefore);
+    return records;
+}

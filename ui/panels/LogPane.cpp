@@ -1,0 +1,118 @@
+#include "ui/panels/LogPane.h"
+
+#include "app/commands/Commands.h"
+#include "app/commands/FileTypes.h"
+#include "app/core/Globals.h"
+#include "app/core/SystemReport.h"
+#include "core/ReplaceFile.h"
+#include "ui/panels/MidTab.h"
+#include "ui/widgets/LookAndFeel.h"
+
+namespace
+{
+    enum Buttons
+    {
+        RefreshButton = 1,
+        SaveButton,
+        firstSection = 10
+    };
+
+    struct Section
+    {
+        const char *button, *title;
+        void (*print) (juce::StringArray& lines);
+    };
+    constexpr Section sections[] = {{"Computer", "SystemInfo ", PrintInfoSystem},
+                                    {"USB", "USBInfo ", PrintInfoUsb},
+                                    {"USB HID", "HIDInfo ", PrintInfoHid},
+                                    {"Device", "DeviceInfo ", PrintInfoController}};
+    constexpr int sectionCount = int (std::size (sections));
+    constexpr int ruleLength = 64;
+}
+
+Comp_Log::Comp_Log (bool framed) : Comp_WithToolbar (framed), section (firstSection)
+{
+    setName ("Log");
+    report.setReadOnly (true);
+    report.setMultiLine (true, false);
+    report.setScrollbarsShown (true);
+    report.setCaretVisible (false);
+    report.setFont (makeCodeFont (16));
+    addAndMakeVisible (report);
+    BuildReport (true);
+}
+
+void Comp_Log::BuildReport (bool fromTop)
+{
+    juce::StringArray lines;
+    sections[section - firstSection].print (lines);
+    report.setScrollToShowCursor (fromTop);
+    report.setText (lines.joinIntoString ("\n"), false);
+    if (fromTop)
+        report.moveCaretToTop (false);
+}
+
+void Comp_Log::Save()
+{
+    juce::String extension, filter;
+    const auto path = Globals().commands->ShowFileDialog (FileText, {}, true, extension, filter);
+    if (path.isEmpty())
+        return;
+    juce::StringArray lines;
+    for (const auto& part : sections)
+    {
+        lines.add (juce::String (part.title).paddedRight ('-', ruleLength));
+        part.print (lines);
+    }
+    lines.add (juce::String::repeatedString ("-", ruleLength));
+    std::string error;
+    if (! replaceFile (path.toStdString(), (lines.joinIntoString ("\n") + "\n").toStdString(), &error))
+        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The report was not saved!"), juce::String::fromUTF8 (error.c_str()));
+}
+
+void Comp_Log::UpdateSettings()
+{
+    Comp_WithToolbar::UpdateSettings();
+    const juce::Colour text (IsUnframed() ? Settings().uiMidColorText : Settings().uiColorText);
+    report.setColour (juce::TextEditor::highlightedTextColourId, text.contrasting (0.4f));
+    for (const int id : {juce::TextEditor::backgroundColourId, juce::TextEditor::highlightColourId, juce::TextEditor::outlineColourId,
+                         juce::TextEditor::focusedOutlineColourId, juce::TextEditor::shadowColourId})
+        report.setColour (id, juce::Colours::transparentBlack);
+    report.setColour (juce::TextEditor::textColourId, text);
+    report.applyColourToAllText (text);
+    report.applyFontToAllText (makeCodeFont (16));
+}
+
+void Comp_Log::ResizedContent (juce::Rectangle<int> area)
+{
+    report.setBounds (area.withTrimmedLeft (4));
+}
+
+juce::ToolbarItemComponent* Comp_Log::CreateToolbarItem (int index)
+{
+    constexpr int firstSectionIndex = 3;
+    if (index == 0)
+        return NewButton (RefreshButton, "Refresh", "Refresh");
+    if (index == 1)
+        return NewButton (SaveButton, "Save", "Save");
+    if (index == 2)
+        return NewSpacer();
+    const int i = index - firstSectionIndex;
+    return i < sectionCount ? NewButton (firstSection + i, sections[i].button, sections[i].button) : NewLastItem (i - sectionCount);
+}
+
+void Comp_Log::ToolbarButtonClicked (MyToolbarButton* button)
+{
+    const int id = button->getItemId();
+    if (id == RefreshButton)
+        BuildReport (false);
+    else if (id == SaveButton)
+        Save();
+    else if (id == closeButton)
+    {
+        if (auto* tabs = findParentComponentOfClass<Comp_MidTab>())
+            tabs->ClosePane (this);
+    }
+    else
+        BuildReport (std::exchange (section, id) != id);
+}

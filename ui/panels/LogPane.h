@@ -1,0 +1,24 @@
+#pragma once
+
+#include "ui/widgets/Panels.h"
+
+// Shows a report about the computer and what is connected to it, and saves it for support.
+class Comp_Log : public Comp_WithToolbar
+{
+public:
+    explicit Comp_Log (bool framed);
+
+    void UpdateSettings() override;
+    void ResizedContent (juce::Rectangle<int> area) override;
+    void ToolbarButtonClicked (MyToolbarButton* button) override;
+    juce::ToolbarItemComponent* CreateToolbarItem (int index) override;
+
+    juce::String GetText() const { return report.getText(); }
+
+private:
+    void BuildReport (bool fromTop); // else the view keeps its place
+    void Save();
+
+    juce::TextEditor report;
+    int section;
+};
