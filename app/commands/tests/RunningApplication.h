@@ -74,7 +74,16 @@ protected:
 
     static bool Load (const juce::String& program)
     {
-        return Run (7, CommandArgsStruct::WithText (program.toStdString())) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); });
+        return Run (7, CommandArgsStruct::WithText (program.toStdString())) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); })
+               && UntilHandled();
+    }
+
+    // What other threads have posted by now, as the end of a load that the windows must hear of.
+    static bool UntilHandled()
+    {
+        const auto handled = std::make_shared<bool> (false);
+        juce::MessageManager::callAsync ([handled] { *handled = true; });
+        return Until ([handled] { return *handled; });
     }
 
     // The operator: a message box may hold the message thread until he closes it.
