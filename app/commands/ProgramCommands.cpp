@@ -214,3 +214,15 @@ bool CommandsCls::machine_StartFromBookmarkToEnd()
 {
     return listing().HasBookmarks() && StartRange (listing().GetFirstBookmark(), 0);
 }
+
+// ---- The MDI line ----
+
+void CommandsCls::program_MDISelect() { listing().GetMDI().grabKeyboardFocus(); }
+
+void CommandsCls::program_MDIShowHistory()
+{
+    program_MDISelect();
+    listing().GetMDI().ShowHistory();
+}
+
+void CommandsCls::program_MDIClearHistory() { listing().GetMDI().ClearHistory(); }

@@ -273,6 +273,15 @@ void EngineLink::CopyToClipboard (const juce::String& text)
     juce::MessageManager::callAsync ([text] { juce::SystemClipboard::copyTextToClipboard (text); });
 }
 
+void EngineLink::SetMDIText (const juce::String& text, const std::function<bool()>& stop)
+{
+    MessageThread::Run ([&all = globals, text]
+    {
+        if (all.listing != nullptr)
+            all.listing->GetMDI().setText (text);
+    }, stop);
+}
+
 // ---- Expressions ----
 
 bool ExprLink::WhileWaiting()

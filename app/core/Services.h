@@ -85,6 +85,7 @@ public:
     void RunEnded (int lineNumber) override;
     juce::File GetProfileFolder() override;
     void CopyToClipboard (const juce::String& text) override;
+    void SetMDIText (const juce::String& text, const std::function<bool()>& stop) override;
 
 private:
     MyGlobalsCls& globals;

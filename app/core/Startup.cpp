@@ -47,6 +47,7 @@ void MyGlobalsCls::Init()
 
     mainWindow = std::make_shared<MainWindow> (startHidden);
     userInterface = mainWindow.get();
+    listing->GetMDI().LoadHistory();
 
     commands->SetMainSettings (nullptr);
     uiUp = true;
@@ -82,6 +83,7 @@ void MyGlobalsCls::Shutdown()
     if (wasUp)
     {
         program->SaveTables();
+        listing->GetMDI().SaveHistory();
         mainWindow->SavePlacement();
         SaveSettings();
     }

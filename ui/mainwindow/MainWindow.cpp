@@ -197,6 +197,23 @@ void MainWindow::Refresh()
     repaint();
 }
 
+void MainWindow::AddToMDIHistory (const juce::String& text, int command)
+{
+    Globals().listing->GetMDI().AddToHistory (text, command);
+}
+
+void MainWindow::TypeIntoMDI (const juce::String& text)
+{
+    auto& line = Globals().listing->GetMDI();
+    line.insertTextAtCaret (text);
+    line.grabKeyboardFocus();
+}
+
+bool MainWindow::IsMDIFocused() const
+{
+    return Globals().listing->GetMDI().hasKeyboardFocus (true);
+}
+
 void MainWindow::ProgramChanged (bool loaded)
 {
     Globals().listing->UpdateProgram (loaded);

@@ -51,6 +51,9 @@ public:
     bool OpenEdit() override { return form->GetToolWindows().OpenEdit(); }
     bool OpenLog() override { return form->GetToolWindows().OpenLog(); }
     bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;
+    void AddToMDIHistory (const juce::String& text, int command) override;
+    void TypeIntoMDI (const juce::String& text) override;
+    bool IsMDIFocused() const override;
     void ProgramChanged (bool loaded) override;
     int GetSelectedRowCount() const override;
     POSITION GetSelectedPosition() const override;

@@ -41,6 +41,7 @@ Comp_GCode::Comp_GCode (Comp_OpenGL& shownIn, const GCode_Vertices& path) : juce
     listBox.setModel (this);
     addAndMakeVisible (listBox);
     addAndMakeVisible (sim);
+    addAndMakeVisible (mdi);
     view.SetListing (this);
 }
 
@@ -75,6 +76,7 @@ void Comp_GCode::UpdateColours()
     listBox.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
     listBox.setColour (juce::ListBox::outlineColourId, juce::Colours::transparentBlack);
     UpdateFonts();
+    mdi.UpdateSettings();
     repaint();
 }
 
@@ -82,6 +84,8 @@ void Comp_GCode::UpdateColours()
 void Comp_GCode::resized()
 {
     auto area = getLocalBounds().reduced (border).withTrimmedBottom (gap);
+    mdi.setBounds (area.removeFromBottom (mdi.GetPreferredHeight()).withTrimmedLeft (1));
+    area.removeFromBottom (gap);
     sim.setBounds (area.removeFromBottom (sliderHeight).withTrimmedLeft (1));
     listBox.setBounds (area.withTrimmedBottom (gap));
 }

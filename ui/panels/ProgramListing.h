@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/panels/MDILine.h"
 #include "view3d/View.h"
 
 class Comp_GCode;
@@ -62,6 +63,7 @@ public:
     void MoveSimulation (double delta);
     void ShowSimulation (double fraction); // of the path, where the slider stands
     Comp_Sim& GetSimulation() { return sim; }
+    Comp_MDI& GetMDI() { return mdi.GetMDI(); }
 
     // Searches. The result is a row, -1 for none.
     int FindNextComment (bool wrap);
@@ -120,6 +122,7 @@ private:
     std::wstring shownName;
     int shownLines = -1;
     Comp_Sim sim { *this };
+    Comp_MDIPanel mdi;
 
     juce::ReadWriteLock selectionLock; // guards the copy, which the GL thread reads
     std::vector<int> selectionCopy;    // ascending
