@@ -128,7 +128,7 @@ bool Comp_MDI::keyPressed (const juce::KeyPress& key, juce::Component*)
     const auto modifiers = key.getModifiers();
     if (modifiers.isCtrlDown())
     {
-        if (code != 'C' && code != 'V' && code != 'X')
+        if (code != 'C' && code != 'V' && code != 'X' && code != 'A')
             focusMainWindow(); // it knows the shortcuts
         return false;
     }
@@ -166,6 +166,7 @@ bool Comp_MDI::ReturnPressed (const juce::ModifierKeys& modifiers)
     if (modifiers.isAnyModifierKeyDown())
         return false;
 
+    textEditorTextChanged (*this); // its own call may still be on the way
     const auto text = getText();
     clear();
     textEditorTextChanged (*this);
@@ -249,7 +250,7 @@ juce::String Comp_MDI::StartCode (const juce::String& text)
         auto& state = *interpreter->GetModalState();
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.namedValues.RemoveKey ("_expr");
-        state.motionMode = noMotionMode; // bare axis words must not repeat an earlier move's mode
+        state.motionMode = noMotionMode; // a position alone must not repeat an arc or a slow feed
     }
     if (! engine.StartRun (false, nullptr))
     {

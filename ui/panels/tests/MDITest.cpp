@@ -1,0 +1,91 @@
+#include "app/commands/tests/RunningApplication.h"
+#include "ui/panels/ProgramListing.h"
+
+namespace
+{
+    class MDITest : public RunningApplication
+    {
+    protected:
+        static Comp_MDI& line() { return Globals().listing->GetMDI(); }
+
+        static juce::String Typed (const juce::String& text)
+        {
+            line().setText (text);
+            Wait (0.05);
+            return line().getText();
+        }
+
+        static juce::StringArray History()
+        {
+            juce::StringArray texts;
+            for (const auto& item : line().GetHistory())
+                texts.add (item.text);
+            return texts;
+        }
+    };
+}
+
+TEST_F (MDITest, WritesGCodeInCapitalsWithPoints)
+{
+    EXPECT_EQ (Typed ("g1 x1,5"), "G1 X1.5");
+    EXPECT_EQ (Typed ("=max(1,5)"), "=max(1,5)");
+    EXPECT_EQ (Typed ("(drill, then mill)\ng0 z5"), "(drill, then mill)\nG0 Z5");
+    const int oneLine = (Typed ({}), line().GetPreferredHeight());
+    EXPECT_GT ((Typed ("G0 Z5\nG0 X0"), line().GetPreferredHeight()), oneLine);
+}
+
+TEST_F (MDITest, RunsCodeExpressionsAndCommands)
+{
+    line().Execute ("G1 X2 F6000");
+    ASSERT_TRUE (Until ([] { return std::abs (WorkPosition()[0] - 2) < 1e-6; }));
+    ASSERT_TRUE (UntilIdle());
+    // The arc's mode is not the next line's.
+    line().Execute ("G2 I5 F6000");
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    ASSERT_TRUE (UntilIdle());
+    line().Execute ("X7");
+    ASSERT_TRUE (Until ([] { return std::abs (WorkPosition()[0] - 7) < 1e-6; }));
+    ASSERT_TRUE (UntilIdle());
+
+    line().Execute ("[3*4]");
+    EXPECT_TRUE (Until ([] { return Globals().GetLogText().contains ("3*4 = 12"); }));
+    line().Execute ("=7-5");
+    EXPECT_TRUE (Globals().GetLogText().contains ("7-5 = 2"));
+
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_TRUE (History().contains ("=7-5"));
+    EXPECT_TRUE (History().contains ("G1 X2 F6000"));
+    line().Execute ("/no such command");
+    EXPECT_FALSE (History().contains ("/no such command"));
+}
+
+TEST_F (MDITest, NothingStartsAfterAStop)
+{
+    const auto before = WorkPosition();
+    line().Execute ("#1=0\nwhile [#1 LT 200000] do1\n#1=[#1+1]\nend1\nG1 X9 F6000");
+    ASSERT_TRUE (commands().machine_SetEStop (true));
+    ASSERT_TRUE (commands().machine_SetEStop (false));
+    Wait (2);
+    EXPECT_EQ (WorkPosition(), before);
+    EXPECT_TRUE (History().isEmpty());
+}
+
+TEST_F (MDITest, TheHistoryComesBack)
+{
+    Settings().uiGCodeMDIHistoryCnt = 2;
+    for (const char* text : {"G0 X1", "G0 X2", "G0 X3", "G0 X2", "G0 X1"}) // the last but one is known
+        line().AddToHistory (text, 0);
+    line().AddToHistory ("//" + commands().GetCommand (264)->displayName, 264);
+    line().AddToHistory ("//Another name", 265);
+    const auto texts = History();
+    EXPECT_EQ (texts.joinIntoString (";"), "//Another name;//Top View;G0 X1;G0 X3;G0 X2;G0 X1");
+
+    line().SaveHistory();
+    line().ClearHistory();
+    line().LoadHistory();
+    EXPECT_EQ (History().joinIntoString (";"), "//Top View;G0 X1;G0 X3;G0 X2;G0 X1"); // the command has another name now
+
+    for (int i = 0; i < 60; ++i)
+        line().AddToHistory ("G0 Y" + juce::String (i), 0);
+    EXPECT_EQ (History().size(), 50);
+}
