@@ -3,80 +3,12 @@
 #include "automation/api/Api.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
-#include "testsupport/Display.h"
-#include "testsupport/TempFolder.h"
+#include "testsupport/StartedProgram.h"
 
 #include <gtest/gtest.h>
-#include <fcntl.h>
-#include <signal.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 namespace
 {
-    bool waitUntil (const std::function<bool()>& condition, int seconds = 20)
-    {
-        for (const auto end = Clock::Seconds() + seconds; Clock::Seconds() < end; Clock::Sleep (20))
-            if (condition())
-                return true;
-        return false;
-    }
-
-    // The program as a user starts it, with a display, a temporary folder and a profile of its own.
-    class Program
-    {
-    public:
-        explicit Program (const std::vector<std::string>& extra = {}) { Start (extra); }
-
-        void Start (const std::vector<std::string>& extra)
-        {
-            process = Launch ({"-p", folder.file ("profiles/Test")}, extra);
-        }
-
-        pid_t Launch (std::vector<std::string> arguments, const std::vector<std::string>& extra)
-        {
-            arguments.insert (arguments.end(), extra.begin(), extra.end());
-            const auto program = std::string (XELTO_BINARY_DIR) + "/bin/xelto";
-            std::vector<char*> argv {const_cast<char*> (program.c_str())};
-            for (auto& argument : arguments)
-                argv.push_back (argument.data());
-            argv.push_back (nullptr);
-            const auto output = folder.file ("output.txt");
-
-            const pid_t child = fork();
-            if (child == 0)
-            {
-                setenv ("TMPDIR", folder.path().c_str(), 1);
-                const int file = open (output.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
-                dup2 (file, 1);
-                dup2 (file, 2);
-                execv (program.c_str(), argv.data());
-                _exit (127);
-            }
-            return child;
-        }
-
-        int End (int signal)
-        {
-            if (signal != 0)
-                kill (process, signal);
-            int status = -1;
-            if (! waitUntil ([&] { return waitpid (process, &status, WNOHANG) == process; }))
-                kill (process, SIGKILL);
-            return status;
-        }
-
-        juce::String SettingsText() const { return TempFolder::read (folder.file ("profiles/Test/Settings.settings")); }
-        juce::String Output() const { return TempFolder::read (folder.file ("output.txt")); }
-
-        // Its socket exists from the begin of a start, the settings file from the load on.
-        bool IsUp() const { return juce::File (folder.file ("profiles/Test/Settings.settings")).existsAsFile(); }
-
-        TestDisplay display;
-        TempFolder folder;
-        pid_t process = -1;
-    };
-
     std::vector<int> states;
     std::string printed;
 }
@@ -167,7 +99,7 @@ TEST (Application, AWorkerWaitsForItsMessageBox)
 
 TEST (Application, SettingsAreBackAfterARestart)
 {
-    Program program;
+    StartedProgram program;
     ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
     Clock::Sleep (300);
     EXPECT_EQ (program.End (SIGTERM), 0);
@@ -190,7 +122,7 @@ TEST (Application, SettingsAreBackAfterARestart)
 
 TEST (Application, ACrashEndsSoonAndSavesNothing)
 {
-    Program program;
+    StartedProgram program;
     ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
     Clock::Sleep (300);
     const auto before = program.SettingsText();
@@ -212,7 +144,7 @@ TEST (Application, OpensTheProgramsThatStartsName)
     const auto opened = [&] (const char* entry, const std::string& file) { return settings.contains (entry + juce::String (file)); };
     for (const double patience : {1000, 4000, 12000})
     {
-        Program program ({first});
+        StartedProgram program ({first});
         ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
         Clock::Sleep (patience);
 

@@ -1,0 +1,123 @@
+#include "automation/pipe/PipeClient.h"
+#include "testsupport/StartedProgram.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+// One day at a machine, driven by another program.
+class ShopDay : public testing::Test
+{
+protected:
+    ShopDay() { setenv ("TMPDIR", program.folder.path().c_str(), 1); }
+    ~ShopDay() override { unsetenv ("TMPDIR"); }
+
+    static std::string Ask (const std::string& request) { return PipeTransact (request + "\n", true); }
+    static double Number (const std::string& word) { return PipeGetDouble (word, true); }
+    static bool Until (const std::string& request, const std::string& reply = "1") { return waitUntil ([&] { return Ask (request) == reply; }); }
+    static bool UntilBeyond (const std::string& word, double value) { return waitUntil ([&] { return Number (word) > value; }); }
+    static bool UntilNear (const std::string& word, double value, double tolerance = 0.001)
+    {
+        return waitUntil ([&] { return std::abs (Number (word) - value) < tolerance; });
+    }
+
+    static void Open (const std::string& code)
+    {
+        ASSERT_TRUE (Until ("isopenenabled"));
+        ASSERT_EQ (Ask ("opencode " + code), "1");
+        ASSERT_TRUE (Until ("isstartenabled"));
+    }
+
+    // Moves as the operator types them, to their end.
+    static void Move (const std::string& code)
+    {
+        ASSERT_TRUE (Until ("iscodeexenabled"));
+        ASSERT_EQ (Ask ("startcode " + code), "1") << code;
+        ASSERT_TRUE (Until ("iscodeexenabled")) << code;
+    }
+
+    void Exit()
+    {
+        ASSERT_TRUE (Until ("iscmdenabled 261"));
+        PipeTransact ("exit\n", false);
+        ASSERT_EQ (program.End (0), 0) << program.Output();
+    }
+
+    StartedProgram program;
+};
+
+TEST_F (ShopDay, IsDrivenFromOutside)
+{
+    // The first part: watched, slowed down, halted, stopped in the middle of a cut.
+    const auto file = program.folder.write ("first part.nc", "G21 G90\nG1 X30 F1200\nG1 X300\nM30\n");
+    ASSERT_TRUE (Until ("isopenenabled"));
+    ASSERT_EQ (Ask ("openfile \"" + file + "\""), "1");
+    ASSERT_TRUE (Until ("isstartenabled"));
+    EXPECT_EQ (Ask ("filename"), file);
+    EXPECT_EQ (Ask ("linecount"), "4");
+    ASSERT_EQ (Ask ("start"), "1");
+    EXPECT_TRUE (UntilNear ("speed", 1200, 20));
+    EXPECT_EQ (Ask ("param _ovrd_speedfeed=0.5"), "0.500000");
+    EXPECT_TRUE (UntilNear ("speed", 600, 10));
+    EXPECT_TRUE (UntilBeyond ("posworkx", 10));
+
+    ASSERT_EQ (Ask ("pause"), "1");
+    EXPECT_TRUE (Until ("ispause") && UntilNear ("speed", 0));
+    Clock::Sleep (200);
+    const double halted = Number ("posworkx");
+    Clock::Sleep (200);
+    EXPECT_EQ (Number ("posworkx"), halted);
+    EXPECT_EQ (Ask ("param _ovrd_speedfeed=2"), "2.000000");
+    ASSERT_EQ (Ask ("pause"), "1");
+    EXPECT_TRUE (UntilBeyond ("posworkx", 35));
+    EXPECT_EQ (Ask ("linenum"), "2");
+    ASSERT_EQ (Ask ("stop"), "1");
+    EXPECT_TRUE (Until ("isidle"));
+    EXPECT_LT (Number ("posworkx"), 290);
+
+    // An emergency stop in a move; nothing runs before its release.
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    ASSERT_EQ (Ask ("startcode G1 X300 F600"), "1");
+    EXPECT_TRUE (UntilBeyond ("speed", 500));
+    ASSERT_EQ (Ask ("estop_enable"), "1");
+    EXPECT_TRUE (Until ("isestop"));
+    EXPECT_EQ (Ask ("startcode G0 X0"), "0");
+    ASSERT_EQ (Ask ("estop_disable"), "1");
+
+    Move ("G0 X12.5 Y-2");
+    EXPECT_TRUE (UntilNear ("posworkx", 12.5));
+    EXPECT_TRUE (UntilNear ("posworky", -2));
+    Move ("G10 L1 P2 Z-12.5\nG10 L2 P1 X5");
+    EXPECT_TRUE (UntilNear ("posworkx", 7.5));
+
+    // A tool change: the operator answers the box.
+    ASSERT_EQ (Ask ("param _tc_enable=1") + Ask ("param _tc_action=1"), "1.0000001.000000");
+    Open ("G21 G90\nG1 X5 F3000\nT2 M6\nG1 X9\nM30");
+    ASSERT_EQ (Ask ("start"), "1");
+    EXPECT_TRUE (Until ("linenum", "2"));
+    Clock::Sleep (1000);
+    EXPECT_EQ (Ask ("isidle"), "0");
+    EXPECT_TRUE (waitUntil ([]
+    {
+        return std::system ("xdotool key Return") == 0 && Ask ("isidle") == "1";
+    }));
+    EXPECT_TRUE (UntilNear ("posworkx", 9));
+    EXPECT_EQ (Number ("param _current_tool"), 2);
+
+    // The last part runs to its end.
+    Open ("G21 G90\nG2 X9 Y8 I0 J5 F3000\nG1 X3 Y4 Z-1\nM30");
+    ASSERT_EQ (Ask ("start"), "1");
+    EXPECT_TRUE (UntilNear ("posworkz", -1) && Until ("isidle"));
+
+    // The next morning.
+    const double machineX = Number ("posmotorx");
+    Exit();
+    program.Start ({});
+    ASSERT_TRUE (Until ("iscodeexenabled")) << program.Output();
+    EXPECT_TRUE (UntilNear ("posmotorx", machineX));
+    EXPECT_TRUE (UntilNear ("posworkx", machineX - 5));
+    EXPECT_EQ (Number ("param _tc_action") + Number ("param _ovrd_speedfeed"), 3);
+    const double tip = Number ("posworkz");
+    Move ("G43 H2");
+    EXPECT_TRUE (UntilNear ("posworkz", tip + 12.5));
+    Exit();
+}
