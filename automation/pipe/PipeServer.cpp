@@ -67,7 +67,7 @@ void NamedPipeReaderCls::run()
 // A shell writes a text line by line, and what is too long arrives in pieces: no part of either may run alone.
 void NamedPipeReaderCls::Receive (std::string data)
 {
-    constexpr int pauseMs = 10; // between two pieces
+    constexpr int pauseMs = 25; // between two pieces
     ObeyStops (data);
     while (data.size() == TextPipe::longestText || hasText (data))
     {

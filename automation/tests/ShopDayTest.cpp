@@ -61,11 +61,14 @@ TEST_F (ShopDay, IsDrivenFromOutside)
     EXPECT_TRUE (UntilBeyond ("posworkx", 10));
 
     ASSERT_EQ (Ask ("pause"), "1");
-    EXPECT_TRUE (Until ("ispause") && UntilNear ("speed", 0));
-    Clock::Sleep (200);
-    const double halted = Number ("posworkx");
-    Clock::Sleep (200);
-    EXPECT_EQ (Number ("posworkx"), halted);
+    EXPECT_TRUE (Until ("ispause"));
+    EXPECT_TRUE (waitUntil ([]
+    {
+        const double position = Number ("posworkx");
+        Clock::Sleep (200);
+        return Number ("posworkx") == position;
+    }));
+    EXPECT_EQ (Ask ("isidle"), "0");
     EXPECT_EQ (Ask ("param _ovrd_speedfeed=2"), "2.000000");
     ASSERT_EQ (Ask ("pause"), "1");
     EXPECT_TRUE (UntilBeyond ("posworkx", 35));

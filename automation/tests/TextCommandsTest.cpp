@@ -36,8 +36,8 @@ protected:
         return Meanwhile ([&] { return PipeTransact (request, true); });
     }
 
-    // All replies to these texts. The message thread is busy until 50 ms after the last one.
-    std::string Write (const std::vector<std::string>& texts)
+    // The message thread is busy until 50 ms after the last text.
+    void ExpectReplies (const std::vector<std::string>& texts, const std::string& expected)
     {
         TextPipe client;
         EXPECT_TRUE (client.Connect());
@@ -48,9 +48,13 @@ protected:
         }
         stateWhileBusy = engine().GetAbortState();
         std::string replies;
-        for (const double end = Clock::Seconds() + 0.4; Clock::Seconds() < end; Wait (0.01))
+        Until ([&]
+        {
             replies += client.Read (1);
-        return replies;
+            return replies.size() >= expected.size();
+        });
+        Wait (0.2);
+        EXPECT_EQ (replies + client.Read (1), expected) << texts.back();
     }
 
     int stateWhileBusy = 0;
@@ -93,7 +97,7 @@ TEST_F (TextCommandsTest, TheFilesBelongToThisUserAlone)
 }
 
 // It writes a text line by line.
-TEST_F (TextCommandsTest, APlainShellGetsItsReplies)
+TEST_F (TextCommandsTest, APlainShellGetsItsRepliesRealTime)
 {
     const auto reply = Meanwhile ([]
     {
@@ -110,17 +114,17 @@ TEST_F (TextCommandsTest, APlainShellGetsItsReplies)
 TEST_F (TextCommandsTest, ALongRequestRunsAsAWholeOrNotAtAll)
 {
     const auto request = [] (const char* code, size_t length) { return code + std::string (length - strlen (code), '\n'); };
-    EXPECT_EQ (Write ({request ("opencode G0 X1", TextPipe::longestText)}), "1");
+    ExpectReplies ({request ("opencode G0 X1", TextPipe::longestText)}, "1");
     ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); }));
 
     const double before = API_InfoWorkPosition (0);
     const auto start = request ("startcode G0 X9", TextPipe::longestText);
-    EXPECT_EQ (Write ({start + "\n"}), "");
-    EXPECT_EQ (Write ({start + "startcode G0 X9\n" + start}), "");
+    ExpectReplies ({start + "\n"}, "");
+    ExpectReplies ({start + "startcode G0 X9\n" + start}, "");
     EXPECT_EQ (PipeTransact (start + "\n", true), "");
     EXPECT_TRUE (API_IsIdle());
     EXPECT_EQ (API_InfoWorkPosition (0), before);
-    EXPECT_EQ (Write ({start + "estop_enable\n"}), "1") << "in what is dropped as well";
+    ExpectReplies ({start + "estop_enable\n"}, "1"); // in what is dropped as well
     EXPECT_TRUE (API_EStop (false));
 }
 
@@ -128,18 +132,18 @@ TEST_F (TextCommandsTest, AStopComesFirst)
 {
     ASSERT_EQ (Ask ("opencode G1 X400 F300\n"), "1");
     ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }));
-    EXPECT_EQ (Write ({"start\nstop\n"}), "00") << "the stop had nothing to do";
-    EXPECT_EQ (Write ({"start\n", "stop\n"}), "00");
+    ExpectReplies ({"start\nstop\n"}, "00"); // the stop had nothing to do
+    ExpectReplies ({"start\n", "stop\n"}, "00");
     EXPECT_TRUE (API_IsIdle());
-    EXPECT_EQ (Write ({"start\nstop\nstart\n"}), "001");
+    ExpectReplies ({"start\nstop\nstart\n"}, "001");
     ASSERT_TRUE (Until ([] { return API_InfoSpeed() > 100; }));
 
-    EXPECT_EQ (Write ({"testcode G0 X1\n", "stop\nestop_enable\n"}), "110") << "the test waited for the message thread";
+    ExpectReplies ({"testcode G0 X1\n", "stop\nestop_enable\n"}, "110"); // the test waited for the message thread
     EXPECT_GE (stateWhileBusy, RunStateCls::EStopRequested);
     EXPECT_TRUE (UntilIdle());
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
     ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }));
-    EXPECT_EQ (Write ({"estop\nstop\n"}), "01");
+    ExpectReplies ({"estop\nstop\n"}, "01");
     EXPECT_TRUE (API_IsEStop()) << "an emergency stop is never cancelled";
     EXPECT_EQ (Ask ("estop\n"), "1");
 }

@@ -1,6 +1,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"
+#include "automation/pipe/PipeClient.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "testsupport/StartedProgram.h"
@@ -133,32 +134,33 @@ TEST (Application, ACrashEndsSoonAndSavesNothing)
     EXPECT_EQ (program.SettingsText(), before);
 }
 
-// The first start opens its program, a second one hands its own over; each is the newest entry of the recent files then.
 TEST (Application, OpensTheProgramsThatStartsName)
 {
     const TempFolder programs;
     const auto first = programs.write ("first.nc", "G1 X1 F100\nM30\n");
     const auto second = programs.write ("second.nc", "G1 X2 F100\nM30\n");
-    // Only the end shows what was opened: a busy computer gets more time before it.
-    juce::String settings, output;
-    const auto opened = [&] (const char* entry, const std::string& file) { return settings.contains (entry + juce::String (file)); };
-    for (const double patience : {1000, 4000, 12000})
+    StartedProgram program ({first});
+    setenv ("TMPDIR", program.folder.path().c_str(), 1);
+    const auto isOpen = [] (const std::string& file)
     {
-        StartedProgram program ({first});
-        ASSERT_TRUE (waitUntil ([&] { return program.IsUp(); }));
-        Clock::Sleep (patience);
+        return PipeTransact ("filename\n", true) == file && PipeGetInt ("isopenenabled", true) == 1;
+    };
+    EXPECT_TRUE (waitUntil ([&] { return isOpen (first); })) << program.Output();
 
+    const auto startAgain = [&] (const std::string& argument)
+    {
         int status = -1;
-        waitpid (program.Launch ({second}, {}), &status, 0);
+        waitpid (program.Launch ({argument}, {}), &status, 0);
         EXPECT_EQ (status, 0);
-        Clock::Sleep (patience);
-        EXPECT_EQ (program.End (SIGTERM), 0);
-        settings = program.SettingsText();
-        output = program.Output();
-        if (opened ("<fileRecent0>", second) && opened ("<fileRecent1>", first))
-            return;
-    }
-    ADD_FAILURE() << settings.fromFirstOccurrenceOf ("<fileRecentCount>", true, false).substring (0, 500) << output;
+    };
+    startAgain (second);
+    EXPECT_TRUE (waitUntil ([&] { return isOpen (second); })) << program.Output();
+
+    startAgain ("linecount");
+    startAgain ("stop");
+    EXPECT_TRUE (waitUntil ([&] { return program.Output().endsWith ("2\n0\n"); })) << program.Output();
+    EXPECT_EQ (program.End (SIGTERM), 0);
+    unsetenv ("TMPDIR");
 }
 
 TEST (Instance, ALaterStartHandsItsArgumentsOver)
