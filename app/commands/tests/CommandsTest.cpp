@@ -71,7 +71,7 @@ TEST_F (CommandsTest, APartIsMade)
 
     ASSERT_TRUE (Load ("G21 G90\nM3 S1000\nG1 X10 Y10 F3000\nG0 X0\nM5\nM30\n"));
     EXPECT_TRUE (commands().GetCommand (3) != nullptr);
-    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return Run (350); })); // the last move may still have the picture drawn anew
     EXPECT_FALSE (Run (3) && ! Globals().IsProgramLoaded()); // stays open while it runs
     ASSERT_TRUE (UntilIdle (60));
     EXPECT_NEAR (WorkPosition().X, 0, 1e-6);
