@@ -55,13 +55,13 @@ TEST (CubeSolver, HardestCubesInAFewSecondsRealTime)
         flipAllEdges + "R2 L2 F2 B2 U2 D2",
         flipAllEdges + "U",
     };
-    const auto start = std::chrono::steady_clock::now();
+    const auto start = std::clock(); // of this process, whatever else the computer does
     for (const auto& scramble : scrambles)
     {
         const std::string cube = Turn (solvedCube, scramble);
         EXPECT_EQ (Turn (cube, Solve (cube)), solvedCube) << scramble;
     }
-    EXPECT_LT (std::chrono::duration<double> (std::chrono::steady_clock::now() - start).count(), 10.0);
+    EXPECT_LT (double (std::clock() - start) / CLOCKS_PER_SEC, 10.0);
 }
 
 TEST (CubeSolver, TurnsACubeIntoATarget)
