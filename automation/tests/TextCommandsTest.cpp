@@ -117,6 +117,7 @@ TEST_F (TextCommandsTest, ALongRequestRunsAsAWholeOrNotAtAll)
     ExpectReplies ({request ("opencode G0 X1", TextPipe::longestText)}, "1");
     ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); }));
 
+    ASSERT_TRUE (Until ([] { return std::isfinite (API_InfoWorkPosition (0)); }));
     const double before = API_InfoWorkPosition (0);
     const auto start = request ("startcode G0 X9", TextPipe::longestText);
     ExpectReplies ({start + "\n"}, "");
