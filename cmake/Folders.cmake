@@ -60,10 +60,11 @@ function(xelto_tests name)
     target_precompile_headers(${name} REUSE_FROM pch)
     target_link_libraries(${name} PRIVATE ${libs} GTest::gmock GTest::gtest GTest::gtest_main)
     target_compile_definitions(${name} PRIVATE XELTO_SOURCE_DIR="${CMAKE_SOURCE_DIR}" XELTO_BINARY_DIR="${CMAKE_BINARY_DIR}")
+    # Without a display the toolkit takes :0, which may be that of another test.
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         TEST_FILTER "-*RealTime*" PROPERTIES TIMEOUT 300)
+                         TEST_FILTER "-*RealTime*" PROPERTIES TIMEOUT 300 ENVIRONMENT DISPLAY=:none)
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-                         TEST_FILTER "*RealTime*" TEST_LIST ${name}_serial PROPERTIES RUN_SERIAL TRUE TIMEOUT 300)
+                         TEST_FILTER "*RealTime*" TEST_LIST ${name}_serial PROPERTIES RUN_SERIAL TRUE TIMEOUT 300 ENVIRONMENT DISPLAY=:none)
   endif()
   if(benches AND NOT XELTO_SANITIZE)
     string(REGEX REPLACE "_tests$" "_bench" bench ${name})
