@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
+#include "interpreter/parser/Program.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Icons.h"
@@ -183,6 +184,11 @@ void MainWindow::resized()
     int x = title.getRight() - 7 * side;
     for (auto& button : panelButtons)
         button->setBounds (x += side, (title.getHeight() - side) / 2 + std::max (title.getY(), 4), side, side);
+}
+
+juce::String MainWindow::GetProgramFileName() const
+{
+    return juce::String (Globals().program->GetName().c_str());
 }
 
 bool MainWindow::OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript)

@@ -30,6 +30,7 @@ public:
     KeyHandler& GetKeyHandler() { return keys; }
     void resized() override;
     juce::Rectangle<int> GetMenuBarBounds() const override { return menuBar.getBounds(); }
+    juce::String GetProgramFileName() const override;
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override { return nullptr; }
 
     void SetStatusText (const juce::String& text) override { form->SetStatusText (text); }

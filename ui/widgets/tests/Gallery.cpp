@@ -85,6 +85,7 @@ void Gallery::AddButtons (int x, int y)
     Add<MyTextButton> (x + 240, y, 70, 26, "Disabled").setEnabled (false);
     Add<MyTextButton> (x + 320, y, 70, 26, "On").setToggleState (true, juce::dontSendNotification);
     Add<MyTextButton> (x + 400, y, 110, 26, "A longer text");
+    Add<MyTextButton> (x + 520, y, 70, 26, "Focused");
 }
 
 void Gallery::AddToggles (int x, int y)

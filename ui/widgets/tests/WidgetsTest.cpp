@@ -105,11 +105,24 @@ namespace
 TEST_F (Widgets, GalleryShowsThem)
 {
     Gallery gallery;
-    gallery.UpdateSettings();
+    Open (gallery);
+    machine().SetPauseEnabled (false); // its button warns
     Wait (0.1);
     for (const float scale : {1.0f, 1.5f})
-        saveImage (gallery.createComponentSnapshot (gallery.getLocalBounds(), true, scale),
-                   "widgets-" + juce::String (int (scale * 100)));
+    {
+        auto image = gallery.createComponentSnapshot (gallery.getLocalBounds(), true, scale);
+        juce::Graphics g (image);
+        for (const char* name : {"Focused", "Text", "Choice"})
+        {
+            auto* widget = gallery.Find (name);
+            widget->grabKeyboardFocus();
+            EXPECT_TRUE (widget->hasKeyboardFocus (true)) << name;
+            const auto place = widget->getPosition().toFloat() * scale;
+            g.drawImageAt (widget->createComponentSnapshot (widget->getLocalBounds(), true, scale), juce::roundToInt (place.x),
+                           juce::roundToInt (place.y));
+        }
+        saveImage (image, "widgets-" + juce::String (int (scale * 100)));
+    }
 }
 
 TEST_F (Widgets, EveryFieldWorksWithTheKeyboardAlone)
