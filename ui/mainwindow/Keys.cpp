@@ -80,7 +80,7 @@ void KeyHandler::globalFocusChanged (juce::Component* focused)
 {
     Watch (focus, focused);
     UpdateState();
-    if (focused == nullptr || ! window.isParentOf (focused))
+    if (focused == nullptr || (focused != &window && ! window.isParentOf (focused)))
         ReleaseJog();
 }
 

@@ -181,7 +181,7 @@ void MainWindow::resized()
 
     const auto title = getTitleBarArea();
     const int side = Settings().uiMenuDlgSize + 4;
-    int x = title.getRight() - 7 * side;
+    int x = title.getRight() - 8 * side;
     for (auto& button : panelButtons)
         button->setBounds (x += side, (title.getHeight() - side) / 2 + std::max (title.getY(), 4), side, side);
 }

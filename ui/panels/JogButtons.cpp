@@ -107,6 +107,7 @@ Comp_JogDrawableButton::Comp_JogDrawableButton (const JogArrow& arrow, int axis)
     : juce::DrawableButton (nameOf (arrow, axis), ImageFitted),
       dirMask (directionOf (axis, arrow.sign1) | directionOf (axis + 1, arrow.sign2)), isStep (arrow.step)
 {
+    setWantsKeyboardFocus (false); // a key must not press it
     setImages (imageOf (arrow).get());
     setBounds (arrow.bounds);
 }

@@ -183,7 +183,7 @@ void Comp_BasePanelOvrd::UpdateSize (int size)
     SetValueColour (juce::Colour (s.uiSpeedColorValue));
     UpdateValueFont (float (size));
     for (auto& row : rows)
-        row->SetLabelHeight (0.85f * float (juce::jlimit (32, 42, size - 10)));
+        row->SetLabelHeight (0.85f * float (juce::jlimit (32, 38, size - 10)));
     SetDecimals (s.uiPositionNoOfDecimals - 1);
 }
 

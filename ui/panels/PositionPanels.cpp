@@ -84,7 +84,7 @@ namespace
         {
             SetValue (Globals().machineState->GetOperatorUnitsPosition()[unsigned (axis)]);
             if (axis % 3 == 0)
-                SetSecondValue (Globals().machineState->GetDistanceLengths()[unsigned (axis / 3)]);
+                SetSecondValue (ToDisplay (Globals().machineState->GetDistanceLengths()[unsigned (axis / 3)]));
         }
     };
 
@@ -153,7 +153,7 @@ void Comp_PositionPanel::UpdateSettings()
     SetBackgroundColour (juce::Colours::transparentBlack);
     SetFrameColour (juce::Colour (s.uiColorOutline));
     UpdateValueFont (float (s.uiPositionSize));
-    SetCaptionImage (getShape (GetCaptionButton().getName()), false, juce::Colour (s.uiPositionColorBtn));
+    SetCaptionImage (getShape (GetCaptionButton().getName()), false, juce::Colour (s.uiColorText));
     SetDecimals (s.uiPositionNoOfDecimals);
     SetValueColour (juce::Colour (s.*colour));
     if (secondColour != nullptr)

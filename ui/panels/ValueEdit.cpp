@@ -30,7 +30,11 @@ double cutToFourDecimals (double value)
 
 // ---- Comp_DrawableButton ----
 
-Comp_DrawableButton::Comp_DrawableButton() : juce::DrawableButton ({}, ImageFitted) {}
+// Return would click the button that was used last.
+Comp_DrawableButton::Comp_DrawableButton() : juce::DrawableButton ({}, ImageFitted)
+{
+    setWantsKeyboardFocus (false);
+}
 
 void Comp_DrawableButton::SetImage (std::unique_ptr<juce::Drawable> image)
 {
@@ -262,7 +266,7 @@ void Comp_BasePanel::SetSecondValueColour (juce::Colour colour)
 void Comp_BasePanel::SetCaptionColour (juce::Colour colour)
 {
     Comp_Base::SetCaptionColour (colour);
-    BuildCaptionImage (32);
+    BuildCaptionImage();
     repaint();
 }
 
@@ -271,15 +275,15 @@ void Comp_BasePanel::SetCaptionImage (IconData icon, bool isImage, juce::Colour 
     Comp_Base::SetCaptionColour (colour);
     captionIcon = icon;
     captionIsImage = isImage;
-    BuildCaptionImage (36);
+    BuildCaptionImage();
 }
 
-void Comp_BasePanel::BuildCaptionImage (float pathBox)
+void Comp_BasePanel::BuildCaptionImage()
 {
     const auto colour = GetCaptionColour();
     captionButton.SetImage (captionIsImage ? createToolbarButtonImage ({}, captionIcon.data, captionIcon.bytes, true, colour, {}, 5, 50,
                                                                        1.1f, 1, 0, false)
-                                           : createDrawableFromPathDataSimple (captionIcon.data, captionIcon.bytes, colour, 4, pathBox));
+                                           : createDrawableFromPathDataSimple (captionIcon.data, captionIcon.bytes, colour, 4, 36));
 }
 
 void Comp_BasePanel::UpdateValueFont (float pixels)

@@ -94,7 +94,7 @@ protected:
 
 private:
     void changeListenerCallback (juce::ChangeBroadcaster* source) override;
-    void BuildCaptionImage (float pathBox);
+    void BuildCaptionImage();
     void ShowValues();
 
     int decimals;

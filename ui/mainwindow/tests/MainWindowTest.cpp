@@ -2,6 +2,7 @@
 
 #include "app/commands/tests/RunningApplication.h"
 #include "motion/engine/JogDevice.h"
+#include "ui/panels/ProgramListing.h"
 
 namespace
 {
@@ -178,6 +179,21 @@ TEST_F (MainWindowTest, HeldKeysJogUntilTheyAreReleased)
     held.clear();
     keys.PollJogKeys (step);
     EXPECT_TRUE (Until ([] { return ! Globals().jogDevice->IsJogging(); }, 5));
+    EXPECT_TRUE (UntilIdle());
+
+    // The line under the listing hands such keys over: the jog goes on.
+    auto& line = Globals().listing->GetMDI();
+    line.grabKeyboardFocus();
+    ASSERT_TRUE (Until ([&] { return line.hasKeyboardFocus (true); }, 5));
+    Wait (0.2);
+    held = {KeyOf (1002).getKeyCode()};
+    keys.PollJogKeys (step);
+    window().grabKeyboardFocus();
+    Wait (0.2);
+    EXPECT_TRUE (Globals().jogDevice->IsJogging());
+    held.clear();
+    keys.PollJogKeys (step);
+    EXPECT_FALSE (Globals().jogDevice->IsJogging());
     EXPECT_TRUE (UntilIdle());
 }
 

@@ -1,0 +1,176 @@
+#include "app/commands/tests/RunningApplication.h"
+#include "motion/engine/JogDevice.h"
+#include "ui/mainwindow/MainWindow.h"
+
+namespace
+{
+    class LeftColumnTest : public RunningApplication
+    {
+    protected:
+        static Layout_MainLeft& Left() { return Globals().mainWindow->GetMainForm().GetLayout().GetLeft(); }
+        static Comp_PositionPanel& Row (int axis) { return *Left().positions.GetCurrentPanels()->GetPanel (axis); }
+
+        // Replaces the number in the call-out that has just opened, and confirms it.
+        static void Enter (const juce::String& text)
+        {
+            const auto editor = [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); };
+            ASSERT_TRUE (Until ([&] { return editor() != nullptr && editor()->findParentComponentOfClass<Comp_Panel_Editor>() != nullptr; }));
+            Wait (0.05);
+            const auto press = [&] (int key, juce::juce_wchar character)
+            {
+                editor()->getPeer()->handleKeyPress (key, character);
+                Wait (0.005);
+            };
+            press (juce::KeyPress::deleteKey, 0);
+            for (const auto character : text)
+                press (int (character), character);
+            press (juce::KeyPress::returnKey, '\r');
+            ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
+        }
+
+        template <typename Type>
+        static Type* Child (juce::Component& parent, int number)
+        {
+            for (auto* child : parent.getChildren())
+                if (auto* wanted = dynamic_cast<Type*> (child); wanted != nullptr && number-- == 0)
+                    return wanted;
+            return nullptr;
+        }
+    };
+}
+
+TEST_F (LeftColumnTest, APositionIsTyped)
+{
+    struct Case
+    {
+        bool expressions, inches;
+        const char* text;
+        double millimetres; // from 10
+    };
+    for (const auto& c : {Case {true, false, "=-1.5", 8.5}, Case {true, false, "=5", 15}, Case {true, false, "1,5*a2", 3}, Case {true, false, "=*2", 10},
+                          Case {true, false, "", 10}, Case {true, false, "-", 10}, Case {true, true, "=1", 35.4}, Case {false, true, "1", 25.4},
+                          Case {false, false, "1.13", 1.13}, Case {false, false, "-123456.123456", -123456.1234}, Case {false, false, "1-2.3.4", 12.34}})
+    {
+        Settings().enableExprEval = c.expressions;
+        Settings().units = c.inches;
+        ASSERT_TRUE (Run (693, CommandArgsStruct::WithIndex (0, 10)));
+        ASSERT_TRUE (UntilIdle());
+        ASSERT_TRUE (Until ([&] { return std::abs (displayUnitsToMm (Row (0).GetValue()) - 10) < 1e-9; }));
+        Row (0).EditValue (693);
+        Enter (c.text);
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_NEAR (WorkPosition().X, c.millimetres, 1e-9) << c.text;
+    }
+}
+
+TEST_F (LeftColumnTest, TheIconTellsOfLimitsAndRowsHaveTheirOrder)
+{
+    auto& s = Settings();
+    struct Case
+    {
+        double softNegative, softPositive, motorNegative, motorPositive; // the axis stands at 0
+        uint32_t colour;
+    };
+    for (const auto& c : {Case {0, 9, 0, 0, s.uiPositionColorBtnLimNeg}, Case {-9, 0, 0, 0, s.uiPositionColorBtnLimPos}, Case {-9, 9, 1, 1, s.uiPositionColorBtn},
+                          Case {0, 0, 0, 9, s.uiPositionColorBtnLimNeg}, Case {0, 0, 0, 0, s.uiPositionColorBtn}})
+    {
+        s.motionLimitNeg[0] = c.softNegative;
+        s.motionLimitPos[0] = c.softPositive;
+        s.motorLimitNeg[0] = c.motorNegative;
+        s.motorLimitPos[0] = c.motorPositive;
+        Row (0).UpdateState();
+        EXPECT_EQ (Row (0).GetCaptionColour(), juce::Colour (c.colour));
+    }
+
+    s.uiPositionNoOfRows = 3;
+    s.uiPositionAxisOrder[1] = -1;
+    Left().UpdateSettings();
+    EXPECT_FALSE (Row (1).isVisible());
+    EXPECT_EQ (Row (2).getY() - Row (0).getY(), 2 * (Row (0).getHeight() + s.uiGap2));
+}
+
+TEST_F (LeftColumnTest, AnOverrideChangesOnceForADragAndInRoundSteps)
+{
+    Comp_BasePanelSlider row;
+    row.SetRange (0.01, 2.5, 0.1);
+    row.setSize (400, 33);
+    std::vector<double> changes;
+    row.onChange = [&] (double factor) { changes.push_back (factor); };
+
+    auto& slider = *Child<juce::Slider> (row, 0);
+    const auto event = [&] (float x)
+    {
+        const auto now = juce::Time::getCurrentTime();
+        return juce::MouseEvent (juce::Desktop::getInstance().getMainMouseSource(), {x, 5}, juce::ModifierKeys::leftButtonModifier, 0, 0, 0, 0, 0, &slider,
+                                 &slider, now, {20, 5}, now, 1, true);
+    };
+    slider.mouseDown (event (20));
+    for (const float x : {30.0f, 50.0f, 80.0f})
+        slider.mouseDrag (event (x));
+    EXPECT_TRUE (changes.empty());
+    EXPECT_NE (Child<juce::Label> (row, 0)->getText(), "100.0%");
+    slider.mouseUp (event (80));
+    EXPECT_EQ (changes.size(), 1u);
+
+    row.SetValue (1);
+    changes.clear();
+    const auto click = [&] (int button)
+    {
+        const auto before = changes.size();
+        Child<juce::Button> (row, button)->triggerClick();
+        Until ([&] { return changes.size() > before; });
+    };
+    for (int i = 0; i < 10; ++i)
+        click (0);
+    click (1);
+    ASSERT_EQ (changes.size(), 11u);
+    EXPECT_NEAR (changes[0], 0.9, 1e-9);
+    EXPECT_NEAR (changes[9], 0.01, 1e-9);
+    EXPECT_NEAR (changes[10], 0.1, 1e-9);
+}
+
+TEST_F (LeftColumnTest, AJogSpeedIsTyped)
+{
+    struct Case
+    {
+        bool inches;
+        const char* text;
+        double speed; // mm/s
+    };
+    for (const auto& c : {Case {false, "600", 10}, Case {false, "0.5", 0.01}, Case {false, "", 12}, Case {false, "-", 12}, Case {true, "10", 4.2333}})
+    {
+        Settings().units = c.inches;
+        Settings().jogSpeed = 12;
+        Left().jog.EditJogSpeed();
+        Enter (c.text);
+        EXPECT_NEAR (Settings().jogSpeed, c.speed, 1e-9) << c.text;
+    }
+}
+
+TEST_F (LeftColumnTest, AJogEndsWithoutARelease)
+{
+    auto& s = Settings();
+    auto& jog = *Globals().jogDevice;
+    s.uiJogCrossXY = s.uiJogCrossUV = 1;
+    s.uiPositionNoOfRows = 3;
+    auto buttons = std::make_unique<Comp_JogButtons>();
+    buttons->Build();
+    EXPECT_EQ (buttons->GetPreferredWidth(), 175);
+
+    const auto press = [&] (const char* name)
+    {
+        for (auto* column : buttons->getChildren())
+            for (auto* part : column->getChildren())
+                if (auto* button = dynamic_cast<juce::Button*> (part); button != nullptr && button->getName() == name)
+                    button->setState (juce::Button::buttonDown);
+        return jog.IsJogging();
+    };
+    // The mouse's own button is up.
+    ASSERT_TRUE (press ("X+Y+"));
+    EXPECT_TRUE (Until ([&] { return ! jog.IsJogging(); }, 2));
+    ASSERT_TRUE (UntilIdle());
+    ASSERT_TRUE (press ("Z+"));
+    buttons = nullptr;
+    EXPECT_FALSE (jog.IsJogging());
+    EXPECT_TRUE (UntilIdle());
+}
