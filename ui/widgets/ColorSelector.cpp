@@ -310,8 +310,8 @@ void MyColorSelector::paint (juce::Graphics& g)
     g.setColour (juce::Colour (settings.uiColorText));
     g.setFont (makeFont (11.0f));
     for (int i = 0; i < GetSliderCount(); ++i)
-        g.drawText (sliders[i]->getName() + ":", 0, sliders[i]->getY(), sliders[i]->getX() - 4, sliders[i]->getHeight(),
-                    juce::Justification::centredRight, false);
+        g.drawFittedText (sliders[i]->getName() + ":", 0, sliders[i]->getY(), sliders[i]->getX() - 4, sliders[i]->getHeight(),
+                          juce::Justification::centredRight, 1);
 }
 
 bool MyColorSelector::keyPressed (const juce::KeyPress& key, juce::Component*)
