@@ -106,7 +106,7 @@ bool CommandsCls::ToggleSetting (CommandID id, int& setting)
 {
     if (IsEditGesture())
         return false;
-    setting = setting == 0 ? 1 : 0;
+    writeLive (setting, setting == 0 ? 1 : 0);
     GetCommand (id)->checked = setting != 0;
     RefreshShown ({id});
     return true;
@@ -161,7 +161,7 @@ bool CommandsCls::machine_SoftLimitsEnable (CommandArgsStruct* args)
     double ignore;
     if (IsEditGesture() || ! valueOr (args, setting == inForce, ignore))
         return false;
-    setting = ignore > 0.0 ? ignored : inForce;
+    writeLive (setting, ignore > 0.0 ? ignored : inForce);
     {
         auto& state = Globals().program->state;
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);

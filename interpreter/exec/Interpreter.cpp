@@ -2,6 +2,7 @@
 
 #include "app/core/Settings.h"
 #include "core/Clock.h"
+#include "core/Live.h"
 #include "core/ThreadHandler.h"
 
 namespace Interpreter
@@ -233,7 +234,7 @@ void InterpreterCls::ApplySwitchesAtOnce()
             parser.commandConsumer->CommandAtOnce (*record);
             break;
         case MotionCmd::LimitsSoftEnable:
-            services.GetSettings().softLimitsIgnore = record->onOff.on != 0 ? 0 : 3;
+            writeLive (services.GetSettings().softLimitsIgnore, record->onOff.on != 0 ? 0 : 3);
             break;
         case MotionCmd::Option:
             if (record->option.option <= MotionCmd::OptionPause)

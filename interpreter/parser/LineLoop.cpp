@@ -1,5 +1,6 @@
 #include "app/core/Settings.h"
 #include "core/Clock.h"
+#include "core/Live.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/parser/LineParse.h"
@@ -85,7 +86,7 @@ int LineParseCls::EndCalledProgram()
 bool LineParseCls::StopsAfterReturn() const
 {
     const auto& frame = *frames.GetCurrent();
-    return services.GetSettings().singleStepEnabled != 0 && frames.GetCount() == 1 && frame.pendingCalls.empty()
+    return readLive (services.GetSettings().singleStepEnabled) != 0 && frames.GetCount() == 1 && frame.pendingCalls.empty()
            && frame.keptLine == nullptr && !endSequencePending;
 }
 
@@ -367,7 +368,7 @@ int LineParseCls::FinishLine (bool wasSkipping)
         return EndOfProgram();
     const bool isStep = itemCount > 0 && frames.GetCount() == 1 && currentMainLine != previousMainLine
                         && (restAfterCalls || frames.GetCurrent()->pendingCalls.empty());
-    if (status == 0 && isStep && services.GetSettings().singleStepEnabled != 0)
+    if (status == 0 && isStep && readLive (services.GetSettings().singleStepEnabled) != 0)
         stopKind = 0;
     return status;
 }

@@ -177,10 +177,11 @@ void MotionEngineCls::GiveUpStart (Interpreter::InterpreterCls* interp)
 
 // ---- Runs ----
 
-/** A dialog of this run holds it up, but never a stop. */
+/** A dialog of this run holds it up as soon as the axes rest, but never a stop. */
 bool MotionEngineCls::WaitsForDialog () const
 {
-    return dialogWait && GetPlanner () != MotionInterp::StateFinished && GetAbortState () < StopRequested;
+    return dialogWait && !planner->IsMoving () && GetPlanner () != MotionInterp::StateFinished &&
+           GetAbortState () < StopRequested;
 }
 
 void MotionEngineCls::PassJogRunning ()
@@ -190,6 +191,8 @@ void MotionEngineCls::PassJogRunning ()
         Clock::Sleep (1.0);
         return;
     }
+    if (dialogWait)
+        jog.Reset (true); // behind it nobody hears that the key is released
     SendImmediateCommands ();
     RunPlanner ();
     if (!IsSynchronising () && !HandleState ())
@@ -267,14 +270,16 @@ bool MotionEngineCls::CyclePlanner ()
     if (jog.IsActive ())
         jog.CheckTimeout ();
     TrackExecution ();
+    const bool newDialog = !dialogWait && dialogs->IsRunWaiting ();
     return GetPlanner () == MotionInterp::StateInterpolating && !threadShouldExit () && !syncWait && waitInput == 0 &&
-           pendingCount == 0;
+           pendingCount == 0 && !newDialog;
 }
 
 /** What the controller has passed is released, and the operator sees how far the move in work goes. */
 void MotionEngineCls::TrackExecution ()
 {
-    if (GetRunItemCount () == 0 && machine.GetLastLine () >= 0)
+    const bool program = GetRunMode () == ProgramRunning || GetRunMode () == RunEnding;
+    if (program && GetRunItemCount () == 0 && machine.GetLastLine () >= 0)
         lastLine = machine.GetLastLine ();
 
     const int index = machine.GetSourceIndex ();

@@ -31,6 +31,12 @@ bool MotionEngineCls::HandleState ()
         ReportEnd (GetRunMode () == JogRunning ? nullptr : "Probe trip received but not expected.");
         return true;
     case MotionInterp::StateExpectedEvent:
+        if (GetAbortState () >= EStopRequested)
+        {
+            SetEStopped ();
+            SetPlanner (MotionInterp::StateEStopped);
+            return true;
+        }
         if (eventCode != 0)
             return false;
         TakeEvent ();

@@ -404,6 +404,7 @@ void JogDeviceCls::CheckTimeout ()
     if (timeout != 0 && now - lastTime > timeout / 1000.0)
     {
         mode = SourceNone;
+        stepActive = false;
         std::fill (velocity, velocity + axisCount, 0.0);
         ClearRequests ();
         speed = 0.0;

@@ -1,6 +1,7 @@
 #include "motion/planner/Backlash.h"
 
 #include "app/core/Settings.h"
+#include "core/Live.h"
 #include "motion/engine/MotionCmdQueue.h"
 #include "motion/planner/Geometry.h"
 
@@ -89,7 +90,7 @@ bool BacklashCls::HasBacklash () const
 bool BacklashCls::EndsChain (const MotionCmd::Data& record) const
 {
     return record.type == MotionCmd::MoveTraverse || (record.IsMove () && record.move.speedMode == MotionCmd::SpeedTapping) ||
-           record.NeedsStop (services.GetSettings ().pauseOptionalEnabled != 0);
+           record.NeedsStop (readLive (services.GetSettings ().pauseOptionalEnabled) != 0);
 }
 
 MotionCmd::Data* BacklashCls::GetPreviousMove () const

@@ -49,6 +49,12 @@ void Interpolator_v1::SwitchState ()
     }
 }
 
+bool Interpolator_v1::IsMoving () const
+{
+    return (state == StateAnalysing || state == StateInterpolating) &&
+           (pathVelocity > tiny || std::any_of (jogVel, jogVel + 9, [] (double v) { return std::fabs (v) > tiny; }));
+}
+
 /** False when nothing is unread. Then the oldest record makes room for those that the planner waits for. */
 bool Interpolator_v1::ReadRecord ()
 {
@@ -245,7 +251,7 @@ PlannerPoint Interpolator_v1::GetPrevious (PlannerPoint point) const
 
 bool Interpolator_v1::NeedsStop (const MotionCmd::Data& record) const
 {
-    return record.NeedsStop (services.GetSettings ().pauseOptionalEnabled != 0);
+    return record.NeedsStop (readLive (services.GetSettings ().pauseOptionalEnabled) != 0);
 }
 
 bool Interpolator_v1::Send (MotionCmd::Data* record, int index, bool backlashOnly)

@@ -30,6 +30,9 @@ public:
 
     void SwitchState () override;
 
+    /** The axes are in motion: without further cycles they would stop dead. */
+    bool IsMoving () const;
+
 protected:
     /** How the stretch in work ends. */
     enum PlanMode

@@ -1,4 +1,5 @@
 #include "app/core/Settings.h"
+#include "core/Live.h"
 #include "motion/engine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 
@@ -169,8 +170,9 @@ void Interpolator_v1::FinishJog ()
 void Interpolator_v1::CheckJogLimits (const double* previousPosition, const double* previousVelocity)
 {
     const auto& settings = services.GetSettings ();
-    const bool motion = settings.softLimitsIgnore == 0 || settings.softLimitsIgnore == 1;
-    const bool motor = settings.softLimitsIgnore == 0 || settings.softLimitsIgnore == 2;
+    const int ignored = readLive (settings.softLimitsIgnore);
+    const bool motion = ignored == 0 || ignored == 1;
+    const bool motor = ignored == 0 || ignored == 2;
     for (int k = 0; k < 9; ++k)
     {
         const auto check = [&] (bool enabled, double side, double limit, BacklashCls::LimitRow row)

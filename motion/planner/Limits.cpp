@@ -1,4 +1,5 @@
 #include "app/core/Settings.h"
+#include "core/Live.h"
 #include "motion/engine/MotionCmdQueue.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"
@@ -37,7 +38,8 @@ BacklashCls::AxisRange BacklashCls::GetRange (Range range)
 
 bool BacklashCls::CheckMotionLimits (MotionCmd::Data& record, Range range)
 {
-    const int ignored = GetIgnoredLimits (services.GetSettings ().softLimitsIgnore, record.IsMove () ? record.move.limitKind : 0);
+    const int ignored =
+        GetIgnoredLimits (readLive (services.GetSettings ().softLimitsIgnore), record.IsMove () ? record.move.limitKind : 0);
     if (ignored != 0 && ignored != (range == MotionRange ? 1 : 2))
         return false;
 
@@ -61,10 +63,8 @@ void BacklashCls::CheckBegin (const MotionCmd::Data& record, Range range)
     for (int k = 0; k < 9; ++k)
     {
         const double start = record.begin.startPosition[k] - (range == MotorLimits ? record.begin.backlashState[k] : 0.0);
-        if (limits.lowEnabled[k] != 0 && start < limits.low[k] - zero)
-            limits.belowLow[k] = true;
-        if (limits.highEnabled[k] != 0 && start > limits.high[k] + zero)
-            limits.aboveHigh[k] = true;
+        limits.belowLow[k] = limits.lowEnabled[k] != 0 && start < limits.low[k] - zero;
+        limits.aboveHigh[k] = limits.highEnabled[k] != 0 && start > limits.high[k] + zero;
     }
 }
 

@@ -72,7 +72,7 @@ bool Interpolator_v1::CheckCtrlAbort ()
         DropRecordsAfter (last);
         state = expected ? StateExpectedEvent : StateUnexpectedEvent;
     }
-    else if (state >= StateHalted && state <= StateEStopped)
+    else if (state == StateHalted || state == StatePaused) // a stop ends the run, event or not
         state = StateExpectedEvent;
     return false;
 }

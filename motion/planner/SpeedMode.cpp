@@ -1,4 +1,5 @@
 #include "app/core/Settings.h"
+#include "core/Live.h"
 #include "motion/engine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 
@@ -135,7 +136,7 @@ bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
 {
     const auto& settings = services.GetSettings ();
     auto& move = record.move;
-    const int ignored = BacklashCls::GetIgnoredLimits (settings.softLimitsIgnore, move.limitKind);
+    const int ignored = BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), move.limitKind);
     const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
     bool outside = false;
     for (int k = 0; k < 9; ++k)
@@ -265,7 +266,7 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
         return false;
     const auto& settings = services.GetSettings ();
     auto& move = execRec->move;
-    const int ignored = BacklashCls::GetIgnoredLimits (settings.softLimitsIgnore, move.limitKind);
+    const int ignored = BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), move.limitKind);
     const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
 
     double room = std::numeric_limits<double>::infinity (); // path from the previous position to the nearest limit

@@ -170,6 +170,16 @@ TEST_F (EStopRealTimeTest, AProgramThatNeverMovesCanBeStopped)
     }
 }
 
+TEST_F (EStopRealTimeTest, EndsAProbeMoveThatTheControllerNeverFinishes)
+{
+    controller->slow = true;
+    ASSERT_TRUE (world.Run ("G21 G90 G38.2 Z-1 F6000\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetPlannerState () == 4; }));
+    world.machine.CtrlEStop (true);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle (); }, 3.0));
+    EXPECT_EQ (world.dialogs.GetTexts ().size (), 0);
+}
+
 TEST_F (DispatchTest, PositionsThatNoMotorCanTakeEndTheRun)
 {
     world.settings.motorStepsPerUnit[0] = 1e8;

@@ -69,6 +69,46 @@ TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
     EXPECT_EQ (world.stops, 1);
     EXPECT_EQ (world.endLine, 1);
     EXPECT_EQ (world.engine.GetAbortState (), 0);
+
+    // A command has no line, whatever ran before it.
+    std::this_thread::sleep_for (std::chrono::milliseconds (30));
+    ASSERT_TRUE (world.Run ("G0 Z1\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 2; }));
+    EXPECT_EQ (world.endLine, 0);
+}
+
+TEST_F (ProgramRunTest, AMessageFromElsewhereDoesNotStopTheAxesDead)
+{
+    world.ConnectSimulator ();
+    std::string program = "G21 G90 G64 F1200\n";
+    for (int i = 1; i <= 200; ++i)
+        program += "G1 X" + std::to_string (0.1 * i) + "\n";
+    world.Load (program + "M0\nG1 X0\nM2\n");
+    ASSERT_TRUE (world.Start ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () > 2.0; }));
+    world.dialogs.keepOpen = true;
+    world.engine.ShowDialogAlert (EngineDialogs::WarningIcon, "Error", "Motion engine is not ready!");
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X () - 20.0) < 0.011; }, 3.0));
+    world.dialogs.keepOpen = false;
+    world.dialogs.Close (true);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume () && world.engine.IsReadyForCommand (); }));
+    world.engine.RequestStop ();
+    ASSERT_TRUE (world.WaitForEnd ());
+
+    // Behind the message nobody hears that the key is released.
+    world.settings.jogSpeed = 20.0;
+    world.settings.jogTimeout = 30000;
+    const double left[9] = {-1.0};
+    ASSERT_TRUE (world.jog.SetJog (left, false, JogDeviceCls::SourceKeys));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () < 18.0; }));
+    world.dialogs.keepOpen = true;
+    world.engine.ShowDialogAlert (EngineDialogs::WarningIcon, "Error", "Motion engine is not ready!");
+    std::this_thread::sleep_for (std::chrono::milliseconds (200));
+    const double rest = world.X ();
+    world.dialogs.keepOpen = false;
+    world.dialogs.Close (true);
+    ASSERT_TRUE (world.WaitForEnd (2.0));
+    EXPECT_NEAR (world.X (), rest, 0.011);
 }
 
 TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)

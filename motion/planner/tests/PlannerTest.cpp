@@ -272,6 +272,32 @@ TEST (Planner, ProbeEvents)
     }
 }
 
+TEST (Planner, AStopOutranksAnEvent)
+{
+    struct Case
+    {
+        bool halted;
+        int request;
+        int state;
+    };
+    for (const Case c : {Case{true, 4, 7}, Case{true, 6, 8}, Case{false, 6, 8}})
+    {
+        PlannerRig rig;
+        rig.Start ();
+        rig.Line ({10}, 600);
+        rig.Add (MotionCmd::Pause);
+        if (c.halted)
+            ASSERT_TRUE (rig.Run ());
+        else
+            while (rig.sent.size () < 500)
+                rig.Cycle ();
+        rig.abortState = c.request;
+        rig.pendingEvent = 201;
+        rig.Cycle ();
+        EXPECT_EQ (rig.planner.GetState (), c.state) << c.halted << c.request;
+    }
+}
+
 TEST (Planner, LosesTheController)
 {
     PlannerRig rig;
@@ -330,6 +356,21 @@ TEST (Planner, SoftLimits)
             for (const double value : s.position)
                 ASSERT_TRUE (std::isfinite (value)) << c.name;
     }
+}
+
+TEST (Planner, ANewZeroBringsAnAxisBackIntoItsRange)
+{
+    PlannerRig rig;
+    rig.Start ({-30});
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run ());
+    rig.planner.SetState (MotionInterp::StateIdle);
+    rig.Start ({5});
+    rig.Arc (10, 0, pi, 600);
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    EXPECT_NEAR (rig.GetLast ().position[0], 15.0, 1e-6);
 }
 
 TEST (Planner, LimitSwitchesOfSettingAndMove)
