@@ -346,7 +346,7 @@ double ProgramCls::GetProgress (int line, double* timeToEnd, int* loop, int* loo
     *timeToEnd = run.passCount * (1.0 - progress) * summary.totalTime;
     // 1 only when the last command has been carried out.
     auto* machine = state.GetMachineStateProvider();
-    return machine != nullptr && !machine->IsBufferEmpty() ? progress - 0.01 : progress;
+    return machine != nullptr && !machine->IsBufferEmpty() ? std::max (0.0, progress - 0.01) : progress;
 }
 
 } // namespace Interpreter

@@ -130,7 +130,8 @@ void MainForm::ShowRunProgress()
         showsRun = true;
         if (progressTextShown)
             return;
-        progress = globals.program->GetProgress (highestLine, &estimate.timeToEnd, &estimate.loop, &estimate.loopCount);
+        constexpr double begun = 0.001; // an empty bar doesn't show its text either
+        progress = std::max (begun, globals.program->GetProgress (highestLine, &estimate.timeToEnd, &estimate.loop, &estimate.loopCount));
         juce::String text;
         if (estimate.timeToEnd > 0)
             text = formatDuration (juce::RelativeTime (estimate.timeToEnd));

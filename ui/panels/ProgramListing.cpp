@@ -168,8 +168,9 @@ int Comp_GCode::GetSelectedRowAt (int n) const
 
 void Comp_GCode::CentreRow (int row)
 {
-    listBox.scrollToEnsureRowIsOnscreen (row + listBox.getNumRowsOnScreen() / 2);
-    listBox.scrollToEnsureRowIsOnscreen (row);
+    const int half = std::max (0, listBox.getNumRowsOnScreen() - 1) / 2;
+    listBox.scrollToEnsureRowIsOnscreen (row + half);
+    listBox.scrollToEnsureRowIsOnscreen (std::max (0, row - half));
 }
 
 void Comp_GCode::SelectAlone (int row)
