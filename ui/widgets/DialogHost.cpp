@@ -149,6 +149,18 @@ juce::String Form_Comp::GetTitle() const
 
 // ---- Opening ----
 
+// Some window managers put a new window into a corner now and then.
+static void keepPlace (MyDocumentWindow& shown)
+{
+    constexpr int managed = 100; // ms
+    juce::Timer::callAfterDelay (managed,
+                                 [window = juce::Component::SafePointer<MyDocumentWindow> (&shown), place = shown.getPosition()]
+                                 {
+                                     if (window != nullptr && window->getPosition() != place && ! juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+                                         window->setTopLeftPosition (place);
+                                 });
+}
+
 MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
 {
     auto* form = new Form_Comp (panel, options.ownsPanel);
@@ -160,6 +172,7 @@ MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
     window->setVisible (true);
     if (auto* ui = Messages().userInterface.load(); ui != nullptr && ui->GetForm() != nullptr && options.alwaysOnTop)
         keepAbove (*window, *ui->GetForm());
+    keepPlace (*window);
     form->WindowShown();
     return window;
 }
