@@ -116,6 +116,30 @@ TEST_F (MainWindowTest, AToolbarLineDefinesAButton)
         EXPECT_EQ (parseToolbarLine (nothing, 1), nullptr) << nothing;
 }
 
+TEST_F (MainWindowTest, AFileIsOpenedStartedAndFollowedToItsEnd)
+{
+    const auto file = juce::File (folder.path()).getChildFile ("part.nc");
+    file.replaceWithText ("G0 X0 Y0\nG1 X3 F1200\nG1 Y3\n(corner)\nG1 X5\n");
+    window().GetMainForm().filesDropped ({file.getFullPathName()}, 0, 0);
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
+    ASSERT_TRUE (Until ([] { return ButtonOf (350)->isEnabled(); }));
+
+    ButtonOf (350)->triggerClick();
+    std::vector<int> followed;
+    ASSERT_TRUE (Until (
+        [&]
+        {
+            const int row = Globals().listing->GetSelectedRow();
+            if (row >= 0 && (followed.empty() || followed.back() != row))
+                followed.push_back (row);
+            return row < 0 && ! followed.empty() && engine().IsRunIdle();
+        }));
+    EXPECT_TRUE (std::is_sorted (followed.begin(), followed.end()));
+    EXPECT_EQ (followed.back(), 4);
+    EXPECT_NEAR (WorkPosition().X, 5, 0.01);
+    EXPECT_NEAR (WorkPosition().Y, 3, 0.01);
+}
+
 TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
 {
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
