@@ -205,8 +205,8 @@ bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
     s.displaySetH = before->displaySetH;
     std::fill (std::begin (s.password), std::end (s.password), L'\0');
     s.saveDisabled = temporary;
-    if (! temporary)
-        globals.SaveSettings();
+    if (! temporary && ! globals.SaveSettings())
+        globals.PostWarning (Translate ("There is a problem accessing settings file."));
     SetMainSettings (before.get());
 
     globals.SetLock (false);

@@ -247,6 +247,7 @@ bool CommandsCls::file_ProfileImport (const juce::File& file)
     const int settings = archive.getIndexOfFileName (settingsEntry, true);
     if (settings < 0 || ! extract (archive, settings, folder, settingsEntry))
         return false;
+    Globals().program->state.SaveChangedTables(); // now, not over the tables of the archive
     for (int i = 0; i < archive.getNumEntries(); ++i)
     {
         const auto name = archive.getEntry (i)->filename.replaceCharacter ('\\', '/');

@@ -29,7 +29,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     const auto arguments = ResolveFileArguments (getCommandLineParameterArray());
     if (commandLine.equalsIgnoreCase ("hide"))
         Globals().startHidden = true;
-    else
+    else if (! Globals().startHidden)
     {
         constexpr double seconds = 7.5;
         new Splash (seconds);

@@ -30,10 +30,13 @@ bool CoordSysTableEntry::ParseLine (const std::string& line)
     for (char* cursor = words.data(); cursor != nullptr;)
     {
         const char* word = nextToken (&cursor, " ");
-        double value = 0.0;
-        if (word == nullptr || *word == 0 || ! tryParseDouble (word + 1, &value) || ! std::isfinite (value))
+        if (word == nullptr || *word == 0)
             return false;
         const char letter = (char) std::toupper ((unsigned char) *word);
+        double value = 0.0;
+        const bool unset = word[1] == 0 && letter != 'N'; // older files hold it as the letter alone
+        if (! unset && ! (tryParseDouble (word + 1, &value) && std::isfinite (value)))
+            return false;
         const int axis = axisIndexFromLetter (letter);
         if (axis >= 0)
             offsets.values[axis] = value;

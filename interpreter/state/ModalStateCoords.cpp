@@ -4,7 +4,8 @@
 //
 //   + offsets -> scale -> turn XYZ, turn UVW in the plane -> turn about Z -> + coordinate system -> matrix -> warp
 //
-// Centres of scaling and turning are program coordinates, so the offsets are added to them too.
+// Centres of scaling and turning are program coordinates, so the offsets are added to them too. An offset or angle that is not
+// set counts as 0.
 
 namespace Interpreter
 {
@@ -14,9 +15,14 @@ using Guard = std::lock_guard<StateLock>;
 namespace
 {
 
+double orZero (double value)
+{
+    return std::isfinite (value) ? value : 0.0;
+}
+
 void rotateAboutZ (POSITION& p, double angle)
 {
-    if (isNearZero (angle))
+    if (isNearZero (orZero (angle)))
         return;
     rotatePointDeg (p.X, p.Y, angle);
     rotatePointDeg (p.U, p.V, angle);
@@ -44,14 +50,14 @@ struct ModalStateCls::Frame
     /** direction 1: program to machine, -1: back. */
     void Turn (POSITION& p, double direction) const
     {
-        if (! isNearZero (state.rotationAngleXYZ))
+        if (! isNearZero (orZero (state.rotationAngleXYZ)))
         {
             VECTOR v = p.GetXYZ();
             rotateInPlaneDeg (state.plane, v, state.rotationCentreXYZ.ValidOrZero() + offset.GetXYZ(),
                               direction * state.rotationAngleXYZ);
             p.SetXYZ (v);
         }
-        if (! isNearZero (state.rotationAngleUVW))
+        if (! isNearZero (orZero (state.rotationAngleUVW)))
         {
             VECTOR v = p.GetUVW();
             rotateInPlaneDeg (state.plane, v, state.rotationCentreUVW.ValidOrZero() + offset.GetUVW(),
@@ -68,8 +74,8 @@ struct ModalStateCls::Frame
 
 POSITION ModalStateCls::GetTotalOffset() const
 {
-    const POSITION offset = workOffset + axisOffset;
-    return toolOffsetOn ? toolOffset + offset : offset;
+    const POSITION offset = workOffset.ValidOrZero() + axisOffset.ValidOrZero();
+    return toolOffsetOn ? toolOffset.ValidOrZero() + offset : offset;
 }
 
 POSITION ModalStateCls::WorkToMachine (const POSITION& work, bool matrix, bool metaStep, bool warp, double warpZ) const
@@ -80,7 +86,7 @@ POSITION ModalStateCls::WorkToMachine (const POSITION& work, bool matrix, bool m
     frame.Scale (p);
     frame.Turn (p, 1.0);
     rotateAboutZ (p, coordSysRotation);
-    p += coordSysOffset;
+    p += coordSysOffset.ValidOrZero();
     if (matrix && transformOn && transform.IsActive())
         p = transform.Apply (p);
     if (metaStep && metaOn && meta.IsActive())
@@ -101,7 +107,7 @@ POSITION ModalStateCls::MachineToWork (const POSITION& machine, bool matrix, boo
         p = meta.ToWork (p);
     if (matrix && transformOn && transform.IsActive())
         p = transform.ApplyInverse (p);
-    p -= coordSysOffset;
+    p -= coordSysOffset.ValidOrZero();
     rotateAboutZ (p, -coordSysRotation);
     frame.Turn (p, -1.0);
     frame.ScaleBack (p);
@@ -129,14 +135,14 @@ void ModalStateCls::MachineToWork()
 POSITION ModalStateCls::GetProgramOrigin (double& angleXYZ, double& angleUVW) const
 {
     const Guard guard (lock);
-    angleXYZ = coordSysRotation + rotationAngleXYZ;
-    angleUVW = coordSysRotation + rotationAngleUVW;
-    const Frame frame (*this, workOffset + axisOffset);
+    angleXYZ = orZero (coordSysRotation) + orZero (rotationAngleXYZ);
+    angleUVW = orZero (coordSysRotation) + orZero (rotationAngleUVW);
+    const Frame frame (*this, workOffset.ValidOrZero() + axisOffset.ValidOrZero());
     POSITION p = frame.offset;
     frame.Scale (p);
     frame.Turn (p, 1.0);
     rotateAboutZ (p, coordSysRotation);
-    return p + coordSysOffset;
+    return p + coordSysOffset.ValidOrZero();
 }
 
 POSITION ModalStateCls::GetCoordSysOffset (double& rotation) const

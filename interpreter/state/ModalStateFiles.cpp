@@ -177,8 +177,15 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
             value = notSet;
         namedValues.SetValue (words[0], true, true, -1, true, value, Kestrovan::NameValueCls::UnitNone, true);
     }
+    const bool complete = ferror (file) == 0;
     fclose (file);
-    return 0;
+    if (complete)
+        return 0;
+
+    Log (describeLoad (path, false, {}));
+    const Guard guard (lock);
+    parameterFileName.clear(); // what was not read must not be saved over
+    return -1;
 }
 
 bool ModalStateCls::WriteParameterFile()

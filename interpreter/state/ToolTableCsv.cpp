@@ -90,7 +90,30 @@ bool readToolNumber (const Table& table, const Fields& line, const char* column,
     return true;
 }
 
-/** A quote opens at the start of a field and closes before a comma or the line's end, so quotes inside need no escape. */
+/**
+    The rest of a field behind its opening quote, and where it ends. Quotes inside may all be doubled; else they stand as they
+    are, and the field closes before a comma or the line's end. False when it never closes.
+*/
+bool readQuoted (const std::string& line, size_t start, std::string& field, size_t& end)
+{
+    size_t close = line.find ('"', start);
+    while (close != std::string::npos && line.compare (close, 2, "\"\"") == 0)
+        close = line.find ('"', close + 2);
+    const bool doubled = close != std::string::npos && (close + 1 == line.size() || line[close + 1] == ',');
+    if (! doubled)
+        close = line.find ("\",", start);
+    if (close == std::string::npos && line.size() > start && line.back() == '"')
+        close = line.size() - 1;
+    if (close == std::string::npos)
+        return false;
+
+    field = line.substr (start, close - start);
+    if (doubled)
+        replaceAll (field, "\"\"", "\"");
+    end = close + 1;
+    return true;
+}
+
 Fields splitCsv (const std::string& line)
 {
     Fields fields;
@@ -98,20 +121,7 @@ Fields splitCsv (const std::string& line)
     {
         std::string field;
         size_t end = std::min (line.find (',', start), line.size());
-        size_t close = std::string::npos;
-        if (start < line.size() && line[start] == '"')
-        {
-            close = line.find ("\",", start + 1);
-            if (close == std::string::npos && line.size() > start + 1 && line.back() == '"')
-                close = line.size() - 1;
-        }
-        if (close != std::string::npos)
-        {
-            field = line.substr (start + 1, close - start - 1);
-            replaceAll (field, "\"\"", "\"");
-            end = close + 1;
-        }
-        else
+        if (start == line.size() || line[start] != '"' || ! readQuoted (line, start + 1, field, end))
         {
             field = line.substr (start, end - start);
             trimRight (field);
@@ -255,12 +265,20 @@ std::string csvMaterial (const Entry& tool)
     return std::string (ToolMaterialNames[tool.material]) + (coated ? std::string (" ") + ToolCoatingNames[tool.coating] : "");
 }
 
+/** Quotes inside stand as they are, unless the reader would take one for the end. */
+std::string csvName (std::string name)
+{
+    if (name.find ("\",") != std::string::npos || name.find ("\"\"") != std::string::npos)
+        replaceAll (name, "\"", "\"\"");
+    return "\"" + name + "\"";
+}
+
 std::string csvLine (const Entry& t)
 {
     const int type = t.type >= 0 && t.type < toolTypeCount ? t.type : 0;
     const char* angle = type >= ToolFirstDrill && type <= ToolLastDrill ? "118" : type == 6 ? "90" : "0";
     const Fields fields = {
-        std::to_string (t.number), csvTypeNames[type], ToolTypeNames[type], "\"" + t.name + "\"",
+        std::to_string (t.number), csvTypeNames[type], ToolTypeNames[type], csvName (t.name),
         "mm", csvNumber (t.diameter), csvNumber (t.diameter), angle, std::to_string (t.taperAngle), csvNumber (t.cornerRadius),
         "mm", csvNumber (t.totalLength), csvNumber (t.length), csvNumber (t.shankDiameter), csvNumber (t.shoulderLength),
         csvNumber (t.shoulderDiameter), t.shankDiameter == t.shoulderDiameter ? "0" : "45", csvNumber (t.fluteLength),

@@ -58,6 +58,8 @@ void MainForm::CheckComputer()
 {
     using Stats = juce::SystemStats;
     auto& globals = Globals();
+    if (! globals.settingsWritable)
+        globals.PostWarning (Translate ("There is a problem accessing settings file."));
     if (Stats::getNumCpus() < 2)
         globals.PostWarning (Translate ("Computer with at least dual core CPU is recommended for this software!"));
     if (Stats::getMemorySizeInMegabytes() <= 999)

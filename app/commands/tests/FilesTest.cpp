@@ -4,6 +4,7 @@
 #include "app/commands/HelpCommands.h"
 #include "app/core/Password.h"
 #include "core/TextConvert.h"
+#include "interpreter/parser/Program.h"
 #include "ui/mainwindow/MainWindow.h"
 
 class FilesTest : public RunningApplication
@@ -47,6 +48,7 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
     toWide (HashPassword ("geheim")).copy (Settings().password, 127);
     Settings().units = 1;
     ASSERT_TRUE (Globals().SaveSettings());
+    Globals().program->state.toolTable.Add (3)->diameter = 4;
     const juce::File part (folder.write ("part.nc", "G1 X1 F100\nM30\n"));
     ASSERT_TRUE (commands().OpenFile (part) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
 
@@ -70,7 +72,10 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
 
     Profile ("Scripts/M6.gcode").replaceWithText ("changed");
     Settings().units = 0;
+    double diameter = 0;
+    EXPECT_TRUE (Globals().evaluator->Evaluate ("_tool_dia_num|3 = 6", diameter)); // not saved yet
     ASSERT_TRUE (commands().file_ProfileImport (target));
+    EXPECT_EQ (Globals().program->state.toolTable.GetDiameter (3), 4);
     EXPECT_EQ (Profile ("Scripts/M6.gcode").loadFileAsString(), "T1 M6");
     EXPECT_EQ (Settings().units, 1);
     EXPECT_FALSE (Profile ("Data").exists());

@@ -1,5 +1,7 @@
 #include "app/commands/tests/RunningApplication.h"
 
+#include "interpreter/parser/Program.h"
+
 // The modal state and the system parameters as the application provides them.
 
 class StateTest : public RunningApplication
@@ -43,4 +45,15 @@ TEST_F (StateTest, NewStepsPerUnitMoveNoMotor)
     EXPECT_EQ (Settings().motorStepsPerUnit[0], before);
     EXPECT_DOUBLE_EQ (Value ("_machine_x"), 10);
     EXPECT_EQ (machine().GetStatus().motorSteps[0], steps);
+}
+
+// Else the operator would see a line that does nothing, and the next one start from the wrong place.
+TEST_F (StateTest, AMoveNeedsTheOffsetsOfItsAxes)
+{
+    ASSERT_TRUE (RunCode ("G21 G90 G0 X1 Y1"));
+    Globals().program->state.workOffset.X = std::numeric_limits<double>::quiet_NaN();
+    EXPECT_TRUE (RunCode ("G91 G0 Y2"));
+    EXPECT_TRUE (RunCode ("G91 G0 X2"));
+    EXPECT_TRUE (Globals().GetLogText().contains ("Invalid number X")) << Globals().GetLogText();
+    EXPECT_TRUE (machine().GetMotorPosition().IsEqual (POSITION (1, 3, 0))) << machine().GetMotorPosition().ToString();
 }

@@ -382,13 +382,20 @@ TEST_F (ModalState, EachStepOfTheWayToTheMachine)
     state.scaleXYZ.X = 0.0; // counts as 1: the way back divides by it
     EXPECT_EQ (state.ToWork (POSITION (12, 0, 0)).X, 2.0);
 
+    // What is not set counts as 0, on its axis and on those that turn with it.
+    state.coordSysOffset.Y = state.coordSysRotation = state.rotationAngleXYZ = unset;
+    state.workOffset.Y = state.axisOffset.X = unset;
+    EXPECT_TRUE (state.ToWork (POSITION (12, 3, 0)).IsEqual (POSITION (2, 1.5, 0)));
+    double xyz = 0.0, uvw = 0.0;
+    EXPECT_TRUE (state.GetProgramOrigin (xyz, uvw).IsEqual (POSITION (10, 0, 0)));
+    EXPECT_EQ (xyz, 0.0);
+
     state.warpOffsetValid = false;
     EXPECT_EQ (state.WorkToMachine (POSITION(), true, true, true, 0.3).Z, 0.3);
     EXPECT_EQ (state.WorkToMachine (POSITION(), true, true, false, 0.3).Z, 0.0);
 
     state.toolOffsetOn = true;
     state.toolOffset.X = 50.0;
-    double xyz = 0.0, uvw = 0.0;
     EXPECT_EQ (state.GetProgramOrigin (xyz, uvw).X, 10.0); // without the tool
 }
 

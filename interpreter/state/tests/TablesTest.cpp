@@ -48,13 +48,16 @@ TEST_F (TableFiles, CoordinateSystemLines)
 {
     folder.write ("cs.txt", "n1 x5 R30;first\r\n" // small letters, CR LF
                             "N2  X5\n"            // two blanks
-                            "N3 X\n"
+                            "N3 X Y4 R\n" // values that are not set
+                            "N X5\n"
                             "N1 X7\n" // again: the last one counts
                             "N4\tX5\n");
     CoordSysTable table;
     std::string skipped;
-    EXPECT_EQ (table.Load (Path ("cs.txt"), &skipped), 3);
-    EXPECT_EQ (skipped, "N2  X5\nN3 X\n");
+    EXPECT_EQ (table.Load (Path ("cs.txt"), &skipped), 4);
+    EXPECT_EQ (skipped, "N2  X5\nN X5\n");
+    EXPECT_EQ (table.GetOffsets (3).X, 0.0);
+    EXPECT_EQ (table.GetOffsets (3).Y, 4.0);
     EXPECT_EQ (table.GetOffsets (1).X, 7.0);
     EXPECT_EQ (table.GetRotation (1), 0.0);
     EXPECT_EQ (table.GetOffsets (4).X, 0.0);
@@ -171,17 +174,20 @@ TEST_F (TableFiles, CsvComesBack)
     EXPECT_EQ (text.substr (text.find ('\n') + 1),
                "3,END MILL,End Mill,\"\",mm,6.0,6.0,0,0,0.0,mm,0.0,0.0,0.0,0.0,0.0,0,0.0,0,mm,0.0,,mm,F,,,S,\n");
 
-    t.name = "1/4\" long, coated";
     t.material = 3;
     t.coating = 2;
     t.feed = 600;
     t.spindleSpeed = 12000;
     t.fluteCount = 2;
     t.cornerRadius = 0.5;
-    ASSERT_TRUE (table.ExportCsv (Path ("tools.csv")));
-    ToolTable read;
-    EXPECT_EQ (read.ImportCsv (Path ("tools.csv")), 1);
-    EXPECT_EQ (read.Find (3)->FormatLine(), t.FormatLine());
+    for (const char* name : { "1/4\" long, coated", "1/4\", 2 flutes", "1/4\"", "\"\"", "a\", \"b\"" })
+    {
+        t.name = name;
+        ASSERT_TRUE (table.ExportCsv (Path ("tools.csv")));
+        ToolTable read;
+        EXPECT_EQ (read.ImportCsv (Path ("tools.csv")), 1);
+        EXPECT_EQ (read.Find (3)->FormatLine(), t.FormatLine());
+    }
 }
 
 TEST_F (TableFiles, ForeignCsv)
