@@ -220,11 +220,6 @@ bool MainWindow::IsMDIFocused() const
     return Globals().listing->GetMDI().hasKeyboardFocus (true);
 }
 
-juce::String MainWindow::GetProgramFileName() const
-{
-    return Globals().IsProgramLoaded() ? juce::String (Globals().program->GetName().c_str()) : juce::String();
-}
-
 void MainWindow::ProgramChanged (bool loaded)
 {
     Globals().listing->UpdateProgram (loaded);
