@@ -44,6 +44,12 @@ FileReplacement::FileReplacement (const std::string& path) : target (resolved (p
         error = "Not a regular file: " + target;
         return;
     }
+    // A new name in its place would get round the protection of a file that is read-only.
+    if (access (target.c_str(), W_OK) != 0 && errno != ENOENT)
+    {
+        Fail ("Unable to write ");
+        return;
+    }
 
     temporary = target + ".XXXXXX";
     const int fd = mkostemp (temporary.data(), O_CLOEXEC);

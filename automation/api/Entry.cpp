@@ -87,8 +87,10 @@ int RunLib__ (int argc, char** argv)
         return 1;
     }
 
-    // The end of a session: save, and leave no machine running.
-    std::signal (SIGTERM, [] (int) { std::raise (SIGINT); });
+    // The end of a session or of the terminal: save, and leave no machine running.
+    for (const int ending : {SIGTERM, SIGHUP})
+        if (std::signal (ending, [] (int) { std::raise (SIGINT); }) == SIG_IGN)
+            std::signal (ending, SIG_IGN); // as nohup wants it
     std::signal (SIGPIPE, [] (int) {}); // nobody reads the replies on standard output any more
     globals.instance = instance;
     const int result = runApplication (argc, const_cast<const char**> (argv));

@@ -56,4 +56,6 @@ TEST (ReplaceFile, WithoutCommitNothingHappens)
     EXPECT_EQ (TempFolder::read (path), "old");
     EXPECT_FALSE (replaceFile (folder.path(), "a folder is no file"));
     EXPECT_FALSE (replaceFile (folder.file ("missing/folder.txt"), "x"));
+    chmod (path.c_str(), 0444);
+    EXPECT_EQ (replaceFile (path, "new"), geteuid() == 0); // root may write everything
 }

@@ -111,7 +111,7 @@ TEST (Application, SettingsAreBackAfterARestart)
         .replaceWithText (first.replace ("<description></description>", "<description>Lathe 2</description><mine>x</mine>"));
     program.Start ({});
     Clock::Sleep (1000);
-    EXPECT_EQ (program.End (SIGTERM), 0);
+    EXPECT_EQ (program.End (SIGHUP), 0);
     const auto second = program.SettingsText();
     for (const auto* text : {"<cnt>2</cnt>", "<description>Lathe 2</description>", "<mine>x</mine>"})
         EXPECT_TRUE (second.contains (text)) << text;
