@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <fcntl.h>
 #include <stdexcept>
 #include <string>
 #include <sys/prctl.h>
@@ -23,6 +24,7 @@ TestDisplay::TestDisplay (int width, int height)
         // The server must not outlive a crashed test.
         prctl (PR_SET_PDEATHSIG, SIGTERM);
         close (ready[0]);
+        dup2 (open ("/dev/null", O_WRONLY), STDERR_FILENO); // it tells of every display that others have
         execlp ("Xvfb", "Xvfb", "-displayfd", readyFd.c_str(), "-screen", "0", screen.c_str(),
                 "+extension", "GLX", "-nolisten", "tcp", "-noreset", static_cast<char*> (nullptr));
         _exit (127);

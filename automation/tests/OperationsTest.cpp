@@ -107,7 +107,7 @@ TEST_F (OperationsTest, CommandsTakeTheirArgumentsOutOfAText)
     folder.write ("profiles/Test/Scheibe \xc3\xbc.nc", "G0 X1\nG0 X2\n");
     EXPECT_FALSE (API_Cmd ("File.Open_File|no such.nc"));
     EXPECT_TRUE (Ask ([] { return API_Cmd ("File.Open_File|Scheibe \xc3\xbc.nc"); }));
-    ASSERT_TRUE (Until (API_IsProgramLoaded));
+    ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); }));
     EXPECT_EQ (Take (API_GetFn()), folder.file ("profiles/Test/Scheibe \xc3\xbc.nc"));
     EXPECT_EQ (API_TestFn ("Scheibe \xc3\xbc.nc"), 0);
     EXPECT_TRUE (API_IsCmdEnabled (3)) << "evaluated now";

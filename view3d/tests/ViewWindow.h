@@ -13,6 +13,7 @@ protected:
     void SetUp() override
     {
         RunningApplication::SetUp();
+        juce::Desktop::getInstance().getMainMouseSource().setScreenPosition ({ 1590, 990 }); // only the tests point at the view
         panel = std::make_unique<Comp_OpenGComp> (view(), Settings());
         panel->setSize (900, 700);
         panel->AttachView();
