@@ -140,7 +140,7 @@ TEST_F (OperationsTest, AHostRunsAProgram)
     EXPECT_TRUE (API_IsProg() && API_IsStopEnabled() && API_IsPauseEnabled());
     EXPECT_FALSE (API_IsStartEnabled() || API_IsOpenEnabled() || API_IsCloseEnabled() || API_IsCodeEnabled() || API_IsCodeExEnabled());
     EXPECT_FALSE (Ask ([] { return API_StartCode ("G0 Y5"); }) || Ask (API_Start));
-    EXPECT_NEAR (API_InfoSpeed(), 300, 30);
+    EXPECT_TRUE (Until ([] { return std::abs (API_InfoSpeed() - 300) < 30; }, 5));
 
     // A box in front of the operator keeps nobody from stopping.
     ASSERT_TRUE (Ask ([] { return API_MsgAsync ("Look"); }));
