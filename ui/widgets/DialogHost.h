@@ -71,6 +71,10 @@ struct DialogOptions
 
 void keepAbove (const juce::Component& window, const juce::Component& parent);
 
+// Without a compositing manager the display shows black where a window is transparent: the window loses what lies outside. mask: in
+// pixels of the display, with one piece in each row.
+void cutToOutline (const juce::Component& window, const juce::Image& mask);
+
 // Shows a panel in a window of its own, named after the panel's title. The window deletes itself when it closes.
 MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options = {});
 // The same, blocking all other windows. `closed` gets a DialogResult; the panel still exists then.

@@ -1,4 +1,5 @@
 #include "app/core/Settings.h"
+#include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Drawing.h"
 #include "ui/widgets/LookAndFeel.h"
 #include "ui/widgets/lookandfeel/Skin.h"
@@ -166,10 +167,21 @@ void MyLookAndFeel::drawStretchableLayoutResizerBar (juce::Graphics& g, int widt
         g.fillRect (8.0f, h / 2 - 0.5f, w - 16, 1.0f);
 }
 
-void MyLookAndFeel::drawCallOutBoxBackground (juce::CallOutBox&, juce::Graphics& g, const juce::Path& path, juce::Image&)
+void MyLookAndFeel::drawCallOutBoxBackground (juce::CallOutBox& box, juce::Graphics& g, const juce::Path& path, juce::Image& mask)
 {
+    const juce::PathStrokeType outline (2.5f);
+    if (mask.isNull()) // the box has a new outline
+    {
+        const float scale = g.getInternalContext().getPhysicalPixelScaleFactor();
+        mask = {juce::Image::SingleChannel, juce::roundToInt (float (box.getWidth()) * scale), juce::roundToInt (float (box.getHeight()) * scale), true};
+        juce::Graphics shape (mask);
+        shape.addTransform (juce::AffineTransform::scale (scale));
+        shape.fillPath (path);
+        shape.strokePath (path, outline);
+        cutToOutline (box, mask);
+    }
     g.setColour (juce::Colour (Settings().uiColorText));
-    g.strokePath (path, juce::PathStrokeType (2.5f));
+    g.strokePath (path, outline);
     g.setColour (juce::Colour (Settings().uiColorBack).withAlpha (uint8_t (255)));
     g.fillPath (path);
 }
