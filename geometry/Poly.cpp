@@ -273,8 +273,8 @@ namespace Kestrovan
                 return false;
 
             const VECTOR p = pointOf (prev), c = pointOf (cur);
-            const VECTOR a = p + (c - p).Normalized (len1 - h);
-            const VECTOR b = c + (pointOf (next) - c).Normalized (h);
+            const VECTOR a = pointTowards (p, c, len1 - h);
+            const VECTOR b = pointTowards (c, pointOf (next), h);
             const int dir = turn > 0.0 ? 1 : -1;
             const VECTOR right = VECTOR (a.Y - p.Y, -(a.X - p.X), 0.0).Normalized (arcRadius);
             lineEnd = Vertex (a);

@@ -49,6 +49,8 @@ namespace Kestrovan
     bool tangentsFromAngles (const Vertex& from, const Vertex& to, double& startTangent, double& endTangent, double startAngle,
                              double endAngle);
     double segmentLength (const Vertex& from, const Vertex& to);
+    // The point at a distance from one point towards another. A height without value on either side stays that of the first.
+    VECTOR pointTowards (const VECTOR& from, const VECTOR& to, double distance);
 
     // The arc of a DXF bulge (tangent of a quarter of the included angle) and back.
     void bulgeToArc (double x1, double y1, double x2, double y2, double bulge, double& radius, double& cx, double& cy, double& angle,

@@ -183,8 +183,8 @@ namespace Kestrovan
         double sum = 0.0;
         for (size_t i = 1; i + 1 < path.size(); ++i)
         {
-            const cInt dx = path[i].X - ref.X, dy = path[i].Y - ref.Y;
-            sum += std::sqrt (double (dx * dx + dy * dy));
+            // Floating point: the square of three metres is beyond 64 bits.
+            sum += std::hypot (double (path[i].X - ref.X), double (path[i].Y - ref.Y));
             if (sum > double (minDist))
             {
                 ref = path[kept++] = path[i];

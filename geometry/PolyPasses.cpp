@@ -289,7 +289,7 @@ namespace Kestrovan
                 if (v.IsArc() && radius > 0.0)
                     cut = VECTOR (v.centre.X + radius * std::cos (angle), v.centre.Y + radius * std::sin (angle), v.position.Z);
                 else if (! v.IsArc())
-                    cut = cut + (pointOf (v) - cut).Normalized (rest);
+                    cut = pointTowards (cut, pointOf (v), rest);
 
                 point = Vertex (cut);
                 if (open)

@@ -119,6 +119,14 @@ namespace Kestrovan
         return segmentGeometry (from, to, radius, startAngle, endAngle, sweep);
     }
 
+    VECTOR pointTowards (const VECTOR& from, const VECTOR& to, double distance)
+    {
+        VECTOR way = to - from;
+        if (! std::isfinite (way.Z))
+            way.Z = 0.0;
+        return from + way.Normalized (distance);
+    }
+
     void bulgeToArc (double x1, double y1, double x2, double y2, double bulge, double& radius, double& cx, double& cy, double& angle,
                      double& startTangent, double& endTangent)
     {

@@ -189,6 +189,33 @@ TEST (PolyList, OffsetAndTwiceDrawnOutlines)
     EXPECT_NEAR (process (2, true, 0), 10, 0.01);
 }
 
+TEST (PolyList, APlateOfSeveralMetresKeepsItsCorners)
+{
+    PolyList list;
+    list.Add (lines ({ { 0, 0 }, { 4000, 0 }, { 4000, 6000 }, { 0, 6000 }, { 0, 0 } }));
+    ASSERT_TRUE (list.Process (true, false, false, false, false, 0));
+    ASSERT_EQ (list.GetCount(), 1);
+    EXPECT_EQ (list.GetAt (0)->GetCount(), 5);
+    EXPECT_NEAR (lengthOf (*list.GetAt (0)), 20000, 1e-6);
+}
+
+// Flat drawings have no height.
+TEST (PolyList, PointsWithoutHeightAreSmoothedAndCutToo)
+{
+    const double none = std::nan ("");
+    std::unique_ptr<Poly> poly (lines ({ { 0, 0, none }, { 10, 0, none }, { 20, 1, none } }));
+    poly->Smooth (0.5);
+    ASSERT_EQ (poly->GetCount(), 4);
+    EXPECT_NEAR (poly->GetVertex (1)->position.X, 8.99876, 1e-5);
+    EXPECT_NEAR (poly->GetVertex (2)->position.Y, 0.09963, 1e-5);
+    EXPECT_NEAR (poly->GetVertex (2)->centre.Y, 20.0748, 1e-3);
+
+    PolyList list;
+    list.Add (lines ({ { 0, 0, none }, { 30, 0, none } }));
+    list.AddTabs (10, 2, 2.5);
+    EXPECT_EQ (shapes (list), "0,0 2.5,0 | 4.5,0 14.5,0 | 16.5,0 26.5,0 | 28.5,0 30,0");
+}
+
 TEST (PolyList, HolesShrinkWhenTheShapeGrows)
 {
     PolyList list;
