@@ -107,7 +107,7 @@ int LineParseCls::AddTextShapes()
         const POSITION offset = modalState->PositionToMM (AxisWordsPosition (0.0));
         const bool open = words.D.present && ToInteger (words.D.value) > 0;
         StateLock::Released released (realModalState->lock);
-        if (!Kestrovan::PolyList::Text2Polys (outlines, text, font, false, false, offset, size, 1.0, open, false))
+        if (!Kestrovan::PolyList::Text2Polys (outlines, text, font, false, false, offset, size, 1.0, open, true))
             return Fail ("ExecCode", "Unexpected");
     }
     const juce::ScopedWriteLock hold (modalState->shapes.lock);

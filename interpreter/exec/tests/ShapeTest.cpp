@@ -89,6 +89,8 @@ TEST (Shapes, TextsBecomeOutlines)
     EXPECT_GT (low.X, 99.0);
     EXPECT_GT (high.Y - low.Y, 10.0);
     EXPECT_LT (high.Y - low.Y, 25.0);
+    EXPECT_EQ (low.Z, 1.0); // above the work
+    EXPECT_EQ (high.Z, 1.0);
     ASSERT_EQ (runner.Run ("G6.1\nG6.2 H2 P0"), -1);
     EXPECT_EQ (runner.state.shapes.GetCount(), 0);
 }
