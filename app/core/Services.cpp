@@ -7,6 +7,7 @@
 #include "app/macros/ProbeLibrary.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
+#include "expr/Wait.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
@@ -316,7 +317,7 @@ void ExprLink::ClearLog()
 
 void ExprLink::ShowMessage (const std::string& text, const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {
-    globals.ShowMessage (juce::MessageBoxIconType::InfoIcon, globals.language.Translate ("Message"), juceStringFromStdString (text), stop);
+    globals.ShowMessage (juce::MessageBoxIconType::InfoIcon, {}, juceStringFromStdString (text), stop);
 }
 
 void ExprLink::SetStatus (const std::string& text)
@@ -352,6 +353,85 @@ POSITION ExprLink::ToMachine (const POSITION& work)
 POSITION ExprLink::ToWork (const POSITION& machine)
 {
     return globals.program->state.ToWork (machine);
+}
+
+template <typename Result>
+Result ExprLink::Ask (std::function<Result (CommandsCls&)> function)
+{
+    Kestrovan::ExpressionUtils::Wait wait (*this);
+    return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop()).value_or (Result());
+}
+
+std::string ExprLink::GetCommandName (int id)
+{
+    return Ask<std::string> ([id] (CommandsCls& commands)
+    {
+        const auto* item = commands.GetCommand (id);
+        return item != nullptr ? MakeLegalFileName (*item).toStdString() : std::string();
+    });
+}
+
+std::string ExprLink::GetCommandMdi (int id)
+{
+    return Ask<std::string> ([id] (CommandsCls& commands)
+    {
+        const auto* item = commands.GetCommand (id);
+        return item != nullptr ? item->mdiText.toStdString() : std::string();
+    });
+}
+
+static CommandArgsStruct commandArgs (const Kestrovan::ExpressionUtils::CommandArguments& a)
+{
+    return {a.kind, a.integer, a.value, a.value2, a.text}; // the kinds have the same numbers
+}
+
+bool ExprLink::RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
+                           const Kestrovan::ExpressionUtils::StopWaiting& stop)
+{
+    const auto args = commandArgs (arguments);
+    return globals.commands->RunCommand (globals.commands->GetCommandIdFromName (name), args.kind != 0 ? &args : nullptr, stop);
+}
+
+bool ExprLink::RunMdi (const std::string& mdiText, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
+                       const Kestrovan::ExpressionUtils::StopWaiting& stop)
+{
+    const auto args = commandArgs (arguments);
+    return globals.commands->RunCommand (globals.commands->GetCommandIdFromMdi (mdiText), args.kind != 0 ? &args : nullptr, stop);
+}
+
+bool ExprLink::StartFile (const std::string& path, const Kestrovan::ExpressionUtils::StopWaiting& stop)
+{
+    constexpr CommandID startFile = 355;
+    const auto args = CommandArgsStruct::WithText (path);
+    return globals.commands->RunCommand (startFile, &args, stop);
+}
+
+bool ExprLink::StartCode (const std::string& code, const Kestrovan::ExpressionUtils::StopWaiting& stop)
+{
+    constexpr CommandID startCode = 356;
+    const auto args = CommandArgsStruct::WithText (code);
+    return globals.commands->RunCommand (startCode, &args, stop);
+}
+
+bool ExprLink::Start()
+{
+    return Ask<bool> ([] (CommandsCls& commands) { return commands.machine_Start(); });
+}
+
+// These two never wait for the message thread.
+bool ExprLink::Stop()
+{
+    return globals.commands->machine_Stop();
+}
+
+bool ExprLink::SetPause (bool pause)
+{
+    return globals.commands->machine_SetPause (pause);
+}
+
+bool ExprLink::SetOutput (int output, bool on)
+{
+    return Ask<bool> ([output, on] (CommandsCls& commands) { return commands.machine_SetOutput (output, on); });
 }
 
 ExprLink::JogSettings ExprLink::GetJogSettings()

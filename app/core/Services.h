@@ -8,6 +8,7 @@
 #include "motion/engine/EngineServices.h"
 #include "ui/dialogs/EngineWindows.h"
 
+class CommandsCls;
 class MyGlobalsCls;
 
 // What the folders below the application need of it, answered by the global object. Any thread may call.
@@ -112,11 +113,27 @@ public:
     POSITION GetMachinePosition() override;
     POSITION ToMachine (const POSITION& work) override;
     POSITION ToWork (const POSITION& machine) override;
+    std::string GetCommandName (int id) override;
+    std::string GetCommandMdi (int id) override;
+    bool RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
+                     const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
+    bool RunMdi (const std::string& mdiText, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
+                 const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
+    bool StartFile (const std::string& path, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
+    bool StartCode (const std::string& code, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
+    bool Start() override;
+    bool Stop() override;
+    bool SetPause (bool pause) override;
+    bool SetOutput (int output, bool on) override;
     JogSettings GetJogSettings() override;
     void SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound) override;
     juce::File GetProfileFile (const std::string& name) override;
 
 private:
+    // Commands are the message thread's. Who waits for it goes on polling, and gives up when the machine is stopped.
+    template <typename Result>
+    Result Ask (std::function<Result (CommandsCls&)> function);
+
     MyGlobalsCls& globals;
 };
 

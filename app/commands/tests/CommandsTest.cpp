@@ -165,6 +165,44 @@ TEST_F (CommandsTest, SpindleCoolantAndOutputs)
     EXPECT_FALSE (Run (400, CommandArgsStruct::WithValue (std::nan (""))));
 }
 
+// From a button, and from a program, whose thread waits for the window's.
+TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
+{
+    const auto value = [] (const std::string& text)
+    {
+        double result = -1;
+        EXPECT_TRUE (Globals().evaluator->Evaluate (text, result)) << text;
+        return result;
+    };
+    const auto jogSpeed = MakeLegalFileName (*commands().GetCommand (996)).toStdString();
+    EXPECT_EQ (value ("cmd('" + jogSpeed + "', 7)"), 1);
+    EXPECT_EQ (Settings().jogSpeed, 7);
+    EXPECT_EQ (value ("cmd('No.Such')"), 0);
+    commands().GetCommand (996)->mdiText = "JSPEED";
+    commands().IndexShortcuts();
+    EXPECT_EQ (value ("mdi('JSPEED', 8)"), 1);
+    EXPECT_EQ (Settings().jogSpeed, 8);
+    EXPECT_GT (value ("cmdlist()"), 900);
+
+    EXPECT_EQ (value ("startcode('G91\\nG1 X300 F1000')"), 1);
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
+    EXPECT_EQ (value ("pause(1)"), 1);
+    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::Paused && machine().IsBufferEmpty(); }));
+    EXPECT_EQ (value ("start()"), 1); // goes on
+    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; }));
+    EXPECT_EQ (value ("stop()"), 1);
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_LT (WorkPosition().X, 290);
+
+    // Reading a program switches nothing; running it does.
+    ASSERT_TRUE (Load ("#1=expr[out(2, 1)]\nG4 P0.1\nM30\n"));
+    Wait (0.2);
+    EXPECT_EQ (machine().GetOutputs(), 0u);
+    ASSERT_TRUE (Until ([] { return Run (350); }));
+    EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 4; }));
+    ASSERT_TRUE (UntilIdle());
+}
+
 TEST_F (CommandsTest, OverridesStayInTheirRange)
 {
     auto& s = Settings();
