@@ -45,7 +45,8 @@ bool ExprEventsCls::Load (const juce::File& file)
             continue;
         if (! line.startsWith ("#"))
         {
-            lists[current].emplace_back (nextNumber++, line.toStdString());
+            const auto text = line.toStdString();
+            lists[current].push_back ({nextNumber++, text, current == Loop ? std::make_shared<Kestrovan::ExpressionUtils::ParsedText> (text) : nullptr});
             continue;
         }
         for (size_t i = 0; i < eventCount; ++i)
@@ -75,9 +76,10 @@ double ExprEventsCls::RunList (Event event)
 
     double result = 0.0;
     std::vector<int> failed;
-    for (const auto& [number, text] : lines)
+    auto& evaluator = *Globals().evaluator;
+    for (const auto& [number, text, parsed] : lines)
     {
-        if (! Globals().evaluator->Evaluate (text, result, nullptr))
+        if (! (parsed != nullptr ? evaluator.Evaluate (*parsed, result) : evaluator.Evaluate (text, result)))
         {
             result = 0.0;
             failed.push_back (number);
@@ -89,7 +91,7 @@ double ExprEventsCls::RunList (Event event)
         auto& list = lists[event];
         list.erase (std::remove_if (list.begin(), list.end(), [&failed] (const auto& line)
         {
-            return std::find (failed.begin(), failed.end(), line.first) != failed.end();
+            return std::find (failed.begin(), failed.end(), line.number) != failed.end();
         }), list.end());
     }
     return result;

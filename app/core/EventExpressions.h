@@ -6,6 +6,11 @@
 #include <string>
 #include <vector>
 
+namespace Kestrovan::ExpressionUtils
+{
+class ParsedText;
+}
+
 // Expression statements that the operator has attached to events of the application (Expr.txt and its numbered companions).
 class ExprEventsCls
 {
@@ -33,7 +38,13 @@ public:
     double RunList (Event event);
 
 private:
-    using Lines = std::vector<std::pair<int, std::string>>; // with a number of its own for each
+    struct Line
+    {
+        int number; // its own
+        std::string text;
+        std::shared_ptr<Kestrovan::ExpressionUtils::ParsedText> parsed; // of the loop, which one thread runs on every tick
+    };
+    using Lines = std::vector<Line>;
 
     std::mutex lock; // guards lists and nextNumber; never held while an expression is evaluated
     std::array<Lines, eventCount> lists;

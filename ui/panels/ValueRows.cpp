@@ -267,6 +267,11 @@ void Comp_ValueParam::mouseDown (const juce::MouseEvent& event)
     menu.showMenuAsync (juce::PopupMenu::Options().withTargetScreenArea ({place.x, place.y, 0, 0}));
 }
 
+Comp_ValueExpr::Comp_ValueExpr (const juce::String& text)
+    : expression (std::make_shared<Kestrovan::ExpressionUtils::ParsedText> (text.toStdString()))
+{
+}
+
 void Comp_ValueExpr::UpdateState()
 {
     // An expression that keeps failing would only cost time.
@@ -282,7 +287,7 @@ void Comp_ValueExpr::UpdateState()
     const SafePointer<Comp_ValueExpr> alive (this); // an expression that waits lets the window work
     const auto text = expression;
     double result = 0;
-    const bool done = Globals().evaluator->Evaluate (text, result, &silent);
+    const bool done = Globals().evaluator->Evaluate (*text, result, &silent);
     if (alive == nullptr)
         return;
     failures = done ? 0 : failures + 1;

@@ -6,6 +6,10 @@ namespace Interpreter
 {
 class ModalStateCls;
 }
+namespace Kestrovan::ExpressionUtils
+{
+class ParsedText;
+}
 
 // The active codes of one sort: words that wrap below their caption.
 class Comp_BaseText : public Comp_Base
@@ -97,11 +101,11 @@ private:
 class Comp_ValueExpr : public Comp_BaseValue
 {
 public:
-    explicit Comp_ValueExpr (const juce::String& expression) : expression (expression.toStdString()) {}
+    explicit Comp_ValueExpr (const juce::String& expression);
     void UpdateState() override;
 
 private:
-    const std::string expression;
+    const std::shared_ptr<Kestrovan::ExpressionUtils::ParsedText> expression;
     int failures = 0; // in a row
 };
 

@@ -5,6 +5,11 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+namespace Kestrovan::ExpressionUtils
+{
+class ParsedText;
+}
+
 // A toolbar in one of the frames of the panels.
 class MyToolbar : public juce::Toolbar
 {
@@ -70,10 +75,10 @@ public:
     void SetCode (const std::string& text) { code = text; }
     int GetSize() const { return size; }
     void SetSize (int pixels) { size = pixels; } // 0: the toolbar's thickness
-    const std::string& GetUpdownExpr() const { return updownExpr; }
-    void SetUpdownExpr (const std::string& text) { updownExpr = text; }
-    const std::string& GetEnableExpr() const { return enableExpr; }
-    void SetEnableExpr (const std::string& text) { enableExpr = text; }
+    const std::string& GetUpdownExpr() const { return updownExpr.text; }
+    void SetUpdownExpr (const std::string& text) { updownExpr = {text, {}}; }
+    const std::string& GetEnableExpr() const { return enableExpr.text; }
+    void SetEnableExpr (const std::string& text) { enableExpr = {text, {}}; }
     const std::string& GetValueText() const { return valueText; }
     const std::string& GetParam() const { return param; }
     void SetParam (const std::string& text) { param = text; }
@@ -98,14 +103,20 @@ private:
     juce::Drawable* GetImageToUse() const;
     void ChooseImage();
     void UpdateImage();
+    struct StateExpression
+    {
+        std::string text;
+        std::shared_ptr<Kestrovan::ExpressionUtils::ParsedText> parsed; // at its first run
+    };
     // What the expression says, or `otherwise` when there is none. A failing one is reported, dropped and leaves `current`.
-    static bool Test (std::string& expression, const char* title, bool current, bool otherwise);
+    bool Test (StateExpression& expression, const char* title, bool current, bool otherwise);
 
     const int commandId;
     int kind = ToolbarCommand;
     std::string code;
     int size = 0;
-    std::string updownExpr, enableExpr, param;
+    StateExpression updownExpr, enableExpr;
+    std::string param;
     std::unique_ptr<juce::Drawable> normalImage, toggledOnImage;
     juce::Drawable* currentImage = nullptr;
 };

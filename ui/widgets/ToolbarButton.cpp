@@ -104,27 +104,36 @@ MyToolbarButton::~MyToolbarButton()
 
 // ---- State ----
 
-bool MyToolbarButton::Test (std::string& expression, const char* title, bool current, bool otherwise)
+bool MyToolbarButton::Test (StateExpression& expression, const char* title, bool current, bool otherwise)
 {
-    if (expression.empty())
+    if (expression.text.empty())
         return otherwise;
+    if (expression.parsed == nullptr)
+        expression.parsed = std::make_shared<Kestrovan::ExpressionUtils::ParsedText> (expression.text);
     SilentCallback callback;
     double result = 0;
     std::string error;
-    if (Globals().evaluator->Execute (expression, result, error, &callback))
+    const SafePointer<juce::Component> alive (this); // an expression that waits lets the window work
+    const auto own = expression;
+    if (Globals().evaluator->Execute (*own.parsed, result, error, &callback))
         return std::abs (result) >= 1e-13;
-    Log().PrintError (title, {"|!  " + juceStringFromStdString (expression), "|!|i  " + juceStringFromStdString (error)});
-    expression.clear();
+    Log().PrintError (title, {"|!  " + juceStringFromStdString (own.text), "|!|i  " + juceStringFromStdString (error)});
+    if (alive != nullptr)
+        expression = {};
     return current;
 }
 
 void MyToolbarButton::UpdateState()
 {
     const auto* command = uint32_t (commandId) < firstNonCommand ? Globals().commands->GetCommand (commandId) : nullptr;
-    setToggleState (
-        Test (updownExpr, "Expression Error (updown):", getToggleState(), command != nullptr && *command->checkedSource),
-        juce::dontSendNotification);
-    setEnabled (Test (enableExpr, "Expression Error (enable):", isEnabled(), command == nullptr || *command->enabledSource));
+    const SafePointer<juce::Component> alive (this);
+    const bool down = Test (updownExpr, "Expression Error (updown):", getToggleState(), command != nullptr && *command->checkedSource);
+    if (alive == nullptr)
+        return;
+    setToggleState (down, juce::dontSendNotification);
+    const bool enable = Test (enableExpr, "Expression Error (enable):", isEnabled(), command == nullptr || *command->enabledSource);
+    if (alive != nullptr)
+        setEnabled (enable);
 }
 
 // ---- Arguments ----
