@@ -117,18 +117,38 @@ bool LineParseCls::RestoreSpindleSpeed (const ModalStateCls& saved)
     return true;
 }
 
+struct StateSwitch
+{
+    bool ModalStateCls::*value;
+    int (LineParseCls::*command) (bool);
+};
+
+/** What leads the program's moves to other places on the machine. True when something was switched. */
+bool LineParseCls::RestoreWaySwitches (const ModalStateCls& saved, bool all)
+{
+    static const StateSwitch switches[] = {
+        {&ModalStateCls::transformOn, &LineParseCls::Cmd_TransformationEnable},
+        {&ModalStateCls::metaOn, &LineParseCls::Cmd_MetaEnable},
+        {&ModalStateCls::warpOn, &LineParseCls::Cmd_WarpEnable},
+        {&ModalStateCls::axisSwapOn, &LineParseCls::Cmd_SwapEnable},
+    };
+    bool switched = false;
+    for (const StateSwitch& item : switches)
+        if ((all || !switched) && modalState->*item.value != saved.*item.value)
+        {
+            (this->*item.command) (saved.*item.value);
+            switched = true;
+        }
+    return switched;
+}
+
 /** The switches of the machine, all at once or, for a machine that stops at each, one a call until done. */
 int LineParseCls::RestoreModalStateCmd (const ModalStateCls& saved, bool all, bool& done)
 {
     const ModalStateCls& state = *modalState;
     done = false;
 
-    struct Switch
-    {
-        bool ModalStateCls::*value;
-        int (LineParseCls::*command) (bool);
-    };
-    static const Switch before[] = {
+    static const StateSwitch switches[] = {
         {&ModalStateCls::motorsEnabled, &LineParseCls::Cmd_MotorsEnable},
         {&ModalStateCls::hardLimitsEnabled, &LineParseCls::Cmd_LimitsHardEnable},
         {&ModalStateCls::softLimitsEnabled, &LineParseCls::Cmd_LimitsSoftEnable},
@@ -136,14 +156,8 @@ int LineParseCls::RestoreModalStateCmd (const ModalStateCls& saved, bool all, bo
         {&ModalStateCls::spindleOverrideEnabled, &LineParseCls::Cmd_SpindleOverrideEnable},
         {&ModalStateCls::pauseEnabled, &LineParseCls::Cmd_PauseEnable},
     };
-    static const Switch after[] = {
-        {&ModalStateCls::transformOn, &LineParseCls::Cmd_TransformationEnable},
-        {&ModalStateCls::metaOn, &LineParseCls::Cmd_MetaEnable},
-        {&ModalStateCls::warpOn, &LineParseCls::Cmd_WarpEnable},
-        {&ModalStateCls::axisSwapOn, &LineParseCls::Cmd_SwapEnable},
-    };
 
-    for (const Switch& item : before)
+    for (const StateSwitch& item : switches)
         if (state.*item.value != saved.*item.value)
         {
             if ((this->*item.command) (saved.*item.value) != 0)
@@ -157,13 +171,8 @@ int LineParseCls::RestoreModalStateCmd (const ModalStateCls& saved, bool all, bo
         if (!all)
             return 0;
     }
-    for (const Switch& item : after)
-        if (state.*item.value != saved.*item.value)
-        {
-            (this->*item.command) (saved.*item.value);
-            if (!all)
-                return 0;
-        }
+    if (RestoreWaySwitches (saved, all) && !all)
+        return 0;
     done = true;
     return 0;
 }

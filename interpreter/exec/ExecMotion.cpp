@@ -253,6 +253,8 @@ int LineParseCls::ExecProbe()
         return Fail ("ExecCode", "Tool compensation can not be used with %s",
                      ("G" + (code == 310 ? std::string ("31") : "38." + std::to_string (probeMode))).c_str());
     CountMachineCommand();
+    if (!live && skippedProbeLine < 0)
+        skippedProbeLine = mainLine;
     bool machineCoords = TakeMachineCoords();
     if (UseAxisByIndex() != 0)
         return 1;

@@ -98,12 +98,7 @@ int LineParseCls::ResumeShapesLine()
     for (size_t i = 0; i < resumeWords.size(); i++)
         SetArgument ((int)i + 1, resumeWords[i]);
     resumeWords.clear();
-    auto* list = GetLineList();
-    if (list == nullptr)
-        return Fail ("ParseLine", "Unexpected");
-    lineIndex = frames.GetCurrent()->currentLine - 1;
-    lineDepth = frames.GetCount() - 1;
-    textLength = std::max (0, list->GetLine (lineIndex, text, sizeof (text)));
+    FetchAgain (frames.GetCurrent()->currentLine - 1);
     return 0;
 }
 
@@ -195,6 +190,15 @@ int LineParseCls::FetchLine (bool& found)
         highestMainLine.store (mainLine, std::memory_order_relaxed);
     linesRead++;
     return 0;
+}
+
+// A line that was read before is the one that errors name.
+void LineParseCls::FetchAgain (int line)
+{
+    lineIndex = line;
+    lineDepth = frames.GetCount() - 1;
+    if (auto* list = GetLineList())
+        textLength = std::max (0, list->GetLine (line, text, sizeof (text)));
 }
 
 // One word, comment or statement. True when the whole call is done.
@@ -411,9 +415,15 @@ int LineParseCls::EndOfText()
         return 0;
     }
     if (jumpLabel > 0)
+    {
+        FetchAgain (jumpLine);
         return Fail ("ParseLine", "Can not jump outside subprocedure");
+    }
     if (frames.GetCount() > 1 || block != nullptr)
+    {
+        FetchAgain (block != nullptr ? block->line : lineIndex);
         return Fail ("ParseLine", "Unclosed subprocedure '%s'", block != nullptr ? block->name.c_str() : "");
+    }
     return EndOfProgram();
 }
 

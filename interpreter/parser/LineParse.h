@@ -386,6 +386,7 @@ public:
     bool gotoUsed = false, duplicateLabel = false;
     std::string skipTarget; // while not empty, lines are passed over until this O-word or label comes
     int jumpLabel = 0;      // label that a forward jump looks for
+    int jumpLine = 0;       // where that jump stands
     OWordStackCls blocks;
     ContextCls frames;
 
@@ -397,6 +398,7 @@ public:
     int resumeCode = 0;                          // motion code that runs again after a G6.2 call
     std::vector<double> resumeWords;
     double highestSkippedZ = -std::numeric_limits<double>::infinity();
+    int skippedProbeLine = -1; // the first line that would have probed
 
     // ---- Execution ----
 
@@ -438,6 +440,7 @@ private:
     int WriteCoordSysEntry (int number, const POSITION& offsets, double rotation);
     void RestoreFeed (const ModalStateCls& saved);
     bool RestoreSpindleSpeed (const ModalStateCls& saved);
+    bool RestoreWaySwitches (const ModalStateCls& saved, bool all);
     void HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain);
 
     // Commands in comments
@@ -587,6 +590,7 @@ private:
     int ResumeKeptLine (ContextCls::Data& frame);
     bool ControlRun (int& status);
     int FetchLine (bool& found);
+    void FetchAgain (int line);
     bool ReadItem (int& status, bool wasSkipping);
     bool ReadPercent (int& status);
     int ReadStatement (char c);

@@ -258,13 +258,10 @@ int LineParseCls::ResumeKeptLine (ContextCls::Data& frame)
     words = kept->words;
     bracketComments = kept->bracketComments;
     stopKind = std::max (stopKind, kept->stopKind);
-    lineIndex = kept->lineIndex;
-    lineDepth = frames.GetCount() - 1;
+    FetchAgain (kept->lineIndex);
     mainLine = kept->mainLine;
     itemCount = kept->itemCount;
     modalState->feedInverseTime = kept->feedInverseTime;
-    if (auto* list = GetLineList())
-        textLength = std::max (0, list->GetLine (lineIndex, text, sizeof (text)));
 
     lineIsRest = true;
     bool queued = false;

@@ -38,6 +38,8 @@ void TakeOverOffsets (const ModalStateCls& from, ModalStateCls& to)
     to.coordSysOffset = from.coordSysOffset;
     to.coordSysRotation = from.coordSysRotation;
     to.transform = from.transform;
+    to.home1 = from.home1;
+    to.home2 = from.home2;
     to.MachineToWork();
 }
 
@@ -48,6 +50,12 @@ void TakeOverParameters (const ModalStateCls& from, ModalStateCls& to)
     for (auto cursor = from.namedValues.First(); from.namedValues.Next (cursor, entry, key);)
         if (entry->bindingIndex == 0)
             to.namedValues.SetKeyValue (key, true, true, -1, false, entry->value, entry->unitKind, entry->persistent);
+}
+
+void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
+{
+    const juce::ScopedWriteLock guard (to.shapes.lock);
+    to.shapes.polys.swap (from.shapes.polys);
 }
 
 } // namespace
@@ -67,7 +75,10 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     live = true;
     modalState = realModalState;
     if (skipped != nullptr)
+    {
         TakeOverParameters (*skipped, *modalState);
+        TakeOverShapes (*skipped, *modalState);
+    }
     if (!generate)
         return 0;
 
@@ -156,12 +167,15 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
     if (skipped.toolCompMode != 0)
         return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
+    if (skippedProbeLine >= 0) // offsets and parameters may hang on what it would have found
+        return Fail ("RestoreSkipped", "The probe move of line %d can not be skipped", skippedProbeLine + 1);
 
     if (settings.eventStartFromState != 0 && skipped.valid)
     {
         TakeOverTables (skipped, real);
         if (RestoreModalStateSet (skipped) != 0)
             return 1;
+        RestoreWaySwitches (skipped, true);
         TakeOverOffsets (skipped, real);
     }
     arguments["line"] = frames.GetFirst()->currentLine + 1;

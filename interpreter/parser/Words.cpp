@@ -181,6 +181,7 @@ int LineParseCls::ReadGoto()
     {
         skipTarget = "~n" + std::to_string (label);
         jumpLabel = label;
+        jumpLine = lineIndex;
     }
     return ReadEOL (true) != 0 ? Trace ("ReadG") : 0;
 }

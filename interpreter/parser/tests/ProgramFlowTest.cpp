@@ -99,6 +99,18 @@ TEST (ProgramFlow, TooLongLinesAreErrors)
     EXPECT_EQ (line, 1);
 }
 
+TEST (ProgramFlow, WhatStaysOpenIsToldWithItsLine)
+{
+    for (const char* open : { "o1 if [1]", "o<a> while [1]", "GOTO 5" })
+    {
+        ScriptRunner runner;
+        EXPECT_EQ (runner.Run (std::string ("G0 X1\n") + open + "\nG0 X2\n\n").substr (0, 6), "error:");
+        int line = 0;
+        EXPECT_EQ (runner.errors.GetLine (line), open);
+        EXPECT_EQ (line, 1);
+    }
+}
+
 // ---- Programs in files ----
 
 TEST (ProgramFlow, CallsFiles)

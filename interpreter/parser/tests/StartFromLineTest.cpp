@@ -34,6 +34,7 @@ TEST (StartFromLine, KeepsModesOffsetsAndParameters)
         "G10 L1 P2 Z4\nG43 H2\n",
         "G55\n",
         "G10 L2 P3 Y8\nG56\n",
+        "G10 L3 X1 Y0 Z0 A0 B1 C0 I10 J0 K0\nM55 P0\n",
     };
     for (const char* lines : skipped)
     {
@@ -54,6 +55,15 @@ TEST (StartFromLine, KeepsModesOffsetsAndParameters)
     }
 }
 
+TEST (StartFromLine, KeepsStoredPositionsAndShapes)
+{
+    const std::string text = "G0 X5 Y6\nG28.1\nG6.1\nG6.2 H1 P50\nG0 X1\nG6 X10\nG28\nM2\nO50\nG0 X1 Y1\nG1 X2 Y2\nM99";
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run (text), "X5 Y6;X1 Y6;X11 Y1;X12 Y2;X12 Y2;X5 Y6;");
+    runner.Run ("G28.1 X0 Y0\nG6.1\nG0 X0 Y0");
+    EXPECT_EQ (runner.Run (text, 0, 5), "X1 Y6;X1 Y6;X11 Y1;X12 Y2;X12 Y2;X5 Y6;");
+}
+
 TEST (StartFromLine, TellsTheStartProgramWhereItStands)
 {
     ScriptRunner runner;
@@ -72,6 +82,7 @@ TEST (StartFromLine, RefusesWhatItCannotBringBack)
     EXPECT_EQ (runner.Run ("T3 M6\nG0 X1\nX2", 0, 2), "error: Tool 3 is not in the spindle");
     EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3),
                "error: Tool compensation can not be used with start from line");
+    EXPECT_EQ (runner.Run ("G0 X1\nG38.2 F9 Z-20\nG92 Z0\nG1 Z-1", 0, 3), "error: The probe move of line 2 can not be skipped");
     EXPECT_EQ (runner.Told(), "");
 }
 
