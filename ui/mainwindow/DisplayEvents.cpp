@@ -1,7 +1,12 @@
 #include "ui/mainwindow/DisplayEvents.h"
 
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xutil.h>
 #include <juce_events/juce_events.h>
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
+#include <juce_gui_basics/juce_gui_basics.h>
+#include <juce_gui_basics/native/x11/juce_linux_XWindowSystem.h>
 
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -23,4 +28,10 @@ void handleWaitingDisplayEvents()
     for (const int socket : juce::LinuxEventLoopInternal::getRegisteredFds())
         if (! isMessageQueue (socket))
             juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (socket);
+}
+
+void reportOnlyRealKeyReleases()
+{
+    if (auto* display = juce::XWindowSystem::getInstance()->getDisplay())
+        XkbSetDetectableAutoRepeat (display, True, nullptr);
 }

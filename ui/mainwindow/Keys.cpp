@@ -5,6 +5,7 @@
 #include "core/Clock.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MotionEngine.h"
+#include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MenuModel.h"
 
 #include <juce_gui_extra/juce_gui_extra.h>
@@ -40,6 +41,7 @@ namespace
 
 KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
 {
+    reportOnlyRealKeyReleases();
     window.addKeyListener (this);
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }

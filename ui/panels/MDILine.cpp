@@ -128,7 +128,7 @@ bool Comp_MDI::keyPressed (const juce::KeyPress& key, juce::Component*)
     const auto modifiers = key.getModifiers();
     if (modifiers.isCtrlDown())
     {
-        if (code != 'C' && code != 'V' && code != 'X' && code != 'A')
+        if (! juce::String ("acvx").containsChar (juce::CharacterFunctions::toLowerCase (juce::juce_wchar (code))))
             focusMainWindow(); // it knows the shortcuts
         return false;
     }

@@ -89,3 +89,16 @@ TEST_F (MDITest, TheHistoryComesBack)
         line().AddToHistory ("G0 Y" + juce::String (i), 0);
     EXPECT_EQ (History().size(), 50);
 }
+
+TEST_F (MDITest, OnlyEditingKeysStayWithCtrl)
+{
+    line().setText ("G0 X1");
+    line().grabKeyboardFocus();
+    ASSERT_TRUE (Until ([] { return line().hasKeyboardFocus (true); }, 5));
+    const auto press = [] (char key) { line().getPeer()->handleKeyPress (juce::KeyPress (key, juce::ModifierKeys::ctrlModifier, 0)); };
+    press ('a');
+    EXPECT_EQ (line().getHighlightedText(), "G0 X1");
+    EXPECT_TRUE (line().hasKeyboardFocus (true));
+    press ('g');
+    EXPECT_FALSE (line().hasKeyboardFocus (true));
+}
