@@ -173,10 +173,16 @@ int LineParseCls::ReadGoto()
     }
     gotoCount++;
 
+    // On the way forward the lines close the blocks that the jump leaves.
     auto& frame = *frames.GetCurrent();
     auto known = frame.jumpCache.find (label);
-    if (known != frame.jumpCache.end())
+    if (known != frame.jumpCache.end() && known->second <= frame.currentLine)
+    {
         frame.currentLine = known->second - 1;
+        for (auto* block = blocks.GetTop(); block != nullptr && block->kind >= OWordKind::If && block->line >= known->second;
+             block = blocks.GetTop())
+            blocks.Pop();
+    }
     else
     {
         skipTarget = "~n" + std::to_string (label);

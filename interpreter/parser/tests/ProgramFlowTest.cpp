@@ -31,6 +31,11 @@ TEST (ProgramFlow, Jumps)
         "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X4 Y0;X6 Y0;");
     EXPECT_EQ (runner.Run ("GOTO 7\nG0 X1"), "error: Can not jump outside subprocedure");
     EXPECT_EQ (runner.Run ("o1 if [0]\nG0 X1"), "error: Unclosed subprocedure '#o1'");
+
+    // Out of blocks, back and forth.
+    EXPECT_EQ (runner.Run ("N10 #1 = [#1 + 1]\nG0 X#1\no1 if [#1 LT 3]\nGOTO 10\no1 endif\nX9"), "X1 Y0;X2 Y0;X3 Y0;X9 Y0;");
+    EXPECT_EQ (runner.Run ("N5 #2 = [#2 + 1]\no1 while [1]\nG0 X#2\nIF [1] GOTO 20\no1 endwhile\nN20\nIF [#2 LT 3] GOTO 5\nX9"),
+               "X1 Y0;X2 Y0;X3 Y0;X9 Y0;");
 }
 
 TEST (ProgramFlow, EndlessLoopsEndAtTheLimit)
