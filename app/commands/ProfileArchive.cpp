@@ -254,5 +254,10 @@ bool CommandsCls::file_ProfileImport (const juce::File& file)
         if (i != settings && ! name.startsWith ("Data/"))
             extract (archive, i, folder, name);
     }
-    return ApplySettingsFile (folder.getChildFile (settingsEntry), false);
+    if (! ApplySettingsFile (folder.getChildFile (settingsEntry), false))
+        return false;
+    // Otherwise the next run saves the old ones over them.
+    if (archive.getIndexOfFileName ("Parameters.txt") >= 0)
+        Globals().program->state.ReadParameterFile (toWide (folder.getChildFile ("Parameters.txt").getFullPathName()));
+    return true;
 }

@@ -52,6 +52,10 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
     const juce::File part (folder.write ("part.nc", "G1 X1 F100\nM30\n"));
     ASSERT_TRUE (commands().OpenFile (part) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
 
+    auto& values = Globals().program->state.namedValues;
+    const auto setFixture = [&values] (double height) { values.SetValue (std::string ("_fixture"), true, true, -1, true, height, 0, true); };
+    setFixture (12.5);
+
     const auto target = Profile ("Backup.zip");
     target.replaceWithText ("an older one");
     ASSERT_TRUE (Export (target));
@@ -72,10 +76,12 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
 
     Profile ("Scripts/M6.gcode").replaceWithText ("changed");
     Settings().units = 0;
+    setFixture (99);
     double diameter = 0;
     EXPECT_TRUE (Globals().evaluator->Evaluate ("_tool_dia_num|3 = 6", diameter)); // not saved yet
     ASSERT_TRUE (commands().file_ProfileImport (target));
     EXPECT_EQ (Globals().program->state.toolTable.GetDiameter (3), 4);
+    EXPECT_EQ (values.GetValue (std::string ("_fixture"), true, true, -1), 12.5);
     EXPECT_EQ (Profile ("Scripts/M6.gcode").loadFileAsString(), "T1 M6");
     EXPECT_EQ (Settings().units, 1);
     EXPECT_FALSE (Profile ("Data").exists());
