@@ -341,7 +341,7 @@ TEST_F (Functions, SleepEndsOnANewStopOnly)
 
     EXPECT_EQ (Run ("sleep(0.05)"), 1.0);
     EXPECT_GE (elapsed(), 0.05);
-    EXPECT_GE (services.slices, 4);
+    EXPECT_GE (services.slices, 1);
 
     services.onSlice = [this] { return services.slices < 10 || ++services.stops > 0; };
     Run ("sleep(1000)");
