@@ -187,6 +187,7 @@ Comp_BasePanel::Comp_BasePanel (int frameStyle)
     {
         label->setFont (GetValueFont());
         label->setJustificationType (juce::Justification::bottomRight);
+        label->setMinimumHorizontalScale (0.3f); // narrow digits rather than half a number
         label->addMouseListener (this, false);
         addChildComponent (label);
     }
