@@ -72,4 +72,13 @@ void MyLookAndFeel::layoutFileBrowserComponent (juce::FileBrowserComponent& brow
         y = component->getBottom() + 4;
     }
     nameBox->setBounds (margin + labelWidth, y, width - labelWidth, rowHeight);
+
+    // The display gives the keys to the dialog's window, which has no use for them.
+    constexpr int untilShown = 200; // ms
+    juce::Timer::callAfterDelay (untilShown, [browser = juce::Component::SafePointer<juce::FileBrowserComponent> (&browser),
+                                              name = juce::Component::SafePointer<juce::Component> (nameBox)]
+    {
+        if (browser != nullptr && name != nullptr && browser->isShowing() && ! browser->hasKeyboardFocus (true))
+            name->grabKeyboardFocus();
+    });
 }
