@@ -81,7 +81,9 @@ void Comp_JogPanel::resized()
     if (jogButtons.isVisible())
     {
         const auto strip = area.removeFromTop (buttonsHeight);
-        const int width = juce::jmin (strip.getWidth(), jogButtons.GetPreferredWidth());
+        const int width = juce::jmax (1, jogButtons.GetPreferredWidth());
+        const float scale = juce::jmin (1.0f, float (strip.getWidth()) / float (width)); // smaller where many axes don't fit
+        jogButtons.setTransform (juce::AffineTransform::scale (scale, scale, float (strip.getCentreX()), float (strip.getCentreY())));
         jogButtons.setBounds (strip.withSizeKeepingCentre (width, strip.getHeight()));
         area.removeFromTop (Settings().uiGap2);
     }
