@@ -58,6 +58,7 @@ void OpenGL_Context::renderOpenGL()
 
     const float scale = static_cast<float> (context.getRenderingScale());
     const auto pixels = [scale] (int size) { return juce::roundToInt (static_cast<float> (size) * scale); };
+    glPixelScale (scale);
     glViewport (0, 0, pixels (frame.camera.viewportWidth), pixels (frame.camera.viewportHeight));
     SetProjection (frame.camera);
     if (frame.hoverPickPending && settings.displayHover != 0)

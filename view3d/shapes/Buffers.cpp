@@ -150,3 +150,20 @@ void glSwitchOff (std::initializer_list<GLenum> capabilities)
     for (const GLenum capability : capabilities)
         glDisable (capability);
 }
+
+static float pixelScale = 1;
+
+void glPixelScale (float displayPixels)
+{
+    pixelScale = displayPixels;
+}
+
+void glLineSize (float width)
+{
+    glLineWidth (width * pixelScale);
+}
+
+void glDotSize (float size)
+{
+    glPointSize (size * pixelScale);
+}

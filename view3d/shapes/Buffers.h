@@ -95,3 +95,7 @@ void glTranslate (const VECTOR& v);
 void glRotate (const VECTOR& degrees);
 void glSwitch (GLenum capability, bool on);
 void glSwitchOff (std::initializer_list<GLenum> capabilities);
+/** In pixels of the window, of which the display may have several for one. */
+void glLineSize (float width);
+void glDotSize (float size);
+void glPixelScale (float displayPixels);

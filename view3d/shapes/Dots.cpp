@@ -176,7 +176,7 @@ void GLPointsCls::DrawAt (const VECTOR& position, const VECTOR& offset, double a
     const MatrixScope matrix;
     glDisable (GL_LIGHTING);
     glPolygonMode (GL_FRONT_AND_BACK, GL_POINT);
-    glPointSize (pointSize);
+    glDotSize (pointSize);
     glTranslate (offset + position);
     glRotated (angle, 0, 0, 1);
     buffers.Draw();

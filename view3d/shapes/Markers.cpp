@@ -159,7 +159,7 @@ void DrawWireSegment (juce::Colour colour, const VECTOR& from, const VECTOR& to)
 {
     glDisable (GL_LIGHTING);
     glPolygonMode (GL_FRONT_AND_BACK, GL_LINE);
-    glLineWidth (1);
+    glLineSize (1);
     glColor4f (colour.getFloatRed(), colour.getFloatGreen(), colour.getFloatBlue(), colour.getFloatAlpha());
     glBegin (GL_LINES);
     glVertex3d (from.X, from.Y, from.Z);

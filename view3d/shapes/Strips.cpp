@@ -8,7 +8,7 @@ void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset,
     const MatrixScope matrix;
     glDisable (GL_LIGHTING);
     glPolygonMode (GL_FRONT_AND_BACK, GL_LINE);
-    glLineWidth (width);
+    glLineSize (width);
     glBindBuffer (GL_ARRAY_BUFFER, source.buffer);
     glEnableClientState (GL_VERTEX_ARRAY);
     glDisableClientState (GL_NORMAL_ARRAY);

@@ -103,6 +103,6 @@ void GLTextCls::Draw() const
 {
     glDisable (GL_LIGHTING);
     glPolygonMode (GL_FRONT_AND_BACK, GL_LINE);
-    glLineWidth (width);
+    glLineSize (width);
     buffers.Draw();
 }
