@@ -11,7 +11,7 @@ public:
     POSITION motorPosition;
     POSITION probePosition = POSITION::Invalid();
     bool idle = true;
-    int serial = 0;
+    int serial = 0, spindleDir = 0;
     double speed = 0.0;
     uint32_t inputs = 0, outputs = 0;
 
@@ -50,7 +50,7 @@ public:
     double GetSpindleIdxSpeed () override { return 0; }
     double GetSpindleEncSpeed () override { return 0; }
     double GetSpindleUISpeed () override { return 0; }
-    int GetSpindleDir () override { return 0; }
+    int GetSpindleDir () override { return spindleDir; }
     bool IsMistOn () override { return false; }
     bool IsFloodOn () override { return false; }
     int GetBufferAvailable () override { return 0; }

@@ -16,18 +16,6 @@ namespace
 // The letters of call arguments 1 to 26; a blank has none.
 constexpr char argumentLetters[] = "ABCIJKDEF HLM  PQRSTUVWXYZ";
 
-void CopyShapes (const Kestrovan::PolyList& from, Kestrovan::PolyList& to)
-{
-    const juce::ScopedReadLock guard (from.lock);
-    for (const auto& shape : from.polys)
-    {
-        auto copy = std::make_unique<Kestrovan::Poly>();
-        for (int i = 0; i < shape->GetCount(); i++)
-            copy->AddVertex (new Kestrovan::Vertex (*shape->GetVertex (i)));
-        to.polys.push_back (std::move (copy));
-    }
-}
-
 } // namespace
 
 LineParseCls::LineParseCls (ErrorListCls& errorList, SubsCls& subroutines, InterpServices& application)
@@ -67,9 +55,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
 
     if (runStartLine > 0)
     {
-        privateState = MakePrivateState();
-        CopyShapes (realModalState->shapes, privateState->shapes);
-        modalState = privateState.get();
+        SkipToStartLine();
         return 0;
     }
     bool stop = false;

@@ -532,6 +532,7 @@ private:
 
     int ScanItem();
 
+    void SkipToStartLine();
     // Steps of StartFromLine.
     using StartArguments = std::unordered_map<std::string, double>;
     bool RunStartEvents();

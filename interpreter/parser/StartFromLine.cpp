@@ -1,6 +1,7 @@
 #include "app/core/Settings.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/LineParse.h"
+#include "motion/engine/MachineStateProvider.h"
 
 namespace Interpreter
 {
@@ -9,6 +10,30 @@ namespace
 {
 
 constexpr double noChange = ModalStateCls::notSet;
+
+// An emergency stop, for one, switches off without a word to the state.
+void TakeSwitches (ModalStateCls& state)
+{
+    auto* machine = state.GetMachineStateProvider();
+    if (machine == nullptr || !machine->IsInitialized())
+        return;
+    const int direction = machine->GetSpindleDir();
+    state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
+    state.mistOn = machine->IsMistOn();
+    state.floodOn = machine->IsFloodOn();
+}
+
+void CopyShapes (const Kestrovan::PolyList& from, Kestrovan::PolyList& to)
+{
+    const juce::ScopedReadLock guard (from.lock);
+    for (const auto& shape : from.polys)
+    {
+        auto copy = std::make_unique<Kestrovan::Poly>();
+        for (int i = 0; i < shape->GetCount(); i++)
+            copy->AddVertex (new Kestrovan::Vertex (*shape->GetVertex (i)));
+        to.polys.push_back (std::move (copy));
+    }
+}
 
 // What G10 has written.
 void TakeOverTables (const ModalStateCls& from, ModalStateCls& to)
@@ -59,6 +84,15 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
 }
 
 } // namespace
+
+// Up to the start line the program runs on a state of its own.
+void LineParseCls::SkipToStartLine()
+{
+    TakeSwitches (*realModalState);
+    privateState = MakePrivateState();
+    CopyShapes (realModalState->shapes, privateState->shapes);
+    modalState = privateState.get();
+}
 
 /*
     The lines from here on reach the machine. Behind skipped lines it is first brought to where they would have left it: modes

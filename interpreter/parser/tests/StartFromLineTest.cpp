@@ -1,4 +1,5 @@
 #include "interpreter/parser/tests/ScriptRunner.h"
+#include "testsupport/StubMachine.h"
 
 #include <gtest/gtest.h>
 
@@ -16,6 +17,18 @@ TEST (StartFromLine, BringsTheMachineToWhereTheProgramExpectsIt)
     EXPECT_EQ (runner.Run ("G0 X1 Y1\nZ-2\nX6", 0, 2), "X1 Y1 Z20;X1 Y1 Z-2;X6 Y1 Z-2;");
     // Nothing moved: nothing to go back to.
     EXPECT_EQ (runner.Run ("#1 = 5\nG1 X#1", 0, 1), "X5 Y1 Z-2;");
+}
+
+TEST (StartFromLine, BelievesTheMachineAboutItsSpindle)
+{
+    ScriptRunner runner;
+    StubMachine machine;
+    runner.state.SetMachineStateProvider (&machine);
+    const char* program = "M3 S500\n#1 = 1\nG1 F100 X5";
+    runner.Run (program);
+    EXPECT_EQ (runner.Run (program, 0, 2), "S1;X5 Y0;"); // it was stopped meanwhile
+    machine.spindleDir = 1;
+    EXPECT_EQ (runner.Run (program, 0, 2), "X5 Y0;");
 }
 
 TEST (StartFromLine, KeepsModesOffsetsAndParameters)
