@@ -85,7 +85,7 @@ TEST_F (CommandsTest, PauseResumeStopAndEmergencyStop)
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
 
     ASSERT_TRUE (Run (352));
-    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::Paused && machine().IsBufferEmpty(); }));
+    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::Paused && engine().CanResume() && machine().IsBufferEmpty(); }));
     const double paused = WorkPosition().X;
     Wait (0.3);
     EXPECT_EQ (WorkPosition().X, paused);

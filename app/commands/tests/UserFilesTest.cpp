@@ -88,20 +88,22 @@ TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
 
 TEST_F (UserFilesTest, AWorkerLocksTheWindowFromItsFirstReportToItsLast)
 {
-    std::atomic<bool> ended {false};
+    std::atomic<bool> seen {false}, ended {false};
     std::thread worker ([&]
     {
         Kestrovan::RunWorker (&commands().threadHandler, nullptr, [&] () -> int
         {
             for (const double progress : {0.1, 0.2, 0.3})
                 commands().threadHandler.ThreadProgress (std::this_thread::get_id(), progress);
-            Clock::Sleep (100);
+            while (! seen)
+                Clock::Sleep (1);
             throw 1;
         });
         ended = true;
     });
     EXPECT_TRUE (Until ([] { return Globals().IsLocked(); }));
     EXPECT_EQ (*Globals().GetProgressRef(), 100); // nobody knows how much there is
+    seen = true;
     EXPECT_TRUE (Until ([&] { return ended && ! Globals().IsLocked(); }));
     worker.join();
     EXPECT_EQ (*Globals().GetProgressRef(), 0);
