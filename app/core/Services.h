@@ -67,6 +67,7 @@ class EngineLink : public EngineServices
 public:
     EngineLink (MyGlobalsCls& globals, InterpLink& interp, StateLink& state) : globals (globals), interp (interp), state (state) {}
     EngineDialogs* GetDialogs() override;
+    void CloseDialogs() { dialogs.CloseAll(); }
 
     SettingsStruct& GetSettings() override;
     Interpreter::ProgramCls& GetProgram() override;

@@ -92,6 +92,7 @@ void MyGlobalsCls::Shutdown()
     program->ClearAll();
     commands->Clear();
     userInterface = nullptr;
+    links->engine.CloseDialogs();
     ScriptDialogs::Get().CloseAll();
     MyDocumentWindow::CloseAll();
     mainWindow = nullptr;

@@ -31,6 +31,7 @@ MotionEngineCls::~MotionEngineCls ()
 
 void MotionEngineCls::Start ()
 {
+    dialogs = std::make_shared<DialogLink> (); // those of an earlier start are gone
     queue.Allocate (services.GetSettings ().motionEngineBuffer);
     startThread (juce::Thread::Priority::highest);
 }

@@ -110,6 +110,8 @@ void EngineWindows::OpenScript (const ScriptDialog& description, std::function<v
 
 void EngineWindows::ScriptClosed()
 {
+    if (script == nullptr)
+        return; // CloseAll was first
     const auto dialog = std::move (script);
     const auto caller = std::exchange (scriptCaller, nullptr);
     std::vector<double> values;
@@ -152,4 +154,12 @@ void EngineWindows::PressButtons (bool ok, bool cancel, juce::WaitableEvent* don
     };
     if (! onMessageThread (press) && done != nullptr)
         done->signal();
+}
+
+void EngineWindows::CloseAll()
+{
+    delete alert.getComponent();
+    AlertClosed (0);
+    delete scriptWindow.getComponent();
+    ScriptClosed();
 }

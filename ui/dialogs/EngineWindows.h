@@ -22,6 +22,9 @@ public:
     void CloseScript() override;
     void PressButtons (bool ok, bool cancel, juce::WaitableEvent* done) override;
 
+    /** The application ends, and nobody answers any more. Message thread. */
+    void CloseAll();
+
 private:
     void OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed);
     void AlertClosed (int result);

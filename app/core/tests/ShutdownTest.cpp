@@ -52,3 +52,19 @@ TEST_F (ShutdownTest, SpindleAndCoolantAreSwitchedOffInAnyCase)
     Globals().Shutdown();
     EXPECT_EQ (received, std::vector<std::string> ({"spindle off", "mist off", "flood off", "close"}));
 }
+
+// A host starts the application again in the same process.
+TEST_F (ShutdownTest, TheNextStartWaitsForNobodysAnswer)
+{
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("(dlgname,Depth)\n(dlg,Z,x=10,dec=2,def=1,param=z)\n(dlgshow)\nG0 X1")));
+    ASSERT_TRUE (Until ([] { return engine().IsBusy(); }));
+    Globals().Shutdown();
+    Globals().Init();
+    EXPECT_TRUE (Until ([] { return commands().IsControllerReady() && Globals().IsUIReady(); }));
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("(msg,Look)")));
+    ASSERT_TRUE (Until ([] { return engine().IsBusy(); }));
+    Globals().Shutdown();
+    Globals().Init();
+    EXPECT_TRUE (Until ([] { return commands().IsControllerReady() && Globals().IsUIReady(); }));
+    Globals().Shutdown();
+}
