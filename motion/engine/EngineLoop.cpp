@@ -409,7 +409,8 @@ void MotionEngineCls::Replan ()
 
 void MotionEngineCls::StepInterpreter ()
 {
-    if (queue.GetUnreadCount () > 0 || GetPlanner () > MotionInterp::StateAnalysing || restart || interpreterStatus != 0)
+    if (queue.GetUnreadCount () > 0 || GetPlanner () > MotionInterp::StateAnalysing || planner->HasRecordsToPlan () || restart ||
+        interpreterStatus != 0)
         return;
     if (currentInterp == nullptr || !currentInterp->IsRunning ())
         return;
@@ -432,7 +433,7 @@ void MotionEngineCls::EndByInterpreter (int status)
 
 void MotionEngineCls::FeedQueue ()
 {
-    if (queue.GetUnreadCount () > 0)
+    if (queue.GetUnreadCount () > 0 || planner->HasRecordsToPlan ())
         return;
     const Guard guard (engineLock);
     if (runItems.empty () || runItems.back ()->records.empty ())

@@ -109,8 +109,7 @@ bool Interpolator_v1::PassRecord (PlannerPoint started)
         return false;
     }
 
-    // A pause that was switched on after the plan was made comes too late: the motion does not stop there.
-    if (execRec->type == MotionCmd::Pause && NeedsStop (*execRec) && pathVelocity < tiny)
+    if (execRec->type == MotionCmd::Pause && NeedsStop (*execRec))
     {
         HaltAtRecord ();
         Send (execRec, index);

@@ -134,10 +134,22 @@ void Interpolator_v1::ForceStopOnLongRun ()
     }
 }
 
+/** Corners and speeds will count on it, so the operator's switch is asked only once. */
+void Interpolator_v1::SettleOptionalPause (MotionCmd::Data& record) const
+{
+    if (record.type != MotionCmd::Pause || record.pause.optional == 0)
+        return;
+    const bool stops = NeedsStop (record);
+    record.pause.optional = 0;
+    if (!stops)
+        record.type = MotionCmd::Comment; // an empty one, which only marks its place
+}
+
 /** A record has just been read: its geometry, and what may keep it from being run. */
 void Interpolator_v1::ProcessNewPoint ()
 {
     auto& record = *analyseRec;
+    SettleOptionalPause (record);
     CheckSpeedMode (record);
     if (record.IsMove ())
     {

@@ -32,6 +32,8 @@ public:
 
     /** The axes are in motion: without further cycles they would stop dead. */
     bool IsMoving () const;
+    /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
+    bool HasRecordsToPlan () const { return state == StateAnalysing && analysePoint.index != readyIndex; }
 
 protected:
     /** How the stretch in work ends. */
@@ -77,6 +79,7 @@ protected:
     void Init ();
     bool ReadRecord ();
     void ForceStopOnLongRun ();
+    void SettleOptionalPause (MotionCmd::Data& record) const;
     void ProcessNewPoint ();
     void FinishWithError (PlanMode mode, StateEnum error, PlannerPoint end);
     void CheckEndPoint ();

@@ -182,7 +182,7 @@ TEST_F (EStopRealTimeTest, EndsAProbeMoveThatTheControllerNeverFinishes)
 
 TEST_F (DispatchTest, PositionsThatNoMotorCanTakeEndTheRun)
 {
-    world.settings.motorStepsPerUnit[0] = 1e8;
+    writeLive (world.settings.motorStepsPerUnit[0], 1e8);
     ASSERT_TRUE (world.Run ("G21 G90 G0 X1\nG0 X50\nM2"));
     ASSERT_TRUE (world.WaitForEnd ());
     EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "Position is out of range.");

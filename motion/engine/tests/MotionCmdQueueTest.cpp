@@ -110,7 +110,7 @@ TEST (MotionCmdTest, KnowsWhereMotionStops)
     EXPECT_TRUE (i2c.NeedsStop (false));
 
     Data comment (Comment);
-    for (const auto& [kind, stops] : {std::pair{2, false}, {4, true}, {15, false}, {16, true}, {22, true}, {23, false}})
+    for (const auto& [kind, stops] : {std::pair{2, false}, {4, true}, {12, true}, {15, false}, {16, true}, {22, true}, {23, false}})
     {
         comment.comment.commentKind = kind;
         EXPECT_EQ (comment.NeedsStop (false), stops) << kind;

@@ -49,6 +49,51 @@ TEST_F (ProgramRunTest, CommandsAndJogsRunAtAPauseAndReturnToIt)
     EXPECT_EQ (world.done, 2);
 }
 
+TEST_F (ProgramRunTest, APauseInFrontOfAHaltLosesNoMove)
+{
+    // The planner has seen the halt long before it is reached.
+    world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 500.0;
+    world.ConnectSimulator ();
+    std::string program = "G21 G90 G0 X0\nG91 G64 F3000\n";
+    for (int i = 1; i <= 50; ++i)
+        program += i == 40 ? "G1 X0.2\nM0\n" : "G1 X0.2\n";
+    world.Load (program + "M2\n");
+    for (const bool jogged : {false, true})
+    {
+        ASSERT_TRUE (world.Start ());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () > 3.0 && world.X () < 4.0; }));
+        ASSERT_TRUE (world.engine.RequestPause ());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume () && world.machine.IsBufferEmpty (); }));
+        ASSERT_TRUE (world.engine.RequestResume ());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand (); }));
+        EXPECT_NEAR (world.X (), 8.0, 0.011);
+        if (jogged)
+        {
+            const double up[9] = {0, 0, 1};
+            ASSERT_TRUE (world.engine.StartJogToTarget (up, 50.0, 0.5));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !world.engine.IsReadyForCommand (); }));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand (); }));
+        }
+        ASSERT_TRUE (world.engine.RequestResume ());
+        ASSERT_TRUE (world.WaitForEnd ());
+        EXPECT_NEAR (world.X (), 10.0, 0.011);
+        EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "");
+    }
+}
+
+TEST_F (ProgramRunTest, APausedStepGoesOn)
+{
+    world.ConnectSimulator ();
+    const double up[9] = {0, 0, 1};
+    ASSERT_TRUE (world.engine.StartJogToTarget (up, 20.0, 2.0));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z () > 0.3; }));
+    ASSERT_TRUE (world.engine.RequestPause ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume (); }));
+    ASSERT_TRUE (world.engine.RequestResume ());
+    ASSERT_TRUE (world.WaitForEnd ());
+    EXPECT_NEAR (world.Z (), 2.0, 0.011);
+}
+
 TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
 {
     world.ConnectSimulator ();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/Clock.h"
+#include "core/Live.h"
 #include "devices/link/Controller.h"
 #include "motion/engine/MachineStatus.h"
 #include "motion/engine/RunState.h"
@@ -56,7 +57,7 @@ public:
         status.bufferAvailable = full ? 0 : 100;
         status.bufferEmpty = !full && !busy;
         for (int i = 0; i < 9; ++i)
-            status.motorPosition[i] = position[i] / services.GetSettings ().motorStepsPerUnit[i];
+            status.motorPosition[i] = position[i] / readLive (services.GetSettings ().motorStepsPerUnit[i]);
         return true;
     }
 

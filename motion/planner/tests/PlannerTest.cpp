@@ -272,6 +272,30 @@ TEST (Planner, ProbeEvents)
     }
 }
 
+TEST (Planner, AnOptionalPauseIsSwitchedBeforeItIsPlanned)
+{
+    for (const int on : {0, 1})
+    {
+        PlannerRig rig;
+        rig.settings.pauseOptionalEnabled = on;
+        rig.Start ();
+        rig.Line ({10}, 600);
+        rig.Add (MotionCmd::Pause).pause.optional = 1;
+        rig.Line ({10, 10}, 600);
+        rig.Add (MotionCmd::End);
+        rig.onCycle = [&]
+        {
+            if (rig.planner.position[0] > 5.0)
+            {
+                rig.settings.pauseOptionalEnabled = 1 - on;
+                rig.settings.speedFeedOverride = 1.5; // a new plan
+            }
+        };
+        ASSERT_TRUE (rig.Run ());
+        EXPECT_EQ (rig.planner.GetState (), on != 0 ? MotionInterp::StateHalted : MotionInterp::StateFinished);
+    }
+}
+
 TEST (Planner, AStopOutranksAnEvent)
 {
     struct Case
