@@ -225,8 +225,8 @@ void EngineLink::DeselectListing()
     juce::MessageManager::callAsync (
         []
         {
-            if (auto& listing = Globals().listing)
-                listing->SelectRowNoSimUpdate (-1);
+            if (auto* ui = Globals().userInterface.load())
+                ui->ProgramCompleted();
         });
 }
 

@@ -45,6 +45,7 @@ public:
 
     // The program's listing and picture
     virtual void ProgramChanged (bool /*loaded*/) {}
+    virtual void ProgramCompleted() {} // ran to its end
     virtual int GetSelectedRowCount() const { return 0; }
     virtual POSITION GetSelectedPosition() const { return POSITION::Invalid(); }
 

@@ -30,6 +30,7 @@ public:
     void SetStatusText (const juce::String& text) { status.setText (text, juce::dontSendNotification); }
     void SetProgressText (const juce::String& text);
     void SetLock (bool lock);
+    void ProgramCompleted();
     void ShowBubble (const juce::String& text, int x, int y, int side);
 
     // 0 to 1; 100 while nobody knows how much is left

@@ -124,6 +124,12 @@ void MainForm::FollowLine()
         callback (line + 1);
 }
 
+void MainForm::ProgramCompleted()
+{
+    FollowLine(); // or the next tick would select the last line again
+    Globals().listing->SelectRowNoSimUpdate (-1);
+}
+
 void MainForm::ShowRunProgress()
 {
     auto& globals = Globals();

@@ -56,6 +56,7 @@ public:
     void TypeIntoMDI (const juce::String& text) override;
     bool IsMDIFocused() const override;
     void ProgramChanged (bool loaded) override;
+    void ProgramCompleted() override { form->ProgramCompleted(); }
     int GetSelectedRowCount() const override;
     POSITION GetSelectedPosition() const override;
     bool IsBlockingWindowOpen() const override { return false; }

@@ -45,13 +45,13 @@ TEST_F (ProgramCommandsTest, ProgramsGoThroughTheClipboard)
     ASSERT_TRUE (Run (copyLine));
     EXPECT_EQ (juce::SystemClipboard::getTextFromClipboard(), "G1 X1 F100");
     ASSERT_TRUE (Run (paste));
-    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && program().lineCount == 1; }));
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && program().lineCount == 1 && Globals().IsUIReady(); }));
 
     const auto file = juce::File (folder.path()).getChildFile ("part.nc");
     file.replaceWithText ("G0 X3\nG0 X4\n");
     juce::SystemClipboard::copyTextToClipboard (file.getFullPathName() + "\n");
     ASSERT_TRUE (Run (paste));
-    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && program().lineCount == 2; }));
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && program().lineCount == 2 && Globals().IsUIReady(); }));
     ASSERT_TRUE (Run (copy));
     EXPECT_EQ (juce::SystemClipboard::getTextFromClipboard().trim().replace ("\r", ""), "G0 X3\nG0 X4");
 }

@@ -119,10 +119,10 @@ TEST_F (MainWindowTest, AToolbarLineDefinesAButton)
 TEST_F (MainWindowTest, AFileIsOpenedStartedAndFollowedToItsEnd)
 {
     const auto file = juce::File (folder.path()).getChildFile ("part.nc");
-    file.replaceWithText ("G0 X0 Y0\nG1 X3 F1200\nG1 Y3\n(corner)\nG1 X5\n");
+    file.replaceWithText ("G0 X0 Y0\nG1 X3 F300\nG1 Y3\n(corner)\nG1 X5\n");
     window().GetMainForm().filesDropped ({file.getFullPathName()}, 0, 0);
     ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
-    ASSERT_TRUE (Until ([] { return ButtonOf (350)->isEnabled(); }));
+    ASSERT_TRUE (Until ([] { return ButtonOf (350)->isEnabled() && Settings().mem > 0; })); // the window has looked at the computer
 
     ButtonOf (350)->triggerClick();
     std::vector<int> followed;

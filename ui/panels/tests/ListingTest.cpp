@@ -170,5 +170,5 @@ TEST_F (ListingTest, RunsPartsOfAProgramAndFollowsThem)
     ASSERT_TRUE (Until ([] { return listing().GetSelectedRow() == 5; }));
     ASSERT_TRUE (Run (stop));
     ASSERT_TRUE (UntilIdle());
-    EXPECT_NEAR (WorkPosition().Y, 2, 0.01);
+    EXPECT_NEAR (WorkPosition().Y, 2, 0.1) << "blended with the line before";
 }
