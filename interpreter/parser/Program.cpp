@@ -248,6 +248,7 @@ void ProgramCls::Refuse (const std::string& reason, InterpreterPosCls* consumer)
 
 // Runs the whole program on a copy of the state, without a machine: verifies, draws and measures it.
 void ProgramCls::LoadINT (Handler* outerHandler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines)
+try
 {
     if (lineCount <= 0)
         return Refuse (lineCount < 0 ? "Unable to open file" : "Program is empty", consumer);
@@ -278,6 +279,10 @@ void ProgramCls::LoadINT (Handler* outerHandler, InterpreterPosCls* consumer, bo
     }
     if (consumer != nullptr)
         consumer->End (status);
+}
+catch (const std::exception&)
+{
+    Refuse ("Out of memory", consumer);
 }
 
 void ProgramCls::CopyState (ModalStateCls& copy, bool fromMachine)

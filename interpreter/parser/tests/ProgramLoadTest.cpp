@@ -42,10 +42,16 @@ class CountingPath : public RecordingPath
 {
 public:
     void Reset() override { calls += "R"; }
-    void Begin (int, const POSITION&) override { calls += "B"; }
+    void Begin (int, const POSITION&) override
+    {
+        if (full)
+            throw std::bad_alloc();
+        calls += "B";
+    }
     void End (int status) override { calls += "E" + std::to_string (status); }
 
     std::string calls;
+    bool full = false;
 };
 
 struct Fixture
@@ -110,6 +116,17 @@ TEST (ProgramLoad, TellsWhyItFailed)
         EXPECT_EQ (f.path.calls, calls) << message;
         EXPECT_EQ (f.program.status, 1);
     }
+}
+
+TEST (ProgramLoad, WithoutMemoryItFailsAndTheNextOneLoads)
+{
+    Fixture f;
+    f.path.full = true;
+    EXPECT_EQ (f.LoadText ("G0 X1\n"), 0);
+    EXPECT_EQ (f.program.status, 1);
+    EXPECT_EQ (f.program.errors.GetMessage(), "Out of memory");
+    f.path.full = false;
+    EXPECT_EQ (f.LoadText ("G0 X1\n"), 1);
 }
 
 TEST (ProgramLoad, LimitsScaleTheTotals)
