@@ -2,6 +2,7 @@
 #include "expr/Wait.h"
 
 #include "core/ReplaceFile.h"
+#include "core/ThreadHandler.h"
 
 #include <filesystem>
 
@@ -43,7 +44,6 @@ namespace
             {
                 complete = Read (*local);
             }
-            done.signal();
         }
 
         void Cancel()
@@ -112,7 +112,11 @@ double FnUrl (FunctionCall& call)
     }
 
     const auto download = std::make_shared<Download> (call.Text (0), target.getFullPathName().toStdString());
-    std::thread ([download] { download->Run(); }).detach();
+    std::thread ([download]
+    {
+        RunWorker (nullptr, nullptr, [&] { download->Run(); return 0; });
+        download->done.signal();
+    }).detach();
 
     Wait wait (call.services);
     while (! download->done.wait (10))

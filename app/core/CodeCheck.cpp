@@ -65,7 +65,8 @@ void CodeCheck::Start (const std::string& program, bool fromMachine, std::functi
     job->done = std::move (done);
     job->worker = std::thread ([shared = job]
     {
-        const auto error = shared->Run();
+        juce::String error = "Unknown error!";
+        Kestrovan::RunWorker (nullptr, nullptr, [&] { error = shared->Run(); return 0; });
         juce::MessageManager::callAsync ([shared, error]
         {
             if (shared->stop)

@@ -56,7 +56,7 @@ TEST_F (CommandsTest, AWorkerGetsItsResultAndADisabledCommandDoesNotRun)
 TEST_F (CommandsTest, APartIsMade)
 {
     // Zero the work where the machine stands, move by hand, run a program.
-    ASSERT_TRUE (Run (644)); // to zero
+    ASSERT_TRUE (Until ([] { return Run (644); })); // to zero; the controller may still be setting itself up
     ASSERT_TRUE (UntilIdle());
     ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X3 Y4")));
     ASSERT_TRUE (UntilIdle());
