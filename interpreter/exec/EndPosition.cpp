@@ -208,7 +208,7 @@ int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool a
     POSITION start = state.machinePosition;
     if (state.warpOffsetValid)
         start.Z -= state.warpOffset;
-    if (state.transformApplied && state.transform.IsActive())
+    if (state.transformOn && state.transform.IsActive())
         start = state.transform.ApplyInverse (start);
 
     machineEnd = OffsetChain (state).Move (start, end);
@@ -219,7 +219,6 @@ int LineParseCls::ApplyTransform (bool machineCoords, const POSITION& in, POSITI
 {
     const bool apply = !machineCoords && modalState->transformOn && modalState->transform.IsActive();
     out = apply ? modalState->transform.Apply (in) : in;
-    modalState->transformApplied = apply;
     return 0;
 }
 
@@ -227,7 +226,6 @@ int LineParseCls::ApplyMeta (bool machineCoords, const POSITION& in, POSITION& o
 {
     const bool apply = !machineCoords && modalState->metaOn && modalState->meta.IsActive();
     out = apply ? modalState->meta.ToMachine (in) : in;
-    modalState->metaApplied = apply;
     return 0;
 }
 

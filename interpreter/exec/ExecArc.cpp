@@ -129,7 +129,7 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     const VECTOR first = (modalState->machinePosition.GetXYZ() - machineCentre).InPlane (plane);
     const VECTOR last = (machineEnd.GetXYZ() - machineCentre).InPlane (plane);
 
-    modalState->transformApplied = modalState->metaApplied = modalState->warpOffsetValid = false;
+    modalState->warpOffsetValid = false;
     modalState->warpOffset = 0.0;
     FollowSurfaceSpeed (workEnd);
 

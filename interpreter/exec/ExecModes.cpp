@@ -506,6 +506,7 @@ int LineParseCls::Cmd_THC (bool on, bool flag, double value)
 int LineParseCls::Cmd_TransformationEnable (bool on)
 {
     modalState->transformOn = on;
+    RecomputeWorkPosition();
     QueueOption (6, on);
     return 0;
 }

@@ -283,17 +283,15 @@ int LineParseCls::ExecProbe()
     return 0;
 }
 
-LineParseCls::TargetSteps LineParseCls::TakeTargetSteps() const
+LineParseCls::WarpStep LineParseCls::TakeWarpStep() const
 {
-    return {modalState->transformApplied, modalState->metaApplied, modalState->warpOffsetValid, modalState->warpOffset};
+    return {modalState->warpOffsetValid, modalState->warpOffset};
 }
 
-void LineParseCls::RestoreTargetSteps (const TargetSteps& steps)
+void LineParseCls::RestoreWarpStep (const WarpStep& step)
 {
-    modalState->transformApplied = steps.transform;
-    modalState->metaApplied = steps.meta;
-    modalState->warpOffsetValid = steps.warp;
-    modalState->warpOffset = steps.warpOffset;
+    modalState->warpOffsetValid = step.valid;
+    modalState->warpOffset = step.offset;
 }
 
 /** The interpreter's position stays at the start: the machine tells where the probe has tripped. */
@@ -307,11 +305,11 @@ int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const PO
     }
 
     POSITION end;
-    const TargetSteps before = TakeTargetSteps();
+    const WarpStep before = TakeWarpStep();
     ApplyTransform (machineCoords, machineEnd, end);
     ApplyMeta (machineCoords, end, end);
     ApplyWarpOffset (machineCoords, end, end);
-    RestoreTargetSteps (before);
+    RestoreWarpStep (before);
 
     CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MoveLine, mainLine);
     record->needsStop = 1;
@@ -366,7 +364,7 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
                                   int value, double pitch)
 {
     POSITION end;
-    const TargetSteps before = TakeTargetSteps();
+    const WarpStep before = TakeWarpStep();
     ApplyTransform (machineCoords, machineEnd, end);
     ApplyMeta (machineCoords, end, end);
     ApplyWarpOffset (machineCoords, end, end);
@@ -382,7 +380,7 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
     cmdQueue.Push (std::move (record));
 
     if (tapping) // the tap comes back to its start
-        RestoreTargetSteps (before);
+        RestoreWarpStep (before);
     else
     {
         modalState->workPosition = workEnd;

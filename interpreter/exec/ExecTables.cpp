@@ -141,6 +141,7 @@ int LineParseCls::Set_Transformation (double x, double y, double z, double a, do
     const bool finite = std::all_of (matrix, matrix + 12, [] (double value) { return std::isfinite (value); });
     if (!finite || !modalState->transform.SetAffine (matrix))
         return Fail ("Set_Transformation", "Transformation is not valid");
+    RecomputeWorkPosition();
     return 0;
 }
 

@@ -287,11 +287,11 @@ public:
     {
         POSITION work, machine, program;
     };
-    /** What the matrix, the meta step and the surface did to the last target. */
-    struct TargetSteps
+    /** What the surface did to the last target. */
+    struct WarpStep
     {
-        bool transform, meta, warp;
-        double warpOffset;
+        bool valid;
+        double offset;
     };
 
     int ExecModes();
@@ -478,8 +478,8 @@ private:
     void FinishMotion (const char* usedLetters);
     int ResolvePolar (const POSITION& base, double angle, double distance, POSITION& end);
     int CheckEndPos (const POSITION& programmed, const POSITION& machineEnd);
-    TargetSteps TakeTargetSteps() const;
-    void RestoreTargetSteps (const TargetSteps& steps);
+    WarpStep TakeWarpStep() const;
+    void RestoreWarpStep (const WarpStep& step);
     int QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end, double inverseTimeFactor);
     bool KeepsArcs (bool machineCoords, int plane) const;
     int QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep, double radius,

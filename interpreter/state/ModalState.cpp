@@ -106,7 +106,7 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
 
     transformOn = warpOn = axisSwapOn = true;
     metaOn = false;
-    transformApplied = metaApplied = warpOffsetValid = false;
+    warpOffsetValid = false;
     warpOffset = 0.0;
     axisSwapKind = 0;
     motionMode = 800;
@@ -258,10 +258,8 @@ void ModalStateCls::CopyFrom (const ModalStateCls* source, bool copyNamed)
 
     transformOn = s.transformOn;
     transform = s.transform;
-    transformApplied = s.transformApplied;
     metaOn = s.metaOn;
     meta.CopyFrom (s.meta);
-    metaApplied = s.metaApplied;
     warpOn = s.warpOn;
     warpPoints.CopyFrom (s.warpPoints);
     warpOffsetValid = s.warpOffsetValid;

@@ -231,16 +231,13 @@ public:
     double thcValue = 0.0;
     bool thcFlag = false;
 
-    // Each step beside whether it changed the target of the last move.
     bool transformOn = true;
     TransformCls transform;
-    bool transformApplied = false;
     bool metaOn = false;
     MetaCls meta;
-    bool metaApplied = false;
     bool warpOn = true;
     WarpPointsCls warpPoints;
-    bool warpOffsetValid = false;
+    bool warpOffsetValid = false; // the last move followed the surface
     double warpOffset = 0.0; // Z correction at the machine position
     bool axisSwapOn = true;
     int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged

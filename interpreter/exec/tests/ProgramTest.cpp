@@ -35,6 +35,9 @@ TEST (Program, MovesEndWhereItsWordsSay)
         {"G51 I-1\nG0 X3 Y3", {-3, 3, 0}},
         {"G68 X10 Y0 R90\nG0 X20 Y0", {10, 10, 0}},
         {"G10 L3 X1 Y0 Z0 A0 B1 C0 I10 J0 K-2\nG0 X1 Y1 Z1\nG0 X5", {15, 1, -1}},
+        // only the programmed axes move, whatever brought the machine there
+        {"G10 L3 X1 Y0 Z0 A0 B1 C0 I10 J0 K0\nG0 X5\nG53 G0 X30\nG0 Y1", {30, 1, 0}},
+        {"G0 X5\nG10 L3 X0 Y1 Z0 A-1 B0 C0 I0 J0 K0\nG0 Z1\nM55 P0\nG0 Y2", {5, 2, 1}},
         // machine coordinates
         {"G10 L2 P1 X7\nG54\nG53 G0 X1\nG91 G53 G0 X1", {2, 0, 0}},
         {"G1 F100 H2 E5", {0, 0, 5}},
