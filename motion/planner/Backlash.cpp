@@ -139,7 +139,7 @@ void BacklashCls::UpdateState (const double* direction, int firstAxis, int endAx
     {
         if (direction[k] > zero)
             backlashState[k] = 0.0;
-        else if (direction[k] < -zero && backlashState[k] < zero)
+        else if (direction[k] < -zero)
             backlashState[k] = play[k];
     }
 }

@@ -101,9 +101,11 @@ void Interpolator_v1::Init ()
     for (int k = 0; k < 9; ++k)
     {
         backlashOffset[k] = begin.backlashState[k];
-        const double play = begin.backlashState[k] > tiny ? settings.motorBacklashRounded[k] : begin.backlashState[k];
-        backlashPrev[k] = backlashCur[k] = backlashStart[k] = play;
-        backlash.backlashState[k] = backlash.prevBacklashState[k] = play;
+        // A jog may have ended before all of the play was taken up.
+        const double play = settings.motorBacklashRounded[k], taken = std::min (begin.backlashState[k], play);
+        backlashStart[k] = taken > tiny ? play : 0.0;
+        backlashPrev[k] = backlashCur[k] = taken;
+        backlash.backlashState[k] = backlash.prevBacklashState[k] = taken;
         position[k] = begin.startPosition[k] - (settings.motorBacklashType == 2 ? backlashOffset[k] : 0.0);
         backlash.lastEndPoint[k] = position[k];
     }

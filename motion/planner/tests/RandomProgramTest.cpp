@@ -63,6 +63,9 @@ private:
         s.motionBlendBacklash = Pick (3);
         for (double& play : s.motorBacklashRounded)
             play = Pick (3) == 0 ? 0.0 : 0.01 * (1 + Pick (20));
+        // A jog may have ended anywhere in the play.
+        for (int k = 0; k < 9; ++k)
+            rig.program.front ().begin.backlashState[k] = s.motorBacklashRounded[k] * std::min (1.0, 0.5 * Pick (4));
     }
 
     void AddLimits ()
@@ -256,12 +259,10 @@ std::string Check (const RandomProgram& run)
     }
     if (run.rig.planner.GetState () == MotionInterp::StateLimitReached)
         return {};
-    // With internal compensation the motors stand off by the whole play, or not at all.
-    const Axes &last = positions.back ().position, &end = run.rig.GetEnd ();
+    // With internal compensation the motors stand off by the play that they have taken up.
+    const Axes &last = positions.back ().position, &tool = positions.back ().tool, &end = run.rig.GetEnd ();
     for (size_t k = 0; k < 9; ++k)
-        if (last[k] != end[k] &&
-            (s.motorBacklashType != 2 ||
-             std::min (std::fabs (last[k] - end[k]), std::fabs (last[k] + s.motorBacklashRounded[k] - end[k])) > 1e-9))
+        if (s.motorBacklashType == 2 ? std::fabs (tool[k] - end[k]) > 1e-9 : last[k] != end[k])
             return "The last position is not the programmed one";
     return {};
 }
