@@ -16,6 +16,8 @@ namespace
     };
 
     constexpr int sliceMs = 10;
+
+    thread_local std::function<bool()> stopOfThread;
 }
 
 void MessageThread::SetLeaving (bool leaving)
@@ -26,6 +28,18 @@ void MessageThread::SetLeaving (bool leaving)
 bool MessageThread::IsLeaving()
 {
     return leavingFlag;
+}
+
+MessageThread::GiveUpWhen::GiveUpWhen (std::function<bool()> stop) : previous (std::exchange (stopOfThread, std::move (stop))) {}
+
+MessageThread::GiveUpWhen::~GiveUpWhen()
+{
+    stopOfThread = std::move (previous);
+}
+
+bool MessageThread::MustGiveUp()
+{
+    return leavingFlag || juce::Thread::currentThreadShouldExit() || (stopOfThread && stopOfThread());
 }
 
 bool MessageThread::Run (std::function<void()> function, const std::function<bool()>& stop)
@@ -42,10 +56,10 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
     auto request = std::make_shared<Request>();
     request->function = std::move (function);
 
-    const bool posted = juce::MessageManager::callAsync ([request]
+    const bool posted = juce::MessageManager::callAsync ([request, givenUp = stopOfThread]
     {
         int expected = Request::waiting;
-        if (request->state.compare_exchange_strong (expected, Request::running))
+        if (! (givenUp && givenUp()) && request->state.compare_exchange_strong (expected, Request::running))
             request->function();
         request->done.signal();
     });
@@ -54,12 +68,12 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
 
     while (! request->done.wait (sliceMs))
     {
-        if (leavingFlag || juce::Thread::currentThreadShouldExit() || (stop && stop()))
+        if (MustGiveUp() || (stop && stop()))
         {
             int expected = Request::waiting;
             request->state.compare_exchange_strong (expected, Request::givenUp);
             return request->done.wait (0) && request->state == Request::running;
         }
     }
-    return true;
+    return request->state == Request::running;
 }

@@ -7,6 +7,8 @@
 #include "automation/pipe/TextCommands.h"
 #include "ui/mainwindow/Splash.h"
 
+static constexpr const char* argumentEnd = "\x1f"; // no argument has one, while a program's text has lines
+
 const juce::String KestrovanApplication::getApplicationName()
 {
     return "Kestrovan Xelto";
@@ -50,7 +52,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
                 juce::MessageManager::callAsync ([command] { runTextCommand (command); });
                 return;
             }
-            juce::MessageManager::callAsync ([text = received.joinIntoString ("\n")]
+            juce::MessageManager::callAsync ([text = received.joinIntoString (argumentEnd)]
             {
                 if (auto* application = getInstance())
                     application->anotherInstanceStarted (text);
@@ -65,10 +67,9 @@ void KestrovanApplication::shutdown()
     Globals().Shutdown();
 }
 
-// One argument a line.
 void KestrovanApplication::anotherInstanceStarted (const juce::String& commandLine)
 {
-    processCommandLine (juce::StringArray::fromLines (commandLine));
+    processCommandLine (juce::StringArray::fromTokens (commandLine, argumentEnd, {}));
 }
 
 void KestrovanApplication::systemRequestedQuit()

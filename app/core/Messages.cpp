@@ -48,7 +48,7 @@ void MessagesCls::WaitForBox (juce::MessageBoxIconType icon, const juce::String&
     const auto answered = std::make_shared<juce::WaitableEvent> (true);
     if (! MessageThread::Run (MakeBox (icon, title, text, [answered] { answered->signal(); }), stop))
         return;
-    while (! answered->wait (10) && ! MessageThread::IsLeaving() && ! juce::Thread::currentThreadShouldExit() && ! (stop && stop()))
+    while (! answered->wait (10) && ! MessageThread::MustGiveUp() && ! (stop && stop()))
         ;
 }
 

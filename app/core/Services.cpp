@@ -292,7 +292,7 @@ bool ExprLink::WhileWaiting()
         globals.machineState->CtrlPoll();
     else if (manager != nullptr && manager->isThisTheMessageThread())
         juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
-    return ! MessageThread::IsLeaving() && ! juce::Thread::currentThreadShouldExit();
+    return ! MessageThread::MustGiveUp();
 }
 
 int ExprLink::StopCount()
@@ -426,7 +426,7 @@ bool ExprLink::Stop()
 
 bool ExprLink::SetPause (bool pause)
 {
-    return globals.commands->machine_SetPause (pause);
+    return (pause || ! MessageThread::MustGiveUp()) && globals.commands->machine_SetPause (pause);
 }
 
 bool ExprLink::SetOutput (int output, bool on)
@@ -442,7 +442,8 @@ ExprLink::JogSettings ExprLink::GetJogSettings()
 
 void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound)
 {
-    globals.jogDevice->SetExpressionJog (stepMode, axes.data(), speed, stepOrRound);
+    constexpr std::array<double, 9> none {};
+    globals.jogDevice->SetExpressionJog (stepMode, (MessageThread::MustGiveUp() ? none : axes).data(), speed, stepOrRound);
 }
 
 juce::File ExprLink::GetProfileFile (const std::string& name)

@@ -35,7 +35,7 @@ namespace
 
     bool showMessage (juce::MessageBoxIconType icon, const juce::String& text)
     {
-        Globals().ShowMessage (icon, {}, text, stopWaiting());
+        Globals().ShowMessage (icon, {}, text);
         return true;
     }
 

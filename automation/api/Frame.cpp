@@ -7,8 +7,6 @@
 
 namespace
 {
-    thread_local std::function<bool()> stopOfThread;
-
     template <typename Char>
     Char* copyOf (const std::basic_string<Char>& text)
     {
@@ -27,21 +25,6 @@ namespace
         const std::lock_guard<std::mutex> guard (mutex);
         return texts.insert (text).first->c_str();
     }
-}
-
-API_StopWaiting::API_StopWaiting (std::function<bool()> stop) : previous (std::move (stopOfThread))
-{
-    stopOfThread = std::move (stop);
-}
-
-API_StopWaiting::~API_StopWaiting()
-{
-    stopOfThread = std::move (previous);
-}
-
-const std::function<bool()>& OperationFrame::stopWaiting()
-{
-    return stopOfThread;
 }
 
 bool OperationFrame::run (CommandID id)

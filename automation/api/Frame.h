@@ -9,17 +9,13 @@ namespace OperationFrame
 {
     inline bool isUp() { return Globals().uiUp; }
 
-    const std::function<bool()>& stopWaiting(); // of the calling thread, may be empty
-
-    // On the message thread, where the application may have gone meanwhile. The function owns what it uses, and so does the
-    // condition that gives it up: the message thread asks it once more before it begins.
+    // On the message thread, where the application may have gone meanwhile. The function owns what it uses.
     template <typename Result, typename Function>
     Result ask (Result failure, Function function)
     {
         if (! isUp())
             return failure;
-        const auto begin = [=, stop = stopWaiting()] { return isUp() && ! (stop && stop()) ? Result (function()) : failure; };
-        return MessageThread::Ask (begin, stopWaiting()).value_or (failure);
+        return MessageThread::Ask ([=] { return isUp() ? Result (function()) : failure; }).value_or (failure);
     }
 
     // The command's result, false when it is disabled.

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <juce_core/juce_core.h>
 
 // Everything that other programs, scripts and plug-ins can ask of the running application. Any thread may call, at any time:
@@ -8,20 +7,9 @@
 //
 // Narrow texts are UTF-8, those of the operations that end in W have 32-bit characters. No text may be null.
 
-// Work on windows and every command runs on the message thread, and other callers wait for it. While one of these lives, what
-// its thread has asked for in this way is given up as soon as `stop` says so: it fails, and never runs when it has not begun.
-// What has begun goes on: who gives a start up must stop the machine once more.
-class API_StopWaiting
-{
-public:
-    explicit API_StopWaiting (std::function<bool()> stop);
-    ~API_StopWaiting();
-    API_StopWaiting (const API_StopWaiting&) = delete;
-    API_StopWaiting& operator= (const API_StopWaiting&) = delete;
-
-private:
-    std::function<bool()> previous;
-};
+// Work on windows and every command runs on the message thread, and other callers wait for it. What is given up meanwhile
+// (MessageThread::GiveUpWhen) fails, and never runs when it has not begun. What has begun goes on: who gives a start up must
+// stop the machine once more.
 
 // ---- The application ----
 

@@ -3,6 +3,7 @@
 #include "app/core/Log.h"
 #include "automation/api/Operations.h"
 #include "core/Clock.h"
+#include "core/MessageThread.h"
 #include "core/TextConvert.h"
 
 #include <juce_events/juce_events.h>
@@ -195,7 +196,7 @@ void NamedPipeReaderCls::WorkerCls::run()
             wait (-1);
             continue;
         }
-        const API_StopWaiting waiting ([request] { return request->cancelled.load(); });
+        const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
         const auto reply = request->cancelled ? TextReply (false) : runTextCommand (request->text);
         {
             // Over before its reply goes out: a stop that follows it has nothing to cancel.

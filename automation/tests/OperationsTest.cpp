@@ -1,5 +1,6 @@
 #include "app/commands/tests/RunningApplication.h"
 #include "automation/api/Operations.h"
+#include "core/MessageThread.h"
 
 using State = RunStateCls;
 
@@ -172,7 +173,7 @@ TEST_F (OperationsTest, ARequestThatIsGivenUpNeverRuns)
     bool started = true;
     std::thread host ([&]
     {
-        const API_StopWaiting waiting ([&] { return stop.load(); });
+        const MessageThread::GiveUpWhen givenUp ([&] { return stop.load(); });
         started = API_Start();
     });
     std::this_thread::sleep_for (std::chrono::milliseconds (50)); // the message thread is busy

@@ -136,6 +136,8 @@ TEST_F (TextCommandsTest, AStopComesFirst)
     ExpectReplies ({"start\nstop\n"}, "00"); // the stop had nothing to do
     ExpectReplies ({"start\n", "stop\n"}, "00");
     EXPECT_TRUE (API_IsIdle());
+    ExpectReplies ({"evaluate sleep(5000);startcode('G1 X9 F10')\n", "stop\n"}, "00.000000");
+    EXPECT_TRUE (API_IsIdle());
     ExpectReplies ({"start\nstop\nstart\n"}, "001");
     ASSERT_TRUE (Until ([] { return API_InfoSpeed() > 100; }));
 

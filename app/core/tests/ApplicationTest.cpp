@@ -157,8 +157,9 @@ TEST (Application, OpensTheProgramsThatStartsName)
     EXPECT_TRUE (waitUntil ([&] { return isOpen (second); })) << program.Output();
 
     startAgain ("linecount");
+    startAgain ("testcode G0 X1\nG0 X2");
     startAgain ("stop");
-    EXPECT_TRUE (waitUntil ([&] { return program.Output().endsWith ("2\n0\n"); })) << program.Output();
+    EXPECT_TRUE (waitUntil ([&] { return program.Output().endsWith ("2\n0\n0\n"); })) << program.Output();
     EXPECT_EQ (program.End (SIGTERM), 0);
     unsetenv ("TMPDIR");
 }
