@@ -174,7 +174,7 @@ POSITION MotionEngineCls::parsePoint (const char* text)
         }
         const int axis = axisIndexFromLetterAnyCase (*text++);
         const char* end = text;
-        const double value = axis >= 0 ? parseDouble (text, &end) : 0.0;
+        const double value = axis >= 0 ? parseDecimal (text, &end) : 0.0;
         if (axis < 0 || end == text || !std::isfinite (value))
             break;
         point.values[axis] = value;

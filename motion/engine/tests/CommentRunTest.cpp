@@ -112,12 +112,13 @@ TEST_F (CommentRunTest, ALogReplacesNoFileOfTheUser)
 
 TEST_F (CommentRunTest, PointsAreKeptInOrder)
 {
-    ASSERT_TRUE (world.Run ("G21 G90 G0 X4\n(pointsclear)\n(point,X10 Y-2.5 Q7)\n(pointpos)\n(point)\nM2"));
+    ASSERT_TRUE (world.Run ("G21 G90 G0 X4\n(pointsclear)\n(point,Z0X10 Y-2.5 Q7)\n(pointpos)\n(point)\nM2"));
     ASSERT_TRUE (world.WaitForEnd ());
     auto& points = world.program.points;
     ASSERT_EQ (points.GetCount (), 3);
     EXPECT_EQ (points.GetPosition (0).Y, -2.5);
-    EXPECT_TRUE (std::isnan (points.GetPosition (0).Z));
+    EXPECT_EQ (points.GetPosition (0).X, 10.0); // no hexadecimal Z
+    EXPECT_TRUE (std::isnan (points.GetPosition (0).A));
     EXPECT_NEAR (points.GetPosition (1).X, 4.0, 0.011);
     EXPECT_TRUE (points.GetPosition (2).IsAllNaN ());
 }
