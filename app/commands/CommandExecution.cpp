@@ -1,6 +1,7 @@
 #include "app/commands/CommandTable.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "app/core/StateManager.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
 #include "interpreter/state/Transform.h"
@@ -14,14 +15,11 @@ public:
 
     void timerCallback() override
     {
-        if (! Globals().IsUIReady())
-        {
-            // A stop must never wait for a box to be closed.
+        // A stop must never wait for a box to be closed, nor for an expression.
+        if (Globals().IsUIReady() && Globals().stateManager->RunAlone ([this] { commands.RefreshAll(); }))
+            stopTimer();
+        else
             commands.RefreshStopCommands();
-            return;
-        }
-        commands.RefreshAll();
-        stopTimer();
     }
 
 private:

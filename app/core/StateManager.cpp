@@ -87,19 +87,27 @@ void StateManagerCls::timerCallback()
     Globals().machineState->UpdatePositions();
     HandleInputs();
 
-    // An expression may dispatch messages while it waits. The stop inputs work meanwhile.
-    if (inTick)
-        return;
-    const juce::ScopedValueSetter<bool> ticking (inTick, true);
+    // The stop inputs work whatever else waits.
+    RunAlone ([this]
+    {
+        exprTime.Start();
+        events.RunList (ExprEventsCls::Loop);
+        exprTime.Stop();
 
-    exprTime.Start();
-    events.RunList (ExprEventsCls::Loop);
-    exprTime.Stop();
+        uiTime.Start();
+        UpdateStates();
+        uiTime.Stop();
+        PrintCounters();
+    });
+}
 
-    uiTime.Start();
-    UpdateStates();
-    uiTime.Stop();
-    PrintCounters();
+bool StateManagerCls::RunAlone (const std::function<void()>& work)
+{
+    if (evaluating)
+        return false;
+    const juce::ScopedValueSetter<bool> setter (evaluating, true);
+    work();
+    return true;
 }
 
 void StateManagerCls::HandleInputs()

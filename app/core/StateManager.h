@@ -33,6 +33,10 @@ public:
 
     void LoadEventExpressions();
 
+    // Work that evaluates expressions of buttons and panels. One of them may dispatch messages while it waits: false, and nothing
+    // done, when other such work is under way.
+    bool RunAlone (const std::function<void()>& work);
+
     ExprEventsCls events;
     Kestrovan::Stopwatch uiTime, exprTime;
 
@@ -53,6 +57,6 @@ private:
     std::vector<UIState*> states; // message thread
     std::mutex inputLock;         // guards the commands of the words while settings are applied
     InputWord inputs[inputWords];
-    bool inTick = false;
+    bool evaluating = false;
     uint32_t counters[4] = {};
 };

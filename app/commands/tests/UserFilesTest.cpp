@@ -86,6 +86,31 @@ TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
     EXPECT_EQ (Count ("|!Abort"), 1);
 }
 
+// An expression of a panel that waits lets messages through, but no other look at the panels: it would wait there again.
+TEST_F (UserFilesTest, NoRefreshBeginsInsideAnother)
+{
+    struct Panel : UIState
+    {
+        void UpdateState() override
+        {
+            if (std::exchange (looked, true))
+                return;
+            auto& closeCommand = *commands().GetCommand (3);
+            closeCommand.enabled = true; // nothing is open: the next refresh sees it
+            commands().RequestRefresh();
+            double result;
+            Globals().evaluator->Evaluate ("sleep(0.4)", result);
+            refreshed = ! closeCommand.enabled;
+        }
+        bool looked = false, refreshed = false;
+    } panel;
+    Globals().stateManager->AddUIState (&panel);
+    EXPECT_TRUE (Until ([&] { return panel.looked; }));
+    EXPECT_FALSE (panel.refreshed);
+    EXPECT_TRUE (Until ([] { return ! commands().GetCommand (3)->enabled; }));
+    Globals().stateManager->RemoveUIState (&panel);
+}
+
 TEST_F (UserFilesTest, AWorkerLocksTheWindowFromItsFirstReportToItsLast)
 {
     std::atomic<bool> seen {false}, ended {false};
