@@ -148,7 +148,14 @@ bool LineParseCls::ControlRun (int& status)
         DetachOutput();
         runStartLine = runEndLine = 0;
     }
-    if (!live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine)
+    const bool starts = !live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine;
+    if (starts && IsInSubprogram (runStartLine))
+    {
+        FetchAgain (runStartLine);
+        status = Fail ("ParseLine", "Can not start inside subprocedure");
+        return true;
+    }
+    if (starts && !IsSkipping()) // a branch that is not taken is no place to begin
     {
         bool stop = false;
         status = StartFromLine (true, stop);

@@ -143,7 +143,7 @@ void LineParseCls::Reset (bool full)
     resumeCode = 0;
     resumeWords.clear();
     highestSkippedZ = -std::numeric_limits<double>::infinity();
-    skippedProbeLine = -1;
+    skippedProbeLine = skippedEndLine = -1;
 
     spline.Clear();
     dialog.Reset();

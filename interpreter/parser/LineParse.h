@@ -399,6 +399,7 @@ public:
     std::vector<double> resumeWords;
     double highestSkippedZ = -std::numeric_limits<double>::infinity();
     int skippedProbeLine = -1; // the first line that would have probed
+    int skippedEndLine = -1;   // the last one that would have ended the program
 
     // ---- Execution ----
 
@@ -533,6 +534,7 @@ private:
     int ScanItem();
 
     void SkipToStartLine();
+    bool IsInSubprogram (int line);
     // Steps of StartFromLine.
     using StartArguments = std::unordered_map<std::string, double>;
     bool RunStartEvents();

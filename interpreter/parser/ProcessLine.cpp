@@ -56,6 +56,7 @@ int LineParseCls::ProcessLine()
             endRequested = live;
             if (live)
                 return -1;
+            skippedEndLine = mainLine;
         }
     }
     frames.NextLine();

@@ -94,6 +94,21 @@ void LineParseCls::SkipToStartLine()
     modalState = privateState.get();
 }
 
+// Only a call leads there: to a line between sub and endsub, or to one of an O-number behind the program's end.
+bool LineParseCls::IsInSubprogram (int line)
+{
+    if (blocks.FindKind (OWordKind::Sub) != nullptr)
+        return true;
+    const auto& table = subs.GetTable();
+    return skippedEndLine >= 0
+           && std::any_of (table.begin(), table.end(),
+                           [&] (const auto& entry)
+                           {
+                               const auto& sub = *entry.second;
+                               return sub.kind == SubsCls::MainNumber && sub.startLine > skippedEndLine && sub.startLine <= line;
+                           });
+}
+
 /*
     The lines from here on reach the machine. Behind skipped lines it is first brought to where they would have left it: modes
     and offsets at once, coolant, spindle and position by a program of its own, behind the user's start program.

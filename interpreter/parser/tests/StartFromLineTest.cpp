@@ -96,7 +96,15 @@ TEST (StartFromLine, RefusesWhatItCannotBringBack)
     EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3),
                "error: Tool compensation can not be used with start from line");
     EXPECT_EQ (runner.Run ("G0 X1\nG38.2 F9 Z-20\nG92 Z0\nG1 Z-1", 0, 3), "error: The probe move of line 2 can not be skipped");
+    for (const char* subprogram : { "o<a> call\nM2\no<a> sub\nG0 X1\nX2\no<a> endsub", "M98 P50\nM2\nO50\nG0 X1\nX2\nM99" })
+        EXPECT_EQ (runner.Run (subprogram, 0, 4), "error: Can not start inside subprocedure");
     EXPECT_EQ (runner.Told(), "");
+}
+
+TEST (StartFromLine, PassesOverABranchThatIsNotTaken)
+{
+    ScriptRunner runner;
+    EXPECT_EQ (runner.Run ("G0 X1\no1 if [0]\nX2\nX3\no1 endif\nX5", 0, 3), "X1 Y0;X1 Y0;X5 Y0;");
 }
 
 TEST (StartFromLine, EndsAtTheLastLine)
