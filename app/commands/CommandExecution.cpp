@@ -146,5 +146,12 @@ void CommandsCls::RefreshButtons (CommandID id)
 
 void CommandsCls::RequestRefresh()
 {
-    refreshTimer->startTimer (100);
+    if (Globals().uiUp)
+        refreshTimer->startTimer (100);
+}
+
+// A timer that still runs when the toolkit goes would never run again after the next start.
+void CommandsCls::CancelRefresh()
+{
+    refreshTimer->stopTimer();
 }

@@ -194,6 +194,7 @@ int CommandsCls::GetTransformUndoCount() const
 
 void CommandsCls::Clear()
 {
+    CancelRefresh();
     threadHandler.Abort();
     {
         const juce::ScopedWriteLock guard (indexLock);

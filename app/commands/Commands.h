@@ -399,6 +399,7 @@ public:
 private:
     class RefreshTimerCls;
 
+    void CancelRefresh();
     void ConnectPrimaryController();
     bool ReadCameraOffset (double offset[3]);
     void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
