@@ -72,6 +72,11 @@ void MyLookAndFeel::layoutFileBrowserComponent (juce::FileBrowserComponent& brow
         y = component->getBottom() + 4;
     }
     nameBox->setBounds (margin + labelWidth, y, width - labelWidth, rowHeight);
+    nameBox->onEscapeKey = [&browser] // it would keep the key from the Cancel button
+    {
+        if (auto* dialog = browser.findParentComponentOfClass<juce::FileChooserDialogBox>())
+            dialog->setVisible (false);
+    };
 
     // The display gives the keys to the dialog's window, which has no use for them.
     constexpr int untilShown = 200; // ms
