@@ -186,7 +186,7 @@ void BacklashCls::AnalyzeCornerBacklash (MotionCmd::Data& record)
     }
     else if (!HasDelta () || (settings.motionBlendBacklash == 2 && FindIntersection (*last, record)))
         Blend (*last, record);
-    else if (settings.motionBlendBacklash == 0)
+    else if (settings.motionBlendBacklash == 0 || !TakesUpPlay (record))
         AddCornerBacklash (record);
     else
     {
@@ -210,6 +210,15 @@ void BacklashCls::AnalyzeCornerBacklashExternal (MotionCmd::Data& record)
     if (auto* last = GetPreviousMove ())
         last->needsStop = 1;
     Advance (record);
+}
+
+/** A blend cuts the correction short; the move behind it has to make up for that. */
+bool BacklashCls::TakesUpPlay (const MotionCmd::Data& record) const
+{
+    for (int k = 0; k < 9; ++k)
+        if (std::fabs (record.move.startDir[k]) * record.move.groupLength[k / 3] < std::fabs (backlashDelta[k]))
+            return false;
+    return true;
 }
 
 /** As the record's own start piece. */

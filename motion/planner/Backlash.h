@@ -65,6 +65,7 @@ private:
     void MovePoint (MotionCmd::Data& record, double factor) const;
     void AnalyzeCornerBacklash (MotionCmd::Data& record);
     void AnalyzeCornerBacklashExternal (MotionCmd::Data& record);
+    bool TakesUpPlay (const MotionCmd::Data& record) const;
     void AddCornerBacklash (MotionCmd::Data& record);
     void FillCorrection (MotionCmd::Data& correction) const;
     MotionCmd::Data& AppendCornerBacklash (MotionCmd::Data& previous, MotionCmd::Data& last, const MotionCmd::Data& record);

@@ -542,6 +542,20 @@ TEST (Backlash, SplitsACircleAtItsQuadrants)
     }
 }
 
+TEST (Backlash, AShortWayBackTakesUpTheWholePlay)
+{
+    PlannerRig rig;
+    SetPlay (rig.settings, 2, 0.1);
+    rig.settings.motionBlendBacklash = 1;
+    rig.Start ();
+    rig.Line ({-10, 10}, 600);
+    rig.Line ({-9.99, 10.2}, 600);
+    rig.Line ({-9.99, 20}, 600);
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run ());
+    EXPECT_NEAR (rig.GetPositions ().back ().tool[0], -9.99, 1e-9);
+}
+
 TEST (Backlash, InternalCompensationReachesEveryPoint)
 {
     for (const int blending : {0, 1, 2})
