@@ -335,14 +335,19 @@ bool ExprLink::IsProgramInch()
     return globals.program->state.units == Interpreter::UnitsInches;
 }
 
+// The program's place: while it runs, the machine is still on its way there.
 POSITION ExprLink::GetWorkPosition()
 {
-    return globals.machineState->GetWorkPosition();
+    const auto& state = globals.program->state;
+    const std::lock_guard guard (state.lock);
+    return state.workPosition;
 }
 
 POSITION ExprLink::GetMachinePosition()
 {
-    return globals.machineState->GetMotorPosition();
+    const auto& state = globals.program->state;
+    const std::lock_guard guard (state.lock);
+    return state.machinePosition;
 }
 
 POSITION ExprLink::ToMachine (const POSITION& work)

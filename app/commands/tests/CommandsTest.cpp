@@ -201,6 +201,13 @@ TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
     ASSERT_TRUE (Until ([] { return Run (350); }));
     EXPECT_TRUE (Until ([] { return machine().GetOutputs() == 4; }));
     ASSERT_TRUE (UntilIdle());
+
+    // A program computes with the place that it has reached, not with the machine's, which follows.
+    ASSERT_TRUE (Load ("G21 G90 G0 X0 Y0\nG68 X0 Y0 R-90\nG1 Y30 F1500\n#1=expr[seen=tomachine(0,0)]\nG1 Y0\nG69\nM30\n"));
+    value ("seen = 0");
+    ASSERT_TRUE (Until ([] { return Run (350); }));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_NEAR (value ("0 + seen"), 30, 1e-6);
 }
 
 TEST_F (CommandsTest, OverridesStayInTheirRange)
