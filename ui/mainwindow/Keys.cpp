@@ -101,8 +101,7 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
         return false; // keeps its meaning in editors, menus and boxes
 
     const double now = Clock::Milliseconds();
-    const bool repeated = now - lastStopKey < repeatMs;
-    lastStopKey = now;
+    const bool repeated = now - std::exchange (id == stop ? lastStopKey : lastEStopKey, now) < repeatMs;
     if (! repeated && (! stopped || (atHome && id == emergencyStop)))
         commands()->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
     return true;

@@ -40,5 +40,5 @@ private:
     Watched focus, modal; // have this as their key listener
     int previousDirection = 0;
     bool previousStep = false;
-    double lastStopKey = -1e9; // ms; a held key repeats
+    double lastStopKey = -1e9, lastEStopKey = -1e9; // ms; a held key repeats
 };

@@ -238,6 +238,33 @@ TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromABox)
     EXPECT_TRUE (UntilIdle());
 }
 
+class StopKeys : public MainWindowTest
+{
+protected:
+    void Prepare() override
+    {
+        const juce::File keys (Globals().requestedProfile + "/Keys.txt");
+        keys.create();
+        keys.replaceWithText ("Machine/Emergency Stop=" + juce::String (juce::KeyPress::escapeKey) + "\nMachine/Stop=" + juce::String (juce::KeyPress::endKey) + "\n");
+    }
+};
+
+TEST_F (StopKeys, AnEmergencyStopRightAfterAStopCounts)
+{
+    ASSERT_TRUE (Load ("G1 X200 F3000\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+
+    auto& keys = window().GetKeyHandler();
+    for (const CommandID id : {351, 349, 351, 349}) // the last one comes too soon to release it
+    {
+        keys.keyPressed (KeyOf (id), &window());
+        UntilHandled();
+    }
+    EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
+    EXPECT_TRUE (UntilIdle());
+}
+
 // Language files lie beside the program.
 class LanguageSwitch : public MainWindowTest
 {
