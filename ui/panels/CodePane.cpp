@@ -62,7 +62,7 @@ void Comp_CodePane::ToolbarButtonClicked (MyToolbarButton* button)
         Verify();
     else if (button->getItemId() == closeButton)
         if (auto* tabs = findParentComponentOfClass<Comp_MidTab>())
-            tabs->ClosePane (this);
+            WhenWorkMayGo ([this, tabs] { tabs->ClosePane (this); });
 }
 
 void Comp_CodePane::Verify()

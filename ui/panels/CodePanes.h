@@ -19,8 +19,7 @@ public:
     void WindowShown() override;
 
     virtual bool HasUnsavedWork() const { return document.hasChangedSinceSavePoint(); }
-    // At once, or when the user agrees to lose what was typed.
-    void WhenWorkMayGo (std::function<void()> then);
+    void WhenWorkMayGo (std::function<void()> then) override;
 
     juce::CodeDocument& GetDocument() { return document; }
 

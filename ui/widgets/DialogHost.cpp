@@ -79,10 +79,17 @@ void MyDocumentWindow::Close (int result)
 
 void MyDocumentWindow::closeButtonPressed()
 {
-    if (const auto* form = dynamic_cast<Form_Comp*> (content))
-        if (auto* dialog = dynamic_cast<Comp_WithButtons*> (form->GetComponent()))
-            dialog->OnCancel();
-    Close (DialogClosed);
+    const auto* form = dynamic_cast<Form_Comp*> (content);
+    auto* panel = form != nullptr ? form->GetComponent() : nullptr;
+    if (panel == nullptr)
+        return Close (DialogClosed);
+    if (auto* dialog = dynamic_cast<Comp_WithButtons*> (panel))
+        dialog->OnCancel();
+    panel->WhenWorkMayGo ([safe = juce::Component::SafePointer<MyDocumentWindow> (this)]
+                          {
+                              if (safe != nullptr)
+                                  safe->Close (DialogClosed);
+                          });
 }
 
 void MyDocumentWindow::lookAndFeelChanged()

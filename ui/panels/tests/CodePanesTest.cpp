@@ -96,22 +96,30 @@ TEST_F (CodePanesTest, TheEditorsTextBecomesTheProgram)
     EXPECT_FALSE (pane->HasUnsavedWork());
 }
 
-TEST_F (CodePanesTest, TypedWorkIsNotReplacedUnasked)
+TEST_F (CodePanesTest, TypedWorkIsNotLostUnasked)
 {
     ASSERT_TRUE (Load ("G0 X1\n"));
     ASSERT_TRUE (windows().OpenEdit());
-    auto& document = Find<Comp_Edit>()->GetDocument();
-    document.replaceAllContent ("typed");
-    for (const int answer : {0, 1})
+    auto& pane = *Find<Comp_Edit>();
+    for (const bool close : {false, true})
     {
-        windows().OpenEdit();
-        ASSERT_TRUE (IsBoxOpen());
-        EXPECT_EQ (document.getAllContent(), "typed");
-        CloseBox (answer);
-        Until ([] { return ! IsBoxOpen(); });
-        Wait (0.1);
+        pane.GetDocument().replaceAllContent ("typed");
+        for (const int answer : {0, 1})
+        {
+            if (close)
+                pane.GetDocumentWindow()->closeButtonPressed();
+            else
+                windows().OpenEdit();
+            ASSERT_TRUE (IsBoxOpen());
+            EXPECT_EQ (pane.GetDocument().getAllContent(), "typed");
+            CloseBox (answer);
+            Until ([] { return ! IsBoxOpen(); });
+            Wait (0.1);
+        }
+        if (! close)
+            EXPECT_EQ (pane.GetDocument().getAllContent(), "G0 X1");
     }
-    EXPECT_EQ (document.getAllContent(), "G0 X1");
+    EXPECT_EQ (Find<Comp_Edit>(), nullptr);
 }
 
 TEST_F (CodePanesTest, AScriptReplacesTheBuiltInOneUntilItIsDeleted)
