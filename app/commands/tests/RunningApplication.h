@@ -29,7 +29,7 @@ protected:
     {
         Prepare();
         Globals().Init();
-        ASSERT_TRUE (Until ([this] { return commands().IsControllerReady() && Globals().IsUIReady(); }));
+        ASSERT_TRUE (Until ([this] { return commands().IsControllerReady() && engine().IsReadyForCommand() && Globals().IsUIReady(); }));
     }
 
     void TearDown() override { Globals().Shutdown(); }
