@@ -432,6 +432,7 @@ private:
     bool LoadRefused();
     void ProgramChanged (bool loaded);
     void ClearToolPath();
+    void ClearProgram();
     void ProgramLoaded (int value);
     void ShowRecentFiles();
     void RedrawTransformed();

@@ -58,11 +58,17 @@ bool CommandsCls::CanLoad()
     return false;
 }
 
-// The program of before is gone.
-bool CommandsCls::LoadRefused()
+void CommandsCls::ClearProgram()
 {
     ClearToolPath();
     program().Clear();
+    Globals().RefreshWindow(); // a long one takes its time to come
+}
+
+// The program of before is gone.
+bool CommandsCls::LoadRefused()
+{
+    ClearProgram();
     ProgramChanged (true);
     return false;
 }
@@ -71,8 +77,7 @@ bool CommandsCls::OpenProgramFile (const juce::File& file)
 {
     if (! CanLoad())
         return false;
-    ClearToolPath();
-    program().Clear();
+    ClearProgram();
     if (! file.existsAsFile())
         return LoadRefused();
     return program().LoadFromFile (&threadHandler, &openSignal, Globals().GetToolPath(), true, toWide (file.getFullPathName()));
@@ -92,8 +97,7 @@ bool CommandsCls::OpenProgramBuffer (const void* data, size_t size, const juce::
         return false;
     if (size == 0)
         return LoadRefused();
-    ClearToolPath();
-    program().Clear();
+    ClearProgram();
     return program().LoadFromText (&threadHandler, &openSignal, Globals().GetToolPath(), true, static_cast<const char*> (data), size,
                                    toWide (name), source != 0);
 }
@@ -104,8 +108,7 @@ bool CommandsCls::OpenProgramLineList (const Interpreter::LineListCls* lines)
         return false;
     if (lines == nullptr || lines->GetLineCount() == 0)
         return LoadRefused();
-    ClearToolPath();
-    program().Clear();
+    ClearProgram();
     return program().LoadFromLineList (&threadHandler, &openSignal, Globals().GetToolPath(), true, lines);
 }
 
