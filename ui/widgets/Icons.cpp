@@ -41,6 +41,17 @@ namespace
             return 30;
         return length == 4 ? 26 : (length == 5 ? 22 : 18);
     }
+
+    // Lines break between words; a word that is still too long when it is squeezed would be cut.
+    juce::Font toolbarFont (const juce::String& text, bool wide, float room)
+    {
+        const auto font = makeFontBold (toolbarTextHeight (text.length(), wide));
+        float longest = 0;
+        for (const auto& word : juce::StringArray::fromTokens (text, false))
+            longest = std::max (longest, font.getStringWidthFloat (word));
+        const float fitting = 0.95f * room / juce::Font::getDefaultMinimumHorizontalScaleFactor();
+        return longest > fitting ? font.withHeight (font.getHeight() * fitting / longest) : font;
+    }
 }
 
 juce::Image createImageFromPathData (int size, const void* data, size_t bytes, juce::Colour colour)
@@ -137,7 +148,7 @@ std::unique_ptr<juce::Drawable> createToolbarButtonImage (const juce::File& file
         auto* label = new juce::DrawableText();
         label->setText (text);
         label->setColour (colour);
-        label->setFont (makeFontBold (toolbarTextHeight (text.length(), wide)), true);
+        label->setFont (toolbarFont (text, wide, textWidth), true);
         label->setJustification (juce::Justification::centred);
         label->setBoundingBox (juce::Parallelogram<float> ({0, 0}, {textWidth, 0}, {0, size}));
         drawable->addAndMakeVisible (label);
