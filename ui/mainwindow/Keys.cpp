@@ -102,8 +102,11 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
 
     const double now = Clock::Milliseconds();
     const bool repeated = now - std::exchange (id == stop ? lastStopKey : lastEStopKey, now) < repeatMs;
-    if (! repeated && (! stopped || (atHome && id == emergencyStop)))
-        commands()->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
+    if (stopped ? atHome && id == emergencyStop && ! repeated : moving || ! repeated)
+    {
+        const auto on = CommandArgsStruct::WithValue (stopped ? 0 : 1); // never a release by chance
+        commands()->RunCommand (id, id == emergencyStop ? &on : nullptr);
+    }
     return true;
 }
 

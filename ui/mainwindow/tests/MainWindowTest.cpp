@@ -249,18 +249,28 @@ protected:
     }
 };
 
-TEST_F (StopKeys, AnEmergencyStopRightAfterAStopCounts)
+TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
 {
+    auto& keys = window().GetKeyHandler();
+    const auto press = [&] (CommandID id) { keys.keyPressed (KeyOf (id), &window()); };
+    press (351);
+    press (349);
+    press (349); // before the first was carried out
+    UntilHandled();
+    EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
+    Wait (0.8);
+    press (349);
+    EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; })) << "a fresh press releases it";
+
     ASSERT_TRUE (Load ("G1 X200 F3000\n"));
+    press (349);
+    UntilHandled();
+    EXPECT_EQ (engine().GetAbortState(), RunStateCls::AbortNone) << "the key is still held";
     ASSERT_TRUE (Run (350));
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
-
-    auto& keys = window().GetKeyHandler();
-    for (const CommandID id : {351, 349, 351, 349}) // the last one comes too soon to release it
-    {
-        keys.keyPressed (KeyOf (id), &window());
-        UntilHandled();
-    }
+    for (const CommandID id : {351, 349, 349})
+        press (id);
+    UntilHandled();
     EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
     EXPECT_TRUE (UntilIdle());
 }
