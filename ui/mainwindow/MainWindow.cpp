@@ -160,6 +160,13 @@ void MainWindow::UpdateTexts()
     form->GetLayout().UpdateTexts();
 }
 
+void MainWindow::UpdatePanels()
+{
+    form->GetLayout().UpdateVisibility();
+    for (auto& button : panelButtons)
+        button->repaint(); // a menu or a program may have changed them
+}
+
 void MainWindow::UpdateMenus()
 {
     const int size = Settings().uiMenuSize;

@@ -41,7 +41,7 @@ public:
     void Refresh() override;
     void UpdateSettings() override;
     void SavePlacement() override;
-    void UpdatePanels() override { form->GetLayout().UpdateVisibility(); }
+    void UpdatePanels() override;
     void ResetPanelSizes() override { form->GetLayout().ResetSizes(); }
     void RefreshToolbars (int command) override { form->GetLayout().RefreshToolbars (command); }
     void UpdateTexts() override;
