@@ -172,7 +172,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     {
         view->SetSceneOffset (float (s.ui3DRotationX), float (s.ui3DRotationY), float (s.ui3DRotationZ));
         view->SetSceneScale (float (s.ui3DScaleX), float (s.ui3DScaleY), float (s.ui3DScaleZ));
-        if (previous == nullptr || ! sameScene (*previous, s))
+        if (previous == nullptr || previous->motionKinematicsId != s.motionKinematicsId || ! sameScene (*previous, s))
             view->RecreateContext();
     }
 

@@ -44,8 +44,9 @@ CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
     machine = ui && controllerReady && abortState <= RunStateCls::Stopped;
     machineCommand = machine && (commandReady || ! busy);
     machineIdle = ui && controllerReady && abortState == RunStateCls::AbortNone && ! busy;
+    start = machineIdle && programLoaded;
     // Also while the program stands at a pause: Start goes on from there.
-    start = (machineIdle && programLoaded) || (ui && controllerReady && engine.CanResume() && abortState <= RunStateCls::Paused);
+    startOrGoOn = start || (ui && controllerReady && engine.CanResume() && abortState <= RunStateCls::Paused);
     running = ui && controllerReady && busy && ! jogging;
 }
 

@@ -127,7 +127,7 @@ const std::vector<CommandRow>& commandRows()
         {346, 346, "Program/Paste From Clipboard", byPath, When<&Conditions::uiIdle>, Call<&C::program_PasteFromClipboard>, 8589934710},
         {348, 348, "@@Machine", byPath, nullptr, nullptr},
         {349, 349, "Machine/Emergency Stop", byPath, States::EStop, Call<&C::machine_EStop>, 27},
-        {350, 350, "Machine/Start", byPath, When<&Conditions::start>, Call<&C::machine_Start>},
+        {350, 350, "Machine/Start", byPath, When<&Conditions::startOrGoOn>, Call<&C::machine_Start>},
         {351, 351, "Machine/Stop", byPath, States::Stop, Call<&C::machine_Stop>},
         {352, 352, "Machine/Pause", byPath, States::Pause, Call<&C::machine_Pause>, 8},
         {353, 353, "Machine/Test File", byPath, When<&Conditions::always>, Call<&C::machine_TestFile>},

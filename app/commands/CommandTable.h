@@ -34,7 +34,7 @@ struct CommandConditions
 
     CommandsCls& commands;
     bool always = true, never = false;
-    bool ui, uiIdle, program, programIdle, machine, machineCommand, machineIdle, start, running, connected, busy;
+    bool ui, uiIdle, program, programIdle, machine, machineCommand, machineIdle, start, startOrGoOn, running, connected, busy;
     bool controllerReady, jogging, commandReady, programLoaded;
     int abortState;
 };

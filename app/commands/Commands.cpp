@@ -98,7 +98,7 @@ std::unique_ptr<CommandItemStruct> CommandsCls::CreateCommand (CommandID id)
         item->parentId = row->parent;
         if (row->parent < 0)
         {
-            const auto parent = subMenus.find (item->path.upToLastOccurrenceOf ("/", false, false).trimCharactersAtStart ("@"));
+            const auto parent = subMenus.find (item->path.upToLastOccurrenceOf ("/", false, false).trimCharactersAtStart ("@/"));
             item->parentId = parent != subMenus.end() ? parent->second : 0;
         }
     }

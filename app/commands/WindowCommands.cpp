@@ -1,6 +1,7 @@
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
+#include "view3d/View.h"
 
 // Panels, the program editor, and the place of the main window on its display.
 
@@ -151,8 +152,10 @@ void CommandsCls::view_SnapBottom()
 void CommandsCls::view_ResetWindows()
 {
     auto& s = Settings();
-    view_PerspectiveView();
+    if (auto& view = Globals().view3D)
+        view->SetCameraPan (0, 0);
     resetDisplayOptions (s);
+    view_PerspectiveView();
     forgetPlacements (s);
     s.displayState = 0;
     for (CommandID id = 272; id <= 294; ++id)

@@ -287,7 +287,10 @@ void MotionEngineCls::TrackExecution ()
         return;
     if (const auto* record = queue.GetItem (index); record != nullptr && (record->IsMove () || record->type == MotionCmd::Begin))
     {
-        const POSITION target (record->GetEndPosition ());
+        POSITION target (record->GetEndPosition ());
+        for (int i = 0; i < axisCount && record->IsMove (); ++i)
+            if (record->move.endCorr.length[i / 3] > 0.0)
+                target.values[i] = record->move.endCorr.endPoint[i]; // on the rounded corner
         machine.SetTargetPosition (&target);
     }
     if (executedIndex >= 0 && index >= 0)

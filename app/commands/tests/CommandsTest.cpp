@@ -89,6 +89,7 @@ TEST_F (CommandsTest, PauseResumeStopAndEmergencyStop)
     const double paused = WorkPosition().X;
     Wait (0.3);
     EXPECT_EQ (WorkPosition().X, paused);
+    EXPECT_FALSE (Run (358)); // nothing else starts meanwhile
     ASSERT_TRUE (Run (350)); // goes on
     ASSERT_TRUE (Until ([paused] { return WorkPosition().X > paused + 1; }));
 
