@@ -1,8 +1,11 @@
 #include "app/commands/CommandTable.h"
 
+#include "app/core/Product.h"
+
 using C = CommandsCls;
 using namespace CommandRun;
 constexpr int byPath = -1;
+constexpr bool hasUpdates = *Product::versionAddress != 0;
 
 // Id (or first and last of a numbered family), menu path, sub-menu (byPath: the one that the path names), when it is
 // enabled, what it does, default key, default input binding. A path with "@" is a sub-menu; one that begins with "/" is
@@ -362,7 +365,7 @@ const std::vector<CommandRow>& commandRows()
         {984, 984, "@@Help", byPath, nullptr, nullptr},
         {985, 985, "Help/User Manual ...", byPath, When<&Conditions::always>, Call<&C::help_UserManual>},
         {986, 986, "Help/G-Code Manual ...", byPath, When<&Conditions::always>, Call<&C::help_GCodeManual>},
-        {990, 990, "Help/Check For Updates", byPath, When<&Conditions::ui>, Call<&C::help_CheckForUpdates>},
+        {990, 990, "Help/Check For Updates", byPath, hasUpdates ? When<&Conditions::ui> : When<&Conditions::never>, Call<&C::help_CheckForUpdates>},
         {991, 991, "Help/Show Log ...", byPath, When<&Conditions::ui>, Call<&C::help_ShowLog>},
         {992, 992, "Help/About ...", byPath, When<&Conditions::ui>, Call<&C::help_About>},
         {994, 994, "@@Jog", byPath, nullptr, nullptr},

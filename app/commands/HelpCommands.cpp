@@ -10,10 +10,6 @@
 
 namespace
 {
-    // A deployment names its own; nothing can be reached under these.
-    const char* const versionAddress = "http://kestrovan.invalid/version.txt";
-    const char* const downloadPage = "http://kestrovan.invalid/software";
-
     bool openManual (const char* path)
     {
         const auto manual = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getSiblingFile (path);
@@ -39,11 +35,11 @@ namespace
                                  .withConnectionTimeoutMs (10000)
                                  .withNumRedirectsToFollow (5)
                                  .withStatusCode (&status);
-        const auto stream = juce::URL (versionAddress).createInputStream (options);
+        const auto stream = juce::URL (Product::versionAddress).createInputStream (options);
         const auto report = describeVersionAnswer (stream != nullptr ? status : 0, stream != nullptr ? stream->readEntireStreamAsString() : juce::String());
         Globals().ShowMessage (report.icon, {}, report.text);
         if (report.isOther && ! MessageThread::IsLeaving())
-            CommandsCls::OpenWithDesktop (downloadPage);
+            CommandsCls::OpenWithDesktop (Product::downloadPage);
     }
 }
 

@@ -5,4 +5,8 @@ namespace Product
 {
 constexpr const char* name = "Kestrovan Xelto 20";
 constexpr const char* version = "21.11.15";
+
+// Where the newest version is told and offered. A build without an address looks for no updates.
+constexpr const char* versionAddress = "";
+constexpr const char* downloadPage = "";
 }

@@ -45,10 +45,9 @@ namespace
     void printFiles (juce::StringArray& lines)
     {
         auto& globals = Globals();
-        const auto library = juce::File::getSpecialLocation (juce::File::currentExecutableFile);
         lines.addArray (juce::StringArray {"Files:",
                                            "  Exe:     " + pathOf (juce::File::hostApplicationPath),
-                                           "  Lib:     " + library.getSiblingFile ("libKestrovanLib.so").getFullPathName(),
+                                           "  Lib:     " + pathOf (juce::File::currentExecutableFile),
                                            "  Path:    " + globals.programFolder,
                                            "  Profile: " + withSpace (globals.GetProfileFolder()),
                                            "",

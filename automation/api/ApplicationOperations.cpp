@@ -1,3 +1,4 @@
+#include "app/core/Product.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/Live.h"
@@ -11,6 +12,8 @@ using namespace OperationFrame;
 namespace
 {
     constexpr double noNumber = std::numeric_limits<double>::quiet_NaN();
+
+    juce::String versionText() { return juce::String ("Kestrovan Xelto ") + Product::version; }
 
     juce::String libraryFolder()
     {
@@ -78,8 +81,8 @@ void API_FreeStringW (wchar_t* text) { std::free (text); }
 char* API_GetLibPath() { return isUp() ? newText (libraryFolder()) : nullptr; }
 wchar_t* API_GetLibPathW() { return isUp() ? newTextW (libraryFolder()) : nullptr; }
 
-const char* API_GetVersionString() { return isUp() ? "Kestrovan Xelto 21.11.15" : nullptr; }
-const wchar_t* API_GetVersionStringW() { return isUp() ? L"Kestrovan Xelto 21.11.15" : nullptr; }
+const char* API_GetVersionString() { return isUp() ? keptText (versionText()) : nullptr; }
+const wchar_t* API_GetVersionStringW() { return isUp() ? keptTextW (versionText()) : nullptr; }
 const char* API_GetProfileNameString() { return isUp() ? keptText (Globals().profileName) : nullptr; }
 const wchar_t* API_GetProfileNameStringW() { return isUp() ? keptTextW (Globals().profileName) : nullptr; }
 const char* API_GetProfilePathString() { return isUp() ? keptText (Globals().profilesFolder) : nullptr; }

@@ -190,7 +190,6 @@ int KeyHandler::PollJogKeys (bool& step)
         jog.SetJog (values.data(), step, JogDeviceCls::SourceKeys);
 
     previousDirection = direction;
-    previousStep = step;
     if (direction != 0)
         startTimer (50);
     else

@@ -39,6 +39,5 @@ private:
 
     Watched focus, modal; // have this as their key listener
     int previousDirection = 0;
-    bool previousStep = false;
     double lastStopKey = -1e9, lastEStopKey = -1e9; // ms; a held key repeats
 };

@@ -1,6 +1,7 @@
 #include "ui/mainwindow/Splash.h"
 
 #include "app/core/Globals.h"
+#include "devices/link/Controller.h"
 #include "motion/engine/MachineState.h"
 #include "ui/widgets/Icons.h"
 #include "ui/widgets/LookAndFeel.h"
@@ -26,7 +27,7 @@ Splash::Splash (double seconds) : juce::SplashScreen ("Kestrovan", 400, 180, fal
 
 void Splash::paint (juce::Graphics& g)
 {
-    constexpr int softwareVersion = 20211115, simulatedController = 1;
+    constexpr int simulatedController = 1;
 
     g.fillAll (juce::Colours::white);
     if (logo.isValid())

@@ -2,21 +2,15 @@
 
 #include "app/core/Settings.h"
 #include "ui/panels/OutputPane.h"
-#include "ui/widgets/Drawing.h"
 
 namespace
 {
-    constexpr int tabBarDepth = 26;
     constexpr int scrollBarRoom = 14;
 }
 
-Comp_MidTab::Comp_MidTab() : juce::TabbedComponent (juce::TabbedButtonBar::TabsAtBottom)
+Comp_MidTab::Comp_MidTab()
+    : Comp_BoxedTabs ("MidTab", juce::TabbedButtonBar::TabsAtBottom, &SettingsStruct::uiMidColorBack, &SettingsStruct::uiOutlineRadiusSmall)
 {
-    setName ("MidTab");
-    setOutline (0);
-    setIndent (0);
-    setTabBarDepth (tabBarDepth);
-
     const int selected = Settings().displayMidTab;
     auto log = std::make_unique<Comp_Output> (false);
     output = log.get();
@@ -75,12 +69,6 @@ void Comp_MidTab::RemovePane (const juce::Component* pane)
         }
 }
 
-void Comp_MidTab::SelectTab (int index)
-{
-    if (index >= 0 && index < getNumTabs())
-        setCurrentTabIndex (index);
-}
-
 Comp_Base* Comp_MidTab::GetCurrentPane() const
 {
     const int index = getCurrentTabIndex();
@@ -94,11 +82,7 @@ void Comp_MidTab::LogChanged()
 
 void Comp_MidTab::UpdateColours()
 {
-    const juce::Colour back (Settings().uiMidColorBack), outline (Settings().uiColorOutline);
-    setColour (backgroundColourId, back);
-    setColour (outlineColourId, outline);
-    getTabbedButtonBar().setColour (juce::TabbedButtonBar::tabOutlineColourId, back);
-    getTabbedButtonBar().setColour (juce::TabbedButtonBar::frontOutlineColourId, outline);
+    UpdateTabColours();
     resized();
     for (auto& pane : panes)
         pane->component->UpdateSettings();
@@ -114,13 +98,6 @@ void Comp_MidTab::currentTabChanged (int index, const juce::String&)
         pane->UpdateState();
 }
 
-void Comp_MidTab::paint (juce::Graphics& g)
-{
-    const auto& s = Settings();
-    drawBoxOpenBottom (g, getLocalBounds().withTrimmedBottom (tabBarDepth), juce::Colour (s.uiColorOutline), juce::Colour (s.uiMidColorBack),
-                       s.uiOutlineRadiusSmall, s.uiOutlineThick);
-}
-
 void Comp_MidTab::resized()
 {
     juce::TabbedComponent::resized();
@@ -129,11 +106,7 @@ void Comp_MidTab::resized()
         return;
 
     const int line = int (Settings().uiOutlineThick), edge = int (float (Settings().uiGap) + Settings().uiOutlineThick);
-    auto area = getLocalBounds();
-    area.removeFromTop (edge);
-    area.removeFromBottom (line + tabBarDepth);
-    area.removeFromLeft (edge);
-    area.removeFromRight (edge);
+    const auto area = GetBox().withTrimmedTop (edge).withTrimmedBottom (line).reduced (edge, 0);
     panes[size_t (getCurrentTabIndex())]->view.setBounds (area);
 
     const int height = pane->GetPreferredHeight();

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "ui/panels/BoxedTabs.h"
 #include "ui/widgets/Panels.h"
 
 class Comp_Output;
 
 // The panes under the 3D view. The first one shows the application's log and stays; the others come and go.
-class Comp_MidTab : public juce::TabbedComponent
+class Comp_MidTab : public Comp_BoxedTabs
 {
 public:
     Comp_MidTab();
@@ -15,12 +16,10 @@ public:
     int AddPane (std::unique_ptr<Comp_Base> pane);
     Comp_Base* FindPane (const juce::String& name, int& index) const; // never the first
     void ClosePane (juce::Component* pane);                           // later: its own button may have called
-    void SelectTab (int index);
     Comp_Base* GetCurrentPane() const;
     void UpdateColours();
     void LogChanged(); // any thread
 
-    void paint (juce::Graphics& g) override;
     void resized() override;
     void currentTabChanged (int index, const juce::String& name) override;
 

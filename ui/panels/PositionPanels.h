@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/core/Settings.h"
+#include "ui/panels/BoxedTabs.h"
 #include "ui/panels/ValueEdit.h"
 
 // One axis in one of the positions that the operator can read.
@@ -78,7 +79,7 @@ private:
 };
 
 // The work, machine, operator and program positions.
-class Comp_PositionTab : public juce::TabbedComponent, public UIState
+class Comp_PositionTab : public Comp_BoxedTabs, public UIState
 {
 public:
     Comp_PositionTab();
@@ -86,14 +87,11 @@ public:
 
     void UpdateSettings();
     void UpdateTabNames(); // another language
-    int GetCurrentTab() const { return getCurrentTabIndex(); }
-    void SelectTab (int index); // nothing when there is none
     Comp_PositionPanels* GetCurrentPanels();
     int GetRowHeight() const { return pages[0]->panels.GetRowHeight(); }
 
     void UpdateState() override;
     void currentTabChanged (int index, const juce::String& name) override;
-    void paint (juce::Graphics& g) override;
     void resized() override;
 
 private:

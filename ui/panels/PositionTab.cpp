@@ -1,11 +1,9 @@
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
 #include "ui/panels/PositionPanels.h"
-#include "ui/widgets/Drawing.h"
 
 namespace
 {
-    constexpr int tabBarDepth = 26;
     constexpr int scrollBarWidth = 18;
     constexpr std::array<const char*, 4> tabNames {"Work", "Machine", "Operator", "GCode"};
 
@@ -77,12 +75,9 @@ void Comp_PositionPanels::resized()
 
 // ---- Comp_PositionTab ----
 
-Comp_PositionTab::Comp_PositionTab() : juce::TabbedComponent (juce::TabbedButtonBar::TabsAtTop)
+Comp_PositionTab::Comp_PositionTab()
+    : Comp_BoxedTabs ("PositionTab", juce::TabbedButtonBar::TabsAtTop, &SettingsStruct::uiPositionColorBack, &SettingsStruct::uiOutlineRadius)
 {
-    setName ("PositionTab");
-    setOutline (0);
-    setIndent (0);
-    setTabBarDepth (tabBarDepth);
     for (int kind = Comp_PositionPanel::Work; kind <= Comp_PositionPanel::GCode; ++kind)
     {
         auto& page = *pages.emplace_back (std::make_unique<Page> (kind));
@@ -109,22 +104,12 @@ void Comp_PositionTab::UpdateTabNames()
 
 void Comp_PositionTab::UpdateSettings()
 {
-    const juce::Colour back (Settings().uiPositionColorBack), outline (Settings().uiColorOutline);
-    setColour (backgroundColourId, back);
-    setColour (outlineColourId, outline);
-    getTabbedButtonBar().setColour (juce::TabbedButtonBar::tabOutlineColourId, back);
-    getTabbedButtonBar().setColour (juce::TabbedButtonBar::frontOutlineColourId, outline);
+    UpdateTabColours();
     for (auto& page : pages)
         page->panels.UpdateSettings();
     SelectTab (Settings().displayPosTab);
     resized();
     repaint();
-}
-
-void Comp_PositionTab::SelectTab (int index)
-{
-    if (index >= 0 && index < getNumTabs())
-        setCurrentTabIndex (index);
 }
 
 Comp_PositionPanels* Comp_PositionTab::GetCurrentPanels()
@@ -147,20 +132,10 @@ void Comp_PositionTab::currentTabChanged (int index, const juce::String&)
     UpdateState();
 }
 
-void Comp_PositionTab::paint (juce::Graphics& g)
-{
-    const auto& s = Settings();
-    drawBoxOpenTop (g, getLocalBounds().withTrimmedTop (tabBarDepth), juce::Colour (s.uiColorOutline), juce::Colour (s.uiPositionColorBack),
-                    s.uiOutlineRadius, s.uiOutlineThick);
-}
-
 void Comp_PositionTab::resized()
 {
     juce::TabbedComponent::resized();
-    const int line = int (Settings().uiOutlineThick);
-    auto area = getLocalBounds().withTrimmedTop (tabBarDepth);
-    area.removeFromBottom (line + 1);
-    area.removeFromLeft (line);
+    const auto area = GetPageArea();
     for (auto& page : pages)
     {
         page->view.setBounds (area);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/panels/BoxedTabs.h"
 #include "ui/widgets/Panels.h"
 
 // Rows below each other that show the state of machine and program. They take colours and sizes from the settings once: other
@@ -51,7 +52,7 @@ private:
 };
 
 // The pages of the left column: the active codes, inputs and outputs, and those of the profile's files State1.txt and so on.
-class Comp_StateTab : public juce::TabbedComponent, public UIState
+class Comp_StateTab : public Comp_BoxedTabs, public UIState
 {
 public:
     Comp_StateTab();
@@ -60,12 +61,9 @@ public:
     void LoadPanels(); // other settings, files or language
     void RebuildIO();  // another controller
     int GetTabCount() const { return getNumTabs(); }
-    int GetCurrentTab() const { return getCurrentTabIndex(); }
-    void SelectTab (int index); // nothing when there is none
 
     void UpdateState() override;
     void currentTabChanged (int index, const juce::String& name) override;
-    void paint (juce::Graphics& g) override;
     void resized() override;
 
 private:

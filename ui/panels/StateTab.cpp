@@ -1,19 +1,10 @@
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
 #include "ui/panels/StatePages.h"
-#include "ui/widgets/Drawing.h"
 
-namespace
+Comp_StateTab::Comp_StateTab()
+    : Comp_BoxedTabs ("StateTab", juce::TabbedButtonBar::TabsAtTop, &SettingsStruct::uiStateColorBack, &SettingsStruct::uiOutlineRadiusSmall)
 {
-    constexpr int tabBarDepth = 26;
-}
-
-Comp_StateTab::Comp_StateTab() : juce::TabbedComponent (juce::TabbedButtonBar::TabsAtTop)
-{
-    setName ("StateTab");
-    setOutline (0);
-    setIndent (0);
-    setTabBarDepth (tabBarDepth);
     Globals().stateManager->AddUIState (this);
 }
 
@@ -78,11 +69,7 @@ void Comp_StateTab::LoadPanels()
     s.displayStateTab = samePages && selected < getNumTabs() ? selected : 0;
     SelectTab (s.displayStateTab);
 
-    const juce::Colour back (s.uiStateColorBack), outline (s.uiColorOutline);
-    setColour (backgroundColourId, back);
-    setColour (outlineColourId, outline);
-    getTabbedButtonBar().setColour (juce::TabbedButtonBar::tabOutlineColourId, back);
-    getTabbedButtonBar().setColour (juce::TabbedButtonBar::frontOutlineColourId, outline);
+    UpdateTabColours();
     setVisible (getNumTabs() > 0);
     resized();
     repaint();
@@ -93,12 +80,6 @@ void Comp_StateTab::RebuildIO()
     for (auto& page : pages)
         if (auto* io = dynamic_cast<Comp_StateIO*> (page->panels.get()))
             io->Rebuild();
-}
-
-void Comp_StateTab::SelectTab (int index)
-{
-    if (index >= 0 && index < getNumTabs())
-        setCurrentTabIndex (index);
 }
 
 void Comp_StateTab::currentTabChanged (int index, const juce::String&)
@@ -129,20 +110,10 @@ void Comp_StateTab::UpdateState()
     shown->recordScroll = true;
 }
 
-void Comp_StateTab::paint (juce::Graphics& g)
-{
-    const auto& s = Settings();
-    drawBoxOpenTop (g, getLocalBounds().withTrimmedTop (tabBarDepth), juce::Colour (s.uiColorOutline), juce::Colour (s.uiStateColorBack),
-                    s.uiOutlineRadiusSmall, s.uiOutlineThick);
-}
-
 void Comp_StateTab::resized()
 {
     juce::TabbedComponent::resized();
-    const int line = int (Settings().uiOutlineThick);
-    auto area = getLocalBounds().withTrimmedTop (tabBarDepth);
-    area.removeFromBottom (line + 1);
-    area.removeFromLeft (line);
+    const auto area = GetPageArea();
     for (auto& page : pages)
     {
         page->view.setBounds (area);

@@ -23,13 +23,32 @@ namespace
     }
 }
 
+// ---- Comp_LabelRow ----
+
+Comp_LabelRow::Comp_LabelRow (float valueHeight, int valuePlace, int captionPlace) : Comp_Base (FrameBottom)
+{
+    SetValueFontHeight (valueHeight);
+    addLabel (*this, valueLabel, GetValueFont(), valuePlace);
+    addLabel (*this, captionLabel, GetCaptionFont(), captionPlace);
+}
+
+void Comp_LabelRow::SetValueColour (juce::Colour colour)
+{
+    Comp_Base::SetValueColour (colour);
+    colourLabel (valueLabel, colour);
+}
+
+void Comp_LabelRow::SetCaptionColour (juce::Colour colour)
+{
+    Comp_Base::SetCaptionColour (colour);
+    colourLabel (captionLabel, colour);
+}
+
 // ---- Comp_BaseText ----
 
-Comp_BaseText::Comp_BaseText (const char* caption, Build build) : Comp_Base (FrameBottom), build (build)
+Comp_BaseText::Comp_BaseText (const char* caption, Build build)
+    : Comp_LabelRow (24, juce::Justification::centredRight, juce::Justification::topLeft), build (build)
 {
-    SetValueFontHeight (24);
-    addLabel (*this, valueLabel, GetValueFont(), juce::Justification::centredRight);
-    addLabel (*this, captionLabel, GetCaptionFont(), juce::Justification::topLeft);
     valueLabel.setMinimumHorizontalScale (0.88f);
     captionLabel.setText (Translate (caption) + ":", juce::dontSendNotification);
 }
@@ -79,18 +98,6 @@ void Comp_BaseText::resized()
 {
     captionLabel.setBounds (getLocalBounds().translated (0, 2));
     valueLabel.setBounds (getLocalBounds().withTrimmedTop (int (captionLabel.getFont().getHeight())));
-}
-
-void Comp_BaseText::SetValueColour (juce::Colour colour)
-{
-    Comp_Base::SetValueColour (colour);
-    colourLabel (valueLabel, colour);
-}
-
-void Comp_BaseText::SetCaptionColour (juce::Colour colour)
-{
-    Comp_Base::SetCaptionColour (colour);
-    colourLabel (captionLabel, colour);
 }
 
 // ---- The active codes ----
@@ -196,11 +203,9 @@ juce::String valueToText (double value, int kind)
     }
 }
 
-Comp_BaseValue::Comp_BaseValue() : Comp_Base (FrameBottom), kind (Settings().uiPositionNoOfDecimals)
+Comp_BaseValue::Comp_BaseValue()
+    : Comp_LabelRow (23.8f, juce::Justification::bottomRight, juce::Justification::centredLeft), kind (Settings().uiPositionNoOfDecimals)
 {
-    SetValueFontHeight (23.8f);
-    addLabel (*this, valueLabel, GetValueFont(), juce::Justification::bottomRight);
-    addLabel (*this, captionLabel, GetCaptionFont(), juce::Justification::centredLeft);
     valueLabel.setText (valueToText (value, kind), juce::dontSendNotification);
 }
 
@@ -224,18 +229,6 @@ void Comp_BaseValue::SetTextSize (int pixels)
 {
     SetValueFontHeight (float (pixels));
     valueLabel.setFont (GetValueFont());
-}
-
-void Comp_BaseValue::SetValueColour (juce::Colour colour)
-{
-    Comp_Base::SetValueColour (colour);
-    colourLabel (valueLabel, colour);
-}
-
-void Comp_BaseValue::SetCaptionColour (juce::Colour colour)
-{
-    Comp_Base::SetCaptionColour (colour);
-    colourLabel (captionLabel, colour);
 }
 
 // A long value is squeezed, so that the caption can be read.

@@ -11,8 +11,21 @@ namespace Kestrovan::ExpressionUtils
 class ParsedText;
 }
 
+// A caption and a value
+class Comp_LabelRow : public Comp_Base
+{
+public:
+    void SetValueColour (juce::Colour colour) override;
+    void SetCaptionColour (juce::Colour colour) override;
+
+protected:
+    Comp_LabelRow (float valueHeight, int valuePlace, int captionPlace); // both justifications
+
+    juce::Label captionLabel, valueLabel;
+};
+
 // The active codes of one sort: words that wrap below their caption.
-class Comp_BaseText : public Comp_Base
+class Comp_BaseText : public Comp_LabelRow
 {
 public:
     using Build = juce::String (*) (const Interpreter::ModalStateCls& state);
@@ -22,13 +35,10 @@ public:
     void SetText (const juce::String& newText);
     void UpdateState() override;
     int GetPreferredHeight() const override; // at the row's width
-    void SetValueColour (juce::Colour colour) override;
-    void SetCaptionColour (juce::Colour colour) override;
     void resized() override;
 
 private:
     const Build build;
-    juce::Label captionLabel, valueLabel;
 };
 
 struct Comp_ValueGCodes : Comp_BaseText
@@ -62,7 +72,7 @@ enum ValueKind
 juce::String valueToText (double value, int kind); // "---" for none
 
 // One number beside its caption
-class Comp_BaseValue : public Comp_Base
+class Comp_BaseValue : public Comp_LabelRow
 {
 public:
     Comp_BaseValue();
@@ -73,12 +83,7 @@ public:
     double GetValue() const { return value; }
     virtual void SetTextSize (int pixels);
 
-    void SetValueColour (juce::Colour colour) override;
-    void SetCaptionColour (juce::Colour colour) override;
     void resized() override;
-
-protected:
-    juce::Label captionLabel, valueLabel;
 
 private:
     int kind;
