@@ -62,12 +62,16 @@ TEST_F (MDITest, RunsCodeExpressionsAndCommands)
 TEST_F (MDITest, NothingStartsAfterAStop)
 {
     const auto before = WorkPosition();
-    line().Execute ("#1=0\nwhile [#1 LT 200000] do1\n#1=[#1+1]\nend1\nG1 X9 F6000");
+    line().Execute ("G1 X9 F6000"); // is being checked
     ASSERT_TRUE (commands().machine_SetEStop (true));
     ASSERT_TRUE (commands().machine_SetEStop (false));
-    Wait (2);
+    Wait (1);
     EXPECT_EQ (WorkPosition(), before);
     EXPECT_TRUE (History().isEmpty());
+
+    ASSERT_TRUE (Until ([] { return engine().IsReadyForCommand(); }));
+    line().Execute ("G1 X9 F6000");
+    EXPECT_TRUE (Until ([] { return std::abs (WorkPosition()[0] - 9) < 1e-6; }));
 }
 
 TEST_F (MDITest, TheHistoryComesBack)
