@@ -38,7 +38,10 @@ bool CommandsCls::machine_PointsLoad()
     lastPointFile = file;
     Poly loaded;
     if (loaded.LoadFromFile (file.getFullPathName().toStdString()) == 0)
+    {
+        Globals().PostWarning (Translate ("The file holds no points!") + "\n" + file.getFullPathName());
         return false;
+    }
     const std::lock_guard<std::mutex> guard (program().pointsLock);
     program().points.Clear();
     loaded.CopyTo (program().points);

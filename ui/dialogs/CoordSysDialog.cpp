@@ -243,8 +243,10 @@ void Comp_CoordSys::Import()
     if (! file.existsAsFile())
         return;
     lastFile = file;
-    if (table.Load (toWide (file.getFullPathName())) > 0) // another file would empty the list
+    if (table.Load (toWide (file.getFullPathName())) > 0)
         LoadFromTable (table);
+    else // the list stays
+        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The file holds no coordinate systems!"), file.getFullPathName());
 }
 
 void Comp_CoordSys::Export() const

@@ -28,11 +28,15 @@ TEST_F (RunningApplication, PointsAreCollectedSavedAndLoaded)
     EXPECT_NE (TempFolder::read (answer).find ("VERTEX"), std::string::npos);
     answer = folder.file ("no such folder/points.stl");
     EXPECT_FALSE (Run (saveStl));
-    ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); })) << "the operator hears of it";
-    ASSERT_TRUE (Until ([] { return Globals().IsUIReady(); }));
+    const auto operatorHears = []
+    {
+        return Until ([] { return juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); }) && Until ([] { return Globals().IsUIReady(); });
+    };
+    ASSERT_TRUE (operatorHears());
 
     answer = folder.write ("empty.csv", "no points\n");
     EXPECT_FALSE (Run (load));
+    ASSERT_TRUE (operatorHears());
     EXPECT_EQ (points.GetCount(), 2) << "what was measured stays";
     EXPECT_TRUE (Run (clear));
     EXPECT_EQ (points.GetCount(), 0);
