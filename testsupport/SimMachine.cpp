@@ -1,7 +1,7 @@
 #include "testsupport/SimMachine.h"
 
-#include "app/core/Settings.h"
-#include "motion/engine/RunState.h"
+#include "settings/Settings.h"
+#include "machine/RunState.h"
 
 void SimMachine::SetSurface (double z)
 {

@@ -2,7 +2,7 @@
 
 #include "core/Position.h"
 #include "interpreter/state/ModalState.h"
-#include "motion/engine/MachineStateProvider.h"
+#include "machine/MachineStateProvider.h"
 
 // A machine that stands where the test puts it.
 class StubMachine : public Interpreter::MachineStateProviderCls

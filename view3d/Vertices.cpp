@@ -1,6 +1,6 @@
 #include "view3d/Vertices.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "interpreter/parser/Program.h"
 
 namespace

@@ -1,6 +1,6 @@
 #include "view3d/View.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/Drawing.h"
 #include "view3d/Source.h"
 #include "view3d/render/Context.h"

@@ -1,7 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
-#include "app/core/SettingsTable.h"
+#include "settings/SettingsTable.h"
 #include "app/core/StateManager.h"
 #include "core/TextConvert.h"
 #include "core/Clock.h"

@@ -4,7 +4,7 @@
 #include "core/Position.h"
 #include "core/ThreadHandler.h"
 #include "core/Vector.h"
-#include "motion/engine/MotionCmd.h"
+#include "machine/MotionCmd.h"
 
 
 namespace Interpreter

@@ -1,7 +1,7 @@
 #include "app/core/CodeCheck.h"
 
 #include "app/core/Globals.h"
-#include "app/core/Services.h"
+#include "startup/Services.h"
 #include "core/ThreadHandler.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/Settings.h"
-#include "app/core/SettingsUtils.h"
+#include "settings/Settings.h"
+#include "settings/SettingsUtils.h"
 
 // The profile folder holds every file that belongs to one machine. This chooses it, and loads and saves its settings.
 class ProfileCls

@@ -1,6 +1,6 @@
 #include "app/core/Password.h"
 #include "app/core/Profile.h"
-#include "app/core/SettingsTable.h"
+#include "settings/SettingsTable.h"
 #include "motion/kinematics/Kinematics.h"
 
 #include <cstdlib>

@@ -1,5 +1,5 @@
 #include "app/core/Globals.h"
-#include "app/core/Services.h"
+#include "startup/Services.h"
 #include "core/TextConvert.h"
 #include "core/StringList.h"
 #include "interpreter/parser/Program.h"

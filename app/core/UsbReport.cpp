@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "app/core/SystemReport.h"
 #include "core/TextConvert.h"
 #include "devices/discovery/UsbEnum.h"

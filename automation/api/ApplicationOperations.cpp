@@ -3,7 +3,7 @@
 #include "automation/api/Operations.h"
 #include "core/Live.h"
 #include "core/TextConvert.h"
-#include "devices/link/Controller.h"
+#include "machine/Controller.h"
 #include "interpreter/parser/Program.h"
 #include "ui/mainwindow/MainWindow.h"
 

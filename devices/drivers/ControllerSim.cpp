@@ -1,10 +1,10 @@
 #include "devices/drivers/ControllerSim.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
-#include "motion/engine/MachineStatus.h"
-#include "motion/engine/RunState.h"
+#include "machine/MachineStatus.h"
+#include "machine/RunState.h"
 
 #include <cmath>
 

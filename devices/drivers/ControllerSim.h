@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/Position.h"
-#include "devices/link/Controller.h"
+#include "machine/Controller.h"
 
 #include <array>
 #include <memory>

@@ -1,8 +1,8 @@
 #include "devices/drivers/ControllerSim.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
-#include "motion/engine/MachineStatus.h"
+#include "machine/MachineStatus.h"
 
 #include <cmath>
 

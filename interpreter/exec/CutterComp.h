@@ -1,7 +1,7 @@
 #pragma once
 
 #include "interpreter/exec/OffsetPiece.h"
-#include "motion/engine/MotionCmd.h"
+#include "machine/MotionCmd.h"
 
 #include <deque>
 #include <memory>

@@ -1,6 +1,6 @@
 #include "interpreter/exec/DialogValues.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {

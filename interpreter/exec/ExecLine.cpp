@@ -1,8 +1,8 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
-#include "motion/engine/MachineStateProvider.h"
+#include "machine/MachineStateProvider.h"
 
 namespace Interpreter
 {

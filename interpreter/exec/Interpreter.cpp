@@ -1,6 +1,6 @@
 #include "interpreter/exec/Interpreter.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/ThreadHandler.h"

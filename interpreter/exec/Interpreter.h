@@ -6,7 +6,7 @@
 #include "interpreter/exec/InterpServices.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Subs.h"
-#include "motion/engine/MotionCmd.h"
+#include "machine/MotionCmd.h"
 
 #include <map>
 #include <string>

@@ -1,8 +1,8 @@
 #include "interpreter/exec/MoveGeometry.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Position.h"
-#include "motion/engine/MachineStateProvider.h"
+#include "machine/MachineStateProvider.h"
 
 namespace Interpreter
 {

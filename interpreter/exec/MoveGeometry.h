@@ -1,6 +1,6 @@
 #pragma once
 
-#include "motion/engine/MotionCmd.h"
+#include "machine/MotionCmd.h"
 
 struct SettingsStruct;
 

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Random.h"
 #include "core/StringUtils.h"
 #include "expr/Evaluator.h"

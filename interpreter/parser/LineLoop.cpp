@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "interpreter/parser/Characters.h"

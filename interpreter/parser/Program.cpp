@@ -1,10 +1,10 @@
 #include "interpreter/parser/Program.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/ThreadHandler.h"
 #include "interpreter/state/StateServices.h"
-#include "motion/engine/MachineStateProvider.h"
+#include "machine/MachineStateProvider.h"
 
 namespace Interpreter
 {

@@ -1,7 +1,7 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/LineParse.h"
-#include "motion/engine/MachineStateProvider.h"
+#include "machine/MachineStateProvider.h"
 
 namespace Interpreter
 {

@@ -1,8 +1,8 @@
 #include "interpreter/state/ModalState.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "interpreter/state/StateServices.h"
-#include "motion/engine/MachineStateProvider.h"
+#include "machine/MachineStateProvider.h"
 
 namespace Interpreter
 {

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
 #include "interpreter/state/ModalState.h"
 #include "interpreter/state/SystemParameters.h"

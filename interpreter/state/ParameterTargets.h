@@ -1,11 +1,11 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
 #include "interpreter/state/ModalState.h"
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/SystemParameters.h"
-#include "motion/engine/MachineStateProvider.h"
+#include "machine/MachineStateProvider.h"
 
 #include <type_traits>
 

@@ -1,7 +1,7 @@
 #include "interpreter/state/StepsPerUnit.h"
 
-#include "app/core/Settings.h"
-#include "motion/engine/MachineStatus.h"
+#include "settings/Settings.h"
+#include "machine/MachineStatus.h"
 
 namespace Interpreter
 {

@@ -1,6 +1,6 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
-#include "devices/drivers/ControllerDummy.h"
+#include "machine/ControllerDummy.h"
 #include "devices/drivers/DriverFactory.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MachineState.h"

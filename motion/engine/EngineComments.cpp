@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/NumberText.h"

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/TextConvert.h"
 #include "interpreter/exec/DialogValues.h"
 #include "interpreter/parser/Program.h"

@@ -1,6 +1,6 @@
 #include "motion/engine/JogDevice.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/Live.h"

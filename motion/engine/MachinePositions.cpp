@@ -1,6 +1,6 @@
 #include "motion/engine/MachineState.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "interpreter/parser/Program.h"

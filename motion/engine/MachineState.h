@@ -2,10 +2,10 @@
 
 #include "core/Position.h"
 #include "core/Vector.h"
-#include "devices/link/Controller.h"
-#include "motion/engine/MachineStateProvider.h"
-#include "motion/engine/MachineStatus.h"
-#include "motion/engine/RunState.h"
+#include "machine/Controller.h"
+#include "machine/MachineStateProvider.h"
+#include "machine/MachineStatus.h"
+#include "machine/RunState.h"
 
 #include <memory>
 #include <mutex>

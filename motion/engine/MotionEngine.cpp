@@ -1,6 +1,6 @@
 #include "motion/engine/MotionEngine.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"

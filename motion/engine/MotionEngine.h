@@ -3,8 +3,8 @@
 #include "core/Position.h"
 #include "motion/engine/EngineDialogs.h"
 #include "motion/engine/JogDevice.h"
-#include "motion/engine/MotionCmdQueue.h"
-#include "motion/engine/RunState.h"
+#include "machine/MotionCmdQueue.h"
+#include "machine/RunState.h"
 
 #include <juce_core/juce_core.h>
 

@@ -1,5 +1,5 @@
-#include "app/core/Settings.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "settings/Settings.h"
+#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 
 // Decides how far a plan reaches. The analysis walks the records whose geometry is final and gathers their length until the

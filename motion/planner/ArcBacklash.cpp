@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"
 

@@ -1,8 +1,8 @@
 #include "motion/planner/Backlash.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Geometry.h"
 
 // An axis that moves in minus stands off by its play. Where a move turns an axis round, the play has to be taken up first:

@@ -1,6 +1,6 @@
 #include "motion/planner/Blend.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"

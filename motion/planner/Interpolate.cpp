@@ -1,6 +1,6 @@
-#include "app/core/Settings.h"
-#include "motion/engine/MotionCmdQueue.h"
-#include "motion/engine/RunState.h"
+#include "settings/Settings.h"
+#include "machine/MotionCmdQueue.h"
+#include "machine/RunState.h"
 #include "motion/planner/Interpolator.h"
 
 // One cycle of a plan in work. Where a region ends in mid-cycle, nothing is sent: the next call spends the rest of the cycle

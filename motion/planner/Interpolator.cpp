@@ -1,8 +1,8 @@
 #include "motion/planner/Interpolator.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "machine/MotionCmdQueue.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 
 // A jog has no plan: each cycle reads anew what the operator asks for, and each axis runs towards its own speed.

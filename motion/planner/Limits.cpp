@@ -1,6 +1,6 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"
 

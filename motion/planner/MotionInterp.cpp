@@ -1,6 +1,6 @@
 #include "motion/planner/MotionInterp.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 double MotionInterp::GetBacklash (int axis) const
 {

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "motion/planner/Interpolator.h"
 
 // A move consists of up to three pieces for each axis group: a corner piece at its start, the main segment and a corner

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "motion/planner/Interpolator.h"
 
 // The axis groups of a move cover their lengths in the same time. From one move to the next the proportion between them

@@ -1,6 +1,6 @@
-#include "app/core/Settings.h"
-#include "motion/engine/MotionCmdQueue.h"
-#include "motion/engine/RunState.h"
+#include "settings/Settings.h"
+#include "machine/MotionCmdQueue.h"
+#include "machine/RunState.h"
 #include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
 

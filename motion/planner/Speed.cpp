@@ -1,5 +1,5 @@
-#include "app/core/Settings.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "settings/Settings.h"
+#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 
 namespace

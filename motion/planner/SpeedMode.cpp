@@ -1,6 +1,6 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Live.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 
 // Moves whose speed follows the spindle. Feed per revolution and threading (G33) only take their feed from it. Tapping

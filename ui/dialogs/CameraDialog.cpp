@@ -1,7 +1,7 @@
 #include "ui/dialogs/CameraDialog.h"
 
 #include "app/core/Language.h"
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 namespace
 {

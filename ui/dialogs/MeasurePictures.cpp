@@ -1,6 +1,6 @@
 #include "ui/dialogs/MeasurePictures.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 

@@ -2,7 +2,7 @@
 
 #include "app/core/Language.h"
 #include "app/core/Password.h"
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/MessageBox.h"
 
 bool askSettingsPassword()

@@ -1,7 +1,7 @@
 #include "ui/mainwindow/Splash.h"
 
 #include "app/core/Globals.h"
-#include "devices/link/Controller.h"
+#include "machine/Controller.h"
 #include "motion/engine/MachineState.h"
 #include "ui/widgets/Icons.h"
 #include "ui/widgets/LookAndFeel.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/mainwindow/ToolbarLine.h"
 
 // Where a toolbar stands, and what it shows.

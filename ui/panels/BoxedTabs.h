@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 #include <juce_gui_extra/juce_gui_extra.h>
 

@@ -1,6 +1,6 @@
 #include "ui/panels/GCodeColours.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 #include <cwchar>
 #include <utility>

@@ -1,6 +1,6 @@
 #include "ui/panels/GCodeTokeniser.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 using Iterator = juce::CodeDocument::Iterator;
 using Token = GCodeTokeniser;

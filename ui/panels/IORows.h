@@ -1,6 +1,6 @@
 #pragma once
 
-#include "devices/link/Controller.h"
+#include "machine/Controller.h"
 #include "ui/widgets/Led.h"
 #include "ui/widgets/Panels.h"
 

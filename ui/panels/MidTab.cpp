@@ -1,6 +1,6 @@
 #include "ui/panels/MidTab.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/panels/OutputPane.h"
 
 namespace

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/panels/BoxedTabs.h"
 #include "ui/panels/ValueEdit.h"
 

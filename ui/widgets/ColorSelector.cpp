@@ -1,5 +1,5 @@
 #include "app/core/Language.h"
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/Colours.h"
 #include "ui/widgets/LookAndFeel.h"

@@ -1,7 +1,7 @@
 #include "ui/widgets/DialogHost.h"
 
 #include "app/core/Messages.h"
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 namespace
 {

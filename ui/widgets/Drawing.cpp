@@ -1,6 +1,6 @@
 #include "ui/widgets/Drawing.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 namespace
 {

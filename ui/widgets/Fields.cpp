@@ -1,6 +1,6 @@
 #include "ui/widgets/Fields.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/Drawing.h"
 #include "ui/widgets/LookAndFeel.h"
 

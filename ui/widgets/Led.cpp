@@ -1,6 +1,6 @@
 #include "ui/widgets/Led.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/LookAndFeel.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "ui/widgets/Toolbar.h"
 
 #include "app/core/Messages.h"
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/Drawing.h"
 
 namespace

@@ -1,4 +1,4 @@
-#include "app/core/SettingsTable.h"
+#include "settings/SettingsTable.h"
 #include "core/Clock.h"
 #include "interpreter/parser/Program.h"
 #include "testsupport/Display.h"

@@ -1,6 +1,6 @@
 #include "view3d/render/Camera.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Vector.h"
 
 namespace

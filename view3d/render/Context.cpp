@@ -1,6 +1,6 @@
 #include "view3d/render/Context.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "view3d/Vertices.h"
 #include "view3d/View.h"
 

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "view3d/Vertices.h"
 #include "view3d/render/Context.h"

@@ -1,6 +1,6 @@
 #include "view3d/render/Overlay.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Axis.h"
 #include "view3d/shapes/Buffers.h"
 

@@ -1,6 +1,6 @@
 #include "view3d/shapes/Dots.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 using namespace juce::gl;
 

@@ -1,6 +1,6 @@
 #include "view3d/shapes/Markers.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Axis.h"
 
 using namespace juce::gl;

@@ -1,4 +1,4 @@
-#include "app/core/SettingsTable.h"
+#include "settings/SettingsTable.h"
 #include "view3d/render/Camera.h"
 #include "view3d/shapes/Dots.h"
 #include "view3d/shapes/Text.h"

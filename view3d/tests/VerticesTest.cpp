@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "interpreter/parser/Program.h"
 #include "view3d/Vertices.h"
 

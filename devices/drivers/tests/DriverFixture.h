@@ -1,10 +1,10 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
-#include "devices/link/Controller.h"
-#include "motion/engine/MachineStatus.h"
-#include "motion/engine/RunState.h"
+#include "machine/Controller.h"
+#include "machine/MachineStatus.h"
+#include "machine/RunState.h"
 
 #include <atomic>
 #include <thread>

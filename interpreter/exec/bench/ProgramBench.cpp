@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "interpreter/exec/Interpreter.h"
 
 #include <benchmark/benchmark.h>

@@ -1,6 +1,6 @@
 #include "interpreter/exec/MoveGeometry.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/StringList.h"
 #include "expr/Evaluator.h"
 #include "interpreter/exec/Interpreter.h"

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/StepsPerUnit.h"
-#include "motion/engine/MachineStatus.h"
+#include "machine/MachineStatus.h"
 #include "testsupport/StubMachine.h"
 
 // The application as a modal state sees it, without one.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "expr/Evaluator.h"
 #include "interpreter/parser/Program.h"

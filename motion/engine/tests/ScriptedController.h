@@ -2,9 +2,9 @@
 
 #include "core/Clock.h"
 #include "core/Live.h"
-#include "devices/link/Controller.h"
-#include "motion/engine/MachineStatus.h"
-#include "motion/engine/RunState.h"
+#include "machine/Controller.h"
+#include "machine/MachineStatus.h"
+#include "machine/RunState.h"
 
 #include <mutex>
 #include <string>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "motion/engine/MotionCmd.h"
+#include "machine/MotionCmd.h"
 #include "motion/planner/Geometry.h"
 
 // How far a position is from the path of a move.

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/core/Settings.h"
-#include "motion/engine/MotionCmdQueue.h"
+#include "settings/Settings.h"
+#include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 
 #include <array>

@@ -1,5 +1,5 @@
 #include "app/core/Globals.h"
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "motion/engine/MachineState.h"
 #include "ui/widgets/Drawing.h"
 #include "ui/widgets/LookAndFeel.h"

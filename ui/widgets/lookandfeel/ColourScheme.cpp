@@ -1,6 +1,6 @@
 #include "ui/widgets/lookandfeel/Skin.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/LookAndFeel.h"
 
 juce::Image& skinImage()

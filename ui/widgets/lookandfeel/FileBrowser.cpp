@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/LookAndFeel.h"
 
 juce::AttributedString MyLookAndFeel::createFileChooserHeaderText (const juce::String& title, const juce::String& instructions)

@@ -1,4 +1,4 @@
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/widgets/LookAndFeel.h"
 
 // Only the front tab has a shape. Its feet curve into a line along the bar, so that tab and page read as one surface:

@@ -1,6 +1,6 @@
 #include "ui/widgets/tests/Gallery.h"
 
-#include "app/core/Settings.h"
+#include "settings/Settings.h"
 #include "ui/dialogs/MeasurePictures.h"
 
 namespace

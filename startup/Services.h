@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/core/ViewLink.h"
+#include "startup/ViewLink.h"
 #include "expr/ExprServices.h"
 #include "interpreter/exec/InterpServices.h"
 #include "interpreter/state/StateServices.h"

@@ -1,4 +1,4 @@
-#include "app/core/SettingsTable.h"
+#include "settings/SettingsTable.h"
 
 #include <climits>
 #include <cstddef>

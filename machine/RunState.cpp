@@ -1,4 +1,4 @@
-#include "motion/engine/RunState.h"
+#include "machine/RunState.h"
 
 /*
     operation       from            to      false in

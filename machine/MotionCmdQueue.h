@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/Live.h"
-#include "motion/engine/MotionCmd.h"
+#include "machine/MotionCmd.h"
 
 #include <functional>
 #include <memory>

@@ -1,4 +1,4 @@
-#include "app/core/Application.h"
+#include "startup/Application.h"
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"

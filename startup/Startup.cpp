@@ -1,6 +1,6 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "app/core/Services.h"
+#include "startup/Services.h"
 #include "app/core/StateManager.h"
 #include "automation/pipe/PipeServer.h"
 #include "core/Clock.h"

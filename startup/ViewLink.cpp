@@ -1,4 +1,4 @@
-#include "app/core/ViewLink.h"
+#include "startup/ViewLink.h"
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"

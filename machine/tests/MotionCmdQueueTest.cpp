@@ -1,4 +1,4 @@
-#include "motion/engine/MotionCmdQueue.h"
+#include "machine/MotionCmdQueue.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "motion/engine/MachineStatus.h"
+#include "machine/MachineStatus.h"
 
 #include <limits>
 

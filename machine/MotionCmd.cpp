@@ -1,4 +1,4 @@
-#include "motion/engine/MotionCmd.h"
+#include "machine/MotionCmd.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,4 +1,4 @@
-#include "app/core/Services.h"
+#include "startup/Services.h"
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"

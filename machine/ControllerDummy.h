@@ -1,6 +1,6 @@
 #pragma once
 
-#include "devices/link/Controller.h"
+#include "machine/Controller.h"
 
 /** Stands in while no controller is connected. It is never open, so nothing is ever sent to it. */
 class ControllerDummy : public ControllerCls

@@ -1,4 +1,4 @@
-#include "app/core/Application.h"
+#include "startup/Application.h"
 
 #include "app/commands/Commands.h"
 #include "app/core/CommandLine.h"

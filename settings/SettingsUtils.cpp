@@ -1,4 +1,4 @@
-#include "app/core/SettingsUtils.h"
+#include "settings/SettingsUtils.h"
 
 #include "core/ReplaceFile.h"
 

@@ -1,4 +1,4 @@
-#include "motion/engine/RunState.h"
+#include "machine/RunState.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "app/core/SettingsTable.h"
+#include "settings/SettingsTable.h"
 
 namespace
 {
@@ -154,6 +154,12 @@ SettingsStruct::SettingsStruct()
         row.SetDefault (*this);
     motionKinematicsId = 1;
     startValues (*this);
+}
+
+SettingsStruct& Settings()
+{
+    static SettingsStruct settings;
+    return settings;
 }
 
 void SettingsStruct::UpdateDerived()

@@ -1,7 +1,7 @@
 #include "app/core/Globals.h"
 
 #include "app/commands/Commands.h"
-#include "app/core/Services.h"
+#include "startup/Services.h"
 #include "app/core/StateManager.h"
 #include "automation/pipe/PipeServer.h"
 #include "core/TextConvert.h"
@@ -15,12 +15,6 @@ MyGlobalsCls& Globals()
 {
     static auto* const globals = new MyGlobalsCls;
     return *globals;
-}
-
-SettingsStruct& Settings()
-{
-    static SettingsStruct settings;
-    return settings;
 }
 
 LogCls& Log()
