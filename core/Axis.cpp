@@ -2,7 +2,7 @@
 
 namespace
 {
-    constexpr char letters[] = "-XYZABCUVW"; // by axis index + 1
+constexpr char letters[] = "-XYZABCUVW"; // by axis index + 1
 }
 
 AxisIndex axisIndexFromLetter (char letter)

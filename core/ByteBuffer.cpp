@@ -57,10 +57,10 @@ void ByteBuffer::Write (size_t offset, const void* source, size_t n)
 
 namespace
 {
-    bool isLineEnd (uint8_t byte)
-    {
-        return byte == '\r' || byte == '\n';
-    }
+bool isLineEnd (uint8_t byte)
+{
+    return byte == '\r' || byte == '\n';
+}
 }
 
 int findLineEnd (const ByteBuffer& buffer)

@@ -4,27 +4,27 @@
 
 namespace
 {
-    constexpr std::array<uint8_t, 256> makeCrc8Table()
+constexpr std::array<uint8_t, 256> makeCrc8Table()
+{
+    std::array<uint8_t, 256> table{};
+    for (unsigned int i = 0; i < 256; ++i)
     {
-        std::array<uint8_t, 256> table {};
-        for (unsigned int i = 0; i < 256; ++i)
-        {
-            unsigned int value = i;
-            for (int bit = 0; bit < 8; ++bit)
-                value = value << 1 ^ ((value & 0x80) != 0 ? 0x107 : 0);
-            table[i] = uint8_t (value);
-        }
-        return table;
+        unsigned int value = i;
+        for (int bit = 0; bit < 8; ++bit)
+            value = value << 1 ^ ((value & 0x80) != 0 ? 0x107 : 0);
+        table[i] = uint8_t (value);
     }
-    constexpr auto crc8Table = makeCrc8Table();
+    return table;
+}
+constexpr auto crc8Table = makeCrc8Table();
 
-    template <typename Crc, typename Update>
-    Crc overAll (Crc crc, Update update, const uint8_t* bytes, uint32_t length)
-    {
-        for (uint32_t i = 0; i < length; ++i)
-            update (&crc, bytes[i]);
-        return crc;
-    }
+template <typename Crc, typename Update>
+Crc overAll (Crc crc, Update update, const uint8_t* bytes, uint32_t length)
+{
+    for (uint32_t i = 0; i < length; ++i)
+        update (&crc, bytes[i]);
+    return crc;
+}
 }
 
 uint8_t crc8 (const uint8_t* bytes, uint32_t length)
@@ -118,7 +118,7 @@ bool crc32Check (const uint8_t* bytes, uint32_t length)
     if (length < 4)
         return false;
     const uint8_t* stored = bytes + length - 4;
-    const uint32_t expected = uint32_t (stored[0]) | uint32_t (stored[1]) << 8 | uint32_t (stored[2]) << 16
-                              | uint32_t (stored[3]) << 24;
+    const uint32_t expected =
+        uint32_t (stored[0]) | uint32_t (stored[1]) << 8 | uint32_t (stored[2]) << 16 | uint32_t (stored[3]) << 24;
     return crc32 (bytes, length - 4) == expected;
 }

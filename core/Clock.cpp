@@ -6,7 +6,7 @@
 
 namespace
 {
-    std::atomic<Clock::Source*> replaced { nullptr };
+std::atomic<Clock::Source*> replaced{nullptr};
 }
 
 double Clock::Milliseconds()

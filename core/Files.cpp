@@ -38,10 +38,10 @@ FILE* openFile (const juce::String& path, const juce::String& mode)
 
 namespace
 {
-    bool closeIfOpen (FILE* file)
-    {
-        return file != nullptr && std::fclose (file) == 0;
-    }
+bool closeIfOpen (FILE* file)
+{
+    return file != nullptr && std::fclose (file) == 0;
+}
 }
 
 bool fileExists (const char* path)
@@ -73,75 +73,75 @@ bool fileExists (const juce::String& path)
 
 namespace
 {
-    struct Listing
+struct Listing
+{
+    std::string ending, beginning;
+    bool recursive;
+    std::function<void (const std::string& path, const char* name)> add;
+
+    void List (const std::string& dir) const
     {
-        std::string ending, beginning;
-        bool recursive;
-        std::function<void (const std::string& path, const char* name)> add;
-
-        void List (const std::string& dir) const
+        const std::unique_ptr<DIR, int (*) (DIR*)> folder (opendir (dir.c_str()), closedir);
+        if (folder == nullptr)
+            return;
+        const std::string prefix = endsWith (dir, "/") || endsWith (dir, "\\") ? dir : dir + "/";
+        while (const dirent* entry = readdir (folder.get()))
         {
-            const std::unique_ptr<DIR, int (*) (DIR*)> folder (opendir (dir.c_str()), closedir);
-            if (folder == nullptr)
-                return;
-            const std::string prefix = endsWith (dir, "/") || endsWith (dir, "\\") ? dir : dir + "/";
-            while (const dirent* entry = readdir (folder.get()))
-            {
-                const std::string name = entry->d_name;
-                if (name.empty() || name[0] == '.')
-                    continue;
-                const int type = TypeOf (folder.get(), *entry);
-                if (type == DT_DIR && recursive)
-                    List (prefix + name);
-                else if (type == DT_REG && endsWith (name, ending) && startsWith (name, beginning))
-                    add (prefix + name, entry->d_name);
-            }
+            const std::string name = entry->d_name;
+            if (name.empty() || name[0] == '.')
+                continue;
+            const int type = TypeOf (folder.get(), *entry);
+            if (type == DT_DIR && recursive)
+                List (prefix + name);
+            else if (type == DT_REG && endsWith (name, ending) && startsWith (name, beginning))
+                add (prefix + name, entry->d_name);
         }
+    }
 
-        // Some file systems don't give the type with the name.
-        static int TypeOf (DIR* folder, const dirent& entry)
-        {
-            struct stat info;
-            if (entry.d_type != DT_UNKNOWN || fstatat (dirfd (folder), entry.d_name, &info, AT_SYMLINK_NOFOLLOW) != 0)
-                return entry.d_type;
-            return S_ISREG (info.st_mode) ? DT_REG : S_ISDIR (info.st_mode) ? DT_DIR : DT_UNKNOWN;
-        }
-    };
+    // Some file systems don't give the type with the name.
+    static int TypeOf (DIR* folder, const dirent& entry)
+    {
+        struct stat info;
+        if (entry.d_type != DT_UNKNOWN || fstatat (dirfd (folder), entry.d_name, &info, AT_SYMLINK_NOFOLLOW) != 0)
+            return entry.d_type;
+        return S_ISREG (info.st_mode) ? DT_REG : S_ISDIR (info.st_mode) ? DT_DIR : DT_UNKNOWN;
+    }
+};
 }
 
 void listFiles (Kestrovan::StringList& list, const std::string& dir, bool fullPath, const std::string& ending,
                 const std::string& beginning)
 {
     const auto add = [&] (const std::string& path, const char* name) { list.AddLines (fullPath ? path : name); };
-    Listing { ending, beginning, false, add }.List (dir);
+    Listing{ending, beginning, false, add}.List (dir);
 }
 
 void listFilesW (Kestrovan::WStringList& list, const std::wstring& dir, bool fullPath, const std::wstring& ending,
                  const std::wstring& beginning)
 {
     const auto add = [&] (const std::string& path, const char* name) { list.AddLines (utf8ToWide (fullPath ? path : name)); };
-    Listing { wideToUtf8 (ending), wideToUtf8 (beginning), false, add }.List (wideToUtf8 (dir));
+    Listing{wideToUtf8 (ending), wideToUtf8 (beginning), false, add}.List (wideToUtf8 (dir));
 }
 
 void listFilesRecursive (Kestrovan::StringList& list, const std::string& dir, const std::string& ending,
                          const std::string& beginning)
 {
     const auto add = [&] (const std::string& path, const char*) { list.AddLines (path); };
-    Listing { ending, beginning, true, add }.List (dir);
+    Listing{ending, beginning, true, add}.List (dir);
 }
 
 void listFilesRecursiveW (Kestrovan::WStringList& list, const std::wstring& dir, const std::wstring& ending,
                           const std::wstring& beginning)
 {
     const auto add = [&] (const std::string& path, const char*) { list.AddLines (utf8ToWide (path)); };
-    Listing { wideToUtf8 (ending), wideToUtf8 (beginning), true, add }.List (wideToUtf8 (dir));
+    Listing{wideToUtf8 (ending), wideToUtf8 (beginning), true, add}.List (wideToUtf8 (dir));
 }
 
 // Content
 
 namespace
 {
-    using File = std::unique_ptr<FILE, int (*) (FILE*)>;
+using File = std::unique_ptr<FILE, int (*) (FILE*)>;
 }
 
 bool countFileBytes (const char* path, uint64_t& size, bool binaryMode)

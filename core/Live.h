@@ -8,10 +8,10 @@ class Live
 {
 public:
     Live (T initial = {}) : value (initial) {}
-    Live (const Live& other) : value (other.Get ()) {}
+    Live (const Live& other) : value (other.Get()) {}
     Live& operator= (const Live& other)
     {
-        Set (other.Get ());
+        Set (other.Get());
         return *this;
     }
     T operator= (T newValue)
@@ -19,9 +19,9 @@ public:
         Set (newValue);
         return newValue;
     }
-    operator T () const { return Get (); }
+    operator T() const { return Get(); }
 
-    T Get () const { return value.load (std::memory_order_acquire); }
+    T Get() const { return value.load (std::memory_order_acquire); }
     void Set (T newValue) { value.store (newValue, std::memory_order_release); }
 
 private:

@@ -4,20 +4,25 @@
 
 namespace
 {
-    std::atomic<bool> leavingFlag { false };
+std::atomic<bool> leavingFlag{false};
 
-    struct Request
+struct Request
+{
+    enum State
     {
-        enum State { waiting, running, givenUp };
-
-        std::function<void()> function;
-        std::atomic<int> state { waiting };
-        juce::WaitableEvent done { true };
+        waiting,
+        running,
+        givenUp
     };
 
-    constexpr int sliceMs = 10;
+    std::function<void()> function;
+    std::atomic<int> state{waiting};
+    juce::WaitableEvent done{true};
+};
 
-    thread_local std::function<bool()> stopOfThread;
+constexpr int sliceMs = 10;
+
+thread_local std::function<bool()> stopOfThread;
 }
 
 void MessageThread::SetLeaving (bool leaving)
@@ -56,13 +61,14 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
     auto request = std::make_shared<Request>();
     request->function = std::move (function);
 
-    const bool posted = juce::MessageManager::callAsync ([request, givenUp = stopOfThread]
-    {
-        int expected = Request::waiting;
-        if (! (givenUp && givenUp()) && request->state.compare_exchange_strong (expected, Request::running))
-            request->function();
-        request->done.signal();
-    });
+    const bool posted = juce::MessageManager::callAsync (
+        [request, givenUp = stopOfThread]
+        {
+            int expected = Request::waiting;
+            if (! (givenUp && givenUp()) && request->state.compare_exchange_strong (expected, Request::running))
+                request->function();
+            request->done.signal();
+        });
     if (! posted)
         return false;
 

@@ -14,56 +14,51 @@ namespace Kestrovan
 
 namespace
 {
-    constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
-    constexpr double pi = 3.141592653589793;
+constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
+constexpr double pi = 3.141592653589793;
 
-    // From millimetres and degrees to the caller's units.
-    double toCaller (double value, int unitKind, bool metric, bool degrees, int axis)
+// From millimetres and degrees to the caller's units.
+double toCaller (double value, int unitKind, bool metric, bool degrees, int axis)
+{
+    if (unitKind == NameValueCls::UnitByAxis || unitKind == NameValueCls::UnitPerByAxis)
     {
-        if (unitKind == NameValueCls::UnitByAxis || unitKind == NameValueCls::UnitPerByAxis)
-        {
-            const bool per = unitKind == NameValueCls::UnitPerByAxis;
-            unitKind = isLinearAxis (axis)   ? (per ? NameValueCls::UnitPerLength : NameValueCls::UnitLength)
-                       : isRotaryAxis (axis) ? (per ? NameValueCls::UnitPerAngle : NameValueCls::UnitAngle)
-                                             : NameValueCls::UnitNone;
-        }
-        switch (unitKind)
-        {
-            case NameValueCls::UnitLength:
-                return metric ? value : value / 25.4;
-            case NameValueCls::UnitPerLength:
-                return metric ? value : value * 25.4;
-            case NameValueCls::UnitAngle:
-                return degrees ? value : value * pi / 180.0;
-            case NameValueCls::UnitPerAngle:
-                return degrees ? value : value * 180.0 / pi;
-            default:
-                return value;
-        }
+        const bool per = unitKind == NameValueCls::UnitPerByAxis;
+        unitKind = isLinearAxis (axis)   ? (per ? NameValueCls::UnitPerLength : NameValueCls::UnitLength)
+                   : isRotaryAxis (axis) ? (per ? NameValueCls::UnitPerAngle : NameValueCls::UnitAngle)
+                                         : NameValueCls::UnitNone;
     }
+    switch (unitKind)
+    {
+        case NameValueCls::UnitLength: return metric ? value : value / 25.4;
+        case NameValueCls::UnitPerLength: return metric ? value : value * 25.4;
+        case NameValueCls::UnitAngle: return degrees ? value : value * pi / 180.0;
+        case NameValueCls::UnitPerAngle: return degrees ? value : value * 180.0 / pi;
+        default: return value;
+    }
+}
 
-    // The way back is the conversion of the reciprocal unit.
-    double toStorage (double value, int unitKind, bool metric, bool degrees, int axis)
-    {
-        constexpr int reciprocal[] = { NameValueCls::UnitNone,     NameValueCls::UnitPerLength, NameValueCls::UnitLength,
-                                       NameValueCls::UnitPerAngle, NameValueCls::UnitAngle,     NameValueCls::UnitPerByAxis,
-                                       NameValueCls::UnitByAxis };
-        const bool known = unitKind >= 0 && unitKind <= NameValueCls::UnitPerByAxis;
-        return toCaller (value, known ? reciprocal[unitKind] : unitKind, metric, degrees, axis);
-    }
+// The way back is the conversion of the reciprocal unit.
+double toStorage (double value, int unitKind, bool metric, bool degrees, int axis)
+{
+    constexpr int reciprocal[] = {NameValueCls::UnitNone,     NameValueCls::UnitPerLength, NameValueCls::UnitLength,
+                                  NameValueCls::UnitPerAngle, NameValueCls::UnitAngle,     NameValueCls::UnitPerByAxis,
+                                  NameValueCls::UnitByAxis};
+    const bool known = unitKind >= 0 && unitKind <= NameValueCls::UnitPerByAxis;
+    return toCaller (value, known ? reciprocal[unitKind] : unitKind, metric, degrees, axis);
+}
 
-    // The nearest integer; -1 for what is none or beyond an int.
-    int toElement (double value)
-    {
-        value = std::round (value);
-        return value >= INT_MIN && value <= INT_MAX ? int (value) : -1;
-    }
+// The nearest integer; -1 for what is none or beyond an int.
+int toElement (double value)
+{
+    value = std::round (value);
+    return value >= INT_MIN && value <= INT_MAX ? int (value) : -1;
+}
 
-    bool beginsName (const std::string& text)
-    {
-        const char c = text[0];
-        return c == '_' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-    }
+bool beginsName (const std::string& text)
+{
+    const char c = text[0];
+    return c == '_' || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
 }
 
 void NameValueCls::SetLookup (LookupCls* read, LookupCls* write)
@@ -77,7 +72,7 @@ bool NameValueCls::Register (const std::string& name, int index, int unitKind)
     if (index == 0)
         return false;
     const std::lock_guard<std::mutex> guard (mutex);
-    return entries.try_emplace (toLowerCopy (name), Entry { notANumber, index, unitKind, false }).second;
+    return entries.try_emplace (toLowerCopy (name), Entry{notANumber, index, unitKind, false}).second;
 }
 
 // Reading
@@ -110,14 +105,14 @@ double NameValueCls::GetEntryValue (const Entry* entry, bool metric, bool degree
 
 // Writing
 
-bool NameValueCls::SetValue (const std::string& name, bool metric, bool degrees, int axis, bool flag, double value,
-                             int unitKind, bool persistent)
+bool NameValueCls::SetValue (const std::string& name, bool metric, bool degrees, int axis, bool flag, double value, int unitKind,
+                             bool persistent)
 {
     return SetKeyValue (toLowerCopy (name), metric, degrees, axis, flag, value, unitKind, persistent);
 }
 
-bool NameValueCls::SetValue (const std::wstring& name, bool metric, bool degrees, int axis, bool flag, double value,
-                             int unitKind, bool persistent)
+bool NameValueCls::SetValue (const std::wstring& name, bool metric, bool degrees, int axis, bool flag, double value, int unitKind,
+                             bool persistent)
 {
     return SetValue (wideToUtf8 (name), metric, degrees, axis, flag, value, unitKind, persistent);
 }
@@ -128,7 +123,7 @@ bool NameValueCls::SetKeyValue (const std::string& key, bool metric, bool degree
     int bindingIndex;
     {
         const std::lock_guard<std::mutex> guard (mutex);
-        Entry& entry = entries.try_emplace (key, Entry { notANumber, 0, unitKind, false }).first->second;
+        Entry& entry = entries.try_emplace (key, Entry{notANumber, 0, unitKind, false}).first->second;
         entry.persistent = entry.persistent || persistent;
         value = toStorage (value, entry.unitKind, metric, degrees, axis);
         bindingIndex = entry.bindingIndex;
@@ -159,8 +154,8 @@ bool NameValueCls::SetIndexedValue (const std::string& text, bool metric, bool d
                                     int unitKind, bool persistent)
 {
     std::string key = toLowerCopy (text);
-    return SplitIndexedName (key, axis, metric, degrees)
-           && SetKeyValue (key, metric, degrees, axis, flag, value, unitKind, persistent);
+    return SplitIndexedName (key, axis, metric, degrees) &&
+           SetKeyValue (key, metric, degrees, axis, flag, value, unitKind, persistent);
 }
 
 bool NameValueCls::SetIndexedValue (const std::wstring& text, bool metric, bool degrees, int axis, bool flag, double value,

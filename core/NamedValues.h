@@ -79,8 +79,8 @@ public:
     double GetEntryValue (const Entry* entry, bool metric, bool degrees, int axis) const;
 
     /** Creates the entry when it is missing; only then unitKind counts. */
-    bool SetValue (const std::string& name, bool metric, bool degrees, int axis, bool flag, double value,
-                   int unitKind = UnitNone, bool persistent = false);
+    bool SetValue (const std::string& name, bool metric, bool degrees, int axis, bool flag, double value, int unitKind = UnitNone,
+                   bool persistent = false);
     bool SetValue (const std::wstring& name, bool metric, bool degrees, int axis, bool flag, double value,
                    int unitKind = UnitNone, bool persistent = false);
     bool SetKeyValue (const std::string& key, bool metric, bool degrees, int axis, bool flag, double value,

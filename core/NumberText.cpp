@@ -12,31 +12,31 @@
 
 namespace
 {
-    constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
+constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
 
-    bool isDigit (char c)
-    {
-        return c >= '0' && c <= '9';
-    }
+bool isDigit (char c)
+{
+    return c >= '0' && c <= '9';
+}
 
-    // The C library's whole grammar of numbers, with '.' as the point.
-    double readAnyForm (const char* text, const char** end)
-    {
-        static const locale_t plain = newlocale (LC_ALL_MASK, "C", nullptr);
-        char* stop;
-        const double value = strtod_l (text, &stop, plain);
-        *end = stop;
-        return stop != text ? value : notANumber;
-    }
+// The C library's whole grammar of numbers, with '.' as the point.
+double readAnyForm (const char* text, const char** end)
+{
+    static const locale_t plain = newlocale (LC_ALL_MASK, "C", nullptr);
+    char* stop;
+    const double value = strtod_l (text, &stop, plain);
+    *end = stop;
+    return stop != text ? value : notANumber;
+}
 
-    double readBinary (const char* digits, const char** end)
-    {
-        uint32_t value = 0;
-        for (; *digits == '0' || *digits == '1'; ++digits)
-            value = value << 1 | uint32_t (*digits - '0');
-        *end = digits;
-        return value;
-    }
+double readBinary (const char* digits, const char** end)
+{
+    uint32_t value = 0;
+    for (; *digits == '0' || *digits == '1'; ++digits)
+        value = value << 1 | uint32_t (*digits - '0');
+    *end = digits;
+    return value;
+}
 }
 
 // Readers of doubles
@@ -154,22 +154,22 @@ bool stringToIntHex (const std::string& text, int* out)
 
 namespace
 {
-    unsigned int hexValue (const char* digits, size_t count)
+unsigned int hexValue (const char* digits, size_t count)
+{
+    unsigned int value = 0;
+    for (size_t i = 0; i < count; ++i)
     {
-        unsigned int value = 0;
-        for (size_t i = 0; i < count; ++i)
-        {
-            const char c = digits[i];
-            const bool letter = (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
-            value = value << 4 | ((unsigned int) (letter ? c + 9 : c) & 0xfu);
-        }
-        return value;
+        const char c = digits[i];
+        const bool letter = (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
+        value = value << 4 | ((unsigned int) (letter ? c + 9 : c) & 0xfu);
     }
+    return value;
+}
 
-    bool isSignedNumber (const juce::String& text, const char* characters)
-    {
-        return text.containsOnly (characters) && text.lastIndexOfChar ('+') <= 0 && text.lastIndexOfChar ('-') <= 0;
-    }
+bool isSignedNumber (const juce::String& text, const char* characters)
+{
+    return text.containsOnly (characters) && text.lastIndexOfChar ('+') <= 0 && text.lastIndexOfChar ('-') <= 0;
+}
 }
 
 int parseHex (const char* text)
@@ -202,18 +202,18 @@ bool parseDoubleStrict (const juce::String& text, double* out)
 
 namespace
 {
-    constexpr int longestNumber = 1 + (DBL_MAX_10_EXP + 1) + 1 + 6; // sign, digits, point, decimals
+constexpr int longestNumber = 1 + (DBL_MAX_10_EXP + 1) + 1 + 6; // sign, digits, point, decimals
 
-    // Up to six decimals, at least one; no terminator. 0 for a value that is not finite.
-    int shortForm (char (&text)[longestNumber], double value)
-    {
-        if (! std::isfinite (value))
-            return 0;
-        const char* end = std::to_chars (text, text + longestNumber, value, std::chars_format::fixed, 6).ptr;
-        while (end[-1] == '0' && end[-2] != '.')
-            --end;
-        return int (end - text);
-    }
+// Up to six decimals, at least one; no terminator. 0 for a value that is not finite.
+int shortForm (char (&text)[longestNumber], double value)
+{
+    if (! std::isfinite (value))
+        return 0;
+    const char* end = std::to_chars (text, text + longestNumber, value, std::chars_format::fixed, 6).ptr;
+    while (end[-1] == '0' && end[-2] != '.')
+        --end;
+    return int (end - text);
+}
 }
 
 int formatNumber (char* buffer, int size, double value)
@@ -245,15 +245,15 @@ int writeNumber (FILE* file, double value)
 
 namespace
 {
-    template <typename String>
-    void trimZeroDecimals (String& text)
-    {
-        if (text.find ('.') == String::npos)
-            return;
-        text.erase (text.find_last_not_of ('0') + 1);
-        if (text.back() == '.')
-            text.pop_back();
-    }
+template <typename String>
+void trimZeroDecimals (String& text)
+{
+    if (text.find ('.') == String::npos)
+        return;
+    text.erase (text.find_last_not_of ('0') + 1);
+    if (text.back() == '.')
+        text.pop_back();
+}
 }
 
 std::string formatFixed (double value, int precision, bool trimZeros)
@@ -277,7 +277,7 @@ std::string formatFixed (double value, int precision, bool trimZeros)
 std::wstring formatFixedW (double value, int precision, bool trimZeros)
 {
     const std::string text = formatFixed (value, precision, trimZeros);
-    return { text.begin(), text.end() };
+    return {text.begin(), text.end()};
 }
 
 void trimTrailingZeros (std::string& text)

@@ -7,12 +7,12 @@
 
 namespace
 {
-    constexpr double markLimit = DBL_MAX / 10.0;
+constexpr double markLimit = DBL_MAX / 10.0;
 
-    bool allZero (const double* three)
-    {
-        return VECTOR (three).IsZero();
-    }
+bool allZero (const double* three)
+{
+    return VECTOR (three).IsZero();
+}
 }
 
 const POSITION& POSITION::InvalidRef()
@@ -62,15 +62,10 @@ POSITION POSITION::Parse (const std::string& text, bool& ok)
             case '\n':
             case '\r':
             case ';':
-            case '/':
-                ok = true;
-                return position;
+            case '/': ok = true; return position;
             case ' ':
-            case '\t':
-                ++at;
-                continue;
-            default:
-                break;
+            case '\t': ++at; continue;
+            default: break;
         }
 
         const int axis = axisIndexFromLetterAnyCase (*at);

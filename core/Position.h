@@ -43,7 +43,7 @@ public:
     POSITION (const POSITION&) = default;
     virtual ~POSITION() = default;
 
-    static POSITION Same (double v) { return { v, v, v, v, v, v, v, v, v }; }
+    static POSITION Same (double v) { return {v, v, v, v, v, v, v, v, v}; }
     static POSITION Invalid() { return Same (unset); }
     static POSITION Zero() { return {}; }
     static POSITION One() { return Same (1.0); }
@@ -60,7 +60,7 @@ public:
     POSITION& SetFrom (const POSITION* p) { return p != nullptr ? *this = *p : *this; }
     POSITION& SetFromArray (const double* nine) { return *this = POSITION (nine); }
     POSITION& SetFromIntArray (const int* nine) { return *this = POSITION (nine); }
-    POSITION& SetXYZValues (double x, double y, double z) { return SetXYZ ({ x, y, z }); }
+    POSITION& SetXYZValues (double x, double y, double z) { return SetXYZ ({x, y, z}); }
     POSITION& SetAllValues (double x, double y, double z, double a, double b, double c, double u, double v, double w)
     {
         return *this = POSITION (x, y, z, a, b, c, u, v, w);
@@ -156,10 +156,26 @@ public:
     POSITION operator- (const VECTOR& v) const { return WithXYZ (GetXYZ() - v); }
     POSITION operator* (const VECTOR& v) const { return WithXYZ (GetXYZ() * v); }
     POSITION operator/ (const VECTOR& v) const { return WithXYZ (GetXYZ() / v); }
-    template <typename Operand> POSITION& operator+= (const Operand& p) { return *this = *this + p; }
-    template <typename Operand> POSITION& operator-= (const Operand& p) { return *this = *this - p; }
-    template <typename Operand> POSITION& operator*= (const Operand& p) { return *this = *this * p; }
-    template <typename Operand> POSITION& operator/= (const Operand& p) { return *this = *this / p; }
+    template <typename Operand>
+    POSITION& operator+= (const Operand& p)
+    {
+        return *this = *this + p;
+    }
+    template <typename Operand>
+    POSITION& operator-= (const Operand& p)
+    {
+        return *this = *this - p;
+    }
+    template <typename Operand>
+    POSITION& operator*= (const Operand& p)
+    {
+        return *this = *this * p;
+    }
+    template <typename Operand>
+    POSITION& operator/= (const Operand& p)
+    {
+        return *this = *this / p;
+    }
     POSITION operator-() const
     {
         return Make ([&] (int i) { return -values[i]; });
@@ -171,9 +187,9 @@ public:
 
     // Groups of three axes
 
-    VECTOR GetXYZ() const { return { X, Y, Z }; }
-    VECTOR GetABC() const { return { A, B, C }; }
-    VECTOR GetUVW() const { return { U, V, W }; }
+    VECTOR GetXYZ() const { return {X, Y, Z}; }
+    VECTOR GetABC() const { return {A, B, C}; }
+    VECTOR GetUVW() const { return {U, V, W}; }
     /** Other groups than 0, 1 and 2 give no values. */
     VECTOR GetGroup (int group) const { return IsGroup (group) ? VECTOR (values + 3 * group) : VECTOR::Invalid(); }
     POSITION& SetGroup (int group, const VECTOR& v)
@@ -328,10 +344,10 @@ public:
     static VECTOR GroupDistances (const POSITION& a, const POSITION& b)
     {
         const POSITION d = b - a;
-        return { d.LengthXYZ(), d.LengthABC(), d.LengthUVW() };
+        return {d.LengthXYZ(), d.LengthABC(), d.LengthUVW()};
     }
     static POSITION Lerp (const POSITION& a, const POSITION& b, double t) { return a * (1.0 - t) + b * t; }
-    POSITION SwapXYZandUVW() const { return { GetUVW(), GetABC(), GetXYZ() }; }
+    POSITION SwapXYZandUVW() const { return {GetUVW(), GetABC(), GetXYZ()}; }
     POSITION XYZToUVW() const { return WithUVW (GetXYZ()); }
     POSITION UVWToXYZ() const { return WithXYZ (GetUVW()); }
     POSITION Abs() const
@@ -359,7 +375,7 @@ private:
     template <typename Function>
     static POSITION Make (Function value)
     {
-        return { value (0), value (1), value (2), value (3), value (4), value (5), value (6), value (7), value (8) };
+        return {value (0), value (1), value (2), value (3), value (4), value (5), value (6), value (7), value (8)};
     }
     template <typename Function>
     bool AllAxes (Function test) const

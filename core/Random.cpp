@@ -10,5 +10,5 @@ double randomUniform()
     static std::mt19937_64 generator (std::random_device ("default")());
 
     const std::lock_guard<std::mutex> hold (mutex);
-    return std::min (std::ldexp ((double)generator(), -64), std::nextafter (1.0, 0.0));
+    return std::min (std::ldexp ((double) generator(), -64), std::nextafter (1.0, 0.0));
 }

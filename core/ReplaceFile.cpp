@@ -10,30 +10,30 @@
 
 namespace
 {
-    // A link stays a link: what it points to is replaced.
-    std::string resolved (const std::string& path)
-    {
-        char full[PATH_MAX];
-        return realpath (path.c_str(), full) != nullptr ? std::string (full) : path;
-    }
+// A link stays a link: what it points to is replaced.
+std::string resolved (const std::string& path)
+{
+    char full[PATH_MAX];
+    return realpath (path.c_str(), full) != nullptr ? std::string (full) : path;
+}
 
-    std::string folderOf (const std::string& path)
-    {
-        const auto slash = path.rfind ('/');
-        if (slash == std::string::npos)
-            return ".";
-        return slash == 0 ? "/" : path.substr (0, slash);
-    }
+std::string folderOf (const std::string& path)
+{
+    const auto slash = path.rfind ('/');
+    if (slash == std::string::npos)
+        return ".";
+    return slash == 0 ? "/" : path.substr (0, slash);
+}
 
-    mode_t modeFor (const std::string& path)
-    {
-        struct stat info;
-        if (stat (path.c_str(), &info) == 0)
-            return info.st_mode & 07777;
-        const mode_t mask = umask (0);
-        umask (mask);
-        return 0666 & ~mask;
-    }
+mode_t modeFor (const std::string& path)
+{
+    struct stat info;
+    if (stat (path.c_str(), &info) == 0)
+        return info.st_mode & 07777;
+    const mode_t mask = umask (0);
+    umask (mask);
+    return 0666 & ~mask;
+}
 }
 
 FileReplacement::FileReplacement (const std::string& path) : target (resolved (path))

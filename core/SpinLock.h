@@ -76,5 +76,5 @@ private:
     }
     static void Yield();
 
-    std::atomic<int32_t> state { 0 }; // 0: free, n > 0: n readers
+    std::atomic<int32_t> state{0}; // 0: free, n > 0: n readers
 };

@@ -10,14 +10,14 @@ namespace Kestrovan
 
 namespace
 {
-    int splitLines (const std::string& text, std::vector<std::string>& out)
-    {
-        return splitString (text, '\n', out, true);
-    }
-    int splitLines (const std::wstring& text, std::vector<std::wstring>& out)
-    {
-        return splitStringW (text, L'\n', out, true);
-    }
+int splitLines (const std::string& text, std::vector<std::string>& out)
+{
+    return splitString (text, '\n', out, true);
+}
+int splitLines (const std::wstring& text, std::vector<std::wstring>& out)
+{
+    return splitStringW (text, L'\n', out, true);
+}
 }
 
 template <typename String>
@@ -29,7 +29,7 @@ size_t BasicStringList<String>::AddLines (const String& text)
 template <typename String>
 void BasicStringList<String>::LoadFromStream (std::basic_istream<Char>& in)
 {
-    const Char lineEnd[] = { ' ', '\n', '\r', '\t', 0 };
+    const Char lineEnd[] = {' ', '\n', '\r', '\t', 0};
     for (String line; std::getline (in, line);)
     {
         line.erase (line.find_last_not_of (lineEnd) + 1);

@@ -7,61 +7,61 @@
 
 namespace
 {
-    constexpr char whiteSpace[] = " \t\n\v\f\r";
+constexpr char whiteSpace[] = " \t\n\v\f\r";
 
-    char lower (char c)
-    {
-        return c >= 'A' && c <= 'Z' ? char (c + ('a' - 'A')) : c;
-    }
-    char upper (char c)
-    {
-        return c >= 'a' && c <= 'z' ? char (c - ('a' - 'A')) : c;
-    }
-    bool isLetter (char c)
-    {
-        return lower (c) >= 'a' && lower (c) <= 'z';
-    }
-    bool isDigit (char c)
-    {
-        return c >= '0' && c <= '9';
-    }
+char lower (char c)
+{
+    return c >= 'A' && c <= 'Z' ? char (c + ('a' - 'A')) : c;
+}
+char upper (char c)
+{
+    return c >= 'a' && c <= 'z' ? char (c - ('a' - 'A')) : c;
+}
+bool isLetter (char c)
+{
+    return lower (c) >= 'a' && lower (c) <= 'z';
+}
+bool isDigit (char c)
+{
+    return c >= '0' && c <= '9';
+}
 
-    std::string bothCases (char c)
-    {
-        return { lower (c), upper (c) };
-    }
+std::string bothCases (char c)
+{
+    return {lower (c), upper (c)};
+}
 
-    int compareFirst (const std::string& a, const std::string& b, size_t n)
-    {
-        for (size_t i = 0; i < n; ++i)
-            if (lower (a[i]) != lower (b[i]))
-                return int (i) + 1;
-        return 0;
-    }
+int compareFirst (const std::string& a, const std::string& b, size_t n)
+{
+    for (size_t i = 0; i < n; ++i)
+        if (lower (a[i]) != lower (b[i]))
+            return int (i) + 1;
+    return 0;
+}
 
-    template <typename String>
-    int split (const String& text, typename String::value_type delimiter, std::vector<String>& out, bool skipEmpty)
+template <typename String>
+int split (const String& text, typename String::value_type delimiter, std::vector<String>& out, bool skipEmpty)
+{
+    const auto atLineEnd = [&] (size_t i) { return text[i] == '\r' || text[i] == '\n' || text[i] == '\t'; };
+    int count = 0;
+    for (size_t begin = 0;;)
     {
-        const auto atLineEnd = [&] (size_t i) { return text[i] == '\r' || text[i] == '\n' || text[i] == '\t'; };
-        int count = 0;
-        for (size_t begin = 0;;)
+        const size_t delimiterAt = text.find (delimiter, begin);
+        size_t first = begin, end = std::min (delimiterAt, text.size());
+        while (first < end && atLineEnd (first))
+            ++first;
+        while (first < end && atLineEnd (end - 1))
+            --end;
+        if (end > first || ! skipEmpty)
         {
-            const size_t delimiterAt = text.find (delimiter, begin);
-            size_t first = begin, end = std::min (delimiterAt, text.size());
-            while (first < end && atLineEnd (first))
-                ++first;
-            while (first < end && atLineEnd (end - 1))
-                --end;
-            if (end > first || ! skipEmpty)
-            {
-                out.emplace_back (text, first, end - first);
-                ++count;
-            }
-            if (delimiterAt == String::npos)
-                return count;
-            begin = delimiterAt + 1;
+            out.emplace_back (text, first, end - first);
+            ++count;
         }
+        if (delimiterAt == String::npos)
+            return count;
+        begin = delimiterAt + 1;
     }
+}
 }
 
 int strncmpNoCase (const char* a, const char* b, size_t n)

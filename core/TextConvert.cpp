@@ -2,28 +2,28 @@
 
 namespace
 {
-    constexpr int enough = 8; // more than any sequence
+constexpr int enough = 8; // more than any sequence
 
-    // Calls add (code point) for each character up to `end`; a text that is offered with less than `enough` bytes left meets
-    // its terminator.
-    template <typename Add>
-    void decodeEach (const char* text, const char* end, Utf8DecodeFn decode, Add add)
+// Calls add (code point) for each character up to `end`; a text that is offered with less than `enough` bytes left meets
+// its terminator.
+template <typename Add>
+void decodeEach (const char* text, const char* end, Utf8DecodeFn decode, Add add)
+{
+    int32_t scratch = 0;
+    while (text < end)
     {
-        int32_t scratch = 0;
-        while (text < end)
+        int32_t codePoint = 0;
+        const int length = decode (&scratch, &codePoint, reinterpret_cast<const unsigned char*> (text), enough);
+        if (length < -1)
         {
-            int32_t codePoint = 0;
-            const int length = decode (&scratch, &codePoint, reinterpret_cast<const unsigned char*> (text), enough);
-            if (length < -1)
-            {
-                add ('~');
-                return;
-            }
-            if (! add (length < 0 ? '#' : codePoint))
-                return;
-            text += std::max (1, length);
+            add ('~');
+            return;
         }
+        if (! add (length < 0 ? '#' : codePoint))
+            return;
+        text += std::max (1, length);
     }
+}
 }
 
 std::string wideToUtf8Direct (const std::wstring& text)

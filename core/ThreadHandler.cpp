@@ -42,33 +42,33 @@ int ThreadHandler::GetThreadCount()
 
 namespace
 {
-    void work (ThreadHandler* handler, SignalCallback* callback, const std::function<int()>& function, int failure,
-               const std::function<void()>& registered)
+void work (ThreadHandler* handler, SignalCallback* callback, const std::function<int()>& function, int failure,
+           const std::function<void()>& registered)
+{
+    const auto id = std::this_thread::get_id();
+    if (handler != nullptr)
+        handler->RegisterThread (id);
+    registered();
+
+    int result = failure;
+    try
     {
-        const auto id = std::this_thread::get_id();
         if (handler != nullptr)
-            handler->RegisterThread (id);
-        registered();
-
-        int result = failure;
-        try
-        {
-            if (handler != nullptr)
-                handler->ThreadProgress (id, 100.0);
-            result = function();
-        }
-        catch (...) // it would end the program
-        {
-        }
-
-        if (handler != nullptr)
-        {
-            handler->ThreadProgress (id, 0.0);
-            handler->UnregisterThread (id);
-        }
-        if (callback != nullptr)
-            callback->Signal (result);
+            handler->ThreadProgress (id, 100.0);
+        result = function();
     }
+    catch (...) // it would end the program
+    {
+    }
+
+    if (handler != nullptr)
+    {
+        handler->ThreadProgress (id, 0.0);
+        handler->UnregisterThread (id);
+    }
+    if (callback != nullptr)
+        callback->Signal (result);
+}
 }
 
 void RunWorker (ThreadHandler* handler, SignalCallback* callback, const std::function<int()>& function, int failure)
@@ -76,8 +76,7 @@ void RunWorker (ThreadHandler* handler, SignalCallback* callback, const std::fun
     work (handler, callback, function, failure, [] {});
 }
 
-bool StartWorker (ThreadHandler* handler, SignalCallback* callback, const char* name, std::function<int()> function,
-                  int failure)
+bool StartWorker (ThreadHandler* handler, SignalCallback* callback, const char* name, std::function<int()> function, int failure)
 {
     auto registered = std::make_shared<std::promise<void>>();
     auto begun = registered->get_future();

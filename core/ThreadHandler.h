@@ -32,7 +32,7 @@ public:
 
 private:
     std::unordered_set<std::thread::id> workers;
-    std::atomic<bool> abort { false };
+    std::atomic<bool> abort{false};
     SpinRWLock lock; // guards workers
 };
 
@@ -51,8 +51,7 @@ public:
 void RunWorker (ThreadHandler* handler, SignalCallback* callback, const std::function<int()>& work, int failure = 1);
 
 /** The same on a thread of its own; the worker is registered when this returns. False: no thread, and nobody is signalled. */
-bool StartWorker (ThreadHandler* handler, SignalCallback* callback, const char* name, std::function<int()> work,
-                  int failure = 1);
+bool StartWorker (ThreadHandler* handler, SignalCallback* callback, const char* name, std::function<int()> work, int failure = 1);
 
 /** A detached thread; the object outlives its Run. */
 class Thread

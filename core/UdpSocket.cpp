@@ -15,7 +15,7 @@ int udpSocketClose (int socket)
 
 int udpSocketBind (int socket, uint16_t port)
 {
-    sockaddr_in address {};
+    sockaddr_in address{};
     address.sin_family = AF_INET;
     address.sin_port = htons (port);
     address.sin_addr.s_addr = htonl (INADDR_ANY);

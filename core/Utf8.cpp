@@ -24,7 +24,7 @@ int decodeUtf8Char (void*, int32_t* codePoint, const unsigned char* bytes, int a
         value = value << 6 | (bytes[i] & 0x3fu);
     }
 
-    constexpr uint32_t smallest[] = { 0, 0, 0x80, 0x800, 0x10000, 0x200000, 0x4000000 };
+    constexpr uint32_t smallest[] = {0, 0, 0x80, 0x800, 0x10000, 0x200000, 0x4000000};
     if (value < smallest[length])
         return -1;
     *codePoint = int32_t (value);
@@ -35,8 +35,12 @@ int encodeUtf8Char (void*, unsigned char* out, uint32_t codePoint, int room)
 {
     if (codePoint >= 0x80000000u)
         return -1;
-    const int length = codePoint < 0x80 ? 1 : codePoint < 0x800 ? 2 : codePoint < 0x10000 ? 3
-                       : codePoint < 0x200000 ? 4 : codePoint < 0x4000000 ? 5 : 6;
+    const int length = codePoint < 0x80        ? 1
+                       : codePoint < 0x800     ? 2
+                       : codePoint < 0x10000   ? 3
+                       : codePoint < 0x200000  ? 4
+                       : codePoint < 0x4000000 ? 5
+                                               : 6;
     if (room < length)
         return -2;
     if (length == 1)

@@ -6,7 +6,7 @@
 
 namespace
 {
-    constexpr double pi = 3.14159265358979323846;
+constexpr double pi = 3.14159265358979323846;
 }
 
 double& VECTOR::Spare()
@@ -26,11 +26,11 @@ double VECTOR::DistanceValid (const VECTOR& v) const
 
 VECTOR VECTOR::AtZ (const VECTOR& a, const VECTOR& b, double z)
 {
-    const double from[] = { a.X, a.Y, a.Z };
-    const double to[] = { b.X, b.Y, b.Z };
+    const double from[] = {a.X, a.Y, a.Z};
+    const double to[] = {b.X, b.Y, b.Z};
     double out[3];
     interpolateAtZ (from, to, out, z);
-    return { out[0], out[1], 0.0 };
+    return {out[0], out[1], 0.0};
 }
 
 double VECTOR::AngleTo (const VECTOR& v) const
@@ -54,29 +54,31 @@ double VECTOR::AngleXY() const
 void VECTOR::RotationMatrix (double angle, double* m) const
 {
     const double c = std::cos (angle), s = std::sin (angle), t = 1.0 - c;
+    // clang-format off
     const double matrix[] = { t * X * X + c,     t * X * Y - Z * s, t * X * Z + Y * s, 0.0,
                               t * X * Y + Z * s, t * Y * Y + c,     t * Y * Z - X * s, 0.0,
                               t * X * Z - Y * s, t * Y * Z + X * s, t * Z * Z + c,     0.0,
                               0.0,               0.0,               0.0,               1.0 };
+    // clang-format on
     std::copy (std::begin (matrix), std::end (matrix), m);
 }
 
 namespace
 {
-    std::string axisWords (const VECTOR& v, bool trimZeros)
+std::string axisWords (const VECTOR& v, bool trimZeros)
+{
+    std::string text;
+    for (int i = 0; i < 3; ++i)
     {
-        std::string text;
-        for (int i = 0; i < 3; ++i)
-        {
-            if (! std::isfinite (v.Get (i)))
-                continue;
-            text += "XYZ"[i];
-            text += formatFixed (v.Get (i), 6, trimZeros);
-            if (i < 2)
-                text += ' ';
-        }
-        return text;
+        if (! std::isfinite (v.Get (i)))
+            continue;
+        text += "XYZ"[i];
+        text += formatFixed (v.Get (i), 6, trimZeros);
+        if (i < 2)
+            text += ' ';
     }
+    return text;
+}
 }
 
 std::string VECTOR::ToShortString() const
@@ -145,7 +147,7 @@ VECTOR lineIntersection (const VECTOR& p1, const VECTOR& p2, const VECTOR& p3, c
     const double divisor = dx12 * dy34 - dy12 * dx34;
     const double a = p1.X * p2.Y - p1.Y * p2.X;
     const double b = p3.X * p4.Y - p3.Y * p4.X;
-    return { (a * dx34 - dx12 * b) / divisor, (a * dy34 - dy12 * b) / divisor, std::numeric_limits<double>::quiet_NaN() };
+    return {(a * dx34 - dx12 * b) / divisor, (a * dy34 - dy12 * b) / divisor, std::numeric_limits<double>::quiet_NaN()};
 }
 
 VECTOR lineIntersectionAngles (const VECTOR& p1, const VECTOR& p2, double a1, double a2)

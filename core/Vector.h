@@ -25,7 +25,7 @@ public:
     explicit VECTOR (const VECTOR* other) : VECTOR (other != nullptr ? *other : Invalid()) {}
     virtual ~VECTOR() = default;
 
-    static VECTOR Same (double v) { return { v, v, v }; }
+    static VECTOR Same (double v) { return {v, v, v}; }
     static VECTOR Invalid() { return Same (std::numeric_limits<double>::quiet_NaN()); }
     static VECTOR Zero() { return {}; }
     static VECTOR One() { return Same (1.0); }
@@ -75,19 +75,35 @@ public:
 
     // Arithmetic, component by component
 
-    VECTOR operator-() const { return { -X, -Y, -Z }; }
-    VECTOR operator+ (const VECTOR& v) const { return { X + v.X, Y + v.Y, Z + v.Z }; }
-    VECTOR operator- (const VECTOR& v) const { return { X - v.X, Y - v.Y, Z - v.Z }; }
-    VECTOR operator* (const VECTOR& v) const { return { X * v.X, Y * v.Y, Z * v.Z }; }
-    VECTOR operator/ (const VECTOR& v) const { return { X / v.X, Y / v.Y, Z / v.Z }; }
-    VECTOR operator+ (double d) const { return { X + d, Y + d, Z + d }; }
-    VECTOR operator- (double d) const { return { X - d, Y - d, Z - d }; }
-    VECTOR operator* (double d) const { return { X * d, Y * d, Z * d }; }
-    VECTOR operator/ (double d) const { return { X / d, Y / d, Z / d }; }
-    template <typename Operand> VECTOR& operator+= (const Operand& v) { return *this = *this + v; }
-    template <typename Operand> VECTOR& operator-= (const Operand& v) { return *this = *this - v; }
-    template <typename Operand> VECTOR& operator*= (const Operand& v) { return *this = *this * v; }
-    template <typename Operand> VECTOR& operator/= (const Operand& v) { return *this = *this / v; }
+    VECTOR operator-() const { return {-X, -Y, -Z}; }
+    VECTOR operator+ (const VECTOR& v) const { return {X + v.X, Y + v.Y, Z + v.Z}; }
+    VECTOR operator- (const VECTOR& v) const { return {X - v.X, Y - v.Y, Z - v.Z}; }
+    VECTOR operator* (const VECTOR& v) const { return {X * v.X, Y * v.Y, Z * v.Z}; }
+    VECTOR operator/ (const VECTOR& v) const { return {X / v.X, Y / v.Y, Z / v.Z}; }
+    VECTOR operator+ (double d) const { return {X + d, Y + d, Z + d}; }
+    VECTOR operator- (double d) const { return {X - d, Y - d, Z - d}; }
+    VECTOR operator* (double d) const { return {X * d, Y * d, Z * d}; }
+    VECTOR operator/ (double d) const { return {X / d, Y / d, Z / d}; }
+    template <typename Operand>
+    VECTOR& operator+= (const Operand& v)
+    {
+        return *this = *this + v;
+    }
+    template <typename Operand>
+    VECTOR& operator-= (const Operand& v)
+    {
+        return *this = *this - v;
+    }
+    template <typename Operand>
+    VECTOR& operator*= (const Operand& v)
+    {
+        return *this = *this * v;
+    }
+    template <typename Operand>
+    VECTOR& operator/= (const Operand& v)
+    {
+        return *this = *this / v;
+    }
     static VECTOR Sum (const VECTOR& a, const VECTOR& b) { return a + b; }
     static VECTOR Difference (const VECTOR& a, const VECTOR& b) { return a - b; }
     static VECTOR SumOrInvalid (const VECTOR* a, const VECTOR* b) { return a != nullptr && b != nullptr ? *a + *b : Invalid(); }
@@ -95,7 +111,7 @@ public:
     {
         return a != nullptr && b != nullptr ? *a - *b : Invalid();
     }
-    VECTOR Abs() const { return { std::fabs (X), std::fabs (Y), std::fabs (Z) }; }
+    VECTOR Abs() const { return {std::fabs (X), std::fabs (Y), std::fabs (Z)}; }
     double MaxValue() const
     {
         const double m = Y > X ? Y : X;
@@ -122,7 +138,7 @@ public:
     /** The first one's components where they are valid, else the second one's. */
     static VECTOR Merge (const VECTOR& a, const VECTOR& b)
     {
-        return { std::isfinite (a.X) ? a.X : b.X, std::isfinite (a.Y) ? a.Y : b.Y, std::isfinite (a.Z) ? a.Z : b.Z };
+        return {std::isfinite (a.X) ? a.X : b.X, std::isfinite (a.Y) ? a.Y : b.Y, std::isfinite (a.Z) ? a.Z : b.Z};
     }
     bool IsEqualTol (const VECTOR& v, double tolerance) const
     {
@@ -132,10 +148,7 @@ public:
     bool operator== (const VECTOR& v) const { return IsEqualTol (v, ExactTolerance()); }
     bool operator!= (const VECTOR& v) const { return ! (*this == v); }
     /** NaN passes, here and in IsOne. */
-    bool IsZero() const
-    {
-        return ! (std::fabs (X) > Tolerance() || std::fabs (Y) > Tolerance() || std::fabs (Z) > Tolerance());
-    }
+    bool IsZero() const { return ! (std::fabs (X) > Tolerance() || std::fabs (Y) > Tolerance() || std::fabs (Z) > Tolerance()); }
     bool IsOne() const { return (*this - 1.0).IsZero(); }
     bool IsUnitLength (double tolerance) const
     {
@@ -160,7 +173,7 @@ public:
     double Dot (const VECTOR& v) const { return X * v.X + Y * v.Y + Z * v.Z; }
     static VECTOR Cross (const VECTOR& a, const VECTOR& b)
     {
-        return { a.Y * b.Z - b.Y * a.Z, a.Z * b.X - b.Z * a.X, a.X * b.Y - a.Y * b.X };
+        return {a.Y * b.Z - b.Y * a.Z, a.Z * b.X - b.Z * a.X, a.X * b.Y - a.Y * b.X};
     }
     double Distance (const VECTOR& v) const { return (v - *this).Length(); }
     /** Over the components that are valid on both sides. */
@@ -176,7 +189,7 @@ public:
     double AngleToChecked (const VECTOR& v, bool& outOfRange) const;
     double AngleAt (const VECTOR& other, const VECTOR& vertex) const { return (*this - vertex).AngleTo (other - vertex); }
     double AngleXY() const;
-    static VECTOR FromAngle (double a) { return { std::cos (a), std::sin (a), std::numeric_limits<double>::quiet_NaN() }; }
+    static VECTOR FromAngle (double a) { return {std::cos (a), std::sin (a), std::numeric_limits<double>::quiet_NaN()}; }
 
     // Rotations and working planes. A matrix is 4 x 4, row by row; only its upper left 3 x 3 counts.
 
@@ -184,28 +197,28 @@ public:
     VECTOR RotatedX (double angle) const
     {
         const double c = std::cos (angle), s = std::sin (angle);
-        return { X, Y * c - Z * s, Y * s + Z * c };
+        return {X, Y * c - Z * s, Y * s + Z * c};
     }
     VECTOR RotatedY (double angle) const
     {
         const double c = std::cos (angle), s = std::sin (angle);
-        return { X * c + Z * s, Y, Z * c - X * s };
+        return {X * c + Z * s, Y, Z * c - X * s};
     }
     VECTOR RotatedZ (double angle) const
     {
         const double c = std::cos (angle), s = std::sin (angle);
-        return { X * c - Y * s, X * s + Y * c, Z };
+        return {X * c - Y * s, X * s + Y * c, Z};
     }
     /** The rotation about this vector, which has length 1. */
     void RotationMatrix (double angle, double* matrix) const;
     VECTOR Transformed (const double* matrix) const
     {
-        return { matrix[0] * X + matrix[1] * Y + matrix[2] * Z, matrix[4] * X + matrix[5] * Y + matrix[6] * Z,
-                 matrix[8] * X + matrix[9] * Y + matrix[10] * Z };
+        return {matrix[0] * X + matrix[1] * Y + matrix[2] * Z, matrix[4] * X + matrix[5] * Y + matrix[6] * Z,
+                matrix[8] * X + matrix[9] * Y + matrix[10] * Z};
     }
     /** Plane 1 gives (Y, Z, X), plane 2 (Z, X, Y). */
     VECTOR& RotateToPlane (int plane) { return plane == 0 ? *this : *this = InPlane (plane); }
-    VECTOR InPlane (int plane) const { return { GetInPlane (plane, 0), GetInPlane (plane, 1), GetInPlane (plane, 2) }; }
+    VECTOR InPlane (int plane) const { return {GetInPlane (plane, 0), GetInPlane (plane, 1), GetInPlane (plane, 2)}; }
     double GetInPlane (int plane, int index) const { return Get (plane == 0 ? index : (plane + index + 3) % 3); }
 
     /** The valid components as words: "X1.5 Y-0.25 Z100". */
@@ -224,7 +237,7 @@ public:
 private:
     VECTOR Flags (double valid, double invalid) const
     {
-        return { std::isfinite (X) ? valid : invalid, std::isfinite (Y) ? valid : invalid, std::isfinite (Z) ? valid : invalid };
+        return {std::isfinite (X) ? valid : invalid, std::isfinite (Y) ? valid : invalid, std::isfinite (Z) ? valid : invalid};
     }
 };
 

@@ -12,67 +12,67 @@ namespace ExpressionUtils
 
 namespace
 {
-    std::string PrepareText (const std::string& text)
-    {
-        std::string prepared = trimCopy (text);
-        if (prepared.empty() || prepared.back() != ';')
-            prepared += ';';
-        return prepared;
-    }
+std::string PrepareText (const std::string& text)
+{
+    std::string prepared = trimCopy (text);
+    if (prepared.empty() || prepared.back() != ';')
+        prepared += ';';
+    return prepared;
+}
 
-    /** One run of a text: reports each statement, and stops at the first error. */
-    struct Run
+/** One run of a text: reports each statement, and stops at the first error. */
+struct Run
+{
+    bool Statement (const TermRef& term, const std::string& statementText, const std::string& parseError)
     {
-        bool Statement (const TermRef& term, const std::string& statementText, const std::string& parseError)
+        errorText = parseError;
+        if (errorText.empty())
+            result = EvaluateTerm (term, scope, errorText);
+        if (! errorText.empty())
         {
-            errorText = parseError;
-            if (errorText.empty())
-                result = EvaluateTerm (term, scope, errorText);
-            if (! errorText.empty())
-            {
-                result = 0.0;
-                if (callback != nullptr)
-                    callback->OnError (statementText, errorText);
-                return false;
-            }
+            result = 0.0;
             if (callback != nullptr)
-                callback->OnResult (statementText, textResult, result);
+                callback->OnError (statementText, errorText);
+            return false;
+        }
+        if (callback != nullptr)
+            callback->OnResult (statementText, textResult, result);
+        return true;
+    }
+
+    Scope& scope;
+    Callback* callback;
+    const std::string& textResult;
+    double& result;
+    std::string& errorText;
+};
+
+/** What a callback throws ends the run without a word. */
+template <typename Function>
+bool RunGuarded (double& result, std::string& errorText, Function function)
+{
+    errorText.clear();
+    try
+    {
+        if (function())
             return true;
-        }
-
-        Scope& scope;
-        Callback* callback;
-        const std::string& textResult;
-        double& result;
-        std::string& errorText;
-    };
-
-    /** What a callback throws ends the run without a word. */
-    template <typename Function>
-    bool RunGuarded (double& result, std::string& errorText, Function function)
-    {
-        errorText.clear();
-        try
-        {
-            if (function())
-                return true;
-        }
-        catch (...)
-        {
-        }
-        result = 0.0;
-        return false;
     }
-
-    /** The scope that a run sees: the evaluator's own, or that of a dry run. */
-    template <typename Function>
-    bool WithScope (Scope& scope, const DryRun* dryRun, Function function)
+    catch (...)
     {
-        if (dryRun == nullptr)
-            return function (scope);
-        Scope dryScope (scope, *dryRun);
-        return function (dryScope);
     }
+    result = 0.0;
+    return false;
+}
+
+/** The scope that a run sees: the evaluator's own, or that of a dry run. */
+template <typename Function>
+bool WithScope (Scope& scope, const DryRun* dryRun, Function function)
+{
+    if (dryRun == nullptr)
+        return function (scope);
+    Scope dryScope (scope, *dryRun);
+    return function (dryScope);
+}
 }
 
 double EvaluateTerm (const TermRef& term, Scope& scope, std::string& errorText)
@@ -103,40 +103,48 @@ ParsedText::ParsedText (const std::string& text)
     } while (! state.AtEnd() && statements.back().error.empty());
 }
 
-bool Evaluator::Execute (const std::string& text, double& result, std::string& errorText, Callback* receiver, const DryRun* dryRun)
+bool Evaluator::Execute (const std::string& text, double& result, std::string& errorText, Callback* receiver,
+                         const DryRun* dryRun)
 {
-    return RunGuarded (result, errorText, [&]
-    {
-        return WithScope (scope, dryRun, [&] (Scope& runScope)
-        {
-            std::string textResult, statementText, parseError;
-            Run run { runScope, receiver != nullptr ? receiver : callback, textResult, result, errorText };
-            ParseState state (PrepareText (text), &textResult);
-            while (! state.AtEnd())
-            {
-                const TermRef term = ParseStatement (state, statementText, parseError);
-                if (! run.Statement (term, statementText, parseError))
-                    return false;
-            }
-            return true;
-        });
-    });
+    return RunGuarded (result, errorText,
+                       [&]
+                       {
+                           return WithScope (
+                               scope, dryRun,
+                               [&] (Scope& runScope)
+                               {
+                                   std::string textResult, statementText, parseError;
+                                   Run run{runScope, receiver != nullptr ? receiver : callback, textResult, result, errorText};
+                                   ParseState state (PrepareText (text), &textResult);
+                                   while (! state.AtEnd())
+                                   {
+                                       const TermRef term = ParseStatement (state, statementText, parseError);
+                                       if (! run.Statement (term, statementText, parseError))
+                                           return false;
+                                   }
+                                   return true;
+                               });
+                       });
 }
 
 bool Evaluator::Execute (ParsedText& text, double& result, std::string& errorText, Callback* receiver, const DryRun* dryRun)
 {
-    return RunGuarded (result, errorText, [&]
-    {
-        return WithScope (scope, dryRun, [&] (Scope& runScope)
+    return RunGuarded (
+        result, errorText,
+        [&]
         {
-            text.textResult.clear();
-            Run run { runScope, receiver != nullptr ? receiver : callback, text.textResult, result, errorText };
-            for (const auto& statement : text.statements)
-                if (! run.Statement (statement.term, statement.text, statement.error))
-                    return false;
-            return true;
+            return WithScope (
+                scope, dryRun,
+                [&] (Scope& runScope)
+                {
+                    text.textResult.clear();
+                    Run run{runScope, receiver != nullptr ? receiver : callback, text.textResult, result, errorText};
+                    for (const auto& statement : text.statements)
+                        if (! run.Statement (statement.term, statement.text, statement.error))
+                            return false;
+                    return true;
+                });
         });
-    });
 }
 
 bool Evaluator::Evaluate (const std::string& text, double& result, Callback* receiver, const DryRun* dryRun)

@@ -25,10 +25,10 @@ struct CommandArguments
     enum Kind
     {
         None = 0,
-        Number = 1,          // value
-        IntegerNumber = 2,   // integer, value
-        IntegerNumbers = 3,  // integer, value, value2
-        Text = 4             // text
+        Number = 1,         // value
+        IntegerNumber = 2,  // integer, value
+        IntegerNumbers = 3, // integer, value, value2
+        Text = 4            // text
     };
 
     int kind = None;

@@ -9,121 +9,130 @@ namespace ExpressionUtils
 
 namespace
 {
-    using Call = FunctionCall;
-    using Check = void (*) (const Call&);
+using Call = FunctionCall;
+using Check = void (*) (const Call&);
 
-    /** What a function accepts: a letter for each argument (n number, t text, a either), "[" before the optional ones; at the
-        end "+" for any number of further numbers, "." for further arguments that are not looked at. Or a check of its own. */
-    struct Arguments
+/** What a function accepts: a letter for each argument (n number, t text, a either), "[" before the optional ones; at the
+    end "+" for any number of further numbers, "." for further arguments that are not looked at. Or a check of its own. */
+struct Arguments
+{
+    Arguments (const char* l) : letters (l) {}
+    Arguments (Check c) : check (c) {}
+
+    const char* letters = nullptr;
+    Check check = nullptr;
+};
+
+enum Effect
+{
+    Pure = 0,
+    /** Changes or asks something outside the language: in a dry run it does nothing and gives 0. */
+    Outside = 1,
+    /** Empties the text result before anything else. */
+    ClearsText = 2
+};
+
+struct Row
+{
+    const char* name;
+    Arguments arguments;
+    int effect;
+    FunctionBody body;
+};
+
+void CheckLetters (const Call& call, const char* letters)
+{
+    size_t known = 0, required = 0;
+    bool optional = false;
+    char tail = 0;
+    for (const char* c = letters; *c != 0; ++c)
     {
-        Arguments (const char* l) : letters (l) {}
-        Arguments (Check c) : check (c) {}
-
-        const char* letters = nullptr;
-        Check check = nullptr;
-    };
-
-    enum Effect
-    {
-        Pure = 0,
-        /** Changes or asks something outside the language: in a dry run it does nothing and gives 0. */
-        Outside = 1,
-        /** Empties the text result before anything else. */
-        ClearsText = 2
-    };
-
-    struct Row
-    {
-        const char* name;
-        Arguments arguments;
-        int effect;
-        FunctionBody body;
-    };
-
-    void CheckLetters (const Call& call, const char* letters)
-    {
-        size_t known = 0, required = 0;
-        bool optional = false;
-        char tail = 0;
-        for (const char* c = letters; *c != 0; ++c)
+        if (*c == '[')
+            optional = true;
+        else if (*c == '+' || *c == '.')
+            tail = *c;
+        else
         {
-            if (*c == '[')
-                optional = true;
-            else if (*c == '+' || *c == '.')
-                tail = *c;
-            else
-            {
-                ++known;
-                required += optional ? 0 : 1;
-            }
+            ++known;
+            required += optional ? 0 : 1;
         }
+    }
 
-        if (! optional && tail == 0 && call.Count() != known)
-            call.Fail ("expects " + std::to_string (known) + " parameters.");
-        if (call.Count() < required)
-            call.Fail ("expects " + std::to_string (required) + " or more parameters.");
-        if (tail == 0 && call.Count() > known)
-            call.Fail ("expects " + std::to_string (known) + " or less parameters.");
+    if (! optional && tail == 0 && call.Count() != known)
+        call.Fail ("expects " + std::to_string (known) + " parameters.");
+    if (call.Count() < required)
+        call.Fail ("expects " + std::to_string (required) + " or more parameters.");
+    if (tail == 0 && call.Count() > known)
+        call.Fail ("expects " + std::to_string (known) + " or less parameters.");
 
-        const char* letter = letters;
-        for (size_t i = 0; i < call.Count(); ++i)
-        {
-            while (*letter == '[')
-                ++letter;
-            if (*letter == '.')
-                break;
-            if (*letter == '+')
-            {
-                call.ExpectNumberInList (i);
-                continue;
-            }
-            if (*letter == 'n')
-                call.ExpectNumber (i);
-            else if (*letter == 't')
-                call.ExpectText (i);
+    const char* letter = letters;
+    for (size_t i = 0; i < call.Count(); ++i)
+    {
+        while (*letter == '[')
             ++letter;
-        }
-    }
-
-    void CheckExists (const Call& call)
-    {
-        if (call.Count() != 1)
-            call.Fail ("expects 1 parameter.");
-        if (call.IsText (0))
-            call.Fail ("expects number parameter.");
-    }
-
-    // One argument may be a text or a number, more are numbers.
-    void CheckCommand (const Call& call)
-    {
-        CheckLetters (call, call.Count() == 2 ? "t[aaa" : "t[nnn");
-    }
-
-    void CheckJog (const Call& call)
-    {
-        if (call.Count() != 4 && call.Count() != 10)
-            call.Fail ("expects 4 or 10 parameters.");
-        for (size_t i = 1; i < call.Count(); ++i)
+        if (*letter == '.')
+            break;
+        if (*letter == '+')
+        {
             call.ExpectNumberInList (i);
-        call.ExpectNumber (0);
+            continue;
+        }
+        if (*letter == 'n')
+            call.ExpectNumber (i);
+        else if (*letter == 't')
+            call.ExpectText (i);
+        ++letter;
     }
+}
 
-    // The velocity is read only when it is the last argument.
-    void CheckNoteOff (const Call& call)
-    {
-        CheckLetters (call, call.Count() == 3 ? "nnn" : "nn.");
-    }
+void CheckExists (const Call& call)
+{
+    if (call.Count() != 1)
+        call.Fail ("expects 1 parameter.");
+    if (call.IsText (0))
+        call.Fail ("expects number parameter.");
+}
 
-    void CheckNoOutPwm (const Call& call)
-    {
-        call.Fail (call.Count() == 2 ? "expects 3 parameters." : "expects 2 parameters.");
-    }
+// One argument may be a text or a number, more are numbers.
+void CheckCommand (const Call& call)
+{
+    CheckLetters (call, call.Count() == 2 ? "t[aaa" : "t[nnn");
+}
 
-    double Truth (bool value) { return value ? 1.0 : 0.0; }
-    bool IsTrue (double value) { return std::abs (value) >= 1e-13; }
-    bool IsEqual (double a, double b) { return a == b || std::abs (b - a) < 1e-13; }
+void CheckJog (const Call& call)
+{
+    if (call.Count() != 4 && call.Count() != 10)
+        call.Fail ("expects 4 or 10 parameters.");
+    for (size_t i = 1; i < call.Count(); ++i)
+        call.ExpectNumberInList (i);
+    call.ExpectNumber (0);
+}
 
-    // clang-format off
+// The velocity is read only when it is the last argument.
+void CheckNoteOff (const Call& call)
+{
+    CheckLetters (call, call.Count() == 3 ? "nnn" : "nn.");
+}
+
+void CheckNoOutPwm (const Call& call)
+{
+    call.Fail (call.Count() == 2 ? "expects 3 parameters." : "expects 2 parameters.");
+}
+
+double Truth (bool value)
+{
+    return value ? 1.0 : 0.0;
+}
+bool IsTrue (double value)
+{
+    return std::abs (value) >= 1e-13;
+}
+bool IsEqual (double a, double b)
+{
+    return a == b || std::abs (b - a) < 1e-13;
+}
+
+// clang-format off
     const Row rows[] = {
         // Values and defaults
         { "exists", CheckExists, Pure, [] (Call& c) { return Truth (std::isfinite (c.Number (0))); } },
@@ -286,20 +295,20 @@ namespace
         { "cam_color", "nn", Pure, [] (Call& c) { return double (c.services.GetCameraColour (c.Integer (0), c.Integer (1))); } },
         { "cam_rect", "nnnn", Pure, FnCameraRect },
     };
-    // clang-format on
+// clang-format on
 
-    const Row* FindRow (const std::string& name)
+const Row* FindRow (const std::string& name)
+{
+    static const auto byName = []
     {
-        static const auto byName = []
-        {
-            std::unordered_map<std::string, const Row*> map;
-            for (const auto& row : rows)
-                map[toLowerCopy (row.name)] = &row;
-            return map;
-        }();
-        const auto found = byName.find (toLowerCopy (name));
-        return found != byName.end() ? found->second : nullptr;
-    }
+        std::unordered_map<std::string, const Row*> map;
+        for (const auto& row : rows)
+            map[toLowerCopy (row.name)] = &row;
+        return map;
+    }();
+    const auto found = byName.find (toLowerCopy (name));
+    return found != byName.end() ? found->second : nullptr;
+}
 }
 
 void FunctionCall::Fail (const std::string& text) const
@@ -335,7 +344,7 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
 
     static ExprServices nothing;
     ExprServices* services = scope.GetServices();
-    FunctionCall call { row->name, args, scope, services != nullptr ? *services : nothing, *textResult };
+    FunctionCall call{row->name, args, scope, services != nullptr ? *services : nothing, *textResult};
 
     if (row->arguments.check != nullptr)
         row->arguments.check (call);

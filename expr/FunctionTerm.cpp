@@ -10,13 +10,13 @@ namespace ExpressionUtils
 
 namespace
 {
-    constexpr double conditionLimit = 1e-6;
-    constexpr int maxLoopPasses = 100;
+constexpr double conditionLimit = 1e-6;
+constexpr int maxLoopPasses = 100;
 
-    double EvaluateNumber (const TermRef& term, Scope& scope, int depth)
-    {
-        return term->Evaluate (scope, depth)->GetValue();
-    }
+double EvaluateNumber (const TermRef& term, Scope& scope, int depth)
+{
+    return term->Evaluate (scope, depth)->GetValue();
+}
 }
 
 // The arguments of these three are evaluated selectively or repeatedly; every other function gets its arguments' values.

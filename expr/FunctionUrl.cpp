@@ -13,92 +13,93 @@ namespace ExpressionUtils
 
 namespace
 {
-    constexpr size_t maxTextSize = 64 * 1024 * 1024;
-    constexpr int timeoutMs = 30000;
-    constexpr int maxRedirects = 5;
+constexpr size_t maxTextSize = 64 * 1024 * 1024;
+constexpr int timeoutMs = 30000;
+constexpr int maxRedirects = 5;
 
-    /** One download on a thread of its own, so that whoever waits for it can give up. Both sides own it. */
-    class Download
+/** One download on a thread of its own, so that whoever waits for it can give up. Both sides own it. */
+class Download
+{
+public:
+    Download (const std::string& address, const std::string& fileName) : url (juce::String::fromUTF8 (address.c_str()))
     {
-    public:
-        Download (const std::string& address, const std::string& fileName)
-            : url (juce::String::fromUTF8 (address.c_str()))
+        if (! url.isLocalFile())
         {
-            if (! url.isLocalFile())
-            {
-                web = std::make_unique<juce::WebInputStream> (url, false);
-                web->withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (maxRedirects);
-            }
-            if (! fileName.empty())
-                file = std::make_unique<FileReplacement> (fileName);
+            web = std::make_unique<juce::WebInputStream> (url, false);
+            web->withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (maxRedirects);
         }
-
-        void Run()
-        {
-            if (web != nullptr)
-            {
-                if (web->connect (nullptr) && ! web->isError())
-                    complete = Read (*web);
-            }
-            else if (auto local = url.getLocalFile().createInputStream())
-            {
-                complete = Read (*local);
-            }
-        }
-
-        void Cancel()
-        {
-            if (web != nullptr)
-                web->cancel();
-        }
-
-        /** Whether the answer is what was asked for, not an error page or half a file. */
-        bool IsGood() const { return complete && (web == nullptr || web->getStatusCode() / 100 == 2); }
-
-        juce::WaitableEvent done { true };
-        std::string text;
-        std::unique_ptr<FileReplacement> file;
-
-    private:
-        bool Read (juce::InputStream& stream)
-        {
-            std::vector<char> buffer (16384);
-            const juce::int64 expected = stream.getTotalLength();
-            juce::int64 size = 0;
-            while (size != expected)
-            {
-                const int count = stream.read (buffer.data(), static_cast<int> (buffer.size()));
-                if (count <= 0)
-                    break;
-                size += count;
-                if (file != nullptr)
-                    file->Write ({ buffer.data(), static_cast<size_t> (count) });
-                else
-                    text.append (buffer.data(), static_cast<size_t> (count));
-                if (text.size() > maxTextSize)
-                {
-                    text.clear();
-                    return false;
-                }
-            }
-            return expected >= 0 ? size == expected : stream.isExhausted();
-        }
-
-        juce::URL url;
-        std::unique_ptr<juce::WebInputStream> web;
-        bool complete = false;
-    };
-
-    /** A relative name stays inside the profile folder, also through links; an absolute path is the user's own choice. */
-    bool IsAllowedTarget (const FunctionCall& call, const juce::File& target)
-    {
-        if (juce::File::isAbsolutePath (juce::String::fromUTF8 (call.Text (1).c_str())))
-            return true;
-        std::error_code error;
-        const auto folder = std::filesystem::weakly_canonical (call.services.GetProfileFile ("").getFullPathName().toStdString(), error);
-        const auto file = std::filesystem::weakly_canonical (target.getFullPathName().toStdString(), error);
-        return ! error && ! folder.empty() && std::mismatch (folder.begin(), folder.end(), file.begin(), file.end()).first == folder.end();
+        if (! fileName.empty())
+            file = std::make_unique<FileReplacement> (fileName);
     }
+
+    void Run()
+    {
+        if (web != nullptr)
+        {
+            if (web->connect (nullptr) && ! web->isError())
+                complete = Read (*web);
+        }
+        else if (auto local = url.getLocalFile().createInputStream())
+        {
+            complete = Read (*local);
+        }
+    }
+
+    void Cancel()
+    {
+        if (web != nullptr)
+            web->cancel();
+    }
+
+    /** Whether the answer is what was asked for, not an error page or half a file. */
+    bool IsGood() const { return complete && (web == nullptr || web->getStatusCode() / 100 == 2); }
+
+    juce::WaitableEvent done{true};
+    std::string text;
+    std::unique_ptr<FileReplacement> file;
+
+private:
+    bool Read (juce::InputStream& stream)
+    {
+        std::vector<char> buffer (16384);
+        const juce::int64 expected = stream.getTotalLength();
+        juce::int64 size = 0;
+        while (size != expected)
+        {
+            const int count = stream.read (buffer.data(), static_cast<int> (buffer.size()));
+            if (count <= 0)
+                break;
+            size += count;
+            if (file != nullptr)
+                file->Write ({buffer.data(), static_cast<size_t> (count)});
+            else
+                text.append (buffer.data(), static_cast<size_t> (count));
+            if (text.size() > maxTextSize)
+            {
+                text.clear();
+                return false;
+            }
+        }
+        return expected >= 0 ? size == expected : stream.isExhausted();
+    }
+
+    juce::URL url;
+    std::unique_ptr<juce::WebInputStream> web;
+    bool complete = false;
+};
+
+/** A relative name stays inside the profile folder, also through links; an absolute path is the user's own choice. */
+bool IsAllowedTarget (const FunctionCall& call, const juce::File& target)
+{
+    if (juce::File::isAbsolutePath (juce::String::fromUTF8 (call.Text (1).c_str())))
+        return true;
+    std::error_code error;
+    const auto folder =
+        std::filesystem::weakly_canonical (call.services.GetProfileFile ("").getFullPathName().toStdString(), error);
+    const auto file = std::filesystem::weakly_canonical (target.getFullPathName().toStdString(), error);
+    return ! error && ! folder.empty() &&
+           std::mismatch (folder.begin(), folder.end(), file.begin(), file.end()).first == folder.end();
+}
 }
 
 double FnUrl (FunctionCall& call)
@@ -112,11 +113,18 @@ double FnUrl (FunctionCall& call)
     }
 
     const auto download = std::make_shared<Download> (call.Text (0), target.getFullPathName().toStdString());
-    std::thread ([download]
-    {
-        RunWorker (nullptr, nullptr, [&] { download->Run(); return 0; });
-        download->done.signal();
-    }).detach();
+    std::thread (
+        [download]
+        {
+            RunWorker (nullptr, nullptr,
+                       [&]
+                       {
+                           download->Run();
+                           return 0;
+                       });
+            download->done.signal();
+        })
+        .detach();
 
     Wait wait (call.services);
     while (! download->done.wait (10))

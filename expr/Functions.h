@@ -15,7 +15,8 @@ namespace ExpressionUtils
 class FunctionTerm;
 
 /** Runs the built-in function of that name, in any letter case. Every misuse is thrown as an ErrorException. */
-double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, std::vector<Value>& args, std::string* textResult);
+double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, std::vector<Value>& args,
+                     std::string* textResult);
 
 /** Halves go away from zero. What has no 32-bit integer gives the smallest one. */
 int RoundToInt (double value);

@@ -9,25 +9,25 @@ namespace ExpressionUtils
 
 namespace
 {
-    /** Only the last 32 bits of a long text count. */
-    std::uint32_t ReadDigits (const FunctionCall& call, const char* digits, unsigned int bitsPerDigit)
-    {
-        if (! consistsOf (call.Text (0), digits))
-            call.Fail ("has invalid characters.");
-        std::uint32_t value = 0;
-        for (char c : call.Text (0))
-            value = (value << bitsPerDigit) | static_cast<std::uint32_t> (juce::CharacterFunctions::getHexDigitValue (c));
-        return value;
-    }
+/** Only the last 32 bits of a long text count. */
+std::uint32_t ReadDigits (const FunctionCall& call, const char* digits, unsigned int bitsPerDigit)
+{
+    if (! consistsOf (call.Text (0), digits))
+        call.Fail ("has invalid characters.");
+    std::uint32_t value = 0;
+    for (char c : call.Text (0))
+        value = (value << bitsPerDigit) | static_cast<std::uint32_t> (juce::CharacterFunctions::getHexDigitValue (c));
+    return value;
+}
 
-    template <typename Operation>
-    std::uint32_t Combine (const FunctionCall& call, Operation operation)
-    {
-        std::uint32_t value = call.Unsigned (0);
-        for (size_t i = 1; i < call.Count(); ++i)
-            value = operation (value, call.Unsigned (i));
-        return value;
-    }
+template <typename Operation>
+std::uint32_t Combine (const FunctionCall& call, Operation operation)
+{
+    std::uint32_t value = call.Unsigned (0);
+    for (size_t i = 1; i < call.Count(); ++i)
+        value = operation (value, call.Unsigned (i));
+    return value;
+}
 }
 
 double FnHex (FunctionCall& call)

@@ -11,55 +11,55 @@ namespace ExpressionUtils
 
 namespace
 {
-    constexpr int firstCommandId = 2, lastCommandId = 1053;
+constexpr int firstCommandId = 2, lastCommandId = 1053;
 
-    std::string ArgumentText (const FunctionCall& call, size_t index)
-    {
-        if (call.IsText (index))
-            return call.Text (index);
-        const double number = call.Number (index);
-        return std::isfinite (number) ? formatFixed (number, 6, true) : std::to_string (number);
-    }
+std::string ArgumentText (const FunctionCall& call, size_t index)
+{
+    if (call.IsText (index))
+        return call.Text (index);
+    const double number = call.Number (index);
+    return std::isfinite (number) ? formatFixed (number, 6, true) : std::to_string (number);
+}
 
-    std::string JoinArguments (const FunctionCall& call, const char* separator)
-    {
-        std::string text;
-        for (size_t i = 0; i < call.Count(); ++i)
-            text += (i > 0 ? separator : "") + ArgumentText (call, i);
-        return text;
-    }
+std::string JoinArguments (const FunctionCall& call, const char* separator)
+{
+    std::string text;
+    for (size_t i = 0; i < call.Count(); ++i)
+        text += (i > 0 ? separator : "") + ArgumentText (call, i);
+    return text;
+}
 
-    CommandArguments MakeCommandArguments (const FunctionCall& call)
+CommandArguments MakeCommandArguments (const FunctionCall& call)
+{
+    CommandArguments result;
+    if (call.Count() == 2 && call.IsText (1))
     {
-        CommandArguments result;
-        if (call.Count() == 2 && call.IsText (1))
-        {
-            result.kind = CommandArguments::Text;
-            result.text = call.Text (1);
-        }
-        else if (call.Count() == 2)
-        {
-            result.kind = CommandArguments::Number;
-            result.value = call.Number (1);
-        }
-        else if (call.Count() > 2)
-        {
-            result.kind = call.Count() == 3 ? CommandArguments::IntegerNumber : CommandArguments::IntegerNumbers;
-            result.integer = std::isfinite (call.Number (1)) ? call.Integer (1) : 0;
-            result.value = call.Number (2);
-            if (call.Count() == 4)
-                result.value2 = call.Number (3);
-        }
-        return result;
+        result.kind = CommandArguments::Text;
+        result.text = call.Text (1);
     }
+    else if (call.Count() == 2)
+    {
+        result.kind = CommandArguments::Number;
+        result.value = call.Number (1);
+    }
+    else if (call.Count() > 2)
+    {
+        result.kind = call.Count() == 3 ? CommandArguments::IntegerNumber : CommandArguments::IntegerNumbers;
+        result.integer = std::isfinite (call.Number (1)) ? call.Integer (1) : 0;
+        result.value = call.Number (2);
+        if (call.Count() == 4)
+            result.value2 = call.Number (3);
+    }
+    return result;
+}
 
-    /** A text written on one line holds its line ends as \n. */
-    std::string CodeText (const FunctionCall& call)
-    {
-        std::string text = call.Text (0);
-        replaceAll (text, "\\n", "\n");
-        return text;
-    }
+/** A text written on one line holds its line ends as \n. */
+std::string CodeText (const FunctionCall& call)
+{
+    std::string text = call.Text (0);
+    replaceAll (text, "\\n", "\n");
+    return text;
+}
 }
 
 double FnPrint (FunctionCall& call)

@@ -12,27 +12,33 @@ namespace ExpressionUtils
 
 namespace
 {
-    template <typename Digest>
-    double DigestText (FunctionCall& call)
-    {
-        const std::string& text = call.Text (0);
-        call.textResult = Digest (text.data(), text.size()).toHexString().toStdString();
-        return static_cast<double> (text.size());
-    }
+template <typename Digest>
+double DigestText (FunctionCall& call)
+{
+    const std::string& text = call.Text (0);
+    call.textResult = Digest (text.data(), text.size()).toHexString().toStdString();
+    return static_cast<double> (text.size());
+}
 
-    template <typename Digest>
-    double DigestFile (FunctionCall& call)
-    {
-        const juce::File file = call.services.GetProfileFile (call.Text (0));
-        if (! file.existsAsFile())
-            return 0.0;
-        call.textResult = Digest (file).toHexString().toStdString();
-        return static_cast<double> (file.getSize());
-    }
+template <typename Digest>
+double DigestFile (FunctionCall& call)
+{
+    const juce::File file = call.services.GetProfileFile (call.Text (0));
+    if (! file.existsAsFile())
+        return 0.0;
+    call.textResult = Digest (file).toHexString().toStdString();
+    return static_cast<double> (file.getSize());
+}
 
-    const std::uint8_t* Bytes (const std::string& text) { return reinterpret_cast<const std::uint8_t*> (text.data()); }
+const std::uint8_t* Bytes (const std::string& text)
+{
+    return reinterpret_cast<const std::uint8_t*> (text.data());
+}
 
-    juce::Colour Colour (const FunctionCall& call) { return juce::Colour (call.Unsigned (0)); }
+juce::Colour Colour (const FunctionCall& call)
+{
+    return juce::Colour (call.Unsigned (0));
+}
 }
 
 double FnRubik (FunctionCall& call)

@@ -11,40 +11,43 @@ namespace ExpressionUtils
 
 namespace
 {
-    constexpr int outputCount = 32;
-    constexpr int soundSlotCount = 8;
-    /** A slower jog than this would not move the machine. */
-    constexpr double smallestJog = 0.025;
+constexpr int outputCount = 32;
+constexpr int soundSlotCount = 8;
+/** A slower jog than this would not move the machine. */
+constexpr double smallestJog = 0.025;
 
-    double JogValue (double value)
-    {
-        if (! std::isfinite (value) || value == 0.0)
-            return 0.0;
-        return std::abs (value) < smallestJog ? std::copysign (smallestJog, value) : value;
-    }
+double JogValue (double value)
+{
+    if (! std::isfinite (value) || value == 0.0)
+        return 0.0;
+    return std::abs (value) < smallestJog ? std::copysign (smallestJog, value) : value;
+}
 
-    double PlayTone (FunctionCall& call, bool siren)
-    {
-        call.services.PlayTone (call.Integer (2), siren, call.Number (0), call.Number (1));
-        return call.Number (0);
-    }
+double PlayTone (FunctionCall& call, bool siren)
+{
+    call.services.PlayTone (call.Integer (2), siren, call.Number (0), call.Number (1));
+    return call.Number (0);
+}
 
-    bool IsSoundSlot (int slot) { return slot >= 0 && slot < soundSlotCount; }
+bool IsSoundSlot (int slot)
+{
+    return slot >= 0 && slot < soundSlotCount;
+}
 
-    double WithSoundSlot (const FunctionCall& call, void (ExprServices::*operation) (int))
-    {
-        const int slot = call.Integer (0);
-        if (! IsSoundSlot (slot))
-            return 0.0;
-        (call.services.*operation) (slot);
-        return 1.0;
-    }
+double WithSoundSlot (const FunctionCall& call, void (ExprServices::*operation) (int))
+{
+    const int slot = call.Integer (0);
+    if (! IsSoundSlot (slot))
+        return 0.0;
+    (call.services.*operation) (slot);
+    return 1.0;
+}
 
-    double SendMidi (const FunctionCall& call, juce::MidiMessage message)
-    {
-        message.setTimeStamp (juce::Time::getMillisecondCounterHiRes() * 0.001);
-        return call.services.SendMidi (message);
-    }
+double SendMidi (const FunctionCall& call, juce::MidiMessage message)
+{
+    message.setTimeStamp (juce::Time::getMillisecondCounterHiRes() * 0.001);
+    return call.services.SendMidi (message);
+}
 }
 
 double FnPause (FunctionCall& call)
@@ -70,7 +73,7 @@ double FnJog (FunctionCall& call)
     if (! std::isfinite (mode))
         return 0.0;
 
-    std::array<double, 9> axes {};
+    std::array<double, 9> axes{};
     for (size_t i = 1; i < call.Count(); ++i)
         axes[i - 1] = JogValue (call.Number (i));
 

@@ -9,17 +9,20 @@ namespace ExpressionUtils
 
 namespace
 {
-    /** A value this near to a whole number counts as that number when it is rounded up or down. */
-    constexpr double wholeTolerance = 1e-13;
+/** A value this near to a whole number counts as that number when it is rounded up or down. */
+constexpr double wholeTolerance = 1e-13;
 
-    /** Whole results carry no sign of zero. */
-    double Whole (double value) { return value + 0.0; }
+/** Whole results carry no sign of zero. */
+double Whole (double value)
+{
+    return value + 0.0;
+}
 
-    void ExpectPositive (const FunctionCall& call)
-    {
-        if (call.Number (0) <= 0.0)
-            call.Fail ("expects parameter larger than zero.");
-    }
+void ExpectPositive (const FunctionCall& call)
+{
+    if (call.Number (0) <= 0.0)
+        call.Fail ("expects parameter larger than zero.");
+}
 }
 
 int RoundToInt (double value)

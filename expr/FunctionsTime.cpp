@@ -11,23 +11,24 @@ namespace ExpressionUtils
 
 namespace
 {
-    constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 
-    /** One field of the local time; unset for what is no point in time. */
-    double LocalField (const FunctionCall& call, int tm::*field, int offset = 0)
-    {
-        const double milliseconds = call.Number (0) * 1000.0;
-        if (! (std::abs (milliseconds) < 0x1p63))
-            return unset;
-        const auto seconds = static_cast<std::time_t> (static_cast<std::int64_t> (milliseconds) / 1000);
-        std::tm local {};
-        return localtime_r (&seconds, &local) != nullptr ? static_cast<double> (local.*field) + offset : unset;
-    }
+/** One field of the local time; unset for what is no point in time. */
+double LocalField (const FunctionCall& call, int tm::*field, int offset = 0)
+{
+    const double milliseconds = call.Number (0) * 1000.0;
+    if (! (std::abs (milliseconds) < 0x1p63))
+        return unset;
+    const auto seconds = static_cast<std::time_t> (static_cast<std::int64_t> (milliseconds) / 1000);
+    std::tm local{};
+    return localtime_r (&seconds, &local) != nullptr ? static_cast<double> (local.*field) + offset : unset;
+}
 }
 
 double FnDate (FunctionCall& call)
 {
-    return static_cast<double> (juce::Time::fromISO8601 (juce::String::fromUTF8 (call.Text (0).c_str())).toMilliseconds()) / 1000.0;
+    return static_cast<double> (juce::Time::fromISO8601 (juce::String::fromUTF8 (call.Text (0).c_str())).toMilliseconds()) /
+           1000.0;
 }
 
 double FnDateTime (FunctionCall&)

@@ -10,21 +10,21 @@ namespace ExpressionUtils
 
 namespace
 {
-    constexpr double mmPerInch = 25.4;
+constexpr double mmPerInch = 25.4;
 
-    using Conversion = POSITION (ExprServices::*) (const POSITION&);
+using Conversion = POSITION (ExprServices::*) (const POSITION&);
 
-    /** The other axes keep the machine's present values, because offsets and rotations couple axes. */
-    double ConvertAxis (const FunctionCall& call, POSITION position, Conversion convert)
-    {
-        const int axis = call.Integer (1);
-        if (axis < 0 || axis >= axisCount)
-            return std::numeric_limits<double>::quiet_NaN();
+/** The other axes keep the machine's present values, because offsets and rotations couple axes. */
+double ConvertAxis (const FunctionCall& call, POSITION position, Conversion convert)
+{
+    const int axis = call.Integer (1);
+    if (axis < 0 || axis >= axisCount)
+        return std::numeric_limits<double>::quiet_NaN();
 
-        const double factor = call.services.IsDisplayInch() && isLinearAxis (axis) ? mmPerInch : 1.0;
-        position.values[axis] = call.Number (0) * factor;
-        return (call.services.*convert) (position).values[axis] / factor;
-    }
+    const double factor = call.services.IsDisplayInch() && isLinearAxis (axis) ? mmPerInch : 1.0;
+    position.values[axis] = call.Number (0) * factor;
+    return (call.services.*convert) (position).values[axis] / factor;
+}
 }
 
 double FnToMachine (FunctionCall& call)

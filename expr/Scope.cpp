@@ -10,7 +10,7 @@ Scope::Scope (Scope& variablesOf, const DryRun& run)
       base (&variablesOf), state (run.state), dry (true)
 {
     if (state != nullptr)
-        providers = { state };
+        providers = {state};
 }
 
 SymbolProvider* Scope::FindProvider (const std::string& name) const

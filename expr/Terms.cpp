@@ -14,7 +14,7 @@ std::string Term::GetString()
 
 Value Term::GetResult()
 {
-    return { Value::Number, GetValue(), {} };
+    return {Value::Number, GetValue(), {}};
 }
 
 TermRef Term::Negated()
@@ -69,7 +69,7 @@ TermRef BinaryTerm::Evaluate (Scope& scope, int depth)
     if (node == nullptr)
         return MakeConstant (Apply (left->Evaluate (scope, depth)->GetValue(), rightValue));
 
-    std::vector<std::pair<BinaryTerm*, double>> chain { { this, rightValue } };
+    std::vector<std::pair<BinaryTerm*, double>> chain{{this, rightValue}};
     for (BinaryTerm* next = node; next != nullptr; next = next->LeftOperator())
     {
         node = next;

@@ -46,7 +46,7 @@ public:
     TermRef Evaluate (Scope&, int) override { return this; }
     double GetValue() override { return std::numeric_limits<double>::quiet_NaN(); }
     std::string GetString() override { return text; }
-    Value GetResult() override { return { Value::String, GetValue(), text }; }
+    Value GetResult() override { return {Value::String, GetValue(), text}; }
     TermRef Negated() override { return new StringTerm (text); }
 
 private:

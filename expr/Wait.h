@@ -18,7 +18,10 @@ public:
 
     /** To be called every 10 ms at most. */
     bool IsOver() { return ! services.WhileWaiting() || services.StopCount() != stopsBefore; }
-    StopWaiting GetStop() { return [this] { return IsOver(); }; }
+    StopWaiting GetStop()
+    {
+        return [this] { return IsOver(); };
+    }
 
     /** False when the wait ended early. */
     bool For (double milliseconds)

@@ -4,18 +4,24 @@
 
 namespace
 {
-    constexpr double pi = juce::MathConstants<double>::pi;
-    constexpr double smallest = 0.0001;
+constexpr double pi = juce::MathConstants<double>::pi;
+constexpr double smallest = 0.0001;
 
-    VECTOR groupXYZ (const POSITION& p) { return VECTOR (p.X, p.Y, p.Z); }
+VECTOR groupXYZ (const POSITION& p)
+{
+    return VECTOR (p.X, p.Y, p.Z);
+}
 
-    int signOf (double value) { return (value > 0.0) - (value < 0.0); }
+int signOf (double value)
+{
+    return (value > 0.0) - (value < 0.0);
+}
 
-    // The point at `angle` along the arc.
-    VECTOR onArc (const BiarcArc& arc, double angle)
-    {
-        return arc.centre + arc.startVector * std::cos (angle) + arc.tangent * std::sin (angle);
-    }
+// The point at `angle` along the arc.
+VECTOR onArc (const BiarcArc& arc, double angle)
+{
+    return arc.centre + arc.startVector * std::cos (angle) + arc.tangent * std::sin (angle);
+}
 }
 
 int ArcIteratorCls::Init (const POSITION& start, const POSITION& endPosition, const VECTOR& arcCentre, const VECTOR& helix,
@@ -100,22 +106,22 @@ bool arcFromPointTangent (VECTOR& centre, double& radius, double& angle, const V
 
 namespace
 {
-    BiarcArc makeArc (const VECTOR& p, const VECTOR& t, double tangentSign, const VECTOR& joint, bool longWay)
-    {
-        BiarcArc arc;
-        arcFromPointTangent (arc.centre, arc.radius, arc.angle, p, t, joint - p);
-        if (longWay && arc.angle != 0.0)
-            arc.angle = signOf (arc.angle) * 2.0 * pi - arc.angle;
-        arc.startVector = p - arc.centre;
-        arc.tangent = t * (tangentSign * arc.radius);
-        arc.length = arc.radius != 0.0 ? std::abs (arc.angle * arc.radius) : joint.Distance (p);
-        return arc;
-    }
+BiarcArc makeArc (const VECTOR& p, const VECTOR& t, double tangentSign, const VECTOR& joint, bool longWay)
+{
+    BiarcArc arc;
+    arcFromPointTangent (arc.centre, arc.radius, arc.angle, p, t, joint - p);
+    if (longWay && arc.angle != 0.0)
+        arc.angle = signOf (arc.angle) * 2.0 * pi - arc.angle;
+    arc.startVector = p - arc.centre;
+    arc.tangent = t * (tangentSign * arc.radius);
+    arc.length = arc.radius != 0.0 ? std::abs (arc.angle * arc.radius) : joint.Distance (p);
+    return arc;
+}
 
-    BiarcArc halfCircle (const VECTOR& centre, const VECTOR& startVector, const VECTOR& tangent, double radius)
-    {
-        return { centre, startVector, tangent, radius, pi, pi * radius };
-    }
+BiarcArc halfCircle (const VECTOR& centre, const VECTOR& startVector, const VECTOR& tangent, double radius)
+{
+    return {centre, startVector, tangent, radius, pi, pi * radius};
+}
 }
 
 bool fitBiarc (BiarcArc& first, BiarcArc& second, const VECTOR& p1, const VECTOR& t1, const VECTOR& p2, const VECTOR& t2)
@@ -124,7 +130,7 @@ bool fitBiarc (BiarcArc& first, BiarcArc& second, const VECTOR& p1, const VECTOR
     const double vv = v.Dot (v);
     if (vv < smallest)
     {
-        first = second = BiarcArc { p1, v, v, 0.0, 0.0, 0.0 };
+        first = second = BiarcArc{p1, v, v, 0.0, 0.0, 0.0};
         return false;
     }
 
@@ -194,7 +200,7 @@ ArcMiddle arcMidpoint (int dir, double& mx, double& my, double sx, double sy, do
     mx = cx + radius * std::cos (middle);
     my = cy + radius * std::sin (middle);
     const double cosHalf = std::cos ((to - from) / 2.0);
-    return { (1.0 - cosHalf) * radius, cosHalf };
+    return {(1.0 - cosHalf) * radius, cosHalf};
 }
 
 void biarcPointAt (VECTOR& out, const BiarcArc& first, const BiarcArc& second, double fraction)
@@ -203,13 +209,13 @@ void biarcPointAt (VECTOR& out, const BiarcArc& first, const BiarcArc& second, d
     if (x < first.length)
     {
         const double s = x / first.length;
-        out = first.length < smallest    ? first.centre + first.startVector
-              : first.radius != 0.0      ? onArc (first, s * first.angle)
-                                         : first.centre + first.startVector * (1.0 - 2.0 * s);
+        out = first.length < smallest ? first.centre + first.startVector
+              : first.radius != 0.0   ? onArc (first, s * first.angle)
+                                      : first.centre + first.startVector * (1.0 - 2.0 * s);
         return;
     }
     const double s = (x - first.length) / second.length;
-    out = second.length < smallest   ? second.centre + second.startVector
-          : second.radius != 0.0     ? onArc (second, (1.0 - s) * second.angle)
-                                     : second.centre + second.startVector * (2.0 * s - 1.0);
+    out = second.length < smallest ? second.centre + second.startVector
+          : second.radius != 0.0   ? onArc (second, (1.0 - s) * second.angle)
+                                   : second.centre + second.startVector * (2.0 * s - 1.0);
 }

@@ -5,7 +5,7 @@
 
 namespace Kestrovan
 {
-    class Vertex;
+class Vertex;
 }
 
 // Cuts a circular or helical arc into straight pieces whose chords stay within a tolerance. The last piece ends exactly on

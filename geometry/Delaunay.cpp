@@ -17,23 +17,25 @@ void DelaunayCls::Prepare (const std::vector<DelaunayPointStruct>& source, float
     order.resize (source.size());
     std::iota (order.begin(), order.end(), 0);
     // "Equal within the tolerance" is not transitive; a merge sort stays in bounds whatever the comparison answers.
-    std::stable_sort (order.begin(), order.end(), [this] (int i, int j)
-    {
-        const float dy = points[size_t (i)].y - points[size_t (j)].y, dx = points[size_t (i)].x - points[size_t (j)].x;
-        if (std::abs (dy) > tolerance)
-            return dy < 0.0f;
-        if (std::abs (dx) > tolerance)
-            return dx < 0.0f;
-        return i < j;
-    });
+    std::stable_sort (order.begin(), order.end(),
+                      [this] (int i, int j)
+                      {
+                          const float dy = points[size_t (i)].y - points[size_t (j)].y,
+                                      dx = points[size_t (i)].x - points[size_t (j)].x;
+                          if (std::abs (dy) > tolerance)
+                              return dy < 0.0f;
+                          if (std::abs (dx) > tolerance)
+                              return dx < 0.0f;
+                          return i < j;
+                      });
 
     const auto [left, right] = std::minmax_element (source.begin(), source.end(), [] (auto& p, auto& q) { return p.x < q.x; });
     const auto [bottom, top] = std::minmax_element (source.begin(), source.end(), [] (auto& p, auto& q) { return p.y < q.y; });
     const float size = std::max (right->x - left->x, top->y - bottom->y);
     const float mx = (left->x + right->x) / 2.0f, my = (bottom->y + top->y) / 2.0f;
-    points.push_back ({ mx - 2.0f * size, my - size, 0.0f });
-    points.push_back ({ mx, my + 2.0f * size, 0.0f });
-    points.push_back ({ mx + 2.0f * size, my - size, 0.0f });
+    points.push_back ({mx - 2.0f * size, my - size, 0.0f});
+    points.push_back ({mx, my + 2.0f * size, 0.0f});
+    points.push_back ({mx + 2.0f * size, my - size, 0.0f});
 
     const int n = int (source.size());
     triangles.reserve (source.size() * 7);
@@ -49,7 +51,7 @@ void DelaunayCls::MakeTriangle (int a, int b, int c)
     const float mx23 = (p2.x + p3.x) / 2.0f, my23 = (p2.y + p3.y) / 2.0f;
     const bool flat12 = std::abs (p2.y - p1.y) < tolerance, flat23 = std::abs (p3.y - p2.y) < tolerance;
 
-    TriangleStruct t { a, b, c, 0.0f, 0.0f, std::numeric_limits<float>::infinity(), activeTail, -1, false };
+    TriangleStruct t{a, b, c, 0.0f, 0.0f, std::numeric_limits<float>::infinity(), activeTail, -1, false};
     if (flat12 && flat23)
     {
         // No circle passes through three points on one line: every later point counts as inside.
@@ -88,7 +90,7 @@ void DelaunayCls::AddEdge (int a, int b)
     const auto key = (uint32_t (std::min (a, b)) * 256u) ^ uint32_t (std::max (a, b));
     auto& bucket = buckets[key % buckets.size()];
     if (bucket.generation != generation)
-        bucket = { generation, -1 };
+        bucket = {generation, -1};
     for (int i = bucket.head; i >= 0; i = edges[size_t (i)].next)
     {
         auto& edge = edges[size_t (i)];
@@ -98,7 +100,7 @@ void DelaunayCls::AddEdge (int a, int b)
             return;
         }
     }
-    edges.push_back ({ bucket.head, a, b, 1 });
+    edges.push_back ({bucket.head, a, b, 1});
     bucket.head = int (edges.size()) - 1;
 }
 
@@ -131,8 +133,9 @@ void DelaunayCls::InsertPoint (int index)
             MakeTriangle (edges[i].a, edges[i].b, index);
 }
 
-bool DelaunayCls::triangulateDelaunay (const std::vector<DelaunayPointStruct>& source, std::vector<DelaunayTriangleStruct>& result,
-                                       float requestedTolerance, const std::function<bool()>& stop)
+bool DelaunayCls::triangulateDelaunay (const std::vector<DelaunayPointStruct>& source,
+                                       std::vector<DelaunayTriangleStruct>& result, float requestedTolerance,
+                                       const std::function<bool()>& stop)
 {
     if (source.size() < 3)
         return true;
@@ -154,6 +157,6 @@ bool DelaunayCls::triangulateDelaunay (const std::vector<DelaunayPointStruct>& s
     const int n = int (source.size());
     for (const auto& t : triangles)
         if (! t.removed && t.a < n && t.b < n && t.c < n)
-            result.push_back ({ t.a, t.b, t.c });
+            result.push_back ({t.a, t.b, t.c});
     return true;
 }

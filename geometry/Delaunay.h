@@ -19,8 +19,8 @@ class DelaunayCls
 {
 public:
     // False when `stop` ended it.
-    bool triangulateDelaunay (const std::vector<DelaunayPointStruct>& points, std::vector<DelaunayTriangleStruct>& result, float tolerance,
-                              const std::function<bool()>& stop = {});
+    bool triangulateDelaunay (const std::vector<DelaunayPointStruct>& points, std::vector<DelaunayTriangleStruct>& result,
+                              float tolerance, const std::function<bool()>& stop = {});
 
 private:
     struct TriangleStruct

@@ -2,24 +2,24 @@
 
 namespace
 {
-    constexpr const char* product = "Kestrovan";
+constexpr const char* product = "Kestrovan";
 
-    DL_Attributes layerAttributes (const std::string& name, int colour)
-    {
-        return { name, colour, 0, 100, "CONTINUOUS" };
-    }
+DL_Attributes layerAttributes (const std::string& name, int colour)
+{
+    return {name, colour, 0, 100, "CONTINUOUS"};
+}
 
-    const DL_Attributes entityAttributes { "Feed", 7, -1, -1, "BYLAYER" };
+const DL_Attributes entityAttributes{"Feed", 7, -1, -1, "BYLAYER"};
 
-    // The library reports no write error; a whole drawing ends with its end mark.
-    bool endsWhole (const std::string& path)
-    {
-        juce::FileInputStream in { juce::File (juce::String::fromUTF8 (path.c_str())) };
-        if (! in.openedOk() || in.getTotalLength() < 4)
-            return false;
-        in.setPosition (in.getTotalLength() - 4);
-        return in.readEntireStreamAsString() == "EOF\n";
-    }
+// The library reports no write error; a whole drawing ends with its end mark.
+bool endsWhole (const std::string& path)
+{
+    juce::FileInputStream in{juce::File (juce::String::fromUTF8 (path.c_str()))};
+    if (! in.openedOk() || in.getTotalLength() < 4)
+        return false;
+    in.setPosition (in.getTotalLength() - 4);
+    return in.readEntireStreamAsString() == "EOF\n";
+}
 }
 
 bool DxfWriter::Open (const std::string& path)
@@ -43,19 +43,19 @@ void DxfWriter::WriteHeader()
     dxf.writeVPort (dw);
 
     dw.tableLinetypes (3);
-    dxf.writeLinetype (dw, { "CONTINUOUS", "Continuous", 0, 0, 0.0 });
-    dxf.writeLinetype (dw, { "BYLAYER", "BYLAYER", 0, 0, 0.0 });
-    dxf.writeLinetype (dw, { "BYBLOCK", "BYBLOCK", 0, 0, 0.0 });
+    dxf.writeLinetype (dw, {"CONTINUOUS", "Continuous", 0, 0, 0.0});
+    dxf.writeLinetype (dw, {"BYLAYER", "BYLAYER", 0, 0, 0.0});
+    dxf.writeLinetype (dw, {"BYBLOCK", "BYBLOCK", 0, 0, 0.0});
     dw.tableEnd();
 
     dw.tableLayers (3);
-    dxf.writeLayer (dw, { "0", 0 }, layerAttributes ("0", 3));
-    dxf.writeLayer (dw, { "Feed", 0 }, layerAttributes ("Feed", 7));
-    dxf.writeLayer (dw, { "Traverse", 0 }, layerAttributes ("Traverse", 4));
+    dxf.writeLayer (dw, {"0", 0}, layerAttributes ("0", 3));
+    dxf.writeLayer (dw, {"Feed", 0}, layerAttributes ("Feed", 7));
+    dxf.writeLayer (dw, {"Traverse", 0}, layerAttributes ("Traverse", 4));
     dw.tableEnd();
 
     dw.tableStyle (0);
-    dxf.writeStyle (dw, { "Standard", 0, 0.0, 1.0, 0.0, 0, 2.5, "txt", "" });
+    dxf.writeStyle (dw, {"Standard", 0, 0.0, 1.0, 0.0, 0, 2.5, "txt", ""});
     dw.tableEnd();
     dxf.writeView (dw);
     dxf.writeUcs (dw);
@@ -70,9 +70,9 @@ void DxfWriter::WriteHeader()
     dw.sectionEnd();
 
     dw.sectionBlocks();
-    for (const char* block : { "*Model_Space", "*Paper_Space", "*Paper_Space0" })
+    for (const char* block : {"*Model_Space", "*Paper_Space", "*Paper_Space0"})
     {
-        dxf.writeBlock (dw, { block, 0, 0.0, 0.0, 0.0 });
+        dxf.writeBlock (dw, {block, 0, 0.0, 0.0, 0.0});
         dxf.writeEndBlock (dw, block);
     }
     dw.sectionEnd();
@@ -81,7 +81,7 @@ void DxfWriter::WriteHeader()
 
 void DxfWriter::StartPolyline (size_t count, bool planar, double elevation)
 {
-    dxf.writePolyline (*writer, { int (count), 0, 0, planar ? 0 : 8, planar ? elevation : 0.0 }, entityAttributes);
+    dxf.writePolyline (*writer, {int (count), 0, 0, planar ? 0 : 8, planar ? elevation : 0.0}, entityAttributes);
 }
 
 // The library's own vertex has no flags.
@@ -124,7 +124,7 @@ void DxfWriter::WritePoly (const Kestrovan::Poly& poly)
             const POSITION end = pointAt (i + 1);
             Kestrovan::arcToBulge (next->dir, bulge, p.X, p.Y, end.X, end.Y, next->centre.X, next->centre.Y);
         }
-        WriteVertex ({ p.X, p.Y, p.Z, std::isfinite (bulge) ? bulge : 0.0, planar ? 0 : 32 });
+        WriteVertex ({p.X, p.Y, p.Z, std::isfinite (bulge) ? bulge : 0.0, planar ? 0 : 32});
     }
     dxf.writePolylineEnd (*writer);
 }

@@ -19,13 +19,13 @@ constexpr int softwareVersion = 20211115;
 class ControllerServices
 {
 public:
-    virtual ~ControllerServices () = default;
+    virtual ~ControllerServices() = default;
 
-    virtual SettingsStruct& GetSettings () = 0;
+    virtual SettingsStruct& GetSettings() = 0;
     /** Drivers write it after every exchange. */
-    virtual MachineStatusStruct& GetStatus () = 0;
+    virtual MachineStatusStruct& GetStatus() = 0;
     /** Takes e-stop (RequestEStop, ClearEStop) and events (PostEvent). */
-    virtual RunStateCls& GetRunState () = 0;
+    virtual RunStateCls& GetRunState() = 0;
 
     /** Adds to the application's log. */
     virtual void Print (const juce::String& /*text*/, bool /*newLine*/) {}
@@ -43,8 +43,8 @@ public:
         EStopOff = 2
     };
     void PostEStop (bool on) { estopRequest = on ? EStopOn : EStopOff; }
-    bool IsEStopPosted () const { return estopRequest != EStopNone; }
-    EStopRequest TakeEStop () { return estopRequest.exchange (EStopNone); }
+    bool IsEStopPosted() const { return estopRequest != EStopNone; }
+    EStopRequest TakeEStop() { return estopRequest.exchange (EStopNone); }
 
 private:
     std::atomic<EStopRequest> estopRequest{EStopNone};
@@ -97,38 +97,38 @@ public:
         KindPoLabs = 4097
     };
 
-    ControllerCls () = default;
-    virtual ~ControllerCls () = default;
+    ControllerCls() = default;
+    virtual ~ControllerCls() = default;
     ControllerCls (const ControllerCls&) = delete;
     ControllerCls& operator= (const ControllerCls&) = delete;
 
-    int GetKind () const { return kind; }
-    int GetFirmwareVersion () const { return firmwareVersion; }
-    int GetRequiredVersion () const { return requiredVersion; }
-    int GetSerial () const { return serial; }
+    int GetKind() const { return kind; }
+    int GetFirmwareVersion() const { return firmwareVersion; }
+    int GetRequiredVersion() const { return requiredVersion; }
+    int GetSerial() const { return serial; }
 
     /** The open link for raw requests, null when there is none. */
-    virtual CtrlContext* GetDevice () { return nullptr; }
-    virtual bool Open () = 0;
+    virtual CtrlContext* GetDevice() { return nullptr; }
+    virtual bool Open() = 0;
     /** Harmless when closed already. */
-    virtual void Close () = 0;
+    virtual void Close() = 0;
     /** Reads the device's status when more than the interval has passed since the last one; true when it did. */
     virtual bool Poll (int minIntervalMs) = 0;
-    virtual bool IsOpen () = 0;
+    virtual bool IsOpen() = 0;
 
     /** Data that a device sends later is announced by an event: create it, queue the command, wait. */
     virtual juce::WaitableEvent* GetEvent (int /*key*/) { return nullptr; }
     virtual juce::WaitableEvent* CreateEvent (int /*key*/) { return nullptr; }
 
-    virtual int GetIOGroupCount () { return 0; }
+    virtual int GetIOGroupCount() { return 0; }
     virtual bool GetIONames (int /*group*/, IONameTable* /*table*/) { return false; }
     /** Value n belongs to the n-th cell with a value; scale 0 makes it a lamp. The number of values. */
     virtual int GetIOValues (int /*groupId*/, int32_t* /*values*/, int32_t* /*scales*/) { return 0; }
 
     /** The driver itself reports which command is in work. */
-    virtual bool HasSourceIndex () { return false; }
+    virtual bool HasSourceIndex() { return false; }
     /** Sends the settings to the device. */
-    virtual bool Configure () { return false; }
+    virtual bool Configure() { return false; }
     /** One raw exchange; the reply may be null. */
     virtual bool Transact (const void* /*request*/, void* /*reply*/) { return false; }
 
@@ -137,10 +137,10 @@ public:
     virtual bool CmdEStop (bool /*on*/) { return false; }
     virtual bool CmdBegin (int /*sourceIndex*/, int /*line*/, int /*flags*/, const int32_t* /*steps*/) { return false; }
     /** Drops everything queued in the device. */
-    virtual bool CmdAbort () { return false; }
+    virtual bool CmdAbort() { return false; }
     /** Sends the moves held back for packing; true also when there were none. */
-    virtual bool FlushMoves () { return false; }
-    virtual bool DiscardMoves () { return false; }
+    virtual bool FlushMoves() { return false; }
+    virtual bool DiscardMoves() { return false; }
     /** steps: absolute targets; backlash: the planner's in steps, or null. */
     virtual bool CmdMove (int /*sourceIndex*/, int /*line*/, const int32_t* /*steps*/, const int16_t* /*backlash*/,
                           uint8_t /*flags*/, float /*velocity*/, float /*acceleration*/)
@@ -191,7 +191,7 @@ public:
     }
     virtual bool CmdOption (int /*sourceIndex*/, int /*line*/, bool /*enable*/, bool /*flag*/, double /*value*/) { return false; }
     virtual bool CmdTHCTrigger (bool /*on*/, int /*value*/) { return false; }
-    virtual bool CmdProbeTrigger () { return false; }
+    virtual bool CmdProbeTrigger() { return false; }
 
 protected:
     int kind = KindDummy;

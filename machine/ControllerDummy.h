@@ -6,8 +6,8 @@
 class ControllerDummy : public ControllerCls
 {
 public:
-    bool Open () override { return false; }
-    void Close () override {}
+    bool Open() override { return false; }
+    void Close() override {}
     bool Poll (int) override { return false; }
-    bool IsOpen () override { return false; }
+    bool IsOpen() override { return false; }
 };

@@ -2,7 +2,7 @@
 
 #include <limits>
 
-void MachineStatusStruct::Reset ()
+void MachineStatusStruct::Reset()
 {
     initialized = false;
     connectTime = 0;
@@ -16,7 +16,7 @@ void MachineStatusStruct::Reset ()
         motorSteps[i] = 0;
         motorPosition[i] = 0.0;
         backlash[i] = 0.0;
-        probePosition[i] = std::numeric_limits<double>::quiet_NaN ();
+        probePosition[i] = std::numeric_limits<double>::quiet_NaN();
     }
     thcValue = 0.0;
     thcEnabled = false;

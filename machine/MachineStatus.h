@@ -11,7 +11,7 @@
 struct MachineStatusStruct
 {
     /** The state without a controller. Last line, switches of the engine's commands, counts and full scales stay. */
-    void Reset ();
+    void Reset();
 
     Live<bool> initialized;    // a controller is open and identified
     Live<int64_t> connectTime; // wall clock in ms of the last successful open: its change tells a new connection

@@ -274,50 +274,50 @@ struct Record
 /** A copy never takes the children along. Whoever holds a record owns it and its children. */
 struct Data : Record
 {
-    Data () { Clear (); }
+    Data() { Clear(); }
     explicit Data (Type newType, int32_t newLine = -1);
     Data (const Data& other) : Record (other) {}
     Data& operator= (const Data& other);
 
     /** An empty record without children. */
-    void Init ();
+    void Init();
 
-    bool IsMove () const { return type == MoveTraverse || type == MoveLine || type == MoveArc; }
-    bool IsArc () const { return type == MoveArc; }
-    bool IsImmediate () const;
+    bool IsMove() const { return type == MoveTraverse || type == MoveLine || type == MoveArc; }
+    bool IsArc() const { return type == MoveArc; }
+    bool IsImmediate() const;
     /** Motion comes to rest at this record. The switch tells whether optional pauses (M1) are on. */
     bool NeedsStop (bool pauseOptionalEnabled) const;
 
     // For other records than moves these give 0, or nine zeros.
-    double GetFeedSpeed () const { return IsMove () ? move.speed : 0.0; }
+    double GetFeedSpeed() const { return IsMove() ? move.speed : 0.0; }
     /** The start position of a Begin record. */
-    const double* GetEndPosition () const;
+    const double* GetEndPosition() const;
     /** The longest group, its corner pieces included. */
-    double GetMaxGroupDistance () const;
-    const double* GetStartDir () const { return IsMove () ? move.startDir : zeroVector; }
-    const double* GetEndDir () const { return IsMove () ? move.endDir : zeroVector; }
-    const double* GetGroupVector () const { return IsMove () ? move.axisRatio : zeroVector; }
-    int GetArcPlane () const { return IsMove () ? move.arcPlane : 0; }
-    double GetArcRadius () const { return IsMove () ? move.arcRadius : 0.0; }
-    const double* GetArcCenter () const { return IsMove () ? move.arcCenter : zeroVector; }
-    double GetArcSweep () const { return IsMove () ? move.arcSweep : 0.0; }
-    double GetArcStartAngle () const { return IsMove () ? move.arcStartAngle : 0.0; }
-    double GetArcEndAngle () const { return IsMove () ? move.arcEndAngle : 0.0; }
+    double GetMaxGroupDistance() const;
+    const double* GetStartDir() const { return IsMove() ? move.startDir : zeroVector; }
+    const double* GetEndDir() const { return IsMove() ? move.endDir : zeroVector; }
+    const double* GetGroupVector() const { return IsMove() ? move.axisRatio : zeroVector; }
+    int GetArcPlane() const { return IsMove() ? move.arcPlane : 0; }
+    double GetArcRadius() const { return IsMove() ? move.arcRadius : 0.0; }
+    const double* GetArcCenter() const { return IsMove() ? move.arcCenter : zeroVector; }
+    double GetArcSweep() const { return IsMove() ? move.arcSweep : 0.0; }
+    double GetArcStartAngle() const { return IsMove() ? move.arcStartAngle : 0.0; }
+    double GetArcEndAngle() const { return IsMove() ? move.arcEndAngle : 0.0; }
     /** Speed at the end of each of the seven regions. */
-    const double* GetRegionVelocities () const { return IsMove () ? move.regionEndVel : zeroVector; }
+    const double* GetRegionVelocities() const { return IsMove() ? move.regionEndVel : zeroVector; }
 
     // Records that the planner runs in front of this one.
-    Data* AddChild ();
+    Data* AddChild();
     Data* GetChild (int n) const;
-    int GetChildCount () const { return (int)children.size (); }
-    void RemoveFirstChild ();
-    void RemoveLastChild ();
-    void DestroyChildren () { children.clear (); }
+    int GetChildCount() const { return (int) children.size(); }
+    void RemoveFirstChild();
+    void RemoveLastChild();
+    void DestroyChildren() { children.clear(); }
 
 private:
     static const double zeroVector[9];
 
-    void Clear ();
+    void Clear();
 
     std::vector<std::unique_ptr<Data>> children;
 };

@@ -8,12 +8,12 @@ static constexpr int largestRing = 1 << 20;
 
 void MotionCmdQueue::Allocate (int newSize)
 {
-    Free ();
+    Free();
     for (int n = std::clamp (newSize, smallestRing, largestRing); n >= smallestRing / 2; n /= 2)
     {
         try
         {
-            items.resize ((size_t)n);
+            items.resize ((size_t) n);
             size = n;
             return;
         }
@@ -23,22 +23,22 @@ void MotionCmdQueue::Allocate (int newSize)
     }
 }
 
-void MotionCmdQueue::Free ()
+void MotionCmdQueue::Free()
 {
     write = 0;
     read = 0;
     release = 0;
     size = 0;
-    items.clear ();
-    items.shrink_to_fit ();
+    items.clear();
+    items.shrink_to_fit();
 }
 
 bool MotionCmdQueue::Push (const MotionCmd::Data& record)
 {
     if (size == 0)
         return false;
-    auto& place = items[(size_t)(int)write];
-    if (place != nullptr || GetFreeCount () < 1)
+    auto& place = items[(size_t) (int) write];
+    if (place != nullptr || GetFreeCount() < 1)
     {
         if (onWarning)
             onWarning ("|!|bWARNING!!! --- WRITE BUFFER FAILURE ---");
@@ -50,9 +50,9 @@ bool MotionCmdQueue::Push (const MotionCmd::Data& record)
     return true;
 }
 
-MotionCmd::Data* MotionCmdQueue::ReadNext ()
+MotionCmd::Data* MotionCmdQueue::ReadNext()
 {
-    if (GetUnreadCount () == 0)
+    if (GetUnreadCount() == 0)
         return nullptr;
     auto* record = GetItem (read);
     read = WrapIndex (read + 1);
@@ -61,23 +61,23 @@ MotionCmd::Data* MotionCmdQueue::ReadNext ()
 
 MotionCmd::Data* MotionCmdQueue::GetItem (int i) const
 {
-    return i >= 0 && i < size ? items[(size_t)i].get () : nullptr;
+    return i >= 0 && i < size ? items[(size_t) i].get() : nullptr;
 }
 
 void MotionCmdQueue::ReleaseUpTo (int limit)
 {
-    while (GetUsedCount () > 0 && GetUnreadCount () < GetUsedCount () && Distance (limit, write) < GetUsedCount ())
+    while (GetUsedCount() > 0 && GetUnreadCount() < GetUsedCount() && Distance (limit, write) < GetUsedCount())
     {
-        items[(size_t)(int)release].reset ();
+        items[(size_t) (int) release].reset();
         release = WrapIndex (release + 1);
     }
 }
 
-void MotionCmdQueue::DiscardUnread ()
+void MotionCmdQueue::DiscardUnread()
 {
-    while (GetUnreadCount () > 0)
+    while (GetUnreadCount() > 0)
     {
         write = WrapIndex (write - 1);
-        items[(size_t)(int)write].reset ();
+        items[(size_t) (int) write].reset();
     }
 }

@@ -20,32 +20,32 @@
 class MotionCmdQueue
 {
 public:
-    MotionCmdQueue () = default;
-    ~MotionCmdQueue () { Free (); }
+    MotionCmdQueue() = default;
+    ~MotionCmdQueue() { Free(); }
     MotionCmdQueue (const MotionCmdQueue&) = delete;
     MotionCmdQueue& operator= (const MotionCmdQueue&) = delete;
 
     /** 32 to 2^20 places; fewer when the memory does not suffice. */
     void Allocate (int newSize);
     /** Destroys the records and the ring. */
-    void Free ();
+    void Free();
 
-    int GetSize () const { return size; }
-    int GetWriteIndex () const { return write; }
-    int GetReadIndex () const { return read; }
-    int GetReleaseIndex () const { return release; }
+    int GetSize() const { return size; }
+    int GetWriteIndex() const { return write; }
+    int GetReadIndex() const { return read; }
+    int GetReleaseIndex() const { return release; }
 
-    int GetUsedCount () const { return Distance (release, write); }
-    int GetUnreadCount () const { return Distance (read, write); }
+    int GetUsedCount() const { return Distance (release, write); }
+    int GetUnreadCount() const { return Distance (read, write); }
     /** One place always stays empty. */
-    int GetFreeCount () const { return size > 0 ? size - 1 - GetUsedCount () : 0; }
+    int GetFreeCount() const { return size > 0 ? size - 1 - GetUsedCount() : 0; }
     int WrapIndex (int i) const { return (i + size) % size; }
 
     /** Stores a copy, its id the place in the ring. False, and a warning, when the ring has caught up with held records. */
     bool Push (const MotionCmd::Data& record);
     /** Null when nothing is unread. */
-    MotionCmd::Data* ReadNext ();
-    MotionCmd::Data* PeekNext () const { return GetItem (read); }
+    MotionCmd::Data* ReadNext();
+    MotionCmd::Data* PeekNext() const { return GetItem (read); }
     /** Null outside the ring and for a free place. */
     MotionCmd::Data* GetItem (int i) const;
     /** To read records again, or to skip some. */
@@ -53,9 +53,9 @@ public:
 
     /** Frees the held records in front of the limit, but none that is unread. */
     void ReleaseUpTo (int limit);
-    void ReleaseNext () { ReleaseUpTo (size > 0 ? WrapIndex (release + 1) : 0); }
+    void ReleaseNext() { ReleaseUpTo (size > 0 ? WrapIndex (release + 1) : 0); }
     /** Destroys every record that the planner has not read yet. */
-    void DiscardUnread ();
+    void DiscardUnread();
 
     /** Hears of a record that was lost. */
     std::function<void (const std::string&)> onWarning;

@@ -30,48 +30,48 @@ bool RunStateCls::ChangeAbortState (Change change)
             ++stopCount;
     }
     if (changed)
-        AbortStateChanged ();
+        AbortStateChanged();
     return allowed;
 }
 
 static constexpr int refused = -1;
 
-bool RunStateCls::RequestPause ()
+bool RunStateCls::RequestPause()
 {
     return ChangeAbortState ([] (int s) { return s == AbortNone ? PauseRequested : refused; });
 }
 
-bool RunStateCls::SetPaused ()
+bool RunStateCls::SetPaused()
 {
     return ChangeAbortState ([] (int s) { return s <= PauseRequested ? Paused : refused; });
 }
 
-bool RunStateCls::RequestResume ()
+bool RunStateCls::RequestResume()
 {
     return ChangeAbortState ([] (int s) { return s == Paused ? ResumeRequested : refused; });
 }
 
-bool RunStateCls::ClearPause ()
+bool RunStateCls::ClearPause()
 {
     return ChangeAbortState ([] (int s) { return s <= ResumeRequested ? AbortNone : refused; });
 }
 
-bool RunStateCls::RequestStop ()
+bool RunStateCls::RequestStop()
 {
     return ChangeAbortState ([] (int s) { return s <= StopRequested ? StopRequested : refused; });
 }
 
-bool RunStateCls::SetStopped ()
+bool RunStateCls::SetStopped()
 {
     return ChangeAbortState ([] (int s) { return s <= StopRequested ? Stopped : refused; });
 }
 
-bool RunStateCls::ClearStop ()
+bool RunStateCls::ClearStop()
 {
     return ChangeAbortState ([] (int s) { return s == StopRequested || s == Stopped ? AbortNone : refused; });
 }
 
-bool RunStateCls::RequestEStop ()
+bool RunStateCls::RequestEStop()
 {
     return ChangeAbortState (
         [this] (int s)
@@ -81,37 +81,37 @@ bool RunStateCls::RequestEStop ()
         });
 }
 
-bool RunStateCls::SetEStopped ()
+bool RunStateCls::SetEStopped()
 {
     return ChangeAbortState ([] (int s) { return s <= EStopRequested ? EStopped : refused; });
 }
 
-bool RunStateCls::ClearEStop ()
+bool RunStateCls::ClearEStop()
 {
     return ChangeAbortState (
         [this] (int s)
         {
             if (s == EStopped && runMode == RunIdle)
-                return (int)AbortNone;
+                return (int) AbortNone;
             if (s >= EStopRequested)
                 estopReleased = true;
             return s == AbortNone || s >= EStopRequested ? s : refused;
         });
 }
 
-void RunStateCls::ClearPauseAndStop ()
+void RunStateCls::ClearPauseAndStop()
 {
     ChangeAbortState ([] (int s) { return s <= Stopped ? AbortNone : s; });
 }
 
-void RunStateCls::SettleEStop ()
+void RunStateCls::SettleEStop()
 {
     ChangeAbortState (
         [this] (int s)
         {
             if (s == EStopped && estopReleased)
-                return (int)AbortNone;
-            return s == EStopRequested ? (int)EStopped : s;
+                return (int) AbortNone;
+            return s == EStopRequested ? (int) EStopped : s;
         });
 }
 

@@ -40,47 +40,47 @@ public:
         EventProbe = 201
     };
 
-    virtual ~RunStateCls () = default;
+    virtual ~RunStateCls() = default;
 
-    int GetRunMode () const { return runMode; }
-    bool IsRunIdle () const { return runMode == RunIdle; }
-    int GetAbortState () const { return abortState; }
+    int GetRunMode() const { return runMode; }
+    bool IsRunIdle() const { return runMode == RunIdle; }
+    int GetAbortState() const { return abortState; }
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
-    int GetRunItemCount () const { return runItemCount; }
+    int GetRunItemCount() const { return runItemCount; }
 
     /** Grows with every stop and e-stop: a wait in a program ends at one that comes, not at one already in force. */
-    int GetStopCount () const { return stopCount; }
+    int GetStopCount() const { return stopCount; }
 
     // False when the state does not allow the change (see the table in RunState.cpp).
-    bool RequestPause ();
-    bool SetPaused ();
-    bool RequestResume ();
-    bool ClearPause ();
-    bool RequestStop ();
-    bool SetStopped ();
-    bool ClearStop ();
-    bool RequestEStop ();
-    bool SetEStopped ();
+    bool RequestPause();
+    bool SetPaused();
+    bool RequestResume();
+    bool ClearPause();
+    bool RequestStop();
+    bool SetStopped();
+    bool ClearStop();
+    bool RequestEStop();
+    bool SetEStopped();
     /** During a run the release is only remembered: the run still ends by the e-stop. */
-    bool ClearEStop ();
+    bool ClearEStop();
 
     /** The controller's event that nobody has taken yet, 0 none. */
-    int GetPendingEvent () const { return pendingEvent; }
+    int GetPendingEvent() const { return pendingEvent; }
     void SetPendingEvent (int code);
     /** For drivers: the event counts when a run is active and none is pending. */
     bool PostEvent (int code);
 
 protected:
     /** After each change of the abort state, without a lock. */
-    virtual void AbortStateChanged () {}
+    virtual void AbortStateChanged() {}
 
     Live<int> runMode;
     Live<int> runItemCount;
 
     /** 1 to 5 become 0: a new run starts, or the last one has ended. */
-    void ClearPauseAndStop ();
+    void ClearPauseAndStop();
     /** Without a run: an e-stop that was only requested is reached, and one that was released ends. */
-    void SettleEStop ();
+    void SettleEStop();
 
 private:
     template <typename Change>

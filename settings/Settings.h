@@ -17,53 +17,53 @@ struct SettingsStruct
     int saveDisabled; // 1: SaveSettings writes no file, because the settings came from a file loaded for the moment
 
     // Statistics and system information
-    int firmware; // of the controller that was last opened, as it reported it
-    int serial; // serial number of the controller that was last opened
-    wchar_t os[32]; // operating system name followed by " (64 bit)" or " (32 bit)"
+    int firmware;    // of the controller that was last opened, as it reported it
+    int serial;      // serial number of the controller that was last opened
+    wchar_t os[32];  // operating system name followed by " (64 bit)" or " (32 bit)"
     wchar_t cpu[32]; // processor vendor, then " (", the number of processors and ")"
-    int mem; // size of the main memory in megabytes
+    int mem;         // size of the main memory in megabytes
     wchar_t gfx[96]; // the OpenGL context's texts, joined by ";"
-    int commCnt; // these are kept for older versions that use them
+    int commCnt;     // these are kept for older versions that use them
     int commSd;
     int commRd;
     int commErr;
     int commDpl;
-    int cnt; // number of program starts: every load of a settings file adds 1
-    int tim; // running time in minutes: every save adds the minutes since the program started
+    int cnt;           // number of program starts: every load of a settings file adds 1
+    int tim;           // running time in minutes: every save adds the minutes since the program started
     wchar_t lang[260]; // file name of the user-interface language, empty for none
     int codepage;
 
     // Files, overrides, expressions
-    wchar_t fileLastOpen[1040]; // the file last chosen in a dialog, where the next one starts
-    int fileRecentSize; // the most entries the recent-file list keeps
+    wchar_t fileLastOpen[1040];   // the file last chosen in a dialog, where the next one starts
+    int fileRecentSize;           // the most entries the recent-file list keeps
     double speedTraverseOverride; // traverse speed override as a factor (1 = 100 %)
-    double speedFeedOverride; // feed override factor
-    double speedSpindleOverride; // spindle speed override factor
-    int enableExprEval; // values typed into numeric widgets and position fields are evaluated as expressions
+    double speedFeedOverride;     // feed override factor
+    double speedSpindleOverride;  // spindle speed override factor
+    int enableExprEval;           // values typed into numeric widgets and position fields are evaluated as expressions
 
     // Camera offset, warp and the simulated controller
     double cameraOffset1[3]; // X, Y, Z of point 1 of the camera offset dialog
     double cameraOffset2[3]; // the same of point 2
-    double cameraCalDist; // scale calibration distance of the camera offset dialog
-    double warpResolution; // resolution of the warp transformation of programs
-    double simPosition[9]; // where the simulated controller stands: the next start continues from there
-    double simBacklash[9]; // its state of backlash
-    int simBacklashEnabled; // the simulated controller simulates backlash
+    double cameraCalDist;    // scale calibration distance of the camera offset dialog
+    double warpResolution;   // resolution of the warp transformation of programs
+    double simPosition[9];   // where the simulated controller stands: the next start continues from there
+    double simBacklash[9];   // its state of backlash
+    int simBacklashEnabled;  // the simulated controller simulates backlash
 
     // Main window, columns and windows
     int displayState; // the main window was full screen; the bounds below are then those of before
-    int displayX; // position and size of the main window when not full screen
+    int displayX;     // position and size of the main window when not full screen
     int displayY;
     int displayW;
     int displayH;
     int displayPanelLeft; // the left column is shown (View menu)
-    int displayPanel3D; // the 3D view is shown
+    int displayPanel3D;   // the 3D view is shown
     int displayPanelMid;
     int displayPanelRight; // the right column is shown
-    int displayBarLeft; // width of the left column in pixels
-    int displayBarRight; // width of the right column
-    int displayBarMid; // size of the middle pane area
-    int displayDlgX; // position of the last dialog window
+    int displayBarLeft;    // width of the left column in pixels
+    int displayBarRight;   // width of the right column
+    int displayBarMid;     // size of the middle pane area
+    int displayDlgX;       // position of the last dialog window
     int displayDlgY;
     int displaySetX; // position and size of the settings window
     int displaySetY;
@@ -74,7 +74,7 @@ struct SettingsStruct
     int displayEditW; // size of the G-code editor window
     int displayEditH;
     int displayEditVisible; // the G-code editor pane is open
-    int displayScriptX; // position of the script editor window
+    int displayScriptX;     // position of the script editor window
     int displayScriptY;
     int displayScriptW; // size of the script editor window
     int displayScriptH;
@@ -82,11 +82,11 @@ struct SettingsStruct
     int displayCamY;
     int displayCamW; // size of the camera window
     int displayCamH;
-    int displayCamSlider; // camera window slider
+    int displayCamSlider;   // camera window slider
     double displayCamScale; // camera window scale
     uint32_t displayCamColor;
     int displayCamZoom; // camera window zoom
-    int displayLogX; // position of the log window
+    int displayLogX;    // position of the log window
     int displayLogY;
     int displayLogW; // size of the log window
     int displayLogH;
@@ -98,62 +98,62 @@ struct SettingsStruct
     int displayCSY;
     int displayCSW; // size of the coordinate-system window
     int displayCSH;
-    int displayPosTab; // selected tab of the position panel
-    int displayStateTab; // selected tab of the state panel
+    int displayPosTab;             // selected tab of the position panel
+    int displayStateTab;           // selected tab of the state panel
     int displayStateTabScroll[30]; // scroll position of each state tab
-    int displayMidTab; // selected middle pane tab
+    int displayMidTab;             // selected middle pane tab
 
     // 3D view camera and display options
     double display3DPanX; // pan of the 3D view's camera
     double display3DPanY;
     double display3DAngleX; // rotation of the camera in radians (about -30 degrees)
     double display3DAngleY;
-    double display3DAngleZ; // rotation about the third axis
+    double display3DAngleZ;      // rotation about the third axis
     double display3DFieldOfView; // field of view of the camera
-    int displayFollowPosition; // the view follows the tool position
-    int displayPosition; // the tool position is drawn
+    int displayFollowPosition;   // the view follows the tool position
+    int displayPosition;         // the tool position is drawn
     int displayGrid;
-    int displayAxesLines; // the axis lines are drawn
+    int displayAxesLines;  // the axis lines are drawn
     int displayAxesCenter; // the axes centre mark is drawn
     // above 0, bit n draws the gauge of the axis in row n of the position display; negated, all are hidden and the bits kept
     int displayGauges;
-    int displayLimits; // the machine limits are drawn
+    int displayLimits;  // the machine limits are drawn
     int displayExtents; // the program extents are drawn
-    int displayG28; // the G28 position is drawn
-    int displayG30; // the G30 position is drawn
+    int displayG28;     // the G28 position is drawn
+    int displayG30;     // the G30 position is drawn
     int displayToolSen; // the tool sensor position is drawn
     int displayToolpathHistory;
-    int displayHover; // the tool-path segment under the mouse is highlighted
+    int displayHover;     // the tool-path segment under the mouse is highlighted
     int displayCompleted; // the executed part of the tool path is drawn in its own colour
     int displayDepthTest;
     int displayMultisample;
     int displayObjects; // the machine model objects are drawn
 
     // Program switches
-    int gcodeOptionalBlock; // the optional-block switch of the Program menu
-    int singleStepEnabled; // single-step mode of the Program menu
+    int gcodeOptionalBlock;   // the optional-block switch of the Program menu
+    int singleStepEnabled;    // single-step mode of the Program menu
     int pauseOptionalEnabled; // the optional pause is honoured (Program menu)
     // 0 the soft limits apply, 3 they are ignored
     int softLimitsIgnore;
 
     // General page and connection
-    int settingsPageNumber; // the settings window page shown last
+    int settingsPageNumber;   // the settings window page shown last
     wchar_t description[260]; // of the machine, shown in the main window's title
-    int units; // units of the profile: 0 metric (millimetres), 1 imperial (inches)
-    wchar_t notes[1040]; // free notes of the general page
-    wchar_t password[128]; // hash of the settings password; plain text when it comes from an older file
-    int passwordGiven; // 1 once the settings password was entered since the program started
+    int units;                // units of the profile: 0 metric (millimetres), 1 imperial (inches)
+    wchar_t notes[1040];      // free notes of the general page
+    wchar_t password[128];    // hash of the settings password; plain text when it comes from an older file
+    int passwordGiven;        // 1 once the settings password was entered since the program started
     int checkForUpdates;
-    int connectionTypeUSB; // controllers are looked for on USB
-    int connectionTypeNetwork; // controllers are looked for on the network
-    int connectionAdapterIP; // address of the adapter that network discovery binds to, 0 for every adapter
-    int connectionPort; // UDP port of network discovery
-    int connectionPrimaryDevice; // the primary controller: connection type shifted left by 16, OR the model
-    int connectionPrimarySerial; // serial number of the primary controller
-    int connectionPrimaryIP; // IPv4 address of the primary controller on the network
-    int connectionPrimaryPort; // port of the primary controller on the network
+    int connectionTypeUSB;               // controllers are looked for on USB
+    int connectionTypeNetwork;           // controllers are looked for on the network
+    int connectionAdapterIP;             // address of the adapter that network discovery binds to, 0 for every adapter
+    int connectionPort;                  // UDP port of network discovery
+    int connectionPrimaryDevice;         // the primary controller: connection type shifted left by 16, OR the model
+    int connectionPrimarySerial;         // serial number of the primary controller
+    int connectionPrimaryIP;             // IPv4 address of the primary controller on the network
+    int connectionPrimaryPort;           // port of the primary controller on the network
     wchar_t connectionPrimaryIdent[260]; // identifying text of the primary controller
-    int connectionSafemode; // safe mode of USB controller recognition
+    int connectionSafemode;              // safe mode of USB controller recognition
 
     // Look of the user interface
     wchar_t uiDefaultFont[260]; // only a hand in the file sets it, no save writes it
@@ -161,41 +161,41 @@ struct SettingsStruct
     uint32_t uiColorBack;
     uint32_t uiColorText;
     uint32_t uiColorOutline;
-    wchar_t uiColorSkin[1040]; // skin of the colour scheme
-    int uiGap; // gap between panels in pixels
-    int uiGap2; // second, smaller gap inside panels
-    float uiOutlineRadius; // outline corner radius
+    wchar_t uiColorSkin[1040];  // skin of the colour scheme
+    int uiGap;                  // gap between panels in pixels
+    int uiGap2;                 // second, smaller gap inside panels
+    float uiOutlineRadius;      // outline corner radius
     float uiOutlineRadiusSmall; // outline radius limited to 6
     float uiOutlineThick;
-    int uiRefreshRate; // interval of the state-manager timer in milliseconds
-    int uiLineLimit; // line limit of a program's preview run
-    int uiTimeLimit; // time limit of a preview run in seconds
-    int uiLoopLimit; // loop limit of a preview run
+    int uiRefreshRate;          // interval of the state-manager timer in milliseconds
+    int uiLineLimit;            // line limit of a program's preview run
+    int uiTimeLimit;            // time limit of a preview run in seconds
+    int uiLoopLimit;            // loop limit of a preview run
     double uiRunTimeCorrection; // correction factor of the run-time estimate
 
     // Dialogs and commands
-    int uiDialogType; // file dialogs: 0 the toolkit's own, 1 the desktop's, 2 those of KDE
+    int uiDialogType;        // file dialogs: 0 the toolkit's own, 1 the desktop's, 2 those of KDE
     int uiDialogOptionApply; // the buttons of dialogs: 0 "OK" and "Cancel", 1 "Apply" and "Close"
-    int uiSpindleCmd; // how the spindle commands act: 0 natively, 1 by M-codes
-    int uiCoolantCmd; // how the coolant commands act: 0 natively, 1 by M-codes
-    int uiAutoRedraw; // kept for older versions
-    int uiAutoRedraw1; // the program is redrawn automatically after program commands
-    int uiAutoRedraw2; // the program is redrawn automatically after machine commands
+    int uiSpindleCmd;        // how the spindle commands act: 0 natively, 1 by M-codes
+    int uiCoolantCmd;        // how the coolant commands act: 0 natively, 1 by M-codes
+    int uiAutoRedraw;        // kept for older versions
+    int uiAutoRedraw1;       // the program is redrawn automatically after program commands
+    int uiAutoRedraw2;       // the program is redrawn automatically after machine commands
 
     // Menu bar and toolbars
     uint32_t uiMenuColorTitleBack;
     uint32_t uiMenuColorTitleText;
     uint32_t uiMenuColorBack;
     uint32_t uiMenuColorText;
-    int uiMenuSize; // height of the menu bar in pixels
+    int uiMenuSize;    // height of the menu bar in pixels
     int uiMenuDlgSize; // height of dialog title bars, derived from uiMenuSize
     uint32_t uiToolbarColorBack;
     uint32_t uiToolbarColorBtn;
     uint32_t uiToolbarColorBtnActive;
     uint32_t uiToolbarColorBtnAlert;
-    int uiToolbarSizeTop; // button size of the top toolbar
-    int uiToolbarSizeLeft; // button size of the left toolbar
-    int uiToolbarSizeRight; // button size of the right toolbar
+    int uiToolbarSizeTop;    // button size of the top toolbar
+    int uiToolbarSizeLeft;   // button size of the left toolbar
+    int uiToolbarSizeRight;  // button size of the right toolbar
     int uiToolbarSizeBottom; // button size of the bottom toolbars
     int uiToolbarButtons;
     int uiToolbarHints;
@@ -209,11 +209,11 @@ struct SettingsStruct
     uint32_t uiPositionColorBtn;
     uint32_t uiPositionColorBtnLimNeg;
     uint32_t uiPositionColorBtnLimPos;
-    int uiPositionSize; // row size
-    int uiPositionNoOfRows; // number of axis rows shown
+    int uiPositionSize;         // row size
+    int uiPositionNoOfRows;     // number of axis rows shown
     int uiPositionNoOfDecimals; // decimals of position values
     int uiPositionAxisOrder[9]; // AxisIndex shown in each row, -1 for none
-    int positionShowsXYZ; // 1 when the position display shows one of these axes
+    int positionShowsXYZ;       // 1 when the position display shows one of these axes
     int positionShowsABC;
     int positionShowsUVW;
     // action of the work position buttons: 0 disabled, 1 set the work position, 2 set the coordinate system
@@ -227,7 +227,7 @@ struct SettingsStruct
     uint32_t uiSpeedColorBtnAct;
     uint32_t uiSpeedColorBtnAlert;
     int uiSpeedPanel;
-    int uiSpeedSize; // panel size
+    int uiSpeedSize;               // panel size
     double uiSpeedOverrideFeedMin; // lowest feed override factor
     double uiSpeedOverrideFeedMax; // highest feed override factor
     double uiSpeedOverrideFeedStep;
@@ -236,7 +236,7 @@ struct SettingsStruct
     double uiSpeedOverrideTraverseStep;
     int uiSpeedOverrideSlider; // what the override slider sets: 1 feed, 2 traverse, 3 both
     int uiSpindlePanel;
-    int uiSpindleSize; // panel size
+    int uiSpindleSize;           // panel size
     double uiSpindleOverrideMin; // lowest spindle override factor
     double uiSpindleOverrideMax; // highest spindle override factor
     double uiSpindleOverrideStep;
@@ -247,7 +247,7 @@ struct SettingsStruct
     uint32_t uiStateColorValue;
     uint32_t uiStateColorLabel;
     int uiStateGCode; // the G-code state tab is shown
-    int uiStateIO; // the I/O state tab is shown
+    int uiStateIO;    // the I/O state tab is shown
     int uiStateIOLedSize;
     uint32_t uiLEDColorRed;
     uint32_t uiLEDColorGreen;
@@ -263,8 +263,8 @@ struct SettingsStruct
     uint32_t uiJogColorValue;
     uint32_t uiJogColorBtn;
     uint32_t uiJogColorArrows;
-    int uiJogPanel; // 0 hidden, 1 shown, 2 fixed
-    int uiJogSize; // panel size
+    int uiJogPanel;   // 0 hidden, 1 shown, 2 fixed
+    int uiJogSize;    // panel size
     int uiJogCrossXY; // the XY jog buttons form a cross
     int uiJogCrossUV; // the UV jog buttons form a cross
 
@@ -294,34 +294,34 @@ struct SettingsStruct
     uint32_t ui3DColorWireSkin;
 
     // Options of the 3D view
-    double ui3DAlpha; // opacity of the tool path
-    double ui3DAlphaTrav; // opacity of traverse moves
-    double ui3DThickness; // line thickness of the tool path
-    double ui3DResolution; // resolution of the preview run
-    int ui3DRefresh; // refresh interval of the 3D view in milliseconds
-    int ui3DRefreshFast; // fast refresh while the mouse moves the view
-    int ui3DHideSubLevel; // subroutine nesting level from which moves are hidden in the preview, 0 hiding none
-    int ui3DHideExternalSubs; // moves of external subroutines are hidden
+    double ui3DAlpha;          // opacity of the tool path
+    double ui3DAlphaTrav;      // opacity of traverse moves
+    double ui3DThickness;      // line thickness of the tool path
+    double ui3DResolution;     // resolution of the preview run
+    int ui3DRefresh;           // refresh interval of the 3D view in milliseconds
+    int ui3DRefreshFast;       // fast refresh while the mouse moves the view
+    int ui3DHideSubLevel;      // subroutine nesting level from which moves are hidden in the preview, 0 hiding none
+    int ui3DHideExternalSubs;  // moves of external subroutines are hidden
     int ui3DHideExternalMCode; // moves of M-code scripts are hidden
     double ui3DToolHolderLen;
     double ui3DToolHolderDia;
-    int ui3DToolOff; // the drawn tool follows the tool offset
-    int ui3DToolLen; // the drawn tool has the tool's length
-    int ui3DToolDia; // the drawn tool has the tool's diameter
+    int ui3DToolOff;             // the drawn tool follows the tool offset
+    int ui3DToolLen;             // the drawn tool has the tool's length
+    int ui3DToolDia;             // the drawn tool has the tool's diameter
     int ui3DToolpathHistorySize; // number of tool-path history points
-    double ui3DRotationX; // rotation of the displayed geometry in radians
+    double ui3DRotationX;        // rotation of the displayed geometry in radians
     double ui3DRotationY;
     double ui3DRotationZ;
     double ui3DScaleX; // scale of the displayed geometry (a negative scale mirrors)
     double ui3DScaleY;
     double ui3DScaleZ;
-    int ui3DAxisLink; // the Link option of the axis system
-    double ui3DAxisThickness; // line thickness of the axis system
-    int ui3DAxisEnabled[9]; // the axis is part of the drawn axis system
-    double ui3DAxisOrigin[9]; // origin of the axis in the drawing
-    double ui3DAxisOrientation[9]; // orientation in degrees
-    int ui3DAxisRotation[3]; // A, B, C: the rotary axis turns the drawing
-    double ui3DAxisRotationOff[3]; // offset of that rotation
+    int ui3DAxisLink;                  // the Link option of the axis system
+    double ui3DAxisThickness;          // line thickness of the axis system
+    int ui3DAxisEnabled[9];            // the axis is part of the drawn axis system
+    double ui3DAxisOrigin[9];          // origin of the axis in the drawing
+    double ui3DAxisOrientation[9];     // orientation in degrees
+    int ui3DAxisRotation[3];           // A, B, C: the rotary axis turns the drawing
+    double ui3DAxisRotationOff[3];     // offset of that rotation
     int ui3DAxisRotationInterpolation; // rotations are interpolated along the moves
 
     // Colours of the G-code listing and the MDI line
@@ -347,8 +347,8 @@ struct SettingsStruct
     uint32_t uiGCodeMDIColorBack;
     uint32_t uiGCodeMDIColorFocus;
     uint32_t uiGCodeMDIColorText;
-    int uiGCodeMDITextSize; // text size of the MDI line
-    int uiGCodeMDIHistory; // the MDI history is remembered
+    int uiGCodeMDITextSize;   // text size of the MDI line
+    int uiGCodeMDIHistory;    // the MDI history is remembered
     int uiGCodeMDIHistoryCnt; // number of MDI history entries
 
     // Middle panes and counters
@@ -356,62 +356,62 @@ struct SettingsStruct
     uint32_t uiMidColorText;
     uint32_t uiMidColorBtn;
     int uiMidUseForEdit; // the G-code editor is embedded as a middle pane instead of a window
-    int uiMidUseForCam; // kept for older versions
-    int uiMidUseForLog; // the log is embedded as a middle pane instead of a window
-    int uiCntLimit; // the state manager prints a "Limit Count: " line to the log
-    int uiCntInput; // the state manager prints an "Input Count: " line
-    int uiCntJog; // the state manager prints a "Jog Count: " line
-    int uiCntErrEStp; // the state manager prints an "Error & EStop Count: " line
+    int uiMidUseForCam;  // kept for older versions
+    int uiMidUseForLog;  // the log is embedded as a middle pane instead of a window
+    int uiCntLimit;      // the state manager prints a "Limit Count: " line to the log
+    int uiCntInput;      // the state manager prints an "Input Count: " line
+    int uiCntJog;        // the state manager prints a "Jog Count: " line
+    int uiCntErrEStp;    // the state manager prints an "Error & EStop Count: " line
 
     // Motors
-    int motorStepWidth; // step pulse width
-    int motorEnable; // the motor enable output is used
-    int motorEnableInvert; // the enable output is inverted
-    int motorEnableEStop; // enable output option labelled On EStop
-    int motorEnableDynamic; // enable output option labelled Dynamic
-    int motorOutputOrder[9]; // axis of each motor output, -1 for none
+    int motorStepWidth;        // step pulse width
+    int motorEnable;           // the motor enable output is used
+    int motorEnableInvert;     // the enable output is inverted
+    int motorEnableEStop;      // enable output option labelled On EStop
+    int motorEnableDynamic;    // enable output option labelled Dynamic
+    int motorOutputOrder[9];   // axis of each motor output, -1 for none
     int motorOutputReverse[9]; // other than 0: reversed
-    int motorOutputInvert[9]; // other than 0: inverted
+    int motorOutputInvert[9];  // other than 0: inverted
     double motorStepsPerUnit[9];
     double motorMaxSpeed[9]; // units per second
     double motorMaxAcceleration[9];
     double motorMaxDeceleration[9];
     double motorBacklash[9];
     double motorBacklashRounded[9]; // the backlash as a whole number of motor steps
-    int motorBacklashType; // backlash compensation: 0 disabled, 1 external, 2 internal
+    int motorBacklashType;          // backlash compensation: 0 disabled, 1 external, 2 internal
 
     // Motor limits and limit switches
-    double motorLimitNeg[9]; // lower motor limit
-    double motorLimitPos[9]; // upper motor limit
-    int motorLimitNegEn[9]; // the lower limit is enabled
-    int motorLimitPosEn[9]; // the upper limit is enabled
-    int motorLimitPinNeg[9]; // input pin of the lower limit switch
-    int motorLimitPinPos[9]; // input pin of the upper limit switch
-    int motorLimitPinInv[9]; // the limit switch inputs are inverted
+    double motorLimitNeg[9];   // lower motor limit
+    double motorLimitPos[9];   // upper motor limit
+    int motorLimitNegEn[9];    // the lower limit is enabled
+    int motorLimitPosEn[9];    // the upper limit is enabled
+    int motorLimitPinNeg[9];   // input pin of the lower limit switch
+    int motorLimitPinPos[9];   // input pin of the upper limit switch
+    int motorLimitPinInv[9];   // the limit switch inputs are inverted
     int motorLimitPinEStop[9]; // a limit switch triggers E-stop ("EStop")
 
     // Motion and range limits
     double motionMaxSpeed; // maximum path speed, units per second
     double motionMaxAcceleration;
     double motionMaxDeceleration;
-    int motionCoordSys[3]; // the Enable switch of the axis groups XYZ (0), ABC (1) and UVW (2)
+    int motionCoordSys[3];    // the Enable switch of the axis groups XYZ (0), ABC (1) and UVW (2)
     double motionLimitNeg[9]; // lower range limit
     double motionLimitPos[9]; // upper range limit
     int motionLimitNegEn[9];
     int motionLimitPosEn[9];
 
     // Blending and kinematics
-    int motionBlendBacklash; // blending of backlash moves: 0 disabled, 1 precise, 2 loose
+    int motionBlendBacklash;        // blending of backlash moves: 0 disabled, 1 precise, 2 loose
     double motionBlendTolerance[3]; // of the axis groups XYZ, ABC and UVW, as in the next three
     int motionBlendToleranceEnforce[3];
-    double motionJoinAngle[3]; // radians
+    double motionJoinAngle[3];  // radians
     double motionBreakAngle[3]; // radians
-    int motionKinematicsId; // registered id of the kinematics, 1 for the direct mapping
+    int motionKinematicsId;     // registered id of the kinematics, 1 for the direct mapping
 
     // Controller buffer and look-ahead
-    double cycleTime; // seconds; fixed, the file only shows it
+    double cycleTime;       // seconds; fixed, the file only shows it
     int motionEngineBuffer; // fixed, the file only shows it
-    int deviceBuffer; // controller buffer
+    int deviceBuffer;       // controller buffer
     int deviceBufferSync;
     int deviceMaxPacket;
     int readAhead; // look-ahead length
@@ -426,129 +426,129 @@ struct SettingsStruct
     double jogRound;
     int jogContinuousStep; // 0 after every load
     int jogProbeLock;
-    int jogPinInvert[11]; // the jog input pins
-    double jogSpeedKbd; // keyboard jog speed, units per second
-    int jogTimeout; // keyboard jog time-out in milliseconds
-    int jogPotCenter; // jog potentiometer reading (0..1023 scale) that gives half speed
+    int jogPinInvert[11];  // the jog input pins
+    double jogSpeedKbd;    // keyboard jog speed, units per second
+    int jogTimeout;        // keyboard jog time-out in milliseconds
+    int jogPotCenter;      // jog potentiometer reading (0..1023 scale) that gives half speed
     double jogPotCenterR1; // the curve through that reading: speed factor 1 - ln (reading / R0 + 1) / R1
     double jogPotCenterR0;
 
     // Handwheel (MPG)
-    int ioMPGEnabled; // the handwheel input is used
-    int ioMPGPPR; // pulses per revolution
-    int ioMPGReverse; // counting direction reversed
-    int ioMPGModeStep[5]; // the five handwheel modes: 1 for steps
+    int ioMPGEnabled;         // the handwheel input is used
+    int ioMPGPPR;             // pulses per revolution
+    int ioMPGReverse;         // counting direction reversed
+    int ioMPGModeStep[5];     // the five handwheel modes: 1 for steps
     double ioMPGModeSpeed[5]; // speed, units per second
     double ioMPGModeRound[5];
     int ioMPGAxisDir[9]; // handwheel direction
 
     // E-stop, error input and pin inversion
-    int eStopEnabled; // the E-stop input is used
-    int eStopInvert; // the E-stop input is inverted
-    int errorEnabled; // the error input is used
-    int errorInvert; // the error input is inverted
+    int eStopEnabled;       // the E-stop input is used
+    int eStopInvert;        // the E-stop input is inverted
+    int errorEnabled;       // the error input is used
+    int errorInvert;        // the error input is inverted
     int outputPinInvert[8]; // the eight outputs
-    int inputPinInvert[8]; // the eight inputs
+    int inputPinInvert[8];  // the eight inputs
 
     // Spindle
-    int spindleMode; // 0: one output for clockwise and one for counter-clockwise; 1: an on/off output and a direction output
-    int spindlePinCW; // clockwise output (spindleMode 1: on/off)
-    int spindlePinCCW; // counter-clockwise output (spindleMode 1: direction)
+    int spindleMode;     // 0: one output for clockwise and one for counter-clockwise; 1: an on/off output and a direction output
+    int spindlePinCW;    // clockwise output (spindleMode 1: on/off)
+    int spindlePinCCW;   // counter-clockwise output (spindleMode 1: direction)
     int spindlePinSpeed; // speed output
-    double spindleSpeedMin; // lowest spindle speed (rpm)
-    double spindleSpeedMax; // highest spindle speed (rpm)
-    double spindleDelayStart; // seconds waited after a start
-    double spindleDelayStop; // seconds waited after a stop
-    int spindleFreqMode; // speed signal: 0 frequency, 1 PWM, 2 RC servo
-    int spindleMinFreq; // frequency at the lowest speed, Hz
-    int spindleMaxFreq; // frequency at the highest speed, Hz
-    int spindleStepWidth; // pulse width of the frequency signal
-    int spindlePWMFreq; // PWM frequency, Hz
-    int spindleRCLo; // RC servo pulse at the lowest speed
-    int spindleRCHi; // RC servo pulse at the highest speed
-    int spindleEncPPR; // spindle encoder pulses per revolution
-    int spindleEncReverse; // encoder direction reversed
-    int spindleEncIdxPPR; // index pulses per revolution
-    int spindleEncIdxPPRDiv; // index pulse divider
-    int spindleEncIdxInvert; // index input inverted
+    double spindleSpeedMin;    // lowest spindle speed (rpm)
+    double spindleSpeedMax;    // highest spindle speed (rpm)
+    double spindleDelayStart;  // seconds waited after a start
+    double spindleDelayStop;   // seconds waited after a stop
+    int spindleFreqMode;       // speed signal: 0 frequency, 1 PWM, 2 RC servo
+    int spindleMinFreq;        // frequency at the lowest speed, Hz
+    int spindleMaxFreq;        // frequency at the highest speed, Hz
+    int spindleStepWidth;      // pulse width of the frequency signal
+    int spindlePWMFreq;        // PWM frequency, Hz
+    int spindleRCLo;           // RC servo pulse at the lowest speed
+    int spindleRCHi;           // RC servo pulse at the highest speed
+    int spindleEncPPR;         // spindle encoder pulses per revolution
+    int spindleEncReverse;     // encoder direction reversed
+    int spindleEncIdxPPR;      // index pulses per revolution
+    int spindleEncIdxPPRDiv;   // index pulse divider
+    int spindleEncIdxInvert;   // index input inverted
     int spindleEncIdxDebounce; // index debounce time (shown in milliseconds)
-    int spindleSync; // spindle speed used for synchronised motion: 0 as set, 1 from the index, 2 from the encoder
-    int spindleSyncSignal; // synchronisation signal: 0 none, 1 from the index, 2 from the encoder
+    int spindleSync;           // spindle speed used for synchronised motion: 0 as set, 1 from the index, 2 from the encoder
+    int spindleSyncSignal;     // synchronisation signal: 0 none, 1 from the index, 2 from the encoder
 
     // Coolant
-    int mistPin; // mist output
-    int mistIntOn; // interval mode: on time
-    int mistIntOff; // interval mode: off time
-    int floodPin; // flood output
-    int floodIntOn; // interval mode: on time
+    int mistPin;     // mist output
+    int mistIntOn;   // interval mode: on time
+    int mistIntOff;  // interval mode: off time
+    int floodPin;    // flood output
+    int floodIntOn;  // interval mode: on time
     int floodIntOff; // interval mode: off time
 
     // I2C, serial, encoder and extension ports
-    int ioI2CFreq; // I2C clock, Hz
-    int ioSer0BaudRate; // first serial port
-    int ioSer1BaudRate; // second serial port
-    int ioEncPPR; // encoder input pulses per revolution
-    int ioEncReverse; // encoder direction reversed
-    int ioExtFreq; // extension port clock, Hz
-    int ioExtSEL1Invert; // SEL1 line inverted
-    int ioExtSEL1InSize; // input size on SEL1
+    int ioI2CFreq;        // I2C clock, Hz
+    int ioSer0BaudRate;   // first serial port
+    int ioSer1BaudRate;   // second serial port
+    int ioEncPPR;         // encoder input pulses per revolution
+    int ioEncReverse;     // encoder direction reversed
+    int ioExtFreq;        // extension port clock, Hz
+    int ioExtSEL1Invert;  // SEL1 line inverted
+    int ioExtSEL1InSize;  // input size on SEL1
     int ioExtSEL1OutSize; // output size on SEL1
-    int ioExtSEL1Timer; // SEL1 timer
-    int ioExtSEL2Invert; // SEL2 line inverted
+    int ioExtSEL1Timer;   // SEL1 timer
+    int ioExtSEL2Invert;  // SEL2 line inverted
     int ioExtSEL2InSize;
     int ioExtSEL2OutSize;
     int ioExtSEL2Timer;
 
     // Torch height control
-    int thcAxis; // AxisIndex of the axis moved by torch height control, -1 none
-    int thcPin[3]; // the Dec, Inc and OK input pins
+    int thcAxis;        // AxisIndex of the axis moved by torch height control, -1 none
+    int thcPin[3];      // the Dec, Inc and OK input pins
     double thcRangeMin; // lower end of the correction range
     double thcRangeMax; // upper end of the correction range
-    double thcSpeed; // correction speed
+    double thcSpeed;    // correction speed
 
     // Program defaults
-    int programUnits; // 0 G21 (millimetres), 1 G20 (inches)
-    int programPlane; // 0 G17, 1 G18, 2 G19
-    int programDistanceMode; // 0 G90, 1 G91
+    int programUnits;           // 0 G21 (millimetres), 1 G20 (inches)
+    int programPlane;           // 0 G17, 1 G18, 2 G19
+    int programDistanceMode;    // 0 G90, 1 G91
     int programDistanceModeIJK; // 0 G90.1, 1 G91.1
     int programDistanceModeABC; // 0 G90.2, 1 G91.2
-    int programLatheMode; // 0 G07, 1 G08
+    int programLatheMode;       // 0 G07, 1 G08
     int programCycleReturnMode; // 0 G98, 1 G99
-    double speedTraverse; // traverse speed, units per minute
-    double speedTraverseABC; // traverse speed of the rotary axes
-    double speedFeed; // feed speed, units per minute
-    double speedSpindle; // spindle speed (rpm)
+    double speedTraverse;       // traverse speed, units per minute
+    double speedTraverseABC;    // traverse speed of the rotary axes
+    double speedFeed;           // feed speed, units per minute
+    double speedSpindle;        // spindle speed (rpm)
     double programTrans[12];
     int programUseEWord; // E word option of the interpreter ("Use E Word")
 
     // Paths and Python
     wchar_t gcodeSubprocedureFolders[5200]; // the folders searched for subprograms, one per line (each line ends with a newline)
-    wchar_t pythonLib[1040]; // path of the Python 3 shared library loaded at run time
+    wchar_t pythonLib[1040];                // path of the Python 3 shared library loaded at run time
 
     // MIDI
-    wchar_t midiIn[260]; // name of the MIDI input device
+    wchar_t midiIn[260];  // name of the MIDI input device
     wchar_t midiOut[260]; // name of the MIDI output device
-    int midiInDbg; // MIDI input debugging
+    int midiInDbg;        // MIDI input debugging
 
     // Events
-    int eventStartFromState; // a start from a chosen line restores the modal state
-    int eventStartFromMist; // a start from a line restores mist
-    int eventStartFromFlood; // a start from a line restores flood
-    int eventStartFromSpindle; // a start from a line restores the spindle
+    int eventStartFromState;    // a start from a chosen line restores the modal state
+    int eventStartFromMist;     // a start from a line restores mist
+    int eventStartFromFlood;    // a start from a line restores flood
+    int eventStartFromSpindle;  // a start from a line restores the spindle
     int eventStartFromPosition; // a start from a line restores the position
-    int eventEStopOutputs; // E-stop switches the outputs off
+    int eventEStopOutputs;      // E-stop switches the outputs off
     int eventEStopMist;
     int eventEStopFlood;
     int eventEStopSpindle;
     wchar_t eventOnStart[1040]; // file name of the program run by the OnStart event
-    wchar_t eventOnEnd[1040]; // file name of the program run by the OnEnd event
-    wchar_t eventOnStop[1040]; // file name of the program run by the OnStop event; looked up under "Scripts/"
+    wchar_t eventOnEnd[1040];   // file name of the program run by the OnEnd event
+    wchar_t eventOnStop[1040];  // file name of the program run by the OnStop event; looked up under "Scripts/"
 
     // Probing
-    int probePin[2]; // the inputs of probe 1 and probe 2
-    double probeSpeed; // probing speed, units per minute
+    int probePin[2];      // the inputs of probe 1 and probe 2
+    double probeSpeed;    // probing speed, units per minute
     double probeSpeedLow; // slow probing speed ("Low")
-    double probeSwDist; // return distance after the switch triggers
+    double probeSwDist;   // return distance after the switch triggers
     double probeSizeZ;
     double probeSizeX;
     double probeSizeY;
@@ -561,60 +561,60 @@ struct SettingsStruct
     int probeEStop;
 
     // Homing
-    double homeSpeed; // homing speed, units per minute
+    double homeSpeed;    // homing speed, units per minute
     double homeSpeedLow; // slow homing speed ("Low")
-    double homeSwDist; // return distance after the switch triggers
-    int homeOrder[9]; // place of the axis in the homing order
+    double homeSwDist;   // return distance after the switch triggers
+    int homeOrder[9];    // place of the axis in the homing order
     int homeDir[9];
-    double homeSwPos[9]; // machine position of the home switch
+    double homeSwPos[9];  // machine position of the home switch
     double homeMoveTo[9]; // position moved to after homing
 
     // Tool offset measuring
-    double tooloffSpeed; // measuring speed, units per minute
+    double tooloffSpeed;    // measuring speed, units per minute
     double tooloffSpeedLow; // slow measuring speed ("Low")
-    double tooloffSwDist; // return distance
+    double tooloffSwDist;   // return distance
     double tooloffSafeHeight;
     double tooloffRapidHeight;
     double tooloffSensorPos[3]; // X, Y, Z of the sensor
 
     // Work offset measuring
-    double workoffSpeed; // measuring speed, units per minute
+    double workoffSpeed;    // measuring speed, units per minute
     double workoffSpeedLow; // slow measuring speed ("Low")
-    double workoffSwDist; // return distance
-    double workoffSize; // size of the measuring object ("Size")
-    int workoffUseProbe; // measure with the probe input
+    double workoffSwDist;   // return distance
+    double workoffSize;     // size of the measuring object ("Size")
+    int workoffUseProbe;    // measure with the probe input
 
     // Tool change
-    int tcEnable; // tool change handling is on
-    int tcSkipSame; // a change to the tool already in the spindle is skipped
+    int tcEnable;       // tool change handling is on
+    int tcSkipSame;     // a change to the tool already in the spindle is skipped
     int tcSpindleCheck; // spindle check before a change ("Spindle Check")
     int tcSafeHeightEn; // the move to the safe height is enabled
     double tcSafeHeight;
-    int tcPositionEn; // the move to the tool change position is enabled
+    int tcPositionEn;     // the move to the tool change position is enabled
     double tcPosition[3]; // X, Y, Z of the tool change position
-    int tcAction; // bit set: bit 0 show a message, bit 1 pause
-    int tcToolMeasure; // measure the new tool: 0 no, 1 into the tool offset, 2 into the tool table
-    int tcToolOffEn; // set the tool offset: 0 no, 1 from the measured tool offset, 2 from the tool table
-    int tcAutoReturn; // automatic return after the change ("AutoReturn")
-    int tcATCEnable; // the automatic tool changer sequences below are used
-    double tcATCSpeed; // speed of the changer moves, units per minute
-    double tcATCSpeed2; // second changer speed
+    int tcAction;         // bit set: bit 0 show a message, bit 1 pause
+    int tcToolMeasure;    // measure the new tool: 0 no, 1 into the tool offset, 2 into the tool table
+    int tcToolOffEn;      // set the tool offset: 0 no, 1 from the measured tool offset, 2 from the tool table
+    int tcAutoReturn;     // automatic return after the change ("AutoReturn")
+    int tcATCEnable;      // the automatic tool changer sequences below are used
+    double tcATCSpeed;    // speed of the changer moves, units per minute
+    double tcATCSpeed2;   // second changer speed
 
     // Automatic tool changer: how a tool is put away, then how one is fetched
-    double tcATCUnloadIn1[3]; // X, Y, Z of the first move-in position
-    double tcATCUnloadIn2[3]; // X, Y, Z of the second move-in position
-    int tcATCUnloadPin1; // first output pin
-    int tcATCUnloadPin1Set1; // first state of the first pin: 0 not set, 1 off, 2 on
+    double tcATCUnloadIn1[3];     // X, Y, Z of the first move-in position
+    double tcATCUnloadIn2[3];     // X, Y, Z of the second move-in position
+    int tcATCUnloadPin1;          // first output pin
+    int tcATCUnloadPin1Set1;      // first state of the first pin: 0 not set, 1 off, 2 on
     double tcATCUnloadPin1Delay1; // delay after the first state
-    int tcATCUnloadPin1Set2; // second state of the first pin: 0 not set, 1 off, 2 on
+    int tcATCUnloadPin1Set2;      // second state of the first pin: 0 not set, 1 off, 2 on
     double tcATCUnloadPin1Delay2; // delay after the second state
-    int tcATCUnloadPin2; // second output pin
-    int tcATCUnloadPin2Set1; // first state of the second pin: 0 not set, 1 off, 2 on
+    int tcATCUnloadPin2;          // second output pin
+    int tcATCUnloadPin2Set1;      // first state of the second pin: 0 not set, 1 off, 2 on
     double tcATCUnloadPin2Delay1; // delay after it
-    int tcATCUnloadPin2Set2; // second state of the second pin: 0 not set, 1 off, 2 on
+    int tcATCUnloadPin2Set2;      // second state of the second pin: 0 not set, 1 off, 2 on
     double tcATCUnloadPin2Delay2; // delay after it
-    double tcATCUnloadOut1[3]; // X, Y, Z of the first move-out position
-    double tcATCUnloadOut2[3]; // X, Y, Z of the second move-out position
+    double tcATCUnloadOut1[3];    // X, Y, Z of the first move-out position
+    double tcATCUnloadOut2[3];    // X, Y, Z of the second move-out position
     double tcATCLoadIn1[3];
     double tcATCLoadIn2[3];
     int tcATCLoadPin1;
@@ -632,8 +632,8 @@ struct SettingsStruct
 
     // Gantry squaring
     double gantrySquareSpeed; // speed, units per minute
-    int gantrySquareAxis; // AxisIndex of the axis to square, -1 none
-    int gantrySquareDir; // direction: -1 minus, 1 plus
+    int gantrySquareAxis;     // AxisIndex of the axis to square, -1 none
+    int gantrySquareDir;      // direction: -1 minus, 1 plus
     double gantrySquareMoveU; // move distance labelled U
     double gantrySquareMoveV; // move distance labelled V
 
@@ -648,23 +648,23 @@ struct SettingsStruct
     double fsSpindleMax; // highest spindle speed, rpm
     double fsSpindlePow; // spindle power, shown in kW, or in HP when the units setting is 1
     double fsSpindleTor;
-    int fsSpindleAdj; // spindle speed adjustment in percent
-    int fsLoadAdj; // load adjustment in percent
-    int fsMaterial; // material last chosen in the cutting-data calculator
+    int fsSpindleAdj;  // spindle speed adjustment in percent
+    int fsLoadAdj;     // load adjustment in percent
+    int fsMaterial;    // material last chosen in the cutting-data calculator
     double fsCutDepth; // cutting depth last entered
     double fsCutWidth; // cutting width last entered
-    double fsProfile; // profile percentage last entered
+    double fsProfile;  // profile percentage last entered
 
     // Motor drivers
-    double driverCurrent; // motor current as a single-precision number
+    double driverCurrent;    // motor current as a single-precision number
     int driverMicrostepping; // microstepping: 1 full step, 2 half, 3 1/4, 4 1/8, 5 1/16, 6 1/32
 
     // Drawing import (DXF, HPGL/PLT, SVG)
-    int importCAD_Units; // units of the drawing: 0 metric (mm), 1 imperial (inches)
+    int importCAD_Units;    // units of the drawing: 0 metric (mm), 1 imperial (inches)
     double importCAD_Scale; // scale factor
     // where the origin is placed: 0 none, 1 top left, 2 top right, 3 centre, 4 bottom left, 5 bottom right
     int importCAD_Origin;
-    int importCAD_Loops; // number of passes
+    int importCAD_Loops;           // number of passes
     int importCAD_InterpolateArcs; // arcs are replaced by line segments
     int importCAD_Smooth;
     int importCAD_SortShapes;
@@ -684,39 +684,39 @@ struct SettingsStruct
     int importCAD_UseSpindle; // spindle commands are emitted
     double importCAD_SpindleSpeed;
     int importCAD_UseFlood; // flood commands are emitted
-    int importCAD_UseMist; // mist commands are emitted
-    int importCAD_Mode; // 0 2D, 1 3D
-    int importCAD_UseUVW; // the drawing is mapped to U V W instead of X Y Z
-    int importCAD_Plane; // axis order: 0 XYZ, 1 ZXY, 2 YZX
+    int importCAD_UseMist;  // mist commands are emitted
+    int importCAD_Mode;     // 0 2D, 1 3D
+    int importCAD_UseUVW;   // the drawing is mapped to U V W instead of X Y Z
+    int importCAD_Plane;    // axis order: 0 XYZ, 1 ZXY, 2 YZX
     int importCAD_SafeHeightEnabled;
     double importCAD_SafeHeight;
     double importCAD_StartHeight;
     double importCAD_StepDown; // depth per pass
     double importCAD_CutHeight;
-    int importCAD_TabEnabled; // holding tabs are made
+    int importCAD_TabEnabled;     // holding tabs are made
     double importCAD_TabDistance; // distance between tabs
     double importCAD_TabSize;
-    int importCAD_TangKnifeEnabled; // tangential knife mode
-    int importCAD_BottomOffSpindle; // Bottom Off actions: switch the spindle
-    int importCAD_BottomOffFlood; // Bottom Off actions: switch flood
-    int importCAD_BottomOffMist; // Bottom Off actions: switch mist
+    int importCAD_TangKnifeEnabled;  // tangential knife mode
+    int importCAD_BottomOffSpindle;  // Bottom Off actions: switch the spindle
+    int importCAD_BottomOffFlood;    // Bottom Off actions: switch flood
+    int importCAD_BottomOffMist;     // Bottom Off actions: switch mist
     double importCAD_BottomOffDelay; // Bottom Off actions: delay
-    int importCAD_BottomOffPause; // Bottom Off actions: pause
-    int importCAD_TopOffSpindle; // Top Off actions: switch the spindle
-    int importCAD_TopOffFlood; // Top Off actions: switch flood
-    int importCAD_TopOffMist; // Top Off actions: switch mist
-    double importCAD_TopOffDelay; // Top Off actions: delay
-    int importCAD_TopOffPause; // Top Off actions: pause
-    int importCAD_TopOnSpindle; // Top On actions: switch the spindle
-    int importCAD_TopOnFlood; // Top On actions: switch flood
-    int importCAD_TopOnMist; // Top On actions: switch mist
-    double importCAD_TopOnDelay; // Top On actions: delay
-    int importCAD_TopOnPause; // Top On actions: pause
-    int importCAD_BottomOnSpindle; // Bottom On actions: switch the spindle
-    int importCAD_BottomOnFlood; // Bottom On actions: switch flood
-    int importCAD_BottomOnMist; // Bottom On actions: switch mist
-    double importCAD_BottomOnDelay; // Bottom On actions: delay
-    int importCAD_BottomOnPause; // Bottom On actions: pause
+    int importCAD_BottomOffPause;    // Bottom Off actions: pause
+    int importCAD_TopOffSpindle;     // Top Off actions: switch the spindle
+    int importCAD_TopOffFlood;       // Top Off actions: switch flood
+    int importCAD_TopOffMist;        // Top Off actions: switch mist
+    double importCAD_TopOffDelay;    // Top Off actions: delay
+    int importCAD_TopOffPause;       // Top Off actions: pause
+    int importCAD_TopOnSpindle;      // Top On actions: switch the spindle
+    int importCAD_TopOnFlood;        // Top On actions: switch flood
+    int importCAD_TopOnMist;         // Top On actions: switch mist
+    double importCAD_TopOnDelay;     // Top On actions: delay
+    int importCAD_TopOnPause;        // Top On actions: pause
+    int importCAD_BottomOnSpindle;   // Bottom On actions: switch the spindle
+    int importCAD_BottomOnFlood;     // Bottom On actions: switch flood
+    int importCAD_BottomOnMist;      // Bottom On actions: switch mist
+    double importCAD_BottomOnDelay;  // Bottom On actions: delay
+    int importCAD_BottomOnPause;     // Bottom On actions: pause
 
     // Gerber import (RS-274X)
     double importGerber_FeedSpeed;
@@ -725,16 +725,16 @@ struct SettingsStruct
     double importGerber_StartHeight;
     int importGerber_UseToolChange;
     int importGerber_UseToolChangeOffset;
-    int importGerber_Mirror; // the board is mirrored
+    int importGerber_Mirror;      // the board is mirrored
     double importGerber_PCBSizeX; // board size in X
     double importGerber_PCBSizeY; // board size in Y
     int importGerber_UseSpindle;
     double importGerber_SpindleSpeed;
     int importGerber_UseFlood;
     int importGerber_UseMist;
-    int importGerber_UsePolygons; // polygons (regions) are taken
-    int importGerber_UseTracks; // tracks are taken
-    int importGerber_UsePads; // pads are taken
+    int importGerber_UsePolygons;      // polygons (regions) are taken
+    int importGerber_UseTracks;        // tracks are taken
+    int importGerber_UsePads;          // pads are taken
     int importGerber_UsePadsWithHoles; // pads with holes are taken
     int importGerber_MarkPadsCircle;
     int importGerber_MarkPadsRectangle;
@@ -752,10 +752,10 @@ struct SettingsStruct
     double importGerber_DrillPadsCutHeight;
     int importGerber_DrillPadsPause;
     int importGerber_DrillPadsToolNumber;
-    int importGerber_CutModeIsolation; // isolation milling
+    int importGerber_CutModeIsolation;  // isolation milling
     int importGerber_CutModeCenterline; // centre-line milling
-    int importGerber_CutModeOutline; // outline milling
-    int importGerber_CutModePasses; // number of isolation passes
+    int importGerber_CutModeOutline;    // outline milling
+    int importGerber_CutModePasses;     // number of isolation passes
     double importGerber_CutModeCutHeight;
     int importGerber_CutModePause;
     int importGerber_CutModeToolNumber;
@@ -785,14 +785,14 @@ struct SettingsStruct
 
     // Image import
     int importImage_Grayscale; // convert to grey
-    int importImage_Invert; // negative
+    int importImage_Invert;    // negative
     // 0 none, 1 generic, 2 Floyd-Steinberg, 3 Jarvis-Judice-Ninke, 4 Stucki, 5 Atkinson, 6 Burkes, 7 Sierra, 8 Sierra two-row, 9
     // Sierra Lite
     int importImage_Dither;
     int importImage_DitherColors;
     int importImage_BackgroundColorUse;
     int importImage_BackgroundColor; // background colour as a 32-bit value saved as a signed integer (-1: white)
-    int importImage_Quantize; // colour quantisation
+    int importImage_Quantize;        // colour quantisation
     int importImage_QuantizeColors;
     int importImage_Despeckle; // despeckle filter
     int importImage_DespeckleLevel;
@@ -816,9 +816,9 @@ struct SettingsStruct
 
     // Export
     int exportDXF_InterpolateArcs; // arcs are written as line segments
-    int exportDXF_Force2D; // the DXF is written flat (2D)
-    int exportCSV_UseAxisNames; // axis names are written
-    int exportCSV_Separator; // character code of the field separator (9 is the tab)
+    int exportDXF_Force2D;         // the DXF is written flat (2D)
+    int exportCSV_UseAxisNames;    // axis names are written
+    int exportCSV_Separator;       // character code of the field separator (9 is the tab)
     int exportCSV_SkipUnusedValue;
     int exportCSV_SkipSameValue; // repeated values are skipped
 };

@@ -2,81 +2,81 @@
 
 namespace
 {
-    template <typename T>
-    T& fieldAt (SettingsStruct& settings, const SettingRow& row, int element)
-    {
-        return reinterpret_cast<T*> (reinterpret_cast<char*> (&settings) + row.offset)[element];
-    }
+template <typename T>
+T& fieldAt (SettingsStruct& settings, const SettingRow& row, int element)
+{
+    return reinterpret_cast<T*> (reinterpret_cast<char*> (&settings) + row.offset)[element];
+}
 
-    template <typename T>
-    const T& fieldAt (const SettingsStruct& settings, const SettingRow& row, int element)
-    {
-        return fieldAt<T> (const_cast<SettingsStruct&> (settings), row, element);
-    }
+template <typename T>
+const T& fieldAt (const SettingsStruct& settings, const SettingRow& row, int element)
+{
+    return fieldAt<T> (const_cast<SettingsStruct&> (settings), row, element);
+}
 
-    void setNumber (SettingsStruct& settings, const SettingRow& row, int element, double value)
+void setNumber (SettingsStruct& settings, const SettingRow& row, int element, double value)
+{
+    switch (row.kind)
     {
-        switch (row.kind)
-        {
-            case SettingKind::Int:
-            case SettingKind::Bool: fieldAt<int> (settings, row, element) = static_cast<int> (value); break;
-            case SettingKind::Double: fieldAt<double> (settings, row, element) = value; break;
-            case SettingKind::Float: fieldAt<float> (settings, row, element) = static_cast<float> (value); break;
-            case SettingKind::Colour: fieldAt<uint32_t> (settings, row, element) = static_cast<uint32_t> (value); break;
-            case SettingKind::Text: break;
-        }
+        case SettingKind::Int:
+        case SettingKind::Bool: fieldAt<int> (settings, row, element) = static_cast<int> (value); break;
+        case SettingKind::Double: fieldAt<double> (settings, row, element) = value; break;
+        case SettingKind::Float: fieldAt<float> (settings, row, element) = static_cast<float> (value); break;
+        case SettingKind::Colour: fieldAt<uint32_t> (settings, row, element) = static_cast<uint32_t> (value); break;
+        case SettingKind::Text: break;
     }
+}
 
-    double getNumber (const SettingsStruct& settings, const SettingRow& row, int element)
+double getNumber (const SettingsStruct& settings, const SettingRow& row, int element)
+{
+    switch (row.kind)
     {
-        switch (row.kind)
-        {
-            case SettingKind::Int:
-            case SettingKind::Bool: return fieldAt<int> (settings, row, element);
-            case SettingKind::Double: return fieldAt<double> (settings, row, element);
-            case SettingKind::Float: return static_cast<double> (fieldAt<float> (settings, row, element));
-            case SettingKind::Colour: return fieldAt<uint32_t> (settings, row, element);
-            case SettingKind::Text: break;
-        }
-        return 0;
+        case SettingKind::Int:
+        case SettingKind::Bool: return fieldAt<int> (settings, row, element);
+        case SettingKind::Double: return fieldAt<double> (settings, row, element);
+        case SettingKind::Float: return static_cast<double> (fieldAt<float> (settings, row, element));
+        case SettingKind::Colour: return fieldAt<uint32_t> (settings, row, element);
+        case SettingKind::Text: break;
     }
+    return 0;
+}
 
-    double parseNumber (const SettingRow& row, const juce::String& text)
+double parseNumber (const SettingRow& row, const juce::String& text)
+{
+    switch (row.kind)
     {
-        switch (row.kind)
-        {
-            case SettingKind::Int: return text.getIntValue();
-            case SettingKind::Bool: return text.getIntValue() > 0 ? 1 : 0;
-            case SettingKind::Colour: return static_cast<uint32_t> (text.getHexValue32());
-            default: return text.getDoubleValue();
-        }
+        case SettingKind::Int: return text.getIntValue();
+        case SettingKind::Bool: return text.getIntValue() > 0 ? 1 : 0;
+        case SettingKind::Colour: return static_cast<uint32_t> (text.getHexValue32());
+        default: return text.getDoubleValue();
     }
+}
 
-    void copyText (wchar_t* target, int capacity, const juce::String& text)
-    {
-        const auto length = std::min (text.length(), capacity - 1);
-        text.substring (0, length).copyToUTF32 (reinterpret_cast<juce::CharPointer_UTF32::CharType*> (target),
-                                                 sizeof (wchar_t) * static_cast<size_t> (capacity));
-        target[length] = 0;
-    }
+void copyText (wchar_t* target, int capacity, const juce::String& text)
+{
+    const auto length = std::min (text.length(), capacity - 1);
+    text.substring (0, length).copyToUTF32 (reinterpret_cast<juce::CharPointer_UTF32::CharType*> (target),
+                                            sizeof (wchar_t) * static_cast<size_t> (capacity));
+    target[length] = 0;
+}
 
-    // What the file can't change: it begins anew with every load.
-    void startValues (SettingsStruct& settings)
-    {
-        settings.passwordGiven = 0;
-        settings.positionShowsXYZ = settings.positionShowsABC = settings.positionShowsUVW = 0;
-        settings.cycleTime = 0.001;
-        settings.motionEngineBuffer = 32768;
-        settings.jogContinuousStep = 0;
-        settings.jogSpeed = settings.jogSpeedDef;
-        settings.jogStep = settings.jogStepDef;
-        settings.jogRound = settings.jogRoundDef;
+// What the file can't change: it begins anew with every load.
+void startValues (SettingsStruct& settings)
+{
+    settings.passwordGiven = 0;
+    settings.positionShowsXYZ = settings.positionShowsABC = settings.positionShowsUVW = 0;
+    settings.cycleTime = 0.001;
+    settings.motionEngineBuffer = 32768;
+    settings.jogContinuousStep = 0;
+    settings.jogSpeed = settings.jogSpeedDef;
+    settings.jogStep = settings.jogStepDef;
+    settings.jogRound = settings.jogRoundDef;
 
-        const auto& backlash = settings.motorBacklash;
-        if (std::none_of (std::begin (backlash), std::end (backlash), [] (double value) { return value > 0; }))
-            settings.motorBacklashType = 0;
-        settings.UpdateDerived();
-    }
+    const auto& backlash = settings.motorBacklash;
+    if (std::none_of (std::begin (backlash), std::end (backlash), [] (double value) { return value > 0; }))
+        settings.motorBacklashType = 0;
+    settings.UpdateDerived();
+}
 }
 
 juce::String SettingRow::Key (int element) const
@@ -139,7 +139,8 @@ void SettingRow::Save (const SettingsStruct& settings, juce::PropertySet& proper
         if (! std::isfinite (value))
             value = Default (element);
         if (kind == SettingKind::Colour)
-            properties.setValue (Key (element), "0x" + juce::String::toHexString (static_cast<int> (static_cast<uint32_t> (value))));
+            properties.setValue (Key (element),
+                                 "0x" + juce::String::toHexString (static_cast<int> (static_cast<uint32_t> (value))));
         else if (kind == SettingKind::Double || kind == SettingKind::Float)
             properties.setValue (Key (element), value);
         else

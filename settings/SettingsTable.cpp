@@ -5,72 +5,72 @@
 
 namespace
 {
-    // One value, or one for each element of an array field.
-    struct Defaults : std::vector<double>
-    {
-        Defaults (double value) : std::vector<double> (1, value) {}
-        Defaults (std::initializer_list<double> values) : std::vector<double> (values) {}
-    };
+// One value, or one for each element of an array field.
+struct Defaults : std::vector<double>
+{
+    Defaults (double value) : std::vector<double> (1, value) {}
+    Defaults (std::initializer_list<double> values) : std::vector<double> (values) {}
+};
 
-    template <typename T>
-    struct Field
-    {
-        const char* key;
-        size_t offset;
-        int elements;
-    };
+template <typename T>
+struct Field
+{
+    const char* key;
+    size_t offset;
+    int elements;
+};
 
-    template <typename Member>
-    constexpr auto fieldOf (const char* key, size_t offset)
-    {
-        return Field<std::remove_extent_t<Member>> {key, offset, static_cast<int> (std::extent_v<Member>)};
-    }
+template <typename Member>
+constexpr auto fieldOf (const char* key, size_t offset)
+{
+    return Field<std::remove_extent_t<Member>>{key, offset, static_cast<int> (std::extent_v<Member>)};
+}
 
 #define KEY(name) fieldOf<decltype (SettingsStruct::name)> (#name, offsetof (SettingsStruct, name))
 
-    template <typename T>
-    SettingRow number (SettingKind kind, const Field<T>& field, const Defaults& defaults, double low, double high)
-    {
-        return {field.key, kind, field.offset, field.elements, 0, defaults, nullptr, low, high, SettingUse::LoadAndSave};
-    }
+template <typename T>
+SettingRow number (SettingKind kind, const Field<T>& field, const Defaults& defaults, double low, double high)
+{
+    return {field.key, kind, field.offset, field.elements, 0, defaults, nullptr, low, high, SettingUse::LoadAndSave};
+}
 
-    SettingRow Int (const Field<int>& field, const Defaults& defaults, double low = INT_MIN, double high = INT_MAX)
-    {
-        return number (SettingKind::Int, field, defaults, low, high);
-    }
+SettingRow Int (const Field<int>& field, const Defaults& defaults, double low = INT_MIN, double high = INT_MAX)
+{
+    return number (SettingKind::Int, field, defaults, low, high);
+}
 
-    SettingRow Bool (const Field<int>& field, const Defaults& defaults)
-    {
-        return number (SettingKind::Bool, field, defaults, 0, 1);
-    }
+SettingRow Bool (const Field<int>& field, const Defaults& defaults)
+{
+    return number (SettingKind::Bool, field, defaults, 0, 1);
+}
 
-    constexpr double anything = std::numeric_limits<double>::max();
+constexpr double anything = std::numeric_limits<double>::max();
 
-    SettingRow Double (const Field<double>& field, const Defaults& defaults, double low = -anything, double high = anything)
-    {
-        return number (SettingKind::Double, field, defaults, low, high);
-    }
+SettingRow Double (const Field<double>& field, const Defaults& defaults, double low = -anything, double high = anything)
+{
+    return number (SettingKind::Double, field, defaults, low, high);
+}
 
-    SettingRow Float (const Field<float>& field, const Defaults& defaults, double low, double high)
-    {
-        return number (SettingKind::Float, field, defaults, low, high);
-    }
+SettingRow Float (const Field<float>& field, const Defaults& defaults, double low, double high)
+{
+    return number (SettingKind::Float, field, defaults, low, high);
+}
 
-    SettingRow Colour (const Field<uint32_t>& field, uint32_t argb)
-    {
-        return number (SettingKind::Colour, field, argb, 0, UINT32_MAX);
-    }
+SettingRow Colour (const Field<uint32_t>& field, uint32_t argb)
+{
+    return number (SettingKind::Colour, field, argb, 0, UINT32_MAX);
+}
 
-    SettingRow Text (const Field<wchar_t>& field, const wchar_t* text)
-    {
-        return {field.key, SettingKind::Text, field.offset, 0, field.elements, {}, text, 0, 0, SettingUse::LoadAndSave};
-    }
+SettingRow Text (const Field<wchar_t>& field, const wchar_t* text)
+{
+    return {field.key, SettingKind::Text, field.offset, 0, field.elements, {}, text, 0, 0, SettingUse::LoadAndSave};
+}
 
-    // Kind (key, default or defaults by element, lowest, highest), in the order of the file.
-    std::vector<SettingRow> makeTable()
-    {
-        return {
-            // clang-format off
+// Kind (key, default or defaults by element, lowest, highest), in the order of the file.
+std::vector<SettingRow> makeTable()
+{
+    return {
+        // clang-format off
             // Statistics and system information
             Int (KEY (firmware), 0),
             Int (KEY (serial), 0),
@@ -856,9 +856,9 @@ namespace
             Int (KEY (exportCSV_Separator), 9, 1, 255),
             Bool (KEY (exportCSV_SkipUnusedValue), 1),
             Bool (KEY (exportCSV_SkipSameValue), 0),
-            // clang-format on
-        };
-    }
+        // clang-format on
+    };
+}
 
 #undef KEY
 }

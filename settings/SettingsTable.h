@@ -7,7 +7,7 @@
 enum class SettingKind
 {
     Int,
-    Bool,   // an int field of 0 or 1
+    Bool, // an int field of 0 or 1
     Double,
     Float,
     Colour, // ARGB, "0xff1f2930" in the file
@@ -26,9 +26,9 @@ struct SettingRow
 {
     const char* key;
     SettingKind kind;
-    size_t offset; // of the field in SettingsStruct
-    int elements;  // of an array field, 0 for a single value
-    int capacity;  // characters of a text field, the terminating one included
+    size_t offset;                // of the field in SettingsStruct
+    int elements;                 // of an array field, 0 for a single value
+    int capacity;                 // characters of a text field, the terminating one included
     std::vector<double> defaults; // by element; the last one holds for those after it
     const wchar_t* text;          // default of a text
     double low, high;

@@ -4,19 +4,19 @@
 
 namespace
 {
-    // Held for the scope. No lock counts as entered.
-    struct ProcessLockScope
+// Held for the scope. No lock counts as entered.
+struct ProcessLockScope
+{
+    explicit ProcessLockScope (juce::InterProcessLock* lock) : lock (lock), entered (lock == nullptr || lock->enter()) {}
+    ~ProcessLockScope()
     {
-        explicit ProcessLockScope (juce::InterProcessLock* lock) : lock (lock), entered (lock == nullptr || lock->enter()) {}
-        ~ProcessLockScope()
-        {
-            if (lock != nullptr && entered)
-                lock->exit();
-        }
+        if (lock != nullptr && entered)
+            lock->exit();
+    }
 
-        juce::InterProcessLock* lock;
-        bool entered;
-    };
+    juce::InterProcessLock* lock;
+    bool entered;
+};
 }
 
 SettingsUtilsCls::SettingsUtilsCls() : SettingsUtilsCls ("Settings") {}

@@ -42,22 +42,24 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     processCommandLine (arguments);
 
     if (auto& instance = Globals().instance)
-        instance->Listen ([] (const juce::StringArray& received)
-        {
-            // A stop waits for nobody, and comes once more behind a start that does.
-            const auto command = CommandLineRequest (received).command;
-            if (TextWord::Is (TextWord::Stops, command))
+        instance->Listen (
+            [] (const juce::StringArray& received)
             {
-                Globals().commands->ExecuteTextCommand (command);
-                juce::MessageManager::callAsync ([command] { runTextCommand (command); });
-                return;
-            }
-            juce::MessageManager::callAsync ([text = received.joinIntoString (argumentEnd)]
-            {
-                if (auto* application = getInstance())
-                    application->anotherInstanceStarted (text);
+                // A stop waits for nobody, and comes once more behind a start that does.
+                const auto command = CommandLineRequest (received).command;
+                if (TextWord::Is (TextWord::Stops, command))
+                {
+                    Globals().commands->ExecuteTextCommand (command);
+                    juce::MessageManager::callAsync ([command] { runTextCommand (command); });
+                    return;
+                }
+                juce::MessageManager::callAsync (
+                    [text = received.joinIntoString (argumentEnd)]
+                    {
+                        if (auto* application = getInstance())
+                            application->anotherInstanceStarted (text);
+                    });
             });
-        });
 }
 
 void KestrovanApplication::shutdown()
@@ -84,13 +86,14 @@ void KestrovanApplication::processCommandLine (const juce::StringArray& argument
         return;
     if (request.programFile == juce::File())
         return Globals().commands->ExecuteTextCommand (request.command);
-    juce::MessageManager::callAsync ([file = request.programFile]
-    {
-        constexpr CommandID openCommand = 4;
-        auto& commands = *Globals().commands;
-        commands.RefreshCommand (openCommand);
-        const auto* command = commands.GetCommand (openCommand);
-        if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
-            commands.OpenFileByExtension (file, {});
-    });
+    juce::MessageManager::callAsync (
+        [file = request.programFile]
+        {
+            constexpr CommandID openCommand = 4;
+            auto& commands = *Globals().commands;
+            commands.RefreshCommand (openCommand);
+            const auto* command = commands.GetCommand (openCommand);
+            if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
+                commands.OpenFileByExtension (file, {});
+        });
 }

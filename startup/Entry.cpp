@@ -1,10 +1,10 @@
-#include "startup/Application.h"
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"
 #include "automation/api/Operations.h"
 #include "automation/pipe/PipeClient.h"
+#include "startup/Application.h"
 
 #include <csignal>
 #include <unistd.h>
@@ -15,57 +15,57 @@ extern "C" int XCloseDisplay (void* display);
 
 namespace
 {
-    // Without a display the toolkit would crash.
-    bool hasDisplay()
+// Without a display the toolkit would crash.
+bool hasDisplay()
+{
+    void* display = XOpenDisplay (nullptr);
+    if (display != nullptr)
+        XCloseDisplay (display);
+    return display != nullptr;
+}
+
+constexpr unsigned crashDeadlineSeconds = 5;
+
+// Runs on the thread that crashed. Whatever lock it held stays locked and the heap may be damaged, so each step may hang.
+void handleCrash (void*)
+{
+    static std::atomic_flag begun = ATOMIC_FLAG_INIT;
+    if (begun.test_and_set())
+        for (;;)
+            pause(); // the first one ends the process
+    std::signal (SIGALRM, SIG_DFL);
+    alarm (crashDeadlineSeconds);
+
+    Globals().StopAfterCrash();
+    const char title[] = "Crash:\n";
+    juce::ignoreUnused (write (STDOUT_FILENO, title, sizeof (title) - 1));
+    const auto text = juce::SystemStats::getStackBacktrace() + "\n";
+    juce::ignoreUnused (write (STDOUT_FILENO, text.toRawUTF8(), text.getNumBytesAsUTF8()));
+}
+
+int runApplication (int argc, const char** argv)
+{
+    if (! hasDisplay())
     {
-        void* display = XOpenDisplay (nullptr);
-        if (display != nullptr)
-            XCloseDisplay (display);
-        return display != nullptr;
+        std::fputs ("No display: the program needs a running X server (DISPLAY).\n", stderr);
+        return 1;
     }
+    auto& globals = Globals();
+    juce::SystemStats::setApplicationCrashHandler (handleCrash);
+    globals.appRunning = true;
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return new KestrovanApplication; };
+    const int result = juce::JUCEApplicationBase::main (argc, argv);
+    globals.appRunning = false;
+    return result;
+}
 
-    constexpr unsigned crashDeadlineSeconds = 5;
-
-    // Runs on the thread that crashed. Whatever lock it held stays locked and the heap may be damaged, so each step may hang.
-    void handleCrash (void*)
-    {
-        static std::atomic_flag begun = ATOMIC_FLAG_INIT;
-        if (begun.test_and_set())
-            for (;;)
-                pause(); // the first one ends the process
-        std::signal (SIGALRM, SIG_DFL);
-        alarm (crashDeadlineSeconds);
-
-        Globals().StopAfterCrash();
-        const char title[] = "Crash:\n";
-        juce::ignoreUnused (write (STDOUT_FILENO, title, sizeof (title) - 1));
-        const auto text = juce::SystemStats::getStackBacktrace() + "\n";
-        juce::ignoreUnused (write (STDOUT_FILENO, text.toRawUTF8(), text.getNumBytesAsUTF8()));
-    }
-
-    int runApplication (int argc, const char** argv)
-    {
-        if (! hasDisplay())
-        {
-            std::fputs ("No display: the program needs a running X server (DISPLAY).\n", stderr);
-            return 1;
-        }
-        auto& globals = Globals();
-        juce::SystemStats::setApplicationCrashHandler (handleCrash);
-        globals.appRunning = true;
-        juce::JUCEApplicationBase::createInstance = [] () -> juce::JUCEApplicationBase* { return new KestrovanApplication; };
-        const int result = juce::JUCEApplicationBase::main (argc, argv);
-        globals.appRunning = false;
-        return result;
-    }
-
-    int runHosted (bool hidden, const juce::String& profile)
-    {
-        Globals().hostedMode = true;
-        Globals().startHidden = hidden;
-        Globals().requestedProfile = profile;
-        return runApplication (0, nullptr);
-    }
+int runHosted (bool hidden, const juce::String& profile)
+{
+    Globals().hostedMode = true;
+    Globals().startHidden = hidden;
+    Globals().requestedProfile = profile;
+    return runApplication (0, nullptr);
+}
 }
 
 int RunLib__ (int argc, char** argv)
@@ -74,7 +74,8 @@ int RunLib__ (int argc, char** argv)
     auto& globals = Globals();
     globals.hostedMode = false;
     globals.requestedProfile.clear();
-    globals.startHidden = std::any_of (all.begin(), all.end(), [] (const auto& text) { return text.startsWithIgnoreCase ("hide"); });
+    globals.startHidden =
+        std::any_of (all.begin(), all.end(), [] (const auto& text) { return text.startsWithIgnoreCase ("hide"); });
 
     auto instance = std::make_shared<InstanceCls>();
     if (! instance->TakeLock())
@@ -91,7 +92,7 @@ int RunLib__ (int argc, char** argv)
     for (const int ending : {SIGTERM, SIGHUP})
         if (std::signal (ending, [] (int) { std::raise (SIGINT); }) == SIG_IGN)
             std::signal (ending, SIG_IGN); // as nohup wants it
-    std::signal (SIGPIPE, [] (int) {}); // nobody reads the replies on standard output any more
+    std::signal (SIGPIPE, [] (int) {});    // nobody reads the replies on standard output any more
     globals.instance = instance;
     const int result = runApplication (argc, const_cast<const char**> (argv));
     globals.instance = nullptr;
@@ -106,8 +107,9 @@ int Run (bool hidden)
 int RunProfile (bool hidden, const char* profile)
 {
     constexpr size_t longestName = 260;
-    return runHosted (hidden, profile != nullptr ? juce::String::fromUTF8 (profile, static_cast<int> (strnlen (profile, longestName)))
-                                                 : juce::String());
+    return runHosted (hidden, profile != nullptr
+                                  ? juce::String::fromUTF8 (profile, static_cast<int> (strnlen (profile, longestName)))
+                                  : juce::String());
 }
 
 int RunProfileW (bool hidden, const wchar_t* profile)

@@ -1,7 +1,6 @@
 #include "app/core/Globals.h"
 
 #include "app/commands/Commands.h"
-#include "startup/Services.h"
 #include "app/core/StateManager.h"
 #include "automation/pipe/PipeServer.h"
 #include "core/TextConvert.h"
@@ -9,6 +8,7 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "startup/Services.h"
 #include "view3d/Vertices.h"
 
 MyGlobalsCls& Globals()
@@ -102,7 +102,8 @@ void MyGlobalsCls::SetLanguage (int index)
 
 void MyGlobalsCls::PrintExpressionError (const std::string& statement, const std::string& message)
 {
-    PrintError ("Expression Error:", {"|!  " + juceStringFromStdString (statement), "|!|i  " + juceStringFromStdString (message)});
+    PrintError ("Expression Error:",
+                {"|!  " + juceStringFromStdString (statement), "|!|i  " + juceStringFromStdString (message)});
 }
 
 std::string MyGlobalsCls::PrintGCodeError()

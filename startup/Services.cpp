@@ -152,7 +152,7 @@ void InterpLink::ReportExpressionError (const std::string& statement, const std:
 double InterpLink::RunEventList (Interpreter::RunEvent event)
 {
     const auto list = event == Interpreter::RunEvent::OnStart ? ExprEventsCls::OnStart
-                    : event == Interpreter::RunEvent::OnEnd   ? ExprEventsCls::OnEnd
+                      : event == Interpreter::RunEvent::OnEnd ? ExprEventsCls::OnEnd
                                                               : ExprEventsCls::OnCmd;
     return globals.stateManager->events.RunList (list);
 }
@@ -276,11 +276,13 @@ void EngineLink::CopyToClipboard (const juce::String& text)
 
 void EngineLink::SetMDIText (const juce::String& text, const std::function<bool()>& stop)
 {
-    MessageThread::Run ([&all = globals, text]
-    {
-        if (all.listing != nullptr)
-            all.listing->GetMDI().setText (text);
-    }, stop);
+    MessageThread::Run (
+        [&all = globals, text]
+        {
+            if (all.listing != nullptr)
+                all.listing->GetMDI().setText (text);
+        },
+        stop);
 }
 
 // ---- Expressions ----
@@ -364,25 +366,28 @@ template <typename Result>
 Result ExprLink::Ask (std::function<Result (CommandsCls&)> function)
 {
     Kestrovan::ExpressionUtils::Wait wait (*this);
-    return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop()).value_or (Result());
+    return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop())
+        .value_or (Result());
 }
 
 std::string ExprLink::GetCommandName (int id)
 {
-    return Ask<std::string> ([id] (CommandsCls& commands)
-    {
-        const auto* item = commands.GetCommand (id);
-        return item != nullptr ? MakeLegalFileName (*item).toStdString() : std::string();
-    });
+    return Ask<std::string> (
+        [id] (CommandsCls& commands)
+        {
+            const auto* item = commands.GetCommand (id);
+            return item != nullptr ? MakeLegalFileName (*item).toStdString() : std::string();
+        });
 }
 
 std::string ExprLink::GetCommandMdi (int id)
 {
-    return Ask<std::string> ([id] (CommandsCls& commands)
-    {
-        const auto* item = commands.GetCommand (id);
-        return item != nullptr ? item->mdiText.toStdString() : std::string();
-    });
+    return Ask<std::string> (
+        [id] (CommandsCls& commands)
+        {
+            const auto* item = commands.GetCommand (id);
+            return item != nullptr ? item->mdiText.toStdString() : std::string();
+        });
 }
 
 static CommandArgsStruct commandArgs (const Kestrovan::ExpressionUtils::CommandArguments& a)
@@ -447,7 +452,7 @@ ExprLink::JogSettings ExprLink::GetJogSettings()
 
 void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound)
 {
-    constexpr std::array<double, 9> none {};
+    constexpr std::array<double, 9> none{};
     globals.jogDevice->SetExpressionJog (stepMode, (MessageThread::MustGiveUp() ? none : axes).data(), speed, stepOrRound);
 }
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "startup/ViewLink.h"
 #include "expr/ExprServices.h"
 #include "interpreter/exec/InterpServices.h"
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/StepsPerUnit.h"
 #include "motion/engine/EngineServices.h"
+#include "startup/ViewLink.h"
 #include "ui/dialogs/EngineWindows.h"
 
 class CommandsCls;
@@ -65,7 +65,9 @@ private:
 class EngineLink : public EngineServices
 {
 public:
-    EngineLink (MyGlobalsCls& globals, InterpLink& interp, StateLink& state) : globals (globals), interp (interp), state (state) {}
+    EngineLink (MyGlobalsCls& globals, InterpLink& interp, StateLink& state) : globals (globals), interp (interp), state (state)
+    {
+    }
     EngineDialogs* GetDialogs() override;
     void CloseDialogs() { dialogs.CloseAll(); }
 
@@ -140,7 +142,10 @@ private:
 
 struct ServiceLinks
 {
-    explicit ServiceLinks (MyGlobalsCls& globals) : state (globals), interp (globals), engine (globals, interp, state), expr (globals), view (globals) {}
+    explicit ServiceLinks (MyGlobalsCls& globals)
+        : state (globals), interp (globals), engine (globals, interp, state), expr (globals), view (globals)
+    {
+    }
 
     StateLink state;
     InterpLink interp;

@@ -25,8 +25,8 @@ TestDisplay::TestDisplay (int width, int height)
         prctl (PR_SET_PDEATHSIG, SIGTERM);
         close (ready[0]);
         dup2 (open ("/dev/null", O_WRONLY), STDERR_FILENO); // it tells of every display that others have
-        execlp ("Xvfb", "Xvfb", "-displayfd", readyFd.c_str(), "-screen", "0", screen.c_str(),
-                "+extension", "GLX", "-nolisten", "tcp", "-noreset", static_cast<char*> (nullptr));
+        execlp ("Xvfb", "Xvfb", "-displayfd", readyFd.c_str(), "-screen", "0", screen.c_str(), "+extension", "GLX", "-nolisten",
+                "tcp", "-noreset", static_cast<char*> (nullptr));
         _exit (127);
     }
     close (ready[1]);

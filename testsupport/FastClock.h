@@ -14,7 +14,10 @@ public:
     ~FastClock() override { Clock::SetSource (nullptr); }
 
 private:
-    static double Now() { return std::chrono::duration<double, std::milli> (std::chrono::steady_clock::now().time_since_epoch()).count(); }
+    static double Now()
+    {
+        return std::chrono::duration<double, std::milli> (std::chrono::steady_clock::now().time_since_epoch()).count();
+    }
 
     double Milliseconds() override { return begin + factor * (Now() - begin); }
     void Sleep (double milliseconds) override

@@ -1,7 +1,7 @@
 #include "testsupport/SimMachine.h"
 
-#include "settings/Settings.h"
 #include "machine/RunState.h"
+#include "settings/Settings.h"
 
 void SimMachine::SetSurface (double z)
 {
@@ -35,20 +35,17 @@ int SimMachine::CheckContact (const POSITION& units, int flags)
     bool touches = false;
     for (const auto& contains : obstacles)
         touches = touches || contains (place);
-    const int probePin = services.GetSettings ().probePin[0];
+    const int probePin = services.GetSettings().probePin[0];
     inputWord = touches && probePin > 0 ? 1u << (probePin - 1) : 0;
 
     if ((flags & 0xC0) != 0x40)
         return 0;
     switch (flags & 0x3F)
     {
-    case 1:
-        return reached ? RunStateCls::EventOther : 0;
-    case 2:
-    case 3:
-        return touches ? RunStateCls::EventProbe : 0;
-    default:
-        return touches ? 0 : RunStateCls::EventProbe;
+        case 1: return reached ? RunStateCls::EventOther : 0;
+        case 2:
+        case 3: return touches ? RunStateCls::EventProbe : 0;
+        default: return touches ? 0 : RunStateCls::EventProbe;
     }
 }
 

@@ -11,7 +11,7 @@ class SimMachine : public ControllerSim
 {
 public:
     explicit SimMachine (ControllerServices& controllerServices) : ControllerSim (controllerServices) {}
-    ~SimMachine () override { Close (); }
+    ~SimMachine() override { Close(); }
 
     // The tip touches everything at or below this height.
     void SetSurface (double z);

@@ -25,16 +25,13 @@ class StartedProgram
 public:
     explicit StartedProgram (const std::vector<std::string>& extra = {}) { Start (extra); }
 
-    void Start (const std::vector<std::string>& extra)
-    {
-        process = Launch ({"-p", folder.file ("profiles/Test")}, extra);
-    }
+    void Start (const std::vector<std::string>& extra) { process = Launch ({"-p", folder.file ("profiles/Test")}, extra); }
 
     pid_t Launch (std::vector<std::string> arguments, const std::vector<std::string>& extra)
     {
         arguments.insert (arguments.end(), extra.begin(), extra.end());
         const auto program = std::string (XELTO_BINARY_DIR) + "/bin/xelto";
-        std::vector<char*> argv {const_cast<char*> (program.c_str())};
+        std::vector<char*> argv{const_cast<char*> (program.c_str())};
         for (auto& argument : arguments)
             argv.push_back (argument.data());
         argv.push_back (nullptr);

@@ -2,20 +2,20 @@
 
 namespace
 {
-    constexpr int searchedLines = 50; // behind a line that doesn't move
+constexpr int searchedLines = 50; // behind a line that doesn't move
 
-    POSITION pointOf (const GCodeVertexStruct& vertex)
-    {
-        return POSITION (vertex.axis);
-    }
+POSITION pointOf (const GCodeVertexStruct& vertex)
+{
+    return POSITION (vertex.axis);
+}
 
-    double distanceOf (const POSITION& a, const GCodeVertexStruct& b)
-    {
-        double sum = 0.0;
-        for (int i = 0; i < axisCount; ++i)
-            sum += (a.values[i] - b.axis[i]) * (a.values[i] - b.axis[i]);
-        return std::sqrt (sum);
-    }
+double distanceOf (const POSITION& a, const GCodeVertexStruct& b)
+{
+    double sum = 0.0;
+    for (int i = 0; i < axisCount; ++i)
+        sum += (a.values[i] - b.axis[i]) * (a.values[i] - b.axis[i]);
+    return std::sqrt (sum);
+}
 }
 
 const GCodeVertexStruct* GCode_Vertices::GetBlock (int block, int* count) const

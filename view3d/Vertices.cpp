@@ -1,32 +1,35 @@
 #include "view3d/Vertices.h"
 
-#include "settings/Settings.h"
 #include "interpreter/parser/Program.h"
+#include "settings/Settings.h"
 
 namespace
 {
-    constexpr double largestTurn = 15.0; // degrees that a displayed rotary axis may turn in one straight piece
+constexpr double largestTurn = 15.0; // degrees that a displayed rotary axis may turn in one straight piece
 
-    double distanceOf (const POSITION& a, const POSITION& b)
-    {
-        double sum = 0.0;
-        for (int i = 0; i < axisCount; ++i)
-            sum += (b.values[i] - a.values[i]) * (b.values[i] - a.values[i]);
-        return std::sqrt (sum);
-    }
-
-    uint32_t alphaByte (double share)
-    {
-        return static_cast<uint32_t> (juce::jlimit (0, 255, static_cast<int> (share * 255.0)));
-    }
-
-    uint32_t withAlpha (uint32_t argb, uint32_t alpha)
-    {
-        return alpha << 24 | (argb & 0xff) << 16 | (argb & 0xff00) | (argb >> 16 & 0xff);
-    }
+double distanceOf (const POSITION& a, const POSITION& b)
+{
+    double sum = 0.0;
+    for (int i = 0; i < axisCount; ++i)
+        sum += (b.values[i] - a.values[i]) * (b.values[i] - a.values[i]);
+    return std::sqrt (sum);
 }
 
-GCode_Vertices::GCode_Vertices (const SettingsStruct& s, const Interpreter::ProgramSummary& summary) : settings (s), program (summary) {}
+uint32_t alphaByte (double share)
+{
+    return static_cast<uint32_t> (juce::jlimit (0, 255, static_cast<int> (share * 255.0)));
+}
+
+uint32_t withAlpha (uint32_t argb, uint32_t alpha)
+{
+    return alpha << 24 | (argb & 0xff) << 16 | (argb & 0xff00) | (argb >> 16 & 0xff);
+}
+}
+
+GCode_Vertices::GCode_Vertices (const SettingsStruct& s, const Interpreter::ProgramSummary& summary)
+    : settings (s), program (summary)
+{
+}
 
 GCode_Vertices::~GCode_Vertices() = default;
 
@@ -244,8 +247,9 @@ void GCode_Vertices::FinishPath()
     const double low = program.minCut.Z, high = program.maxCut.Z;
     const double range = high - low;
     const double lowest = settings.ui3DAlpha;
-    const uint32_t kindColours[] = {settings.ui3DColorToolpathTraverse, settings.ui3DColorToolpathLine, settings.ui3DColorToolpathArc,
-                                    settings.ui3DColorToolpathSync, settings.ui3DColorToolpathProbe};
+    const uint32_t kindColours[] = {settings.ui3DColorToolpathTraverse, settings.ui3DColorToolpathLine,
+                                    settings.ui3DColorToolpathArc, settings.ui3DColorToolpathSync,
+                                    settings.ui3DColorToolpathProbe};
 
     // Before the program first names an axis, the axis already stands where that move will take it.
     const auto backfill = [this] (GCodeVertexStruct& vertex, int index)

@@ -72,8 +72,8 @@ public:
     POSITION FromDisplay (const POSITION& point) const;
 
     // What the next frame has to take over; it resets them under the lock.
-    std::atomic<bool> dataReady { false };
-    std::atomic<bool> dataCleared { false };
+    std::atomic<bool> dataReady{false};
+    std::atomic<bool> dataCleared{false};
 
 private:
     struct Range

@@ -7,9 +7,9 @@
 
 namespace
 {
-    constexpr float zoomStep = 1.1f;
-    constexpr float radiansPerPixel = 0.005f;
-    constexpr uint32_t longestPause = 2500; // ms without a frame
+constexpr float zoomStep = 1.1f;
+constexpr float radiansPerPixel = 0.005f;
+constexpr uint32_t longestPause = 2500; // ms without a frame
 }
 
 Comp_OpenGL::Comp_OpenGL (SettingsStruct& s, GCode_Vertices& vertices, ViewSource& viewSource)
@@ -80,6 +80,7 @@ void Comp_OpenGL::HideSelectedPosition()
 
 // ---- Camera ----
 
+// clang-format off
 float Comp_OpenGL::GetFieldOfView() const { return context->GetCamera().fieldOfView; }
 Comp_OpenGL::Floats Comp_OpenGL::GetCameraPan() const { return context->GetCamera().pan; }
 Comp_OpenGL::Floats Comp_OpenGL::GetCameraRotation() const { return context->GetCamera().rotation; }
@@ -88,6 +89,7 @@ Comp_OpenGL::Floats Comp_OpenGL::GetCameraTarget() const { return context->GetCa
 Comp_OpenGL::Floats Comp_OpenGL::GetViewCentre() const { return context->GetCamera().centre; }
 Comp_OpenGL::Floats Comp_OpenGL::GetSceneOffset() const { return context->GetCamera().sceneRotation; }
 Comp_OpenGL::Floats Comp_OpenGL::GetSceneScale() const { return context->GetCamera().sceneScale; }
+// clang-format on
 
 void Comp_OpenGL::SetFieldOfView (float angle)
 {
@@ -97,14 +99,14 @@ void Comp_OpenGL::SetFieldOfView (float angle)
 
 void Comp_OpenGL::SetCameraPan (float x, float y)
 {
-    context->ChangeCamera ([=] (CameraStruct& camera) { camera.pan = { x, y, 0 }; });
+    context->ChangeCamera ([=] (CameraStruct& camera) { camera.pan = {x, y, 0}; });
     settings.display3DPanX = x;
     settings.display3DPanY = y;
 }
 
 void Comp_OpenGL::SetCameraRotation (float x, float y, float z)
 {
-    context->ChangeCamera ([=] (CameraStruct& camera) { camera.rotation = { x, y, z }; });
+    context->ChangeCamera ([=] (CameraStruct& camera) { camera.rotation = {x, y, z}; });
     settings.display3DAngleX = x;
     settings.display3DAngleY = y;
     settings.display3DAngleZ = z;
@@ -112,17 +114,17 @@ void Comp_OpenGL::SetCameraRotation (float x, float y, float z)
 
 void Comp_OpenGL::SetViewCentre (float x, float y, float z)
 {
-    context->ChangeCamera ([=] (CameraStruct& camera) { camera.centre = { x, y, z }; });
+    context->ChangeCamera ([=] (CameraStruct& camera) { camera.centre = {x, y, z}; });
 }
 
 void Comp_OpenGL::SetSceneOffset (float x, float y, float z)
 {
-    context->ChangeCamera ([=] (CameraStruct& camera) { camera.sceneRotation = { x, y, z }; });
+    context->ChangeCamera ([=] (CameraStruct& camera) { camera.sceneRotation = {x, y, z}; });
 }
 
 void Comp_OpenGL::SetSceneScale (float x, float y, float z)
 {
-    context->ChangeCamera ([=] (CameraStruct& camera) { camera.sceneScale = { x, y, z }; });
+    context->ChangeCamera ([=] (CameraStruct& camera) { camera.sceneScale = {x, y, z}; });
 }
 
 // ---- Mouse ----
@@ -151,7 +153,8 @@ void Comp_OpenGL::mouseDrag (const juce::MouseEvent& e)
 
     const auto camera = context->GetCamera();
     if (e.mods == juce::ModifierKeys (juce::ModifierKeys::rightButtonModifier))
-        SetCameraRotation (camera.rotation[0] + dy * radiansPerPixel, camera.rotation[1] + dx * radiansPerPixel, camera.rotation[2]);
+        SetCameraRotation (camera.rotation[0] + dy * radiansPerPixel, camera.rotation[1] + dx * radiansPerPixel,
+                           camera.rotation[2]);
     else if (e.mods == juce::ModifierKeys (juce::ModifierKeys::leftButtonModifier))
     {
         // The scene follows the mouse.
@@ -203,7 +206,8 @@ void Comp_OpenGL::timerCallback()
 {
     tickTimer.Start();
     const POSITION machine = source.GetMachinePosition(), work = source.GetWorkPosition();
-    const bool moved = (machine.IsValid() && ! machine.IsEqual (lastMachinePosition)) || (work.IsValid() && ! work.IsEqual (lastWorkPosition));
+    const bool moved =
+        (machine.IsValid() && ! machine.IsEqual (lastMachinePosition)) || (work.IsValid() && ! work.IsEqual (lastWorkPosition));
     lastMachinePosition = machine;
     lastWorkPosition = work;
 
@@ -237,8 +241,8 @@ void Comp_OpenGComp::DetachView()
 
 void Comp_OpenGComp::paint (juce::Graphics& g)
 {
-    drawRoundedBox (g, getLocalBounds(), juce::Colour (settings.uiColorOutline), juce::Colour (settings.ui3DColorBack), settings.uiOutlineRadius,
-                    settings.uiOutlineThick);
+    drawRoundedBox (g, getLocalBounds(), juce::Colour (settings.uiColorOutline), juce::Colour (settings.ui3DColorBack),
+                    settings.uiOutlineRadius, settings.uiOutlineThick);
 }
 
 void Comp_OpenGComp::resized()

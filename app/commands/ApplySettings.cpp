@@ -1,14 +1,14 @@
 #include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
-#include "settings/SettingsTable.h"
 #include "app/core/StateManager.h"
-#include "core/TextConvert.h"
 #include "core/Clock.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
+#include "settings/SettingsTable.h"
 #include "ui/widgets/LookAndFeel.h"
 #include "view3d/View.h"
 
@@ -16,87 +16,90 @@
 
 namespace
 {
-    // Where called programs are looked for: the folders of the setting, then the profile's own.
-    void setSubprogramFolders (Interpreter::SubsPathCls& paths)
+// Where called programs are looked for: the folders of the setting, then the profile's own.
+void setSubprogramFolders (Interpreter::SubsPathCls& paths)
+{
+    const auto profile = Globals().GetProfileFolder();
+    const auto scripts = profile.getChildFile ("Scripts");
+    paths.Clear();
+    paths.baseFolder = toWide (profile.getFullPathName());
+    bool hasScripts = false;
+    for (const auto& line : juce::StringArray::fromLines (juce::String (Settings().gcodeSubprocedureFolders)))
     {
-        const auto profile = Globals().GetProfileFolder();
-        const auto scripts = profile.getChildFile ("Scripts");
-        paths.Clear();
-        paths.baseFolder = toWide (profile.getFullPathName());
-        bool hasScripts = false;
-        for (const auto& line : juce::StringArray::fromLines (juce::String (Settings().gcodeSubprocedureFolders)))
-        {
-            const auto folder = profile.getChildFile (line);
-            if (! folder.isDirectory())
-                continue;
-            hasScripts = hasScripts || folder == scripts;
-            paths.AddLines (toWide (folder.getFullPathName()));
-        }
-        if (! hasScripts)
-            paths.AddLines (toWide (scripts.getFullPathName()));
+        const auto folder = profile.getChildFile (line);
+        if (! folder.isDirectory())
+            continue;
+        hasScripts = hasScripts || folder == scripts;
+        paths.AddLines (toWide (folder.getFullPathName()));
     }
+    if (! hasScripts)
+        paths.AddLines (toWide (scripts.getFullPathName()));
+}
 
-    void setOptions (Interpreter::ProgramCls& program)
+void setOptions (Interpreter::ProgramCls& program)
+{
+    const auto& s = Settings();
+    Interpreter::InterpOptions machine;
+    machine.collectStatistics = false;
+    machine.runOptionalBlocks = s.gcodeOptionalBlock != 0;
+    machine.tolerateNonFinite = false;
+    machine.feedWithoutMotion = 1;
+    machine.replaceEWord = s.programUseEWord != 0;
+    machine.lineLimit = machine.timeLimit = machine.loopLimit = 0;
+    machine.runTimeCorrection = 0.5;
+    machine.arcTolerance = s.curveTolerance;
+    machine.reportUndefinedMCodes = true;
+    machine.runEvents = false;
+    machine.drawArrows = machine.drawExtraMoves = false;
+    program.commandOptions = machine;
+
+    program.runOptions = machine;
+    program.runOptions.runEvents = true;
+
+    auto& preview = program.loadOptions = machine;
+    preview.collectStatistics = true;
+    preview.tolerateNonFinite = true;
+    preview.lineLimit = s.uiLineLimit;
+    preview.timeLimit = s.uiTimeLimit;
+    preview.loopLimit = s.uiLoopLimit;
+    preview.runTimeCorrection = s.uiRunTimeCorrection;
+    preview.arcTolerance = s.ui3DResolution;
+    preview.drawArrows = true;
+}
+
+// What the 3D view builds its scene from.
+bool sameScene (const SettingsStruct& a, const SettingsStruct& b)
+{
+    const auto holds = [] (const SettingRow& row)
     {
-        const auto& s = Settings();
-        Interpreter::InterpOptions machine;
-        machine.collectStatistics = false;
-        machine.runOptionalBlocks = s.gcodeOptionalBlock != 0;
-        machine.tolerateNonFinite = false;
-        machine.feedWithoutMotion = 1;
-        machine.replaceEWord = s.programUseEWord != 0;
-        machine.lineLimit = machine.timeLimit = machine.loopLimit = 0;
-        machine.runTimeCorrection = 0.5;
-        machine.arcTolerance = s.curveTolerance;
-        machine.reportUndefinedMCodes = true;
-        machine.runEvents = false;
-        machine.drawArrows = machine.drawExtraMoves = false;
-        program.commandOptions = machine;
-
-        program.runOptions = machine;
-        program.runOptions.runEvents = true;
-
-        auto& preview = program.loadOptions = machine;
-        preview.collectStatistics = true;
-        preview.tolerateNonFinite = true;
-        preview.lineLimit = s.uiLineLimit;
-        preview.timeLimit = s.uiTimeLimit;
-        preview.loopLimit = s.uiLoopLimit;
-        preview.runTimeCorrection = s.uiRunTimeCorrection;
-        preview.arcTolerance = s.ui3DResolution;
-        preview.drawArrows = true;
-    }
-
-    // What the 3D view builds its scene from.
-    bool sameScene (const SettingsStruct& a, const SettingsStruct& b)
+        const juce::String key (row.key);
+        const auto begins = {"ui3D",       "uiPositionAxisOrder", "uiPositionNoOfRows",
+                             "motorLimit", "motionLimit",         "tooloffSensorPos"};
+        return std::any_of (begins.begin(), begins.end(), [&] (const char* begin) { return key.startsWith (begin); });
+    };
+    const auto same = [&] (const SettingRow& row)
     {
-        const auto holds = [] (const SettingRow& row)
-        {
-            const juce::String key (row.key);
-            const auto begins = {"ui3D", "uiPositionAxisOrder", "uiPositionNoOfRows", "motorLimit", "motionLimit", "tooloffSensorPos"};
-            return std::any_of (begins.begin(), begins.end(), [&] (const char* begin) { return key.startsWith (begin); });
-        };
-        const auto same = [&] (const SettingRow& row)
-        {
-            const size_t size = (row.kind == SettingKind::Double ? sizeof (double) : sizeof (int)) * size_t (std::max (1, row.elements));
-            const auto field = [&] (const SettingsStruct& s) { return reinterpret_cast<const char*> (&s) + row.offset; };
-            return std::memcmp (field (a), field (b), size) == 0;
-        };
-        const auto& rows = SettingsTable();
-        return std::all_of (rows.begin(), rows.end(), [&] (const SettingRow& row) { return ! holds (row) || same (row); });
-    }
+        const size_t size =
+            (row.kind == SettingKind::Double ? sizeof (double) : sizeof (int)) * size_t (std::max (1, row.elements));
+        const auto field = [&] (const SettingsStruct& s) { return reinterpret_cast<const char*> (&s) + row.offset; };
+        return std::memcmp (field (a), field (b), size) == 0;
+    };
+    const auto& rows = SettingsTable();
+    return std::all_of (rows.begin(), rows.end(), [&] (const SettingRow& row) { return ! holds (row) || same (row); });
+}
 
-    bool sameTransformation (const SettingsStruct& a, const SettingsStruct& b)
-    {
-        return std::equal (std::begin (a.programTrans), std::end (a.programTrans), std::begin (b.programTrans));
-    }
+bool sameTransformation (const SettingsStruct& a, const SettingsStruct& b)
+{
+    return std::equal (std::begin (a.programTrans), std::end (a.programTrans), std::begin (b.programTrans));
+}
 
-    int showsAxis (int first, int last)
-    {
-        const auto& s = Settings();
-        const int rows = juce::jlimit (0, int (std::size (s.uiPositionAxisOrder)), s.uiPositionNoOfRows);
-        return std::any_of (s.uiPositionAxisOrder, s.uiPositionAxisOrder + rows, [=] (int axis) { return axis >= first && axis <= last; });
-    }
+int showsAxis (int first, int last)
+{
+    const auto& s = Settings();
+    const int rows = juce::jlimit (0, int (std::size (s.uiPositionAxisOrder)), s.uiPositionNoOfRows);
+    return std::any_of (s.uiPositionAxisOrder, s.uiPositionAxisOrder + rows,
+                        [=] (int axis) { return axis >= first && axis <= last; });
+}
 }
 
 // What the interpreter reads of the profile. Only the message thread may do this: the windows show the same tables.

@@ -26,19 +26,26 @@ bool CommandsCls::ReadCameraOffset (double offset[3])
     return true;
 }
 
-bool CommandsCls::machine_CameraRead1() { return ReadCameraOffset (Settings().cameraOffset1); }
-bool CommandsCls::machine_CameraRead2() { return ReadCameraOffset (Settings().cameraOffset2); }
+bool CommandsCls::machine_CameraRead1()
+{
+    return ReadCameraOffset (Settings().cameraOffset1);
+}
+bool CommandsCls::machine_CameraRead2()
+{
+    return ReadCameraOffset (Settings().cameraOffset2);
+}
 
 bool CommandsCls::machine_CameraOffsetDialog()
 {
     if (IsEditGesture() || ! Globals().uiUp)
         return false;
     Globals().SetLock (true);
-    openDialog (new Comp_CamOffset, [this] (int) // its OK keeps the values
-    {
-        Globals().SetLock (false);
-        RequestRefresh();
-    });
+    openDialog (new Comp_CamOffset,
+                [this] (int) // its OK keeps the values
+                {
+                    Globals().SetLock (false);
+                    RequestRefresh();
+                });
     return true;
 }
 

@@ -50,22 +50,26 @@ void CommandsCls::ExecuteCommandASync (CommandID id, CommandArgsStruct* args, bo
     ExecuteLater ([id] (CommandsCls&) { return id; }, args, result, done);
 }
 
-void CommandsCls::ExecCommandFromNameASync (const std::wstring& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done)
+void CommandsCls::ExecCommandFromNameASync (const std::wstring& name, CommandArgsStruct* args, bool* result,
+                                            juce::WaitableEvent* done)
 {
     ExecuteLater ([name] (CommandsCls& commands) { return commands.GetCommandIdFromName (name); }, args, result, done);
 }
 
-void CommandsCls::ExecCommandFromNameASync (const std::string& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done)
+void CommandsCls::ExecCommandFromNameASync (const std::string& name, CommandArgsStruct* args, bool* result,
+                                            juce::WaitableEvent* done)
 {
     ExecCommandFromNameASync (utf8ToWide (name), args, result, done);
 }
 
-void CommandsCls::ExecCommandFromMDIASync (const std::wstring& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done)
+void CommandsCls::ExecCommandFromMDIASync (const std::wstring& text, CommandArgsStruct* args, bool* result,
+                                           juce::WaitableEvent* done)
 {
     ExecuteLater ([text] (CommandsCls& commands) { return commands.GetCommandIdFromMdi (text); }, args, result, done);
 }
 
-void CommandsCls::ExecCommandFromMDIASync (const std::string& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done)
+void CommandsCls::ExecCommandFromMDIASync (const std::string& text, CommandArgsStruct* args, bool* result,
+                                           juce::WaitableEvent* done)
 {
     ExecCommandFromMDIASync (utf8ToWide (text), args, result, done);
 }
@@ -89,12 +93,15 @@ void CommandsCls::ExecuteLater (std::function<CommandID (CommandsCls&)> find, Co
 bool CommandsCls::RunCommand (CommandID id, const CommandArgsStruct* args, const std::function<bool()>& stop)
 {
     auto own = args != nullptr ? std::make_shared<CommandArgsStruct> (*args) : nullptr;
-    return MessageThread::Ask ([this, id, own]
-    {
-        bool result = false;
-        ExecuteIfEnabled (id, own.get(), &result);
-        return result;
-    }, stop).value_or (false);
+    return MessageThread::Ask (
+               [this, id, own]
+               {
+                   bool result = false;
+                   ExecuteIfEnabled (id, own.get(), &result);
+                   return result;
+               },
+               stop)
+        .value_or (false);
 }
 
 bool CommandsCls::ExecuteIfEnabled (CommandID id, CommandArgsStruct* args, bool* result)

@@ -20,17 +20,17 @@ struct CommandItemStruct
     static bool UpdateTexts (CommandItemStruct* item);
 
     CommandID id = 0;
-    int parentId = 0;          // sub-menu that holds the entry, 0 for none
-    juce::String path;         // menu path: key of the translation and of the key file, source of the command's name
+    int parentId = 0;  // sub-menu that holds the entry, 0 for none
+    juce::String path; // menu path: key of the translation and of the key file, source of the command's name
     juce::String displayName;
     juce::String shortcutText;
     bool enabled = false;
     const bool* enabledSource = &enabled; // what toolbar buttons read
     bool checked = false;
     const bool* checkedSource = &checked;
-    uint64_t key = 0;          // modifier flags in the upper 32 bits, key code in the lower ones
-    juce::String mdiText;      // upper case: typed behind "/" in the MDI line it runs the command
-    uint32_t flags = 0;        // controller inputs that trigger it
+    uint64_t key = 0;     // modifier flags in the upper 32 bits, key code in the lower ones
+    juce::String mdiText; // upper case: typed behind "/" in the MDI line it runs the command
+    uint32_t flags = 0;   // controller inputs that trigger it
 };
 
 // File-safe name of the command's path: "File/Open ..." gives "File.Open_...".
@@ -53,8 +53,10 @@ struct CommandArgsStruct
     double value2 = 0;
     std::string text; // UTF-8
 
+    // clang-format off
     static CommandArgsStruct WithValue (double value) { return {Value, 0, value, 0, {}}; }
     static CommandArgsStruct WithIndex (int index, double value) { return {IndexValue, index, value, 0, {}}; }
     static CommandArgsStruct WithIndex (int index, double value, double value2) { return {IndexTwoValues, index, value, value2, {}}; }
     static CommandArgsStruct WithText (std::string text) { return {Text, 0, 0, 0, std::move (text)}; }
+    // clang-format on
 };

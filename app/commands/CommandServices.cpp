@@ -8,7 +8,7 @@
 // A worker's first report locks the user interface, its last one unlocks it; in between the display follows now and then.
 bool CommandsCls::CommandThreadHandler::ThreadProgress (std::thread::id thread, double progress)
 {
-    static std::atomic<double> lastShown { 0.0 };
+    static std::atomic<double> lastShown{0.0};
     const double now = Clock::Milliseconds();
     if (progress >= 100.0 || progress == 0.0 || (progress > 0.0 && now - lastShown > 200.0))
     {
@@ -62,7 +62,8 @@ juce::File CommandsCls::GetScriptFileO (int number)
 
 juce::File CommandsCls::GetScriptFile (const CommandItemStruct* item)
 {
-    return item != nullptr ? Globals().GetProfileFolder().getChildFile ("Scripts/" + MakeLegalFileName (*item) + ".gcode") : juce::File();
+    return item != nullptr ? Globals().GetProfileFolder().getChildFile ("Scripts/" + MakeLegalFileName (*item) + ".gcode")
+                           : juce::File();
 }
 
 juce::String CommandsCls::LoadScriptText (const juce::File& file)
@@ -89,7 +90,7 @@ bool CommandsCls::OpenWithDesktop (const juce::String& fileOrAddress)
 {
     // An argument list, so that no character of the name means anything to a shell.
     juce::ChildProcess desktop;
-    return desktop.start (juce::StringArray {"xdg-open", fileOrAddress}, 0);
+    return desktop.start (juce::StringArray{"xdg-open", fileOrAddress}, 0);
 }
 
 bool CommandsCls::IsScriptEditKeyDown (bool& shift)

@@ -6,20 +6,26 @@
 
 namespace
 {
-    constexpr int simulatedController = 1;
-    constexpr int makersController = 258;
+constexpr int simulatedController = 1;
+constexpr int makersController = 258;
 
-    MachineStateCls& machine() { return *Globals().machineState; }
-    Interpreter::ModalStateCls& modal() { return Globals().program->state; }
+MachineStateCls& machine()
+{
+    return *Globals().machineState;
+}
+Interpreter::ModalStateCls& modal()
+{
+    return Globals().program->state;
+}
 
-    // A copy that no program changes meanwhile.
-    template <typename Value>
-    Value modalValue (Value Interpreter::ModalStateCls::*member)
-    {
-        auto& state = modal();
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        return state.*member;
-    }
+// A copy that no program changes meanwhile.
+template <typename Value>
+Value modalValue (Value Interpreter::ModalStateCls::*member)
+{
+    auto& state = modal();
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    return state.*member;
+}
 }
 
 CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
@@ -52,183 +58,202 @@ CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
 
 namespace CommandState
 {
-    using Now = const CommandConditions&;
-    using Item = CommandItemStruct&;
+using Now = const CommandConditions&;
+using Item = CommandItemStruct&;
 
-    void ImportPython (Now, Item item) { item.enabled = false; }
-    void RunPython (Now, Item item) { item.enabled = false; }
+void ImportPython (Now, Item item)
+{
+    item.enabled = false;
+}
+void RunPython (Now, Item item)
+{
+    item.enabled = false;
+}
 
-    void Settings (Now now, Item item)
-    {
-        auto* ui = Globals().userInterface.load();
-        item.enabled = now.uiIdle && ui != nullptr && ! ui->AnyToolWindowOpen();
-    }
+void Settings (Now now, Item item)
+{
+    auto* ui = Globals().userInterface.load();
+    item.enabled = now.uiIdle && ui != nullptr && ! ui->AnyToolWindowOpen();
+}
 
-    void Redraw (Now now, Item item)
-    {
-        item.enabled = now.programLoaded && ! Globals().IsLocked() && (! now.busy || now.commandReady);
-    }
+void Redraw (Now now, Item item)
+{
+    item.enabled = now.programLoaded && ! Globals().IsLocked() && (! now.busy || now.commandReady);
+}
 
-    void Transformation (Now now, Item item)
-    {
-        item.enabled = now.uiIdle;
-        const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
-        item.checked = modal().transformOn && modal().transform.IsActive();
-    }
+void Transformation (Now now, Item item)
+{
+    item.enabled = now.uiIdle;
+    const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
+    item.checked = modal().transformOn && modal().transform.IsActive();
+}
 
-    void Undo (Now now, Item item) { item.enabled = now.uiIdle && now.commands.GetTransformUndoCount() > 0; }
+void Undo (Now now, Item item)
+{
+    item.enabled = now.uiIdle && now.commands.GetTransformUndoCount() > 0;
+}
 
-    void Warp (Now now, Item item)
-    {
-        item.enabled = now.uiIdle;
-        const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
-        item.checked = modal().warpOn && modal().warpPoints.IsValid();
-    }
+void Warp (Now now, Item item)
+{
+    item.enabled = now.uiIdle;
+    const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
+    item.checked = modal().warpOn && modal().warpPoints.IsValid();
+}
 
-    void AxisCopy (Now now, Item item)
-    {
-        item.enabled = now.uiIdle;
-        const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
-        item.checked = modal().axisSwapOn && modal().axisSwapKind == item.id - 340;
-    }
+void AxisCopy (Now now, Item item)
+{
+    item.enabled = now.uiIdle;
+    const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
+    item.checked = modal().axisSwapOn && modal().axisSwapKind == item.id - 340;
+}
 
-    void CopyLine (Now now, Item item)
-    {
-        auto* ui = Globals().userInterface.load();
-        item.enabled = now.programIdle && ui != nullptr && ui->GetSelectedRowCount() > 0;
-    }
+void CopyLine (Now now, Item item)
+{
+    auto* ui = Globals().userInterface.load();
+    item.enabled = now.programIdle && ui != nullptr && ui->GetSelectedRowCount() > 0;
+}
 
-    void EStop (Now now, Item item)
-    {
-        item.enabled = now.connected;
-        item.checked = now.abortState >= RunStateCls::EStopRequested;
-    }
+void EStop (Now now, Item item)
+{
+    item.enabled = now.connected;
+    item.checked = now.abortState >= RunStateCls::EStopRequested;
+}
 
-    // No dialog, box or lock may stand between the operator and a stop.
-    void Stop (Now now, Item item) { item.enabled = now.controllerReady && now.busy && now.abortState <= RunStateCls::ResumeRequested; }
+// No dialog, box or lock may stand between the operator and a stop.
+void Stop (Now now, Item item)
+{
+    item.enabled = now.controllerReady && now.busy && now.abortState <= RunStateCls::ResumeRequested;
+}
 
-    void Pause (Now now, Item item)
-    {
-        item.enabled = now.running && (now.abortState == RunStateCls::AbortNone || now.abortState == RunStateCls::Paused)
-                       && machine().IsPauseEnabled();
-        item.checked = now.abortState == RunStateCls::PauseRequested || now.abortState == RunStateCls::Paused;
-    }
+void Pause (Now now, Item item)
+{
+    item.enabled = now.running && (now.abortState == RunStateCls::AbortNone || now.abortState == RunStateCls::Paused) &&
+                   machine().IsPauseEnabled();
+    item.checked = now.abortState == RunStateCls::PauseRequested || now.abortState == RunStateCls::Paused;
+}
 
-    void SpeedOverride (Now now, Item item)
-    {
-        item.enabled = now.machine;
-        item.checked = machine().IsSpeedOverrideEnabled();
-    }
+void SpeedOverride (Now now, Item item)
+{
+    item.enabled = now.machine;
+    item.checked = machine().IsSpeedOverrideEnabled();
+}
 
-    void SpindleOverride (Now now, Item item)
-    {
-        item.enabled = now.machine;
-        item.checked = machine().IsSpindleOverrideEnabled();
-    }
+void SpindleOverride (Now now, Item item)
+{
+    item.enabled = now.machine;
+    item.checked = machine().IsSpindleOverrideEnabled();
+}
 
-    void PauseEnable (Now now, Item item)
-    {
-        item.enabled = now.ui;
-        item.checked = machine().IsPauseEnabled();
-    }
+void PauseEnable (Now now, Item item)
+{
+    item.enabled = now.ui;
+    item.checked = machine().IsPauseEnabled();
+}
 
-    void PauseOptional (Now now, Item item)
-    {
-        item.enabled = now.ui;
-        item.checked = ::Settings().pauseOptionalEnabled != 0;
-    }
+void PauseOptional (Now now, Item item)
+{
+    item.enabled = now.ui;
+    item.checked = ::Settings().pauseOptionalEnabled != 0;
+}
 
-    void SingleStep (Now now, Item item)
-    {
-        item.enabled = now.ui;
-        item.checked = ::Settings().singleStepEnabled != 0;
-    }
+void SingleStep (Now now, Item item)
+{
+    item.enabled = now.ui;
+    item.checked = ::Settings().singleStepEnabled != 0;
+}
 
-    void Motors (Now now, Item item)
-    {
-        item.enabled = now.machine;
-        item.checked = machine().IsMotorsEnabled();
-    }
+void Motors (Now now, Item item)
+{
+    item.enabled = now.machine;
+    item.checked = machine().IsMotorsEnabled();
+}
 
-    void SoftLimits (Now now, Item item)
-    {
-        item.enabled = now.ui;
-        item.checked = ::Settings().softLimitsIgnore == 0;
-    }
+void SoftLimits (Now now, Item item)
+{
+    item.enabled = now.ui;
+    item.checked = ::Settings().softLimitsIgnore == 0;
+}
 
-    void HardLimits (Now now, Item item)
-    {
-        item.enabled = now.ui && machine().GetControllerKind() != simulatedController;
-        item.checked = machine().IsLimitsEnabled();
-    }
+void HardLimits (Now now, Item item)
+{
+    item.enabled = now.ui && machine().GetControllerKind() != simulatedController;
+    item.checked = machine().IsLimitsEnabled();
+}
 
-    static bool coolantEnabled (Now now) { return now.machine && ! (::Settings().uiCoolantCmd == 1 && now.busy); }
-    static bool spindleEnabled (Now now) { return now.machine && ! (::Settings().uiSpindleCmd == 1 && now.busy); }
+static bool coolantEnabled (Now now)
+{
+    return now.machine && ! (::Settings().uiCoolantCmd == 1 && now.busy);
+}
+static bool spindleEnabled (Now now)
+{
+    return now.machine && ! (::Settings().uiSpindleCmd == 1 && now.busy);
+}
 
-    void Mist (Now now, Item item)
-    {
-        item.enabled = coolantEnabled (now);
-        item.checked = machine().IsMistOn();
-    }
+void Mist (Now now, Item item)
+{
+    item.enabled = coolantEnabled (now);
+    item.checked = machine().IsMistOn();
+}
 
-    void Flood (Now now, Item item)
-    {
-        item.enabled = coolantEnabled (now);
-        item.checked = machine().IsFloodOn();
-    }
+void Flood (Now now, Item item)
+{
+    item.enabled = coolantEnabled (now);
+    item.checked = machine().IsFloodOn();
+}
 
-    void Spindle (Now now, Item item)
-    {
-        item.enabled = spindleEnabled (now);
-        item.checked = machine().GetSpindleDir() != 0;
-    }
+void Spindle (Now now, Item item)
+{
+    item.enabled = spindleEnabled (now);
+    item.checked = machine().GetSpindleDir() != 0;
+}
 
-    // The last direction stays marked while the spindle stands.
-    void SpindleDirection (Now now, Item item)
-    {
-        item.enabled = spindleEnabled (now);
-        if (const int state = modalValue (&Interpreter::ModalStateCls::spindleState); state != 0)
-            item.checked = (state == 1) == (item.id == 397);
-    }
+// The last direction stays marked while the spindle stands.
+void SpindleDirection (Now now, Item item)
+{
+    item.enabled = spindleEnabled (now);
+    if (const int state = modalValue (&Interpreter::ModalStateCls::spindleState); state != 0)
+        item.checked = (state == 1) == (item.id == 397);
+}
 
-    void Output (Now now, Item item)
-    {
-        item.enabled = now.machine;
-        item.checked = (machine().GetOutputs() >> (item.id - 403) & 1) != 0;
-    }
+void Output (Now now, Item item)
+{
+    item.enabled = now.machine;
+    item.checked = (machine().GetOutputs() >> (item.id - 403) & 1) != 0;
+}
 
-    void SelectedLine (Now now, Item item)
-    {
-        auto* ui = Globals().userInterface.load();
-        item.enabled = now.machineCommand && ui != nullptr && ui->GetSelectedPosition().IsValid();
-    }
+void SelectedLine (Now now, Item item)
+{
+    auto* ui = Globals().userInterface.load();
+    item.enabled = now.machineCommand && ui != nullptr && ui->GetSelectedPosition().IsValid();
+}
 
-    void CoordinateSystem (Now now, Item item)
-    {
-        item.enabled = now.machineCommand;
-        item.checked = modalValue (&Interpreter::ModalStateCls::coordSys) == item.id - 728;
-    }
+void CoordinateSystem (Now now, Item item)
+{
+    item.enabled = now.machineCommand;
+    item.checked = modalValue (&Interpreter::ModalStateCls::coordSys) == item.id - 728;
+}
 
-    void ToolOffset (Now now, Item item)
-    {
-        item.enabled = now.machineCommand;
-        item.checked = modalValue (&Interpreter::ModalStateCls::toolOffsetOn);
-    }
+void ToolOffset (Now now, Item item)
+{
+    item.enabled = now.machineCommand;
+    item.checked = modalValue (&Interpreter::ModalStateCls::toolOffsetOn);
+}
 
-    void Measure (Now now, Item item)
-    {
-        item.enabled = now.machineIdle && (::Settings().probePin[0] > 0 || ::Settings().probePin[1] > 0);
-    }
+void Measure (Now now, Item item)
+{
+    item.enabled = now.machineIdle && (::Settings().probePin[0] > 0 || ::Settings().probePin[1] > 0);
+}
 
-    void GantrySquare (Now now, Item item)
-    {
-        item.enabled = now.machineIdle && ::Settings().gantrySquareAxis >= 0 && ::Settings().gantrySquareDir != 0;
-    }
+void GantrySquare (Now now, Item item)
+{
+    item.enabled = now.machineIdle && ::Settings().gantrySquareAxis >= 0 && ::Settings().gantrySquareDir != 0;
+}
 
-    void Advanced (Now now, Item item)
-    {
-        item.enabled = now.ui && now.connected && now.abortState == 0 && ! now.busy && machine().GetControllerKind() == makersController;
-    }
+void Advanced (Now now, Item item)
+{
+    item.enabled =
+        now.ui && now.connected && now.abortState == 0 && ! now.busy && machine().GetControllerKind() == makersController;
+}
 }
 
 int CommandsCls::UpdateCommandStates (int first, int last)

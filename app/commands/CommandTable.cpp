@@ -12,6 +12,7 @@ constexpr bool hasUpdates = *Product::versionAddress != 0;
 // never translated.
 const std::vector<CommandRow>& commandRows()
 {
+    // clang-format off
     static const std::vector<CommandRow> rows = {
         {0, 0, "/Unknown", byPath, nullptr, nullptr},
         {2, 2, "@@File", byPath, nullptr, nullptr},
@@ -429,5 +430,6 @@ const std::vector<CommandRow>& commandRows()
         {1052, 1052, "Jog/Jog Axis U+V+ Step", byPath, When<&Conditions::machineIdle>, nullptr},
         {1055, 1055, "Debug/Test", byPath, When<&Conditions::always>, Nothing},
     };
+    // clang-format on
     return rows;
 }

@@ -42,85 +42,87 @@ struct CommandConditions
 // Rules of their own.
 namespace CommandState
 {
-    using Rule = void (const CommandConditions&, CommandItemStruct&);
-    Rule ImportPython, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause, SpeedOverride,
-        SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle, SpindleDirection, Output,
-        SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, ViewOption;
+using Rule = void (const CommandConditions&, CommandItemStruct&);
+Rule ImportPython, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause, SpeedOverride,
+    SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle,
+    SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, ViewOption;
 
-    template <bool CommandConditions::*condition>
-    void When (const CommandConditions& now, CommandItemStruct& item)
-    {
-        item.enabled = now.*condition;
-    }
+template <bool CommandConditions::*condition>
+void When (const CommandConditions& now, CommandItemStruct& item)
+{
+    item.enabled = now.*condition;
+}
 }
 
 // How a row calls its handler.
 namespace CommandRun
 {
-    using CommandState::When;
-    using Conditions = CommandConditions;
-    namespace States = CommandState;
+using CommandState::When;
+using Conditions = CommandConditions;
+namespace States = CommandState;
 
-    template <typename Result, typename Function>
-    int asResult (Function function)
+template <typename Result, typename Function>
+int asResult (Function function)
+{
+    if constexpr (std::is_void_v<Result>)
     {
-        if constexpr (std::is_void_v<Result>)
-        {
-            function();
-            return 1;
-        }
-        else
-        {
-            return function() ? 1 : 0;
-        }
+        function();
+        return 1;
     }
-
-    template <auto method>
-    int Call (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
+    else
     {
-        using Method = decltype (method);
-        if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandID, CommandArgsStruct*>)
-            return asResult<std::invoke_result_t<Method, CommandsCls&, CommandID, CommandArgsStruct*>> ([&] { return (commands.*method) (id, args); });
-        else if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandArgsStruct*>)
-            return asResult<std::invoke_result_t<Method, CommandsCls&, CommandArgsStruct*>> ([&] { return (commands.*method) (args); });
-        else if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandID>)
-            return asResult<std::invoke_result_t<Method, CommandsCls&, CommandID>> ([&] { return (commands.*method) (id); });
-        else
-            return asResult<std::invoke_result_t<Method, CommandsCls&>> ([&] { return (commands.*method)(); });
+        return function() ? 1 : 0;
     }
+}
 
-    // Families: the handler takes the place in the family, counted from `first`.
-    template <auto method, int first>
-    int Row (CommandsCls& commands, CommandID id, CommandArgsStruct*)
-    {
-        return (commands.*method) (id - first) ? 1 : 0;
-    }
+template <auto method>
+int Call (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
+{
+    using Method = decltype (method);
+    if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandID, CommandArgsStruct*>)
+        return asResult<std::invoke_result_t<Method, CommandsCls&, CommandID, CommandArgsStruct*>> (
+            [&] { return (commands.*method) (id, args); });
+    else if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandArgsStruct*>)
+        return asResult<std::invoke_result_t<Method, CommandsCls&, CommandArgsStruct*>> ([&]
+                                                                                         { return (commands.*method) (args); });
+    else if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandID>)
+        return asResult<std::invoke_result_t<Method, CommandsCls&, CommandID>> ([&] { return (commands.*method) (id); });
+    else
+        return asResult<std::invoke_result_t<Method, CommandsCls&>> ([&] { return (commands.*method)(); });
+}
 
-    // Two families whose members alternate.
-    template <auto method, int first>
-    int EverySecond (CommandsCls& commands, CommandID id, CommandArgsStruct*)
-    {
-        return (commands.*method) ((id - first) / 2) ? 1 : 0;
-    }
+// Families: the handler takes the place in the family, counted from `first`.
+template <auto method, int first>
+int Row (CommandsCls& commands, CommandID id, CommandArgsStruct*)
+{
+    return (commands.*method) (id - first) ? 1 : 0;
+}
 
-    template <bool reload>
-    int Script (CommandsCls& commands, CommandID id, CommandArgsStruct*)
-    {
-        bool started = false;
-        commands.RunScriptCommand (id, true, reload, started);
-        return started ? 1 : 0;
-    }
+// Two families whose members alternate.
+template <auto method, int first>
+int EverySecond (CommandsCls& commands, CommandID id, CommandArgsStruct*)
+{
+    return (commands.*method) ((id - first) / 2) ? 1 : 0;
+}
 
-    // Sub-menus whose argument chooses an axis: its member's script runs.
-    int RunMember (CommandsCls& commands, CommandID parent, const CommandArgsStruct* args, int firstAxis, int lastAxis, bool reload);
+template <bool reload>
+int Script (CommandsCls& commands, CommandID id, CommandArgsStruct*)
+{
+    bool started = false;
+    commands.RunScriptCommand (id, true, reload, started);
+    return started ? 1 : 0;
+}
 
-    template <bool reload>
-    int AxisScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
-    {
-        return RunMember (commands, id, args, 0, 8, reload);
-    }
+// Sub-menus whose argument chooses an axis: its member's script runs.
+int RunMember (CommandsCls& commands, CommandID parent, const CommandArgsStruct* args, int firstAxis, int lastAxis, bool reload);
 
-    int UnwindScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
-    int ToggleMotors (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
-    int Nothing (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
+template <bool reload>
+int AxisScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
+{
+    return RunMember (commands, id, args, 0, 8, reload);
+}
+
+int UnwindScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
+int ToggleMotors (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
+int Nothing (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
 }

@@ -8,7 +8,7 @@
 
 namespace
 {
-    constexpr const char* axisNames[] = {"X", "Y", "Z", "A", "B", "C", "U", "V", "W", "XY", "UV"};
+constexpr const char* axisNames[] = {"X", "Y", "Z", "A", "B", "C", "U", "V", "W", "XY", "UV"};
 }
 
 bool initiallyChecked (CommandID id)
@@ -163,7 +163,8 @@ juce::String CommandsCls::GetCommandPathText (CommandID id, const juce::String& 
     if (item == nullptr)
         return {};
     auto text = item->displayName.trimCharactersAtStart ("*");
-    for (const auto* parent = GetCommand (item->parentId); parent != nullptr && parent->id != 0; parent = GetCommand (parent->parentId))
+    for (const auto* parent = GetCommand (item->parentId); parent != nullptr && parent->id != 0;
+         parent = GetCommand (parent->parentId))
         text = parent->displayName + separator + text;
     return text;
 }

@@ -6,7 +6,6 @@
 #include "core/Vector.h"
 #include "machine/MotionCmd.h"
 
-
 namespace Interpreter
 {
 class LineListCls;
@@ -66,8 +65,8 @@ public:
     void ExecCommandFromNameASync (const std::wstring& name, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     void ExecCommandFromMDIASync (const std::string& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
     void ExecCommandFromMDIASync (const std::wstring& text, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
-    // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait was
-    // given up.
+    // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait
+    // was given up.
     bool RunCommand (CommandID id, const CommandArgsStruct* args = nullptr, const std::function<bool()>& stop = {});
     // Any thread. A command line in the words of the text protocol; the reply goes to standard output.
     void ExecuteTextCommand (const juce::String& text);
@@ -402,7 +401,8 @@ private:
     void CancelRefresh();
     void ConnectPrimaryController();
     bool ReadCameraOffset (double offset[3]);
-    void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result, juce::WaitableEvent* done);
+    void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result,
+                       juce::WaitableEvent* done);
     bool ExecuteIfEnabled (CommandID id, CommandArgsStruct* args, bool* result);
     void RefreshButtons (CommandID id);
     void ShowPanel (CommandID id, int& shown);
@@ -426,7 +426,8 @@ private:
     bool QueueSerial (int channel, int pin, const std::vector<uint8_t>& data);
     bool SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bool Interpreter::ModalStateCls::*flag);
     bool ToggleSetting (CommandID id, int& setting);
-    bool SavePoints (FileTypeEnum type, juce::File& last, const std::function<int (const Kestrovan::Poly&, const std::string&)>& save);
+    bool SavePoints (FileTypeEnum type, juce::File& last,
+                     const std::function<int (const Kestrovan::Poly&, const std::string&)>& save);
 
     bool CanLoad();
     bool LoadRefused();
@@ -441,14 +442,14 @@ private:
     void ApplyProgramSettings (const SettingsStruct* previous);
 
     std::vector<std::unique_ptr<CommandItemStruct>> records; // index = id
-    juce::ReadWriteLock indexLock; // guards the next two
+    juce::ReadWriteLock indexLock;                           // guards the next two
     std::unordered_map<uint64_t, CommandID> keyIndex;
     std::unordered_map<std::wstring, CommandID> mdiIndex;
     std::unordered_map<std::wstring, CommandID> nameIndex; // written only while the table is built
     std::unique_ptr<RefreshTimerCls> refreshTimer;
     std::vector<std::unique_ptr<Interpreter::TransformCls>> transformUndo;
     juce::ReadWriteLock toolMenuLock;
-    POSITION cameraMark; // where the tool stood at the last Mark
+    POSITION cameraMark;                      // where the tool stood at the last Mark
     std::unordered_map<int, int> toolMenuMap; // row of the Tools menu to tool number, guarded by toolMenuLock
     juce::File lastPointFile, lastStlFile, lastDxfFile;
 };

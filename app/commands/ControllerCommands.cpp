@@ -6,8 +6,9 @@
 void CommandsCls::ConnectPrimaryController()
 {
     const auto& s = Settings();
-    Globals().machineState->CreateController (ConnectionTypeOf (s.connectionPrimaryDevice), DeviceModelOf (s.connectionPrimaryDevice),
-                                              s.connectionPrimarySerial, s.connectionPrimaryIP, s.connectionPrimaryPort);
+    Globals().machineState->CreateController (ConnectionTypeOf (s.connectionPrimaryDevice),
+                                              DeviceModelOf (s.connectionPrimaryDevice), s.connectionPrimarySerial,
+                                              s.connectionPrimaryIP, s.connectionPrimaryPort);
 }
 
 bool CommandsCls::machine_ControllerReconnect()

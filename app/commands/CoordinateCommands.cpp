@@ -8,27 +8,27 @@
 
 namespace
 {
-    constexpr CommandID moveTo = 645, machinePositionTo = 668, workOffsetTo = 709, coordinateSystemTo = 739, coordinateSystemOffsetTo = 756,
-                        toolOffsetTo = 774;
+constexpr CommandID moveTo = 645, machinePositionTo = 668, workOffsetTo = 709, coordinateSystemTo = 739,
+                    coordinateSystemOffsetTo = 756, toolOffsetTo = 774;
 
-    // What the dialog begins with, in display units; the rotation matters for coordinate systems only.
-    std::pair<POSITION, double> valuesNow (CommandID id)
+// What the dialog begins with, in display units; the rotation matters for coordinate systems only.
+std::pair<POSITION, double> valuesNow (CommandID id)
+{
+    const auto& machine = *Globals().machineState;
+    const auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    const auto* system = state.coordSysTable.Find (state.coordSys);
+    const double rotation = system != nullptr ? system->rotation : 0.0;
+    const auto toDisplay = [] (const POSITION& mm) { return mm.MmToInch (Settings().units == 1); };
+    switch (id)
     {
-        const auto& machine = *Globals().machineState;
-        const auto& state = Globals().program->state;
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        const auto* system = state.coordSysTable.Find (state.coordSys);
-        const double rotation = system != nullptr ? system->rotation : 0.0;
-        const auto toDisplay = [] (const POSITION& mm) { return mm.MmToInch (Settings().units == 1); };
-        switch (id)
-        {
-            case machinePositionTo: return {machine.GetMotorUnitsPosition(), 0.0};
-            case workOffsetTo: return {toDisplay (state.workOffset), 0.0};
-            case coordinateSystemOffsetTo: return {system != nullptr ? toDisplay (system->offsets) : POSITION::Zero(), rotation};
-            case toolOffsetTo: return {toDisplay (state.toolOffset), 0.0};
-            default: return {machine.GetWorkUnitsPosition(), rotation};
-        }
+        case machinePositionTo: return {machine.GetMotorUnitsPosition(), 0.0};
+        case workOffsetTo: return {toDisplay (state.workOffset), 0.0};
+        case coordinateSystemOffsetTo: return {system != nullptr ? toDisplay (system->offsets) : POSITION::Zero(), rotation};
+        case toolOffsetTo: return {toDisplay (state.toolOffset), 0.0};
+        default: return {machine.GetWorkUnitsPosition(), rotation};
     }
+}
 }
 
 bool CommandsCls::machine_CoordDialog (CommandID id)
@@ -44,13 +44,14 @@ bool CommandsCls::machine_CoordDialog (CommandID id)
     const auto [position, rotation] = valuesNow (id);
     dialog->SetPosition (position);
     dialog->GetSlider (Comp_Coord::rotation).SetValue (rotation);
-    openDialog (dialog, [this, id] (int result)
-    {
-        Globals().SetLock (false);
-        bool ran = false;
-        if (result == DialogOK && Globals().uiUp)
-            RunScriptCommandEx (id, false, true, id != moveTo, ran);
-    });
+    openDialog (dialog,
+                [this, id] (int result)
+                {
+                    Globals().SetLock (false);
+                    bool ran = false;
+                    if (result == DialogOK && Globals().uiUp)
+                        RunScriptCommandEx (id, false, true, id != moveTo, ran);
+                });
     return true;
 }
 
@@ -69,18 +70,21 @@ bool CommandsCls::machine_EditCoordinateSystems()
             opened.setBounds (opened.getBounds().withCentre ({s.displayCSX, s.displayCSY}));
     };
     auto* dialog = new Comp_CoordSys;
-    openDialog (dialog, [dialog = juce::Component::SafePointer<Comp_CoordSys> (dialog)] (int)
-    {
-        const auto* closing = dialog != nullptr ? dialog->GetDocumentWindow() : nullptr;
-        if (closing == nullptr)
-            return;
-        const auto bounds = closing->getBounds();
-        auto& places = Settings();
-        places.displayCSX = bounds.getCentreX();
-        places.displayCSY = bounds.getCentreY();
-        places.displayCSW = bounds.getWidth();
-        places.displayCSH = bounds.getHeight();
-    }, options);
+    openDialog (
+        dialog,
+        [dialog = juce::Component::SafePointer<Comp_CoordSys> (dialog)] (int)
+        {
+            const auto* closing = dialog != nullptr ? dialog->GetDocumentWindow() : nullptr;
+            if (closing == nullptr)
+                return;
+            const auto bounds = closing->getBounds();
+            auto& places = Settings();
+            places.displayCSX = bounds.getCentreX();
+            places.displayCSY = bounds.getCentreY();
+            places.displayCSW = bounds.getWidth();
+            places.displayCSH = bounds.getHeight();
+        },
+        options);
     RequestRefresh();
     return true;
 }

@@ -5,23 +5,24 @@
 
 namespace
 {
-    constexpr const char* allFiles = "|All Files|*";
-    constexpr const char* gcode = "*.nc;*.tap;*.cnc;*.iso;*.gcode;*.ncf;*.txt";
-    constexpr const char* gerber = "*.gbr;*.gbl;*.gtl;*.gko;*.grb;*.cmp;*.sol;*.plc;*.pls;*.stc;*.sts;*.smc;*.sms;*.ssc;*.sss";
-    constexpr const char* plots = "*.plt;*.plo;*.hg;*.hgl;*.hpg;*.hpgl;*.hpgl2";
+constexpr const char* allFiles = "|All Files|*";
+constexpr const char* gcode = "*.nc;*.tap;*.cnc;*.iso;*.gcode;*.ncf;*.txt";
+constexpr const char* gerber = "*.gbr;*.gbl;*.gtl;*.gko;*.grb;*.cmp;*.sol;*.plc;*.pls;*.stc;*.sts;*.smc;*.sms;*.ssc;*.sss";
+constexpr const char* plots = "*.plt;*.plo;*.hg;*.hgl;*.hpg;*.hpgl;*.hpgl2";
 
-    struct FileKind
-    {
-        FileTypeEnum type;
-        const char* extension; // default of a save dialog
-        bool lastFolder;       // opens where the last program was
-        juce::String filter;
-        const char* extensions; // by which a file is recognised
-    };
+struct FileKind
+{
+    FileTypeEnum type;
+    const char* extension; // default of a save dialog
+    bool lastFolder;       // opens where the last program was
+    juce::String filter;
+    const char* extensions; // by which a file is recognised
+};
 
-    const std::vector<FileKind>& fileKinds()
-    {
-        const auto kind = [] (const char* name, const char* patterns) { return juce::String (name) + "|" + patterns + allFiles; };
+const std::vector<FileKind>& fileKinds()
+{
+    const auto kind = [] (const char* name, const char* patterns) { return juce::String (name) + "|" + patterns + allFiles; };
+    // clang-format off
         static const std::vector<FileKind> kinds = {
             {FileAny, "", true,
              juce::String ("All Files|*|G-Code Files|") + gcode + "|DXF Files|*.dxf|PLT/HPGL Files|" + plots + "|SVG Files|*.svg|Gerber Files|" + gerber
@@ -49,40 +50,42 @@ namespace
             {FileSettings, ".settings", false, kind ("Settings Files", "*.settings"), ".settings"}};
         return kinds;
     }
+// clang-format on
 
-    juce::File startFolder (const juce::File& start, bool lastFolder)
-    {
-        auto folder = start.existsAsFile() ? start.getParentDirectory() : start;
-        if (! folder.isDirectory() && lastFolder && Settings().fileLastOpen[0] != 0)
-            folder = juce::File (juce::String (Settings().fileLastOpen)).getParentDirectory();
-        return folder.isDirectory() ? folder : Globals().GetProfileFolder();
-    }
+juce::File startFolder (const juce::File& start, bool lastFolder)
+{
+    auto folder = start.existsAsFile() ? start.getParentDirectory() : start;
+    if (! folder.isDirectory() && lastFolder && Settings().fileLastOpen[0] != 0)
+        folder = juce::File (juce::String (Settings().fileLastOpen)).getParentDirectory();
+    return folder.isDirectory() ? folder : Globals().GetProfileFolder();
+}
 
-    // Both filters and native windows need a dialog program of the desktop.
-    bool hasNativeDialog()
-    {
-        return juce::FileChooser::isPlatformDialogAvailable();
-    }
+// Both filters and native windows need a dialog program of the desktop.
+bool hasNativeDialog()
+{
+    return juce::FileChooser::isPlatformDialogAvailable();
+}
 
-    juce::File askForFile (const FileQuestion& question)
-    {
-        const bool native = Settings().uiDialogType != 0 && hasNativeDialog();
-        juce::FileChooser chooser (question.title, question.initial, native ? question.filter : "*", native);
-        const bool chosen = question.save ? chooser.browseForFileToSave (true) : chooser.browseForFileToOpen();
-        return chosen ? chooser.getResult() : juce::File();
-    }
+juce::File askForFile (const FileQuestion& question)
+{
+    const bool native = Settings().uiDialogType != 0 && hasNativeDialog();
+    juce::FileChooser chooser (question.title, question.initial, native ? question.filter : "*", native);
+    const bool chosen = question.save ? chooser.browseForFileToSave (true) : chooser.browseForFileToOpen();
+    return chosen ? chooser.getResult() : juce::File();
+}
 
-    bool mayReplace (const juce::File& file)
-    {
-        return ! file.existsAsFile()
-               || juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::WarningIcon, Translate ("File already exists"),
-                                                      file.getFullPathName(), Translate ("Overwrite"), Translate ("Cancel"));
-    }
+bool mayReplace (const juce::File& file)
+{
+    return ! file.existsAsFile() ||
+           juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::WarningIcon, Translate ("File already exists"),
+                                               file.getFullPathName(), Translate ("Overwrite"), Translate ("Cancel"));
+}
 }
 
 std::function<juce::File (const FileQuestion&)> fileDialog = askForFile;
 
-juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& start, bool save, juce::String& extension, juce::String& filter)
+juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& start, bool save, juce::String& extension,
+                                          juce::String& filter)
 {
     bool lastFolder = false;
     if (type != FileOfCaller)

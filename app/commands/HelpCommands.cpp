@@ -10,37 +10,38 @@
 
 namespace
 {
-    bool openManual (const char* path)
-    {
-        const auto manual = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getSiblingFile (path);
-        if (manual.existsAsFile())
-            return CommandsCls::OpenWithDesktop (manual.getFullPathName());
-        Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, "Warning", "Help file does not exist!");
-        return false;
-    }
+bool openManual (const char* path)
+{
+    const auto manual = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getSiblingFile (path);
+    if (manual.existsAsFile())
+        return CommandsCls::OpenWithDesktop (manual.getFullPathName());
+    Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, "Warning", "Help file does not exist!");
+    return false;
+}
 
-    juce::String versionRequest()
-    {
-        const auto& s = Settings();
-        return juce::String ("Kv-Ver: ") + Product::name + Product::version + "\nKv-Ser: " + juce::String (s.serial) + "\nKv-Cnt: "
-               + juce::String (s.cnt) + "\nKv-Tim: " + juce::String (s.tim) + "\nKv-Os: " + juce::String (s.os) + "\nKv-Mem: "
-               + juce::String (s.mem) + "\n";
-    }
+juce::String versionRequest()
+{
+    const auto& s = Settings();
+    return juce::String ("Kv-Ver: ") + Product::name + Product::version + "\nKv-Ser: " + juce::String (s.serial) +
+           "\nKv-Cnt: " + juce::String (s.cnt) + "\nKv-Tim: " + juce::String (s.tim) + "\nKv-Os: " + juce::String (s.os) +
+           "\nKv-Mem: " + juce::String (s.mem) + "\n";
+}
 
-    void checkVersion (const juce::String& headers)
-    {
-        int status = 0;
-        const auto options = juce::URL::InputStreamOptions (juce::URL::ParameterHandling::inPostData)
-                                 .withExtraHeaders (headers)
-                                 .withConnectionTimeoutMs (10000)
-                                 .withNumRedirectsToFollow (5)
-                                 .withStatusCode (&status);
-        const auto stream = juce::URL (Product::versionAddress).createInputStream (options);
-        const auto report = describeVersionAnswer (stream != nullptr ? status : 0, stream != nullptr ? stream->readEntireStreamAsString() : juce::String());
-        Globals().ShowMessage (report.icon, {}, report.text);
-        if (report.isOther && ! MessageThread::IsLeaving())
-            CommandsCls::OpenWithDesktop (Product::downloadPage);
-    }
+void checkVersion (const juce::String& headers)
+{
+    int status = 0;
+    const auto options = juce::URL::InputStreamOptions (juce::URL::ParameterHandling::inPostData)
+                             .withExtraHeaders (headers)
+                             .withConnectionTimeoutMs (10000)
+                             .withNumRedirectsToFollow (5)
+                             .withStatusCode (&status);
+    const auto stream = juce::URL (Product::versionAddress).createInputStream (options);
+    const auto report = describeVersionAnswer (stream != nullptr ? status : 0,
+                                               stream != nullptr ? stream->readEntireStreamAsString() : juce::String());
+    Globals().ShowMessage (report.icon, {}, report.text);
+    if (report.isOther && ! MessageThread::IsLeaving())
+        CommandsCls::OpenWithDesktop (Product::downloadPage);
+}
 }
 
 VersionReport describeVersionAnswer (int status, const juce::String& answer)
@@ -52,8 +53,8 @@ VersionReport describeVersionAnswer (int status, const juce::String& answer)
     if (answer == name + Product::version)
         return {juce::MessageBoxIconType::InfoIcon, Translate ("You are using latest version") + own, false};
     return {juce::MessageBoxIconType::InfoIcon,
-            Translate ("Another version is available!") + own + "\n" + Translate ("Current version is") + ": 20"
-                + answer.substring (name.length()).trim(),
+            Translate ("Another version is available!") + own + "\n" + Translate ("Current version is") + ": 20" +
+                answer.substring (name.length()).trim(),
             true};
 }
 

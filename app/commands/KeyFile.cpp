@@ -1,66 +1,67 @@
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
-#include "core/TextConvert.h"
 #include "core/ReplaceFile.h"
+#include "core/TextConvert.h"
 #include "motion/engine/JogDevice.h"
 
 namespace
 {
-    struct KeyEntry
-    {
-        uint64_t key = 0;
-        juce::String alias;
-        uint32_t flags = 0;
-    };
+struct KeyEntry
+{
+    uint64_t key = 0;
+    juce::String alias;
+    uint32_t flags = 0;
+};
 
-    // Splits at a character outside double quotes.
-    juce::StringArray split (const juce::String& text, juce::juce_wchar separator)
+// Splits at a character outside double quotes.
+juce::StringArray split (const juce::String& text, juce::juce_wchar separator)
+{
+    juce::StringArray parts{juce::String()};
+    bool quoted = false;
+    for (auto c = text.getCharPointer(); ! c.isEmpty(); ++c)
     {
-        juce::StringArray parts {juce::String()};
-        bool quoted = false;
-        for (auto c = text.getCharPointer(); ! c.isEmpty(); ++c)
+        quoted = quoted != (*c == '"');
+        if (*c == separator && ! quoted)
+            parts.add ({});
+        else
+            parts.getReference (parts.size() - 1) += *c;
+    }
+    return parts;
+}
+
+std::map<juce::String, KeyEntry> readKeyFile (const juce::File& file)
+{
+    std::map<juce::String, KeyEntry> entries;
+    juce::StringArray lines;
+    file.readLines (lines);
+    for (const auto& line : lines)
+    {
+        const auto parts = split (line.startsWith ("Jog ") ? "Jog/" + line : line, '=');
+        if (parts.size() != 2)
+            continue;
+        const auto values = split (parts[1], '/');
+        const auto flags = uint32_t (values[2].getHexValue64());
+        entries[parts[0]] = {uint64_t (values[0].getLargeIntValue()), values[1].unquoted().toUpperCase(),
+                             flags == 0xffffffff ? 0 : flags};
+    }
+    return entries;
+}
+
+// The defaults, as a new key file holds them.
+juce::String defaultKeyFile()
+{
+    juce::String text;
+    for (const auto& row : commandRows())
+        if (row.key != 0 || row.flags != 0)
         {
-            quoted = quoted != (*c == '"');
-            if (*c == separator && ! quoted)
-                parts.add ({});
-            else
-                parts.getReference (parts.size() - 1) += *c;
+            text << row.PathOf (row.first) << "=" << juce::String (row.key);
+            if (row.flags != 0)
+                text << "/\"\"/" << juce::String::toHexString (int (row.flags));
+            text << "\n";
         }
-        return parts;
-    }
-
-    std::map<juce::String, KeyEntry> readKeyFile (const juce::File& file)
-    {
-        std::map<juce::String, KeyEntry> entries;
-        juce::StringArray lines;
-        file.readLines (lines);
-        for (const auto& line : lines)
-        {
-            const auto parts = split (line.startsWith ("Jog ") ? "Jog/" + line : line, '=');
-            if (parts.size() != 2)
-                continue;
-            const auto values = split (parts[1], '/');
-            const auto flags = uint32_t (values[2].getHexValue64());
-            entries[parts[0]] = {uint64_t (values[0].getLargeIntValue()), values[1].unquoted().toUpperCase(), flags == 0xffffffff ? 0 : flags};
-        }
-        return entries;
-    }
-
-    // The defaults, as a new key file holds them.
-    juce::String defaultKeyFile()
-    {
-        juce::String text;
-        for (const auto& row : commandRows())
-            if (row.key != 0 || row.flags != 0)
-            {
-                text << row.PathOf (row.first) << "=" << juce::String (row.key);
-                if (row.flags != 0)
-                    text << "/\"\"/" << juce::String::toHexString (int (row.flags));
-                text << "\n";
-            }
-        return text;
-    }
+    return text;
+}
 }
 
 void CommandsCls::BuildCommandTable()

@@ -9,28 +9,34 @@
 
 namespace
 {
-    constexpr CommandID firstRecent = 9;
-    constexpr int keepProgram = Interpreter::ProgramCls::SignalRedraw;
+constexpr CommandID firstRecent = 9;
+constexpr int keepProgram = Interpreter::ProgramCls::SignalRedraw;
 
-    Interpreter::ProgramCls& program() { return *Globals().program; }
+Interpreter::ProgramCls& program()
+{
+    return *Globals().program;
+}
 
-    bool isText (const CommandArgsStruct* args) { return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty(); }
+bool isText (const CommandArgsStruct* args)
+{
+    return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty();
+}
 
-    void tellHost (int lines)
-    {
-        if (auto* callback = Globals().openCB.load())
-            callback (lines);
-    }
+void tellHost (int lines)
+{
+    if (auto* callback = Globals().openCB.load())
+        callback (lines);
+}
 
-    // What the application makes for itself is nothing to come back to.
-    bool isOwnFile (const juce::String& path)
-    {
-        const auto profile = Globals().GetProfileFolder();
-        return path.startsWith (juce::File::getSpecialLocation (juce::File::tempDirectory).getFullPathName())
-               || path.startsWith (profile.getChildFile ("UserGen").getFullPathName())
-               || path.startsWith (profile.getChildFile ("UserCmd").getFullPathName())
-               || path.startsWith (profile.getChildFile ("Samples").getFullPathName());
-    }
+// What the application makes for itself is nothing to come back to.
+bool isOwnFile (const juce::String& path)
+{
+    const auto profile = Globals().GetProfileFolder();
+    return path.startsWith (juce::File::getSpecialLocation (juce::File::tempDirectory).getFullPathName()) ||
+           path.startsWith (profile.getChildFile ("UserGen").getFullPathName()) ||
+           path.startsWith (profile.getChildFile ("UserCmd").getFullPathName()) ||
+           path.startsWith (profile.getChildFile ("Samples").getFullPathName());
+}
 }
 
 void CommandsCls::ProgramChanged (bool loaded)
@@ -98,8 +104,8 @@ bool CommandsCls::OpenProgramBuffer (const void* data, size_t size, const juce::
     if (size == 0)
         return LoadRefused();
     ClearProgram();
-    return program().LoadFromText (&threadHandler, &openSignal, Globals().GetToolPath(), true, static_cast<const char*> (data), size,
-                                   toWide (name), source != 0);
+    return program().LoadFromText (&threadHandler, &openSignal, Globals().GetToolPath(), true, static_cast<const char*> (data),
+                                   size, toWide (name), source != 0);
 }
 
 bool CommandsCls::OpenProgramLineList (const Interpreter::LineListCls* lines)
@@ -183,6 +189,7 @@ void CommandsCls::ProgramLoaded (int value)
             if (program().size > 0)
                 UpdateRecentFiles (program().GetName());
             const auto& summary = program().summary;
+            // clang-format off
             const std::pair<const char*, int> counters[] = {
                 {"ToolCompError", summary.toolCompErrors}, {"LineLimitCount", summary.lineLimitCount}, {"LoopLimitCount", summary.loopLimitCount}};
             for (const auto& [name, count] : counters)
@@ -197,6 +204,7 @@ void CommandsCls::ProgramLoaded (int value)
                 globals.Print ("Error in G-Code!", true);
                 globals.ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Error in G-Code!"), Translate ("Tool compensation failed."));
             }
+            // clang-format on
             break;
         }
         case 1:
@@ -296,7 +304,10 @@ bool CommandsCls::OpenForOperator (const juce::File& file)
     return (GetFileTypeOfFile (file) != FileSettings || askSettingsPassword()) && OpenFileByExtension (file, {});
 }
 
-bool CommandsCls::file_Close() { return CloseProgram(); }
+bool CommandsCls::file_Close()
+{
+    return CloseProgram();
+}
 
 bool CommandsCls::file_Open()
 {
@@ -304,7 +315,8 @@ bool CommandsCls::file_Open()
         return false;
     juce::String extension, filter;
     const auto path = ShowFileDialog (FileAny, {}, false, extension, filter);
-    return path.isNotEmpty() && ! IsControllerRunning() && juce::File (path).existsAsFile() && OpenForOperator (juce::File (path));
+    return path.isNotEmpty() && ! IsControllerRunning() && juce::File (path).existsAsFile() &&
+           OpenForOperator (juce::File (path));
 }
 
 bool CommandsCls::file_ImportGCode()

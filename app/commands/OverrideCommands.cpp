@@ -7,57 +7,66 @@
 
 namespace
 {
-    MachineStateCls& machine() { return *Globals().machineState; }
-
-    // The argument, or what holds without one. False for an argument that is no number.
-    bool valueOr (const CommandArgsStruct* args, double without, double& value)
-    {
-        value = args != nullptr && args->kind == CommandArgsStruct::Value ? args->value : without;
-        return std::isfinite (value);
-    }
-
-    struct Factor
-    {
-        double SettingsStruct::*value;
-        double SettingsStruct::*min;
-        double SettingsStruct::*max;
-        double SettingsStruct::*step;
-
-        // The maximum first: a minimum above it wins.
-        bool Set (double wanted) const
-        {
-            auto& s = Settings();
-            writeLive (s.*value, std::max (s.*min, std::min (s.*max, wanted)));
-            return true;
-        }
-
-        bool Reset (const CommandArgsStruct* args) const
-        {
-            double wanted;
-            return valueOr (args, 1.0, wanted) && Set (wanted);
-        }
-
-        bool Change (const CommandArgsStruct* args, double sign) const
-        {
-            double by;
-            return valueOr (args, Settings().*step, by) && Set (readLive (Settings().*value) + sign * by);
-        }
-    };
-
-    using S = SettingsStruct;
-    constexpr Factor traverse {&S::speedTraverseOverride, &S::uiSpeedOverrideTraverseMin, &S::uiSpeedOverrideTraverseMax, &S::uiSpeedOverrideTraverseStep};
-    constexpr Factor feed {&S::speedFeedOverride, &S::uiSpeedOverrideFeedMin, &S::uiSpeedOverrideFeedMax, &S::uiSpeedOverrideFeedStep};
-    constexpr Factor spindle {&S::speedSpindleOverride, &S::uiSpindleOverrideMin, &S::uiSpindleOverrideMax, &S::uiSpindleOverrideStep};
-
-    bool isSet (double value) { return std::abs (value) >= 1e-13; }
+MachineStateCls& machine()
+{
+    return *Globals().machineState;
 }
 
+// The argument, or what holds without one. False for an argument that is no number.
+bool valueOr (const CommandArgsStruct* args, double without, double& value)
+{
+    value = args != nullptr && args->kind == CommandArgsStruct::Value ? args->value : without;
+    return std::isfinite (value);
+}
+
+struct Factor
+{
+    double SettingsStruct::*value;
+    double SettingsStruct::*min;
+    double SettingsStruct::*max;
+    double SettingsStruct::*step;
+
+    // The maximum first: a minimum above it wins.
+    bool Set (double wanted) const
+    {
+        auto& s = Settings();
+        writeLive (s.*value, std::max (s.*min, std::min (s.*max, wanted)));
+        return true;
+    }
+
+    bool Reset (const CommandArgsStruct* args) const
+    {
+        double wanted;
+        return valueOr (args, 1.0, wanted) && Set (wanted);
+    }
+
+    bool Change (const CommandArgsStruct* args, double sign) const
+    {
+        double by;
+        return valueOr (args, Settings().*step, by) && Set (readLive (Settings().*value) + sign * by);
+    }
+};
+
+using S = SettingsStruct;
+constexpr Factor traverse{&S::speedTraverseOverride, &S::uiSpeedOverrideTraverseMin, &S::uiSpeedOverrideTraverseMax,
+                          &S::uiSpeedOverrideTraverseStep};
+constexpr Factor feed{&S::speedFeedOverride, &S::uiSpeedOverrideFeedMin, &S::uiSpeedOverrideFeedMax, &S::uiSpeedOverrideFeedStep};
+constexpr Factor spindle{&S::speedSpindleOverride, &S::uiSpindleOverrideMin, &S::uiSpindleOverrideMax, &S::uiSpindleOverrideStep};
+
+bool isSet (double value)
+{
+    return std::abs (value) >= 1e-13;
+}
+}
+
+// clang-format off
 bool CommandsCls::machine_OverrideTraverseReset (CommandArgsStruct* args) { return traverse.Reset (args); }
 bool CommandsCls::machine_OverrideTraverseIncrease (CommandArgsStruct* args) { return traverse.Change (args, 1.0); }
 bool CommandsCls::machine_OverrideTraverseDecrease (CommandArgsStruct* args) { return traverse.Change (args, -1.0); }
 bool CommandsCls::machine_OverrideFeedReset (CommandArgsStruct* args) { return feed.Reset (args); }
 bool CommandsCls::machine_OverrideFeedIncrease (CommandArgsStruct* args) { return feed.Change (args, 1.0); }
 bool CommandsCls::machine_OverrideFeedDecrease (CommandArgsStruct* args) { return feed.Change (args, -1.0); }
+// clang-format on
 
 // The turning spindle follows at once.
 bool CommandsCls::SpindleFactorChanged (bool changed)
@@ -67,9 +76,11 @@ bool CommandsCls::SpindleFactorChanged (bool changed)
     return changed;
 }
 
+// clang-format off
 bool CommandsCls::machine_OverrideSpindleReset (CommandArgsStruct* args) { return SpindleFactorChanged (spindle.Reset (args)); }
 bool CommandsCls::machine_OverrideSpindleIncrease (CommandArgsStruct* args) { return SpindleFactorChanged (spindle.Change (args, 1.0)); }
 bool CommandsCls::machine_OverrideSpindleDecrease (CommandArgsStruct* args) { return SpindleFactorChanged (spindle.Change (args, -1.0)); }
+// clang-format on
 
 bool CommandsCls::machine_OverrideSpeedEnable (CommandArgsStruct* args)
 {
@@ -112,18 +123,25 @@ bool CommandsCls::ToggleSetting (CommandID id, int& setting)
     return true;
 }
 
-bool CommandsCls::machine_PauseOptional() { return ToggleSetting (384, Settings().pauseOptionalEnabled); }
-bool CommandsCls::machine_SingleStep() { return ToggleSetting (385, Settings().singleStepEnabled); }
+bool CommandsCls::machine_PauseOptional()
+{
+    return ToggleSetting (384, Settings().pauseOptionalEnabled);
+}
+bool CommandsCls::machine_SingleStep()
+{
+    return ToggleSetting (385, Settings().singleStepEnabled);
+}
 
 bool CommandsCls::SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bool Interpreter::ModalStateCls::*flag)
 {
     if (IsEditGesture() || ! AreEnabled ({id}))
         return false;
-    const bool taken = QueueRecord (type, [&] (MotionCmd::Data& record)
-    {
-        record.onOff.on = on;
-        record.onOff.immediate = 1;
-    });
+    const bool taken = QueueRecord (type,
+                                    [&] (MotionCmd::Data& record)
+                                    {
+                                        record.onOff.on = on;
+                                        record.onOff.immediate = 1;
+                                    });
     if (! taken)
         return false;
     {
@@ -182,17 +200,20 @@ bool CommandsCls::machine_ProbeTrigger()
 bool CommandsCls::machine_THC (int flag, int step)
 {
     if (! IsEditGesture() && Globals().uiUp)
-        QueueRecord (MotionCmd::THCTrigger, [&] (MotionCmd::Data& record)
-        {
-            record.thcTrigger.on = uint8_t (flag);
-            record.thcTrigger.value = step;
-        });
+        QueueRecord (MotionCmd::THCTrigger,
+                     [&] (MotionCmd::Data& record)
+                     {
+                         record.thcTrigger.on = uint8_t (flag);
+                         record.thcTrigger.value = step;
+                     });
     return false;
 }
 
+// clang-format off
 bool CommandsCls::machine_THCInc() { return AreEnabled ({391}) && machine_THC (1, 1); }
 bool CommandsCls::machine_THCDec() { return AreEnabled ({392}) && machine_THC (1, -1); }
 bool CommandsCls::machine_THCStop() { return AreEnabled ({393}) && machine_THC (1, 0); }
+// clang-format on
 
 static bool setJogSpeed (double speed)
 {
@@ -207,5 +228,11 @@ bool CommandsCls::jog_JogSpeedSet (CommandArgsStruct* args)
     return args != nullptr && args->kind == CommandArgsStruct::Value && setJogSpeed (args->value);
 }
 
-bool CommandsCls::jog_JogSpeedIncrease() { return setJogSpeed (readLive (Settings().jogSpeed) * 1.1); }
-bool CommandsCls::jog_JogSpeedDecrease() { return setJogSpeed (readLive (Settings().jogSpeed) / 1.1); }
+bool CommandsCls::jog_JogSpeedIncrease()
+{
+    return setJogSpeed (readLive (Settings().jogSpeed) * 1.1);
+}
+bool CommandsCls::jog_JogSpeedDecrease()
+{
+    return setJogSpeed (readLive (Settings().jogSpeed) / 1.1);
+}

@@ -6,68 +6,68 @@
 
 namespace
 {
-    constexpr int axisCount = 9;
+constexpr int axisCount = 9;
 
-    Layout_MainLeft* leftColumn()
-    {
-        auto& globals = Globals();
-        return globals.uiUp && globals.mainWindow != nullptr ? &globals.mainWindow->GetMainForm().GetLayout().GetLeft() : nullptr;
-    }
+Layout_MainLeft* leftColumn()
+{
+    auto& globals = Globals();
+    return globals.uiUp && globals.mainWindow != nullptr ? &globals.mainWindow->GetMainForm().GetLayout().GetLeft() : nullptr;
+}
 
-    template <typename Tabs, typename Choose>
-    bool selectTab (Tabs Layout_MainLeft::*member, Choose choose)
-    {
-        auto* left = leftColumn();
-        if (left != nullptr)
-            (left->*member).SelectTab (choose (left->*member));
-        return left != nullptr;
-    }
+template <typename Tabs, typename Choose>
+bool selectTab (Tabs Layout_MainLeft::*member, Choose choose)
+{
+    auto* left = leftColumn();
+    if (left != nullptr)
+        (left->*member).SelectTab (choose (left->*member));
+    return left != nullptr;
+}
 
-    Comp_PositionPanel* panelOf (int axis)
-    {
-        auto* left = leftColumn();
-        auto* panels = left != nullptr ? left->positions.GetCurrentPanels() : nullptr;
-        return panels != nullptr ? panels->GetPanel (axis) : nullptr;
-    }
+Comp_PositionPanel* panelOf (int axis)
+{
+    auto* left = leftColumn();
+    auto* panels = left != nullptr ? left->positions.GetCurrentPanels() : nullptr;
+    return panels != nullptr ? panels->GetPanel (axis) : nullptr;
+}
 
-    // As the argument says, or else the other way round.
-    bool unfold (Comp_BasePanelOvrd& panel, const CommandArgsStruct* args)
-    {
-        const bool given = args != nullptr && args->kind == CommandArgsStruct::Value;
-        panel.SetExpanded (given ? args->value > 0.0 : ! panel.IsExpanded(), true);
-        return true;
-    }
+// As the argument says, or else the other way round.
+bool unfold (Comp_BasePanelOvrd& panel, const CommandArgsStruct* args)
+{
+    const bool given = args != nullptr && args->kind == CommandArgsStruct::Value;
+    panel.SetExpanded (given ? args->value > 0.0 : ! panel.IsExpanded(), true);
+    return true;
+}
 
-    void onMessageThread (std::function<void()> call)
-    {
-        if (juce::MessageManager::getInstance()->isThisTheMessageThread())
-            call();
-        else
-            juce::MessageManager::callAsync (std::move (call));
-    }
+void onMessageThread (std::function<void()> call)
+{
+    if (juce::MessageManager::getInstance()->isThisTheMessageThread())
+        call();
+    else
+        juce::MessageManager::callAsync (std::move (call));
+}
 
-    // What the operator reads on an axis is the machine's position and this.
-    template <typename Offset>
-    void setOperatorOffset (int axis, Offset offset)
-    {
-        if (axis < 0 || axis >= axisCount)
-            return;
-        const double position = Globals().machineState->GetMotorPositionAxis (axis);
-        auto& state = Globals().program->state;
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        state.operatorOffset[unsigned (axis)] = offset (position);
-    }
+// What the operator reads on an axis is the machine's position and this.
+template <typename Offset>
+void setOperatorOffset (int axis, Offset offset)
+{
+    if (axis < 0 || axis >= axisCount)
+        return;
+    const double position = Globals().machineState->GetMotorPositionAxis (axis);
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    state.operatorOffset[unsigned (axis)] = offset (position);
+}
 
-    int axisOf (const CommandArgsStruct* args)
-    {
-        const bool given = args != nullptr && args->kind == CommandArgsStruct::Value && std::abs (args->value) < axisCount;
-        return given ? juce::roundToInt (args->value) : -1;
-    }
+int axisOf (const CommandArgsStruct* args)
+{
+    const bool given = args != nullptr && args->kind == CommandArgsStruct::Value && std::abs (args->value) < axisCount;
+    return given ? juce::roundToInt (args->value) : -1;
+}
 
-    bool isAxisValue (const CommandArgsStruct* args)
-    {
-        return args != nullptr && args->kind == CommandArgsStruct::IndexValue && std::isfinite (args->value);
-    }
+bool isAxisValue (const CommandArgsStruct* args)
+{
+    return args != nullptr && args->kind == CommandArgsStruct::IndexValue && std::isfinite (args->value);
+}
 }
 
 bool CommandsCls::machine_PanelNext()
@@ -144,23 +144,26 @@ bool CommandsCls::machine_OverrideSpindleShow (CommandArgsStruct* args)
 
 void CommandsCls::machine_OverrideSpeedEnsureVisible()
 {
-    onMessageThread ([]
-    {
-        const auto& s = Settings();
-        auto* left = leftColumn();
-        if (left != nullptr && ! left->speeds.feed.IsExpanded() && (s.speedFeedOverride != 1.0 || s.speedTraverseOverride != 1.0))
-            left->speeds.feed.SetExpanded (true, true);
-    });
+    onMessageThread (
+        []
+        {
+            const auto& s = Settings();
+            auto* left = leftColumn();
+            if (left != nullptr && ! left->speeds.feed.IsExpanded() &&
+                (s.speedFeedOverride != 1.0 || s.speedTraverseOverride != 1.0))
+                left->speeds.feed.SetExpanded (true, true);
+        });
 }
 
 void CommandsCls::machine_OverrideSpindleEnsureVisible()
 {
-    onMessageThread ([]
-    {
-        auto* left = leftColumn();
-        if (left != nullptr && ! left->speeds.spindle.IsExpanded() && Settings().speedSpindleOverride != 1.0)
-            left->speeds.spindle.SetExpanded (true, true);
-    });
+    onMessageThread (
+        []
+        {
+            auto* left = leftColumn();
+            if (left != nullptr && ! left->speeds.spindle.IsExpanded() && Settings().speedSpindleOverride != 1.0)
+                left->speeds.spindle.SetExpanded (true, true);
+        });
 }
 
 bool CommandsCls::machine_OperatorAxisToZero (CommandArgsStruct* args)

@@ -7,23 +7,26 @@
 
 namespace
 {
-    using Kestrovan::Poly;
+using Kestrovan::Poly;
 
-    Interpreter::ProgramCls& program() { return *Globals().program; }
+Interpreter::ProgramCls& program()
+{
+    return *Globals().program;
+}
 
-    // Programs measure meanwhile, so what takes long works on a copy.
-    void copyPoints (Poly& copy)
-    {
-        const std::lock_guard<std::mutex> guard (program().pointsLock);
-        program().points.CopyTo (copy);
-    }
+// Programs measure meanwhile, so what takes long works on a copy.
+void copyPoints (Poly& copy)
+{
+    const std::lock_guard<std::mutex> guard (program().pointsLock);
+    program().points.CopyTo (copy);
+}
 
-    bool addPoint (const POSITION& position)
-    {
-        const std::lock_guard<std::mutex> guard (program().pointsLock);
-        program().points.AddVertex (new Kestrovan::Vertex (position));
-        return true;
-    }
+bool addPoint (const POSITION& position)
+{
+    const std::lock_guard<std::mutex> guard (program().pointsLock);
+    program().points.AddVertex (new Kestrovan::Vertex (position));
+    return true;
+}
 }
 
 // What was measured stays when the file holds no points.
@@ -48,7 +51,8 @@ bool CommandsCls::machine_PointsLoad()
     return true;
 }
 
-bool CommandsCls::SavePoints (FileTypeEnum type, juce::File& last, const std::function<int (const Poly&, const std::string&)>& save)
+bool CommandsCls::SavePoints (FileTypeEnum type, juce::File& last,
+                              const std::function<int (const Poly&, const std::string&)>& save)
 {
     if (IsEditGesture() || ! Globals().uiUp)
         return false;
@@ -67,7 +71,8 @@ bool CommandsCls::SavePoints (FileTypeEnum type, juce::File& last, const std::fu
 
 bool CommandsCls::machine_PointsSave()
 {
-    return SavePoints (FilePoints, lastPointFile, [] (const Poly& points, const std::string& path) { return points.SaveToFile (path); });
+    return SavePoints (FilePoints, lastPointFile,
+                       [] (const Poly& points, const std::string& path) { return points.SaveToFile (path); });
 }
 
 bool CommandsCls::machine_PointsSaveStl()

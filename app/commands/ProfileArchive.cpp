@@ -14,183 +14,190 @@
 
 namespace
 {
-    constexpr int compression = 9;
-    constexpr const char* settingsEntry = "Settings.settings";
+constexpr int compression = 9;
+constexpr const char* settingsEntry = "Settings.settings";
 
-    struct Entry
+struct Entry
+{
+    juce::String name, text;
+};
+
+juce::String number (double value)
+{
+    return juce::String (value, 8);
+}
+
+juce::String parameterText (const Interpreter::ModalStateCls& state)
+{
+    std::map<std::string, juce::String> values;
+    auto place = state.namedValues.First();
+    const Kestrovan::NameValueCls::Entry* entry = nullptr;
+    for (std::string name; state.namedValues.Next (place, entry, name);)
+        if (! name.empty())
+            values[name] = number (state.namedValues.GetValue (name, true, true, -1));
+
+    juce::MemoryOutputStream text;
+    for (const auto& [name, value] : values)
+        text << juce::String::fromUTF8 (name.c_str()) << "\t" << value << "\n";
+    return text.toUTF8();
+}
+
+juce::String transformText (const Interpreter::TransformCls& transform)
+{
+    juce::String forward (";MatrixFor\n"), inverse ("\n;MatrixInv\n");
+    for (int row = 0; row < 4; ++row)
     {
-        juce::String name, text;
-    };
-
-    juce::String number (double value) { return juce::String (value, 8); }
-
-    juce::String parameterText (const Interpreter::ModalStateCls& state)
-    {
-        std::map<std::string, juce::String> values;
-        auto place = state.namedValues.First();
-        const Kestrovan::NameValueCls::Entry* entry = nullptr;
-        for (std::string name; state.namedValues.Next (place, entry, name);)
-            if (! name.empty())
-                values[name] = number (state.namedValues.GetValue (name, true, true, -1));
-
-        juce::MemoryOutputStream text;
-        for (const auto& [name, value] : values)
-            text << juce::String::fromUTF8 (name.c_str()) << "\t" << value << "\n";
-        return text.toUTF8();
-    }
-
-    juce::String transformText (const Interpreter::TransformCls& transform)
-    {
-        juce::String forward (";MatrixFor\n"), inverse ("\n;MatrixInv\n");
-        for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column)
         {
-            for (int column = 0; column < 4; ++column)
-            {
-                forward << number (transform.GetElement (row, column)) << "\n";
-                inverse << number (transform.GetInverseElement (row, column)) << "\n";
-            }
-        }
-        return forward + inverse;
-    }
-
-    juce::String warpText (const Interpreter::WarpPointsCls& points)
-    {
-        juce::String text (";Warp\n");
-        for (int i = 0; i < points.GetCount(); ++i)
-        {
-            const auto point = points.GetPoint (i);
-            juce::StringArray groups;
-            for (unsigned axis = 0; axis < 9; ++axis)
-                groups.add (juce::String::charToString (juce::juce_wchar ("XYZABCUVW"[axis])) + number (point[axis]));
-            text << groups.joinIntoString (" ") << "\n";
-        }
-        return text;
-    }
-
-    template <typename... Printer>
-    juce::String reportText (Printer... print)
-    {
-        juce::StringArray lines;
-        (print (lines), ...);
-        return lines.joinIntoString ("\n") + "\n";
-    }
-
-    // What only the running application knows.
-    std::vector<Entry> describeApplication()
-    {
-        const auto& state = Globals().program->state;
-        Interpreter::TransformCls transform;
-        Interpreter::WarpPointsCls warpPoints;
-        {
-            const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-            transform = state.transform;
-            warpPoints = state.warpPoints;
-        }
-        return {{"Data/params.txt", parameterText (state)},
-                {"Data/trans.txt", transformText (transform)},
-                {"Data/warp.txt", warpText (warpPoints)},
-                {"Data/log_system.txt", reportText (PrintInfoSystem)},
-                {"Data/log_device.txt", reportText (PrintInfoController)},
-                {"Data/log_usb.txt", reportText (PrintInfoUsb, [] (juce::StringArray& lines) { lines.add ({}); }, PrintInfoHid)}};
-    }
-
-    // Archives are sent to others: the password, though only a hash, stays here.
-    juce::String withoutPassword (const juce::String& settings)
-    {
-        const auto begin = settings.indexOf ("<password>"), end = settings.indexOf ("</password>");
-        return begin < 0 || end < begin ? settings : settings.substring (0, begin) + "<password>" + settings.substring (end);
-    }
-
-    void addText (juce::ZipFile::Builder& archive, const juce::String& name, const juce::String& text, juce::Time time)
-    {
-        archive.addEntry (new juce::MemoryInputStream (text.toRawUTF8(), text.getNumBytesAsUTF8(), true), compression, name, time);
-    }
-
-    void addProfile (juce::ZipFile::Builder& archive, const juce::File& folder, const juce::File& target)
-    {
-        Kestrovan::StringList paths;
-        listFilesRecursive (paths, folder.getFullPathName().toStdString(), {}, {});
-        for (size_t i = 0; i < paths.GetCount(); ++i)
-        {
-            const juce::File file (juce::String::fromUTF8 (paths.GetRef (i).c_str()));
-            const auto name = file.getRelativePathFrom (folder);
-            if (file == target || ! file.existsAsFile())
-                continue;
-            if (file.hasFileExtension (".settings"))
-                addText (archive, name, withoutPassword (file.loadFileAsString()), file.getLastModificationTime());
-            else
-                archive.addFile (file, compression, name);
+            forward << number (transform.GetElement (row, column)) << "\n";
+            inverse << number (transform.GetInverseElement (row, column)) << "\n";
         }
     }
+    return forward + inverse;
+}
 
-    // Tells how far the archive is, and ends it when it isn't wanted any more.
-    class ArchiveStream : public juce::OutputStream
+juce::String warpText (const Interpreter::WarpPointsCls& points)
+{
+    juce::String text (";Warp\n");
+    for (int i = 0; i < points.GetCount(); ++i)
     {
-    public:
-        ArchiveStream (FileReplacement& file, Kestrovan::ThreadHandler& handler) : file (file), handler (handler) {}
+        const auto point = points.GetPoint (i);
+        juce::StringArray groups;
+        for (unsigned axis = 0; axis < 9; ++axis)
+            groups.add (juce::String::charToString (juce::juce_wchar ("XYZABCUVW"[axis])) + number (point[axis]));
+        text << groups.joinIntoString (" ") << "\n";
+    }
+    return text;
+}
 
-        void flush() override {}
-        bool setPosition (juce::int64) override { return false; }
-        juce::int64 getPosition() override { return position; }
-        bool write (const void* data, size_t size) override
-        {
-            file.Write ({static_cast<const char*> (data), size});
-            position += juce::int64 (size);
-            wanted = wanted && handler.ThreadProgress (std::this_thread::get_id(), progress);
-            return wanted;
-        }
+template <typename... Printer>
+juce::String reportText (Printer... print)
+{
+    juce::StringArray lines;
+    (print (lines), ...);
+    return lines.joinIntoString ("\n") + "\n";
+}
 
-        double progress = 0.0;
-        bool wanted = true;
-
-    private:
-        FileReplacement& file;
-        Kestrovan::ThreadHandler& handler;
-        juce::int64 position = 0;
-    };
-
-    bool writeArchive (const juce::File& target, const juce::File& profile, const std::vector<Entry>& texts, Kestrovan::ThreadHandler& handler)
+// What only the running application knows.
+std::vector<Entry> describeApplication()
+{
+    const auto& state = Globals().program->state;
+    Interpreter::TransformCls transform;
+    Interpreter::WarpPointsCls warpPoints;
     {
-        juce::ZipFile::Builder archive;
-        addProfile (archive, profile, target);
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        transform = state.transform;
+        warpPoints = state.warpPoints;
+    }
+    return {{"Data/params.txt", parameterText (state)},
+            {"Data/trans.txt", transformText (transform)},
+            {"Data/warp.txt", warpText (warpPoints)},
+            {"Data/log_system.txt", reportText (PrintInfoSystem)},
+            {"Data/log_device.txt", reportText (PrintInfoController)},
+            {"Data/log_usb.txt", reportText (
+                                     PrintInfoUsb, [] (juce::StringArray& lines) { lines.add ({}); }, PrintInfoHid)}};
+}
 
-        auto& lines = Globals().program->lines;
-        const juce::String program (lines.GetName().c_str());
-        if (juce::File::isAbsolutePath (program) && juce::File (program).existsAsFile())
-            archive.addFile (juce::File (program), compression, "Data/Src/" + juce::File (program).getFileName());
-        lines.Seek (0);
-        archive.addEntry (new ZipInputStream (&lines), compression, "Data/gcode.txt", juce::Time::getCurrentTime());
-        for (const auto& [name, text] : texts)
-            addText (archive, name, text, juce::Time::getCurrentTime());
+// Archives are sent to others: the password, though only a hash, stays here.
+juce::String withoutPassword (const juce::String& settings)
+{
+    const auto begin = settings.indexOf ("<password>"), end = settings.indexOf ("</password>");
+    return begin < 0 || end < begin ? settings : settings.substring (0, begin) + "<password>" + settings.substring (end);
+}
 
-        FileReplacement file (target.getFullPathName().toStdString());
-        ArchiveStream stream (file, handler);
-        return archive.writeToStream (stream, &stream.progress) && stream.wanted && file.Commit();
+void addText (juce::ZipFile::Builder& archive, const juce::String& name, const juce::String& text, juce::Time time)
+{
+    archive.addEntry (new juce::MemoryInputStream (text.toRawUTF8(), text.getNumBytesAsUTF8(), true), compression, name, time);
+}
+
+void addProfile (juce::ZipFile::Builder& archive, const juce::File& folder, const juce::File& target)
+{
+    Kestrovan::StringList paths;
+    listFilesRecursive (paths, folder.getFullPathName().toStdString(), {}, {});
+    for (size_t i = 0; i < paths.GetCount(); ++i)
+    {
+        const juce::File file (juce::String::fromUTF8 (paths.GetRef (i).c_str()));
+        const auto name = file.getRelativePathFrom (folder);
+        if (file == target || ! file.existsAsFile())
+            continue;
+        if (file.hasFileExtension (".settings"))
+            addText (archive, name, withoutPassword (file.loadFileAsString()), file.getLastModificationTime());
+        else
+            archive.addFile (file, compression, name);
+    }
+}
+
+// Tells how far the archive is, and ends it when it isn't wanted any more.
+class ArchiveStream : public juce::OutputStream
+{
+public:
+    ArchiveStream (FileReplacement& file, Kestrovan::ThreadHandler& handler) : file (file), handler (handler) {}
+
+    void flush() override {}
+    bool setPosition (juce::int64) override { return false; }
+    juce::int64 getPosition() override { return position; }
+    bool write (const void* data, size_t size) override
+    {
+        file.Write ({static_cast<const char*> (data), size});
+        position += juce::int64 (size);
+        wanted = wanted && handler.ThreadProgress (std::this_thread::get_id(), progress);
+        return wanted;
     }
 
-    // Nothing leaves the folder, and a damaged archive leaves the old file as it is.
-    bool extract (juce::ZipFile& archive, int index, const juce::File& folder, const juce::String& name)
-    {
-        const auto* entry = archive.getEntry (index);
-        const auto file = folder.getChildFile (name);
-        if (entry->isSymbolicLink || name.endsWithChar ('/') || juce::StringArray::fromTokens (name, "/", "").contains ("..") || ! file.isAChildOf (folder))
-            return false;
+    double progress = 0.0;
+    bool wanted = true;
 
-        const std::unique_ptr<juce::InputStream> stream (archive.createStreamForEntry (index));
-        juce::MemoryBlock content;
-        if (stream == nullptr)
-            return false;
-        stream->readIntoMemoryBlock (content);
-        return juce::int64 (content.getSize()) == entry->uncompressedSize && file.getParentDirectory().createDirectory()
-               && replaceFile (file.getFullPathName().toStdString(), {static_cast<const char*> (content.getData()), content.getSize()});
-    }
+private:
+    FileReplacement& file;
+    Kestrovan::ThreadHandler& handler;
+    juce::int64 position = 0;
+};
 
-    juce::File askForArchive (CommandsCls& commands, bool save)
-    {
-        juce::String extension, filter;
-        const auto path = commands.ShowFileDialog (FileZip, juce::File::getSpecialLocation (juce::File::userHomeDirectory), save, extension, filter);
-        return path.isNotEmpty() ? juce::File (path) : juce::File();
-    }
+bool writeArchive (const juce::File& target, const juce::File& profile, const std::vector<Entry>& texts,
+                   Kestrovan::ThreadHandler& handler)
+{
+    juce::ZipFile::Builder archive;
+    addProfile (archive, profile, target);
+
+    auto& lines = Globals().program->lines;
+    const juce::String program (lines.GetName().c_str());
+    if (juce::File::isAbsolutePath (program) && juce::File (program).existsAsFile())
+        archive.addFile (juce::File (program), compression, "Data/Src/" + juce::File (program).getFileName());
+    lines.Seek (0);
+    archive.addEntry (new ZipInputStream (&lines), compression, "Data/gcode.txt", juce::Time::getCurrentTime());
+    for (const auto& [name, text] : texts)
+        addText (archive, name, text, juce::Time::getCurrentTime());
+
+    FileReplacement file (target.getFullPathName().toStdString());
+    ArchiveStream stream (file, handler);
+    return archive.writeToStream (stream, &stream.progress) && stream.wanted && file.Commit();
+}
+
+// Nothing leaves the folder, and a damaged archive leaves the old file as it is.
+bool extract (juce::ZipFile& archive, int index, const juce::File& folder, const juce::String& name)
+{
+    const auto* entry = archive.getEntry (index);
+    const auto file = folder.getChildFile (name);
+    if (entry->isSymbolicLink || name.endsWithChar ('/') || juce::StringArray::fromTokens (name, "/", "").contains ("..") ||
+        ! file.isAChildOf (folder))
+        return false;
+
+    const std::unique_ptr<juce::InputStream> stream (archive.createStreamForEntry (index));
+    juce::MemoryBlock content;
+    if (stream == nullptr)
+        return false;
+    stream->readIntoMemoryBlock (content);
+    return juce::int64 (content.getSize()) == entry->uncompressedSize && file.getParentDirectory().createDirectory() &&
+           replaceFile (file.getFullPathName().toStdString(), {static_cast<const char*> (content.getData()), content.getSize()});
+}
+
+juce::File askForArchive (CommandsCls& commands, bool save)
+{
+    juce::String extension, filter;
+    const auto path = commands.ShowFileDialog (FileZip, juce::File::getSpecialLocation (juce::File::userHomeDirectory), save,
+                                               extension, filter);
+    return path.isNotEmpty() ? juce::File (path) : juce::File();
+}
 }
 
 int ZipInputStream::read (void* buffer, int size)
@@ -223,12 +230,14 @@ bool CommandsCls::file_ProfileExport (const juce::File& file)
     Globals().program->SaveTables();
 
     Globals().SetLock (true);
-    const bool started = Kestrovan::StartWorker (&threadHandler, nullptr, "Zip", [this, file, profile = Globals().GetProfileFolder(), texts = describeApplication()]
-    {
-        if (! writeArchive (file, profile, texts, threadHandler))
-            Globals().PostWarning (Translate ("Error saving file."));
-        return 0;
-    });
+    const bool started =
+        Kestrovan::StartWorker (&threadHandler, nullptr, "Zip",
+                                [this, file, profile = Globals().GetProfileFolder(), texts = describeApplication()]
+                                {
+                                    if (! writeArchive (file, profile, texts, threadHandler))
+                                        Globals().PostWarning (Translate ("Error saving file."));
+                                    return 0;
+                                });
     if (! started)
         Globals().SetLock (false);
     return started;

@@ -10,23 +10,33 @@
 
 namespace
 {
-    constexpr CommandID optionalBlock = 318, firstAxisCopy = 341;
+constexpr CommandID optionalBlock = 318, firstAxisCopy = 341;
 
-    Interpreter::ProgramCls& program() { return *Globals().program; }
-    Comp_GCode& listing() { return *Globals().listing; }
-
-    // One unit of length along the tool path.
-    void moveSimulation (double units)
-    {
-        if (const double length = Globals().vertices->GetPathLength(); length > 0)
-            listing().MoveSimulation (units / length);
-    }
+Interpreter::ProgramCls& program()
+{
+    return *Globals().program;
+}
+Comp_GCode& listing()
+{
+    return *Globals().listing;
 }
 
-void CommandsCls::program_Redraw() { RedrawProgram(); }
+// One unit of length along the tool path.
+void moveSimulation (double units)
+{
+    if (const double length = Globals().vertices->GetPathLength(); length > 0)
+        listing().MoveSimulation (units / length);
+}
+}
+
+void CommandsCls::program_Redraw()
+{
+    RedrawProgram();
+}
 
 // ---- Lines ----
 
+// clang-format off
 void CommandsCls::program_LinesNext() { listing().SelectNextLine(); }
 void CommandsCls::program_LinesNextPage() { listing().SelectNextPage(); }
 void CommandsCls::program_LinesPrevious() { listing().SelectPreviousLine(); }
@@ -37,6 +47,7 @@ void CommandsCls::program_FindNext() { listing().FindNext (true); }
 void CommandsCls::program_FindComment() { listing().FindNextComment (true); }
 void CommandsCls::program_FindToolchange() { listing().FindNextToolChange (true); }
 void CommandsCls::program_FindSpindle() { listing().FindNextSpindle (true); }
+// clang-format on
 
 void CommandsCls::program_Find()
 {
@@ -62,11 +73,13 @@ void CommandsCls::program_OptionalBlockEnabled()
 
 // ---- Bookmarks ----
 
+// clang-format off
 void CommandsCls::program_BookmarksSelectNext() { listing().SelectNextBookmark(); }
 void CommandsCls::program_BookmarksSelectPrevious() { listing().SelectPreviousBookmark(); }
 void CommandsCls::program_BookmarksSelectAll() { listing().SelectAllBookmarks(); }
 void CommandsCls::program_BookmarksToggle() { listing().ToggleBookmark(); }
 void CommandsCls::program_BookmarksClear() { listing().ClearBookmarks(); }
+// clang-format on
 
 // From the selected tool's line to the one before the next tool.
 void CommandsCls::program_BookmarksToolBlock()
@@ -153,9 +166,11 @@ void CommandsCls::CopyAxes (int wanted)
     RedrawTransformed();
 }
 
+// clang-format off
 void CommandsCls::program_CopyXYZtoUVW() { CopyAxes (1); }
 void CommandsCls::program_CopyUVWtoXYZ() { CopyAxes (2); }
 void CommandsCls::program_SwapXYZUVW() { CopyAxes (3); }
+// clang-format on
 
 // ---- Clipboard ----
 
@@ -217,7 +232,10 @@ bool CommandsCls::machine_StartFromBookmarkToEnd()
 
 // ---- The MDI line ----
 
-void CommandsCls::program_MDISelect() { listing().GetMDI().grabKeyboardFocus(); }
+void CommandsCls::program_MDISelect()
+{
+    listing().GetMDI().grabKeyboardFocus();
+}
 
 void CommandsCls::program_MDIShowHistory()
 {
@@ -225,4 +243,7 @@ void CommandsCls::program_MDIShowHistory()
     listing().GetMDI().ShowHistory();
 }
 
-void CommandsCls::program_MDIClearHistory() { listing().GetMDI().ClearHistory(); }
+void CommandsCls::program_MDIClearHistory()
+{
+    listing().GetMDI().ClearHistory();
+}

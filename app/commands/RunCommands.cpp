@@ -9,21 +9,27 @@
 
 namespace
 {
-    bool isNumber (const CommandArgsStruct* args) { return args != nullptr && args->kind == CommandArgsStruct::Value; }
+bool isNumber (const CommandArgsStruct* args)
+{
+    return args != nullptr && args->kind == CommandArgsStruct::Value;
+}
 
-    bool isText (const CommandArgsStruct* args)
-    {
-        return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty() && Globals().uiUp;
-    }
+bool isText (const CommandArgsStruct* args)
+{
+    return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty() && Globals().uiUp;
+}
 
-    juce::String textOf (const CommandArgsStruct* args) { return juce::String::fromUTF8 (args->text.c_str()); }
+juce::String textOf (const CommandArgsStruct* args)
+{
+    return juce::String::fromUTF8 (args->text.c_str());
+}
 
-    // Empty when there is nothing to run.
-    juce::File fileOf (const CommandArgsStruct* args)
-    {
-        const auto file = Globals().GetProfileFolder().getChildFile (textOf (args));
-        return file.existsAsFile() && file.getSize() > 0 ? file : juce::File();
-    }
+// Empty when there is nothing to run.
+juce::File fileOf (const CommandArgsStruct* args)
+{
+    const auto file = Globals().GetProfileFolder().getChildFile (textOf (args));
+    return file.existsAsFile() && file.getSize() > 0 ? file : juce::File();
+}
 }
 
 // 0: none
@@ -89,7 +95,8 @@ bool CommandsCls::machine_Pause (CommandArgsStruct* args)
     if (isNumber (args))
         return std::isfinite (args->value) && machine_SetPause (args->value > 0.0);
     const int state = Globals().motionEngine->GetAbortState();
-    return (state == RunStateCls::AbortNone || state == RunStateCls::Paused) && machine_SetPause (state == RunStateCls::AbortNone);
+    return (state == RunStateCls::AbortNone || state == RunStateCls::Paused) &&
+           machine_SetPause (state == RunStateCls::AbortNone);
 }
 
 bool CommandsCls::machine_TestFile (CommandArgsStruct* args)
@@ -121,8 +128,8 @@ bool CommandsCls::machine_StartFile (CommandArgsStruct* args)
 bool CommandsCls::machine_StartCode (CommandArgsStruct* args)
 {
     const auto* item = GetCommand (356);
-    return isText (args) && item != nullptr && item->enabled && Globals().motionEngine->IsReadyForCommand()
-           && RunText (textOf (args), false, true);
+    return isText (args) && item != nullptr && item->enabled && Globals().motionEngine->IsReadyForCommand() &&
+           RunText (textOf (args), false, true);
 }
 
 bool CommandsCls::machine_StartLoop()

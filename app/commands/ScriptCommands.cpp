@@ -8,30 +8,31 @@
 
 namespace
 {
-    // The controller may still finish what the engine has already let go.
-    void whenControllerIdle (std::function<void()> then)
+// The controller may still finish what the engine has already let go.
+void whenControllerIdle (std::function<void()> then)
+{
+    struct Waiter : juce::Timer
     {
-        struct Waiter : juce::Timer
+        std::function<void()> then;
+        int ticks = 0;
+        void timerCallback() override
         {
-            std::function<void()> then;
-            int ticks = 0;
-            void timerCallback() override
-            {
-                if (++ticks < 27 && Globals().commands != nullptr && Globals().commands->IsControllerRunning())
-                    return;
-                stopTimer();
-                if (Globals().uiUp)
-                    then();
-                delete this;
-            }
-        };
-        juce::MessageManager::callAsync ([then = std::move (then)]
+            if (++ticks < 27 && Globals().commands != nullptr && Globals().commands->IsControllerRunning())
+                return;
+            stopTimer();
+            if (Globals().uiUp)
+                then();
+            delete this;
+        }
+    };
+    juce::MessageManager::callAsync (
+        [then = std::move (then)]
         {
             auto* waiter = new Waiter;
             waiter->then = then;
             waiter->startTimer (10);
         });
-    }
+}
 }
 
 // Squaring gives the axis's motors to others. Stopped half-way it would leave an axis that doesn't move.
@@ -53,13 +54,14 @@ void _MotionEngine_CB()
 
 void _MotionEngine_CB_Reload()
 {
-    whenControllerIdle ([]
-    {
-        if (Settings().uiAutoRedraw2 != 0)
-            Globals().commands->RedrawProgram();
-        else
-            Globals().commands->RequestRefresh();
-    });
+    whenControllerIdle (
+        []
+        {
+            if (Settings().uiAutoRedraw2 != 0)
+                Globals().commands->RedrawProgram();
+            else
+                Globals().commands->RequestRefresh();
+        });
 }
 
 bool CommandsCls::RunScriptCommand (CommandID id, bool run, bool reload, bool& started)
@@ -95,7 +97,8 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
     }
     constexpr CommandID gantrySquare = 816;
     if (run)
-        started = id == gantrySquare ? StartText (text, keepMotorOutputs (_MotionEngine_CB_Reload), true) : RunText (text, reload, true);
+        started = id == gantrySquare ? StartText (text, keepMotorOutputs (_MotionEngine_CB_Reload), true)
+                                     : RunText (text, reload, true);
     return true;
 }
 
@@ -129,7 +132,8 @@ bool CommandsCls::machine_UserCommand (int index)
 {
     const auto* item = GetCommand (837 + index);
     const auto* entry = userCommands->GetItem (index);
-    if (item == nullptr || ! item->enabled || entry == nullptr || ! Globals().IsUIReady() || ! Globals().motionEngine->IsReadyForCommand())
+    if (item == nullptr || ! item->enabled || entry == nullptr || ! Globals().IsUIReady() ||
+        ! Globals().motionEngine->IsReadyForCommand())
         return false;
     const auto text = LoadScriptText (entry->file);
     if (text.isEmpty())
@@ -149,7 +153,8 @@ bool CommandsCls::machine_UserCommand (int index)
     return RunText (text, true, true);
 }
 
-int CommandRun::RunMember (CommandsCls& commands, CommandID parent, const CommandArgsStruct* args, int firstAxis, int lastAxis, bool reload)
+int CommandRun::RunMember (CommandsCls& commands, CommandID parent, const CommandArgsStruct* args, int firstAxis, int lastAxis,
+                           bool reload)
 {
     if (args == nullptr || args->kind != CommandArgsStruct::Value || ! std::isfinite (args->value))
         return 0;

@@ -7,44 +7,47 @@
 
 namespace
 {
-    constexpr CommandID mist = 394, flood = 395, spindle = 396, spindleCW = 397, spindleCCW = 398;
-    constexpr CommandID outputs = 399, firstOutput = 403, outputPWM = 435;
-    constexpr int maxOutputs = 32;
-    constexpr int firstReplyParameter = 100010;
+constexpr CommandID mist = 394, flood = 395, spindle = 396, spindleCW = 397, spindleCCW = 398;
+constexpr CommandID outputs = 399, firstOutput = 403, outputPWM = 435;
+constexpr int maxOutputs = 32;
+constexpr int firstReplyParameter = 100010;
 
-    MachineStateCls& machine() { return *Globals().machineState; }
+MachineStateCls& machine()
+{
+    return *Globals().machineState;
+}
 
-    template <typename Change>
-    void changeModalState (Change change)
-    {
-        auto& state = Globals().program->state;
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        change (state);
-    }
+template <typename Change>
+void changeModalState (Change change)
+{
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    change (state);
+}
 
-    // Pins count from 1; 0 and less are none.
-    void setPin (Interpreter::ModalStateCls& state, int pin, bool on)
-    {
-        if (pin < 1 || pin > maxOutputs)
-            return;
-        const uint32_t bit = uint32_t (1) << (pin - 1);
-        state.outputs = on ? state.outputs | bit : state.outputs & ~bit;
-    }
+// Pins count from 1; 0 and less are none.
+void setPin (Interpreter::ModalStateCls& state, int pin, bool on)
+{
+    if (pin < 1 || pin > maxOutputs)
+        return;
+    const uint32_t bit = uint32_t (1) << (pin - 1);
+    state.outputs = on ? state.outputs | bit : state.outputs & ~bit;
+}
 
-    double spindleSpeed()
-    {
-        double speed = 0.0;
-        changeModalState ([&] (auto& state) { speed = std::abs (state.spindleSpeed); });
-        return speed;
-    }
+double spindleSpeed()
+{
+    double speed = 0.0;
+    changeModalState ([&] (auto& state) { speed = std::abs (state.spindleSpeed); });
+    return speed;
+}
 
-    bool numberOf (const CommandArgsStruct* args, double& value)
-    {
-        if (args == nullptr || args->kind != CommandArgsStruct::Value || ! std::isfinite (args->value))
-            return false;
-        value = args->value;
-        return true;
-    }
+bool numberOf (const CommandArgsStruct* args, double& value)
+{
+    if (args == nullptr || args->kind != CommandArgsStruct::Value || ! std::isfinite (args->value))
+        return false;
+    value = args->value;
+    return true;
+}
 }
 
 bool CommandsCls::QueueRecord (MotionCmd::Type type, const std::function<void (MotionCmd::Data&)>& fill)
@@ -58,12 +61,13 @@ bool CommandsCls::QueueRecord (MotionCmd::Type type, const std::function<void (M
 
 bool CommandsCls::AreEnabled (std::initializer_list<CommandID> ids)
 {
-    return std::all_of (ids.begin(), ids.end(), [this] (CommandID id)
-    {
-        RefreshCommand (id);
-        const auto* item = GetCommand (id);
-        return item != nullptr && item->enabled;
-    });
+    return std::all_of (ids.begin(), ids.end(),
+                        [this] (CommandID id)
+                        {
+                            RefreshCommand (id);
+                            const auto* item = GetCommand (id);
+                            return item != nullptr && item->enabled;
+                        });
 }
 
 void CommandsCls::RefreshShown (std::initializer_list<CommandID> ids)
@@ -82,46 +86,56 @@ bool CommandsCls::SwitchCoolant (CommandID id, bool on)
         return false;
     if (Settings().uiCoolantCmd != 0)
     {
-        const bool started = Globals().motionEngine->IsReadyForCommand() && RunText (isMist ? (on ? "M7" : "M17") : (on ? "M8" : "M18"), false, false);
+        const bool started = Globals().motionEngine->IsReadyForCommand() &&
+                             RunText (isMist ? (on ? "M7" : "M17") : (on ? "M8" : "M18"), false, false);
         if (started)
             RefreshShown ({id});
         return started;
     }
 
-    const bool taken = QueueRecord (isMist ? MotionCmd::CoolantMist : MotionCmd::CoolantFlood, [on] (MotionCmd::Data& record)
-    {
-        record.onOff.on = on;
-        record.onOff.immediate = 1;
-    });
+    const bool taken = QueueRecord (isMist ? MotionCmd::CoolantMist : MotionCmd::CoolantFlood,
+                                    [on] (MotionCmd::Data& record)
+                                    {
+                                        record.onOff.on = on;
+                                        record.onOff.immediate = 1;
+                                    });
     if (! taken)
         return false;
-    changeModalState ([&] (auto& state)
-    {
-        (isMist ? state.mistOn : state.floodOn) = on;
-        setPin (state, isMist ? Settings().mistPin : Settings().floodPin, on);
-    });
+    changeModalState (
+        [&] (auto& state)
+        {
+            (isMist ? state.mistOn : state.floodOn) = on;
+            setPin (state, isMist ? Settings().mistPin : Settings().floodPin, on);
+        });
     GetCommand (id)->checked = on;
     RefreshShown ({id});
     return true;
 }
 
-bool CommandsCls::machine_Mist() { return SwitchCoolant (mist, ! machine().IsMistOn()); }
-bool CommandsCls::machine_Flood() { return SwitchCoolant (flood, ! machine().IsFloodOn()); }
+bool CommandsCls::machine_Mist()
+{
+    return SwitchCoolant (mist, ! machine().IsMistOn());
+}
+bool CommandsCls::machine_Flood()
+{
+    return SwitchCoolant (flood, ! machine().IsFloodOn());
+}
 
 // direction: 1 clockwise, -1 counter-clockwise, 0 off.
 void CommandsCls::SpindleSwitched (int direction, bool direct)
 {
     if (direct)
-        changeModalState ([direction] (auto& state)
-        {
-            const auto& s = Settings();
-            state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
-            // One output for each direction, or one to run and one for the direction.
-            const bool runAndDirection = s.spindleMode != 0;
-            setPin (state, s.spindlePinCW, runAndDirection ? direction != 0 : direction > 0);
-            if (direction != 0 || ! runAndDirection)
-                setPin (state, s.spindlePinCCW, direction < 0);
-        });
+        changeModalState (
+            [direction] (auto& state)
+            {
+                const auto& s = Settings();
+                state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
+                // One output for each direction, or one to run and one for the direction.
+                const bool runAndDirection = s.spindleMode != 0;
+                setPin (state, s.spindlePinCW, runAndDirection ? direction != 0 : direction > 0);
+                if (direction != 0 || ! runAndDirection)
+                    setPin (state, s.spindlePinCCW, direction < 0);
+            });
     GetCommand (spindle)->checked = direction != 0;
     if (direction != 0)
         MarkSpindleDirection (direction);
@@ -137,19 +151,23 @@ void CommandsCls::MarkSpindleDirection (int direction)
 bool CommandsCls::SwitchSpindle (int direction, bool reverse)
 {
     const bool direct = Settings().uiSpindleCmd == 0;
-    const bool done = direct ? QueueRecord (reverse ? MotionCmd::SpindleCmd : MotionCmd::Spindle, [&] (MotionCmd::Data& record)
-                               {
-                                   if (reverse)
-                                   {
-                                       record.spindleCmd.code = 2;
-                                       record.spindleCmd.immediate = 1;
-                                       return;
-                                   }
-                                   record.spindle.direction = direction;
-                                   record.spindle.speed = spindleSpeed();
-                                   record.spindle.immediate = 1;
-                               })
-                             : RunText (direction == 0 ? "M5" : direction > 0 ? "M3" : "M4", false, false);
+    const bool done = direct ? QueueRecord (reverse ? MotionCmd::SpindleCmd : MotionCmd::Spindle,
+                                            [&] (MotionCmd::Data& record)
+                                            {
+                                                if (reverse)
+                                                {
+                                                    record.spindleCmd.code = 2;
+                                                    record.spindleCmd.immediate = 1;
+                                                    return;
+                                                }
+                                                record.spindle.direction = direction;
+                                                record.spindle.speed = spindleSpeed();
+                                                record.spindle.immediate = 1;
+                                            })
+                             : RunText (direction == 0  ? "M5"
+                                        : direction > 0 ? "M3"
+                                                        : "M4",
+                                        false, false);
     if (done)
         SpindleSwitched (direction, direct);
     return done;
@@ -164,8 +182,14 @@ bool CommandsCls::machine_Spindle()
 }
 
 // On a turning spindle both reverse it; on a standing one they choose how it will start.
-bool CommandsCls::machine_SpindleCW() { return ChooseSpindleDirection (1); }
-bool CommandsCls::machine_SpindleCCW() { return ChooseSpindleDirection (-1); }
+bool CommandsCls::machine_SpindleCW()
+{
+    return ChooseSpindleDirection (1);
+}
+bool CommandsCls::machine_SpindleCCW()
+{
+    return ChooseSpindleDirection (-1);
+}
 
 bool CommandsCls::ChooseSpindleDirection (int direction)
 {
@@ -187,12 +211,13 @@ bool CommandsCls::machine_ApplySpindleOverride()
 {
     if (! IsControllerReady())
         return false;
-    QueueRecord (MotionCmd::SpindleCmd, [] (MotionCmd::Data& record)
-    {
-        record.spindleCmd.code = 3;
-        record.spindleCmd.speed = spindleSpeed();
-        record.spindleCmd.immediate = 1;
-    });
+    QueueRecord (MotionCmd::SpindleCmd,
+                 [] (MotionCmd::Data& record)
+                 {
+                     record.spindleCmd.code = 3;
+                     record.spindleCmd.speed = spindleSpeed();
+                     record.spindleCmd.immediate = 1;
+                 });
     return true;
 }
 
@@ -200,12 +225,13 @@ bool CommandsCls::machine_SetOutput (int output, bool on)
 {
     if (IsEditGesture() || output < 0 || output >= maxOutputs || ! AreEnabled ({outputs, firstOutput + output}))
         return false;
-    const bool taken = QueueRecord (MotionCmd::Output, [&] (MotionCmd::Data& record)
-    {
-        record.output.pin = output + 1;
-        record.output.value = on;
-        record.output.immediate = 1;
-    });
+    const bool taken = QueueRecord (MotionCmd::Output,
+                                    [&] (MotionCmd::Data& record)
+                                    {
+                                        record.output.pin = output + 1;
+                                        record.output.value = on;
+                                        record.output.immediate = 1;
+                                    });
     if (! taken)
         return false;
     changeModalState ([&] (auto& state) { setPin (state, output + 1, on); });
@@ -220,8 +246,8 @@ bool CommandsCls::IsOutput (double index) const
 
 bool CommandsCls::machine_Output (CommandArgsStruct* args)
 {
-    return args != nullptr && args->kind == CommandArgsStruct::IndexValue && IsOutput (args->integer) && std::isfinite (args->value)
-           && machine_SetOutput (args->integer, args->value > 1e-6);
+    return args != nullptr && args->kind == CommandArgsStruct::IndexValue && IsOutput (args->integer) &&
+           std::isfinite (args->value) && machine_SetOutput (args->integer, args->value > 1e-6);
 }
 
 bool CommandsCls::SetOutputBy (const CommandArgsStruct* args, const std::function<bool (int)>& wanted)
@@ -256,16 +282,19 @@ bool CommandsCls::machine_OutputToggleN (int output)
 bool CommandsCls::machine_OutputPWM (CommandArgsStruct* args)
 {
     const bool withFrequency = args != nullptr && args->kind == CommandArgsStruct::IndexTwoValues;
-    if (IsEditGesture() || args == nullptr || (args->kind != CommandArgsStruct::IndexValue && ! withFrequency) || ! IsOutput (args->integer)
-        || ! std::isfinite (args->value) || ! std::isfinite (args->value2) || ! AreEnabled ({outputPWM}))
+    if (IsEditGesture() || args == nullptr || (args->kind != CommandArgsStruct::IndexValue && ! withFrequency) ||
+        ! IsOutput (args->integer) || ! std::isfinite (args->value) || ! std::isfinite (args->value2) ||
+        ! AreEnabled ({outputPWM}))
         return false;
-    return QueueRecord (MotionCmd::OutputPWM, [&] (MotionCmd::Data& record)
-    {
-        record.outputPWM.pin = args->integer + 1;
-        record.outputPWM.frequency = withFrequency && args->value2 > 0.0 ? args->value2 : Settings().spindlePWMFreq;
-        record.outputPWM.duty = args->value;
-        record.outputPWM.immediate = 1;
-    });
+    return QueueRecord (MotionCmd::OutputPWM,
+                        [&] (MotionCmd::Data& record)
+                        {
+                            record.outputPWM.pin = args->integer + 1;
+                            record.outputPWM.frequency =
+                                withFrequency && args->value2 > 0.0 ? args->value2 : Settings().spindlePWMFreq;
+                            record.outputPWM.duty = args->value;
+                            record.outputPWM.immediate = 1;
+                        });
 }
 
 bool CommandsCls::machine_I2CNoReply (int address, const uint8_t* data, int count)
@@ -278,21 +307,23 @@ bool CommandsCls::machine_I2C (int address, const uint8_t* data, int count, int*
     if (IsEditGesture() || ! Globals().uiUp || ! IsControllerReady())
         return false;
     juce::WaitableEvent* answered = replyCount > 0 ? machine().CtrlCreateEvent (10) : nullptr;
-    const bool taken = QueueRecord (MotionCmd::I2C, [&] (MotionCmd::Data& record)
-    {
-        record.bus.address = address;
-        record.bus.length = juce::jlimit (0, MotionCmd::BusData::maxLength, count);
-        std::copy_n (data, record.bus.length, record.bus.data);
-        record.bus.replyParam = firstReplyParameter;
-        record.bus.replyCount = replyCount;
-    });
+    const bool taken = QueueRecord (MotionCmd::I2C,
+                                    [&] (MotionCmd::Data& record)
+                                    {
+                                        record.bus.address = address;
+                                        record.bus.length = juce::jlimit (0, MotionCmd::BusData::maxLength, count);
+                                        std::copy_n (data, record.bus.length, record.bus.data);
+                                        record.bus.replyParam = firstReplyParameter;
+                                        record.bus.replyCount = replyCount;
+                                    });
     if (! taken || answered == nullptr)
         return taken;
     if (! answered->wait (600))
         return false;
     for (int i = 0; reply != nullptr && i < replyCount; ++i)
     {
-        const double value = Globals().program->state.namedValues.GetKeyValue (std::to_string (firstReplyParameter + i), true, true, -1);
+        const double value =
+            Globals().program->state.namedValues.GetKeyValue (std::to_string (firstReplyParameter + i), true, true, -1);
         reply[i] = std::isfinite (value) ? juce::roundToInt (value) : 0;
     }
     return true;
@@ -302,13 +333,14 @@ bool CommandsCls::QueueSerial (int channel, int pin, const std::vector<uint8_t>&
 {
     if (IsEditGesture() || ! Globals().uiUp || channel < 1 || channel > 2 || data.size() > size_t (MotionCmd::BusData::maxLength))
         return false;
-    return QueueRecord (MotionCmd::ExtOut, [&] (MotionCmd::Data& record)
-    {
-        record.bus.channel = channel;
-        record.bus.address = pin;
-        record.bus.length = int (data.size());
-        std::copy (data.begin(), data.end(), record.bus.data);
-    });
+    return QueueRecord (MotionCmd::ExtOut,
+                        [&] (MotionCmd::Data& record)
+                        {
+                            record.bus.channel = channel;
+                            record.bus.address = pin;
+                            record.bus.length = int (data.size());
+                            std::copy (data.begin(), data.end(), record.bus.data);
+                        });
 }
 
 // The value's bytes, the most significant first, behind as many zeros as it takes.

@@ -5,16 +5,16 @@
 
 namespace
 {
-    constexpr CommandID changeTool = 438, selectTool = 539;
-    constexpr CommandID moveTo = 645;
+constexpr CommandID changeTool = 438, selectTool = 539;
+constexpr CommandID moveTo = 645;
 
-    bool toolOf (const CommandArgsStruct* args, int& tool)
-    {
-        if (args == nullptr || args->kind != CommandArgsStruct::Value || ! (std::abs (args->value) < 1e9))
-            return false;
-        tool = int (std::round (args->value));
-        return true;
-    }
+bool toolOf (const CommandArgsStruct* args, int& tool)
+{
+    if (args == nullptr || args->kind != CommandArgsStruct::Value || ! (std::abs (args->value) < 1e9))
+        return false;
+    tool = int (std::round (args->value));
+    return true;
+}
 }
 
 bool CommandsCls::RunToolScript (CommandID id, int tool)
@@ -28,10 +28,12 @@ bool CommandsCls::RunToolScript (CommandID id, int tool)
     return started;
 }
 
+// clang-format off
 bool CommandsCls::machine_ChangeToolNumber (int tool) { return RunToolScript (changeTool, tool); }
 bool CommandsCls::machine_SelectToolNumber (int tool) { return RunToolScript (selectTool, tool); }
 bool CommandsCls::machine_ChangeToolRow (int row) { return RunToolScript (changeTool, GetToolMenuEntry (row)); }
 bool CommandsCls::machine_SelectToolRow (int row) { return RunToolScript (selectTool, GetToolMenuEntry (row)); }
+// clang-format on
 
 bool CommandsCls::machine_ChangeTool (CommandArgsStruct* args)
 {

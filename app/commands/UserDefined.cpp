@@ -6,70 +6,70 @@
 
 namespace
 {
-    enum class Step
+enum class Step
+{
+    goOn,
+    end
+};
+
+struct Header
+{
+    UserDefinedItemStruct& item;
+    bool hasName = false, hasDescription = false, hasExec = false;
+
+    // "(name,Surface Probe,7)"
+    Step ReadGCode (const juce::String& line)
     {
-        goOn,
-        end
-    };
+        if (line.startsWith (";") || line.startsWith ("%"))
+            return Step::goOn;
+        if (! line.startsWith ("("))
+            return Step::end;
 
-    struct Header
+        const auto rest = line.substring (5).trimStart().trimCharactersAtStart (",").trim().trimCharactersAtEnd (")").trimEnd();
+        if (line.startsWithIgnoreCase ("(name"))
+        {
+            item.name = rest.upToFirstOccurrenceOf (",", false, false).trim();
+            const auto number = rest.fromFirstOccurrenceOf (",", false, false).trimStart();
+            if (number.trimCharactersAtStart ("+-").substring (0, 1).containsAnyOf ("0123456789"))
+                item.number = number.trimCharactersAtStart ("+").getIntValue();
+            hasName = true;
+        }
+        else if (line.startsWithIgnoreCase ("(desc"))
+        {
+            item.description = rest;
+            hasDescription = true;
+        }
+        return hasName && hasDescription ? Step::end : Step::goOn;
+    }
+
+    // "# name = Align"
+    Step ReadPython (const juce::String& line)
     {
-        UserDefinedItemStruct& item;
-        bool hasName = false, hasDescription = false, hasExec = false;
-
-        // "(name,Surface Probe,7)"
-        Step ReadGCode (const juce::String& line)
+        if (! line.startsWith ("#"))
+            return Step::end;
+        const auto text = line.trimCharactersAtStart ("#").trimStart();
+        if (! text.contains ("="))
+            return Step::goOn;
+        const auto value = text.fromFirstOccurrenceOf ("=", false, false).trim();
+        const auto key = text.upToFirstOccurrenceOf ("=", false, false).substring (0, 4).toLowerCase();
+        if (key == "name")
         {
-            if (line.startsWith (";") || line.startsWith ("%"))
-                return Step::goOn;
-            if (! line.startsWith ("("))
-                return Step::end;
-
-            const auto rest = line.substring (5).trimStart().trimCharactersAtStart (",").trim().trimCharactersAtEnd (")").trimEnd();
-            if (line.startsWithIgnoreCase ("(name"))
-            {
-                item.name = rest.upToFirstOccurrenceOf (",", false, false).trim();
-                const auto number = rest.fromFirstOccurrenceOf (",", false, false).trimStart();
-                if (number.trimCharactersAtStart ("+-").substring (0, 1).containsAnyOf ("0123456789"))
-                    item.number = number.trimCharactersAtStart ("+").getIntValue();
-                hasName = true;
-            }
-            else if (line.startsWithIgnoreCase ("(desc"))
-            {
-                item.description = rest;
-                hasDescription = true;
-            }
-            return hasName && hasDescription ? Step::end : Step::goOn;
+            item.name = value;
+            hasName = true;
         }
-
-        // "# name = Align"
-        Step ReadPython (const juce::String& line)
+        else if (key == "desc")
         {
-            if (! line.startsWith ("#"))
-                return Step::end;
-            const auto text = line.trimCharactersAtStart ("#").trimStart();
-            if (! text.contains ("="))
-                return Step::goOn;
-            const auto value = text.fromFirstOccurrenceOf ("=", false, false).trim();
-            const auto key = text.upToFirstOccurrenceOf ("=", false, false).substring (0, 4).toLowerCase();
-            if (key == "name")
-            {
-                item.name = value;
-                hasName = true;
-            }
-            else if (key == "desc")
-            {
-                item.description = value;
-                hasDescription = true;
-            }
-            else if (key == "exec")
-            {
-                item.exec = value;
-                hasExec = true;
-            }
-            return hasName && hasDescription && hasExec ? Step::end : Step::goOn;
+            item.description = value;
+            hasDescription = true;
         }
-    };
+        else if (key == "exec")
+        {
+            item.exec = value;
+            hasExec = true;
+        }
+        return hasName && hasDescription && hasExec ? Step::end : Step::goOn;
+    }
+};
 }
 
 bool readUserFileHeader (const juce::File& file, bool& hasName, UserDefinedItemStruct& item)
@@ -80,7 +80,7 @@ bool readUserFileHeader (const juce::File& file, bool& hasName, UserDefinedItemS
         return false;
 
     const bool python = file.hasFileExtension (".py");
-    Header header {item};
+    Header header{item};
     for (int i = 0; i < lines.GetLineCount(); ++i)
     {
         const auto line = juce::String::fromUTF8 (lines.GetLine (i).c_str()).trimStart();
@@ -99,10 +99,8 @@ int UserDefinedCls::ScanFolder (const juce::File& folder)
 {
     items.clear();
     auto files = folder.findChildFiles (juce::File::findFiles | juce::File::ignoreHiddenFiles, false);
-    std::sort (files.begin(), files.end(), [] (const juce::File& a, const juce::File& b)
-    {
-        return a.getFullPathName().compare (b.getFullPathName()) < 0;
-    });
+    std::sort (files.begin(), files.end(),
+               [] (const juce::File& a, const juce::File& b) { return a.getFullPathName().compare (b.getFullPathName()) < 0; });
     for (const auto& file : files)
     {
         auto item = std::make_unique<UserDefinedItemStruct>();

@@ -9,110 +9,118 @@
 
 namespace
 {
-    constexpr float halfPi = juce::MathConstants<float>::halfPi;
-    constexpr float zoomStep = 1.15f;
-    constexpr CommandID followPosition = 272, showPosition = 275, showStoredPositions = 281, showHistory = 283, showGauges = 284,
-                        showObjects = 289;
+constexpr float halfPi = juce::MathConstants<float>::halfPi;
+constexpr float zoomStep = 1.15f;
+constexpr CommandID followPosition = 272, showPosition = 275, showStoredPositions = 281, showHistory = 283, showGauges = 284,
+                    showObjects = 289;
 
-    struct ViewOption
+struct ViewOption
+{
+    CommandID id;
+    int SettingsStruct::*setting;
+};
+
+using S = SettingsStruct;
+constexpr ViewOption options[] = {
+    {followPosition, &S::displayFollowPosition},
+    {showPosition, &S::displayPosition},
+    {276, &S::displayGrid},
+    {277, &S::displayAxesLines},
+    {278, &S::displayAxesCenter},
+    {279, &S::displayLimits},
+    {280, &S::displayExtents},
+    {showStoredPositions, &S::displayG28},
+    {282, &S::displayToolSen},
+    {showHistory, &S::displayToolpathHistory},
+    {showGauges, &S::displayGauges}, // negative: hidden, and which ones they were
+    {285, &S::displayHover},
+    {286, &S::displayCompleted},
+    {287, &S::displayDepthTest},
+    {288, &S::displayMultisample},
+    {showObjects, &S::displayObjects},
+};
+
+int& optionOf (CommandID id)
+{
+    const auto* option =
+        std::find_if (std::begin (options), std::end (options), [id] (const ViewOption& o) { return o.id == id; });
+    jassert (option != std::end (options));
+    return Settings().*option->setting;
+}
+
+Comp_OpenGL* view()
+{
+    return Globals().view3D.get();
+}
+
+VECTOR fromFloats (const Comp_OpenGL::Floats& f)
+{
+    return {f[0], f[1], f[2]};
+}
+
+void turnView (float x, float y)
+{
+    if (auto* v = view())
     {
-        CommandID id;
-        int SettingsStruct::*setting;
+        v->SetCameraRotation (x, y, 0);
+        v->Repaint();
+    }
+}
+
+void zoomView (float factor)
+{
+    if (auto* v = view())
+    {
+        v->SetFieldOfView (v->GetFieldOfView() * factor);
+        v->Repaint();
+    }
+}
+
+// So many units from the middle to the upper edge.
+void showHeight (double half)
+{
+    view()->SetFieldOfView (float (2.0 * std::atan (half / std::abs (view()->GetCameraPosition()[2]))));
+}
+
+// Brings a point of the scene, as an offset from the centre that the view turns about, into the middle.
+void panViewBy (VECTOR point, const VECTOR& offset)
+{
+    const auto scene = view()->GetSceneOffset(), camera = view()->GetCameraRotation();
+    point = point.RotatedX (scene[0]).RotatedY (scene[1]).RotatedZ (scene[2]) * fromFloats (view()->GetSceneScale());
+    point = point.RotatedX (camera[0]).RotatedY (camera[1]).RotatedZ (camera[2]) + offset;
+    if (point.IsValid())
+        view()->SetCameraPan (float (point.X), float (point.Y));
+}
+
+// Changes a setting that moves the scene or its centre; the picture stays where it is.
+template <typename Change>
+void keepPicture (Change change)
+{
+    auto& context = view()->GetContext();
+    const auto placeOf = [&]
+    {
+        context.UpdatePositions();
+        return context.GetSceneShift() - fromFloats (view()->GetViewCentre());
     };
+    const auto before = placeOf();
+    change();
+    panViewBy (placeOf() - before, fromFloats (view()->GetCameraPan()));
+}
 
-    using S = SettingsStruct;
-    constexpr ViewOption options[] = {
-        {followPosition, &S::displayFollowPosition},
-        {showPosition, &S::displayPosition},
-        {276, &S::displayGrid},
-        {277, &S::displayAxesLines},
-        {278, &S::displayAxesCenter},
-        {279, &S::displayLimits},
-        {280, &S::displayExtents},
-        {showStoredPositions, &S::displayG28},
-        {282, &S::displayToolSen},
-        {showHistory, &S::displayToolpathHistory},
-        {showGauges, &S::displayGauges}, // negative: hidden, and which ones they were
-        {285, &S::displayHover},
-        {286, &S::displayCompleted},
-        {287, &S::displayDepthTest},
-        {288, &S::displayMultisample},
-        {showObjects, &S::displayObjects},
-    };
+VECTOR workZero()
+{
+    const auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    return state.ToMachine (POSITION::Zero()).GetXYZ();
+}
 
-    int& optionOf (CommandID id)
-    {
-        const auto* option = std::find_if (std::begin (options), std::end (options), [id] (const ViewOption& o) { return o.id == id; });
-        jassert (option != std::end (options));
-        return Settings().*option->setting;
-    }
-
-    Comp_OpenGL* view() { return Globals().view3D.get(); }
-
-    VECTOR fromFloats (const Comp_OpenGL::Floats& f) { return {f[0], f[1], f[2]}; }
-
-    void turnView (float x, float y)
-    {
-        if (auto* v = view())
-        {
-            v->SetCameraRotation (x, y, 0);
-            v->Repaint();
-        }
-    }
-
-    void zoomView (float factor)
-    {
-        if (auto* v = view())
-        {
-            v->SetFieldOfView (v->GetFieldOfView() * factor);
-            v->Repaint();
-        }
-    }
-
-    // So many units from the middle to the upper edge.
-    void showHeight (double half)
-    {
-        view()->SetFieldOfView (float (2.0 * std::atan (half / std::abs (view()->GetCameraPosition()[2]))));
-    }
-
-    // Brings a point of the scene, as an offset from the centre that the view turns about, into the middle.
-    void panViewBy (VECTOR point, const VECTOR& offset)
-    {
-        const auto scene = view()->GetSceneOffset(), camera = view()->GetCameraRotation();
-        point = point.RotatedX (scene[0]).RotatedY (scene[1]).RotatedZ (scene[2]) * fromFloats (view()->GetSceneScale());
-        point = point.RotatedX (camera[0]).RotatedY (camera[1]).RotatedZ (camera[2]) + offset;
-        if (point.IsValid())
-            view()->SetCameraPan (float (point.X), float (point.Y));
-    }
-
-    // Changes a setting that moves the scene or its centre; the picture stays where it is.
-    template <typename Change>
-    void keepPicture (Change change)
-    {
-        auto& context = view()->GetContext();
-        const auto placeOf = [&]
-        {
-            context.UpdatePositions();
-            return context.GetSceneShift() - fromFloats (view()->GetViewCentre());
-        };
-        const auto before = placeOf();
-        change();
-        panViewBy (placeOf() - before, fromFloats (view()->GetCameraPan()));
-    }
-
-    VECTOR workZero()
-    {
-        const auto& state = Globals().program->state;
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        return state.ToMachine (POSITION::Zero()).GetXYZ();
-    }
-
-    bool getSummary (Interpreter::ProgramSummary& summary)
-    {
-        double size;
-        int lines;
-        return Globals().program->GetResults (summary, size, lines) && summary.minAll.GetXYZ().IsValid() && summary.maxAll.GetXYZ().IsValid();
-    }
+bool getSummary (Interpreter::ProgramSummary& summary)
+{
+    double size;
+    int lines;
+    return Globals().program->GetResults (summary, size, lines) && summary.minAll.GetXYZ().IsValid() &&
+           summary.maxAll.GetXYZ().IsValid();
+}
 }
 
 void CommandState::ViewOption (const CommandConditions&, CommandItemStruct& item)
@@ -127,7 +135,8 @@ void CommandsCls::PanViewTo (const VECTOR& point, const VECTOR& offset)
         return;
     auto& context = view()->GetContext();
     context.UpdatePositions();
-    panViewBy (point + context.GetSceneShift() + VECTOR (Settings().ui3DAxisOrigin) - fromFloats (view()->GetViewCentre()), offset);
+    panViewBy (point + context.GetSceneShift() + VECTOR (Settings().ui3DAxisOrigin) - fromFloats (view()->GetViewCentre()),
+               offset);
 }
 
 void CommandsCls::CenterViewOnPosition()
@@ -150,12 +159,14 @@ void CommandsCls::CenterViewOnProgram()
     PanViewTo (VECTOR::Merge (middle.GetXYZ(), whole.GetXYZ()), {});
 }
 
+// clang-format off
 void CommandsCls::view_TopView() { turnView (0, 0); }
 void CommandsCls::view_SideView() { turnView (-halfPi, -halfPi); }
 void CommandsCls::view_FrontView() { turnView (-halfPi, 0); }
 void CommandsCls::view_PerspectiveView() { turnView (-1.3089969f, -0.39269909f); }
 void CommandsCls::view_ZoomIn() { zoomView (1 / zoomStep); }
 void CommandsCls::view_ZoomOut() { zoomView (zoomStep); }
+// clang-format on
 
 void CommandsCls::view_ZoomPosition()
 {

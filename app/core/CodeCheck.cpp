@@ -1,10 +1,10 @@
 #include "app/core/CodeCheck.h"
 
 #include "app/core/Globals.h"
-#include "startup/Services.h"
 #include "core/ThreadHandler.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
+#include "startup/Services.h"
 
 struct CodeCheck::Job : Kestrovan::ThreadHandler
 {
@@ -35,9 +35,9 @@ struct CodeCheck::Job : Kestrovan::ThreadHandler
     Interpreter::ModalStateCls state;
     Interpreter::SubsPathCls folders;
     Interpreter::InterpOptions options;
-    InterpLink services { Globals() };
+    InterpLink services{Globals()};
     std::function<void (const juce::String&)> done;
-    std::atomic<bool> stop { false };
+    std::atomic<bool> stop{false};
     bool finished = false;
     std::thread worker;
 };
@@ -63,18 +63,25 @@ void CodeCheck::Start (const std::string& program, bool fromMachine, std::functi
     job->folders = loaded.subsPaths;
     job->options = loaded.loadOptions;
     job->done = std::move (done);
-    job->worker = std::thread ([shared = job]
-    {
-        juce::String error = "Unknown error!";
-        Kestrovan::RunWorker (nullptr, nullptr, [&] { error = shared->Run(); return 0; });
-        juce::MessageManager::callAsync ([shared, error]
+    job->worker = std::thread (
+        [shared = job]
         {
-            if (shared->stop)
-                return;
-            shared->finished = true;
-            shared->done (error);
+            juce::String error = "Unknown error!";
+            Kestrovan::RunWorker (nullptr, nullptr,
+                                  [&]
+                                  {
+                                      error = shared->Run();
+                                      return 0;
+                                  });
+            juce::MessageManager::callAsync (
+                [shared, error]
+                {
+                    if (shared->stop)
+                        return;
+                    shared->finished = true;
+                    shared->done (error);
+                });
         });
-    });
 }
 
 void CodeCheck::Abort()

@@ -2,10 +2,10 @@
 
 namespace
 {
-    bool isFilePath (const juce::String& argument)
-    {
-        return argument.containsAnyOf ("/\\") && juce::File::getCurrentWorkingDirectory().getChildFile (argument).existsAsFile();
-    }
+bool isFilePath (const juce::String& argument)
+{
+    return argument.containsAnyOf ("/\\") && juce::File::getCurrentWorkingDirectory().getChildFile (argument).existsAsFile();
+}
 }
 
 juce::StringArray ResolveFileArguments (const juce::StringArray& arguments)

@@ -4,22 +4,23 @@
 
 namespace
 {
-    constexpr const char* sections[] = {"#Loop", "#OnInit", "#OnShutdown", "#OnStart", "#OnEnd", "#OnStop", "#OnEStop", "#OnJog", "#OnCmd"};
+constexpr const char* sections[] = {"#Loop",   "#OnInit",  "#OnShutdown", "#OnStart", "#OnEnd",
+                                    "#OnStop", "#OnEStop", "#OnJog",      "#OnCmd"};
 
-    // "Expr7.txt", or else "Expr7_label.txt"
-    juce::File numberedFile (const juce::File& folder, int number)
-    {
-        const auto name = "Expr" + juce::String (number);
-        const auto plain = folder.getChildFile (name + ".txt");
-        if (plain.existsAsFile())
-            return plain;
-        auto labelled = folder.findChildFiles (juce::File::findFiles | juce::File::ignoreHiddenFiles, false, name + "_*.txt");
-        labelled.sort();
-        for (const auto& file : labelled)
-            if (file.getFileName().startsWith (name + "_") && file.getFileName().endsWith (".txt"))
-                return file;
-        return {};
-    }
+// "Expr7.txt", or else "Expr7_label.txt"
+juce::File numberedFile (const juce::File& folder, int number)
+{
+    const auto name = "Expr" + juce::String (number);
+    const auto plain = folder.getChildFile (name + ".txt");
+    if (plain.existsAsFile())
+        return plain;
+    auto labelled = folder.findChildFiles (juce::File::findFiles | juce::File::ignoreHiddenFiles, false, name + "_*.txt");
+    labelled.sort();
+    for (const auto& file : labelled)
+        if (file.getFileName().startsWith (name + "_") && file.getFileName().endsWith (".txt"))
+            return file;
+    return {};
+}
 }
 
 void ExprEventsCls::Clear()
@@ -46,7 +47,9 @@ bool ExprEventsCls::Load (const juce::File& file)
         if (! line.startsWith ("#"))
         {
             const auto text = line.toStdString();
-            lists[current].push_back ({nextNumber++, text, current == Loop ? std::make_shared<Kestrovan::ExpressionUtils::ParsedText> (text) : nullptr});
+            lists[current].push_back (
+                {nextNumber++, text,
+                 current == Loop ? std::make_shared<Kestrovan::ExpressionUtils::ParsedText> (text) : nullptr});
             continue;
         }
         for (size_t i = 0; i < eventCount; ++i)
@@ -89,10 +92,10 @@ double ExprEventsCls::RunList (Event event)
     {
         const std::lock_guard<std::mutex> guard (lock);
         auto& list = lists[event];
-        list.erase (std::remove_if (list.begin(), list.end(), [&failed] (const auto& line)
-        {
-            return std::find (failed.begin(), failed.end(), line.number) != failed.end();
-        }), list.end());
+        list.erase (std::remove_if (list.begin(), list.end(),
+                                    [&failed] (const auto& line)
+                                    { return std::find (failed.begin(), failed.end(), line.number) != failed.end(); }),
+                    list.end());
     }
     return result;
 }

@@ -64,18 +64,18 @@ public:
     bool TestFile (const juce::String& path, int& line, std::string& error);
     bool TestCode (const std::string& text, int& line, std::string& error);
 
-    bool hostedMode = false;  // a host runs the application in its own process
+    bool hostedMode = false; // a host runs the application in its own process
     bool startHidden = false;
-    std::atomic<bool> uiUp { false };       // from the end of start-up to the begin of shutdown
-    std::atomic<bool> appRunning { false }; // the message loop runs
-    std::atomic<bool> windowVisible { false };
+    std::atomic<bool> uiUp{false};       // from the end of start-up to the begin of shutdown
+    std::atomic<bool> appRunning{false}; // the message loop runs
+    std::atomic<bool> windowVisible{false};
 
     // Host callbacks, null until a host sets them. Those for output belong to the log.
-    std::atomic<void (*) (int)> initialiseCB { nullptr };
-    std::atomic<void (*) ()> refreshCB { nullptr };
-    std::atomic<void (*) (int)> openCB { nullptr };
-    std::atomic<void (*) ()> idleCB { nullptr };
-    std::atomic<void (*) (int)> lineNumCB { nullptr };
+    std::atomic<void (*) (int)> initialiseCB{nullptr};
+    std::atomic<void (*)()> refreshCB{nullptr};
+    std::atomic<void (*) (int)> openCB{nullptr};
+    std::atomic<void (*)()> idleCB{nullptr};
+    std::atomic<void (*) (int)> lineNumCB{nullptr};
 
     std::shared_ptr<InstanceCls> instance; // null in a host
 
@@ -118,7 +118,10 @@ private:
     void StopMachine();
 
     void OnResult (const std::string&, const std::string&, double) override {}
-    void OnError (const std::string& statement, const std::string& message) override { PrintExpressionError (statement, message); }
+    void OnError (const std::string& statement, const std::string& message) override
+    {
+        PrintExpressionError (statement, message);
+    }
 
     juce::String Translate (const juce::String& text) override { return language.Translate (text); }
     bool IsEngineBusy() const override;

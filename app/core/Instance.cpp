@@ -10,52 +10,52 @@
 
 namespace
 {
-    constexpr int timeoutMs = 2000;
-    constexpr size_t longestCommandLine = 1 << 20;
+constexpr int timeoutMs = 2000;
+constexpr size_t longestCommandLine = 1 << 20;
 
-    sockaddr_un addressOf (const juce::String& path)
-    {
-        sockaddr_un address {};
-        address.sun_family = AF_UNIX;
-        path.copyToUTF8 (address.sun_path, sizeof (address.sun_path));
-        return address;
-    }
+sockaddr_un addressOf (const juce::String& path)
+{
+    sockaddr_un address{};
+    address.sun_family = AF_UNIX;
+    path.copyToUTF8 (address.sun_path, sizeof (address.sun_path));
+    return address;
+}
 
-    // A command line can start the machine, so nobody else may send or take one.
-    bool isSameUser (int connection)
-    {
-        ucred peer {};
-        socklen_t size = sizeof (peer);
-        return getsockopt (connection, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == getuid();
-    }
+// A command line can start the machine, so nobody else may send or take one.
+bool isSameUser (int connection)
+{
+    ucred peer{};
+    socklen_t size = sizeof (peer);
+    return getsockopt (connection, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == getuid();
+}
 
-    bool waitFor (int connection, short event, int milliseconds)
-    {
-        pollfd entry {connection, event, 0};
-        return poll (&entry, 1, milliseconds) > 0;
-    }
+bool waitFor (int connection, short event, int milliseconds)
+{
+    pollfd entry{connection, event, 0};
+    return poll (&entry, 1, milliseconds) > 0;
+}
 
-    // The arguments, each with its terminating zero, up to the end of the stream.
-    juce::StringArray receive (int connection)
+// The arguments, each with its terminating zero, up to the end of the stream.
+juce::StringArray receive (int connection)
+{
+    std::string data;
+    char buffer[4096];
+    while (data.size() < longestCommandLine && waitFor (connection, POLLIN, timeoutMs))
     {
-        std::string data;
-        char buffer[4096];
-        while (data.size() < longestCommandLine && waitFor (connection, POLLIN, timeoutMs))
+        const auto count = read (connection, buffer, sizeof (buffer));
+        if (count < 0)
+            return {};
+        if (count == 0)
         {
-            const auto count = read (connection, buffer, sizeof (buffer));
-            if (count < 0)
-                return {};
-            if (count == 0)
-            {
-                juce::StringArray arguments;
-                for (size_t start = 0, end; (end = data.find ('\0', start)) != std::string::npos; start = end + 1)
-                    arguments.add (juce::String::fromUTF8 (data.c_str() + start));
-                return arguments;
-            }
-            data.append (buffer, static_cast<size_t> (count));
+            juce::StringArray arguments;
+            for (size_t start = 0, end; (end = data.find ('\0', start)) != std::string::npos; start = end + 1)
+                arguments.add (juce::String::fromUTF8 (data.c_str() + start));
+            return arguments;
         }
-        return {};
+        data.append (buffer, static_cast<size_t> (count));
     }
+    return {};
+}
 }
 
 InstanceCls::InstanceCls()
@@ -92,8 +92,8 @@ bool InstanceCls::TakeLock()
     unlink (path.toRawUTF8());
     socket = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     if (path != address.sun_path // too long for an address
-        || bind (socket, reinterpret_cast<const sockaddr*> (&address), sizeof (address)) != 0 || chmod (path.toRawUTF8(), 0600) != 0
-        || listen (socket, 16) != 0)
+        || bind (socket, reinterpret_cast<const sockaddr*> (&address), sizeof (address)) != 0 ||
+        chmod (path.toRawUTF8(), 0600) != 0 || listen (socket, 16) != 0)
     {
         std::fprintf (stderr, "Later starts won't be heard: no socket %s\n", path.toRawUTF8());
         close (socket);
@@ -119,8 +119,8 @@ bool InstanceCls::HandOver (const juce::StringArray& arguments)
         if (! connected)
             usleep (50000);
     }
-    const bool sent = connected && isSameUser (connection)
-                      && send (connection, data.data(), data.size(), MSG_NOSIGNAL) == static_cast<ssize_t> (data.size());
+    const bool sent = connected && isSameUser (connection) &&
+                      send (connection, data.data(), data.size(), MSG_NOSIGNAL) == static_cast<ssize_t> (data.size());
     close (connection);
     return sent;
 }
@@ -130,21 +130,22 @@ void InstanceCls::Listen (std::function<void (const juce::StringArray&)> receive
     if (socket < 0)
         return;
     stopping = false;
-    listener = std::thread ([this, received = std::move (received)]
-    {
-        while (! stopping)
+    listener = std::thread (
+        [this, received = std::move (received)]
         {
-            if (! waitFor (socket, POLLIN, 100))
-                continue;
-            const int connection = accept4 (socket, nullptr, nullptr, SOCK_CLOEXEC);
-            if (connection < 0)
-                continue;
-            const auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
-            close (connection);
-            if (! arguments.isEmpty())
-                received (arguments);
-        }
-    });
+            while (! stopping)
+            {
+                if (! waitFor (socket, POLLIN, 100))
+                    continue;
+                const int connection = accept4 (socket, nullptr, nullptr, SOCK_CLOEXEC);
+                if (connection < 0)
+                    continue;
+                const auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
+                close (connection);
+                if (! arguments.isEmpty())
+                    received (arguments);
+            }
+        });
 }
 
 void InstanceCls::StopListening()

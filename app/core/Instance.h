@@ -21,6 +21,6 @@ private:
     juce::String basePath;
     int lockFile = -1;
     int socket = -1;
-    std::atomic<bool> stopping { false };
+    std::atomic<bool> stopping{false};
     std::thread listener;
 };

@@ -4,44 +4,44 @@
 
 namespace
 {
-    // Header lines hold "(name,German)".
-    bool readHeader (const juce::String& line, const char* header, bool ignoreCase, juce::String& value)
-    {
-        if (! (ignoreCase ? line.startsWithIgnoreCase (header) : line.startsWith (header)))
-            return false;
-        value = line.substring (static_cast<int> (std::strlen (header))).trimCharactersAtEnd (")");
-        return true;
-    }
+// Header lines hold "(name,German)".
+bool readHeader (const juce::String& line, const char* header, bool ignoreCase, juce::String& value)
+{
+    if (! (ignoreCase ? line.startsWithIgnoreCase (header) : line.startsWith (header)))
+        return false;
+    value = line.substring (static_cast<int> (std::strlen (header))).trimCharactersAtEnd (")");
+    return true;
+}
 
-    bool isHeaderOrComment (const juce::String& line)
-    {
-        return line.isEmpty() || line[0] == ';' || line[0] == '(';
-    }
+bool isHeaderOrComment (const juce::String& line)
+{
+    return line.isEmpty() || line[0] == ';' || line[0] == '(';
+}
 
-    juce::StringArray readLines (const juce::File& file)
-    {
-        juce::StringArray lines;
-        lines.addLines (file.loadFileAsString());
-        lines.trim();
-        return lines;
-    }
+juce::StringArray readLines (const juce::File& file)
+{
+    juce::StringArray lines;
+    lines.addLines (file.loadFileAsString());
+    lines.trim();
+    return lines;
+}
 
-    // At each "=" outside of double quotes; the quotes stay.
-    juce::StringArray splitEntry (const juce::String& line)
+// At each "=" outside of double quotes; the quotes stay.
+juce::StringArray splitEntry (const juce::String& line)
+{
+    juce::StringArray parts{juce::String()};
+    bool quoted = false;
+    for (auto p = line.getCharPointer(); ! p.isEmpty(); ++p)
     {
-        juce::StringArray parts {juce::String()};
-        bool quoted = false;
-        for (auto p = line.getCharPointer(); ! p.isEmpty(); ++p)
-        {
-            if (*p == '"')
-                quoted = ! quoted;
-            if (*p == '=' && ! quoted)
-                parts.add ({});
-            else
-                parts.getReference (parts.size() - 1) += juce::String::charToString (*p);
-        }
-        return parts;
+        if (*p == '"')
+            quoted = ! quoted;
+        if (*p == '=' && ! quoted)
+            parts.add ({});
+        else
+            parts.getReference (parts.size() - 1) += juce::String::charToString (*p);
     }
+    return parts;
+}
 }
 
 LanguageCls::LanguageCls()

@@ -41,7 +41,7 @@ private:
     std::unordered_map<juce::String, juce::String> table;
     juce::String file;
     juce::String displayName;
-    std::atomic<bool> rightToLeft { false };
+    std::atomic<bool> rightToLeft{false};
 };
 
 LanguageCls& Language();

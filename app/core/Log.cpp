@@ -7,15 +7,15 @@
 
 namespace
 {
-    // A zero-filled block that the host frees, with room for the text and its end.
-    template <typename Char>
-    Char* newBlock (const Char* text, size_t length)
-    {
-        auto* block = static_cast<Char*> (std::calloc (length + 2, sizeof (Char)));
-        if (block != nullptr)
-            std::copy (text, text + length, block);
-        return block;
-    }
+// A zero-filled block that the host frees, with room for the text and its end.
+template <typename Char>
+Char* newBlock (const Char* text, size_t length)
+{
+    auto* block = static_cast<Char*> (std::calloc (length + 2, sizeof (Char)));
+    if (block != nullptr)
+        std::copy (text, text + length, block);
+    return block;
+}
 }
 
 void LogCls::Append (const juce::String& text, bool asNewLine, bool newLine, bool newLineForHost)

@@ -32,8 +32,8 @@ public:
     std::function<void()> onLogChanged;
 
     // Host callbacks. Each text is a new block that the host frees.
-    std::atomic<void (*) (char*)> outputCB { nullptr };
-    std::atomic<void (*) (wchar_t*)> outputWCB { nullptr };
+    std::atomic<void (*) (char*)> outputCB{nullptr};
+    std::atomic<void (*) (wchar_t*)> outputWCB{nullptr};
 
 private:
     void Append (const juce::String& text, bool asNewLine, bool newLine, bool newLineForHost);

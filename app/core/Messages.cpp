@@ -4,11 +4,11 @@
 
 namespace
 {
-    bool isMessageThread()
-    {
-        const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
-        return manager != nullptr && manager->isThisTheMessageThread();
-    }
+bool isMessageThread()
+{
+    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+    return manager != nullptr && manager->isThisTheMessageThread();
+}
 }
 
 // Counted at once and until the user has answered, or until it turns out that the box can't be shown any more.
@@ -19,11 +19,12 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
     std::shared_ptr<void> counted (nullptr, [this] (void*) { --openMessageBoxes; });
     return [icon, title, text, button = Translate ("OK"), answered = std::move (answered), counted = std::move (counted)]
     {
-        auto* callback = juce::ModalCallbackFunction::create ([answered, counted] (int) mutable
-        {
-            counted = nullptr;
-            answered();
-        });
+        auto* callback = juce::ModalCallbackFunction::create (
+            [answered, counted] (int) mutable
+            {
+                counted = nullptr;
+                answered();
+            });
         juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr, callback);
     };
 }
@@ -137,6 +138,6 @@ bool MessagesCls::SetLock (bool lock)
 bool MessagesCls::IsUIReady() const
 {
     const auto* ui = userInterface.load();
-    return ui != nullptr && ! uiLocked && ! ui->IsBlockingWindowOpen() && ! IsEngineBusy() && ! IsProgramLoading()
-           && openMessageBoxes == 0;
+    return ui != nullptr && ! uiLocked && ! ui->IsBlockingWindowOpen() && ! IsEngineBusy() && ! IsProgramLoading() &&
+           openMessageBoxes == 0;
 }

@@ -40,7 +40,7 @@ public:
     bool IsUIReady() const;
 
     // Null before the main window stands and after it is gone. Set on the message thread.
-    std::atomic<UserInterface*> userInterface { nullptr };
+    std::atomic<UserInterface*> userInterface{nullptr};
 
 protected:
     virtual juce::String Translate (const juce::String& text) { return text; }
@@ -54,9 +54,9 @@ private:
                      const std::function<bool()>& stop);
     void WithUserInterface (std::function<void (UserInterface&)> call);
 
-    std::atomic<int> openMessageBoxes { 0 };
+    std::atomic<int> openMessageBoxes{0};
     std::mutex uiLockMutex; // guards changes of uiLocked
-    std::atomic<bool> uiLocked { false };
+    std::atomic<bool> uiLocked{false};
 };
 
 MessagesCls& Messages();

@@ -4,15 +4,15 @@
 
 namespace
 {
-    const char* const method = "$y$";
-    constexpr int longestPassword = 31;
+const char* const method = "$y$";
+constexpr int longestPassword = 31;
 
-    juce::String encrypt (const juce::String& password, const char* setting)
-    {
-        crypt_data data {};
-        const char* hash = crypt_r (password.toRawUTF8(), setting, &data);
-        return hash != nullptr && hash[0] != '*' ? juce::String (hash) : juce::String();
-    }
+juce::String encrypt (const juce::String& password, const char* setting)
+{
+    crypt_data data{};
+    const char* hash = crypt_r (password.toRawUTF8(), setting, &data);
+    return hash != nullptr && hash[0] != '*' ? juce::String (hash) : juce::String();
+}
 }
 
 juce::String HashPassword (const juce::String& password)

@@ -22,7 +22,8 @@ juce::String ProfileCls::ProfileFromArguments (const juce::StringArray& argument
             return file.existsAsFile() ? file.getParentDirectory().getFileName() : file.getFileNameWithoutExtension();
         if (file.existsAsFile())
             continue; // "/parts/a.gcode" is a program, not a "/p"
-        if (argument.startsWithIgnoreCase ("/p") || argument.startsWithIgnoreCase ("-p") || argument.startsWithIgnoreCase ("profile"))
+        if (argument.startsWithIgnoreCase ("/p") || argument.startsWithIgnoreCase ("-p") ||
+            argument.startsWithIgnoreCase ("profile"))
             return arguments[i + 1];
     }
     return {};
@@ -38,12 +39,14 @@ void ProfileCls::SelectProfile (const juce::StringArray& arguments)
 
     profilesFolder = profiles.getFullPathName() + juce::File::getSeparatorString();
     profileName = requestedProfile;
-    const auto separator = profileName.containsChar ('/') ? profileName.lastIndexOfChar ('/') : profileName.lastIndexOfChar ('\\');
+    const auto separator =
+        profileName.containsChar ('/') ? profileName.lastIndexOfChar ('/') : profileName.lastIndexOfChar ('\\');
     if (separator >= 0)
     {
         // Relative to where the program was started: the working directory changes below.
         const auto folder = profileName.substring (0, separator + 1).replaceCharacter ('\\', '/');
-        profilesFolder = juce::File::addTrailingSeparator (juce::File::getCurrentWorkingDirectory().getChildFile (folder).getFullPathName());
+        profilesFolder =
+            juce::File::addTrailingSeparator (juce::File::getCurrentWorkingDirectory().getChildFile (folder).getFullPathName());
         profileName = profileName.substring (separator + 1);
     }
     else if (profileName.isEmpty())

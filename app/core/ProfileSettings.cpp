@@ -1,7 +1,7 @@
 #include "app/core/Password.h"
 #include "app/core/Profile.h"
-#include "settings/SettingsTable.h"
 #include "motion/kinematics/Kinematics.h"
+#include "settings/SettingsTable.h"
 
 #include <cstdlib>
 
@@ -26,11 +26,12 @@ bool ProfileCls::KeepUnreadableSettings()
     const auto file = GetSettingsFile();
     const auto copy = GetProfileFolder().getNonexistentChildFile ("Settings.unreadable", ".settings", false);
     unreadable = file.existsAsFile() && ! file.copyFileTo (copy);
-    settingsNotice = unreadable ? "The settings file can't be read, and the default settings are in force! It could not be copied, "
-                                  "so no settings will be saved: "
-                                      + file.getFullPathName()
-                                : "The settings file can't be read, and the default settings are in force! It was kept as: "
-                                      + copy.getFullPathName();
+    settingsNotice =
+        unreadable
+            ? "The settings file can't be read, and the default settings are in force! It could not be copied, "
+              "so no settings will be saved: " +
+                  file.getFullPathName()
+            : "The settings file can't be read, and the default settings are in force! It was kept as: " + copy.getFullPathName();
     return ! unreadable;
 }
 
@@ -92,7 +93,8 @@ void ProfileCls::LoadKinematics()
         std::unique_ptr<KinematicsBase> (item->Create())->GetParameters (defaults);
         for (int i = 0; i < item->GetParameterCount(); ++i)
         {
-            const auto value = settingsStore.getDoubleValue ("motionKinematics_" + item->name + "_" + item->GetParameterName (i), defaults[i]);
+            const auto value =
+                settingsStore.getDoubleValue ("motionKinematics_" + item->name + "_" + item->GetParameterName (i), defaults[i]);
             item->SetParameter (i, std::isfinite (value) ? value : defaults[i]);
         }
     }
@@ -109,7 +111,8 @@ void ProfileCls::SettingsToProperties()
     {
         const auto hash = HashPassword (password);
         if (hash.isNotEmpty())
-            hash.copyToUTF32 (reinterpret_cast<juce::CharPointer_UTF32::CharType*> (settings.password), sizeof (settings.password));
+            hash.copyToUTF32 (reinterpret_cast<juce::CharPointer_UTF32::CharType*> (settings.password),
+                              sizeof (settings.password));
     }
 
     settingsStore.setValue ("version", 20211115);

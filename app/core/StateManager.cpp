@@ -8,14 +8,17 @@
 
 namespace
 {
-    constexpr CommandID emergencyStop = 349, start = 350, stop = 351;
+constexpr CommandID emergencyStop = 349, start = 350, stop = 351;
 
-    bool isStop (int id) { return id == emergencyStop || id == stop; }
+bool isStop (int id)
+{
+    return id == emergencyStop || id == stop;
+}
 
-    uint32_t readWord (MachineStateCls& machine, int word)
-    {
-        return word == 0 ? machine.GetInputs() : machine.GetExtIn (word - 1);
-    }
+uint32_t readWord (MachineStateCls& machine, int word)
+{
+    return word == 0 ? machine.GetInputs() : machine.GetExtIn (word - 1);
+}
 }
 
 StateManagerCls::~StateManagerCls()
@@ -88,17 +91,18 @@ void StateManagerCls::timerCallback()
     HandleInputs();
 
     // The stop inputs work whatever else waits.
-    RunAlone ([this]
-    {
-        exprTime.Start();
-        events.RunList (ExprEventsCls::Loop);
-        exprTime.Stop();
+    RunAlone (
+        [this]
+        {
+            exprTime.Start();
+            events.RunList (ExprEventsCls::Loop);
+            exprTime.Stop();
 
-        uiTime.Start();
-        UpdateStates();
-        uiTime.Stop();
-        PrintCounters();
-    });
+            uiTime.Start();
+            UpdateStates();
+            uiTime.Stop();
+            PrintCounters();
+        });
 }
 
 bool StateManagerCls::RunAlone (const std::function<void()>& work)
@@ -166,11 +170,12 @@ void StateManagerCls::RunInputCommand (int id)
     if (isStop (id))
         globals.commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
     else if (globals.IsUIReady())
-        juce::MessageManager::callAsync ([id] // it may open a dialog, and the tick has to go on
-        {
-            if (Globals().uiUp)
-                Globals().commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
-        });
+        juce::MessageManager::callAsync (
+            [id] // it may open a dialog, and the tick has to go on
+            {
+                if (Globals().uiUp)
+                    Globals().commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
+            });
 }
 
 void StateManagerCls::UpdateStates()

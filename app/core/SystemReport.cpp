@@ -9,145 +9,146 @@
 
 namespace
 {
-    using Stats = juce::SystemStats;
+using Stats = juce::SystemStats;
 
-    const char* yesNo (bool yes) { return yes ? "yes" : "no"; }
-    const char* trueFalse (bool yes) { return yes ? "True" : "False"; }
+const char* yesNo (bool yes)
+{
+    return yes ? "yes" : "no";
+}
+const char* trueFalse (bool yes)
+{
+    return yes ? "True" : "False";
+}
 
-    juce::String pathOf (juce::File::SpecialLocationType type) { return juce::File::getSpecialLocation (type).getFullPathName(); }
+juce::String pathOf (juce::File::SpecialLocationType type)
+{
+    return juce::File::getSpecialLocation (type).getFullPathName();
+}
 
-    juce::String withSpace (const juce::File& folder)
+juce::String withSpace (const juce::File& folder)
+{
+    return folder.getFullPathName() + "  (free: " + juce::File::descriptionOfSizeInBytes (folder.getBytesFreeOnVolume()) +
+           ", total: " + juce::File::descriptionOfSizeInBytes (folder.getVolumeTotalSize()) + ")";
+}
+
+juce::String micros (double time)
+{
+    return juce::String (time, 1) + juce::String::fromUTF8 (" µs");
+}
+
+template <typename Area>
+juce::String areaText (const Area& area)
+{
+    return juce::String (area.getX()) + " " + juce::String (area.getY()) + " " + juce::String (area.getWidth()) + " " +
+           juce::String (area.getHeight());
+}
+
+juce::String hardwareVersion()
+{
+    constexpr int simulatedController = 1;
+    auto& machine = *Globals().machineState;
+    if (machine.GetControllerKind() == simulatedController)
+        return "simulation";
+    if (machine.GetHwVersion() < 1)
+        return "not connected";
+    const juce::String digits (machine.GetHwVersion());
+    return digits.substring (0, 4) + "." + digits.substring (4, 6) + "." + digits.substring (6, 8);
+}
+
+void printFiles (juce::StringArray& lines)
+{
+    auto& globals = Globals();
+    lines.addArray (
+        juce::StringArray{"Files:", "  Exe:     " + pathOf (juce::File::hostApplicationPath),
+                          "  Lib:     " + pathOf (juce::File::currentExecutableFile), "  Path:    " + globals.programFolder,
+                          "  Profile: " + withSpace (globals.GetProfileFolder()), "",
+                          "Version:", juce::String ("  SW: 20") + Product::version, "  HW: " + hardwareVersion(), ""});
+}
+
+void printComputer (juce::StringArray& lines)
+{
+    const auto upTime = juce::RelativeTime::milliseconds (juce::int64 (juce::Time::getMillisecondCounterHiRes()));
+    lines.addArray (juce::StringArray{
+        "Time and date:      " + juce::Time::getCurrentTime().toString (true, true, true, false),
+        "System up-time:     " + upTime.getDescription ("0"), "",
+        "Operating system:   " + Stats::getOperatingSystemName() + (Stats::isOperatingSystem64Bit() ? " (64bit)" : " (32bit)"),
+        "Computer name:      " + Stats::getComputerName(), "Device type:        " + Stats::getDeviceDescription(),
+        "Region:             " + Stats::getUserRegion(),
+        "Language:           " + Stats::getUserLanguage() + " (" + Stats::getDisplayLanguage() + ")", "User is admin:      no",
+        juce::String ("Settings are R/W:   ") + yesNo (Globals().settingsWritable), "",
+        "CPU:                " + Stats::getCpuVendor(), "  Model:            " + Stats::getCpuModel(),
+        "  Physical CPUs:    " + juce::String (Stats::getNumPhysicalCpus()),
+        "  Logical CPUs:     " + juce::String (Stats::getNumCpus()),
+        "  Speed:            " + juce::String (Stats::getCpuSpeedInMegahertz()) + " MHz", "",
+        "Memory:             " + juce::String (Stats::getMemorySizeInMegabytes()) + " MB", ""});
+}
+
+void printTimers (juce::StringArray& lines)
+{
+    const auto& states = *Globals().stateManager;
+    const auto& view = Globals().view3D;
+    lines.add ("Timers:");
+    lines.add ("  UI:               " + micros (states.uiTime.GetAverage()));
+    lines.add ("  Expr:             " + micros (states.exprTime.GetAverage()));
+    lines.add ("  Usb:              " + micros (0.0)); // no pendant is polled
+    if (view != nullptr)
     {
-        return folder.getFullPathName() + "  (free: " + juce::File::descriptionOfSizeInBytes (folder.getBytesFreeOnVolume()) + ", total: "
-               + juce::File::descriptionOfSizeInBytes (folder.getVolumeTotalSize()) + ")";
+        lines.add ("  Gfx:              " + micros (view->GetTimerMicroseconds()));
+        lines.add ("  Ctx:              " + micros (view->GetContext().GetRenderMicroseconds()));
     }
+    lines.add ({});
+    if (view == nullptr)
+        return;
+    const auto gl = view->GetContext().GetInformation();
+    lines.addArray (juce::StringArray{
+        "OpenGL:", "  Vendor:           " + gl.vendor.substring (0, 30), "  Renderer:         " + gl.renderer.substring (0, 30),
+        "  Version:          " + gl.version.substring (0, 30), "  Extensions:       " + gl.extensions.substring (0, 30),
+        juce::String ("  BindBuffer:       ") + yesNo (view->GetContext().HasBindBuffer()), ""});
+}
 
-    juce::String micros (double time) { return juce::String (time, 1) + juce::String::fromUTF8 (" µs"); }
+void printNetwork (juce::StringArray& lines)
+{
+    lines.add ("Network IP addresses:");
+    for (const auto& address : juce::IPAddress::getAllAddresses (false))
+        lines.add ("  " + address.toString());
+    lines.add ({});
 
-    template <typename Area>
-    juce::String areaText (const Area& area)
+    lines.add ("Network card MAC addresses:");
+    juce::String database;
+    for (const auto* folder : {"/usr/lib/udev/hwdb.d", "/lib/udev/hwdb.d"})
+        if (const juce::File file (juce::String (folder) + "/20-OUI.hwdb"); database.isEmpty() && file.existsAsFile())
+            database = file.loadFileAsString();
+    for (const auto& address : juce::MACAddress::getAllAddresses())
     {
-        return juce::String (area.getX()) + " " + juce::String (area.getY()) + " " + juce::String (area.getWidth()) + " " + juce::String (area.getHeight());
+        const auto vendor = findMacVendor (database, address);
+        lines.add ("  " + address.toString() + (vendor.isNotEmpty() ? " " + vendor : juce::String()));
     }
+    lines.add ({});
+}
 
-    juce::String hardwareVersion()
-    {
-        constexpr int simulatedController = 1;
-        auto& machine = *Globals().machineState;
-        if (machine.GetControllerKind() == simulatedController)
-            return "simulation";
-        if (machine.GetHwVersion() < 1)
-            return "not connected";
-        const juce::String digits (machine.GetHwVersion());
-        return digits.substring (0, 4) + "." + digits.substring (4, 6) + "." + digits.substring (6, 8);
-    }
-
-    void printFiles (juce::StringArray& lines)
-    {
-        auto& globals = Globals();
-        lines.addArray (juce::StringArray {"Files:",
-                                           "  Exe:     " + pathOf (juce::File::hostApplicationPath),
-                                           "  Lib:     " + pathOf (juce::File::currentExecutableFile),
-                                           "  Path:    " + globals.programFolder,
-                                           "  Profile: " + withSpace (globals.GetProfileFolder()),
-                                           "",
-                                           "Version:",
-                                           juce::String ("  SW: 20") + Product::version,
-                                           "  HW: " + hardwareVersion(),
-                                           ""});
-    }
-
-    void printComputer (juce::StringArray& lines)
-    {
-        const auto upTime = juce::RelativeTime::milliseconds (juce::int64 (juce::Time::getMillisecondCounterHiRes()));
-        lines.addArray (juce::StringArray {"Time and date:      " + juce::Time::getCurrentTime().toString (true, true, true, false),
-                                           "System up-time:     " + upTime.getDescription ("0"),
-                                           "",
-                                           "Operating system:   " + Stats::getOperatingSystemName() + (Stats::isOperatingSystem64Bit() ? " (64bit)" : " (32bit)"),
-                                           "Computer name:      " + Stats::getComputerName(),
-                                           "Device type:        " + Stats::getDeviceDescription(),
-                                           "Region:             " + Stats::getUserRegion(),
-                                           "Language:           " + Stats::getUserLanguage() + " (" + Stats::getDisplayLanguage() + ")",
-                                           "User is admin:      no",
-                                           juce::String ("Settings are R/W:   ") + yesNo (Globals().settingsWritable),
-                                           "",
-                                           "CPU:                " + Stats::getCpuVendor(),
-                                           "  Model:            " + Stats::getCpuModel(),
-                                           "  Physical CPUs:    " + juce::String (Stats::getNumPhysicalCpus()),
-                                           "  Logical CPUs:     " + juce::String (Stats::getNumCpus()),
-                                           "  Speed:            " + juce::String (Stats::getCpuSpeedInMegahertz()) + " MHz",
-                                           "",
-                                           "Memory:             " + juce::String (Stats::getMemorySizeInMegabytes()) + " MB",
-                                           ""});
-    }
-
-    void printTimers (juce::StringArray& lines)
-    {
-        const auto& states = *Globals().stateManager;
-        const auto& view = Globals().view3D;
-        lines.add ("Timers:");
-        lines.add ("  UI:               " + micros (states.uiTime.GetAverage()));
-        lines.add ("  Expr:             " + micros (states.exprTime.GetAverage()));
-        lines.add ("  Usb:              " + micros (0.0)); // no pendant is polled
-        if (view != nullptr)
-        {
-            lines.add ("  Gfx:              " + micros (view->GetTimerMicroseconds()));
-            lines.add ("  Ctx:              " + micros (view->GetContext().GetRenderMicroseconds()));
-        }
-        lines.add ({});
-        if (view == nullptr)
-            return;
-        const auto gl = view->GetContext().GetInformation();
-        lines.addArray (juce::StringArray {"OpenGL:",
-                                           "  Vendor:           " + gl.vendor.substring (0, 30),
-                                           "  Renderer:         " + gl.renderer.substring (0, 30),
-                                           "  Version:          " + gl.version.substring (0, 30),
-                                           "  Extensions:       " + gl.extensions.substring (0, 30),
-                                           juce::String ("  BindBuffer:       ") + yesNo (view->GetContext().HasBindBuffer()),
-                                           ""});
-    }
-
-    void printNetwork (juce::StringArray& lines)
-    {
-        lines.add ("Network IP addresses:");
-        for (const auto& address : juce::IPAddress::getAllAddresses (false))
-            lines.add ("  " + address.toString());
-        lines.add ({});
-
-        lines.add ("Network card MAC addresses:");
-        juce::String database;
-        for (const auto* folder : {"/usr/lib/udev/hwdb.d", "/lib/udev/hwdb.d"})
-            if (const juce::File file (juce::String (folder) + "/20-OUI.hwdb"); database.isEmpty() && file.existsAsFile())
-                database = file.loadFileAsString();
-        for (const auto& address : juce::MACAddress::getAllAddresses())
-        {
-            const auto vendor = findMacVendor (database, address);
-            lines.add ("  " + address.toString() + (vendor.isNotEmpty() ? " " + vendor : juce::String()));
-        }
-        lines.add ({});
-    }
-
-    void printFolders (juce::StringArray& lines)
-    {
-        lines.addArray (juce::StringArray {"Host application path:          " + withSpace (juce::File::getSpecialLocation (juce::File::hostApplicationPath)),
-                                           "Local temp folder:              " + withSpace (juce::File::getSpecialLocation (juce::File::tempDirectory)),
-                                           "User home folder:               " + pathOf (juce::File::userHomeDirectory),
-                                           "User documents folder:          " + pathOf (juce::File::userDocumentsDirectory),
-                                           "User application data folder:   " + pathOf (juce::File::userApplicationDataDirectory),
-                                           "Common application data folder: " + pathOf (juce::File::commonApplicationDataDirectory),
-                                           "Current working directory:      " + juce::File::getCurrentWorkingDirectory().getFullPathName(),
-                                           "",
-                                           "Python:             NOT AVAILABLE",
-                                           ""});
-    }
+void printFolders (juce::StringArray& lines)
+{
+    lines.addArray (juce::StringArray{
+        "Host application path:          " + withSpace (juce::File::getSpecialLocation (juce::File::hostApplicationPath)),
+        "Local temp folder:              " + withSpace (juce::File::getSpecialLocation (juce::File::tempDirectory)),
+        "User home folder:               " + pathOf (juce::File::userHomeDirectory),
+        "User documents folder:          " + pathOf (juce::File::userDocumentsDirectory),
+        "User application data folder:   " + pathOf (juce::File::userApplicationDataDirectory),
+        "Common application data folder: " + pathOf (juce::File::commonApplicationDataDirectory),
+        "Current working directory:      " + juce::File::getCurrentWorkingDirectory().getFullPathName(), "",
+        "Python:             NOT AVAILABLE", ""});
+}
 }
 
 juce::String findMacVendor (const juce::String& database, const juce::MACAddress& address)
 {
     const auto* bytes = address.getBytes();
     const auto entry = "OUI:" + juce::String::toHexString (bytes, 3, 0).toUpperCase() + "*";
-    return database.fromFirstOccurrenceOf (entry, false, false).upToFirstOccurrenceOf ("\n\n", false, false)
-        .fromFirstOccurrenceOf ("ID_OUI_FROM_DATABASE=", false, false).upToFirstOccurrenceOf ("\n", false, false).trim();
+    return database.fromFirstOccurrenceOf (entry, false, false)
+        .upToFirstOccurrenceOf ("\n\n", false, false)
+        .fromFirstOccurrenceOf ("ID_OUI_FROM_DATABASE=", false, false)
+        .upToFirstOccurrenceOf ("\n", false, false)
+        .trim();
 }
 
 void PrintInfoSystem (juce::StringArray& lines)

@@ -1,9 +1,9 @@
 #include "app/core/Globals.h"
-#include "startup/Services.h"
-#include "core/TextConvert.h"
 #include "core/StringList.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
+#include "startup/Services.h"
 
 bool MyGlobalsCls::TestLineList (Interpreter::LineListCls& lines, int& line, std::string& error)
 {

@@ -1,20 +1,23 @@
-#include "settings/Settings.h"
 #include "app/core/SystemReport.h"
 #include "core/TextConvert.h"
 #include "devices/discovery/UsbEnum.h"
+#include "settings/Settings.h"
 
 #include <hidapi/hidapi.h>
 
 namespace
 {
-    juce::String hex4 (int value) { return "0x" + juce::String::toHexString (value).paddedLeft ('0', 4); }
+juce::String hex4 (int value)
+{
+    return "0x" + juce::String::toHexString (value).paddedLeft ('0', 4);
+}
 
-    juce::String hidText (const ControllerInfo& device)
-    {
-        static const char* const kinds[] = {nullptr, "keyboard", "mouse", "keyboard+mouse"};
-        const auto protocols = device.hidProtocols;
-        return ", HID (" + (protocols >= 1 && protocols <= 3 ? juce::String (kinds[protocols]) : juce::String (protocols)) + ")";
-    }
+juce::String hidText (const ControllerInfo& device)
+{
+    static const char* const kinds[] = {nullptr, "keyboard", "mouse", "keyboard+mouse"};
+    const auto protocols = device.hidProtocols;
+    return ", HID (" + (protocols >= 1 && protocols <= 3 ? juce::String (kinds[protocols]) : juce::String (protocols)) + ")";
+}
 }
 
 juce::String describeUsbDevice (const ControllerInfo& device)
@@ -56,7 +59,8 @@ void PrintInfoHid (juce::StringArray& lines)
         line << "  VID: " << hex4 (device->vendor_id) << " PID: " << hex4 (device->product_id);
         line << ", Manufacturer:" << text (device->manufacturer_string) << ", Product:" << text (device->product_string)
              << ", Serial:" << text (device->serial_number);
-        line << ", UP:" << juce::String::toHexString (int (device->usage_page)) << ", Path:" << juce::String::fromUTF8 (device->path);
+        line << ", UP:" << juce::String::toHexString (int (device->usage_page))
+             << ", Path:" << juce::String::fromUTF8 (device->path);
         lines.add (line);
     }
     hid_free_enumeration (devices);

@@ -3,65 +3,65 @@
 
 namespace
 {
-    constexpr char axes[] = "XYZABCUVW";
+constexpr char axes[] = "XYZABCUVW";
 
-    // The text once for each axis: @ is its letter, ~ the small one.
-    juce::String forAxes (const juce::String& text)
+// The text once for each axis: @ is its letter, ~ the small one.
+juce::String forAxes (const juce::String& text)
+{
+    juce::String all;
+    for (const char* axis = axes; *axis != 0; ++axis)
+        all << text.replace ("@", juce::String::charToString (juce::juce_wchar (*axis)))
+                   .replace ("~", juce::String::charToString (juce::juce_wchar (*axis + 'a' - 'A')));
+    return all;
+}
+
+// A statement for each axis that the "To ..." command was given.
+juce::String forGivenAxes (const juce::String& statement)
+{
+    return forAxes ("O<Kestrovan> if[#<_coord_~_en> GT 0]\n  " + statement + "\nO<Kestrovan> endif\n");
+}
+
+juce::String forGivenRotation (const juce::String& statement)
+{
+    return "O<Kestrovan> if[#<_coord_rot_en> GT 0]\n  " + statement + "\nO<Kestrovan> endif\n";
+}
+
+// The words of a sub-menu "Axis To Zero": nine axes, then XY and UV.
+juce::String zeroWords (int member)
+{
+    if (member == 9)
+        return "X0 Y0";
+    if (member == 10)
+        return "U0 V0";
+    return juce::String::charToString (juce::juce_wchar (axes[member])) + "0";
+}
+
+const juce::String allZero = "X0 Y0 Z0 A0 B0 C0 U0 V0 W0";
+
+juce::String withSelectedLine (const juce::String& statement)
+{
+    return "O<Kestrovan> if[#<_selected_gcode> GT 0]\n" + statement + "\nO<Kestrovan> endif\n";
+}
+
+juce::String selected (const juce::String& letters)
+{
+    juce::String words;
+    for (auto c = letters.getCharPointer(); ! c.isEmpty(); ++c)
     {
-        juce::String all;
-        for (const char* axis = axes; *axis != 0; ++axis)
-            all << text.replace ("@", juce::String::charToString (juce::juce_wchar (*axis)))
-                       .replace ("~", juce::String::charToString (juce::juce_wchar (*axis + 'a' - 'A')));
-        return all;
+        const auto letter = juce::String::charToString (*c);
+        words << (words.isEmpty() ? "" : " ") << letter << "#<_selected_gcode_" << letter.toLowerCase() << ">";
     }
+    return words;
+}
 
-    // A statement for each axis that the "To ..." command was given.
-    juce::String forGivenAxes (const juce::String& statement)
-    {
-        return forAxes ("O<Kestrovan> if[#<_coord_~_en> GT 0]\n  " + statement + "\nO<Kestrovan> endif\n");
-    }
+juce::String probing (const juce::String& name, const juce::String& rest)
+{
+    return "(name," + name + ")\n" + GetProbeCheckText (false) + rest;
+}
 
-    juce::String forGivenRotation (const juce::String& statement)
-    {
-        return "O<Kestrovan> if[#<_coord_rot_en> GT 0]\n  " + statement + "\nO<Kestrovan> endif\n";
-    }
-
-    // The words of a sub-menu "Axis To Zero": nine axes, then XY and UV.
-    juce::String zeroWords (int member)
-    {
-        if (member == 9)
-            return "X0 Y0";
-        if (member == 10)
-            return "U0 V0";
-        return juce::String::charToString (juce::juce_wchar (axes[member])) + "0";
-    }
-
-    const juce::String allZero = "X0 Y0 Z0 A0 B0 C0 U0 V0 W0";
-
-    juce::String withSelectedLine (const juce::String& statement)
-    {
-        return "O<Kestrovan> if[#<_selected_gcode> GT 0]\n" + statement + "\nO<Kestrovan> endif\n";
-    }
-
-    juce::String selected (const juce::String& letters)
-    {
-        juce::String words;
-        for (auto c = letters.getCharPointer(); ! c.isEmpty(); ++c)
-        {
-            const auto letter = juce::String::charToString (*c);
-            words << (words.isEmpty() ? "" : " ") << letter << "#<_selected_gcode_" << letter.toLowerCase() << ">";
-        }
-        return words;
-    }
-
-    juce::String probing (const juce::String& name, const juce::String& rest)
-    {
-        return "(name," + name + ")\n" + GetProbeCheckText (false) + rest;
-    }
-
-    juce::String measureAllTools()
-    {
-        return probing ("Measure All Tools", machinePreamble) + R"(o<loop> do
+juce::String measureAllTools()
+{
+    return probing ("Measure All Tools", machinePreamble) + R"(o<loop> do
   G53 G00 Z#<_tooloff_safeheight>
 
   (dlgname)
@@ -76,20 +76,21 @@ namespace
 o<loop> while[#<num> LT 1000]
 M2
 )";
-    }
+}
 
-    juce::String moveTo()
-    {
-        return machinePreamble
-               + forAxes ("O<Kestrovan> if[#<_coord_~_en> GT 0]\n  #<~> = #<_coord_~>\nO<Kestrovan> else\n  #<~> = #<_~>\nO<Kestrovan> endif\n\n")
-               + "G00 X#<x> Y#<y> Z#<z> A#<a> B#<b> C#<c> U#<u> V#<v> W#<w>\n";
-    }
+juce::String moveTo()
+{
+    return machinePreamble +
+           forAxes ("O<Kestrovan> if[#<_coord_~_en> GT 0]\n  #<~> = #<_coord_~>\nO<Kestrovan> else\n  #<~> = #<_~>\nO<Kestrovan> "
+                    "endif\n\n") +
+           "G00 X#<x> Y#<y> Z#<z> A#<a> B#<b> C#<c> U#<u> V#<v> W#<w>\n";
+}
 
-    struct ZeroFamily
-    {
-        CommandID first;
-        const char *before, *after;
-    };
+struct ZeroFamily
+{
+    CommandID first;
+    const char *before, *after;
+};
 }
 
 juce::String coordinateScript (CommandID id)
@@ -105,7 +106,8 @@ juce::String coordinateScript (CommandID id)
                                           {777, "G43.1 ", "\n"}};
     for (const auto& family : families)
         if (id >= family.first && id <= family.first + 10)
-            return (family.first == 648 ? preamble + "G00 " : juce::String (family.before)) + zeroWords (id - family.first) + family.after;
+            return (family.first == 648 ? preamble + "G00 " : juce::String (family.before)) + zeroWords (id - family.first) +
+                   family.after;
 
     constexpr const char* systems[] = {"G54\n", "G55\n", "G56\n", "G57\n", "G58\n", "G59\n", "G59.1\n", "G59.2\n", "G59.3\n"};
     if (id >= 729 && id <= 737)
@@ -129,8 +131,9 @@ juce::String coordinateScript (CommandID id)
         case 663: return preamble + "G00 X[#<_x> + #<_cam_offset_x>] Y[#<_y> + #<_cam_offset_y>]\n";
         case 664: return preamble + "G00 X[#<_x> - #<_cam_offset_x>] Y[#<_y> - #<_cam_offset_y>]\n";
         case 665:
-            return preamble
-                   + withSelectedLine ("G53 G00 X[#<_selected_gcode_x> - #<_cam_offset_x>] Y[#<_selected_gcode_y> - #<_cam_offset_y>]");
+            return preamble +
+                   withSelectedLine (
+                       "G53 G00 X[#<_selected_gcode_x> - #<_cam_offset_x>] Y[#<_selected_gcode_y> - #<_cam_offset_y>]");
 
         // Machine position
         case 667: return "G10 L9 " + allZero;
@@ -157,10 +160,13 @@ juce::String coordinateScript (CommandID id)
 
         // Coordinate systems: the position in the current one, then its offset
         case 738: return "G10 L20 P#<_coordsys> " + allZero + " R0\n";
-        case 739: return forGivenAxes ("G10 L20 P#<_coordsys> @#<_coord_~>") + forGivenRotation ("G10 L20 P#<_coordsys> R#<_coord_rot>");
+        case 739:
+            return forGivenAxes ("G10 L20 P#<_coordsys> @#<_coord_~>") +
+                   forGivenRotation ("G10 L20 P#<_coordsys> R#<_coord_rot>");
         case 753: return probing ("Measure CS Height", "G65 P121 R1\nM2\n");
         case 755: return "G10 L2 P#<_coordsys> " + allZero + " R0\n";
-        case 756: return forGivenAxes ("G10 L2 P#<_coordsys> @#<_coord_~>") + forGivenRotation ("G10 L2 P#<_coordsys> R#<_coord_rot>");
+        case 756:
+            return forGivenAxes ("G10 L2 P#<_coordsys> @#<_coord_~>") + forGivenRotation ("G10 L2 P#<_coordsys> R#<_coord_rot>");
 
         // Tool offset
         case 773: return "G43.1 " + allZero + "\n";

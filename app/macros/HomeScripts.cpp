@@ -3,8 +3,8 @@
 
 namespace
 {
-    // One axis after the other, in the order of the settings: onto its switch, back off, once more slowly, to its place.
-    const char* const home = R"(
+// One axis after the other, in the order of the settings: onto its switch, back off, once more slowly, to its place.
+const char* const home = R"(
 #<main>=0
 o<mainloop> while [#<main> LT 9]
   #<axis>=0
@@ -65,8 +65,8 @@ o<probehome> endsub
 
 )";
 
-    // The two motors of the axis run as U and V, each onto its own switch.
-    const char* const gantrySquare = R"(
+// The two motors of the axis run as U and V, each onto its own switch.
+const char* const gantrySquare = R"(
 ;check if U and V are available
 #<cnt> = 0
 o<loop> while [#<cnt> LE 8]

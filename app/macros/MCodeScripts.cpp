@@ -245,19 +245,14 @@ std::string GetDefaultMCodeScript (int code)
 {
     switch (code)
     {
-    case 2:
-        return "M2";
-    case 3:
-        return GetSpindleScript ("Start spindle CW", "M3", "start");
-    case 4:
-        return GetSpindleScript ("Start spindle CCW", "M4", "start");
-    case 5:
-        return GetSpindleScript ("Stop spindle", "M5", "stop");
-    case 6:
-        return std::string (sensorCheck) + machinePreamble + changePosition + GetChangerWay (true) + GetChangerWay (false) +
-               measureAndReturn;
-    default:
-        return {};
+        case 2: return "M2";
+        case 3: return GetSpindleScript ("Start spindle CW", "M3", "start");
+        case 4: return GetSpindleScript ("Start spindle CCW", "M4", "start");
+        case 5: return GetSpindleScript ("Stop spindle", "M5", "stop");
+        case 6:
+            return std::string (sensorCheck) + machinePreamble + changePosition + GetChangerWay (true) + GetChangerWay (false) +
+                   measureAndReturn;
+        default: return {};
     }
 }
 

@@ -4,119 +4,122 @@
 
 namespace
 {
-    using Text = juce::String;
+using Text = juce::String;
 
-    struct Subprogram
+struct Subprogram
+{
+    int number;
+    const char* name;
+    Text (*body) (const Text& name);
+    std::vector<const char*> help;
+};
+
+const std::vector<Subprogram>& subprograms();
+
+// ---- Pieces that the measuring programs share ----
+
+Text stopWith (const Text& condition, const Text& message)
+{
+    return "o<chk> if[" + condition + "]\n  (msg," + message + ")\n  M2\no<chk> endif\n";
+}
+
+Text checkProbe (const Text& q, const Text& name)
+{
+    return "G65 P109 Q" + q + "\n" + stopWith ("NOTEXISTS[#<_return>]", "Probe error: " + name) + "\n";
+}
+
+Text afterTouch (const Text& message)
+{
+    return stopWith ("NOTEXISTS[#<_return>] OR [#<_measure> EQ 0]", message);
+}
+
+// One touch along axis h in direction e; r 1 returns to the start.
+Text probe (const Text& h, const Text& e, const Text& r, const Text& name)
+{
+    return "G65 P110 H" + h + " E" + e + " R" + r + "\n" + afterTouch ("Measure error: " + name) + "\n";
+}
+
+// The caller's modes come back at the end. Distances must not depend on them.
+const Text preamble = "M73\nG08 G15 G94\nM50P0\nM55P0\nM56P0\nM57P0\nM10P1\nG90 G90.2\n\n";
+
+Text begin (const Text& name)
+{
+    return checkProbe ("1", name) + "#<_return> = NAN[]\n";
+}
+
+const Text end = "#<_return> = 0\nM99\n";
+
+Text readAxis (int last)
+{
+    return "#<axis> = #<hvalue>\n" + stopWith ("NOTEXISTS[#<axis>]", "Axis value missing") +
+           stopWith ("[#<axis> LT 0] OR [#<axis> GT " + Text (last) + "]", "Axis value incorrect");
+}
+
+Text readAxisAndDirection (int last)
+{
+    return readAxis (last) + "#<dir> = #<evalue>\n" + stopWith ("NOTEXISTS[#<dir>]", "Direction value missing") +
+           stopWith ("[#<dir> EQ -1] XNOR [#<dir> EQ 1]", "Direction value incorrect");
+}
+
+Text readSize (const Text& variable, const Text& letter, const Text& message)
+{
+    return "#<" + variable + "> = #<" + letter + "value>\n" +
+           stopWith ("NOTEXISTS[#<" + variable + ">] OR [#<" + variable + "> LE 0]", message);
+}
+
+// Axis and direction of the second face. turned: for Y it lies on the other side.
+Text secondAxis (bool turned)
+{
+    const Text rows[] = {"0] AND [#<dir> EQ 1]]\n  #<axis2> = 1\n  #<dir2> = 1\n",
+                         "0] AND [#<dir> EQ -1]]\n  #<axis2> = 1\n  #<dir2> = -1\n",
+                         "1] AND [#<dir> EQ 1]]\n  #<axis2> = 0\n  #<dir2> = " + Text (turned ? -1 : 1) + "\n",
+                         "1] AND [#<dir> EQ -1]]\n  #<axis2> = 0\n  #<dir2> = " + Text (turned ? 1 : -1) + "\n"};
+    Text text;
+    for (const auto& row : rows)
+        text << (text.isEmpty() ? "o<ax> if[[#<axis> EQ " : "o<ax> elseif[[#<axis> EQ ") << row;
+    return text + "o<ax> else\n  (msg,Axis and/or Dir values incorrect)\n  M2\no<ax> endif\n\n";
+}
+
+const Text travelZ = "#<travelZ> = [#<measureZ> + #<_probe_trav> + #<_probe_sizez>]\n";
+const Text travel = "G53 G00 Z#<travelZ>\n";
+
+// ---- Reports ----
+
+Text help (const Text&)
+{
+    std::vector<const Subprogram*> order;
+    for (const auto& s : subprograms())
+        order.push_back (&s);
+    // The outside corner stands in front of the inside one.
+    const auto inside = std::find_if (order.begin(), order.end(), [] (auto* s) { return s->number == 140; });
+    std::iter_swap (inside, inside + 1);
+
+    Text list = "o<chk> if[NOTEXISTS[#<qvalue>]]\n(print,|!Help:)\n", details;
+    for (const auto* s : order)
     {
-        int number;
-        const char* name;
-        Text (*body) (const Text& name);
-        std::vector<const char*> help;
-    };
-
-    const std::vector<Subprogram>& subprograms();
-
-    // ---- Pieces that the measuring programs share ----
-
-    Text stopWith (const Text& condition, const Text& message)
-    {
-        return "o<chk> if[" + condition + "]\n  (msg," + message + ")\n  M2\no<chk> endif\n";
+        const Text title = Text (s->number) + "; " + s->name;
+        list << "(print,  O" << title << ")\n";
+        details << (details.isEmpty() ? "o<num> if[#<qvalue> EQ " : "o<num> elseif[#<qvalue> EQ ") << s->number << "]\n(print,|!O"
+                << title << ")\n";
+        for (const auto* line : s->help)
+            details << "(print,  " << line << ")\n";
     }
+    return list + "o<chk> else\n" + details + "o<num> else\n(print,|!Unknown)\no<num> endif\no<chk> endif\nM99\n";
+}
 
-    Text checkProbe (const Text& q, const Text& name)
+Text argumentList (const Text&)
+{
+    Text text = "(print,Argument list:)\n";
+    const Text letters = "ABCIJKDEFGHLMNOPQRSTUVWXYZ";
+    for (int i = 0; i < letters.length(); ++i)
     {
-        return "G65 P109 Q" + q + "\n" + stopWith ("NOTEXISTS[#<_return>]", "Probe error: " + name) + "\n";
+        const auto letter = letters.substring (i, i + 1);
+        text << "(print,  " << (i + 1) << " = #<" << (i + 1) << ">; " << letter << " = #<" << letter.toLowerCase() << "value>)\n";
     }
+    return text + "M99\n";
+}
 
-    Text afterTouch (const Text& message)
-    {
-        return stopWith ("NOTEXISTS[#<_return>] OR [#<_measure> EQ 0]", message);
-    }
-
-    // One touch along axis h in direction e; r 1 returns to the start.
-    Text probe (const Text& h, const Text& e, const Text& r, const Text& name)
-    {
-        return "G65 P110 H" + h + " E" + e + " R" + r + "\n" + afterTouch ("Measure error: " + name) + "\n";
-    }
-
-    // The caller's modes come back at the end. Distances must not depend on them.
-    const Text preamble = "M73\nG08 G15 G94\nM50P0\nM55P0\nM56P0\nM57P0\nM10P1\nG90 G90.2\n\n";
-
-    Text begin (const Text& name)
-    {
-        return checkProbe ("1", name) + "#<_return> = NAN[]\n";
-    }
-
-    const Text end = "#<_return> = 0\nM99\n";
-
-    Text readAxis (int last)
-    {
-        return "#<axis> = #<hvalue>\n" + stopWith ("NOTEXISTS[#<axis>]", "Axis value missing")
-               + stopWith ("[#<axis> LT 0] OR [#<axis> GT " + Text (last) + "]", "Axis value incorrect");
-    }
-
-    Text readAxisAndDirection (int last)
-    {
-        return readAxis (last) + "#<dir> = #<evalue>\n" + stopWith ("NOTEXISTS[#<dir>]", "Direction value missing")
-               + stopWith ("[#<dir> EQ -1] XNOR [#<dir> EQ 1]", "Direction value incorrect");
-    }
-
-    Text readSize (const Text& variable, const Text& letter, const Text& message)
-    {
-        return "#<" + variable + "> = #<" + letter + "value>\n" + stopWith ("NOTEXISTS[#<" + variable + ">] OR [#<" + variable + "> LE 0]", message);
-    }
-
-    // Axis and direction of the second face. turned: for Y it lies on the other side.
-    Text secondAxis (bool turned)
-    {
-        const Text rows[] = {"0] AND [#<dir> EQ 1]]\n  #<axis2> = 1\n  #<dir2> = 1\n", "0] AND [#<dir> EQ -1]]\n  #<axis2> = 1\n  #<dir2> = -1\n",
-                             "1] AND [#<dir> EQ 1]]\n  #<axis2> = 0\n  #<dir2> = " + Text (turned ? -1 : 1) + "\n",
-                             "1] AND [#<dir> EQ -1]]\n  #<axis2> = 0\n  #<dir2> = " + Text (turned ? 1 : -1) + "\n"};
-        Text text;
-        for (const auto& row : rows)
-            text << (text.isEmpty() ? "o<ax> if[[#<axis> EQ " : "o<ax> elseif[[#<axis> EQ ") << row;
-        return text + "o<ax> else\n  (msg,Axis and/or Dir values incorrect)\n  M2\no<ax> endif\n\n";
-    }
-
-    const Text travelZ = "#<travelZ> = [#<measureZ> + #<_probe_trav> + #<_probe_sizez>]\n";
-    const Text travel = "G53 G00 Z#<travelZ>\n";
-
-    // ---- Reports ----
-
-    Text help (const Text&)
-    {
-        std::vector<const Subprogram*> order;
-        for (const auto& s : subprograms())
-            order.push_back (&s);
-        // The outside corner stands in front of the inside one.
-        const auto inside = std::find_if (order.begin(), order.end(), [] (auto* s) { return s->number == 140; });
-        std::iter_swap (inside, inside + 1);
-
-        Text list = "o<chk> if[NOTEXISTS[#<qvalue>]]\n(print,|!Help:)\n", details;
-        for (const auto* s : order)
-        {
-            const Text title = Text (s->number) + "; " + s->name;
-            list << "(print,  O" << title << ")\n";
-            details << (details.isEmpty() ? "o<num> if[#<qvalue> EQ " : "o<num> elseif[#<qvalue> EQ ") << s->number << "]\n(print,|!O" << title << ")\n";
-            for (const auto* line : s->help)
-                details << "(print,  " << line << ")\n";
-        }
-        return list + "o<chk> else\n" + details + "o<num> else\n(print,|!Unknown)\no<num> endif\no<chk> endif\nM99\n";
-    }
-
-    Text argumentList (const Text&)
-    {
-        Text text = "(print,Argument list:)\n";
-        const Text letters = "ABCIJKDEFGHLMNOPQRSTUVWXYZ";
-        for (int i = 0; i < letters.length(); ++i)
-        {
-            const auto letter = letters.substring (i, i + 1);
-            text << "(print,  " << (i + 1) << " = #<" << (i + 1) << ">; " << letter << " = #<" << letter.toLowerCase() << "value>)\n";
-        }
-        return text + "M99\n";
-    }
-
-    const char* const printCommands = R"(
+const char* const printCommands = R"(
 (print,|!  Set work position:)
 (print,  $<cmd_setworkoffset>)
 (print,|!  Set coordinate system #<_coordsys>:)
@@ -125,9 +128,9 @@ namespace
 M99
 )";
 
-    Text results (const Text&)
-    {
-        return "#<axis> = #<hvalue>\n#<dir> = #<evalue>\n" + readAxis (2).fromFirstOccurrenceOf ("\n", false, false) + R"(
+Text results (const Text&)
+{
+    return "#<axis> = #<hvalue>\n#<dir> = #<evalue>\n" + readAxis (2).fromFirstOccurrenceOf ("\n", false, false) + R"(
 #<pos> = #<_measure_axis|#<axis>>
 (print,|!  Machine coordinate:)
 (print,  $<axis|#<axis>>#<pos>)
@@ -154,11 +157,11 @@ o<off> endif
 (txt,cmd_setworkoffset,G92.1 $<axis|#<axis>>#<offw>)
 (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> $<axis|#<axis>>#<offc>)
 )" + printCommands;
-    }
+}
 
-    Text resultsXY (const Text&)
-    {
-        return Text (R"(#<posx> = #<_measure_x>
+Text resultsXY (const Text&)
+{
+    return Text (R"(#<posx> = #<_measure_x>
 #<posy> = #<_measure_y>
 (print,|!  Machine coordinate:)
 (print,  X#<posx> Y#<posy>)
@@ -189,33 +192,34 @@ o<off> endif
 (txt,cmd_setworkoffset,G92.1 X#<offwx> Y#<offwy>)
 (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> X#<offcx> Y#<offcy>)
 )") + printCommands;
-    }
+}
 
-    // ---- The probe itself ----
+// ---- The probe itself ----
 
-    Text calibrationPass (int axis, const Text& series, bool centre)
+Text calibrationPass (int axis, const Text& series, bool centre)
+{
+    const Text first = "#<measure" + Text (axis) + "1_" + series + ">", second = "#<measure" + Text (axis) + "2_" + series + ">";
+    const Text middle = "#<center" + Text (axis) + "_" + series + ">";
+    const auto touch = [] (const Text& e, bool back, const Text& result)
     {
-        const Text first = "#<measure" + Text (axis) + "1_" + series + ">", second = "#<measure" + Text (axis) + "2_" + series + ">";
-        const Text middle = "#<center" + Text (axis) + "_" + series + ">";
-        const auto touch = [] (const Text& e, bool back, const Text& result)
-        {
-            return "G65 P110 H#<axis> E" + e + " J0 R" + (back ? "1" : "0") + "\n" + afterTouch ("Probe Calibration Measure error") + result
-                   + " = #<_probe_axis|#<axis>>\n";
-        };
-        return "#<axis> = " + Text (axis) + "\n" + touch ("1", true, first) + touch ("-1", ! centre, second)
-               + (centre ? middle + " = [[" + first + " + " + second + "] / 2]\nG53 G00 H#<axis> E" + middle + "\n" : Text()) + "\n";
-    }
+        return "G65 P110 H#<axis> E" + e + " J0 R" + (back ? "1" : "0") + "\n" + afterTouch ("Probe Calibration Measure error") +
+               result + " = #<_probe_axis|#<axis>>\n";
+    };
+    return "#<axis> = " + Text (axis) + "\n" + touch ("1", true, first) + touch ("-1", ! centre, second) +
+           (centre ? middle + " = [[" + first + " + " + second + "] / 2]\nG53 G00 H#<axis> E" + middle + "\n" : Text()) + "\n";
+}
 
-    Text calibration (const Text&)
+Text calibration (const Text&)
+{
+    const auto series = [] (const Text& angle)
     {
-        const auto series = [] (const Text& angle)
-        {
-            return calibrationPass (0, angle, true) + calibrationPass (1, angle, true) + calibrationPass (0, angle, true) + calibrationPass (1, angle, false)
-                   + calibrationPass (0, angle, false);
-        };
-        return "G65 P109 Q1\n" + stopWith ("NOTEXISTS[#<_return>]", "Probe error") + "#<_return> = NAN[]\n"
-               + stopWith ("NOTEXISTS[#<dvalue>]", "Calibration ring size value missing") + "\n" + preamble + series ("0")
-               + "(msg,Rotate probe to 180 degree!)\n\n" + series ("180") + R"(#<_probe_sizex> = [[#<dvalue> - [#<measure01_0> - #<measure02_0>]]/2]
+        return calibrationPass (0, angle, true) + calibrationPass (1, angle, true) + calibrationPass (0, angle, true) +
+               calibrationPass (1, angle, false) + calibrationPass (0, angle, false);
+    };
+    return "G65 P109 Q1\n" + stopWith ("NOTEXISTS[#<_return>]", "Probe error") + "#<_return> = NAN[]\n" +
+           stopWith ("NOTEXISTS[#<dvalue>]", "Calibration ring size value missing") + "\n" + preamble + series ("0") +
+           "(msg,Rotate probe to 180 degree!)\n\n" + series ("180") +
+           R"(#<_probe_sizex> = [[#<dvalue> - [#<measure01_0> - #<measure02_0>]]/2]
 #<_probe_sizey> = [[#<dvalue> - [#<measure11_0> - #<measure12_0>]]/2]
 #<_probe_offx> = [-[#<center0_0> - #<center0_180>]/2]
 #<_probe_offy> = [-[#<center1_0> - #<center1_180>]/2]
@@ -227,11 +231,11 @@ o<off> endif
 (print,  OffY=#<_probe_offy>)
 (msg,Rotate probe to 0 degree!)
 )" + end;
-    }
+}
 
-    Text probeCheck (const Text&)
-    {
-        return R"(#<_return> = NAN[]
+Text probeCheck (const Text&)
+{
+    return R"(#<_return> = NAN[]
 o<chk> if[LNOT[ACTIVE[]]]
   M99
 o<chk> endif
@@ -244,11 +248,11 @@ o<chk> if [DEF[#<qvalue>,1] AND [#<_probe_use_tooltable> GT 0] AND [#<_tool_ispr
   M99
 o<chk> endif
 )" + end;
-    }
+}
 
-    Text singleProbe (const Text& name)
-    {
-        return R"(#<_return> = NAN[]
+Text singleProbe (const Text& name)
+{
+    return R"(#<_return> = NAN[]
 #<_measure> = 0
 #<_measure_x> = NAN[]
 #<_measure_y> = NAN[]
@@ -261,7 +265,8 @@ o<chk> if[LNOT[ACTIVE[]]]
   M99
 o<chk> endif
 
-)" + checkProbe ("[DEF[#<qvalue>, 1]]", name) + readAxisAndDirection (2) + R"(
+)" + checkProbe ("[DEF[#<qvalue>, 1]]", name) +
+           readAxisAndDirection (2) + R"(
 #<dist> = DEFNZ[#<dvalue>,10000]
 o<chk> if[NOTEXISTS[#<dvalue>] AND [#<axis> EQ 2] AND [#<dir> EQ -1]]
   #<dist> = DEFNZ[#<_probe_length>, #<dist>]
@@ -277,7 +282,8 @@ o<chk> endif
 #<speed> = DEF[#<fvalue>,#<_probe_speed>]
 #<speedlow> = DEF[#<ivalue>,#<_probe_speed_low>]
 
-)" + preamble + R"(#<start> = #<_machine_axis|#<axis>>
+)" + preamble +
+           R"(#<start> = #<_machine_axis|#<axis>>
 M11P0 G91 G91.2
 G53 G38.2 H#<axis> E[#<dir> * #<dist>] F#<speed>
 G53 G01 H#<axis> E[-#<dir> * #<back>]
@@ -304,20 +310,20 @@ o<loop> endwhile
 #<_return> = #<_measure_axis|#<axis>>
 M99
 )";
-    }
+}
 
-    // ---- Edges and corners ----
+// ---- Edges and corners ----
 
-    Text edgePosition (const Text& name)
-    {
-        return begin (name) + readAxisAndDirection (2) + preamble + probe ("#<axis>", "#<dir>", "1", name) + end;
-    }
+Text edgePosition (const Text& name)
+{
+    return begin (name) + readAxisAndDirection (2) + preamble + probe ("#<axis>", "#<dir>", "1", name) + end;
+}
 
-    Text edgeFind (const Text& name)
-    {
-        return begin (name) + readAxisAndDirection (1) + readSize ("dist", "d", "Distance value incorrect") + preamble
-               + "o<meas> if[NOTEXISTS[#<kvalue>]]\n" + probe ("2", "-1", "0", name)
-               + "  #<measureZ> = #<_measure_z>\no<meas> else\n  #<measureZ> = #<kvalue>\no<meas> endif\n" + travelZ + travel + R"(
+Text edgeFind (const Text& name)
+{
+    return begin (name) + readAxisAndDirection (1) + readSize ("dist", "d", "Distance value incorrect") + preamble +
+           "o<meas> if[NOTEXISTS[#<kvalue>]]\n" + probe ("2", "-1", "0", name) +
+           "  #<measureZ> = #<_measure_z>\no<meas> else\n  #<measureZ> = #<kvalue>\no<meas> endif\n" + travelZ + travel + R"(
 G91 G53 G00 H#<axis> E[#<dir> * [#<dist> + 2*#<_probe_size_axis|#<axis>>]]
 G90
 o<mov> while[1]
@@ -335,17 +341,18 @@ o<mov> while[1]
   G90
 o<mov> endwhile
 )" + end;
-    }
+}
 
-    Text edgeAngle (const Text& name)
+Text edgeAngle (const Text& name)
+{
+    const auto touch = [&name] (const Text& number)
     {
-        const auto touch = [&name] (const Text& number)
-        {
-            return probe ("#<axis>", "#<dir>", "1", name) + "#<measure" + number + "1> = #<_measure_axis|#<axis>>\n#<measure" + number
-                   + "2> = #<_measure_axis|#<axis2>>\n";
-        };
-        return begin (name) + readAxisAndDirection (1) + "#<dist> = #<dvalue>\n" + stopWith ("NOTEXISTS[#<dist>]", "Dist value incorrect")
-               + secondAxis (false) + preamble + touch ("1") + "G91 G53 G00 H#<axis2> E[#<dir2> * #<dist>]\nG90\n" + touch ("2") + R"(
+        return probe ("#<axis>", "#<dir>", "1", name) + "#<measure" + number + "1> = #<_measure_axis|#<axis>>\n#<measure" +
+               number + "2> = #<_measure_axis|#<axis2>>\n";
+    };
+    return begin (name) + readAxisAndDirection (1) + "#<dist> = #<dvalue>\n" +
+           stopWith ("NOTEXISTS[#<dist>]", "Dist value incorrect") + secondAxis (false) + preamble + touch ("1") +
+           "G91 G53 G00 H#<axis2> E[#<dir2> * #<dist>]\nG90\n" + touch ("2") + R"(
 o<ax> if[#<axis> EQ 0]
   #<_measure_rot> = [ATAN2[[#<measure22>-#<measure12>],[#<measure21>-#<measure11>]]]
 o<ax> elseif[#<axis> EQ 1]
@@ -355,176 +362,198 @@ o<ax> else
   M2
 o<ax> endif
 )" + end;
-    }
+}
 
-    const Text cornerPoint = "#<_measure_axis|#<axis>> = #<measure1>\n#<_measure_axis|#<axis2>> = #<measure2>\n";
+const Text cornerPoint = "#<_measure_axis|#<axis>> = #<measure1>\n#<_measure_axis|#<axis2>> = #<measure2>\n";
 
-    Text insideCorner (const Text& name)
+Text insideCorner (const Text& name)
+{
+    return begin (name) + readAxisAndDirection (2) + secondAxis (true) + preamble + probe ("#<axis>", "#<dir>", "1", name) +
+           "#<measure1> = #<_measure_axis|#<axis>>\n" + probe ("#<axis2>", "#<dir2>", "1", name) +
+           "#<measure2> = #<_measure_axis|#<axis2>>\n" + cornerPoint + "(print,|!" + name + ")\nG65 P103\n" + end;
+}
+
+Text outsideCorner (const Text& name)
+{
+    return begin (name) + readAxisAndDirection (2) + readSize ("dist", "d", "Size value incorrect") + secondAxis (true) +
+           preamble + "#<pos> = #<_machine_axis|#<axis>>\nG65 P131 H#<axis> E-#<dir> D#<dist>\n#<measureZ> = #<_measure_z>\n" +
+           travelZ + probe ("#<axis>", "#<dir>", "0", name) + "#<measure1> = #<_measure_axis|#<axis>>\n" + travel +
+           "G53 G00 H#<axis> E#<pos>\nG65 P131 H#<axis2> E-#<dir2> D#<dist> K#<measureZ>\n" +
+           probe ("#<axis2>", "#<dir2>", "0", name) + "#<measure2> = #<_measure_axis|#<axis2>>\n" + travel + cornerPoint +
+           "G53 G00 X#<_measure_x> Y#<_measure_y>\n(print,|!" + name + ")\nG65 P103 H#<axis>\n" + end;
+}
+
+// ---- Holes, protrusions, slots and tabs ----
+
+Text middleOf (const Text& a, const Text& b)
+{
+    return "[[#<" + a + "> + #<" + b + ">] / 2]";
+}
+
+const Text centreXY =
+    "#<_measure_x> = " + middleOf ("measure01", "measure02") +
+    "\n#<_measure_sizex> = [ABS[#<measure01> - #<measure02>]]\n#<_measure_y> = " + middleOf ("measure11", "measure12") +
+    "\n#<_measure_sizey> = [ABS[#<measure11> - #<measure12>]]\n";
+
+Text reportXY (const Text& name, const Text& feature)
+{
+    return "(print,|!" + name + ")\nG65 P103\n(print,|!  " + feature +
+           " size:)\n(print,  X#<_measure_sizex> Y#<_measure_sizey>)\n";
+}
+
+Text hole (const Text& name)
+{
+    const auto axis = [&name] (int index)
     {
-        return begin (name) + readAxisAndDirection (2) + secondAxis (true) + preamble + probe ("#<axis>", "#<dir>", "1", name)
-               + "#<measure1> = #<_measure_axis|#<axis>>\n" + probe ("#<axis2>", "#<dir2>", "1", name) + "#<measure2> = #<_measure_axis|#<axis2>>\n"
-               + cornerPoint + "(print,|!" + name + ")\nG65 P103\n" + end;
-    }
+        const Text h (index), letter = index == 0 ? "X" : "Y", value = " = #<_measure_" + letter.toLowerCase() + ">\n";
+        const Text first = "measure" + h + "1", second = "measure" + h + "2";
+        return probe (h, "1", "1", name) + "#<" + first + ">" + value + probe (h, "-1", "0", name) + "#<" + second + ">" + value +
+               "G53 G00 " + letter + middleOf (first, second) + "\n\n";
+    };
+    return begin (name) + preamble + axis (0) + axis (1) + axis (0) + centreXY + reportXY (name, "Hole") + end;
+}
 
-    Text outsideCorner (const Text& name)
+Text protrusion (const Text& name)
+{
+    // Over one face and back against it, then the same on the other side.
+    const auto axis = [&name] (int index, bool measuresTop)
     {
-        return begin (name) + readAxisAndDirection (2) + readSize ("dist", "d", "Size value incorrect") + secondAxis (true) + preamble
-               + "#<pos> = #<_machine_axis|#<axis>>\nG65 P131 H#<axis> E-#<dir> D#<dist>\n#<measureZ> = #<_measure_z>\n" + travelZ
-               + probe ("#<axis>", "#<dir>", "0", name) + "#<measure1> = #<_measure_axis|#<axis>>\n" + travel
-               + "G53 G00 H#<axis> E#<pos>\nG65 P131 H#<axis2> E-#<dir2> D#<dist> K#<measureZ>\n" + probe ("#<axis2>", "#<dir2>", "0", name)
-               + "#<measure2> = #<_measure_axis|#<axis2>>\n" + travel + cornerPoint + "G53 G00 X#<_measure_x> Y#<_measure_y>\n(print,|!" + name
-               + ")\nG65 P103 H#<axis>\n" + end;
-    }
+        const Text h (index), letter = index == 0 ? "X" : "Y", size = "#<dist" + letter.toLowerCase() + ">",
+                              pos = "#<pos" + letter + ">";
+        const Text value = " = #<_measure_" + letter.toLowerCase() + ">\n", first = "measure" + h + "1",
+                   second = "measure" + h + "2";
+        return "G65 P131 H" + h + " E1 D[" + size + "/2]" +
+               (measuresTop ? "\n#<measureZ> = #<_measure_z>\n" + travelZ : Text (" K#<measureZ>\n")) +
+               probe (h, "-1", "0", name) + "#<" + first + ">" + value + travel + "G53 G00 " + letter + pos + "\nG65 P131 H" + h +
+               " E-1 D[" + size + "/2] K#<measureZ>\n" + probe (h, "1", "0", name) + "#<" + second + ">" + value + travel + pos +
+               " = " + middleOf (first, second) + "\nG53 G00 " + letter + pos + "\n\n";
+    };
+    return begin (name) + readSize ("distx", "i", "Size value incorrect") + readSize ("disty", "j", "Size value incorrect") +
+           preamble + "#<posX> = #<_machine_x>\n#<posY> = #<_machine_y>\n" + axis (0, true) + axis (1, false) + axis (0, false) +
+           centreXY + reportXY (name, "Protrusion") + end;
+}
 
-    // ---- Holes, protrusions, slots and tabs ----
+const Text centreAxis =
+    "#<_measure_axis|#<axis>> = " + middleOf ("measure1", "measure2") +
+    "\n#<_measure_size_axis|#<axis>> = [ABS[#<measure1> - #<measure2>]]\nG53 G00 H#<axis> E#<_measure_axis|#<axis>>\n";
 
-    Text middleOf (const Text& a, const Text& b) { return "[[#<" + a + "> + #<" + b + ">] / 2]"; }
+Text reportAxis (const Text& name, const Text& feature)
+{
+    return "(print,|!" + name + ")\nG65 P102 H#<axis>\n(print,|!  " + feature +
+           " width:)\n(print,  $<axis|#<axis>>#<_measure_size_axis|#<axis>>)\n";
+}
 
-    const Text centreXY = "#<_measure_x> = " + middleOf ("measure01", "measure02") + "\n#<_measure_sizex> = [ABS[#<measure01> - #<measure02>]]\n#<_measure_y> = "
-                          + middleOf ("measure11", "measure12") + "\n#<_measure_sizey> = [ABS[#<measure11> - #<measure12>]]\n";
+Text slot (const Text& name)
+{
+    return begin (name) + readAxis (1) + preamble + probe ("#<axis>", "1", "1", name) +
+           "#<measure1> = #<_measure_axis|#<axis>>\n" + probe ("#<axis>", "-1", "0", name) +
+           "#<measure2> = #<_measure_axis|#<axis>>\n" + centreAxis + reportAxis (name, "Slot") + end;
+}
 
-    Text reportXY (const Text& name, const Text& feature)
-    {
-        return "(print,|!" + name + ")\nG65 P103\n(print,|!  " + feature + " size:)\n(print,  X#<_measure_sizex> Y#<_measure_sizey>)\n";
-    }
+Text tab (const Text& name)
+{
+    return begin (name) + readAxis (1) + readSize ("dist", "d", "Size value incorrect") + preamble +
+           "#<pos> = #<_machine_axis|#<axis>>\nG65 P131 H#<axis> E1 D[#<dist>/2]\n#<measureZ> = #<_measure_z>\n" + travelZ +
+           probe ("#<axis>", "-1", "0", name) + "#<measure1> = #<_measure_axis|#<axis>>\n" + travel +
+           "G53 G00 H#<axis> E#<pos>\nG65 P131 H#<axis> E-1 D[#<dist>/2] K#<measureZ>\n" + probe ("#<axis>", "1", "0", name) +
+           "#<measure2> = #<_measure_axis|#<axis>>\n" + travel + centreAxis + reportAxis (name, "Tab") + end;
+}
 
-    Text hole (const Text& name)
-    {
-        const auto axis = [&name] (int index)
-        {
-            const Text h (index), letter = index == 0 ? "X" : "Y", value = " = #<_measure_" + letter.toLowerCase() + ">\n";
-            const Text first = "measure" + h + "1", second = "measure" + h + "2";
-            return probe (h, "1", "1", name) + "#<" + first + ">" + value + probe (h, "-1", "0", name) + "#<" + second + ">" + value + "G53 G00 " + letter
-                   + middleOf (first, second) + "\n\n";
-        };
-        return begin (name) + preamble + axis (0) + axis (1) + axis (0) + centreXY + reportXY (name, "Hole") + end;
-    }
+// ---- Surfaces and offsets ----
 
-    Text protrusion (const Text& name)
-    {
-        // Over one face and back against it, then the same on the other side.
-        const auto axis = [&name] (int index, bool measuresTop)
-        {
-            const Text h (index), letter = index == 0 ? "X" : "Y", size = "#<dist" + letter.toLowerCase() + ">", pos = "#<pos" + letter + ">";
-            const Text value = " = #<_measure_" + letter.toLowerCase() + ">\n", first = "measure" + h + "1", second = "measure" + h + "2";
-            return "G65 P131 H" + h + " E1 D[" + size + "/2]" + (measuresTop ? "\n#<measureZ> = #<_measure_z>\n" + travelZ : Text (" K#<measureZ>\n"))
-                   + probe (h, "-1", "0", name) + "#<" + first + ">" + value + travel + "G53 G00 " + letter + pos + "\nG65 P131 H" + h + " E-1 D[" + size
-                   + "/2] K#<measureZ>\n" + probe (h, "1", "0", name) + "#<" + second + ">" + value + travel + pos + " = " + middleOf (first, second)
-                   + "\nG53 G00 " + letter + pos + "\n\n";
-        };
-        return begin (name) + readSize ("distx", "i", "Size value incorrect") + readSize ("disty", "j", "Size value incorrect") + preamble
-               + "#<posX> = #<_machine_x>\n#<posY> = #<_machine_y>\n" + axis (0, true) + axis (1, false) + axis (0, false) + centreXY
-               + reportXY (name, "Protrusion") + end;
-    }
+const Text returnZ = "#<_return> = #<_measure_z>\nM99\n";
 
-    const Text centreAxis = "#<_measure_axis|#<axis>> = " + middleOf ("measure1", "measure2")
-                            + "\n#<_measure_size_axis|#<axis>> = [ABS[#<measure1> - #<measure2>]]\nG53 G00 H#<axis> E#<_measure_axis|#<axis>>\n";
+Text surfaceHeight (const Text& name)
+{
+    return begin (name) + preamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nG65 P102 H2 E-1\n" + returnZ;
+}
 
-    Text reportAxis (const Text& name, const Text& feature)
-    {
-        return "(print,|!" + name + ")\nG65 P102 H#<axis>\n(print,|!  " + feature + " width:)\n(print,  $<axis|#<axis>>#<_measure_size_axis|#<axis>>)\n";
-    }
+Text surfaceBegin (const Text& name)
+{
+    return begin (name) + "#<dist> = [#<dvalue>/2]\n" + stopWith ("NOTEXISTS[#<dist>]", "Distance value missing") + preamble +
+           "#<startX> = #<_machine_x>\n#<startY> = #<_machine_y>\n";
+}
 
-    Text slot (const Text& name)
-    {
-        return begin (name) + readAxis (1) + preamble + probe ("#<axis>", "1", "1", name) + "#<measure1> = #<_measure_axis|#<axis>>\n"
-               + probe ("#<axis>", "-1", "0", name) + "#<measure2> = #<_measure_axis|#<axis>>\n" + centreAxis + reportAxis (name, "Slot") + end;
-    }
+Text surfacePoint (const Text& move, int number, const Text& name)
+{
+    return (move.isNotEmpty() ? "G91 G53 G00 " + move + "\nG90\n" : Text()) + probe ("2", "-1", "1", name) + "#<measureZ" +
+           Text (number) + "> = #<_measure_z>\n";
+}
 
-    Text tab (const Text& name)
-    {
-        return begin (name) + readAxis (1) + readSize ("dist", "d", "Size value incorrect") + preamble
-               + "#<pos> = #<_machine_axis|#<axis>>\nG65 P131 H#<axis> E1 D[#<dist>/2]\n#<measureZ> = #<_measure_z>\n" + travelZ
-               + probe ("#<axis>", "-1", "0", name) + "#<measure1> = #<_measure_axis|#<axis>>\n" + travel
-               + "G53 G00 H#<axis> E#<pos>\nG65 P131 H#<axis> E-1 D[#<dist>/2] K#<measureZ>\n" + probe ("#<axis>", "1", "0", name)
-               + "#<measure2> = #<_measure_axis|#<axis>>\n" + travel + centreAxis + reportAxis (name, "Tab") + end;
-    }
+Text surfaceEnd (const Text& height, const Text& name, const Text& delta)
+{
+    return "#<_measure_z> = " + height + "\nG53 G00 X#<startX> Y#<startY>\n(print,|!" + name + ")\nG65 P102 H2 E-1\n" + delta +
+           "(print,|!  Max delta: #<md>)\n" + returnZ;
+}
 
-    // ---- Surfaces and offsets ----
-
-    const Text returnZ = "#<_return> = #<_measure_z>\nM99\n";
-
-    Text surfaceHeight (const Text& name)
-    {
-        return begin (name) + preamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nG65 P102 H2 E-1\n" + returnZ;
-    }
-
-    Text surfaceBegin (const Text& name)
-    {
-        return begin (name) + "#<dist> = [#<dvalue>/2]\n" + stopWith ("NOTEXISTS[#<dist>]", "Distance value missing") + preamble
-               + "#<startX> = #<_machine_x>\n#<startY> = #<_machine_y>\n";
-    }
-
-    Text surfacePoint (const Text& move, int number, const Text& name)
-    {
-        return (move.isNotEmpty() ? "G91 G53 G00 " + move + "\nG90\n" : Text()) + probe ("2", "-1", "1", name) + "#<measureZ" + Text (number)
-               + "> = #<_measure_z>\n";
-    }
-
-    Text surfaceEnd (const Text& height, const Text& name, const Text& delta)
-    {
-        return "#<_measure_z> = " + height + "\nG53 G00 X#<startX> Y#<startY>\n(print,|!" + name + ")\nG65 P102 H2 E-1\n" + delta
-               + "(print,|!  Max delta: #<md>)\n" + returnZ;
-    }
-
-    Text surfaceAngle3 (const Text& name)
-    {
-        return surfaceBegin (name) + surfacePoint ("Y-#<dist>", 1, name) + "#<dx> = [#<dist> * COS[30]]\n#<dy> = [#<dist> * SIN[30]]\n"
-               + surfacePoint ("X[#<dx>] Y[#<dist> + #<dy>]", 2, name) + surfacePoint ("X[-2*#<dx>]", 3, name)
-               + surfaceEnd ("[[#<measureZ1> + #<measureZ2> + #<measureZ3>] / 3]", name, R"(#<d12> = [ABS[#<measureZ1> - #<measureZ2>]]
+Text surfaceAngle3 (const Text& name)
+{
+    return surfaceBegin (name) + surfacePoint ("Y-#<dist>", 1, name) +
+           "#<dx> = [#<dist> * COS[30]]\n#<dy> = [#<dist> * SIN[30]]\n" + surfacePoint ("X[#<dx>] Y[#<dist> + #<dy>]", 2, name) +
+           surfacePoint ("X[-2*#<dx>]", 3, name) +
+           surfaceEnd ("[[#<measureZ1> + #<measureZ2> + #<measureZ3>] / 3]", name, R"(#<d12> = [ABS[#<measureZ1> - #<measureZ2>]]
 #<d23> = [ABS[#<measureZ2> - #<measureZ3>]]
 #<d13> = [ABS[#<measureZ1> - #<measureZ3>]]
 #<md> = [MAX3[#<d12>, #<d23>, #<d13>]]
 )");
-    }
+}
 
-    Text surfaceAngle5 (const Text& name)
-    {
-        return surfaceBegin (name) + surfacePoint ({}, 0, name) + surfacePoint ("X[-#<dist>] Y[-#<dist>]", 1, name) + surfacePoint ("X[2*#<dist>]", 2, name)
-               + surfacePoint ("Y[2*#<dist>]", 3, name) + surfacePoint ("X[-2*#<dist>]", 4, name) + surfaceEnd ("#<measureZ0>", name, R"(#<d1> = [ABS[#<measureZ0> - #<measureZ1>]]
+Text surfaceAngle5 (const Text& name)
+{
+    return surfaceBegin (name) + surfacePoint ({}, 0, name) + surfacePoint ("X[-#<dist>] Y[-#<dist>]", 1, name) +
+           surfacePoint ("X[2*#<dist>]", 2, name) + surfacePoint ("Y[2*#<dist>]", 3, name) +
+           surfacePoint ("X[-2*#<dist>]", 4, name) +
+           surfaceEnd ("#<measureZ0>", name, R"(#<d1> = [ABS[#<measureZ0> - #<measureZ1>]]
 #<d2> = [ABS[#<measureZ0> - #<measureZ2>]]
 #<d3> = [ABS[#<measureZ0> - #<measureZ3>]]
 #<d4> = [ABS[#<measureZ0> - #<measureZ4>]]
 #<md> = [MAX[MAX[#<d1>, #<d2>], MAX[#<d3>, #<d4>]]]
 )");
-    }
+}
 
-    // With the probe, or with a sensor of known height on the surface.
-    Text measureHeight (const Text& name, const Text& other, const Text& apply)
-    {
-        return checkProbe ("#<_workoff_useprobe>", name) + "#<_return> = NAN[]\n" + preamble + R"(o<chk> if[#<_workoff_useprobe>]
+// With the probe, or with a sensor of known height on the surface.
+Text measureHeight (const Text& name, const Text& other, const Text& apply)
+{
+    return checkProbe ("#<_workoff_useprobe>", name) + "#<_return> = NAN[]\n" + preamble + R"(o<chk> if[#<_workoff_useprobe>]
   G65 P110 H2 E-1 Q1 R1 D#<_probe_length> K#<_workoff_swdist> J#<_probe_sizez> F#<_probe_speed> I#<_probe_speed_low>
 o<chk> else
   G65 P110 H2 E-1 Q0 R1 D10000 K#<_workoff_swdist> J#<_workoff_size> F#<_workoff_speed> I#<_workoff_speed_low>
 o<chk> endif
-)" + afterTouch (name + " Measure error") + R"(
+)" + afterTouch (name + " Measure error") +
+           R"(
 #<off> = #<_measure_z>
 o<off> if[#<_tooloff> NE 0]
   #<off> = [#<off> - #<_tooloff_z>]
 o<off> endif
-#<off> = [#<off> - #<)" + other + R"(>]
+#<off> = [#<off> - #<)" +
+           other + R"(>]
 #<off> = [#<off> - #<_warp_offset>]
 o<chk> if[#<rvalue> EQ 1]
-)" + apply + "o<chk> endif\n#<_return> = #<off>\nM99\n";
-    }
+)" + apply +
+           "o<chk> endif\n#<_return> = #<off>\nM99\n";
+}
 
-    Text workOffset (const Text& name) { return measureHeight (name, "_coordsys_z", "  G92.1 Z#<off>\n"); }
+Text workOffset (const Text& name)
+{
+    return measureHeight (name, "_coordsys_z", "  G92.1 Z#<off>\n");
+}
 
-    Text coordinateSystem (const Text& name)
-    {
-        return measureHeight (name, "_workoff_z", "  #<cs> = DEF[#<qvalue>,#<_coordsys>]\n  G10 L2 P#<cs> Z#<off>\n");
-    }
+Text coordinateSystem (const Text& name)
+{
+    return measureHeight (name, "_workoff_z", "  #<cs> = DEF[#<qvalue>,#<_coordsys>]\n  G10 L2 P#<cs> Z#<off>\n");
+}
 
-    Text toolOffset (const Text& name)
-    {
-        return checkProbe ("0", name) + R"(#<_return> = NAN[]
+Text toolOffset (const Text& name)
+{
+    return checkProbe ("0", name) + R"(#<_return> = NAN[]
 #<num> = DEF[#<qvalue>,#<_current_tool>]
 o<skp> if [#<_tool_skipmeasure_num|#<num>> GT 0]
   (print,Measuring skipped)
   M99
 o<skp> endif
 
-)" + preamble + R"(#<startX> = #<_machine_x>
+)" + preamble +
+           R"(#<startX> = #<_machine_x>
 #<startY> = #<_machine_y>
 #<sox> = [DEF[#<_tool_so_x_num|#<_current_tool>>,0]]
 #<soy> = [DEF[#<_tool_so_y_num|#<_current_tool>>,0]]
@@ -535,7 +564,8 @@ G53 G00 Z#<_tooloff_rapidheight>
 G65 P110 H2 E-1 Q0 R1 D10000 K#<_tooloff_swdist> J[#<_tooloff_sensorz> + #<soz>] F#<_tooloff_speed> I#<_tooloff_speed_low>
 G53 G00 Z#<_tooloff_safeheight>
 G53 G00 X#<startX> Y#<startY>
-)" + afterTouch (name + " Measure error") + R"(
+)" + afterTouch (name + " Measure error") +
+           R"(
 #<off> = #<_measure_z>
 o<chk> if[#<rvalue> EQ 1]
   M72
@@ -547,10 +577,11 @@ o<chk> endif
 #<_return> = #<off>
 M99
 )";
-    }
+}
 
-    const std::vector<Subprogram>& subprograms()
-    {
+const std::vector<Subprogram>& subprograms()
+{
+    // clang-format off
         static const std::vector<Subprogram> all = {
             {100, "Help", help, {";Lists all O macros or shows help", "G65 P100", "G65 P100 Q100", "  ;Q - macro number"}},
             {101, "Argument List", argumentList, {";Lists all macro arguments", ";Use this macro to test argument values", "G65 P101"}},
@@ -588,14 +619,15 @@ M99
             {192, "Measure Surface Angle 5", surfaceAngle5, {";Measures Z- on five points", "G65 P192 D20", "  ;D - distance between points"}}};
         return all;
     }
+// clang-format on
 
-    const Subprogram* find (int number)
-    {
-        for (const auto& s : subprograms())
-            if (s.number == number)
-                return &s;
-        return nullptr;
-    }
+const Subprogram* find (int number)
+{
+    for (const auto& s : subprograms())
+        if (s.number == number)
+            return &s;
+    return nullptr;
+}
 }
 
 juce::String GetDefaultSubprogramText (int number)

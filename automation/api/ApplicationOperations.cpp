@@ -3,9 +3,12 @@
 #include "automation/api/Operations.h"
 #include "core/Live.h"
 #include "core/TextConvert.h"
-#include "machine/Controller.h"
 #include "interpreter/parser/Program.h"
+#include "machine/Controller.h"
 #include "ui/mainwindow/MainWindow.h"
+
+// An operation a line:
+// clang-format off
 
 using namespace OperationFrame;
 

@@ -5,6 +5,9 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 
+// An operation a line:
+// clang-format off
+
 using namespace OperationFrame;
 
 // ---- The machine ----

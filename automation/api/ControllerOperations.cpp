@@ -3,6 +3,9 @@
 #include "core/Live.h"
 #include "motion/engine/MachineState.h"
 
+// An operation a line:
+// clang-format off
+
 using OperationFrame::isUp;
 
 namespace

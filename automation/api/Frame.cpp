@@ -7,24 +7,24 @@
 
 namespace
 {
-    template <typename Char>
-    Char* copyOf (const std::basic_string<Char>& text)
-    {
-        auto* block = static_cast<Char*> (std::calloc (text.size() + 1, sizeof (Char)));
-        if (block != nullptr)
-            std::copy (text.begin(), text.end(), block);
-        return block;
-    }
+template <typename Char>
+Char* copyOf (const std::basic_string<Char>& text)
+{
+    auto* block = static_cast<Char*> (std::calloc (text.size() + 1, sizeof (Char)));
+    if (block != nullptr)
+        std::copy (text.begin(), text.end(), block);
+    return block;
+}
 
-    // Callers may hold these texts for as long as they like, so none ever goes: there are few different ones.
-    template <typename Char>
-    const Char* keep (const std::basic_string<Char>& text)
-    {
-        static std::mutex mutex; // guards texts
-        static auto& texts = *new std::set<std::basic_string<Char>>;
-        const std::lock_guard<std::mutex> guard (mutex);
-        return texts.insert (text).first->c_str();
-    }
+// Callers may hold these texts for as long as they like, so none ever goes: there are few different ones.
+template <typename Char>
+const Char* keep (const std::basic_string<Char>& text)
+{
+    static std::mutex mutex; // guards texts
+    static auto& texts = *new std::set<std::basic_string<Char>>;
+    const std::lock_guard<std::mutex> guard (mutex);
+    return texts.insert (text).first->c_str();
+}
 }
 
 bool OperationFrame::run (CommandID id)

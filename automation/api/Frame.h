@@ -7,27 +7,30 @@
 // What all operations share.
 namespace OperationFrame
 {
-    inline bool isUp() { return Globals().uiUp; }
+inline bool isUp()
+{
+    return Globals().uiUp;
+}
 
-    // On the message thread, where the application may have gone meanwhile. The function owns what it uses.
-    template <typename Result, typename Function>
-    Result ask (Result failure, Function function)
-    {
-        if (! isUp())
-            return failure;
-        return MessageThread::Ask ([=] { return isUp() ? Result (function()) : failure; }).value_or (failure);
-    }
+// On the message thread, where the application may have gone meanwhile. The function owns what it uses.
+template <typename Result, typename Function>
+Result ask (Result failure, Function function)
+{
+    if (! isUp())
+        return failure;
+    return MessageThread::Ask ([=] { return isUp() ? Result (function()) : failure; }).value_or (failure);
+}
 
-    // The command's result, false when it is disabled.
-    bool run (CommandID id);
-    bool run (CommandID id, const CommandArgsStruct& arguments);
+// The command's result, false when it is disabled.
+bool run (CommandID id);
+bool run (CommandID id, const CommandArgsStruct& arguments);
 
-    juce::String decodeStart (const char* text); // as much as a message takes
+juce::String decodeStart (const char* text); // as much as a message takes
 
-    // For the caller, who frees it.
-    char* newText (const juce::String& text);
-    wchar_t* newTextW (const juce::String& text);
-    // Stays valid until the library is unloaded.
-    const char* keptText (const juce::String& text);
-    const wchar_t* keptTextW (const juce::String& text);
+// For the caller, who frees it.
+char* newText (const juce::String& text);
+wchar_t* newTextW (const juce::String& text);
+// Stays valid until the library is unloaded.
+const char* keptText (const juce::String& text);
+const wchar_t* keptTextW (const juce::String& text);
 }

@@ -183,9 +183,11 @@ bool API_InfoMotorPosition9 (double* x, double* y, double* z, double* a, double*
 bool API_InfoWorkPosition3 (double* x, double* y, double* z);
 bool API_InfoWorkPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
 bool API_InfoWorkUnitsPosition3 (double* x, double* y, double* z);
-bool API_InfoWorkUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
+bool API_InfoWorkUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
+                                 double* w);
 bool API_InfoMotorUnitsPosition3 (double* x, double* y, double* z);
-bool API_InfoMotorUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v, double* w);
+bool API_InfoMotorUnitsPosition9 (double* x, double* y, double* z, double* a, double* b, double* c, double* u, double* v,
+                                  double* w);
 
 double API_InfoSpeed(); // display units a minute
 double API_InfoAcceleration();

@@ -5,6 +5,9 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MotionEngine.h"
 
+// An operation a line:
+// clang-format off
+
 using namespace OperationFrame;
 
 namespace

@@ -4,6 +4,9 @@
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
+// An operation a line:
+// clang-format off
+
 using OperationFrame::isUp;
 
 namespace

@@ -9,32 +9,33 @@
 
 namespace
 {
-    constexpr int patienceMs = 10000;
+constexpr int patienceMs = 10000;
 
-    std::mutex clientLock; // guards ClientPipe: a reply belongs to the request before it
-    TextPipe ClientPipe;
+std::mutex clientLock; // guards ClientPipe: a reply belongs to the request before it
+TextPipe ClientPipe;
 
-    bool write (const std::string& request)
-    {
-        for (const double end = Clock::Milliseconds() + patienceMs; ClientPipe.HasReader() && Clock::Milliseconds() < end; Clock::Sleep (2))
-            if (ClientPipe.Write (request))
-                return true;
-        return false;
-    }
+bool write (const std::string& request)
+{
+    for (const double end = Clock::Milliseconds() + patienceMs; ClientPipe.HasReader() && Clock::Milliseconds() < end;
+         Clock::Sleep (2))
+        if (ClientPipe.Write (request))
+            return true;
+    return false;
+}
 
-    int toInt (const std::string& reply)
-    {
-        int value = 0;
-        stringToInt (reply, &value);
-        return value;
-    }
+int toInt (const std::string& reply)
+{
+    int value = 0;
+    stringToInt (reply, &value);
+    return value;
+}
 
-    double toDouble (const std::string& reply)
-    {
-        double value = std::numeric_limits<double>::quiet_NaN();
-        stringToDouble (reply, &value);
-        return value;
-    }
+double toDouble (const std::string& reply)
+{
+    double value = std::numeric_limits<double>::quiet_NaN();
+    stringToDouble (reply, &value);
+    return value;
+}
 }
 
 std::string PipeTransact (const std::string& request, bool wantReply)

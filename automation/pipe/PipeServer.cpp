@@ -10,23 +10,26 @@
 
 namespace
 {
-    constexpr int readMs = 100, replyMs = 250;
+constexpr int readMs = 100, replyMs = 250;
 
-    // Without what follows the last line end.
-    juce::StringArray linesOf (const std::string& data)
-    {
-        auto lines = juce::StringArray::fromTokens (juceStringFromUtf8 (data.data(), int (data.size())), "\n", "");
-        lines.remove (lines.size() - 1);
-        return lines;
-    }
+// Without what follows the last line end.
+juce::StringArray linesOf (const std::string& data)
+{
+    auto lines = juce::StringArray::fromTokens (juceStringFromUtf8 (data.data(), int (data.size())), "\n", "");
+    lines.remove (lines.size() - 1);
+    return lines;
+}
 
-    bool isStop (const juce::String& line) { return TextWord::Is (TextWord::Stops, line); }
+bool isStop (const juce::String& line)
+{
+    return TextWord::Is (TextWord::Stops, line);
+}
 
-    bool hasText (const std::string& data)
-    {
-        const auto lines = linesOf (data);
-        return std::any_of (lines.begin(), lines.end(), [] (const auto& line) { return TextWord::Is (TextWord::KeepsLines, line); });
-    }
+bool hasText (const std::string& data)
+{
+    const auto lines = linesOf (data);
+    return std::any_of (lines.begin(), lines.end(), [] (const auto& line) { return TextWord::Is (TextWord::KeepsLines, line); });
+}
 }
 
 NamedPipeReaderCls::NamedPipeReaderCls() : Thread ("NamedPipes") {}

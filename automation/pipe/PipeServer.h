@@ -23,7 +23,7 @@ private:
     {
         juce::String text;
         bool starts;
-        std::atomic<bool> cancelled { false };
+        std::atomic<bool> cancelled{false};
     };
 
     struct Reply
@@ -55,7 +55,7 @@ private:
     bool SendWaiting();
 
     TextPipe pipe;
-    WorkerCls worker { *this };
+    WorkerCls worker{*this};
 
     std::mutex requestLock; // guards the next two
     std::deque<std::shared_ptr<Request>> requests;

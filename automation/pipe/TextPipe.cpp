@@ -10,68 +10,78 @@
 
 namespace
 {
-    std::string pathOf (const char* name)
+std::string pathOf (const char* name)
+{
+    return juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile (name).getFullPathName().toStdString();
+}
+
+std::string requestPath()
+{
+    return pathOf ("Kestrovan_in");
+}
+std::string replyPath()
+{
+    return pathOf ("Kestrovan_out");
+}
+
+// Who can open the files drives the machine, so they belong to this user alone.
+int openFifo (const std::string& path, int mode)
+{
+    const int file = open (path.c_str(), mode | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
+    struct stat info
     {
-        return juce::File::getSpecialLocation (juce::File::tempDirectory).getChildFile (name).getFullPathName().toStdString();
-    }
-
-    std::string requestPath() { return pathOf ("Kestrovan_in"); }
-    std::string replyPath() { return pathOf ("Kestrovan_out"); }
-
-    // Who can open the files drives the machine, so they belong to this user alone.
-    int openFifo (const std::string& path, int mode)
-    {
-        const int file = open (path.c_str(), mode | O_NONBLOCK | O_NOFOLLOW | O_CLOEXEC);
-        struct stat info {};
-        if (file < 0 || (fstat (file, &info) == 0 && S_ISFIFO (info.st_mode) && info.st_uid == getuid()))
-            return file;
-        close (file);
-        return -1;
-    }
-
-    bool isServed (const std::string& path)
-    {
-        const int file = openFifo (path, O_WRONLY);
-        if (file >= 0)
-            close (file);
-        return file >= 0;
-    }
-
-    // A crash leaves the files behind.
-    bool makeFifo (const std::string& path)
-    {
-        struct stat old {};
-        if (lstat (path.c_str(), &old) == 0 && S_ISFIFO (old.st_mode) && old.st_uid == getuid())
-            unlink (path.c_str());
-        return mkfifo (path.c_str(), 0600) == 0;
-    }
-
-    // Writing where nobody reads any more must not end the process, which may be a host's.
-    class NoPipeSignal
-    {
-    public:
-        NoPipeSignal()
-        {
-            sigemptyset (&signals);
-            sigaddset (&signals, SIGPIPE);
-            sigset_t pending;
-            sigpending (&pending);
-            waitsAlready = sigismember (&pending, SIGPIPE) == 1;
-            pthread_sigmask (SIG_BLOCK, &signals, &before);
-        }
-
-        ~NoPipeSignal()
-        {
-            constexpr timespec noTime {};
-            if (! waitsAlready)
-                sigtimedwait (&signals, nullptr, &noTime);
-            pthread_sigmask (SIG_SETMASK, &before, nullptr);
-        }
-
-    private:
-        sigset_t signals, before;
-        bool waitsAlready;
     };
+    if (file < 0 || (fstat (file, &info) == 0 && S_ISFIFO (info.st_mode) && info.st_uid == getuid()))
+        return file;
+    close (file);
+    return -1;
+}
+
+bool isServed (const std::string& path)
+{
+    const int file = openFifo (path, O_WRONLY);
+    if (file >= 0)
+        close (file);
+    return file >= 0;
+}
+
+// A crash leaves the files behind.
+bool makeFifo (const std::string& path)
+{
+    struct stat old
+    {
+    };
+    if (lstat (path.c_str(), &old) == 0 && S_ISFIFO (old.st_mode) && old.st_uid == getuid())
+        unlink (path.c_str());
+    return mkfifo (path.c_str(), 0600) == 0;
+}
+
+// Writing where nobody reads any more must not end the process, which may be a host's.
+class NoPipeSignal
+{
+public:
+    NoPipeSignal()
+    {
+        sigemptyset (&signals);
+        sigaddset (&signals, SIGPIPE);
+        sigset_t pending;
+        sigpending (&pending);
+        waitsAlready = sigismember (&pending, SIGPIPE) == 1;
+        pthread_sigmask (SIG_BLOCK, &signals, &before);
+    }
+
+    ~NoPipeSignal()
+    {
+        constexpr timespec noTime{};
+        if (! waitsAlready)
+            sigtimedwait (&signals, nullptr, &noTime);
+        pthread_sigmask (SIG_SETMASK, &before, nullptr);
+    }
+
+private:
+    sigset_t signals, before;
+    bool waitsAlready;
+};
 }
 
 bool TextPipe::Serve()
@@ -120,7 +130,7 @@ void TextPipe::Close()
 std::string TextPipe::Read (int milliseconds)
 {
     char text[longestText];
-    pollfd entry {input, POLLIN, 0};
+    pollfd entry{input, POLLIN, 0};
     const auto size = poll (&entry, 1, milliseconds) > 0 ? read (input, text, sizeof (text)) : 0;
     return {text, size > 0 ? size_t (size) : 0};
 }
@@ -133,7 +143,7 @@ bool TextPipe::Write (const std::string& text)
 
 bool TextPipe::HasReader() const
 {
-    pollfd entry {output, 0, 0};
+    pollfd entry{output, 0, 0};
     return poll (&entry, 1, 0) == 0;
 }
 

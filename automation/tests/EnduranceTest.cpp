@@ -6,26 +6,26 @@
 
 namespace
 {
-    // What a long day must not use up.
-    struct Usage
+// What a long day must not use up.
+struct Usage
+{
+    Usage() : megabytes (MegabytesInUse()), threads (Count ("/proc/self/task")), files (Count ("/proc/self/fd")) {}
+
+    static double MegabytesInUse()
     {
-        Usage() : megabytes (MegabytesInUse()), threads (Count ("/proc/self/task")), files (Count ("/proc/self/fd")) {}
-
-        static double MegabytesInUse()
-        {
-            const auto heap = mallinfo2();
-            return static_cast<double> (heap.uordblks + heap.hblkhd) / 1e6;
-        }
-        static long Count (const char* folder) { return std::distance (std::filesystem::directory_iterator (folder), {}); }
-
-        double megabytes;
-        long threads, files;
-    };
-
-    std::ostream& operator<< (std::ostream& out, const Usage& usage)
-    {
-        return out << usage.megabytes << " MB, " << usage.threads << " threads, " << usage.files << " files";
+        const auto heap = mallinfo2();
+        return static_cast<double> (heap.uordblks + heap.hblkhd) / 1e6;
     }
+    static long Count (const char* folder) { return std::distance (std::filesystem::directory_iterator (folder), {}); }
+
+    double megabytes;
+    long threads, files;
+};
+
+std::ostream& operator<< (std::ostream& out, const Usage& usage)
+{
+    return out << usage.megabytes << " MB, " << usage.threads << " threads, " << usage.files << " files";
+}
 }
 
 class EnduranceTest : public RunningApplication
@@ -38,7 +38,8 @@ protected:
     {
         ASSERT_TRUE (Soon ([] { return Globals().IsUIReady() && engine().IsIdle(); }));
         ASSERT_TRUE (commands().OpenFile (juce::File (folder.file (name))));
-        ASSERT_TRUE (Soon ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady() && commands().IsControllerReady(); }));
+        ASSERT_TRUE (
+            Soon ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady() && commands().IsControllerReady(); }));
     }
 
     // A part to its end with a pause in it, a second one that is stopped, and back by hand.
@@ -63,14 +64,16 @@ protected:
         Globals().ClearLog();
     }
 
-    FastClock clock { timesFaster };
+    FastClock clock{timesFaster};
 };
 
 // Ten minutes of the machine's time, or as many as XELTO_MINUTES says.
 TEST_F (EnduranceTest, ALongDayUsesNothingUp)
 {
-    folder.write ("part.nc", "G21 G90 G64 P0.1\nM3 S5000\n#1 = 0\no1 while [#1 LT 5]\nG0 X0 Y0 Z5\nG1 Z[0 - #1] F600\nG1 X40 F2400\nG2 X40 Y30 J15\n"
-                             "G1 X0\nG81 X10 Y10 Z-5 R2\nG80\n#1 = [#1 + 1]\no1 endwhile\nM5\nM2\n");
+    folder.write (
+        "part.nc",
+        "G21 G90 G64 P0.1\nM3 S5000\n#1 = 0\no1 while [#1 LT 5]\nG0 X0 Y0 Z5\nG1 Z[0 - #1] F600\nG1 X40 F2400\nG2 X40 Y30 J15\n"
+        "G1 X0\nG81 X10 Y10 Z-5 R2\nG80\n#1 = [#1 + 1]\no1 endwhile\nM5\nM2\n");
     folder.write ("long.nc", "G21 G90\nG0 X0 Y0 Z5\nG1 X400 F1200\nM2\n");
     const char* wanted = std::getenv ("XELTO_MINUTES");
     const double minutes = wanted != nullptr ? std::atof (wanted) : 10;

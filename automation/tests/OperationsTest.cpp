@@ -1,5 +1,5 @@
-#include "app/commands/tests/RunningApplication.h"
 #include "automation/api/Operations.h"
+#include "app/commands/tests/RunningApplication.h"
 #include "core/MessageThread.h"
 
 using State = RunStateCls;
@@ -11,13 +11,14 @@ protected:
     template <typename Function>
     static auto Ask (Function function)
     {
-        std::invoke_result_t<Function> result {};
-        std::atomic<bool> done {false};
-        std::thread host ([&]
-        {
-            result = function();
-            done = true;
-        });
+        std::invoke_result_t<Function> result{};
+        std::atomic<bool> done{false};
+        std::thread host (
+            [&]
+            {
+                result = function();
+                done = true;
+            });
         EXPECT_TRUE (Until ([&] { return done.load(); }));
         host.join();
         return result;
@@ -42,8 +43,10 @@ TEST (OperationsWithoutApplication, GiveTheirFailureValue)
     EXPECT_EQ (API_GetVersionString(), nullptr);
     EXPECT_EQ (API_GetCmdName (3), nullptr);
     EXPECT_EQ (API_GetLine (0), nullptr);
-    EXPECT_FALSE (API_IsUIReady() || API_IsOpenEnabled() || API_IsEStopEnabled() || API_Show() || API_EStop (true) || API_Start());
-    EXPECT_FALSE (API_Cmd ("File.Close") || API_CmdExecArgs (3, {"File.Close"}) || API_SetParam ("_foo", 1) || API_PointsAdd3 (1, 2, 3));
+    EXPECT_FALSE (API_IsUIReady() || API_IsOpenEnabled() || API_IsEStopEnabled() || API_Show() || API_EStop (true) ||
+                  API_Start());
+    EXPECT_FALSE (API_Cmd ("File.Close") || API_CmdExecArgs (3, {"File.Close"}) || API_SetParam ("_foo", 1) ||
+                  API_PointsAdd3 (1, 2, 3));
     EXPECT_EQ (API_GetCmdCount() + API_GetLineCount() + API_PointsCount() + API_InfoSWVersion(), 0);
     EXPECT_EQ (API_GetLineNum(), -1);
     EXPECT_EQ (API_TestCode ("G0 X1"), -1);
@@ -139,7 +142,8 @@ TEST_F (OperationsTest, AHostRunsAProgram)
     ASSERT_TRUE (Ask (API_Start));
     ASSERT_TRUE (Until ([] { return API_GetLineNum() == 2 && API_InfoWorkPosition (0) > 6; }));
     EXPECT_TRUE (API_IsProg() && API_IsStopEnabled() && API_IsPauseEnabled());
-    EXPECT_FALSE (API_IsStartEnabled() || API_IsOpenEnabled() || API_IsCloseEnabled() || API_IsCodeEnabled() || API_IsCodeExEnabled());
+    EXPECT_FALSE (API_IsStartEnabled() || API_IsOpenEnabled() || API_IsCloseEnabled() || API_IsCodeEnabled() ||
+                  API_IsCodeExEnabled());
     EXPECT_FALSE (Ask ([] { return API_StartCode ("G0 Y5"); }) || Ask (API_Start));
     EXPECT_TRUE (Until ([] { return std::abs (API_InfoSpeed() - 300) < 30; }, 5));
 
@@ -169,13 +173,14 @@ TEST_F (OperationsTest, AHostRunsAProgram)
 TEST_F (OperationsTest, ARequestThatIsGivenUpNeverRuns)
 {
     ASSERT_TRUE (Open ("G1 X400 F300\n"));
-    std::atomic<bool> stop {false};
+    std::atomic<bool> stop{false};
     bool started = true;
-    std::thread host ([&]
-    {
-        const MessageThread::GiveUpWhen givenUp ([&] { return stop.load(); });
-        started = API_Start();
-    });
+    std::thread host (
+        [&]
+        {
+            const MessageThread::GiveUpWhen givenUp ([&] { return stop.load(); });
+            started = API_Start();
+        });
     std::this_thread::sleep_for (std::chrono::milliseconds (50)); // the message thread is busy
     stop = true;
     host.join();

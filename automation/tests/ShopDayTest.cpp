@@ -11,10 +11,12 @@ protected:
     ShopDay() { setenv ("TMPDIR", program.folder.path().c_str(), 1); }
     ~ShopDay() override { unsetenv ("TMPDIR"); }
 
+    // clang-format off
     static std::string Ask (const std::string& request) { return PipeTransact (request + "\n", true); }
     static double Number (const std::string& word) { return PipeGetDouble (word, true); }
     static bool Until (const std::string& request, const std::string& reply = "1") { return waitUntil ([&] { return Ask (request) == reply; }); }
     static bool UntilBeyond (const std::string& word, double value) { return waitUntil ([&] { return Number (word) > value; }); }
+    // clang-format on
     static bool UntilNear (const std::string& word, double value, double tolerance = 0.001)
     {
         return waitUntil ([&] { return std::abs (Number (word) - value) < tolerance; });
@@ -62,12 +64,13 @@ TEST_F (ShopDay, IsDrivenFromOutside)
 
     ASSERT_EQ (Ask ("pause"), "1");
     EXPECT_TRUE (Until ("ispause"));
-    EXPECT_TRUE (waitUntil ([]
-    {
-        const double position = Number ("posworkx");
-        Clock::Sleep (200);
-        return Number ("posworkx") == position;
-    }));
+    EXPECT_TRUE (waitUntil (
+        []
+        {
+            const double position = Number ("posworkx");
+            Clock::Sleep (200);
+            return Number ("posworkx") == position;
+        }));
     EXPECT_EQ (Ask ("isidle"), "0");
     EXPECT_EQ (Ask ("param _ovrd_speedfeed=2"), "2.000000");
     ASSERT_EQ (Ask ("pause"), "1");
@@ -99,10 +102,7 @@ TEST_F (ShopDay, IsDrivenFromOutside)
     EXPECT_TRUE (Until ("linenum", "2"));
     Clock::Sleep (1000);
     EXPECT_EQ (Ask ("isidle"), "0");
-    EXPECT_TRUE (waitUntil ([]
-    {
-        return std::system ("xdotool key Return") == 0 && Ask ("isidle") == "1";
-    }));
+    EXPECT_TRUE (waitUntil ([] { return std::system ("xdotool key Return") == 0 && Ask ("isidle") == "1"; }));
     EXPECT_TRUE (UntilNear ("posworkx", 9));
     EXPECT_EQ (Number ("param _current_tool"), 2);
 

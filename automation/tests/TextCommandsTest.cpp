@@ -1,7 +1,7 @@
+#include "automation/pipe/TextCommands.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "automation/api/Operations.h"
 #include "automation/pipe/PipeClient.h"
-#include "automation/pipe/TextCommands.h"
 #include "automation/pipe/TextPipe.h"
 
 #include <sys/stat.h>
@@ -20,12 +20,13 @@ protected:
     static std::string Meanwhile (const std::function<std::string()>& ask)
     {
         std::string reply;
-        std::atomic<bool> done {false};
-        std::thread client ([&]
-        {
-            reply = ask();
-            done = true;
-        });
+        std::atomic<bool> done{false};
+        std::thread client (
+            [&]
+            {
+                reply = ask();
+                done = true;
+            });
         EXPECT_TRUE (Until ([&] { return done.load(); }));
         client.join();
         return reply;
@@ -48,11 +49,12 @@ protected:
         }
         stateWhileBusy = engine().GetAbortState();
         std::string replies;
-        Until ([&]
-        {
-            replies += client.Read (1);
-            return replies.size() >= expected.size();
-        });
+        Until (
+            [&]
+            {
+                replies += client.Read (1);
+                return replies.size() >= expected.size();
+            });
         Wait (0.2);
         EXPECT_EQ (replies + client.Read (1), expected) << texts.back();
     }
@@ -65,6 +67,7 @@ TEST_F (TextCommandsTest, EachWordAnswersInItsForm)
     const struct
     {
         const char *request, *reply;
+        // clang-format off
     } cases[] = {
         {"isidle", "1"}, {"ISIDLE", "<unknown>"}, {"isidle ", "<unknown>"}, {"isidle\r", "<unknown>"}, {"version", "Kestrovan Xelto 21.11.15"},
         {"param _foo=2.5", "2.500000"}, {"param _foo", "2.500000"}, {"param _foo=abc", "0.000000"}, {"param a=b=c", "NAN"}, {"param ", "NAN"},
@@ -75,6 +78,7 @@ TEST_F (TextCommandsTest, EachWordAnswersInItsForm)
         {"outputfreq4", "<unknown>"}, {"aux5", "<unknown>"}, {"posmotorw", "0.000000"},
         {"", ""}, {"-x", ""}, {"/part.nc", ""}, {"Profile 1", ""},
     };
+    // clang-format on
     for (const auto& entry : cases)
         EXPECT_EQ (formatReply (runTextCommand (entry.request), true), entry.reply) << entry.request;
     EXPECT_EQ (Settings().jogSpeed, 12.5);
@@ -82,14 +86,17 @@ TEST_F (TextCommandsTest, EachWordAnswersInItsForm)
     ASSERT_TRUE (Until ([] { return std::isfinite (API_InfoWorkPosition (0)); }));
     juce::String position;
     for (const char axis : std::string ("xyzabcuvw"))
-        position << juce::String::charToString (axis).toUpperCase() << ": " << formatReply (runTextCommand (juce::String ("poswork") + axis), true) << "\n";
+        position << juce::String::charToString (axis).toUpperCase() << ": "
+                 << formatReply (runTextCommand (juce::String ("poswork") + axis), true) << "\n";
     EXPECT_EQ (formatReply (runTextCommand ("poswork"), true) + "\n", position);
     EXPECT_TRUE (Until ([] { return formatReply (runTextCommand ("outputhex"), true) == "00000004"; }, 5));
 }
 
 TEST_F (TextCommandsTest, TheFilesBelongToThisUserAlone)
 {
-    struct stat info {};
+    struct stat info
+    {
+    };
     ASSERT_EQ (stat (folder.file ("Kestrovan_in").c_str(), &info), 0);
     EXPECT_EQ (info.st_mode & 0777, 0600u);
     EXPECT_FALSE (TextPipe().Serve()) << "served already";
@@ -99,15 +106,18 @@ TEST_F (TextCommandsTest, TheFilesBelongToThisUserAlone)
 // It writes a text line by line.
 TEST_F (TextCommandsTest, APlainShellGetsItsRepliesRealTime)
 {
-    const auto reply = Meanwhile ([]
-    {
-        char text[100] {};
-        FILE* shell = popen ("bash -c 'cd $TMPDIR; exec 3<Kestrovan_out; printf \"testcode G0 X1\\nG0 X2\\nG1 X[1\\n\" >Kestrovan_in; head -c1 <&3;"
-                             "echo version >Kestrovan_in; head -c9 <&3'", "r");
-        const bool read = fgets (text, sizeof (text), shell) != nullptr;
-        pclose (shell);
-        return std::string (read ? text : "");
-    });
+    const auto reply = Meanwhile (
+        []
+        {
+            char text[100]{};
+            FILE* shell = popen ("bash -c 'cd $TMPDIR; exec 3<Kestrovan_out; printf \"testcode G0 X1\\nG0 X2\\nG1 X[1\\n\" "
+                                 ">Kestrovan_in; head -c1 <&3;"
+                                 "echo version >Kestrovan_in; head -c9 <&3'",
+                                 "r");
+            const bool read = fgets (text, sizeof (text), shell) != nullptr;
+            pclose (shell);
+            return std::string (read ? text : "");
+        });
     EXPECT_EQ (reply, "1Kestrovan");
 }
 

@@ -6,7 +6,7 @@
 
 static void ParseNumber (benchmark::State& state)
 {
-    const char* const texts[] = { "12.5", "-103.4472", "0", "8000", ".125", "100.000000" };
+    const char* const texts[] = {"12.5", "-103.4472", "0", "8000", ".125", "100.000000"};
     size_t i = 0;
     for (auto _ : state)
     {
@@ -18,7 +18,7 @@ BENCHMARK (ParseNumber);
 
 static void WriteNumber (benchmark::State& state)
 {
-    const double numbers[] = { 12.5, -103.4472, 0, 8000, 0.125, 1.0 / 3.0 };
+    const double numbers[] = {12.5, -103.4472, 0, 8000, 0.125, 1.0 / 3.0};
     size_t i = 0;
     for (auto _ : state)
     {

@@ -23,18 +23,18 @@ TEST (ByteBuffer, OwnsItsBytes)
 
 TEST (ByteBuffer, LineEnds)
 {
-    EXPECT_EQ (findLineEnd ({ "ab\n", 3 }), 3);
-    EXPECT_EQ (findLineEnd ({ "abc", 3 }), -1);
-    EXPECT_EQ (findLastLineEnd ({ "\na\rb", 4 }), 3);
+    EXPECT_EQ (findLineEnd ({"ab\n", 3}), 3);
+    EXPECT_EQ (findLineEnd ({"abc", 3}), -1);
+    EXPECT_EQ (findLastLineEnd ({"\na\rb", 4}), 3);
     EXPECT_EQ (findLastLineEnd ({}), -1);
 }
 
 TEST (Polynomial, PassesThroughItsPoints)
 {
-    EXPECT_EQ (polyEvaluate ({ 1, 2, 3 }, 2), 17.0);
+    EXPECT_EQ (polyEvaluate ({1, 2, 3}, 2), 17.0);
     std::vector<double> coefficients;
-    EXPECT_EQ (interpolatePolynomial ({ { 0, 1 }, { 1, 3 }, { 2, 7 } }, coefficients), 3);
-    EXPECT_THAT (coefficients, testing::Pointwise (testing::DoubleNear (1e-12), { 1.0, 1.0, 1.0 }));
+    EXPECT_EQ (interpolatePolynomial ({{0, 1}, {1, 3}, {2, 7}}, coefficients), 3);
+    EXPECT_THAT (coefficients, testing::Pointwise (testing::DoubleNear (1e-12), {1.0, 1.0, 1.0}));
     EXPECT_EQ (logDigitSearch (10, 1000), 3.0);
     EXPECT_EQ (logDigitSearch (2, 8), 3.0);
     EXPECT_NEAR (logDigitSearch (10, 5), std::log10 (5.0), 1e-14);

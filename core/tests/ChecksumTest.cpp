@@ -1,5 +1,5 @@
-#include "core/Aes.h"
 #include "core/Checksum.h"
+#include "core/Aes.h"
 
 #include <gtest/gtest.h>
 #include <numeric>
@@ -18,7 +18,7 @@ TEST (Checksum, CatalogueValues)
 
 TEST (Checksum, TrailingCrc)
 {
-    uint8_t bytes[] = { '1', '2', '3', '4', '5', '6', '7', '8', '9', 0x26, 0x39, 0xF4, 0xCB };
+    uint8_t bytes[] = {'1', '2', '3', '4', '5', '6', '7', '8', '9', 0x26, 0x39, 0xF4, 0xCB};
     EXPECT_TRUE (crc32Check (bytes, sizeof (bytes)));
     bytes[3] ^= 1;
     EXPECT_FALSE (crc32Check (bytes, sizeof (bytes)));
@@ -34,7 +34,7 @@ TEST (Aes, StandardExampleAndBack)
     uint8_t plain[40];
     for (int i = 0; i < 40; ++i)
         plain[i] = uint8_t (i % 16 * 0x11);
-    const uint8_t expected[] = { 0x8e, 0xa2, 0xb7, 0xca, 0x51, 0x67, 0x45, 0xbf, 0xea, 0xfc, 0x49, 0x90, 0x4b, 0x49, 0x60, 0x89 };
+    const uint8_t expected[] = {0x8e, 0xa2, 0xb7, 0xca, 0x51, 0x67, 0x45, 0xbf, 0xea, 0xfc, 0x49, 0x90, 0x4b, 0x49, 0x60, 0x89};
 
     uint8_t buffer[40];
     std::memset (buffer, 0x77, sizeof (buffer));

@@ -8,13 +8,13 @@ using testing::UnorderedElementsAre;
 
 namespace
 {
-    std::vector<std::wstring> items (const Kestrovan::WStringList& list)
-    {
-        std::vector<std::wstring> result;
-        for (size_t i = 0; i < list.GetCount(); ++i)
-            result.push_back (list.Get (i));
-        return result;
-    }
+std::vector<std::wstring> items (const Kestrovan::WStringList& list)
+{
+    std::vector<std::wstring> result;
+    for (size_t i = 0; i < list.GetCount(); ++i)
+        result.push_back (list.Get (i));
+    return result;
+}
 }
 
 TEST (Files, ListsByNameWithoutHiddenNamesAndLinks)
@@ -22,7 +22,7 @@ TEST (Files, ListsByNameWithoutHiddenNamesAndLinks)
     TempFolder folder;
     const std::string deep = folder.file ("e");
     std::filesystem::create_directories (deep);
-    for (const char* name : { "a.txt", ".b.txt", "c.TXT", "\xC3\xA9.txt", "Expr_2.txt", "MyExpr.txt", "e/f.txt" })
+    for (const char* name : {"a.txt", ".b.txt", "c.TXT", "\xC3\xA9.txt", "Expr_2.txt", "MyExpr.txt", "e/f.txt"})
         folder.write (name, "");
     std::filesystem::create_symlink (folder.file ("a.txt"), folder.file ("d.txt"));
 

@@ -4,34 +4,35 @@
 
 namespace
 {
-    // Makes the test's own thread the message thread.
-    struct MessageThreadTest : testing::Test
+// Makes the test's own thread the message thread.
+struct MessageThreadTest : testing::Test
+{
+    MessageThreadTest() { juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread(); }
+    ~MessageThreadTest() override
     {
-        MessageThreadTest() { juce::MessageManager::getInstance()->setCurrentThreadAsMessageThread(); }
-        ~MessageThreadTest() override
-        {
-            MessageThread::SetLeaving (false);
-            juce::MessageManager::deleteInstance();
-        }
+        MessageThread::SetLeaving (false);
+        juce::MessageManager::deleteInstance();
+    }
 
-        static void Dispatch (const std::atomic<bool>& until)
-        {
-            while (! until)
-                juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
-        }
-    };
+    static void Dispatch (const std::atomic<bool>& until)
+    {
+        while (! until)
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
+    }
+};
 }
 
 TEST_F (MessageThreadTest, ResultComesBackFromTheMessageThread)
 {
     const auto messageThread = std::this_thread::get_id();
-    std::atomic<bool> done { false };
+    std::atomic<bool> done{false};
     std::optional<std::thread::id> ranOn;
-    std::thread caller ([&]
-    {
-        ranOn = MessageThread::Ask ([] { return std::this_thread::get_id(); });
-        done = true;
-    });
+    std::thread caller (
+        [&]
+        {
+            ranOn = MessageThread::Ask ([] { return std::this_thread::get_id(); });
+            done = true;
+        });
     Dispatch (done);
     caller.join();
     EXPECT_EQ (ranOn, messageThread);

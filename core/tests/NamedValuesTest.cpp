@@ -6,27 +6,27 @@ using Kestrovan::NameValueCls;
 
 namespace
 {
-    constexpr double none = std::numeric_limits<double>::quiet_NaN();
-    const double pi = std::acos (-1.0);
+constexpr double none = std::numeric_limits<double>::quiet_NaN();
+const double pi = std::acos (-1.0);
 
-    // Slots of nine values. It reads the table that asks it, as the machine's state does.
-    struct Slots : NameValueCls::LookupCls
+// Slots of nine values. It reads the table that asks it, as the machine's state does.
+struct Slots : NameValueCls::LookupCls
+{
+    explicit Slots (NameValueCls& t) : table (t) { table.SetLookup (this, this); }
+    double GetValue (int index, int axis) override
     {
-        explicit Slots (NameValueCls& t) : table (t) { table.SetLookup (this, this); }
-        double GetValue (int index, int axis) override
-        {
-            table.GetCount();
-            return index * 100.0 + axis;
-        }
-        bool SetValue (int index, int axis, bool flag, double value) override
-        {
-            table.GetCount();
-            written = { double (index), double (axis), double (flag), value };
-            return index != 13;
-        }
-        NameValueCls& table;
-        std::vector<double> written;
-    };
+        table.GetCount();
+        return index * 100.0 + axis;
+    }
+    bool SetValue (int index, int axis, bool flag, double value) override
+    {
+        table.GetCount();
+        written = {double (index), double (axis), double (flag), value};
+        return index != 13;
+    }
+    NameValueCls& table;
+    std::vector<double> written;
+};
 }
 
 TEST (NamedValues, NamesKeepTheirUnitKindWhateverTheirCase)
@@ -49,9 +49,8 @@ TEST (NamedValues, ConvertsByUnitKindAndAxis)
     {
         int unitKind, axis;
         double factor; // from storage to inches and radians
-    } cases[] = { { 0, 0, 1 },           { 1, -1, 1 / 25.4 },    { 2, -1, 25.4 },     { 3, -1, pi / 180 }, { 4, -1, 180 / pi },
-                  { 5, 0, 1 / 25.4 },    { 5, 8, 1 / 25.4 },     { 5, 3, pi / 180 },  { 5, -1, 1 },        { 6, 7, 25.4 },
-                  { 6, 5, 180 / pi },    { 6, 9, 1 } };
+    } cases[] = {{0, 0, 1},        {1, -1, 1 / 25.4}, {2, -1, 25.4}, {3, -1, pi / 180}, {4, -1, 180 / pi}, {5, 0, 1 / 25.4},
+                 {5, 8, 1 / 25.4}, {5, 3, pi / 180},  {5, -1, 1},    {6, 7, 25.4},      {6, 5, 180 / pi},  {6, 9, 1}};
     for (const auto& c : cases)
     {
         NameValueCls table;
@@ -74,7 +73,7 @@ TEST (NamedValues, BoundNamesReachTheProviderWithoutTheLock)
     Slots slots (table);
     EXPECT_EQ (table.GetValue ("_work_axis", true, true, 2), 702.0);
     EXPECT_TRUE (table.SetValue ("_work_axis", false, true, 2, true, 2));
-    EXPECT_EQ (slots.written, (std::vector<double> { 7, 2, 1, 50.8 }));
+    EXPECT_EQ (slots.written, (std::vector<double>{7, 2, 1, 50.8}));
     table.Register ("readonly", 13, 0);
     EXPECT_FALSE (table.SetValue ("readonly", true, true, -1, false, 2));
 }
@@ -89,8 +88,8 @@ TEST (NamedValues, ElementsOfIndexedNames)
     {
         const char* text;
         double value;
-    } cases[] = { { "W|2", 102 }, { "w|2.5", 103 },  { "w|N", 103 },  { "w|#", 99 },    { "w", 99 },     { "w|1e20", 99 },
-                  { "a|b|c", none }, { "w|", none }, { "|3", none }, { "w|none", 99 }, { "w||4|", 104 } };
+    } cases[] = {{"W|2", 102},    {"w|2.5", 103}, {"w|N", 103}, {"w|#", 99},    {"w", 99},     {"w|1e20", 99},
+                 {"a|b|c", none}, {"w|", none},   {"|3", none}, {"w|none", 99}, {"w||4|", 104}};
     for (const auto& c : cases)
     {
         const double value = table.GetIndexedValue (c.text, true, true);
@@ -141,16 +140,17 @@ TEST (NamedValues, CopiesAndWalks)
 TEST (NamedValues, ThreadsShareTheTable)
 {
     NameValueCls table;
-    std::atomic<bool> stop { false };
-    std::thread reader ([&]
-                        {
-                            NameValueCls other;
-                            while (! stop)
-                            {
-                                table.GetValue ("1", true, true, -1);
-                                other.CopyFrom (&table);
-                            }
-                        });
+    std::atomic<bool> stop{false};
+    std::thread reader (
+        [&]
+        {
+            NameValueCls other;
+            while (! stop)
+            {
+                table.GetValue ("1", true, true, -1);
+                other.CopyFrom (&table);
+            }
+        });
     for (int i = 0; i < 3000; ++i)
         table.SetValue (std::to_string (i), true, true, -1, false, i);
     table.Clear();

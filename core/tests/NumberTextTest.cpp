@@ -1,5 +1,5 @@
-#include "core/ByteBuffer.h"
 #include "core/NumberText.h"
+#include "core/ByteBuffer.h"
 
 #include <climits>
 #include <gtest/gtest.h>
@@ -7,27 +7,27 @@
 
 namespace
 {
-    constexpr double none = std::numeric_limits<double>::quiet_NaN();
+constexpr double none = std::numeric_limits<double>::quiet_NaN();
 
-    std::string shortForm (double value)
-    {
-        char text[400];
-        char* cursor = text;
-        const int length = appendNumber (&cursor, sizeof (text), value);
-        EXPECT_EQ (cursor, text + length);
-        EXPECT_EQ (*cursor, 0);
-        return text;
-    }
+std::string shortForm (double value)
+{
+    char text[400];
+    char* cursor = text;
+    const int length = appendNumber (&cursor, sizeof (text), value);
+    EXPECT_EQ (cursor, text + length);
+    EXPECT_EQ (*cursor, 0);
+    return text;
+}
 
-    // What the C library prints, cut behind the first decimal that only zeros follow.
-    std::string expectedShortForm (double value)
-    {
-        char text[400];
-        std::string expected (text, size_t (std::snprintf (text, sizeof (text), "%.6f", value)));
-        while (expected.back() == '0' && expected[expected.size() - 2] != '.')
-            expected.pop_back();
-        return expected;
-    }
+// What the C library prints, cut behind the first decimal that only zeros follow.
+std::string expectedShortForm (double value)
+{
+    char text[400];
+    std::string expected (text, size_t (std::snprintf (text, sizeof (text), "%.6f", value)));
+    while (expected.back() == '0' && expected[expected.size() - 2] != '.')
+        expected.pop_back();
+    return expected;
+}
 }
 
 TEST (NumberText, ReadsEveryForm)
@@ -37,6 +37,7 @@ TEST (NumberText, ReadsEveryForm)
         const char* text;
         double value;
         int used;
+        // clang-format off
     } cases[] = {
         { "0b101", 5, 5 }, { "0b", 0, 2 },      { "0b2", 0, 2 },     { "0B11", 3, 4 },       { "-0b1", 0, 2 },
         { " 12.5mm", 12.5, 5 }, { "1,5", 1, 1 }, { "abc", none, 0 }, { "", none, 0 },        { "0x1A", 26, 4 },
@@ -44,6 +45,7 @@ TEST (NumberText, ReadsEveryForm)
         { "-2.5e3x", -2500, 6 }, { ".", none, 0 }, { "-", none, 0 },  { "1-2", 1, 1 },        { "-0x10", -16, 5 },
         { "1e999", std::numeric_limits<double>::infinity(), 5 },      { "\t3", 3, 2 },
     };
+    // clang-format on
     for (const auto& c : cases)
     {
         const char* end;
@@ -64,8 +66,8 @@ TEST (NumberText, WritesTheFileForm)
     {
         double value;
         const char* text;
-    } cases[] = { { 2, "2.0" },          { 1234.5, "1234.5" }, { -1e-7, "-0.0" }, { 0.1234567, "0.123457" },
-                  { 1e-7, "0.0" },       { none, "" },         { 1.0 / none, "" }, { 100, "100.0" } };
+    } cases[] = {{2, "2.0"},    {1234.5, "1234.5"}, {-1e-7, "-0.0"},  {0.1234567, "0.123457"},
+                 {1e-7, "0.0"}, {none, ""},         {1.0 / none, ""}, {100, "100.0"}};
     for (const auto& c : cases)
         EXPECT_EQ (shortForm (c.value), c.text);
 
@@ -125,9 +127,15 @@ TEST (NumberText, Integers)
         const char* text;
         bool read;
         int value;
-    } decimal[] = { { " 5", false, 0 },          { "+7", true, 7 },        { "12abc", true, 12 }, { "2147483647", true, INT_MAX },
-                    { "2147483648", false, 0 },  { "-", false, 0 },        { "", false, 0 },      { "-2147483648", true, INT_MIN },
-                    { "99999999999999999999", false, 0 } };
+    } decimal[] = {{" 5", false, 0},
+                   {"+7", true, 7},
+                   {"12abc", true, 12},
+                   {"2147483647", true, INT_MAX},
+                   {"2147483648", false, 0},
+                   {"-", false, 0},
+                   {"", false, 0},
+                   {"-2147483648", true, INT_MIN},
+                   {"99999999999999999999", false, 0}};
     for (const auto& c : decimal)
     {
         int value = 0;
@@ -139,7 +147,7 @@ TEST (NumberText, Integers)
     {
         const char* text;
         int value;
-    } hex[] = { { "#ff", 255 }, { "0x10", 16 }, { "0X10", 0 }, { "#zz", 0 }, { "#123456789", -1 }, { "12", 12 } };
+    } hex[] = {{"#ff", 255}, {"0x10", 16}, {"0X10", 0}, {"#zz", 0}, {"#123456789", -1}, {"12", 12}};
     for (const auto& c : hex)
     {
         int value = 77;
@@ -155,11 +163,11 @@ TEST (NumberText, StrictTokens)
     int i = -1;
     EXPECT_TRUE (parseIntStrict ("", &i) && i == 0);
     EXPECT_TRUE (parseIntStrict ("-12", &i) && i == -12);
-    for (const char* text : { "1-2", "+-1", "12.5", "1e3" })
+    for (const char* text : {"1-2", "+-1", "12.5", "1e3"})
         EXPECT_FALSE (parseIntStrict (text, &i)) << text;
     double d = 0;
     EXPECT_TRUE (parseDoubleStrict ("-.5", &d) && d == -0.5);
-    for (const char* text : { "1.2.3", "1e5", "--1" })
+    for (const char* text : {"1.2.3", "1e5", "--1"})
         EXPECT_FALSE (parseDoubleStrict (text, &d)) << text;
 }
 
@@ -169,8 +177,8 @@ TEST (NumberText, Durations)
     {
         double seconds;
         const char* text;
-    } cases[] = { { 0.0004, "0.0s" }, { 0.05, "0.0s" },   { -5.37, "-5.3s" },    { 59.99, "59.9s" },   { 65, "01:05" },
-                  { -65, "-01:05" },  { 3599.9, "59:59" }, { 3725, "1:02:05" }, { 36000, "10:00:00" } };
+    } cases[] = {{0.0004, "0.0s"}, {0.05, "0.0s"},    {-5.37, "-5.3s"},  {59.99, "59.9s"},   {65, "01:05"},
+                 {-65, "-01:05"},  {3599.9, "59:59"}, {3725, "1:02:05"}, {36000, "10:00:00"}};
     for (const auto& c : cases)
         EXPECT_EQ (formatDuration (juce::RelativeTime (c.seconds)), c.text);
 }

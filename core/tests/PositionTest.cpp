@@ -1,18 +1,18 @@
-#include "core/ArcStepper.h"
 #include "core/Position.h"
+#include "core/ArcStepper.h"
 
 #include <gtest/gtest.h>
 
 namespace
 {
-    constexpr double none = std::numeric_limits<double>::quiet_NaN();
-    constexpr double infinite = std::numeric_limits<double>::infinity();
-    const double pi = std::acos (-1.0);
+constexpr double none = std::numeric_limits<double>::quiet_NaN();
+constexpr double infinite = std::numeric_limits<double>::infinity();
+const double pi = std::acos (-1.0);
 
-    POSITION onX (double x)
-    {
-        return POSITION::Zero().SetX (x);
-    }
+POSITION onX (double x)
+{
+    return POSITION::Zero().SetX (x);
+}
 }
 
 TEST (Position, ComparesWithinToleranceAndBothWithoutValue)
@@ -22,8 +22,8 @@ TEST (Position, ComparesWithinToleranceAndBothWithoutValue)
         double a, b;
         bool nearlyEqual, equal;
     } cases[] = {
-        { 0.0, 1e-9, true, false },     { 0.0, 2e-9, false, false }, { 0.0, 1e-120, true, true }, { none, none, true, true },
-        { infinite, none, true, true }, { none, 0.0, false, false }, { infinite, infinite, true, true },
+        {0.0, 1e-9, true, false},     {0.0, 2e-9, false, false}, {0.0, 1e-120, true, true},        {none, none, true, true},
+        {infinite, none, true, true}, {none, 0.0, false, false}, {infinite, infinite, true, true},
     };
     for (const auto& c : cases)
     {
@@ -57,16 +57,16 @@ TEST (Position, ReadsAndWritesAxisWords)
         bool ok;
         POSITION expected;
     } cases[] = {
-        { "x1.5 y-2", true, POSITION::Invalid().SetX (1.5).SetY (-2) },
-        { "X10Y20 ; note", true, POSITION::Invalid().SetX (10).SetY (20) },
-        { "X1 G0", false, POSITION::Invalid().SetX (1) },
-        { "Y0X10", true, POSITION::Invalid().SetX (10).SetY (0) },
-        { "X0B10", true, POSITION::Invalid().SetX (0).SetB (10) },
-        { "X", false, POSITION::Invalid() },
-        { "X;1", false, POSITION::Invalid() },
-        { "Xinf", false, POSITION::Invalid() },
-        { "", true, POSITION::Invalid() },
-        { "U1\rV2", true, POSITION::Invalid().SetU (1) },
+        {"x1.5 y-2", true, POSITION::Invalid().SetX (1.5).SetY (-2)},
+        {"X10Y20 ; note", true, POSITION::Invalid().SetX (10).SetY (20)},
+        {"X1 G0", false, POSITION::Invalid().SetX (1)},
+        {"Y0X10", true, POSITION::Invalid().SetX (10).SetY (0)},
+        {"X0B10", true, POSITION::Invalid().SetX (0).SetB (10)},
+        {"X", false, POSITION::Invalid()},
+        {"X;1", false, POSITION::Invalid()},
+        {"Xinf", false, POSITION::Invalid()},
+        {"", true, POSITION::Invalid()},
+        {"U1\rV2", true, POSITION::Invalid().SetU (1)},
     };
     for (const auto& c : cases)
     {
@@ -97,7 +97,7 @@ TEST (Position, MergesByValidity)
     EXPECT_EQ (POSITION (mine).SetValidFrom (nullptr), mine);
     EXPECT_EQ (POSITION (mine).InvalidToZero(), POSITION (1, 0, 3, 0, 5, 0, 0, 0, 9));
 
-    const bool mask[] = { true, true, false, false, false, false, false, false, false };
+    const bool mask[] = {true, true, false, false, false, false, false, false, false};
     EXPECT_EQ (POSITION (mine).SetMasked (other, mask), POSITION (10, 20, 3, none, 5, none, none, none, 9));
     EXPECT_EQ (POSITION (mine).FillInvalidMasked (other, mask), POSITION (1, 20, 3, none, 5, none, none, none, 9));
     EXPECT_EQ (POSITION (mine).SetMasked (other, nullptr), mine);
@@ -110,7 +110,7 @@ TEST (Position, MinimumAndMaximumKeepUnsetAxes)
     EXPECT_EQ (POSITION (mine).SetMin (other), POSITION (3, none, 4, 4, 4, 4, 3, 3, 3));
     EXPECT_EQ (POSITION (mine).SetMax (other), POSITION (4, none, 4, 5, 4, infinite, 4, 4, 4));
 
-    const bool mask[] = { true, true, true, false, false, false, false, false, false };
+    const bool mask[] = {true, true, true, false, false, false, false, false, false};
     const POSITION low = POSITION::Same (1).SetU (none);
     EXPECT_EQ (POSITION (mine).SetMinMasked (other, mask), POSITION (3, none, 4, 4, 4, 4, 4, 4, 4));
     EXPECT_EQ (POSITION (mine).SetMinMaskedOr (other, mask, low), POSITION (3, none, 4, 1, 1, 1, 4, 1, 1));
@@ -141,7 +141,7 @@ TEST (Position, GroupsAndPlanes)
     EXPECT_EQ (p.GetGroup (1), VECTOR (4, 5, 6));
     EXPECT_EQ (p.GetGroup (3), VECTOR::Invalid());
     EXPECT_EQ (POSITION (p).SetGroup (-1, VECTOR()), p);
-    EXPECT_EQ (p.WithABC ({ 0, 0, 0 }), POSITION (1, 2, 3, 0, 0, 0, 7, 8, 9));
+    EXPECT_EQ (p.WithABC ({0, 0, 0}), POSITION (1, 2, 3, 0, 0, 0, 7, 8, 9));
     EXPECT_EQ (p + VECTOR (1, 1, 1), POSITION (2, 3, 4, 4, 5, 6, 7, 8, 9));
     EXPECT_EQ (p.SwapXYZandUVW(), POSITION (7, 8, 9, 4, 5, 6, 1, 2, 3));
     EXPECT_EQ (POSITION (p).RotateToPlane (1), POSITION (2, 3, 1, 4, 5, 6, 7, 8, 9));
@@ -152,17 +152,17 @@ TEST (Position, ArcStepsFollowTheCircleToItsExactEnd)
 {
     ArcStepperCls arc;
     const POSITION travel = POSITION::Zero().SetZ (5).SetA (90);
-    ASSERT_EQ (arc.Init (POSITION (20, 10, 0), { 10, 10, 0 }, travel, { 0, 0, 1 }, -pi / 2, 10, 0.01), 36);
+    ASSERT_EQ (arc.Init (POSITION (20, 10, 0), {10, 10, 0}, travel, {0, 0, 1}, -pi / 2, 10, 0.01), 36);
     POSITION at;
     int steps = 1;
     while (! arc.Next (at))
     {
-        EXPECT_NEAR (at.WithXYZ ({ at.X, at.Y, 0 }).GetXYZ().Distance ({ 10, 10, 0 }), 10.0, 1e-9);
+        EXPECT_NEAR (at.WithXYZ ({at.X, at.Y, 0}).GetXYZ().Distance ({10, 10, 0}), 10.0, 1e-9);
         ++steps;
     }
     EXPECT_EQ (steps, 36);
     EXPECT_TRUE (at.IsEqual (POSITION (10, 0, 5, 90, 0, 0, 0, 0, 0))) << at.ToString();
-    EXPECT_EQ (arc.Init (POSITION(), VECTOR(), travel, { 0, 0, 1 }, 1, 0.01, 0.01), 0);
+    EXPECT_EQ (arc.Init (POSITION(), VECTOR(), travel, {0, 0, 1}, 1, 0.01, 0.01), 0);
     EXPECT_TRUE (arc.Next (at));
 }
 

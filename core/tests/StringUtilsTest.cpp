@@ -1,5 +1,5 @@
-#include "core/StringList.h"
 #include "core/StringUtils.h"
+#include "core/StringList.h"
 
 #include <gmock/gmock.h>
 #include <sstream>
@@ -72,7 +72,7 @@ TEST (StringUtils, LexerSteps)
     text = "``b";
     out.clear();
     EXPECT_TRUE (consumeQuotedString (text, out) && out.empty() && text == "b");
-    for (const char* open : { "'x", "'", "", "x'" })
+    for (const char* open : {"'x", "'", "", "x'"})
         EXPECT_FALSE (consumeQuotedString (text = open, out)) << open;
 
     text = " _hw_x|2+1";

@@ -1,5 +1,5 @@
-#include "core/Clock.h"
 #include "core/ThreadHandler.h"
+#include "core/Clock.h"
 #include "core/Time.h"
 
 #include <future>
@@ -9,12 +9,12 @@ using Kestrovan::ThreadHandler;
 
 namespace
 {
-    struct Signalled : Kestrovan::SignalCallback
-    {
-        void Signal (int value) override { result.set_value (value); }
-        int Wait() { return result.get_future().get(); }
-        std::promise<int> result;
-    };
+struct Signalled : Kestrovan::SignalCallback
+{
+    void Signal (int value) override { result.set_value (value); }
+    int Wait() { return result.get_future().get(); }
+    std::promise<int> result;
+};
 }
 
 TEST (SpinRWLock, WritersAreAlone)
@@ -69,7 +69,8 @@ TEST (ThreadHandler, WorkersSignalTheirEndEvenAfterAnException)
     EXPECT_EQ (handler.GetThreadCount(), 1);
     goOn.set_value();
     EXPECT_EQ (good.Wait(), 5);
-    ASSERT_TRUE (Kestrovan::StartWorker (&handler, &bad, "bad", [] () -> int { throw std::runtime_error ("x"); }, 7));
+    ASSERT_TRUE (Kestrovan::StartWorker (
+        &handler, &bad, "bad", []() -> int { throw std::runtime_error ("x"); }, 7));
     EXPECT_EQ (bad.Wait(), 7);
     EXPECT_EQ (handler.GetThreadCount(), 0);
 }

@@ -4,8 +4,8 @@
 
 namespace
 {
-    constexpr double none = std::numeric_limits<double>::quiet_NaN();
-    const double pi = std::acos (-1.0);
+constexpr double none = std::numeric_limits<double>::quiet_NaN();
+const double pi = std::acos (-1.0);
 }
 
 TEST (Vector, DirectionAngles)
@@ -13,8 +13,8 @@ TEST (Vector, DirectionAngles)
     const struct
     {
         double x, y, angle;
-    } cases[] = { { 1, 0, 0 },       { 1, 1, pi / 4 },       { 0, 1, pi / 2 },       { -1, 1, 3 * pi / 4 },
-                  { -1, 0, pi },     { -1, -1, 5 * pi / 4 }, { 0, -1, 3 * pi / 2 },  { 1, -1, 7 * pi / 4 } };
+    } cases[] = {{1, 0, 0},   {1, 1, pi / 4},       {0, 1, pi / 2},      {-1, 1, 3 * pi / 4},
+                 {-1, 0, pi}, {-1, -1, 5 * pi / 4}, {0, -1, 3 * pi / 2}, {1, -1, 7 * pi / 4}};
     for (const auto& c : cases)
     {
         EXPECT_NEAR (angleFromXY (c.x, c.y), c.angle, 1e-12) << c.x << "," << c.y;
@@ -27,13 +27,13 @@ TEST (Vector, DirectionAngles)
 TEST (Vector, AnglesBetween)
 {
     const VECTOR x (1, 0, 0);
-    EXPECT_NEAR (x.AngleTo ({ -1, 0, 0 }), pi, 1e-12);
-    EXPECT_TRUE (std::isnan (x.AngleTo ({ 0, 0, 0 })));
+    EXPECT_NEAR (x.AngleTo ({-1, 0, 0}), pi, 1e-12);
+    EXPECT_TRUE (std::isnan (x.AngleTo ({0, 0, 0})));
     bool outOfRange = true;
     const VECTOR v (0.1, 0.7, 0.3);
     EXPECT_NEAR (v.AngleToChecked (v, outOfRange), 0.0, 1e-7);
     EXPECT_FALSE (outOfRange);
-    EXPECT_NEAR (VECTOR (2, 1, 0).AngleAt ({ 1, 2, 0 }, { 1, 1, 0 }), pi / 2, 1e-12);
+    EXPECT_NEAR (VECTOR (2, 1, 0).AngleAt ({1, 2, 0}, {1, 1, 0}), pi / 2, 1e-12);
 }
 
 TEST (Vector, LengthsOfZero)
@@ -41,15 +41,15 @@ TEST (Vector, LengthsOfZero)
     EXPECT_EQ (VECTOR (3, 4, 0).Normalize (10), VECTOR (6, 8, 0));
     EXPECT_EQ (VECTOR().Normalize (1), VECTOR());
     EXPECT_EQ (VECTOR().Normalized (1), VECTOR());
-    EXPECT_EQ (VECTOR (1, none, 5).DistanceValid ({ 4, 7, 9 }), 5.0);
+    EXPECT_EQ (VECTOR (1, none, 5).DistanceValid ({4, 7, 9}), 5.0);
 }
 
 TEST (Vector, RotationAboutAnAxisIsCounterClockwise)
 {
     double matrix[16];
     VECTOR (0, 0, 1).RotationMatrix (pi / 2, matrix);
-    EXPECT_TRUE (VECTOR (1, 0, 5).Transformed (matrix).IsEqual ({ 0, 1, 5 }));
-    EXPECT_TRUE (VECTOR (1, 0, 5).RotatedZ (pi / 2).IsEqual ({ 0, 1, 5 }));
+    EXPECT_TRUE (VECTOR (1, 0, 5).Transformed (matrix).IsEqual ({0, 1, 5}));
+    EXPECT_TRUE (VECTOR (1, 0, 5).RotatedZ (pi / 2).IsEqual ({0, 1, 5}));
     VECTOR (0, 1, 0).RotationMatrix (0.3, matrix);
     EXPECT_TRUE (VECTOR (1, 2, 3).Transformed (matrix).IsEqual (VECTOR (1, 2, 3).RotatedY (0.3)));
     VECTOR (1, 0, 0).RotationMatrix (0.3, matrix);
@@ -61,9 +61,9 @@ TEST (Vector, PointsAtAHeightAndCrossings)
     const VECTOR a (0, 0, 0), b (10, 20, 10);
     EXPECT_EQ (VECTOR::AtZ (a, b, 5), VECTOR (5, 10, 0));
     EXPECT_EQ (VECTOR::AtZ (a, b, 10), VECTOR (10, 20, 0));
-    EXPECT_EQ (VECTOR::AtZ (a, { 10, 20, 0 }, 3), VECTOR (5, 10, 0));
-    EXPECT_EQ (lineIntersection ({ 0, 0, 0 }, { 2, 2, 0 }, { 0, 2, 0 }, { 2, 0, 0 }), VECTOR (1, 1, none));
-    EXPECT_TRUE (lineIntersectionAngles ({ 0, 0, 0 }, { 4, 0, 0 }, pi / 4, 3 * pi / 4).IsEqual ({ 2, 2, none }));
+    EXPECT_EQ (VECTOR::AtZ (a, {10, 20, 0}, 3), VECTOR (5, 10, 0));
+    EXPECT_EQ (lineIntersection ({0, 0, 0}, {2, 2, 0}, {0, 2, 0}, {2, 0, 0}), VECTOR (1, 1, none));
+    EXPECT_TRUE (lineIntersectionAngles ({0, 0, 0}, {4, 0, 0}, pi / 4, 3 * pi / 4).IsEqual ({2, 2, none}));
 }
 
 TEST (Vector, Text)

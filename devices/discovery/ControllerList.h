@@ -64,7 +64,7 @@ struct UsbDeviceDesc
     uint8_t usbBus = 0;
     uint16_t vendorId = 0;
     uint16_t productId = 0;
-    std::array<uint8_t, 8> usbPorts {}; // from the root hub down
+    std::array<uint8_t, 8> usbPorts{}; // from the root hub down
     uint8_t usbAddress = 0;
     std::string usbPath; // bus and ports, joined by "."
     std::string usbSpeed;
@@ -79,10 +79,10 @@ struct ControllerInfo : UsbDeviceDesc
     bool found = false; // filled from a real device
     ConnectionType connectionType = ConnectionType::Simulation;
     juce::String name; // tells it from others: USB ids and path, or addresses
-    std::array<uint8_t, 26> configDescriptor {};
+    std::array<uint8_t, 26> configDescriptor{};
     bool hasHidInterface = false;
     uint32_t hidProtocols = 0; // codes of its HID interfaces
-    uint32_t ipAddress = 0; // first octet in the lowest byte, as in netMask
+    uint32_t ipAddress = 0;    // first octet in the lowest byte, as in netMask
     uint32_t netMask = 0;
     uint32_t port = 0;
     uint64_t macAddress = 0; // first byte lowest
@@ -90,7 +90,7 @@ struct ControllerInfo : UsbDeviceDesc
     DeviceModel model = DeviceModel::Simulation;
     int32_t serialNumber = 0;
     uint32_t deviceVersion = 0;
-    std::array<uint32_t, 4> uniqueId {};
+    std::array<uint32_t, 4> uniqueId{};
     int64_t lastSeenMs = 0;
 };
 

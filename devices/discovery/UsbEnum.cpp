@@ -4,26 +4,29 @@
 
 namespace
 {
-    constexpr uint16_t poLabsVendor = 0x1dc3;
+constexpr uint16_t poLabsVendor = 0x1dc3;
 
-    bool isPoKeys (uint16_t vendor, uint16_t product)
+bool isPoKeys (uint16_t vendor, uint16_t product)
+{
+    return vendor == poLabsVendor && (product == 0x1001 || product == 0x1002);
+}
+
+const char* speedText (int speed)
+{
+    switch (speed)
     {
-        return vendor == poLabsVendor && (product == 0x1001 || product == 0x1002);
+        case LIBUSB_SPEED_LOW: return "1.5 Mbit/s (USB LowSpeed)";
+        case LIBUSB_SPEED_FULL: return "12 Mbit/s (USB FullSpeed)";
+        case LIBUSB_SPEED_HIGH: return "480 Mbit/s (USB HighSpeed)";
+        case LIBUSB_SPEED_SUPER: return "5000 Mbit/s (USB SuperSpeed)";
+        default: return "";
     }
+}
 
-    const char* speedText (int speed)
-    {
-        switch (speed)
-        {
-            case LIBUSB_SPEED_LOW: return "1.5 Mbit/s (USB LowSpeed)";
-            case LIBUSB_SPEED_FULL: return "12 Mbit/s (USB FullSpeed)";
-            case LIBUSB_SPEED_HIGH: return "480 Mbit/s (USB HighSpeed)";
-            case LIBUSB_SPEED_SUPER: return "5000 Mbit/s (USB SuperSpeed)";
-            default: return "";
-        }
-    }
-
-    juce::String hex4 (int value) { return "0x" + juce::String::toHexString (value).paddedLeft ('0', 4); }
+juce::String hex4 (int value)
+{
+    return "0x" + juce::String::toHexString (value).paddedLeft ('0', 4);
+}
 }
 
 ControllerInfo UsbEnumCls::DescribeDevice (libusb_device* device)
@@ -75,8 +78,8 @@ void UsbEnumCls::ReadConfigInfo (libusb_device* device, libusb_device_handle* ha
         return;
 
     unsigned char buffer[255] = {};
-    if (libusb_control_transfer (handle, fromDevice, getDescriptor, uint16_t (stringDescriptor | config->iConfiguration), 0, buffer,
-                                 sizeof (buffer), patienceMs) > 0)
+    if (libusb_control_transfer (handle, fromDevice, getDescriptor, uint16_t (stringDescriptor | config->iConfiguration), 0,
+                                 buffer, sizeof (buffer), patienceMs) > 0)
         std::copy_n (buffer, record.configDescriptor.size(), record.configDescriptor.begin());
     for (int i = 0; i < config->bNumInterfaces; ++i)
         for (int k = 0; k < config->interface[i].num_altsetting; ++k)

@@ -1,10 +1,10 @@
 #include "devices/drivers/ControllerSim.h"
 
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "machine/MachineStatus.h"
 #include "machine/RunState.h"
+#include "settings/Settings.h"
 
 #include <cmath>
 
@@ -21,19 +21,19 @@ ControllerSim::ControllerSim (ControllerServices& s) : juce::Thread ("Sim"), ser
     serial = simulatorSerial;
 }
 
-ControllerSim::~ControllerSim ()
+ControllerSim::~ControllerSim()
 {
     Disconnect (1000);
 }
 
 // ---- Connection ----
 
-bool ControllerSim::Open ()
+bool ControllerSim::Open()
 {
     stopThread (1000);
 
-    auto& settings = services.GetSettings ();
-    auto& status = services.GetStatus ();
+    auto& settings = services.GetSettings();
+    auto& status = services.GetStatus();
     {
         const Guard guard (lock);
         for (int i = 0; i < axisCount; ++i)
@@ -81,7 +81,7 @@ bool ControllerSim::Open ()
     status.extInCount = 32;
     status.extOutCount = 32;
     // A reconnection within the same millisecond must show as one too.
-    const int64_t now = juce::Time::currentTimeMillis ();
+    const int64_t now = juce::Time::currentTimeMillis();
     status.connectTime = std::max (now, status.connectTime + 1);
     status.initialized = true;
 
@@ -90,7 +90,7 @@ bool ControllerSim::Open ()
     return true;
 }
 
-void ControllerSim::Close ()
+void ControllerSim::Close()
 {
     Disconnect (2500);
 }
@@ -98,7 +98,7 @@ void ControllerSim::Close ()
 void ControllerSim::Disconnect (int timeoutMs)
 {
     stopThread (timeoutMs);
-    services.GetStatus ().Reset ();
+    services.GetStatus().Reset();
 }
 
 // ---- The buffer ----
@@ -117,25 +117,25 @@ bool ControllerSim::PushRecord (const SimRecord& record)
     const Guard guard (lock);
     if (estop || (tripped && (record.type == RecordMove || record.type == RecordBacklash)))
         return true;
-    if (GetFreeCount () == 0)
+    if (GetFreeCount() == 0)
         return false;
-    ring[(size_t)writeIndex] = record;
+    ring[(size_t) writeIndex] = record;
     writeIndex = (writeIndex + 1) % ringSize;
-    PublishBuffer ();
+    PublishBuffer();
     return true;
 }
 
-void ControllerSim::ClearBuffer ()
+void ControllerSim::ClearBuffer()
 {
     readIndex = 0;
     writeIndex = 0;
     delayEnd = -1.0;
 }
 
-void ControllerSim::PublishBuffer ()
+void ControllerSim::PublishBuffer()
 {
-    auto& status = services.GetStatus ();
-    const int free = GetFreeCount ();
+    auto& status = services.GetStatus();
+    const int free = GetFreeCount();
     status.bufferAvailable = std::max (0, free - reservedPlaces);
     status.bufferEmpty = free == ringSize - 1;
     status.bufferUtilization = (ringSize - 1 - free) / double (ringSize - 1 - reservedPlaces);
@@ -143,24 +143,24 @@ void ControllerSim::PublishBuffer ()
 
 // ---- The machine ----
 
-void ControllerSim::run ()
+void ControllerSim::run()
 {
-    while (!threadShouldExit ())
+    while (! threadShouldExit())
     {
         Clock::Sleep (1.0);
-        RunPass ();
+        RunPass();
     }
 }
 
-void ControllerSim::RunPass ()
+void ControllerSim::RunPass()
 {
     const Guard guard (lock);
 
     const double target = std::abs (spindleSpeed) * spindleDir;
     actualSpindleSpeed += juce::jlimit (-10.0, 10.0, target - actualSpindleSpeed);
 
-    const double period = std::max (1.0, std::floor (1000.0 * services.GetSettings ().cycleTime));
-    const double now = Clock::Milliseconds ();
+    const double period = std::max (1.0, std::floor (1000.0 * services.GetSettings().cycleTime));
+    const double now = Clock::Milliseconds();
     if (lastCycle < 0.0)
         lastCycle = now;
     if (now - lastCycle <= period)
@@ -170,12 +170,12 @@ void ControllerSim::RunPass ()
     const double cycles = std::floor ((now - lastCycle) / period);
     lastCycle += cycles * period;
     for (double n = std::min (cycles, double (ringSize)); n > 0.0; --n)
-        RunCycle ();
+        RunCycle();
 }
 
-void ControllerSim::RunCycle ()
+void ControllerSim::RunCycle()
 {
-    if (estop || GetUsedCount () == 0)
+    if (estop || GetUsedCount() == 0)
     {
         velocity = 0.0;
         acceleration = 0.0;
@@ -183,13 +183,13 @@ void ControllerSim::RunCycle ()
     }
 
     // By value: a contact empties the ring.
-    const SimRecord record = ring[(size_t)readIndex];
+    const SimRecord record = ring[(size_t) readIndex];
     const int place = readIndex;
-    if (!Execute (record))
+    if (! Execute (record))
         return;
     reportedSource = record.sourceIndex;
     reportedLine = record.line;
-    if (GetUsedCount () > 0 && place == readIndex)
+    if (GetUsedCount() > 0 && place == readIndex)
         readIndex = (readIndex + 1) % ringSize;
 }
 
@@ -198,52 +198,33 @@ bool ControllerSim::Execute (const SimRecord& record)
 {
     switch (record.type)
     {
-    case RecordMove:
-        Move (record);
-        break;
-    case RecordBacklash:
-        for (int i = 0; i < axisCount; ++i)
-        {
-            const double state = record.backlash[(size_t)i];
-            basePosition.values[i] -= state - backlashState.values[i];
-            backlashState.values[i] = state;
-        }
-        break;
-    case RecordSetPosition:
-        SetPosition (record);
-        break;
-    case RecordDelay:
-        velocity = 0.0;
-        acceleration = 0.0;
-        if (delayEnd < 0.0)
-            delayEnd = Clock::Milliseconds () + 1000.0 * record.amount;
-        if (Clock::Milliseconds () < delayEnd)
-            return false;
-        delayEnd = -1.0;
-        break;
-    case RecordSpindle:
-        SetSpindle (record.code, record.amount, record.frequency, record.duty);
-        break;
-    case RecordSpindleCmd:
-        ApplySpindleCmd (record.code, record.amount);
-        break;
-    case RecordFlood:
-        SetFlood (record.value != 0);
-        break;
-    case RecordMist:
-        SetMist (record.value != 0);
-        break;
-    case RecordOutput:
-        SetOutput (record.code, record.value);
-        break;
-    case RecordOutputPWM:
-        SetPwm (record.code, record.frequency, record.duty);
-        break;
-    case RecordExtOut:
-        SetExtOut (record.code, record.value, record.data);
-        break;
-    default:
-        break;
+        case RecordMove: Move (record); break;
+        case RecordBacklash:
+            for (int i = 0; i < axisCount; ++i)
+            {
+                const double state = record.backlash[(size_t) i];
+                basePosition.values[i] -= state - backlashState.values[i];
+                backlashState.values[i] = state;
+            }
+            break;
+        case RecordSetPosition: SetPosition (record); break;
+        case RecordDelay:
+            velocity = 0.0;
+            acceleration = 0.0;
+            if (delayEnd < 0.0)
+                delayEnd = Clock::Milliseconds() + 1000.0 * record.amount;
+            if (Clock::Milliseconds() < delayEnd)
+                return false;
+            delayEnd = -1.0;
+            break;
+        case RecordSpindle: SetSpindle (record.code, record.amount, record.frequency, record.duty); break;
+        case RecordSpindleCmd: ApplySpindleCmd (record.code, record.amount); break;
+        case RecordFlood: SetFlood (record.value != 0); break;
+        case RecordMist: SetMist (record.value != 0); break;
+        case RecordOutput: SetOutput (record.code, record.value); break;
+        case RecordOutputPWM: SetPwm (record.code, record.frequency, record.duty); break;
+        case RecordExtOut: SetExtOut (record.code, record.value, record.data); break;
+        default: break;
     }
     return true;
 }
@@ -251,10 +232,10 @@ bool ControllerSim::Execute (const SimRecord& record)
 /** After a reversal the play is taken up before the motor's position follows. */
 void ControllerSim::Move (const SimRecord& record)
 {
-    auto& settings = services.GetSettings ();
+    auto& settings = services.GetSettings();
     for (int i = 0; i < axisCount; ++i)
     {
-        double target = record.steps[(size_t)i];
+        double target = record.steps[(size_t) i];
         double& base = basePosition.values[i];
         double& state = backlashState.values[i];
         double& motor = motorPosition.values[i];
@@ -267,7 +248,7 @@ void ControllerSim::Move (const SimRecord& record)
             if (settings.motorBacklashType == 1)
                 target -= state;
             else if (settings.motorBacklashType == 2)
-                target -= record.backlash[(size_t)i];
+                target -= record.backlash[(size_t) i];
 
             double way = target - base;
             base = target;
@@ -293,7 +274,7 @@ void ControllerSim::SetPosition (const SimRecord& record)
     for (int i = 0; i < axisCount; ++i)
         if ((record.code & (1 << i)) != 0)
         {
-            const double steps = record.steps[(size_t)i];
+            const double steps = record.steps[(size_t) i];
             PositionDeclared (i, motorPosition.values[i] / stepsPerUnit.values[i], steps / stepsPerUnit.values[i]);
             motorPosition.values[i] = basePosition.values[i] = steps;
             backlashState.values[i] = 0.0;
@@ -303,7 +284,7 @@ void ControllerSim::SetPosition (const SimRecord& record)
 
 void ControllerSim::StorePosition (int axis)
 {
-    auto& settings = services.GetSettings ();
+    auto& settings = services.GetSettings();
     writeLive (settings.simPosition[axis], motorPosition.values[axis]);
     writeLive (settings.simBacklash[axis], backlashState.values[axis]);
 }
@@ -311,15 +292,15 @@ void ControllerSim::StorePosition (int axis)
 /** The device stops by itself and waits for a new run. */
 void ControllerSim::Trip (int event)
 {
-    auto& status = services.GetStatus ();
+    auto& status = services.GetStatus();
     if (event == RunStateCls::EventProbe)
     {
         for (int i = 0; i < axisCount; ++i)
             status.probePosition[i] = motorPosition.values[i] / stepsPerUnit.values[i];
         status.probeValid = true;
     }
-    tripped = services.GetRunState ().PostEvent (event);
-    ClearBuffer ();
+    tripped = services.GetRunState().PostEvent (event);
+    ClearBuffer();
     velocity = 0.0;
     acceleration = 0.0;
 }
@@ -333,17 +314,17 @@ bool ControllerSim::CmdMarker (int sourceIndex, int line)
 
 bool ControllerSim::CmdEStop (bool on)
 {
-    auto& run = services.GetRunState ();
+    auto& run = services.GetRunState();
     {
         const Guard guard (lock);
         estop = on;
         if (on)
-            ClearBuffer ();
+            ClearBuffer();
     }
-    if (!on)
-        run.ClearEStop ();
-    else if (run.GetAbortState () < RunStateCls::EStopRequested)
-        run.RequestEStop ();
+    if (! on)
+        run.ClearEStop();
+    else if (run.GetAbortState() < RunStateCls::EStopRequested)
+        run.RequestEStop();
     return true;
 }
 
@@ -354,7 +335,7 @@ bool ControllerSim::CmdBegin (int, int, int, const int32_t*)
     return true;
 }
 
-bool ControllerSim::CmdAbort ()
+bool ControllerSim::CmdAbort()
 {
     const Guard guard (lock);
     reportedSource = -1;
@@ -365,9 +346,9 @@ bool ControllerSim::CmdMove (int sourceIndex, int line, const int32_t* steps, co
                              float newVelocity, float newAcceleration)
 {
     auto record = MakeRecord (RecordMove, sourceIndex, line);
-    std::copy (steps, steps + axisCount, record.steps.begin ());
+    std::copy (steps, steps + axisCount, record.steps.begin());
     if (backlash != nullptr)
-        std::copy (backlash, backlash + axisCount, record.backlash.begin ());
+        std::copy (backlash, backlash + axisCount, record.backlash.begin());
     record.code = flags;
     record.amount = newVelocity;
     record.amount2 = newAcceleration;
@@ -377,7 +358,7 @@ bool ControllerSim::CmdMove (int sourceIndex, int line, const int32_t* steps, co
 bool ControllerSim::CmdBacklash (int sourceIndex, int line, const int16_t* backlash)
 {
     auto record = MakeRecord (RecordBacklash, sourceIndex, line);
-    std::copy (backlash, backlash + axisCount, record.backlash.begin ());
+    std::copy (backlash, backlash + axisCount, record.backlash.begin());
     return PushRecord (record);
 }
 
@@ -385,7 +366,7 @@ bool ControllerSim::CmdSetPosition (int sourceIndex, int line, int axisMask, con
 {
     auto record = MakeRecord (RecordSetPosition, sourceIndex, line);
     record.code = axisMask;
-    std::copy (steps, steps + axisCount, record.steps.begin ());
+    std::copy (steps, steps + axisCount, record.steps.begin());
     return PushRecord (record);
 }
 
@@ -396,7 +377,7 @@ bool ControllerSim::CmdDelay (int sourceIndex, int line, double seconds)
     return PushRecord (record);
 }
 
-bool ControllerSim::CmdProbeTrigger ()
+bool ControllerSim::CmdProbeTrigger()
 {
     const Guard guard (lock);
     Trip (RunStateCls::EventProbe);
@@ -408,15 +389,15 @@ bool ControllerSim::CmdProbeTrigger ()
 bool ControllerSim::Poll (int)
 {
     const Guard guard (lock);
-    auto& status = services.GetStatus ();
-    if (services.GetRunState ().GetAbortState () == RunStateCls::EStopped)
-        ApplyEStopSettings ();
+    auto& status = services.GetStatus();
+    if (services.GetRunState().GetAbortState() == RunStateCls::EStopped)
+        ApplyEStopSettings();
 
     for (int i = 0; i < axisCount; ++i)
     {
-        stepsPerUnit.values[i] = readLive (services.GetSettings ().motorStepsPerUnit[i]); // the motors stay, the units change
+        stepsPerUnit.values[i] = readLive (services.GetSettings().motorStepsPerUnit[i]); // the motors stay, the units change
         const double steps = std::round (motorPosition.values[i]);
-        status.motorSteps[i] = (int32_t)steps;
+        status.motorSteps[i] = (int32_t) steps;
         status.motorPosition[i] = steps / stepsPerUnit.values[i];
         status.backlash[i] = backlashState.values[i] / stepsPerUnit.values[i];
     }
@@ -429,7 +410,7 @@ bool ControllerSim::Poll (int)
     status.spindleRunning = spindleDir != 0;
     status.mistOn = mist;
     status.floodOn = flood;
-    PublishBuffer ();
+    PublishBuffer();
 
     status.sourceIndex = reportedSource;
     status.currentLine = reportedLine;
@@ -440,8 +421,8 @@ bool ControllerSim::Poll (int)
     const std::pair<int, const Pwm*> channels[] = {{0, &pwm1}, {1, &pwm2}, {5, &pwm6}};
     for (const auto& [index, value] : channels)
     {
-        status.pwm[index].freq = (uint32_t)value->frequency;
-        status.pwm[index].duty = (uint32_t)value->duty;
+        status.pwm[index].freq = (uint32_t) value->frequency;
+        status.pwm[index].duty = (uint32_t) value->duty;
     }
     status.inputs = inputWord;
     status.limits = limitWord;
@@ -458,6 +439,6 @@ bool ControllerSim::Poll (int)
     status.error = false;
     status.motorsEnabled = false;
     status.limitsEnabled = false;
-    ReportSpindle ();
+    ReportSpindle();
     return true;
 }

@@ -16,22 +16,22 @@ class ControllerSim : public ControllerCls, private juce::Thread
 {
 public:
     explicit ControllerSim (ControllerServices& services);
-    ~ControllerSim () override;
+    ~ControllerSim() override;
 
-    bool Open () override;
-    void Close () override;
+    bool Open() override;
+    void Close() override;
     bool Poll (int minIntervalMs) override;
-    bool IsOpen () override { return true; }
+    bool IsOpen() override { return true; }
 
-    int GetIOGroupCount () override;
+    int GetIOGroupCount() override;
     bool GetIONames (int group, IONameTable* table) override;
     int GetIOValues (int groupId, int32_t* values, int32_t* scales) override;
 
-    bool HasSourceIndex () override { return true; }
+    bool HasSourceIndex() override { return true; }
     bool CmdMarker (int sourceIndex, int line) override;
     bool CmdEStop (bool on) override;
     bool CmdBegin (int sourceIndex, int line, int flags, const int32_t* steps) override;
-    bool CmdAbort () override;
+    bool CmdAbort() override;
     bool CmdMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags, float velocity,
                   float acceleration) override;
     bool CmdBacklash (int sourceIndex, int line, const int16_t* backlash) override;
@@ -45,10 +45,10 @@ public:
     bool CmdOutputPWM (int sourceIndex, int line, int channel, bool immediate, double frequency, double duty) override;
     bool CmdExtOut (int sourceIndex, int line, int channel, int value, const uint8_t* data, int length, int replyParam,
                     int replyCount) override;
-    bool CmdProbeTrigger () override;
+    bool CmdProbeTrigger() override;
 
     /** One pass of the simulator's thread: executes what is due. */
-    void RunPass ();
+    void RunPass();
 
 protected:
     /**
@@ -105,16 +105,16 @@ private:
 
     static constexpr int ringSize = 10;
 
-    void run () override;
+    void run() override;
     void Disconnect (int timeoutMs);
     SimRecord MakeRecord (RecordType type, int sourceIndex, int line) const;
     bool PushRecord (const SimRecord& record);
-    int GetUsedCount () const { return (writeIndex - readIndex + ringSize) % ringSize; }
-    int GetFreeCount () const { return ringSize - 1 - GetUsedCount (); }
-    void ClearBuffer ();
-    void PublishBuffer ();
+    int GetUsedCount() const { return (writeIndex - readIndex + ringSize) % ringSize; }
+    int GetFreeCount() const { return ringSize - 1 - GetUsedCount(); }
+    void ClearBuffer();
+    void PublishBuffer();
 
-    void RunCycle ();
+    void RunCycle();
     bool Execute (const SimRecord& record);
     void Move (const SimRecord& record);
     void SetPosition (const SimRecord& record);
@@ -133,8 +133,8 @@ private:
     void SetPwm (int channel, double frequency, double duty);
     void SetExtOut (int channel, int value, uint32_t data);
     Pwm* GetChannel (int channel);
-    void ApplyEStopSettings ();
-    void ReportSpindle ();
+    void ApplyEStopSettings();
+    void ReportSpindle();
 
     bool estop = false;
     bool tripped = false; // moves are dropped until the next run begins

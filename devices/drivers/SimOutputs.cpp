@@ -1,8 +1,8 @@
 #include "devices/drivers/ControllerSim.h"
 
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "machine/MachineStatus.h"
+#include "settings/Settings.h"
 
 #include <cmath>
 
@@ -11,12 +11,12 @@ using Guard = std::lock_guard<std::recursive_mutex>;
 // Frequencies are kept in tenths of Hz, duties in thousandths of a percent.
 static int toTenths (double frequency)
 {
-    return (int)std::nearbyint (10.0 * frequency);
+    return (int) std::nearbyint (10.0 * frequency);
 }
 
 static int toThousandths (double duty)
 {
-    return (int)std::nearbyint (1000.0 * duty);
+    return (int) std::nearbyint (1000.0 * duty);
 }
 
 // ---- Commands ----
@@ -27,7 +27,7 @@ bool ControllerSim::CmdSpindle (int sourceIndex, int line, int direction, bool i
     record.code = direction;
     record.amount = speed;
     CalcSpindlePwm (direction, speed, record.frequency, record.duty);
-    if (!immediate)
+    if (! immediate)
         return PushRecord (record);
     const Guard guard (lock);
     SetSpindle (direction, speed, record.frequency, record.duty);
@@ -111,7 +111,7 @@ bool ControllerSim::CmdExtOut (int sourceIndex, int line, int channel, int value
     record.code = channel;
     record.value = value;
     for (int i = 0; i < std::min (length, 4); ++i)
-        record.data |= (uint32_t)data[i] << (8 * i);
+        record.data |= (uint32_t) data[i] << (8 * i);
     return PushRecord (record);
 }
 
@@ -128,7 +128,7 @@ void ControllerSim::SetPin (int pin, bool on)
 void ControllerSim::SetOutput (int pin, int value)
 {
     if (pin < 1)
-        outputs = (uint32_t)value;
+        outputs = (uint32_t) value;
     else
         SetPin (pin, value != 0);
 }
@@ -161,13 +161,13 @@ void ControllerSim::SetExtOut (int channel, int value, uint32_t data)
 void ControllerSim::SetMist (bool on)
 {
     mist = on;
-    SetPin (services.GetSettings ().mistPin, on);
+    SetPin (services.GetSettings().mistPin, on);
 }
 
 void ControllerSim::SetFlood (bool on)
 {
     flood = on;
-    SetPin (services.GetSettings ().floodPin, on);
+    SetPin (services.GetSettings().floodPin, on);
 }
 
 // ---- Spindle ----
@@ -175,8 +175,8 @@ void ControllerSim::SetFlood (bool on)
 /** How the speed signal looks for a speed: in Hz and percent. */
 void ControllerSim::CalcSpindlePwm (int direction, double speed, double& frequency, double& duty)
 {
-    const auto& settings = services.GetSettings ();
-    const double factor = services.GetStatus ().spindleOverrideEnabled ? readLive (settings.speedSpindleOverride) : 1.0;
+    const auto& settings = services.GetSettings();
+    const double factor = services.GetStatus().spindleOverrideEnabled ? readLive (settings.speedSpindleOverride) : 1.0;
     const double lowest = settings.spindleSpeedMin;
     const double highest = settings.spindleSpeedMax;
     double ratio = 0.0;
@@ -223,7 +223,7 @@ void ControllerSim::SetSpindle (int direction, double speed, double frequency, d
 
 void ControllerSim::SetSpindleOutputs (bool writePwm, Pwm value)
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     if (settings.spindleMode == 0)
     {
         SetPin (settings.spindlePinCW, spindleDir > 0);
@@ -243,42 +243,41 @@ void ControllerSim::ApplySpindleCmd (int code, double speed)
 {
     switch (code)
     {
-    case 1: // stop
-        spindleSpeed = 0.0;
-        spindleDir = 0;
-        SetSpindleOutputs (true, {});
-        break;
-    case 2: // reverse
-        spindleDir = -spindleDir;
-        SetSpindleOutputs (false, {});
-        if (spindleDir != 0)
-            signedSpindleSpeed = spindleDir * spindleSpeed;
-        break;
-    case 3: // set speed
-    {
-        double frequency, duty;
-        CalcSpindlePwm (spindleDir, speed, frequency, duty);
-        SetSpindle (spindleDir, speed, frequency, duty);
-        break;
-    }
-    case 4: // restart
-    case 5: // restart reversed
-        if (signedSpindleSpeed == 0.0)
+        case 1: // stop
+            spindleSpeed = 0.0;
+            spindleDir = 0;
+            SetSpindleOutputs (true, {});
             break;
-        spindleDir = (signedSpindleSpeed > 0.0) == (code == 4) ? 1 : -1;
-        spindleSpeed = std::abs (signedSpindleSpeed);
-        SetSpindleOutputs (true, rememberedPwm);
-        signedSpindleSpeed = spindleDir * spindleSpeed;
-        break;
-    default:
-        break;
+        case 2: // reverse
+            spindleDir = -spindleDir;
+            SetSpindleOutputs (false, {});
+            if (spindleDir != 0)
+                signedSpindleSpeed = spindleDir * spindleSpeed;
+            break;
+        case 3: // set speed
+        {
+            double frequency, duty;
+            CalcSpindlePwm (spindleDir, speed, frequency, duty);
+            SetSpindle (spindleDir, speed, frequency, duty);
+            break;
+        }
+        case 4: // restart
+        case 5: // restart reversed
+            if (signedSpindleSpeed == 0.0)
+                break;
+            spindleDir = (signedSpindleSpeed > 0.0) == (code == 4) ? 1 : -1;
+            spindleSpeed = std::abs (signedSpindleSpeed);
+            SetSpindleOutputs (true, rememberedPwm);
+            signedSpindleSpeed = spindleDir * spindleSpeed;
+            break;
+        default: break;
     }
 }
 
-void ControllerSim::ApplyEStopSettings ()
+void ControllerSim::ApplyEStopSettings()
 {
-    const auto& settings = services.GetSettings ();
-    auto& status = services.GetStatus ();
+    const auto& settings = services.GetSettings();
+    auto& status = services.GetStatus();
     if (settings.eventEStopSpindle != 0)
     {
         spindleSpeed = 0.0;
@@ -304,13 +303,13 @@ void ControllerSim::ApplyEStopSettings ()
 }
 
 /** A turning spindle is measured with a little noise. */
-void ControllerSim::ReportSpindle ()
+void ControllerSim::ReportSpindle()
 {
-    auto& status = services.GetStatus ();
+    auto& status = services.GetStatus();
     double measured = std::abs (actualSpindleSpeed);
     if (measured > 20.0)
-        measured = std::abs (actualSpindleSpeed + (int (jitter () % 1000) - 500) / 100.0);
+        measured = std::abs (actualSpindleSpeed + (int (jitter() % 1000) - 500) / 100.0);
     status.ctrlSpindleIdxRpm = measured;
     status.ctrlSpindleRpm = measured;
-    status.ctrlSpindleDir = (int8_t)((actualSpindleSpeed > 0.0) - (actualSpindleSpeed < 0.0));
+    status.ctrlSpindleDir = (int8_t) ((actualSpindleSpeed > 0.0) - (actualSpindleSpeed < 0.0));
 }

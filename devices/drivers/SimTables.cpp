@@ -1,9 +1,9 @@
 #include "devices/drivers/ControllerSim.h"
 
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "machine/MachineStatus.h"
 #include "machine/RunState.h"
+#include "settings/Settings.h"
 
 #include <cmath>
 
@@ -48,7 +48,7 @@ const GroupText groups[GroupExt1In] = {
 
 const char* const extTitles[] = {"Ext1 In", "Ext2 In", "Ext1 Out", "Ext2 Out"};
 
-juce::String extCells ()
+juce::String extCells()
 {
     juce::StringArray cells;
     for (int i = 1; i <= 32; ++i)
@@ -92,7 +92,7 @@ struct ValueWriter
 };
 } // namespace
 
-int ControllerSim::GetIOGroupCount ()
+int ControllerSim::GetIOGroupCount()
 {
     return GroupCount;
 }
@@ -107,14 +107,14 @@ bool ControllerSim::GetIONames (int group, IONameTable* table)
     table->title = extension ? extTitles[group - GroupExt1In] : groups[group].title;
     table->numbered = extension;
 
-    const auto cells = juce::StringArray::fromTokens (extension ? extCells () : juce::String (groups[group].cells), " ", "");
+    const auto cells = juce::StringArray::fromTokens (extension ? extCells() : juce::String (groups[group].cells), " ", "");
     int n = 0;
     for (const auto& text : cells)
     {
         auto& cell = table->cells[n++];
         cell.kind = kindOf (text);
         const bool named = cell.kind == IOCellOnOff || cell.kind == IOCellValue;
-        cell.name = named ? text.trimCharactersAtStart ("=") : juce::String ();
+        cell.name = named ? text.trimCharactersAtStart ("=") : juce::String();
     }
     if (n < IONameTable::maxCells)
         table->cells[n].kind = IOCellEnd;
@@ -123,64 +123,49 @@ bool ControllerSim::GetIONames (int group, IONameTable* table)
 
 int ControllerSim::GetIOValues (int groupId, int32_t* values, int32_t* scales)
 {
-    const auto& settings = services.GetSettings ();
-    const auto& status = services.GetStatus ();
+    const auto& settings = services.GetSettings();
+    const auto& status = services.GetStatus();
     ValueWriter out{values, scales};
     switch (groupId - IONameTable::firstGroupId)
     {
-    case GroupSimulation:
-        out.Add (status.error);
-        out.Add (status.axisLock);
-        out.Add (status.motorsEnabled);
-        out.Add (status.limitsEnabled);
-        out.Add (readLive (settings.softLimitsIgnore) == 0);
-        out.Add (status.thcEnabled);
-        out.Add (services.GetRunState ().GetAbortState () >= RunStateCls::EStopRequested);
-        break;
-    case GroupOutput:
-        out.AddBits (status.outputs, 8);
-        for (const int channel : {0, 1, 5})
-            if (status.pwm[channel].freq != 0 && status.pwm[channel].duty != 0)
-            {
-                values[channel] = (int32_t)status.pwm[channel].duty;
-                scales[channel] = status.pwmKind;
-            }
-        break;
-    case GroupPwm:
-        for (const int channel : {0, 1, 5})
-            out.Add ((int32_t)status.pwm[channel].duty, status.pwmKind);
-        break;
-    case GroupInput:
-        out.AddBits (status.inputs, 8);
-        break;
-    case GroupLimit:
-        out.AddBits (status.limits, 9);
-        break;
-    case GroupJog:
-        out.AddBits (status.jogInputs, 11);
-        out.Add ((int)(std::log (status.jogPot / settings.jogPotCenterR0 + 1.0) * 20000.0 / settings.jogPotCenterR1), 20000);
-        break;
-    case GroupCtrl:
-        out.AddBits (status.ctrl, 14);
-        break;
-    case GroupAux:
-        for (int i = 0; i < 4; ++i)
-            out.Add (status.aux[i], status.auxKind);
-        break;
-    case GroupExt1In:
-        out.AddBits (status.extIn[0], 32);
-        break;
-    case GroupExt2In:
-        out.AddBits (status.extIn[1], 32);
-        break;
-    case GroupExt1Out:
-        out.AddBits (status.extOut[0], 32);
-        break;
-    case GroupExt2Out:
-        out.AddBits (status.extOut[1], 32);
-        break;
-    default:
-        break;
+        case GroupSimulation:
+            out.Add (status.error);
+            out.Add (status.axisLock);
+            out.Add (status.motorsEnabled);
+            out.Add (status.limitsEnabled);
+            out.Add (readLive (settings.softLimitsIgnore) == 0);
+            out.Add (status.thcEnabled);
+            out.Add (services.GetRunState().GetAbortState() >= RunStateCls::EStopRequested);
+            break;
+        case GroupOutput:
+            out.AddBits (status.outputs, 8);
+            for (const int channel : {0, 1, 5})
+                if (status.pwm[channel].freq != 0 && status.pwm[channel].duty != 0)
+                {
+                    values[channel] = (int32_t) status.pwm[channel].duty;
+                    scales[channel] = status.pwmKind;
+                }
+            break;
+        case GroupPwm:
+            for (const int channel : {0, 1, 5})
+                out.Add ((int32_t) status.pwm[channel].duty, status.pwmKind);
+            break;
+        case GroupInput: out.AddBits (status.inputs, 8); break;
+        case GroupLimit: out.AddBits (status.limits, 9); break;
+        case GroupJog:
+            out.AddBits (status.jogInputs, 11);
+            out.Add ((int) (std::log (status.jogPot / settings.jogPotCenterR0 + 1.0) * 20000.0 / settings.jogPotCenterR1), 20000);
+            break;
+        case GroupCtrl: out.AddBits (status.ctrl, 14); break;
+        case GroupAux:
+            for (int i = 0; i < 4; ++i)
+                out.Add (status.aux[i], status.auxKind);
+            break;
+        case GroupExt1In: out.AddBits (status.extIn[0], 32); break;
+        case GroupExt2In: out.AddBits (status.extIn[1], 32); break;
+        case GroupExt1Out: out.AddBits (status.extOut[0], 32); break;
+        case GroupExt2Out: out.AddBits (status.extOut[1], 32); break;
+        default: break;
     }
     return out.count;
 }

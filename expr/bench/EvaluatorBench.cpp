@@ -7,13 +7,13 @@ using namespace Kestrovan::ExpressionUtils;
 
 namespace
 {
-    const char panelExpression[] = "speed = defnz(feed, 100) * override / 100; if(speed > limit, limit, speed)";
+const char panelExpression[] = "speed = defnz(feed, 100) * override / 100; if(speed > limit, limit, speed)";
 
-    void SetUp (Evaluator& evaluator)
-    {
-        evaluator.SetVariable ("override", false, 80.0);
-        evaluator.SetVariable ("limit", false, 3000.0);
-    }
+void SetUp (Evaluator& evaluator)
+{
+    evaluator.SetVariable ("override", false, 80.0);
+    evaluator.SetVariable ("limit", false, 3000.0);
+}
 }
 
 static void PanelExpressionText (benchmark::State& state)

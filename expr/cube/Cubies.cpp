@@ -5,73 +5,70 @@ namespace CubeSolver
 
 namespace
 {
-    const char faceLetters[] = "URFDLB";
+const char faceLetters[] = "URFDLB";
 
-    constexpr int Sticker (Face face, int number) { return 9 * face + number - 1; }
+constexpr int Sticker (Face face, int number)
+{
+    return 9 * face + number - 1;
+}
 
-    const int cornerStickers[cornerCount][3] = {
-        { Sticker (U, 9), Sticker (R, 1), Sticker (F, 3) }, { Sticker (U, 7), Sticker (F, 1), Sticker (L, 3) },
-        { Sticker (U, 1), Sticker (L, 1), Sticker (B, 3) }, { Sticker (U, 3), Sticker (B, 1), Sticker (R, 3) },
-        { Sticker (D, 3), Sticker (F, 9), Sticker (R, 7) }, { Sticker (D, 1), Sticker (L, 9), Sticker (F, 7) },
-        { Sticker (D, 7), Sticker (B, 9), Sticker (L, 7) }, { Sticker (D, 9), Sticker (R, 9), Sticker (B, 7) },
-    };
-    const int cornerColours[cornerCount][3] = {
-        { U, R, F }, { U, F, L }, { U, L, B }, { U, B, R }, { D, F, R }, { D, L, F }, { D, B, L }, { D, R, B },
-    };
-    const int edgeStickers[edgeCount][2] = {
-        { Sticker (U, 6), Sticker (R, 2) }, { Sticker (U, 8), Sticker (F, 2) }, { Sticker (U, 4), Sticker (L, 2) },
-        { Sticker (U, 2), Sticker (B, 2) }, { Sticker (D, 6), Sticker (R, 8) }, { Sticker (D, 2), Sticker (F, 8) },
-        { Sticker (D, 4), Sticker (L, 8) }, { Sticker (D, 8), Sticker (B, 8) }, { Sticker (F, 6), Sticker (R, 4) },
-        { Sticker (F, 4), Sticker (L, 6) }, { Sticker (B, 6), Sticker (L, 4) }, { Sticker (B, 4), Sticker (R, 6) },
-    };
-    const int edgeColours[edgeCount][2] = {
-        { U, R }, { U, F }, { U, L }, { U, B }, { D, R }, { D, F }, { D, L }, { D, B }, { F, R }, { F, L }, { B, L }, { B, R },
-    };
+const int cornerStickers[cornerCount][3] = {
+    {Sticker (U, 9), Sticker (R, 1), Sticker (F, 3)}, {Sticker (U, 7), Sticker (F, 1), Sticker (L, 3)},
+    {Sticker (U, 1), Sticker (L, 1), Sticker (B, 3)}, {Sticker (U, 3), Sticker (B, 1), Sticker (R, 3)},
+    {Sticker (D, 3), Sticker (F, 9), Sticker (R, 7)}, {Sticker (D, 1), Sticker (L, 9), Sticker (F, 7)},
+    {Sticker (D, 7), Sticker (B, 9), Sticker (L, 7)}, {Sticker (D, 9), Sticker (R, 9), Sticker (B, 7)},
+};
+const int cornerColours[cornerCount][3] = {
+    {U, R, F}, {U, F, L}, {U, L, B}, {U, B, R}, {D, F, R}, {D, L, F}, {D, B, L}, {D, R, B},
+};
+const int edgeStickers[edgeCount][2] = {
+    {Sticker (U, 6), Sticker (R, 2)}, {Sticker (U, 8), Sticker (F, 2)}, {Sticker (U, 4), Sticker (L, 2)},
+    {Sticker (U, 2), Sticker (B, 2)}, {Sticker (D, 6), Sticker (R, 8)}, {Sticker (D, 2), Sticker (F, 8)},
+    {Sticker (D, 4), Sticker (L, 8)}, {Sticker (D, 8), Sticker (B, 8)}, {Sticker (F, 6), Sticker (R, 4)},
+    {Sticker (F, 4), Sticker (L, 6)}, {Sticker (B, 6), Sticker (L, 4)}, {Sticker (B, 4), Sticker (R, 6)},
+};
+const int edgeColours[edgeCount][2] = {
+    {U, R}, {U, F}, {U, L}, {U, B}, {D, R}, {D, F}, {D, L}, {D, B}, {F, R}, {F, L}, {B, L}, {B, R},
+};
 
-    const CubieCube turns[faceCount] = {
-        { { UBR, URF, UFL, ULB, DFR, DLF, DBL, DRB }, {}, { UB, UR, UF, UL, DR, DF, DL, DB, FR, FL, BL, BR }, {} },
-        { { DFR, UFL, ULB, URF, DRB, DLF, DBL, UBR },
-          { 2, 0, 0, 1, 1, 0, 0, 2 },
-          { FR, UF, UL, UB, BR, DF, DL, DB, DR, FL, BL, UR },
-          {} },
-        { { UFL, DLF, ULB, UBR, URF, DFR, DBL, DRB },
-          { 1, 2, 0, 0, 2, 1, 0, 0 },
-          { UR, FL, UL, UB, DR, FR, DL, DB, UF, DF, BL, BR },
-          { 0, 1, 0, 0, 0, 1, 0, 0, 1, 1, 0, 0 } },
-        { { URF, UFL, ULB, UBR, DLF, DBL, DRB, DFR }, {}, { UR, UF, UL, UB, DF, DL, DB, DR, FR, FL, BL, BR }, {} },
-        { { URF, ULB, DBL, UBR, DFR, UFL, DLF, DRB },
-          { 0, 1, 2, 0, 0, 2, 1, 0 },
-          { UR, UF, BL, UB, DR, DF, FL, DB, FR, UL, DL, BR },
-          {} },
-        { { URF, UFL, UBR, DRB, DFR, DLF, ULB, DBL },
-          { 0, 0, 1, 2, 0, 0, 2, 1 },
-          { UR, UF, UL, BR, DR, DF, DL, BL, FR, FL, UB, DB },
-          { 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 1, 1 } },
-    };
+const CubieCube turns[faceCount] = {
+    {{UBR, URF, UFL, ULB, DFR, DLF, DBL, DRB}, {}, {UB, UR, UF, UL, DR, DF, DL, DB, FR, FL, BL, BR}, {}},
+    {{DFR, UFL, ULB, URF, DRB, DLF, DBL, UBR}, {2, 0, 0, 1, 1, 0, 0, 2}, {FR, UF, UL, UB, BR, DF, DL, DB, DR, FL, BL, UR}, {}},
+    {{UFL, DLF, ULB, UBR, URF, DFR, DBL, DRB},
+     {1, 2, 0, 0, 2, 1, 0, 0},
+     {UR, FL, UL, UB, DR, FR, DL, DB, UF, DF, BL, BR},
+     {0, 1, 0, 0, 0, 1, 0, 0, 1, 1, 0, 0}},
+    {{URF, UFL, ULB, UBR, DLF, DBL, DRB, DFR}, {}, {UR, UF, UL, UB, DF, DL, DB, DR, FR, FL, BL, BR}, {}},
+    {{URF, ULB, DBL, UBR, DFR, UFL, DLF, DRB}, {0, 1, 2, 0, 0, 2, 1, 0}, {UR, UF, BL, UB, DR, DF, FL, DB, FR, UL, DL, BR}, {}},
+    {{URF, UFL, UBR, DRB, DFR, DLF, ULB, DBL},
+     {0, 0, 1, 2, 0, 0, 2, 1},
+     {UR, UF, UL, BR, DR, DF, DL, BL, FR, FL, UB, DB},
+     {0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 1, 1}},
+};
 
-    template <typename Array>
-    int CountInversions (const Array& permutation)
-    {
-        int count = 0;
-        for (size_t i = 1; i < permutation.size(); ++i)
-            for (size_t j = 0; j < i; ++j)
-                count += permutation[j] > permutation[i] ? 1 : 0;
-        return count;
-    }
+template <typename Array>
+int CountInversions (const Array& permutation)
+{
+    int count = 0;
+    for (size_t i = 1; i < permutation.size(); ++i)
+        for (size_t j = 0; j < i; ++j)
+            count += permutation[j] > permutation[i] ? 1 : 0;
+    return count;
+}
 
-    template <typename Array>
-    bool IsPermutation (const Array& permutation)
-    {
-        unsigned int seen = 0;
-        for (int cubie : permutation)
-            seen |= 1u << cubie;
-        return seen == (1u << permutation.size()) - 1;
-    }
+template <typename Array>
+bool IsPermutation (const Array& permutation)
+{
+    unsigned int seen = 0;
+    for (int cubie : permutation)
+        seen |= 1u << cubie;
+    return seen == (1u << permutation.size()) - 1;
+}
 }
 
 Facelets FaceletsFromText (const std::string& text)
 {
-    Facelets facelets {};
+    Facelets facelets{};
     for (size_t i = 0; i < facelets.size() && i < text.size(); ++i)
     {
         const char* letter = std::strchr (faceLetters, text[i]);
@@ -222,8 +219,8 @@ int GetParity (const CubieCube& cube)
 
 CoordCube CoordCubeFromCubies (const CubieCube& cube)
 {
-    return { twist.get (cube),    flip.get (cube),   GetParity (cube),  FRtoBR.get (cube),
-             URFtoDLF.get (cube), URtoUL.get (cube), UBtoDF.get (cube), URtoDF.get (cube) };
+    return {twist.get (cube),    flip.get (cube),   GetParity (cube),  FRtoBR.get (cube),
+            URFtoDLF.get (cube), URtoUL.get (cube), UBtoDF.get (cube), URtoDF.get (cube)};
 }
 
 } // namespace CubeSolver

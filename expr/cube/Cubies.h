@@ -63,10 +63,10 @@ std::string FaceletsToText (const Facelets& facelets);
 /** Which corner and edge sits at each place, and how it is turned there. As made it is the solved cube. */
 struct CubieCube
 {
-    std::array<int, cornerCount> cp { URF, UFL, ULB, UBR, DFR, DLF, DBL, DRB };
-    std::array<std::int8_t, cornerCount> co {};
-    std::array<int, edgeCount> ep { UR, UF, UL, UB, DR, DF, DL, DB, FR, FL, BL, BR };
-    std::array<std::int8_t, edgeCount> eo {};
+    std::array<int, cornerCount> cp{URF, UFL, ULB, UBR, DFR, DLF, DBL, DRB};
+    std::array<std::int8_t, cornerCount> co{};
+    std::array<int, edgeCount> ep{UR, UF, UL, UB, DR, DF, DL, DB, FR, FL, BL, BR};
+    std::array<std::int8_t, edgeCount> eo{};
 };
 
 CubieCube FaceletsToCubies (const Facelets& facelets);
@@ -91,13 +91,13 @@ struct Coordinate
     void (*set) (CubieCube&, int value);
 };
 
-extern const Coordinate twist;    // turns of the corners
-extern const Coordinate flip;     // turns of the edges
-extern const Coordinate FRtoBR;   // places and order of the four edges between U and D; 24 times the places plus the order
-extern const Coordinate URFtoDLF; // places and order of six corners
-extern const Coordinate URtoDF;   // places and order of six edges of U and D
-extern const Coordinate URtoUL;   // the first three of these; places of other edges are marked with BR
-extern const Coordinate UBtoDF;   // the last three
+extern const Coordinate twist;         // turns of the corners
+extern const Coordinate flip;          // turns of the edges
+extern const Coordinate FRtoBR;        // places and order of the four edges between U and D; 24 times the places plus the order
+extern const Coordinate URFtoDLF;      // places and order of six corners
+extern const Coordinate URtoDF;        // places and order of six edges of U and D
+extern const Coordinate URtoUL;        // the first three of these; places of other edges are marked with BR
+extern const Coordinate UBtoDF;        // the last three
 int GetParity (const CubieCube& cube); // 1 when an odd number of exchanges solves the corners
 
 struct CoordCube

@@ -52,7 +52,7 @@ struct Tables
 
 constexpr int sliceCount = 495;
 /** Moves that keep a cube within the second phase: U and D at will, half turns of the others. */
-constexpr int phase2Moves[] = { 0, 1, 2, 9, 10, 11, 4, 7, 13, 16 };
+constexpr int phase2Moves[] = {0, 1, 2, 9, 10, 11, 4, 7, 13, 16};
 
 /** The corners' parity after a move: quarter turns change it. */
 inline int MoveParity (int parity, int move)

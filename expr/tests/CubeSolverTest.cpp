@@ -11,17 +11,17 @@ using namespace CubeSolver;
 
 namespace
 {
-    const std::string solvedCube = "UUUUUUUUURRRRRRRRRFFFFFFFFFDDDDDDDDDLLLLLLLLLBBBBBBBBB";
+const std::string solvedCube = "UUUUUUUUURRRRRRRRRFFFFFFFFFDDDDDDDDDLLLLLLLLLBBBBBBBBB";
 
-    std::string Turn (const std::string& facelets, const std::string& moves)
-    {
-        CubieCube cube = FaceletsToCubies (FaceletsFromText (facelets));
-        std::istringstream stream (moves);
-        for (std::string move; stream >> move;)
-            for (int i = move.size() == 1 ? 1 : move[1] == '2' ? 2 : 3; i > 0; --i)
-                Multiply (cube, GetTurn (static_cast<int> (std::string ("URFDLB").find (move[0]))));
-        return FaceletsToText (CubiesToFacelets (cube));
-    }
+std::string Turn (const std::string& facelets, const std::string& moves)
+{
+    CubieCube cube = FaceletsToCubies (FaceletsFromText (facelets));
+    std::istringstream stream (moves);
+    for (std::string move; stream >> move;)
+        for (int i = move.size() == 1 ? 1 : move[1] == '2' ? 2 : 3; i > 0; --i)
+            Multiply (cube, GetTurn (static_cast<int> (std::string ("URFDLB").find (move[0]))));
+    return FaceletsToText (CubiesToFacelets (cube));
+}
 }
 
 TEST (CubeSolver, OneTurn)
@@ -34,7 +34,7 @@ TEST (CubeSolver, OneTurn)
 TEST (CubeSolver, SolvesAnyCube)
 {
     std::mt19937 random (1);
-    const char* moves[] = { "U ", "R2 ", "F' ", "D ", "L' ", "B2 ", "R ", "F ", "L ", "B ", "U' ", "D' " };
+    const char* moves[] = {"U ", "R2 ", "F' ", "D ", "L' ", "B2 ", "R ", "F ", "L ", "B ", "U' ", "D' "};
     for (int i = 0; i < 50; ++i)
     {
         std::string scramble;
@@ -92,7 +92,9 @@ TEST (CubeSolver, NormalizesWhatPeopleType)
     const std::string cube = Turn (solvedCube, "R U F2 L' D B");
     std::string spaced;
     for (size_t i = 0; i < cube.size(); ++i)
-        spaced += (i % 9 == 0 ? "\n " : "") + std::string (1, cube[i] == 'U' ? 'w' : cube[i] == 'L' ? 'O' : static_cast<char> (std::tolower (cube[i])));
+        spaced += (i % 9 == 0 ? "\n " : "") + std::string (1, cube[i] == 'U'   ? 'w'
+                                                              : cube[i] == 'L' ? 'O'
+                                                                               : static_cast<char> (std::tolower (cube[i])));
     EXPECT_EQ (NormalizeFacelets (spaced), cube);
 
     auto face = [&] (size_t index) { return cube.substr (9 * index, 9); };
@@ -105,7 +107,7 @@ TEST (CubeSolver, CoordinatesReadWhatTheySet)
     const CoordCube solvedCoordinates = CoordCubeFromCubies ({});
     EXPECT_EQ (solvedCoordinates.UBtoDF, 114);
     EXPECT_EQ (solvedCoordinates.URtoDF, 0);
-    for (const Coordinate* coordinate : { &twist, &flip, &FRtoBR, &URFtoDLF, &URtoDF, &URtoUL, &UBtoDF })
+    for (const Coordinate* coordinate : {&twist, &flip, &FRtoBR, &URFtoDLF, &URtoDF, &URtoUL, &UBtoDF})
     {
         for (int value = 0; value < coordinate->count; value += 1 + coordinate->count / 1000)
         {

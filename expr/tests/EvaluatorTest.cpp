@@ -6,29 +6,29 @@ using namespace Kestrovan::ExpressionUtils;
 
 namespace
 {
-    struct Report : Callback
-    {
-        std::vector<std::string> lines;
+struct Report : Callback
+{
+    std::vector<std::string> lines;
 
-        void OnResult (const std::string& statement, const std::string& text, double number) override
-        {
-            lines.push_back (statement + " -> " + juce::String (number).toStdString() + (text.empty() ? "" : " " + text));
-        }
-        void OnError (const std::string& statement, const std::string& message) override
-        {
-            lines.push_back (statement + " !! " + message);
-        }
-    };
-
-    std::string Repeat (const std::string& text, int times)
+    void OnResult (const std::string& statement, const std::string& text, double number) override
     {
-        std::string result;
-        while (times-- > 0)
-            result += text;
-        return result;
+        lines.push_back (statement + " -> " + juce::String (number).toStdString() + (text.empty() ? "" : " " + text));
     }
+    void OnError (const std::string& statement, const std::string& message) override
+    {
+        lines.push_back (statement + " !! " + message);
+    }
+};
 
-    constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+std::string Repeat (const std::string& text, int times)
+{
+    std::string result;
+    while (times-- > 0)
+        result += text;
+    return result;
+}
+
+constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 }
 
 TEST (Evaluator, ResultsOfTheLanguage)
@@ -39,65 +39,65 @@ TEST (Evaluator, ResultsOfTheLanguage)
         double expected;
     } cases[] = {
         // Operators: strength, direction, prefixes
-        { "2^3^2", 64 },
-        { "-2^2", 4 },
-        { "2^-1", 0.5 },
-        { "2 * -3", -6 },
-        { "5 - -3", 8 },
-        { "1 + 2 * 3 ^ 2", 19 },
-        { "1 < 2 < 3", 1 },
-        { "3 > 2 > 1", 0 },
-        { "1 || 0 && 0", 0 },
-        { "1 + 2 == 3", 1 },
-        { "1 == 1 + 1", 0 },
-        { "0.1 + 0.2 == 0.3", 1 },
-        { "1 == 1.000000000001", 0 },
-        { "!1e-14", 1 },
-        { "x=7; !!x", 7 },
-        { "!!5", 1 },
-        { "0x1F + 0b101", 36 },
-        { "(1+2 3", 3 },
+        {"2^3^2", 64},
+        {"-2^2", 4},
+        {"2^-1", 0.5},
+        {"2 * -3", -6},
+        {"5 - -3", 8},
+        {"1 + 2 * 3 ^ 2", 19},
+        {"1 < 2 < 3", 1},
+        {"3 > 2 > 1", 0},
+        {"1 || 0 && 0", 0},
+        {"1 + 2 == 3", 1},
+        {"1 == 1 + 1", 0},
+        {"0.1 + 0.2 == 0.3", 1},
+        {"1 == 1.000000000001", 0},
+        {"!1e-14", 1},
+        {"x=7; !!x", 7},
+        {"!!5", 1},
+        {"0x1F + 0b101", 36},
+        {"(1+2 3", 3},
         // Unset values
-        { "(u + 5)", 5 },
-        { "(u - 5)", 5 },
-        { "(5 - u)", unset },
-        { "(1/0) + 2", 2 },
-        { "(u == u)", 0 },
-        { "(u != u)", 1 },
-        { "(u && 1)", 1 },
-        { "!(u)", 0 },
-        { "'abc' + 1", 1 },
-        { "exists(nan())", 0 },
+        {"(u + 5)", 5},
+        {"(u - 5)", 5},
+        {"(5 - u)", unset},
+        {"(1/0) + 2", 2},
+        {"(u == u)", 0},
+        {"(u != u)", 1},
+        {"(u && 1)", 1},
+        {"!(u)", 0},
+        {"'abc' + 1", 1},
+        {"exists(nan())", 0},
         // Names and assignments
-        { "x=1; y=x+1", 2 },
-        { "0 && (b = 5)", 0 },
-        { "0 && (b = 5); b", 5 },
-        { "x=3; x == 1 + 2", 1 },
-        { "x=1; x==1", 1 },
-        { "x = 1 < 2; x", 1 },
-        { "-x = 5", -5 },
-        { "1 + (y = 2)", 3 },
-        { "A=1; a", unset },
-        { "nan = 5; nan", 5 },
-        { ".5", unset },
-        { "(.5)", 0.5 },
-        { "x = nand(12, 10)", 4294967287.0 },
-        { "x = NAND (0)", 4294967295.0 },
-        { ";;x=1", 1 },
-        { "", 0 },
-        { "x=1;;", 0 },
+        {"x=1; y=x+1", 2},
+        {"0 && (b = 5)", 0},
+        {"0 && (b = 5); b", 5},
+        {"x=3; x == 1 + 2", 1},
+        {"x=1; x==1", 1},
+        {"x = 1 < 2; x", 1},
+        {"-x = 5", -5},
+        {"1 + (y = 2)", 3},
+        {"A=1; a", unset},
+        {"nan = 5; nan", 5},
+        {".5", unset},
+        {"(.5)", 0.5},
+        {"x = nand(12, 10)", 4294967287.0},
+        {"x = NAND (0)", 4294967295.0},
+        {";;x=1", 1},
+        {"", 0},
+        {"x=1;;", 0},
         // Calls that choose their arguments
-        { "if(1e-7, 1, 2)", 2 },
-        { "if(1e-5, 1, 2)", 1 },
-        { "if(0, 5)", 0 },
-        { "IF(u, 1, 2)", 1 },
-        { "if(1, 2, x = 5); x", unset },
-        { "exec(x = 1, y = x + 1)", 2 },
-        { "exec()", 0 },
-        { "for(i = 0, i < 3, i = i + 1, s = s + i)", 3 },
-        { "for(i=0, i<99, i=i+1, i)", 98 },
-        { "for(0, 0.49, 0, 1)", 0 },
-        { "for(0, 3e9, 0, 1)", 0 },
+        {"if(1e-7, 1, 2)", 2},
+        {"if(1e-5, 1, 2)", 1},
+        {"if(0, 5)", 0},
+        {"IF(u, 1, 2)", 1},
+        {"if(1, 2, x = 5); x", unset},
+        {"exec(x = 1, y = x + 1)", 2},
+        {"exec()", 0},
+        {"for(i = 0, i < 3, i = i + 1, s = s + i)", 3},
+        {"for(i=0, i<99, i=i+1, i)", 98},
+        {"for(0, 0.49, 0, 1)", 0},
+        {"for(0, 3e9, 0, 1)", 0},
     };
     for (const auto& c : cases)
     {
@@ -115,30 +115,30 @@ TEST (Evaluator, ResultsOfTheLanguage)
 TEST (Evaluator, Errors)
 {
     const std::pair<std::string, std::string> cases[] = {
-        { "x + 1", "Syntax error: \"x + 1;\"" },
-        { "sin(0) + 1", "Syntax error: \"sin(0) + 1;\"" },
-        { "(1+2", "Syntax error: \"(1+2;\"" },
-        { "; ;x=1", "Syntax error: \";x=1;\"" },
-        { "0 + info", "Syntax error: \"0 + info;\"" },
-        { "1+", "Expected expression after \"+\"" },
-        { "2 * ", "Expected expression after \"*\"" },
-        { "2 ^ ", "Expected expression after \"^\"" },
-        { "2 - !", "Expected expression after \"!\"" },
-        { "x= =1", "Expected expression after \"=\"" },
-        { "1 <", "Expected expression after compare operator" },
-        { "max(1,", "Expected expression after \",\"" },
-        { "max(*", "Expected parameters after \"max (\"" },
-        { "max(1, 2", "Expected \")\"" },
-        { "print('a", "Expected quote character" },
-        { "Foo(1)", "Unknown function 'Foo'." },
-        { "if(1)", "Function 'if' expects 2 or 3 parameters." },
-        { "for(1)", "Function 'for' expects 4 parameters." },
-        { "for(i=0, i<100, i=i+1, i)", "Function 'for' exceeded limit." },
-        { Repeat ("exec(", 258) + "1" + Repeat (")", 258), "Recursive symbol references" },
-        { Repeat ("exec(", 257) + "x" + Repeat (")", 257), "Recursive symbol references" },
-        { Repeat ("(", 5000) + "1" + Repeat (")", 5000), "Expression is nested too deeply" },
-        { Repeat ("-!", 5000) + "1", "Expression is nested too deeply" },
-        { Repeat ("x=", 5000) + "1", "Expression is nested too deeply" },
+        {"x + 1", "Syntax error: \"x + 1;\""},
+        {"sin(0) + 1", "Syntax error: \"sin(0) + 1;\""},
+        {"(1+2", "Syntax error: \"(1+2;\""},
+        {"; ;x=1", "Syntax error: \";x=1;\""},
+        {"0 + info", "Syntax error: \"0 + info;\""},
+        {"1+", "Expected expression after \"+\""},
+        {"2 * ", "Expected expression after \"*\""},
+        {"2 ^ ", "Expected expression after \"^\""},
+        {"2 - !", "Expected expression after \"!\""},
+        {"x= =1", "Expected expression after \"=\""},
+        {"1 <", "Expected expression after compare operator"},
+        {"max(1,", "Expected expression after \",\""},
+        {"max(*", "Expected parameters after \"max (\""},
+        {"max(1, 2", "Expected \")\""},
+        {"print('a", "Expected quote character"},
+        {"Foo(1)", "Unknown function 'Foo'."},
+        {"if(1)", "Function 'if' expects 2 or 3 parameters."},
+        {"for(1)", "Function 'for' expects 4 parameters."},
+        {"for(i=0, i<100, i=i+1, i)", "Function 'for' exceeded limit."},
+        {Repeat ("exec(", 258) + "1" + Repeat (")", 258), "Recursive symbol references"},
+        {Repeat ("exec(", 257) + "x" + Repeat (")", 257), "Recursive symbol references"},
+        {Repeat ("(", 5000) + "1" + Repeat (")", 5000), "Expression is nested too deeply"},
+        {Repeat ("-!", 5000) + "1", "Expression is nested too deeply"},
+        {Repeat ("x=", 5000) + "1", "Expression is nested too deeply"},
     };
     for (const auto& [text, expected] : cases)
     {
@@ -217,21 +217,21 @@ TEST (Evaluator, AParsedTextRunsLikeTheTextAgainAndAgain)
 
 namespace
 {
-    struct State : SymbolProvider
-    {
-        std::map<std::string, double> values;
-        int machineWrites = 0;
+struct State : SymbolProvider
+{
+    std::map<std::string, double> values;
+    int machineWrites = 0;
 
-        bool HasSymbol (const std::string& name) override { return name.size() > 1 && name[0] == '_'; }
-        bool GetSymbol (const std::string& name, double& value) override
-        {
-            const auto found = values.find (name);
-            value = found != values.end() ? found->second : unset;
-            return found != values.end();
-        }
-        bool SetSymbol (const std::string& name, double value) override { return ++machineWrites, SetSymbolDry (name, value); }
-        bool SetSymbolDry (const std::string& name, double value) override { return values[name] = value, true; }
-    };
+    bool HasSymbol (const std::string& name) override { return name.size() > 1 && name[0] == '_'; }
+    bool GetSymbol (const std::string& name, double& value) override
+    {
+        const auto found = values.find (name);
+        value = found != values.end() ? found->second : unset;
+        return found != values.end();
+    }
+    bool SetSymbol (const std::string& name, double value) override { return ++machineWrites, SetSymbolDry (name, value); }
+    bool SetSymbolDry (const std::string& name, double value) override { return values[name] = value, true; }
+};
 }
 
 TEST (Evaluator, ProvidersOwnTheirNames)
@@ -243,7 +243,7 @@ TEST (Evaluator, ProvidersOwnTheirNames)
 
     EXPECT_TRUE (evaluator.Evaluate ("_x = 2; _ = 3; ._x = 4; setparam('_y|1', 5); (_x + getparam('_y|1'))", result));
     EXPECT_EQ (result, 7.0);
-    EXPECT_EQ (state.values, (std::map<std::string, double> { { "_x", 2.0 }, { "_y|1", 5.0 } }));
+    EXPECT_EQ (state.values, (std::map<std::string, double>{{"_x", 2.0}, {"_y|1", 5.0}}));
 
     evaluator.SetVariable ("_x", false, 9.0);
     EXPECT_TRUE (evaluator.GetVariable ("_x", result));

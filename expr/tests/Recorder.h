@@ -43,19 +43,28 @@ public:
         return machine;
     }
 
-    std::string GetCommandName (int id) override { return id == 2 ? "Machine.Start" : id == 1053 ? "Last" : id == 9 ? "Not_Implemented" : ""; }
+    std::string GetCommandName (int id) override
+    {
+        return id == 2 ? "Machine.Start" : id == 1053 ? "Last" : id == 9 ? "Not_Implemented" : "";
+    }
     std::string GetCommandMdi (int id) override { return id == 5 ? "estop" : ""; }
-    bool RunCommand (const std::string& name, const Arguments& a, const StopCheck&) override { return NoteCommand ("cmd ", name, a); }
+    bool RunCommand (const std::string& name, const Arguments& a, const StopCheck&) override
+    {
+        return NoteCommand ("cmd ", name, a);
+    }
     bool RunMdi (const std::string& name, const Arguments& a, const StopCheck&) override { return NoteCommand ("mdi ", name, a); }
     bool StartFile (const std::string& path, const StopCheck&) override { return Note ("file ", path); }
     bool StartCode (const std::string& code, const StopCheck&) override { return Note ("code ", code); }
-    double RunPython (const std::string& code, bool threaded) override { return Note ("python ", code, threaded ? " thread" : ""), 7.0; }
+    double RunPython (const std::string& code, bool threaded) override
+    {
+        return Note ("python ", code, threaded ? " thread" : ""), 7.0;
+    }
 
     bool Start() override { return Note ("start"); }
     bool Stop() override { return Note ("stop"); }
     bool SetPause (bool pause) override { return Note ("pause ", pause); }
     bool SetOutput (int output, bool on) override { return Note ("out ", output, on ? " on" : " off"); }
-    JogSettings GetJogSettings() override { return { 50.0, 0.1, 0.5 }; }
+    JogSettings GetJogSettings() override { return {50.0, 0.1, 0.5}; }
     void SetJog (bool step, const std::array<double, 9>& axes, double speed, double value) override
     {
         std::string text;
@@ -63,7 +72,10 @@ public:
             text += juce::String (axis).toStdString() + " ";
         Note ("jog ", step ? "step " : "run ", text, juce::String (speed), " ", juce::String (value));
     }
-    void QueueDeviceCommand (const std::string& device, const std::string& command) override { Note ("usb ", device, ":", command); }
+    void QueueDeviceCommand (const std::string& device, const std::string& command) override
+    {
+        Note ("usb ", device, ":", command);
+    }
 
     void PlayTone (int ms, bool siren, double frequency, double level) override
     {

@@ -8,16 +8,17 @@ using namespace Kestrovan::ExpressionUtils;
 
 namespace
 {
-    /** Gives every caller the same answer, then hangs up; without an answer it lets them wait. */
-    class HttpServer
+/** Gives every caller the same answer, then hangs up; without an answer it lets them wait. */
+class HttpServer
+{
+public:
+    explicit HttpServer (std::string text) : answer (std::move (text))
     {
-    public:
-        explicit HttpServer (std::string text) : answer (std::move (text))
-        {
-            EXPECT_TRUE (listener.createListener (0, "127.0.0.1"));
-            thread = std::thread ([this]
+        EXPECT_TRUE (listener.createListener (0, "127.0.0.1"));
+        thread = std::thread (
+            [this]
             {
-                while (std::unique_ptr<juce::StreamingSocket> client { listener.waitForNextConnection() })
+                while (std::unique_ptr<juce::StreamingSocket> client{listener.waitForNextConnection()})
                 {
                     char request[4096];
                     client->read (request, sizeof request, false);
@@ -27,45 +28,45 @@ namespace
                         client->write (answer.data(), static_cast<int> (answer.size()));
                 }
             });
-        }
+    }
 
-        ~HttpServer()
-        {
-            const int port = listener.getBoundPort();
-            listener.close();
-            juce::StreamingSocket().connect ("127.0.0.1", port, 100);
-            thread.join();
-        }
-
-        std::string Address() const { return "http://127.0.0.1:" + std::to_string (listener.getBoundPort()) + "/a"; }
-
-    private:
-        std::string answer;
-        juce::StreamingSocket listener;
-        std::vector<std::unique_ptr<juce::StreamingSocket>> waiting;
-        std::thread thread;
-    };
-
-    struct Url : testing::Test, Callback
+    ~HttpServer()
     {
-        Url() { services.profileFolder = folder.path(); }
+        const int port = listener.getBoundPort();
+        listener.close();
+        juce::StreamingSocket().connect ("127.0.0.1", port, 100);
+        thread.join();
+    }
 
-        double Run (const HttpServer& server, const std::string& file = {})
-        {
-            double result = -1.0;
-            const std::string text = "url('" + server.Address() + (file.empty() ? "')" : "', '" + file + "')");
-            EXPECT_TRUE (evaluator.Evaluate (text, result, this));
-            return result;
-        }
+    std::string Address() const { return "http://127.0.0.1:" + std::to_string (listener.getBoundPort()) + "/a"; }
 
-        void OnResult (const std::string&, const std::string& textResult, double) override { text = textResult; }
-        void OnError (const std::string&, const std::string& message) override { ADD_FAILURE() << message; }
+private:
+    std::string answer;
+    juce::StreamingSocket listener;
+    std::vector<std::unique_ptr<juce::StreamingSocket>> waiting;
+    std::thread thread;
+};
 
-        TempFolder folder;
-        Recorder services;
-        Evaluator evaluator { &services };
-        std::string text;
-    };
+struct Url : testing::Test, Callback
+{
+    Url() { services.profileFolder = folder.path(); }
+
+    double Run (const HttpServer& server, const std::string& file = {})
+    {
+        double result = -1.0;
+        const std::string text = "url('" + server.Address() + (file.empty() ? "')" : "', '" + file + "')");
+        EXPECT_TRUE (evaluator.Evaluate (text, result, this));
+        return result;
+    }
+
+    void OnResult (const std::string&, const std::string& textResult, double) override { text = textResult; }
+    void OnError (const std::string&, const std::string& message) override { ADD_FAILURE() << message; }
+
+    TempFolder folder;
+    Recorder services;
+    Evaluator evaluator{&services};
+    std::string text;
+};
 }
 
 TEST_F (Url, GivesATextOrAFile)

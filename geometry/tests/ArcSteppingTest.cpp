@@ -5,14 +5,14 @@
 
 namespace
 {
-    constexpr double pi = juce::MathConstants<double>::pi;
+constexpr double pi = juce::MathConstants<double>::pi;
 
-    int stepsOf (double radius, double sweep, double tolerance)
-    {
-        ArcIteratorCls arc;
-        return arc.Init (POSITION (radius, 0, 0), POSITION (radius * std::cos (sweep), radius * std::sin (sweep), 0), VECTOR::Zero(),
-                         VECTOR::Zero(), VECTOR (0, 0, 1), sweep, radius, tolerance);
-    }
+int stepsOf (double radius, double sweep, double tolerance)
+{
+    ArcIteratorCls arc;
+    return arc.Init (POSITION (radius, 0, 0), POSITION (radius * std::cos (sweep), radius * std::sin (sweep), 0), VECTOR::Zero(),
+                     VECTOR::Zero(), VECTOR (0, 0, 1), sweep, radius, tolerance);
+}
 }
 
 TEST (ArcIterator, StepsFollowTheTolerance)
@@ -74,7 +74,10 @@ TEST (Biarc, JoinsAnyTangents)
     juce::Random random (7);
     for (int i = 0; i < 20000; ++i)
     {
-        const auto direction = [&] { return VECTOR (1, 0, 0).RotatedZ (random.nextInt (8) == 0 ? random.nextInt (8) * pi / 4 : random.nextDouble() * 2 * pi); };
+        const auto direction = [&] {
+            return VECTOR (1, 0, 0).RotatedZ (random.nextInt (8) == 0 ? random.nextInt (8) * pi / 4
+                                                                      : random.nextDouble() * 2 * pi);
+        };
         const VECTOR p1 (random.nextInt (20), random.nextInt (20), 0), p2 (random.nextInt (20), random.nextInt (20), 0);
         const VECTOR t1 = direction(), t2 = direction();
         BiarcArc a, b;
@@ -87,6 +90,7 @@ TEST (Biarc, JoinsAnyTangents)
         // The joint lies on both arcs.
         if (joint->IsArc() && end->IsArc())
             ASSERT_NEAR (std::hypot (joint->position.X - end->centre.X, joint->position.Y - end->centre.Y), end->GetRadius(),
-                         1e-5 * (1 + end->GetRadius())) << i;
+                         1e-5 * (1 + end->GetRadius()))
+                << i;
     }
 }

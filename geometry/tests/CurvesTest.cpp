@@ -9,33 +9,33 @@ using namespace Kestrovan;
 
 namespace
 {
-    std::string triangles (const std::vector<DelaunayPointStruct>& points)
-    {
-        std::vector<DelaunayTriangleStruct> result;
-        DelaunayCls().triangulateDelaunay (points, result, 1e-5f);
-        std::string text;
-        for (const auto& t : result)
-            text += std::to_string (t.a) + std::to_string (t.b) + std::to_string (t.c) + " ";
-        return text;
-    }
+std::string triangles (const std::vector<DelaunayPointStruct>& points)
+{
+    std::vector<DelaunayTriangleStruct> result;
+    DelaunayCls().triangulateDelaunay (points, result, 1e-5f);
+    std::string text;
+    for (const auto& t : result)
+        text += std::to_string (t.a) + std::to_string (t.b) + std::to_string (t.c) + " ";
+    return text;
+}
 
-    SplineCls& fill (SplineCls& spline, int degree, std::initializer_list<SplinePointStruct> points)
-    {
-        spline.Clear();
-        spline.degree = degree;
-        for (const auto& p : points)
-            *spline.AddPoint() = p;
-        return spline;
-    }
+SplineCls& fill (SplineCls& spline, int degree, std::initializer_list<SplinePointStruct> points)
+{
+    spline.Clear();
+    spline.degree = degree;
+    for (const auto& p : points)
+        *spline.AddPoint() = p;
+    return spline;
+}
 }
 
 TEST (Delaunay, SmallSets)
 {
-    EXPECT_EQ (triangles ({ { 0, 0 }, { 1, 0 }, { 1, 1 }, { 0, 1 } }), "102 032 ");
-    EXPECT_EQ (triangles ({ { 0, 0 }, { 10, 0 }, { 10, 10 }, { 0, 10 }, { 5, 5 } }), "104 403 142 432 ");
-    EXPECT_EQ (triangles ({ { 0, 0 }, { 0, 0 }, { 1, 0 }, { 0, 1 } }), "203 ");
-    EXPECT_EQ (triangles ({ { 0, 0 }, { 1, 0 }, { 2, 0 }, { 3, 0 } }), "");
-    EXPECT_EQ (triangles ({ { 0, 0 }, { 1, 0 } }), "");
+    EXPECT_EQ (triangles ({{0, 0}, {1, 0}, {1, 1}, {0, 1}}), "102 032 ");
+    EXPECT_EQ (triangles ({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {5, 5}}), "104 403 142 432 ");
+    EXPECT_EQ (triangles ({{0, 0}, {0, 0}, {1, 0}, {0, 1}}), "203 ");
+    EXPECT_EQ (triangles ({{0, 0}, {1, 0}, {2, 0}, {3, 0}}), "");
+    EXPECT_EQ (triangles ({{0, 0}, {1, 0}}), "");
 }
 
 TEST (Delaunay, NoPointLiesInsideAnotherTriangle)
@@ -43,7 +43,7 @@ TEST (Delaunay, NoPointLiesInsideAnotherTriangle)
     juce::Random random (2);
     std::vector<DelaunayPointStruct> points;
     for (int i = 0; i < 300; ++i)
-        points.push_back ({ random.nextFloat() * 100, random.nextFloat() * 100, 0 });
+        points.push_back ({random.nextFloat() * 100, random.nextFloat() * 100, 0});
     std::vector<DelaunayTriangleStruct> result;
     DelaunayCls().triangulateDelaunay (points, result, 1e-5f);
     ASSERT_GT (result.size(), 500u);
@@ -62,7 +62,7 @@ TEST (Delaunay, NoPointLiesInsideAnotherTriangle)
 TEST (Spline, BezierPassesThroughItsEndsWithinTheCurve)
 {
     SplineCls spline;
-    fill (spline, 3, { { 0, 0, 1 }, { 0, 10, 1 }, { 20, 10, 1 }, { 20, 0, 1 } });
+    fill (spline, 3, {{0, 0, 1}, {0, 10, 1}, {20, 10, 1}, {20, 0, 1}});
     EXPECT_EQ (spline.GetSegmentCount (4, 1, 25), 16);
     std::vector<std::unique_ptr<Vertex>> vertices;
     ASSERT_TRUE (spline.ToVertices (16, vertices, -1));
@@ -78,7 +78,8 @@ TEST (Spline, BezierPassesThroughItsEndsWithinTheCurve)
         for (int i = 0; i <= 4000; ++i)
         {
             const double t = i / 4000.0;
-            nearest = std::min (nearest, std::hypot (v->position.X - (60 * t * t - 40 * t * t * t), v->position.Y - 30 * t * (1 - t)));
+            nearest =
+                std::min (nearest, std::hypot (v->position.X - (60 * t * t - 40 * t * t * t), v->position.Y - 30 * t * (1 - t)));
         }
         EXPECT_LT (nearest, 0.01);
     }
@@ -92,26 +93,26 @@ TEST (Spline, OddInputGivesTheControlPoints)
     std::vector<std::unique_ptr<Vertex>> out;
     EXPECT_FALSE (spline.ToVertices (10, out, 0));
 
-    fill (spline, 3, { { 0, 0, 1 }, { 5, 5, 1 } });
+    fill (spline, 3, {{0, 0, 1}, {5, 5, 1}});
     EXPECT_TRUE (spline.ToVertices (10, out, 0));
     EXPECT_EQ (out.size(), 2u);
-    fill (spline, -1, { { 0, 0, 1 }, { 5, 5, 1 }, { 9, 0, 1 } });
+    fill (spline, -1, {{0, 0, 1}, {5, 5, 1}, {9, 0, 1}});
     spline.ToVertices (10, out, 0);
     EXPECT_EQ (out.size(), 2u);
-    fill (spline, 2, { { 0, 0, 0 }, { 5, 5, 0 }, { 9, 0, 0 } });
+    fill (spline, 2, {{0, 0, 0}, {5, 5, 0}, {9, 0, 0}});
     spline.ToVertices (10, out, 0);
     EXPECT_EQ (out.size(), 2u);
 
     // Knots that are no numbers count as none given.
     std::vector<std::unique_ptr<Vertex>> plain;
-    fill (spline, 2, { { 0, 0, 1 }, { 5, 5, 1 }, { 9, 0, 1 } });
+    fill (spline, 2, {{0, 0, 1}, {5, 5, 1}, {9, 0, 1}});
     spline.ToVertices (10, plain, 0);
     for (int i = 0; i < 6; ++i)
         spline.AddKnot (i == 2 ? nan : i);
     spline.ToVertices (10, out, 0);
     EXPECT_EQ (out.size(), plain.size());
 
-    fill (spline, 1, { { 0, 0, 1 }, { 1e300, 0, 1 } });
+    fill (spline, 1, {{0, 0, 1}, {1e300, 0, 1}});
     EXPECT_LE (spline.GetSegmentCount (4, 1, 25), 1000000);
 }
 

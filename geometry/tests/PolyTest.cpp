@@ -7,59 +7,60 @@ using namespace Kestrovan;
 
 namespace
 {
-    constexpr double pi = juce::MathConstants<double>::pi;
+constexpr double pi = juce::MathConstants<double>::pi;
 
-    struct Point
-    {
-        double x, y, z = 0.0;
-    };
+struct Point
+{
+    double x, y, z = 0.0;
+};
 
-    Poly* lines (std::initializer_list<Point> points)
+Poly* lines (std::initializer_list<Point> points)
+{
+    auto* poly = new Poly;
+    for (const auto& p : points)
+        poly->AddVertex (new Vertex (p.x, p.y, p.z));
+    return poly;
+}
+
+Vertex* arc (double x, double y, double cx, double cy, int dir, double z = 0.0)
+{
+    return new Vertex (VECTOR (x, y, z), VECTOR (cx, cy, 0), dir);
+}
+
+std::string shape (const Poly& poly)
+{
+    juce::String text;
+    for (int i = 0; i < poly.GetCount(); ++i)
     {
-        auto* poly = new Poly;
-        for (const auto& p : points)
-            poly->AddVertex (new Vertex (p.x, p.y, p.z));
-        return poly;
+        const auto& p = poly.GetVertex (i)->position;
+        text << (i > 0 ? " " : "") << juce::String (std::round (p.X * 1e4) / 1e4) << ","
+             << juce::String (std::round (p.Y * 1e4) / 1e4);
     }
+    return text.toStdString();
+}
 
-    Vertex* arc (double x, double y, double cx, double cy, int dir, double z = 0.0)
-    {
-        return new Vertex (VECTOR (x, y, z), VECTOR (cx, cy, 0), dir);
-    }
+std::string shapes (const PolyList& list)
+{
+    std::string text;
+    for (int i = 0; i < list.GetCount(); ++i)
+        text += (i > 0 ? " | " : "") + shape (*list.GetAt (i));
+    return text;
+}
 
-    std::string shape (const Poly& poly)
-    {
-        juce::String text;
-        for (int i = 0; i < poly.GetCount(); ++i)
-        {
-            const auto& p = poly.GetVertex (i)->position;
-            text << (i > 0 ? " " : "") << juce::String (std::round (p.X * 1e4) / 1e4) << "," << juce::String (std::round (p.Y * 1e4) / 1e4);
-        }
-        return text.toStdString();
-    }
+double lengthOf (const Poly& poly)
+{
+    double sum = 0.0;
+    for (int i = 1; i < poly.GetCount(); ++i)
+        sum += segmentLength (*poly.GetVertex (i - 1), *poly.GetVertex (i));
+    return sum;
+}
 
-    std::string shapes (const PolyList& list)
-    {
-        std::string text;
-        for (int i = 0; i < list.GetCount(); ++i)
-            text += (i > 0 ? " | " : "") + shape (*list.GetAt (i));
-        return text;
-    }
-
-    double lengthOf (const Poly& poly)
-    {
-        double sum = 0.0;
-        for (int i = 1; i < poly.GetCount(); ++i)
-            sum += segmentLength (*poly.GetVertex (i - 1), *poly.GetVertex (i));
-        return sum;
-    }
-
-    POSITION sizeOf (const PolyList& list)
-    {
-        POSITION min, max;
-        list.GetBounds (min, max);
-        return max - min;
-    }
+POSITION sizeOf (const PolyList& list)
+{
+    POSITION min, max;
+    list.GetBounds (min, max);
+    return max - min;
+}
 }
 
 TEST (Segment, BulgeAndBack)
@@ -69,7 +70,7 @@ TEST (Segment, BulgeAndBack)
     EXPECT_NEAR (radius, 1, 1e-12);
     EXPECT_NEAR (cx, 1, 1e-12);
     EXPECT_NEAR (angle, pi, 1e-12);
-    for (const double wanted : { 0.1, 0.5, 0.99, 1.01, 3.0, -0.2, -1.5 })
+    for (const double wanted : {0.1, 0.5, 0.99, 1.01, 3.0, -0.2, -1.5})
     {
         bulgeToArc (1, 2, 5, -3, wanted, radius, cx, cy, angle, t1, t2);
         EXPECT_NEAR (std::hypot (cx - 1, cy - 2), std::abs (radius), 1e-9) << wanted;
@@ -98,8 +99,9 @@ TEST (Poly, ReverseMovesArcsToTheirOtherEnd)
     {
         Poly a, b;
         for (int i = 0; i < 12; ++i)
-            a.AddVertex (i > 0 && random.nextBool() ? arc (random.nextInt (50), random.nextInt (50), 3, random.nextInt (9), random.nextBool() ? 1 : -1)
-                                                    : new Vertex (random.nextInt (50), random.nextInt (50), 0));
+            a.AddVertex (i > 0 && random.nextBool()
+                             ? arc (random.nextInt (50), random.nextInt (50), 3, random.nextInt (9), random.nextBool() ? 1 : -1)
+                             : new Vertex (random.nextInt (50), random.nextInt (50), 0));
         a.CopyTo (b);
         b.Reverse();
         b.Reverse();
@@ -143,7 +145,7 @@ TEST (Poly, ScalingCarriesArcs)
 
 TEST (Poly, SmoothRoundsShallowCornersOnly)
 {
-    std::unique_ptr<Poly> poly (lines ({ { 0, 0 }, { 10, 0 }, { 20, 1 } }));
+    std::unique_ptr<Poly> poly (lines ({{0, 0}, {10, 0}, {20, 1}}));
     poly->Smooth (0.5);
     ASSERT_EQ (poly->GetCount(), 4);
     EXPECT_NEAR (poly->GetVertex (1)->position.X, 8.99876, 1e-5);
@@ -153,7 +155,7 @@ TEST (Poly, SmoothRoundsShallowCornersOnly)
     EXPECT_EQ (poly->GetVertex (2)->dir, 1);
 
     // A right angle stays, and so do points that differ in height only.
-    poly.reset (lines ({ { 0, 0 }, { 10, 0 }, { 10, 0, 5 }, { 10, 10, 5 } }));
+    poly.reset (lines ({{0, 0}, {10, 0}, {10, 0, 5}, {10, 10, 5}}));
     poly->Smooth (0.5);
     EXPECT_EQ (shape (*poly), "0,0 10,0 10,0 10,10");
 }
@@ -178,9 +180,9 @@ TEST (PolyList, OffsetAndTwiceDrawnOutlines)
     const auto process = [] (int copies, bool unite, double offset)
     {
         PolyList list;
-        list.Add (lines ({ { 0, 0 }, { 10, 0 }, { 10, 10 }, { 0, 10 }, { 0, 0 } }));
+        list.Add (lines ({{0, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}}));
         if (copies > 1) // the same square from another corner, and the other way round
-            list.Add (lines ({ { 10, 10 }, { 10, 0 }, { 0, 0 }, { 0, 10 }, { 10, 10 } }));
+            list.Add (lines ({{10, 10}, {10, 0}, {0, 0}, {0, 10}, {10, 10}}));
         EXPECT_TRUE (list.Process (true, false, false, unite, true, offset));
         return sizeOf (list).X;
     };
@@ -192,7 +194,7 @@ TEST (PolyList, OffsetAndTwiceDrawnOutlines)
 TEST (PolyList, APlateOfSeveralMetresKeepsItsCorners)
 {
     PolyList list;
-    list.Add (lines ({ { 0, 0 }, { 4000, 0 }, { 4000, 6000 }, { 0, 6000 }, { 0, 0 } }));
+    list.Add (lines ({{0, 0}, {4000, 0}, {4000, 6000}, {0, 6000}, {0, 0}}));
     ASSERT_TRUE (list.Process (true, false, false, false, false, 0));
     ASSERT_EQ (list.GetCount(), 1);
     EXPECT_EQ (list.GetAt (0)->GetCount(), 5);
@@ -203,7 +205,7 @@ TEST (PolyList, APlateOfSeveralMetresKeepsItsCorners)
 TEST (PolyList, PointsWithoutHeightAreSmoothedAndCutToo)
 {
     const double none = std::nan ("");
-    std::unique_ptr<Poly> poly (lines ({ { 0, 0, none }, { 10, 0, none }, { 20, 1, none } }));
+    std::unique_ptr<Poly> poly (lines ({{0, 0, none}, {10, 0, none}, {20, 1, none}}));
     poly->Smooth (0.5);
     ASSERT_EQ (poly->GetCount(), 4);
     EXPECT_NEAR (poly->GetVertex (1)->position.X, 8.99876, 1e-5);
@@ -211,7 +213,7 @@ TEST (PolyList, PointsWithoutHeightAreSmoothedAndCutToo)
     EXPECT_NEAR (poly->GetVertex (2)->centre.Y, 20.0748, 1e-3);
 
     PolyList list;
-    list.Add (lines ({ { 0, 0, none }, { 30, 0, none } }));
+    list.Add (lines ({{0, 0, none}, {30, 0, none}}));
     list.AddTabs (10, 2, 2.5);
     EXPECT_EQ (shapes (list), "0,0 2.5,0 | 4.5,0 14.5,0 | 16.5,0 26.5,0 | 28.5,0 30,0");
 }
@@ -219,8 +221,8 @@ TEST (PolyList, PointsWithoutHeightAreSmoothedAndCutToo)
 TEST (PolyList, HolesShrinkWhenTheShapeGrows)
 {
     PolyList list;
-    list.Add (lines ({ { 5, 5 }, { 15, 5 }, { 15, 15 }, { 5, 15 }, { 5, 5 } }));
-    list.Add (lines ({ { 0, 0 }, { 20, 0 }, { 20, 20 }, { 0, 20 }, { 0, 0 } }));
+    list.Add (lines ({{5, 5}, {15, 5}, {15, 15}, {5, 15}, {5, 5}}));
+    list.Add (lines ({{0, 0}, {20, 0}, {20, 20}, {0, 20}, {0, 0}}));
     ASSERT_TRUE (list.Process (true, false, false, false, false, 1));
     ASSERT_EQ (list.GetCount(), 2);
     POSITION min, max;
@@ -232,10 +234,10 @@ TEST (PolyList, HolesShrinkWhenTheShapeGrows)
 
 TEST (PolyList, AnUnusableCoordinateLeavesTheListAsItWas)
 {
-    for (const double bad : { std::nan (""), 1e300 })
+    for (const double bad : {std::nan (""), 1e300})
     {
         PolyList list;
-        list.Add (lines ({ { 0, 0 }, { 1, bad }, { 2, 0 } }));
+        list.Add (lines ({{0, 0}, {1, bad}, {2, 0}}));
         EXPECT_FALSE (list.Process (true, false, false, true, true, 1));
         EXPECT_EQ (list.GetCount(), 1);
     }
@@ -275,9 +277,9 @@ TEST (PolyList, OffsetOutAndBackContainsTheOutline)
 TEST (PolyList, OrderTakesTheNearestEnd)
 {
     PolyList list;
-    list.Add (lines ({ { 5, 0 }, { 6, 0 } }));
-    list.Add (lines ({ { 1, 0 }, { 2, 0 } }));
-    list.Add (lines ({ { 3, 0 }, { 2.5, 0 } }));
+    list.Add (lines ({{5, 0}, {6, 0}}));
+    list.Add (lines ({{1, 0}, {2, 0}}));
+    list.Add (lines ({{3, 0}, {2.5, 0}}));
     for (int again = 0; again < 2; ++again)
     {
         list.Order (true, false, 0, 0, 0, 0);
@@ -285,8 +287,8 @@ TEST (PolyList, OrderTakesTheNearestEnd)
     }
 
     PolyList hatch;
-    hatch.Add (lines ({ { 0, 0 }, { 10, 0 } }));
-    hatch.Add (lines ({ { 10, 0.4 }, { 0, 0.4 } }));
+    hatch.Add (lines ({{0, 0}, {10, 0}}));
+    hatch.Add (lines ({{10, 0.4}, {0, 0.4}}));
     hatch.Order (true, true, 0, 1.4, 0.4, 0.4);
     EXPECT_EQ (shapes (hatch), "0,0 10,0 10,0.4 0,0.4");
 }
@@ -303,8 +305,9 @@ TEST (PolyList, OrderMatchesThePlainSearch)
         std::vector<std::pair<VECTOR, VECTOR>> rest;
         for (int i = 0; i < 120; ++i)
         {
-            const VECTOR a (random.nextInt (range) - range / 3, random.nextInt (range), random.nextInt (3)), b (random.nextInt (range), random.nextInt (range), 0);
-            list.Add (lines ({ { a.X, a.Y, a.Z }, { b.X, b.Y, b.Z } }));
+            const VECTOR a (random.nextInt (range) - range / 3, random.nextInt (range), random.nextInt (3)),
+                b (random.nextInt (range), random.nextInt (range), 0);
+            list.Add (lines ({{a.X, a.Y, a.Z}, {b.X, b.Y, b.Z}}));
             rest.emplace_back (a, b);
         }
         list.Order (reverse, false, 0, 0, 0, 0);
@@ -339,8 +342,8 @@ TEST (PolyList, JoinNeedsEqualAttributes)
     const auto joined = [] (double gap, double width)
     {
         PolyList list;
-        list.Add (lines ({ { 0, 0 }, { 1, 0 } }));
-        list.Add (lines ({ { 1 + gap, 0 }, { 2, 0 } }));
+        list.Add (lines ({{0, 0}, {1, 0}}));
+        list.Add (lines ({{1 + gap, 0}, {2, 0}}));
         list.GetAt (1)->SetWidth (width);
         list.Join (5e-4);
         return shapes (list);
@@ -355,7 +358,7 @@ TEST (PolyList, Tabs)
     const auto cut = [] (double distance, double size, double first)
     {
         PolyList list;
-        list.Add (lines ({ { 0, 0 }, { 30, 0 } }));
+        list.Add (lines ({{0, 0}, {30, 0}}));
         list.AddTabs (distance, size, first);
         return shapes (list);
     };
@@ -391,7 +394,8 @@ TEST (PolyFiles, TextComesBackArcsIncluded)
     poly.AddVertex (new Vertex);
     const auto path = folder.file ("points.txt");
     EXPECT_EQ (poly.SaveToFile (path), 3);
-    EXPECT_EQ (TempFolder::read (path), "X1.000000 Y2.500000 \nX0.000000 Y10.000000 Z-1.000000 R-1 CX-0.500000 CY0.250000 \n;INVALID\n");
+    EXPECT_EQ (TempFolder::read (path),
+               "X1.000000 Y2.500000 \nX0.000000 Y10.000000 Z-1.000000 R-1 CX-0.500000 CY0.250000 \n;INVALID\n");
 
     Poly back;
     EXPECT_EQ (back.LoadFromFile (path), 3);
@@ -423,7 +427,7 @@ TEST (PolyFiles, DxfKeepsThePolylineAsItIs)
 TEST (PolyFiles, StlHoldsTheTriangles)
 {
     TempFolder folder;
-    std::unique_ptr<Poly> square (lines ({ { 0, 0, 5 }, { 1, 0, std::nan ("") }, { 1, 1 }, { 0, 1 } }));
+    std::unique_ptr<Poly> square (lines ({{0, 0, 5}, {1, 0, std::nan ("")}, {1, 1}, {0, 1}}));
     ASSERT_EQ (square->SaveStl (folder.file ("a.stl")), 2);
     const auto bytes = TempFolder::read (folder.file ("a.stl"));
     ASSERT_EQ (bytes.size(), 84u + 2 * 50);

@@ -24,7 +24,7 @@ static std::string FromIJK (const ArcCentreWords& words, VECTOR& centre)
     {
         if (words.centreMode == 1)
             centre[i] = (std::isfinite (centre[i]) ? centre[i] : 0.0) + start[i];
-        else if (!std::isfinite (centre[i]))
+        else if (! std::isfinite (centre[i]))
             return "Arc without " + Letter ("IJK", words.plane + i) + " is not valid in absolute mode";
     }
     return {};
@@ -34,7 +34,7 @@ static std::string FromIJK (const ArcCentreWords& words, VECTOR& centre)
 static std::string FromRadius (const ArcCentreWords& words, VECTOR& centre)
 {
     const int plane = words.plane;
-    if (!std::isfinite (words.programEnd.GetInPlane (plane, 0)) && !std::isfinite (words.programEnd.GetInPlane (plane, 1)))
+    if (! std::isfinite (words.programEnd.GetInPlane (plane, 0)) && ! std::isfinite (words.programEnd.GetInPlane (plane, 1)))
         return "Arc with R and without words " + Letter ("XYZ", plane) + " or " + Letter ("XYZ", plane + 1) +
                " is not valid in " + planeNames[plane] + " plane";
 
@@ -59,7 +59,7 @@ std::string FindArcCentre (const ArcCentreWords& words, VECTOR& centre)
     const bool hasIJK = words.ijk.HasAnyValid(), hasRadius = std::isfinite (words.radius);
     if (hasIJK && hasRadius)
         return "Arc with IJK and R at same time is not valid";
-    if (!hasIJK && !hasRadius)
+    if (! hasIJK && ! hasRadius)
         return "Arc without IJK or R is not valid";
 
     const std::string error = hasIJK ? FromIJK (words, centre) : FromRadius (words, centre);

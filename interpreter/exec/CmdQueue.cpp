@@ -12,7 +12,7 @@ CmdQueueCls::Record CmdQueueCls::Make (int type, int line)
     Record record;
     {
         const SpinRWLock::ScopedWriteLock hold (&lock);
-        if (!spare.empty())
+        if (! spare.empty())
         {
             record = std::move (spare.back());
             spare.pop_back();
@@ -48,7 +48,7 @@ MotionCmd::Data* CmdQueueCls::Front (const SettingsStruct& settings, MachineStat
 {
     const SpinRWLock::ScopedWriteLock hold (&lock);
     MotionCmd::Data* record = compensation.FrontOutput();
-    if (record != nullptr && !frontCompleted)
+    if (record != nullptr && ! frontCompleted)
     {
         CalcMoveGeometry (*record, settings, machine);
         frontCompleted = true;

@@ -17,19 +17,19 @@ ContextCls::Data* ContextCls::Push (const std::string& name, SubsCls::Data* subr
 
 void ContextCls::Pop()
 {
-    if (!frames.empty())
+    if (! frames.empty())
         frames.pop_back();
 }
 
 void ContextCls::Clear()
 {
-    while (!frames.empty())
+    while (! frames.empty())
         frames.pop_back();
 }
 
 ContextCls::Data* ContextCls::GetItem (int n) const
 {
-    return n >= 0 && n < GetCount() ? frames[(size_t)n].get() : nullptr;
+    return n >= 0 && n < GetCount() ? frames[(size_t) n].get() : nullptr;
 }
 
 ContextCls::Data* ContextCls::GetFirst() const
@@ -45,8 +45,8 @@ ContextCls::Data* ContextCls::GetCurrent() const
 ContextCls::Data* ContextCls::FindFrame (const std::string& name) const
 {
     for (int i = GetCount() - 1; i >= 0; --i)
-        if (frames[(size_t)i]->name == name)
-            return frames[(size_t)i].get();
+        if (frames[(size_t) i]->name == name)
+            return frames[(size_t) i].get();
     return nullptr;
 }
 

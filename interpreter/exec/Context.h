@@ -59,7 +59,7 @@ public:
     void Pop();
     void Clear();
 
-    int GetCount() const { return (int)frames.size(); }
+    int GetCount() const { return (int) frames.size(); }
     /** Frame n from the outermost (0); null outside. */
     Data* GetItem (int n) const;
     Data* GetFirst() const;

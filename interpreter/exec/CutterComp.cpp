@@ -51,7 +51,7 @@ static double TurnBetween (double from, double to)
 
 bool CutterCompCls::StartCompensation (Point start, int newSide, double diameter)
 {
-    if (active || (newSide != 1 && newSide != -1) || !(std::abs (diameter) >= 1e-7) || !std::isfinite (diameter))
+    if (active || (newSide != 1 && newSide != -1) || ! (std::abs (diameter) >= 1e-7) || ! std::isfinite (diameter))
         return false;
     side = diameter < 0.0 ? -newSide : newSide;
     toolRadius = 0.5 * std::abs (diameter);
@@ -70,7 +70,7 @@ void CutterCompCls::ResetCompensation()
 
 int CutterCompCls::FinishCompensation()
 {
-    while (!held.empty())
+    while (! held.empty())
         EmitFirst();
     active = false;
     return OutputCount();
@@ -97,7 +97,7 @@ size_t CutterCompCls::GetHeldCount() const
 
 void CutterCompCls::Accept (Record record)
 {
-    if (!active || (held.empty() && !record->IsMove()))
+    if (! active || (held.empty() && ! record->IsMove()))
     {
         output.push_back (std::move (record));
         return;
@@ -119,7 +119,7 @@ void CutterCompCls::AddSegment (Record record)
 {
     double startTangent = 0.0, endTangent = 0.0;
     const OffsetPiece path = MakePath (*record, startTangent, endTangent);
-    if (path.GetLength() < noTravel && !path.isArc) // a hole smaller than the tool
+    if (path.GetLength() < noTravel && ! path.isArc) // a hole smaller than the tool
     {
         held.back().behind.push_back (std::move (record));
         return;
@@ -127,7 +127,7 @@ void CutterCompCls::AddSegment (Record record)
 
     const double turn = side * TurnBetween (lastTangent, startTangent);
     bool joined = std::abs (turn) <= smallestTurn;
-    if (!leadInDone)
+    if (! leadInDone)
     {
         if (held.back().record->IsArc()) // it ends elsewhere now
             MakeStraight (*held.back().record);
@@ -159,7 +159,7 @@ OffsetPiece CutterCompCls::MakePath (MotionCmd::Data& record, double& startTange
     {
         startTangent = move.arcStartAngle + std::copysign (0.5 * pi, move.arcSweep);
         endTangent = startTangent + move.arcSweep;
-        if (!IsTooTight (record, startTangent))
+        if (! IsTooTight (record, startTangent))
         {
             const double radius = move.arcRadius - std::copysign (toolRadius, side * move.arcSweep);
             return {{move.arcCenter[0], move.arcCenter[1]}, radius, move.arcStartAngle, move.arcSweep};
@@ -213,10 +213,10 @@ void CutterCompCls::JoinLast()
     bool gap = false;
     for (size_t i = held.size() - 1; i > 0; --i)
     {
-        gap = gap || !held[i].joined;
+        gap = gap || ! held[i].joined;
         OffsetPiece &earlier = held[i - 1].path, &last = held.back().path;
         double way = 0.0, lastWay = 0.0;
-        if (!gap || !earlier.FindTurn (last, side, way, lastWay))
+        if (! gap || ! earlier.FindTurn (last, side, way, lastWay))
             continue;
         earlier.CutBehind (way);
         last.CutBefore (lastWay);
@@ -232,7 +232,7 @@ void CutterCompCls::Remove (size_t first, size_t end)
     for (; first < end; --end)
     {
         Held gone = std::move (held[first]);
-        held.erase (held.begin() + (std::ptrdiff_t)first);
+        held.erase (held.begin() + (std::ptrdiff_t) first);
         auto& behind = held[first - 1].behind;
         const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
         MotionCmd::MoveData& move = next != gone.behind.end() ? (*next)->move : held[first].record->move;
@@ -253,7 +253,7 @@ void CutterCompCls::ReleaseSettled()
         for (size_t i = 1; i < held.size(); ++i)
         {
             length += held[i].path.GetLength();
-            gap = gap || !held[i].joined;
+            gap = gap || ! held[i].joined;
         }
         if (held.size() <= mostHeld && (gap || length < farBehind * toolRadius))
             return;
@@ -277,7 +277,7 @@ void CutterCompCls::EmitFirst()
 void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
 {
     MotionCmd::MoveData& move = record->move;
-    if (record->IsArc() && !path.isArc) // the only move: it stays as it is
+    if (record->IsArc() && ! path.isArc) // the only move: it stays as it is
     {
         lastOut = path.end;
         output.push_back (std::move (record));

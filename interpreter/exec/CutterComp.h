@@ -44,7 +44,7 @@ public:
     MotionCmd::Data* FrontOutput() const { return output.empty() ? nullptr : output.front().get(); }
     /** Takes the first ready record out; null when there is none. */
     Record PopOutput();
-    int OutputCount() const { return (int)output.size(); }
+    int OutputCount() const { return (int) output.size(); }
 
     bool IsActive() const { return active; }
     int GetSide() const { return side; }

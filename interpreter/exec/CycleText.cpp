@@ -16,7 +16,7 @@ void CycleTextCls::Begin (const char* modes, const std::string& callerModes)
 {
     Line ("M73");
     Line (modes);
-    if (!callerModes.empty())
+    if (! callerModes.empty())
         Line (callerModes.c_str());
 }
 
@@ -34,7 +34,7 @@ void CycleTextCls::Line (const char* text)
 
 void CycleTextCls::Line (const char* text, double value)
 {
-    if (!(value > 0.0) || !std::isfinite (value))
+    if (! (value > 0.0) || ! std::isfinite (value))
         return;
     out << text << value;
     EndLine();

@@ -12,7 +12,7 @@ static std::string ParamNameFromLabel (const std::string& label)
         if (c == 0)
             break;
 
-        const char lower = c >= 'A' && c <= 'Z' ? (char)(c - 'A' + 'a') : c;
+        const char lower = c >= 'A' && c <= 'Z' ? (char) (c - 'A' + 'a') : c;
         const bool keep = lower == '-' || (lower >= 'a' && lower <= 'z') || (lower >= '0' && lower <= '9');
         name += keep ? lower : '_';
     }
@@ -54,13 +54,13 @@ DlgDataCls::Item* DlgDataCls::AddItem (const std::string& label)
 int DlgDataCls::GetItemCount()
 {
     const std::lock_guard<std::mutex> hold (mutex);
-    return (int)items.size();
+    return (int) items.size();
 }
 
 DlgDataCls::Item* DlgDataCls::GetItem (int n)
 {
     const std::lock_guard<std::mutex> hold (mutex);
-    return n >= 0 && n < (int)items.size() ? items[(size_t)n].get() : nullptr;
+    return n >= 0 && n < (int) items.size() ? items[(size_t) n].get() : nullptr;
 }
 
 } // namespace Interpreter

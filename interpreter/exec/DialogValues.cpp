@@ -14,15 +14,15 @@ double GetDisplayPerProgram (const ModalStateCls& state, const SettingsStruct& s
 double SettleDialogValue (ModalStateCls& state, const Kestrovan::NameValueCls& params, const DlgDataCls::Item& item,
                           const std::string& title, double displayPerProgram)
 {
-    const bool remembered = item.store && !IsGlobalParameter (item.paramName);
+    const bool remembered = item.store && ! IsGlobalParameter (item.paramName);
     const std::string key = title + "," + item.paramName;
 
     double value = params.GetValue (item.paramName, state.units != UnitsInches, true, -1);
     if (item.setUnits)
         value *= displayPerProgram;
-    if (!std::isfinite (value) && remembered)
+    if (! std::isfinite (value) && remembered)
         value = state.GetNumber (key);
-    if (!std::isfinite (value))
+    if (! std::isfinite (value))
         value = item.defaultValue;
     if (remembered)
         state.SetNumber (key, value);

@@ -18,7 +18,7 @@ double SettleDialogValue (ModalStateCls& state, const Kestrovan::NameValueCls& p
 
 inline bool IsGlobalParameter (const std::string& name)
 {
-    return !name.empty() && name[0] == '_';
+    return ! name.empty() && name[0] == '_';
 }
 
 } // namespace Interpreter

@@ -27,7 +27,7 @@ static void WritePecks (CycleTextCls& out, const CycleCls& cycle)
         clearance = std::min (0.5 * step, 0.2);
 
     double level = cycle.rLevel - SizeOf (cycle.firstPeckOffset), sinceRetract = 0.0;
-    while (!out.IsFull())
+    while (! out.IsFull())
     {
         level -= step;
         const bool atDepth = level <= cycle.depthLevel + 1e-9;
@@ -58,7 +58,7 @@ static void WriteHole (CycleTextCls& out, const CycleCls& cycle, const POSITION&
     const bool pecks = cycle.drillMode == DrillPeckRetract || cycle.drillMode == DrillPeckChipBreak;
     if (cycle.drillMode == DrillTapping)
     {
-        out.Move ("G33.1", {{"H", (double)cycle.axisIndex}, {"E", cycle.depthLevel}, {"K", cycle.peckDepth}, {"P", 1.0}});
+        out.Move ("G33.1", {{"H", (double) cycle.axisIndex}, {"E", cycle.depthLevel}, {"K", cycle.peckDepth}, {"P", 1.0}});
         out.Line ("G09");
     }
     else if (pecks && SizeOf (cycle.peckDepth) >= 1e-6 && cycle.rLevel > cycle.depthLevel)
@@ -80,7 +80,7 @@ void GenDrillCode (CycleTextCls& out, const CycleCls& cycle)
         out.MoveAxis ("G00", cycle.axisIndex, cycle.rLevel);
 
     POSITION hole = cycle.holePosition;
-    for (int i = 0; i < std::max (1, cycle.repeatCount) && !out.IsFull(); ++i)
+    for (int i = 0; i < std::max (1, cycle.repeatCount) && ! out.IsFull(); ++i)
     {
         WriteHole (out, cycle, hole);
         hole += cycle.holeStep;

@@ -17,10 +17,10 @@ public:
         : state (modalState), toolOffset (state.toolOffsetOn ? state.toolOffset.ValidOrZero() : POSITION()),
           workOffset (state.workOffset.ValidOrZero()), axisOffset (state.axisOffset.ValidOrZero()),
           coordSysOffset (state.coordSysOffset.ValidOrZero()), coordSysRotation (OrZero (state.coordSysRotation)),
-          scaled (!(state.scaleXYZ == VECTOR::One() && state.scaleUVW == VECTOR::One())),
-          rotated (!isNearZero (OrZero (state.rotationAngleXYZ)) || !isNearZero (OrZero (state.rotationAngleUVW)))
+          scaled (! (state.scaleXYZ == VECTOR::One() && state.scaleUVW == VECTOR::One())),
+          rotated (! isNearZero (OrZero (state.rotationAngleXYZ)) || ! isNearZero (OrZero (state.rotationAngleUVW)))
     {
-        if (!scaled && !rotated)
+        if (! scaled && ! rotated)
             return;
 
         const POSITION sum = toolOffset + workOffset + axisOffset;
@@ -31,14 +31,14 @@ public:
 
         scale = POSITION (state.scaleXYZ, VECTOR::One(), state.scaleUVW);
         for (double& factor : scale.values)
-            if (!std::isfinite (factor) || factor == 0.0)
+            if (! std::isfinite (factor) || factor == 0.0)
                 factor = 1.0;
     }
 
     /** Where the programmed axes go; the others stay to the last bit. */
     POSITION Move (const POSITION& start, const POSITION& programmed) const
     {
-        if (scaled || rotated || !isNearZero (coordSysRotation))
+        if (scaled || rotated || ! isNearZero (coordSysRotation))
             return Apply (Undo (start), programmed);
 
         POSITION end = start;
@@ -120,9 +120,9 @@ int LineParseCls::ResolvePolar (const POSITION& base, double angle, double dista
 
     if (modalState->distanceMode == 0)
     {
-        if (!hasDistance)
+        if (! hasDistance)
             distance = std::hypot (x, y);
-        if (!hasAngle)
+        if (! hasAngle)
         {
             if (x == 0.0 && y == 0.0)
                 return Fail ("FindEndPos", "Polar angle is required if at origin");
@@ -132,9 +132,9 @@ int LineParseCls::ResolvePolar (const POSITION& base, double angle, double dista
     else if (modalState->plane == PlaneXY || modalState->polarMode == 1)
     {
         // A vector from the current point: it needs both words.
-        if (!hasDistance)
+        if (! hasDistance)
             return Fail ("FindEndPos", "Polar distance is required if at origin");
-        if (!hasAngle)
+        if (! hasAngle)
             return Fail ("FindEndPos", "Polar angle is required if at origin");
         originX = x;
         originY = y;
@@ -160,7 +160,7 @@ int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machi
             good = good && std::isfinite (modalState->workOffset.values[axis] + modalState->axisOffset.values[axis] +
                                           modalState->coordSysOffset.values[axis] +
                                           (modalState->toolOffsetOn ? modalState->toolOffset.values[axis] : 0.0));
-        if (!good)
+        if (! good)
             return Fail ("FindEndPos", "Invalid number %s", std::string (1, axisLetterFromIndex (axis)).c_str());
     }
     return 0;
@@ -177,7 +177,7 @@ int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool a
 {
     const ModalStateCls& state = *modalState;
     POSITION end = axisWords;
-    if (!machineCoords && state.latheMode == 1)
+    if (! machineCoords && state.latheMode == 1)
         end.X *= 0.5;
 
     const POSITION base = machineCoords      ? state.machinePosition
@@ -217,14 +217,14 @@ int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool a
 
 int LineParseCls::ApplyTransform (bool machineCoords, const POSITION& in, POSITION& out)
 {
-    const bool apply = !machineCoords && modalState->transformOn && modalState->transform.IsActive();
+    const bool apply = ! machineCoords && modalState->transformOn && modalState->transform.IsActive();
     out = apply ? modalState->transform.Apply (in) : in;
     return 0;
 }
 
 int LineParseCls::ApplyMeta (bool machineCoords, const POSITION& in, POSITION& out)
 {
-    const bool apply = !machineCoords && modalState->metaOn && modalState->meta.IsActive();
+    const bool apply = ! machineCoords && modalState->metaOn && modalState->meta.IsActive();
     out = apply ? modalState->meta.ToMachine (in) : in;
     return 0;
 }
@@ -233,7 +233,7 @@ int LineParseCls::ApplyMeta (bool machineCoords, const POSITION& in, POSITION& o
 int LineParseCls::ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out)
 {
     out = in;
-    modalState->warpOffsetValid = !machineCoords && modalState->warpOn && modalState->warpPoints.IsValid();
+    modalState->warpOffsetValid = ! machineCoords && modalState->warpOn && modalState->warpPoints.IsValid();
     modalState->warpOffset = 0.0;
     if (modalState->warpOffsetValid)
     {

@@ -13,7 +13,7 @@ void ErrorListCls::Clear()
 
 bool ErrorListCls::HasError() const
 {
-    return !message.empty() || !lineText.empty();
+    return ! message.empty() || ! lineText.empty();
 }
 
 void ErrorListCls::Report (const char* method, const char* text, int index, const std::string& file, const char* format, ...)
@@ -40,12 +40,12 @@ void ErrorListCls::Report (const char* method, const char* text, int index, cons
 
 std::string ErrorListCls::GetText (bool withLineNumber) const
 {
-    if (!HasError())
+    if (! HasError())
         return {};
 
     std::string text = message.empty() ? "Error in G code" : message;
 
-    if (!lineText.empty())
+    if (! lineText.empty())
     {
         text += "\n\nLine";
         if (withLineNumber && lineIndex >= 0)
@@ -53,7 +53,7 @@ std::string ErrorListCls::GetText (bool withLineNumber) const
         text += ":\n" + lineText;
     }
 
-    if (!fileName.empty())
+    if (! fileName.empty())
         text += "\n\nFile: " + fileName;
 
     return text;

@@ -1,9 +1,9 @@
-#include "settings/Settings.h"
 #include "geometry/ArcStepping.h"
 #include "interpreter/exec/ArcCentre.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -35,7 +35,7 @@ int LineParseCls::ExecArc()
     if (FindLineEnd (machineCoords, end) != 0)
         return 1;
 
-    if (!machineCoords && modalState->axisSwapOn && modalState->axisSwapKind == 2)
+    if (! machineCoords && modalState->axisSwapOn && modalState->axisSwapKind == 2)
     {
         // X, Y and Z take their places from axes that the arc does not move.
         if (Cmd_MotionStraight (false, false, end.work, end.machine) != 0)
@@ -54,8 +54,8 @@ int LineParseCls::ExecArc()
     const POSITION& target = machineCoords ? end.machine : end.work;
 
     VECTOR centre;
-    if (CalculateArcCenter (modalState->plane, modalState->arcCentreMode, GetWorkTriple (!machineCoords, end.program),
-                            GetWorkTriple (!machineCoords, start), GetWorkTriple (!machineCoords, target),
+    if (CalculateArcCenter (modalState->plane, modalState->arcCentreMode, GetWorkTriple (! machineCoords, end.program),
+                            GetWorkTriple (! machineCoords, start), GetWorkTriple (! machineCoords, target),
                             modalState->UnitToMM (word (words.R)), turns, ijk, centre) != 0 ||
         Cmd_MotionArc (machineCoords, modalState->plane, turns, start, target, centre, end.work, end.machine) != 0)
         return Trace ("ExecCode");
@@ -96,13 +96,13 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
                                  const VECTOR& centre, const POSITION& workEnd, const POSITION& machineEnd,
                                  double inverseTimeFactor)
 {
-    const VECTOR startInPlane = GetWorkTriple (!machineCoords, start).InPlane (plane);
-    const VECTOR endInPlane = GetWorkTriple (!machineCoords, end).InPlane (plane);
+    const VECTOR startInPlane = GetWorkTriple (! machineCoords, start).InPlane (plane);
+    const VECTOR endInPlane = GetWorkTriple (! machineCoords, end).InPlane (plane);
     const VECTOR centreInPlane = centre.InPlane (plane);
     const VECTOR fromCentre = startInPlane - centreInPlane, toCentre = endInPlane - centreInPlane;
 
     const double startRadius = std::hypot (fromCentre.X, fromCentre.Y), endRadius = std::hypot (toCentre.X, toCentre.Y);
-    if (!std::isfinite (startRadius) || !std::isfinite (endRadius))
+    if (! std::isfinite (startRadius) || ! std::isfinite (endRadius))
         return Fail ("Cmd_MotionArc", "Unexpected");
     if (const double difference = std::abs (startRadius - endRadius); difference > 0.02 * std::sqrt (2.0))
         if (difference > 2.0 * std::sqrt (2.0) || difference / std::max (startRadius, endRadius) > 0.02 * std::sqrt (2.0))
@@ -118,7 +118,7 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     const double sweep = partTurn + 2.0 * pi * (turns < 0 ? turns + 1 : std::max (0, turns - 1));
     if (std::abs (sweep) * std::sqrt (10.0 * startRadius) > maxPieces)
         return Fail ("Cmd_MotionArc", "Invalid number %s", std::abs (turns) > 1 ? "P" : "R");
-    if (!KeepsArcs (machineCoords, plane))
+    if (! KeepsArcs (machineCoords, plane))
         return QueueArcPieces (plane, start, end, centre, sweep, 0.5 * (startRadius + endRadius), workEnd, machineEnd,
                                inverseTimeFactor);
 
@@ -169,7 +169,7 @@ int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITI
         return Cmd_MotionStraight (false, false, workEnd, machineEnd, inverseTimeFactor);
 
     POSITION point;
-    for (bool last = false; !last;)
+    for (bool last = false; ! last;)
     {
         last = pieces.Next (point);
         const POSITION work = last ? workEnd : modalState->RedirectPosition (point);

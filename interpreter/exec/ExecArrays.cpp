@@ -28,19 +28,19 @@ int LineParseCls::StoreArray (const std::string& argument)
     for (size_t i = 0; i < parts.size(); ++i)
     {
         double value = 0.0;
-        if (!stringToDouble (parts[i], &value) || !std::isfinite (value))
+        if (! stringToDouble (parts[i], &value) || ! std::isfinite (value))
             return Fail ("ExecCode", "Invalid argument for '%s'", "(array)");
         if (i == 0 || base == 0)
             continue;
-        SetNumberedParameter (base, (double)i);
-        SetNumberedParameter (base + (int)i, std::round (value));
+        SetNumberedParameter (base, (double) i);
+        SetNumberedParameter (base + (int) i, std::round (value));
     }
     return 0;
 }
 
 static int DigitOf (char c)
 {
-    const char lower = c >= 'A' && c <= 'F' ? (char)(c - 'A' + 'a') : c;
+    const char lower = c >= 'A' && c <= 'F' ? (char) (c - 'A' + 'a') : c;
     return lower >= '0' && lower <= '9' ? lower - '0' : lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : 99;
 }
 
@@ -62,18 +62,18 @@ static bool ReadEscape (const std::string& text, size_t& i, uint32_t& code)
     }
 
     const bool hexadecimal = c == 'x';
-    if (!hexadecimal && DigitOf (c) > 9)
+    if (! hexadecimal && DigitOf (c) > 9)
     {
-        code = (uint8_t)c;
+        code = (uint8_t) c;
         return true;
     }
     const uint32_t radix = hexadecimal ? 16 : 10;
-    code = hexadecimal ? 0 : (uint32_t)DigitOf (c);
+    code = hexadecimal ? 0 : (uint32_t) DigitOf (c);
     for (int digits = 0; digits < 2; ++digits)
     {
         if (++i >= text.size())
             return false;
-        const uint32_t digit = (uint32_t)DigitOf (text[i]);
+        const uint32_t digit = (uint32_t) DigitOf (text[i]);
         if (digit >= radix)
             break;
         code = code * radix + digit;
@@ -93,8 +93,8 @@ int LineParseCls::StoreCharacters (const std::string& argument)
     int count = 0;
     for (size_t i = 0; i < text.size(); ++i)
     {
-        uint32_t code = (uint32_t)(int32_t)(signed char)text[i];
-        if (text[i] == '\\' && !ReadEscape (text, i, code))
+        uint32_t code = (uint32_t) (int32_t) (signed char) text[i];
+        if (text[i] == '\\' && ! ReadEscape (text, i, code))
             break;
         SetNumberedParameter (base, ++count);
         SetNumberedParameter (base + count, code);
@@ -113,7 +113,7 @@ int LineParseCls::AppendCrc16 (const std::string& argument)
     uint16_t crc = 0;
     crc16ModbusInit (&crc);
     for (int i = 1; i <= count; ++i)
-        crc16ModbusUpdate (&crc, (uint8_t)ToUnsigned (GetNumberedParameter (base + i)));
+        crc16ModbusUpdate (&crc, (uint8_t) ToUnsigned (GetNumberedParameter (base + i)));
     SetNumberedParameter (base, count + 2);
     SetNumberedParameter (base + count + 1, crc & 0xff);
     SetNumberedParameter (base + count + 2, crc >> 8);

@@ -13,7 +13,7 @@ int LineParseCls::ExecCheck()
     for (int code : words.mCodes)
         if (code >= 0)
             return Fail ("ExecCheck", "Command '%s' is not implemented", ("M" + std::to_string (code)).c_str());
-    if (const std::string letters = WordLetters(); !letters.empty())
+    if (const std::string letters = WordLetters(); ! letters.empty())
         return Fail ("ExecCheck", "Word '%s' without command that uses it", letters.c_str());
     return 0;
 }
@@ -67,21 +67,21 @@ int LineParseCls::RestoreModalStateSet (const ModalStateCls& saved)
     // The other planes refuse to be set while a compensation runs.
     const bool compensationFirst = saved.toolCompMode == 0;
 
-    const bool good = restore (state.units, saved.units, &LineParseCls::Set_Units) &&
-                      (!compensationFirst || restoreCompensation()) &&
-                      restore (state.plane, saved.plane, &LineParseCls::Set_Plane) &&
-                      restore (state.distanceMode, saved.distanceMode, &LineParseCls::Set_DistanceMode) &&
-                      restore (state.arcCentreMode, saved.arcCentreMode, &LineParseCls::Set_DistanceModeIJK) &&
-                      restore (state.rotaryDistanceMode, saved.rotaryDistanceMode, &LineParseCls::Set_DistanceModeABC) &&
-                      restore (state.latheMode, saved.latheMode, &LineParseCls::Set_LatheMode) &&
-                      restore (state.cycleReturnMode, saved.cycleReturnMode, &LineParseCls::Set_CycleReturn) &&
-                      restore (state.polarMode, saved.polarMode, &LineParseCls::Set_PolarMode) &&
-                      restore (state.toolOffsetOn, saved.toolOffsetOn, &LineParseCls::Set_ToolOffsetEnabled) &&
-                      (compensationFirst || restoreCompensation()) &&
-                      restore ((unsigned)state.coordSys, (unsigned)saved.coordSys, &LineParseCls::Set_CoordinateSystemSelected) &&
-                      ((state.blendMode == saved.blendMode && state.blendTolerance == saved.blendTolerance) ||
-                       Cmd_MotionMode (saved.blendMode, saved.blendTolerance) == 0);
-    if (!good)
+    const bool good =
+        restore (state.units, saved.units, &LineParseCls::Set_Units) && (! compensationFirst || restoreCompensation()) &&
+        restore (state.plane, saved.plane, &LineParseCls::Set_Plane) &&
+        restore (state.distanceMode, saved.distanceMode, &LineParseCls::Set_DistanceMode) &&
+        restore (state.arcCentreMode, saved.arcCentreMode, &LineParseCls::Set_DistanceModeIJK) &&
+        restore (state.rotaryDistanceMode, saved.rotaryDistanceMode, &LineParseCls::Set_DistanceModeABC) &&
+        restore (state.latheMode, saved.latheMode, &LineParseCls::Set_LatheMode) &&
+        restore (state.cycleReturnMode, saved.cycleReturnMode, &LineParseCls::Set_CycleReturn) &&
+        restore (state.polarMode, saved.polarMode, &LineParseCls::Set_PolarMode) &&
+        restore (state.toolOffsetOn, saved.toolOffsetOn, &LineParseCls::Set_ToolOffsetEnabled) &&
+        (compensationFirst || restoreCompensation()) &&
+        restore ((unsigned) state.coordSys, (unsigned) saved.coordSys, &LineParseCls::Set_CoordinateSystemSelected) &&
+        ((state.blendMode == saved.blendMode && state.blendTolerance == saved.blendTolerance) ||
+         Cmd_MotionMode (saved.blendMode, saved.blendTolerance) == 0);
+    if (! good)
         return Trace ("RestoreModalStateSet");
 
     RestoreFeed (saved);
@@ -134,7 +134,7 @@ bool LineParseCls::RestoreWaySwitches (const ModalStateCls& saved, bool all)
     };
     bool switched = false;
     for (const StateSwitch& item : switches)
-        if ((all || !switched) && modalState->*item.value != saved.*item.value)
+        if ((all || ! switched) && modalState->*item.value != saved.*item.value)
         {
             (this->*item.command) (saved.*item.value);
             switched = true;
@@ -162,16 +162,16 @@ int LineParseCls::RestoreModalStateCmd (const ModalStateCls& saved, bool all, bo
         {
             if ((this->*item.command) (saved.*item.value) != 0)
                 return Trace ("RestoreModalStateCmd");
-            if (!all)
+            if (! all)
                 return 0;
         }
     if (state.thcOn != saved.thcOn || state.thcValue != saved.thcValue || state.thcFlag != saved.thcFlag)
     {
         Cmd_THC (saved.thcOn, saved.thcFlag, saved.thcValue);
-        if (!all)
+        if (! all)
             return 0;
     }
-    if (RestoreWaySwitches (saved, all) && !all)
+    if (RestoreWaySwitches (saved, all) && ! all)
         return 0;
     done = true;
     return 0;
@@ -184,7 +184,7 @@ bool LineParseCls::UnwindFrames (bool immediate)
     for (int i = 0; i < frames.GetCount(); ++i)
     {
         ContextCls::Data* frame = frames.GetItem (i);
-        if (!frame->autoRestore)
+        if (! frame->autoRestore)
             continue;
 
         frame->autoRestore = false;
@@ -223,7 +223,7 @@ void LineParseCls::HandBackLocals (const ContextCls::Data& inner, ContextCls::Da
     {
         const std::string key = std::to_string (number);
         const double value = inner.locals.GetKeyValue (key, true, true, -1);
-        if (!std::isfinite (value))
+        if (! std::isfinite (value))
             continue;
         outer.locals.SetKeyValue (key, true, true, -1, false, value);
         if (outerIsMain)

@@ -142,7 +142,7 @@ int LineParseCls::SetToolpathColour (const std::string& argument)
         return 0;
     int colour = 0;
     const bool given = stringToIntHex (trimCopy (argument), &colour);
-    toolpathColour = given ? (int)((unsigned)colour | 0xff000000u) : 0;
+    toolpathColour = given ? (int) ((unsigned) colour | 0xff000000u) : 0;
     return 0;
 }
 

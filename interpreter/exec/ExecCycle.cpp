@@ -78,7 +78,7 @@ int LineParseCls::ExecCycle (int cycleKind)
     cycles.callerModes = GetCallerModeCodes();
 
     cycles.cycleFeed = CycleLength (words.F, cycles.cycleFeed);
-    if (!std::isfinite (cycles.cycleFeed))
+    if (! std::isfinite (cycles.cycleFeed))
         cycles.cycleFeed = modalState->feedPerMinute;
     if (words.S.present && words.S.value > 0.0)
         cycles.cycleSpindleSpeed = words.S.value;
@@ -101,10 +101,10 @@ int LineParseCls::FindCycleLevels()
     const bool drills = cycles.cycleKind == CycleDrill, incremental = modalState->distanceMode == 1;
 
     cycles.rWord = CycleLength (words.R, cycles.rWord);
-    if (drills && !std::isfinite (cycles.rWord))
+    if (drills && ! std::isfinite (cycles.rWord))
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "R");
     cycles.depthWord = CycleLength (words.Axis (axis), cycles.depthWord);
-    if ((drills || std::isfinite (cycles.rWord)) && !std::isfinite (cycles.depthWord))
+    if ((drills || std::isfinite (cycles.rWord)) && ! std::isfinite (cycles.depthWord))
         return Fail ("ExecCycle", "Cycle is invalid without %s word", letter.c_str());
     if (cycles.depthWord > cycles.rWord)
         return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "R", "Z");
@@ -122,7 +122,7 @@ int LineParseCls::FindCycleLevels()
     modalState->CycleValuesToMM (axisWords, axisWords, angle, distance, angle, distance);
 
     // The second of a row of incremental holes starts at the R level of the first.
-    const bool fromR = !incremental || cycles.execCount == 1 || modalState->cycleReturnMode == 1;
+    const bool fromR = ! incremental || cycles.execCount == 1 || modalState->cycleReturnMode == 1;
     const double base = fromR ? cycles.rWord : 0.0;
     MoveEnd top, bottom;
     axisWords.values[axis] = base;
@@ -199,22 +199,14 @@ int ResolveSpindle (Spindle action, bool hasSpeed, int spindleState)
 {
     switch (action)
     {
-    case Spindle::Keep:
-        return SpindleKeep;
-    case Spindle::Stop:
-        return SpindleStop;
-    case Spindle::Clockwise:
-        return SpindleClockwise;
-    case Spindle::CounterClockwise:
-        return SpindleCounterClockwise;
-    case Spindle::ClockwiseAtSpeed:
-        return hasSpeed ? SpindleClockwise : SpindleKeep;
-    case Spindle::StopAtSpeed:
-        return hasSpeed ? SpindleStop : SpindleKeep;
-    case Spindle::Restore:
-        return spindleState == 2 ? SpindleCounterClockwise : SpindleClockwise;
-    case Spindle::Reverse:
-        return spindleState == 2 ? SpindleClockwise : SpindleCounterClockwise;
+        case Spindle::Keep: return SpindleKeep;
+        case Spindle::Stop: return SpindleStop;
+        case Spindle::Clockwise: return SpindleClockwise;
+        case Spindle::CounterClockwise: return SpindleCounterClockwise;
+        case Spindle::ClockwiseAtSpeed: return hasSpeed ? SpindleClockwise : SpindleKeep;
+        case Spindle::StopAtSpeed: return hasSpeed ? SpindleStop : SpindleKeep;
+        case Spindle::Restore: return spindleState == 2 ? SpindleCounterClockwise : SpindleClockwise;
+        case Spindle::Reverse: return spindleState == 2 ? SpindleClockwise : SpindleCounterClockwise;
     }
     return SpindleKeep;
 }
@@ -237,7 +229,7 @@ int LineParseCls::ReadDrillWords()
     cycles.spindleAfterRetract = resolve (row->afterRetract);
     cycles.drillMode = row->mode;
     cycles.retractAtFeed = row->retractAtFeed;
-    if (!row->dwells)
+    if (! row->dwells)
         cycles.dwellTime = 0.0;
     else if (words.P.present)
         cycles.dwellTime = words.P.value;
@@ -246,9 +238,9 @@ int LineParseCls::ReadDrillWords()
     if (row->mode == DrillStraight)
         return 0;
     cycles.peckDepth = CycleLength (taps ? words.K : words.Q, cycles.execCount > 1 ? cycles.peckDepth : unset);
-    if (!std::isfinite (cycles.peckDepth))
+    if (! std::isfinite (cycles.peckDepth))
         return Fail ("ExecCycle", "Cycle is invalid without %s word", taps ? "K" : "Q");
-    if (!taps)
+    if (! taps)
     {
         cycles.retractDistance = CycleLength (words.D, cycles.retractDistance);
         cycles.firstPeckOffset = CycleLength (words.H, cycles.firstPeckOffset);
@@ -271,31 +263,31 @@ int LineParseCls::ReadMillWords()
         return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "Q", "0");
     cycles.width = CycleLength (words.W, cycles.width);
 
-    if (!facing)
+    if (! facing)
     {
         cycles.plungeFeed = CycleLength (words.E, cycles.plungeFeed);
         cycles.arcsClockwise = cycles.cycleCode == 120;
-        if (!std::isfinite (cycles.cycleToolRadius))
+        if (! std::isfinite (cycles.cycleToolRadius))
             cycles.cycleToolRadius = 0.0;
-        if (!std::isfinite (cycles.stepOver))
+        if (! std::isfinite (cycles.stepOver))
             cycles.stepOver = 0.0;
         if (words.A.present)
             cycles.rampAngle = words.A.value;
-        if (!(cycles.width > 0.0) || cycles.width <= 2.0 * cycles.cycleToolRadius)
+        if (! (cycles.width > 0.0) || cycles.width <= 2.0 * cycles.cycleToolRadius)
             return Fail ("ExecCycle", "Cycle with invalid value %s", "W");
         return 0;
     }
 
-    if (!std::isfinite (cycles.cycleToolRadius))
+    if (! std::isfinite (cycles.cycleToolRadius))
         return Fail ("ExecCycle", "Cycle is invalid without %s word", "D");
     if (cycles.cycleToolRadius <= 0.0)
         return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "D", "0");
-    if (!(cycles.stepOver > 0.0))
+    if (! (cycles.stepOver > 0.0))
         cycles.stepOver = 0.8 * cycles.cycleToolRadius;
     cycles.height = CycleLength (words.H, cycles.height);
-    if (!(cycles.width > 0.0))
+    if (! (cycles.width > 0.0))
         return Fail ("ExecCycle", "Cycle with invalid value %s", "W");
-    if (!(cycles.height > 0.0))
+    if (! (cycles.height > 0.0))
         return Fail ("ExecCycle", "Cycle with invalid value %s", "H");
     return 0;
 }
@@ -310,7 +302,7 @@ int LineParseCls::ExecThreading()
     thread.callerModes = GetCallerModeCodes();
     thread.feedOverrideOn = modalState->feedOverrideEnabled;
     thread.threadStart = thread.machineCoords ? modalState->machinePosition : modalState->workPosition;
-    if (!words.Z.present)
+    if (! words.Z.present)
         return Fail ("ExecCode", "Cycle is invalid without %s word", "Z");
 
     // A is the angle of the taper here, not an axis.
@@ -335,7 +327,7 @@ int LineParseCls::ExecThreading()
     for (const auto& length : lengths)
     {
         length.value = CycleLength (length.word, unset);
-        if (!std::isfinite (length.value))
+        if (! std::isfinite (length.value))
             return Fail ("ExecCode", "Cycle is invalid without %s word", length.letter);
         if (length.positive && length.value < 0.0)
             return Fail ("ExecCode", "Cycle is invalid when %s is less than %s", length.letter, "0.0");
@@ -391,7 +383,7 @@ int LineParseCls::QueueCycle (const char* family, int code, const CycleTextCls& 
         return Fail ("ExecCycle", "Cycle has more than %d lines", CycleTextCls::maxLines);
 
     const std::string name = std::string (family) + "_" + std::to_string (code) + "_" + std::to_string (frames.GetCount()) + "." +
-                             std::to_string (lineIndex) + "_" + std::to_string ((int)(randomUniform() * 10000.0));
+                             std::to_string (lineIndex) + "_" + std::to_string ((int) (randomUniform() * 10000.0));
     SubsCls::Data* record = AddTextProgram (name, text.GetText());
     record->callKind = SubsCls::CalledByCycle;
     record->temporary = true;

@@ -83,7 +83,7 @@ void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& pro
     std::string text;
     const auto evaluate = [&] (const char* key, double& target)
     {
-        if (!TakeKey (property, key, text))
+        if (! TakeKey (property, key, text))
             return false;
         trimChars (text, " \"'");
         QuietCallback callback (FeedsMachine() ? &services : nullptr);

@@ -1,6 +1,6 @@
-#include "settings/Settings.h"
 #include "geometry/ArcStepping.h"
 #include "interpreter/exec/Interpreter.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -32,12 +32,13 @@ bool LineParseCls::IsHiddenInPreview() const
 
 void LineParseCls::DrawMove (const MotionCmd::Data& record, const POSITION& point, int kind)
 {
-    positionConsumer->Move (record.line, point, kind, record.move.moveNumber, (const char*)record.move.axisGiven, toolpathColour);
+    positionConsumer->Move (record.line, point, kind, record.move.moveNumber, (const char*) record.move.axisGiven,
+                            toolpathColour);
 }
 
 int LineParseCls::DrawCmd (const MotionCmd::Data* record)
 {
-    if (record == nullptr || !record->IsMove() || positionConsumer == nullptr || IsHiddenInPreview())
+    if (record == nullptr || ! record->IsMove() || positionConsumer == nullptr || IsHiddenInPreview())
         return 0;
 
     const MotionCmd::MoveData& move = record->move;
@@ -77,8 +78,8 @@ void LineParseCls::DrawArc (const MotionCmd::Data& record, const POSITION& start
     const VECTOR centre (move.arcCenter), helix (move.arcHelix), normal (move.arcNormal);
 
     bool handled = false;
-    if (!positionConsumer->Arc (record.line, start, end, centre, helix, move.arcSweep, move.arcRadius, options.arcTolerance,
-                                normal, move.moveNumber, (const char*)move.axisGiven, toolpathColour, &handled) ||
+    if (! positionConsumer->Arc (record.line, start, end, centre, helix, move.arcSweep, move.arcRadius, options.arcTolerance,
+                                 normal, move.moveNumber, (const char*) move.axisGiven, toolpathColour, &handled) ||
         handled)
         return;
 
@@ -89,7 +90,7 @@ void LineParseCls::DrawArc (const MotionCmd::Data& record, const POSITION& start
         return;
     }
     POSITION point;
-    for (bool last = false; !last;)
+    for (bool last = false; ! last;)
     {
         last = pieces.Next (point);
         DrawMove (record, point, MoveKindArc);
@@ -106,7 +107,7 @@ void LineParseCls::DrawArrow (const MotionCmd::Data& record, const POSITION& sta
     {
         const VECTOR v = delta.GetGroup (group);
         double side = v.Length() / 4.0;
-        if (!(side >= 0.000001))
+        if (! (side >= 0.000001))
             continue;
         side = std::min (side, 3.5);
 

@@ -1,8 +1,8 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
 #include "machine/MachineStateProvider.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -80,7 +80,7 @@ void LineParseCls::KeepPause()
 int LineParseCls::CheckAxisValues()
 {
     for (int axis = 0; axis < axisCount; ++axis)
-        if (const LineWord& word = words.Axis (axis); word.present && !(std::abs (word.value) <= farthestPosition))
+        if (const LineWord& word = words.Axis (axis); word.present && ! (std::abs (word.value) <= farthestPosition))
             return Fail ("ExecCode", "Invalid number %s", std::string (1, axisLetterFromIndex (axis)).c_str());
     return 0;
 }
@@ -140,7 +140,7 @@ int LineParseCls::QueueBegin()
 int LineParseCls::QueueProgramEnd()
 {
     bool stop = false;
-    if (!live)
+    if (! live)
         StartFromLine (false, stop);
 
     if (commandConsumer != nullptr)
@@ -199,22 +199,19 @@ int LineParseCls::ExecProgramFlow()
     int& code = words.mCodes[MGroupProgram];
     switch (code)
     {
-    case -1:
-        return 0;
-    case 0:
-        ++cmdsSincePause;
-        stopKind = 0;
-        break;
-    case 1:
-        ++cmdsSincePause;
-        if (stopKind == -1)
-            stopKind = 1;
-        break;
-    case 98:
-    case 99:
-        break;
-    default:
-        return Fail ("ExecCode", "Unexpected");
+        case -1: return 0;
+        case 0:
+            ++cmdsSincePause;
+            stopKind = 0;
+            break;
+        case 1:
+            ++cmdsSincePause;
+            if (stopKind == -1)
+                stopKind = 1;
+            break;
+        case 98:
+        case 99: break;
+        default: return Fail ("ExecCode", "Unexpected");
     }
     code = -1;
     return 0;

@@ -143,10 +143,10 @@ static bool TakesFeedWord (int motion)
 
 int LineParseCls::ExecFeed()
 {
-    if (!words.F.present || TakesFeedWord (words.gCodes[GroupMotion]))
+    if (! words.F.present || TakesFeedWord (words.gCodes[GroupMotion]))
         return 0;
     words.F.present = false;
-    if (!std::isfinite (words.F.value)) // only a preview lets a value through that is not known yet
+    if (! std::isfinite (words.F.value)) // only a preview lets a value through that is not known yet
         return 0;
     if (words.F.value <= 0.0)
         return Fail ("ExecCode", "Feed rate must be positive");
@@ -160,16 +160,12 @@ int LineParseCls::Set_FeedRate (double value)
 {
     switch (modalState->feedMode)
     {
-    case 0:
-        modalState->feedPerMinute = value;
-        Widen (progFeedMin, progFeedMax, realModalState->feedPerMinute);
-        break;
-    case 1:
-        modalState->feedInverseTime = value;
-        break;
-    case 2:
-        modalState->feedPerRevolution = value;
-        break;
+        case 0:
+            modalState->feedPerMinute = value;
+            Widen (progFeedMin, progFeedMax, realModalState->feedPerMinute);
+            break;
+        case 1: modalState->feedInverseTime = value; break;
+        case 2: modalState->feedPerRevolution = value; break;
     }
     return 0;
 }
@@ -196,10 +192,10 @@ int LineParseCls::ExecSpindleMode()
 int LineParseCls::ExecSpindleSpeed()
 {
     const int motion = words.gCodes[GroupMotion];
-    if (!words.S.present || IsOneOf (motion, {730, 740, 810, 820, 830, 840}))
+    if (! words.S.present || IsOneOf (motion, {730, 740, 810, 820, 830, 840}))
         return 0;
     words.S.present = false;
-    if (!std::isfinite (words.S.value))
+    if (! std::isfinite (words.S.value))
         return 0;
     if (words.S.value < 0.0)
         return Fail ("ExecCode", "Spindle speed must be positive");
@@ -343,10 +339,10 @@ int LineParseCls::Cmd_CoolantFlood (bool on)
 
 int LineParseCls::ExecToolSelection()
 {
-    if (!words.T.present)
+    if (! words.T.present)
         return 0;
     int tool = -1;
-    if (!ToInteger (words.T.value, tool))
+    if (! ToInteger (words.T.value, tool))
         return Fail ("ExecCode", "Tool number is not valid");
     if (Set_ToolSelected (tool) != 0)
         return Trace ("ExecCode");
@@ -364,7 +360,7 @@ int LineParseCls::ExecToolChange()
     if (code == 61)
     {
         int tool = -1;
-        if (!ToInteger (words.Q.value, tool))
+        if (! ToInteger (words.Q.value, tool))
             return Fail ("ExecCode", "Tool number is not valid");
         if (Set_ToolSet (tool) != 0)
             return Trace ("ExecCode");
@@ -412,38 +408,23 @@ int LineParseCls::ExecEnables()
     const bool on = words.P.value > 0.000001;
     switch (code)
     {
-    case 48:
-    case 49:
-        Cmd_OverrideEnable (code == 48);
-        code = -1;
-        return 0;
-    case 50:
-        Cmd_FeedOverrideEnable (on);
-        break;
-    case 51:
-        Cmd_SpindleOverrideEnable (on);
-        break;
-    case 53:
-        Cmd_PauseEnable (on);
-        break;
-    case 54:
-        Cmd_THC (on, words.R.present && std::abs (words.R.value) >= 1.0, words.Q.present ? words.Q.value : 0.0);
-        words.Q.present = words.R.present = false;
-        break;
-    case 55:
-        Cmd_TransformationEnable (on);
-        break;
-    case 56:
-        Cmd_WarpEnable (on);
-        break;
-    case 57:
-        Cmd_SwapEnable (on);
-        break;
-    case 58:
-        Cmd_MetaEnable (on);
-        break;
-    default:
-        return Fail ("ExecCode", "Unexpected");
+        case 48:
+        case 49:
+            Cmd_OverrideEnable (code == 48);
+            code = -1;
+            return 0;
+        case 50: Cmd_FeedOverrideEnable (on); break;
+        case 51: Cmd_SpindleOverrideEnable (on); break;
+        case 53: Cmd_PauseEnable (on); break;
+        case 54:
+            Cmd_THC (on, words.R.present && std::abs (words.R.value) >= 1.0, words.Q.present ? words.Q.value : 0.0);
+            words.Q.present = words.R.present = false;
+            break;
+        case 55: Cmd_TransformationEnable (on); break;
+        case 56: Cmd_WarpEnable (on); break;
+        case 57: Cmd_SwapEnable (on); break;
+        case 58: Cmd_MetaEnable (on); break;
+        default: return Fail ("ExecCode", "Unexpected");
     }
     words.P.present = false;
     code = -1;
@@ -537,18 +518,14 @@ int LineParseCls::ExecBlending()
     int& code = words.gCodes[GroupBlending];
     switch (code)
     {
-    case -1:
-        return 0;
-    case 610:
-    case 611:
-        Cmd_MotionMode (1, 0.0);
-        break;
-    case 640:
-        Cmd_MotionMode (0, words.P.present ? modalState->UnitToMM (words.P.value) : 0.0);
-        words.P.present = false;
-        break;
-    default:
-        return Fail ("ExecCode", "Unexpected");
+        case -1: return 0;
+        case 610:
+        case 611: Cmd_MotionMode (1, 0.0); break;
+        case 640:
+            Cmd_MotionMode (0, words.P.present ? modalState->UnitToMM (words.P.value) : 0.0);
+            words.P.present = false;
+            break;
+        default: return Fail ("ExecCode", "Unexpected");
     }
     code = -1;
     return 0;

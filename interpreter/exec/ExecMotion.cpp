@@ -1,9 +1,9 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/ArcCentre.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/exec/MoveGeometry.h"
 #include "interpreter/parser/CodeTables.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -142,20 +142,20 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     move.speedMode = modalState->feedMode;
     switch (modalState->feedMode)
     {
-    case MotionCmd::SpeedPerMinute:
-        move.feedRate = modalState->feedPerMinute;
-        move.speed = move.feedRate / 60.0;
-        break;
-    case MotionCmd::SpeedInverseTime:
-        move.feedRate = modalState->feedInverseTime * inverseTimeFactor;
-        if (!std::isfinite (move.feedRate) || move.feedRate <= 0.0)
-            return Fail ("SetMove", "Inverse time move without %s word is not valid", "F");
-        break;
-    case MotionCmd::SpeedPerRevolution:
-        move.feedRate = modalState->feedPerRevolution;
-        // The move geometry makes a path speed of both.
-        move.spindleSpeed = modalState->spindleMode == 1 ? currentSpindleRpm : modalState->spindleSpeed;
-        break;
+        case MotionCmd::SpeedPerMinute:
+            move.feedRate = modalState->feedPerMinute;
+            move.speed = move.feedRate / 60.0;
+            break;
+        case MotionCmd::SpeedInverseTime:
+            move.feedRate = modalState->feedInverseTime * inverseTimeFactor;
+            if (! std::isfinite (move.feedRate) || move.feedRate <= 0.0)
+                return Fail ("SetMove", "Inverse time move without %s word is not valid", "F");
+            break;
+        case MotionCmd::SpeedPerRevolution:
+            move.feedRate = modalState->feedPerRevolution;
+            // The move geometry makes a path speed of both.
+            move.spindleSpeed = modalState->spindleMode == 1 ? currentSpindleRpm : modalState->spindleSpeed;
+            break;
     }
     return 0;
 }
@@ -183,7 +183,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     ApplyWarpOffset (machineCoords, flatEnd, end);
     FollowSurfaceSpeed (workEnd);
 
-    if (!modalState->warpOffsetValid)
+    if (! modalState->warpOffsetValid)
     {
         ++moveCounter;
         if (QueueStraight ("Cmd_MotionStraight", type, modalState->machinePosition, end, inverseTimeFactor) != 0)
@@ -196,7 +196,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
         POSITION flatStart = modalState->machinePosition;
         flatStart.Z -= oldWarp;
         const double step = std::max (services.GetSettings().warpResolution, flatStart.DistanceXY (flatEnd) / maxWarpPieces);
-        modalState->warpPoints.SplitMove (points, flatStart, flatEnd, !rapid, modalState->warpOffset, step);
+        modalState->warpPoints.SplitMove (points, flatStart, flatEnd, ! rapid, modalState->warpOffset, step);
         end = flatEnd;
         end.Z += modalState->warpOffset;
         if (points.size() == 1 || points.back() != end)
@@ -207,7 +207,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
             if (i + 1 == points.size())
                 ++moveCounter;
             if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i],
-                               inverseTimeFactor * (double)(points.size() - 1)) != 0)
+                               inverseTimeFactor * (double) (points.size() - 1)) != 0)
                 return 1;
         }
     }
@@ -253,7 +253,7 @@ int LineParseCls::ExecProbe()
         return Fail ("ExecCode", "Tool compensation can not be used with %s",
                      ("G" + (code == 310 ? std::string ("31") : "38." + std::to_string (probeMode))).c_str());
     CountMachineCommand();
-    if (!live && skippedProbeLine < 0)
+    if (! live && skippedProbeLine < 0)
         skippedProbeLine = mainLine;
     bool machineCoords = TakeMachineCoords();
     if (UseAxisByIndex() != 0)
@@ -340,7 +340,7 @@ int LineParseCls::ExecSynchronised()
 
     const bool tapping = code == 331;
     LineWord& pitchWord = code == 320 ? words.F : words.K;
-    if (!pitchWord.present)
+    if (! pitchWord.present)
         return Fail ("ExecCode", "Command '%s' without required '%s' word",
                      code == 320 ? "G32"
                      : tapping   ? "G33.1"
@@ -351,7 +351,7 @@ int LineParseCls::ExecSynchronised()
     pitchWord.present = false;
     if (tapping)
         words.P.present = false;
-    if (!(pitch > 0.0) || !std::isfinite (pitch))
+    if (! (pitch > 0.0) || ! std::isfinite (pitch))
         return Fail ("ExecCode", "Feed rate must be positive");
 
     if (Cmd_MotionSync (machineCoords, end.work, end.machine, tapping, value, pitch) != 0)

@@ -16,7 +16,7 @@ int LineParseCls::Set_Plane (int plane)
         return Fail ("Set_Plane", "Tool compensation can not be used with %s", planeNames[plane]);
 
     modalState->plane = plane;
-    if (!isNearZero (modalState->rotationAngleXYZ) || !isNearZero (modalState->rotationAngleUVW))
+    if (! isNearZero (modalState->rotationAngleXYZ) || ! isNearZero (modalState->rotationAngleUVW))
         RecomputeWorkPosition();
     return 0;
 }
@@ -58,28 +58,26 @@ int LineParseCls::ExecToolComp()
     double diameter = 0.0;
     switch (code)
     {
-    case 400:
-        break;
-    case 410:
-    case 420:
-    {
-        const int tool = words.D.present ? ToInteger (words.D.value) : modalState->currentTool;
-        if (const ToolTableEntry* entry = modalState->toolTable.Find (tool))
-            diameter = entry->diameter;
-        break;
-    }
-    case 411:
-    case 421:
-        diameter = words.D.present ? modalState->UnitToMM (words.D.value) : 0.0;
-        words.L.present = false;
-        break;
-    default:
-        return Fail ("ExecCode", "Unexpected");
+        case 400: break;
+        case 410:
+        case 420:
+        {
+            const int tool = words.D.present ? ToInteger (words.D.value) : modalState->currentTool;
+            if (const ToolTableEntry* entry = modalState->toolTable.Find (tool))
+                diameter = entry->diameter;
+            break;
+        }
+        case 411:
+        case 421:
+            diameter = words.D.present ? modalState->UnitToMM (words.D.value) : 0.0;
+            words.L.present = false;
+            break;
+        default: return Fail ("ExecCode", "Unexpected");
     }
 
     // Without a usable diameter G41 and G42 switch off.
     const bool on = std::isfinite (diameter) && diameter > 0.0;
-    if (Cmd_ToolCompensation (!on ? 0 : code < 420 ? 1 : 2, on ? diameter : 0.0) != 0)
+    if (Cmd_ToolCompensation (! on ? 0 : code < 420 ? 1 : 2, on ? diameter : 0.0) != 0)
         return Trace ("ExecCode");
     if (code != 400)
         words.D.present = false;
@@ -99,7 +97,7 @@ int LineParseCls::Set_ToolOffsetEnabled (bool on)
 
 int LineParseCls::Set_ToolOffset (const POSITION& offsets)
 {
-    if (!IsToolOffsetFrozen())
+    if (! IsToolOffsetFrozen())
     {
         modalState->toolOffset.SetValid (offsets);
         RecomputeWorkPosition();
@@ -112,42 +110,38 @@ int LineParseCls::ExecToolOffset()
     int& code = words.gCodes[GroupToolOffset];
     switch (code)
     {
-    case -1:
-        return 0;
-    case 430:
-    case 440:
-    {
-        const int tool = words.H.present ? ToInteger (words.H.value) : modalState->currentTool;
-        if (words.H.present && tool == 0)
+        case -1: return 0;
+        case 430:
+        case 440:
         {
-            Set_ToolOffsetEnabled (true); // with the offset that is there
+            const int tool = words.H.present ? ToInteger (words.H.value) : modalState->currentTool;
+            if (words.H.present && tool == 0)
+            {
+                Set_ToolOffsetEnabled (true); // with the offset that is there
+                words.H.present = false;
+                break;
+            }
+            if (tool < 0)
+                return Fail ("ExecCode", "Tool number is not valid");
+
+            const ToolTableEntry* entry = modalState->toolTable.Find (tool);
+            modalState->toolOffsetSign = code == 430 ? 1 : -1;
+            modalState->toolOffsetTool = words.H.present ? tool : -1;
+            Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
+            Set_ToolOffsetEnabled (true);
             words.H.present = false;
             break;
         }
-        if (tool < 0)
-            return Fail ("ExecCode", "Tool number is not valid");
-
-        const ToolTableEntry* entry = modalState->toolTable.Find (tool);
-        modalState->toolOffsetSign = code == 430 ? 1 : -1;
-        modalState->toolOffsetTool = words.H.present ? tool : -1;
-        Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
-        Set_ToolOffsetEnabled (true);
-        words.H.present = false;
-        break;
-    }
-    case 431:
-    case 441:
-        modalState->toolOffsetSign = code == 431 ? 1 : -1;
-        modalState->toolOffsetTool = -1;
-        Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);
-        Set_ToolOffsetEnabled (true);
-        ClearLetters ("XYZABCUVW");
-        break;
-    case 490:
-        Set_ToolOffsetEnabled (false);
-        break;
-    default:
-        return Fail ("ExecCode", "Unexpected");
+        case 431:
+        case 441:
+            modalState->toolOffsetSign = code == 431 ? 1 : -1;
+            modalState->toolOffsetTool = -1;
+            Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);
+            Set_ToolOffsetEnabled (true);
+            ClearLetters ("XYZABCUVW");
+            break;
+        case 490: Set_ToolOffsetEnabled (false); break;
+        default: return Fail ("ExecCode", "Unexpected");
     }
     code = -1;
     return 0;
@@ -288,13 +282,13 @@ int LineParseCls::ExecScale()
     // From a factor of 0 nothing can be scaled back.
     for (const char* letter = words.P.present ? "P" : "IJK"; *letter != 0; ++letter)
         if (const LineWord* word = words.Find (*letter);
-            word->present && !(std::abs (word->value) >= 1e-9 && std::abs (word->value) <= 1e6))
+            word->present && ! (std::abs (word->value) >= 1e-9 && std::abs (word->value) <= 1e6))
             return Fail ("ExecCode", "Invalid number %s", std::string (1, *letter).c_str());
 
     const VECTOR centreXYZ = modalState->VectorToMM (WordVector (words.X, words.Y, words.Z, 0.0));
     const VECTOR centreUVW = modalState->VectorToMM (WordVector (words.U, words.V, words.W, 0.0));
     const VECTOR factors = words.P.present ? VECTOR::One() * words.P.value : WordVector (words.I, words.J, words.K, 1.0);
-    if (words.P.present || !uvw)
+    if (words.P.present || ! uvw)
         Set_AxisScaleXYZ (centreXYZ, factors);
     if (words.P.present || uvw)
         Set_AxisScaleUVW (centreUVW, factors);
@@ -324,7 +318,7 @@ int LineParseCls::ExecRotation()
         return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "XYZ", "UVW");
 
     const double angle = words.R.present ? words.R.value : 0.0;
-    if (!(std::abs (angle) <= farthestPosition))
+    if (! (std::abs (angle) <= farthestPosition))
         return Fail ("ExecCode", "Invalid number %s", "R");
     if (uvw)
         Set_AxisRotationUVW (modalState->VectorToMM (WordVector (words.U, words.V, words.W, 0.0)), angle);
@@ -342,10 +336,10 @@ int LineParseCls::Set_CoordinateSystemSelected (unsigned number)
     if (number < 1 || number > 999)
         return Fail ("Set_CoordinateSystemSelected", "Coordinate system number is not valid");
 
-    const CoordSysTableEntry* entry = modalState->coordSysTable.Find ((int)number);
+    const CoordSysTableEntry* entry = modalState->coordSysTable.Find ((int) number);
     modalState->coordSysOffset = entry != nullptr ? entry->offsets : POSITION();
     modalState->coordSysRotation = entry != nullptr ? entry->rotation : 0.0;
-    modalState->coordSys = (int)number;
+    modalState->coordSys = (int) number;
     RecomputeWorkPosition();
     return 0;
 }
@@ -378,7 +372,7 @@ int LineParseCls::ExecCoordSystem()
     else
         return Fail ("ExecCode", "Unexpected");
 
-    if (number > 0 && Set_CoordinateSystemSelected ((unsigned)number) != 0)
+    if (number > 0 && Set_CoordinateSystemSelected ((unsigned) number) != 0)
         return Trace ("ExecCode");
     if (code == 541 || code == 590)
         words.P.present = false;

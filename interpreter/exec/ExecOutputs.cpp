@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -24,30 +24,15 @@ int LineParseCls::ExecInOut()
     int result = 0;
     switch (code)
     {
-    case 10:
-        result = Cmd_MotorsEnable (p != 0);
-        break;
-    case 11:
-        result = p >= 10 ? Cmd_LimitsSoftEnable (p != 10) : Cmd_LimitsHardEnable (p != 0);
-        break;
-    case 59:
-        result = Cmd_WaitForInput (p);
-        break;
-    case 62:
-        result = Cmd_Output (p, (int)ToUnsigned (words.Q.value));
-        break;
-    case 63:
-        result = ExecPWM();
-        break;
-    case 64:
-        result = ExecSPI();
-        break;
-    case 65:
-    case 66:
-        result = ExecSerialOrI2C (code);
-        break;
-    default:
-        return Fail ("ExecCode", "Unexpected");
+        case 10: result = Cmd_MotorsEnable (p != 0); break;
+        case 11: result = p >= 10 ? Cmd_LimitsSoftEnable (p != 10) : Cmd_LimitsHardEnable (p != 0); break;
+        case 59: result = Cmd_WaitForInput (p); break;
+        case 62: result = Cmd_Output (p, (int) ToUnsigned (words.Q.value)); break;
+        case 63: result = ExecPWM(); break;
+        case 64: result = ExecSPI(); break;
+        case 65:
+        case 66: result = ExecSerialOrI2C (code); break;
+        default: return Fail ("ExecCode", "Unexpected");
     }
     if (result != 0)
         return Trace ("ExecCode");
@@ -68,7 +53,7 @@ int LineParseCls::ExecPWM()
             return Fail ("ExecCode", togetherMessage, "R", "E");
         return Cmd_OutputPWMRC (pin, words.R.value);
     }
-    if (!words.Q.present)
+    if (! words.Q.present)
         return Fail ("ExecCode", missingMessage, "M63", "Q");
     return Cmd_OutputPWM (pin, words.Q.value, words.E.present ? words.E.value : 50.0);
 }
@@ -95,14 +80,14 @@ int LineParseCls::ExecSPI()
     if (words.E.present)
     {
         const int total = words.L.present ? length : e;
-        if (!words.R.present)
+        if (! words.R.present)
             return RefuseWords ("E", "D") != 0 ? 1 : Cmd_OutputSPIparam (channel, q, e, 0, 0, total);
-        if (!words.D.present)
+        if (! words.D.present)
             return Fail ("ExecCode", missingMessage, "M64", "D");
         return Cmd_OutputSPIparam (channel, q, e, ToInteger (words.R.value), ToInteger (words.D.value), total);
     }
 
-    if (!words.Q.present)
+    if (! words.Q.present)
         return Fail ("ExecCode", missingMessage, "M64", "Q");
     for (const char* letter : {"R", "D"})
         if (words.Find (*letter)->present)
@@ -116,7 +101,7 @@ int LineParseCls::ExecSerialOrI2C (int code)
     const bool serial = code == 65;
     const int target = words.H.present ? ToInteger (words.H.value) : serial ? 1 : 0;
 
-    if (!words.E.present)
+    if (! words.E.present)
     {
         for (const char* letter : {"R", "D"})
             if (words.Find (*letter)->present)
@@ -125,9 +110,9 @@ int LineParseCls::ExecSerialOrI2C (int code)
         return serial ? Cmd_OutputSerial (target, value) : Cmd_OutputI2C (target, value);
     }
 
-    if (words.R.present && !words.D.present)
+    if (words.R.present && ! words.D.present)
         return Fail ("ExecCode", missingMessage, serial ? "M65" : "M66", "D");
-    if (!words.R.present && RefuseWords ("E", "D") != 0)
+    if (! words.R.present && RefuseWords ("E", "D") != 0)
         return 1;
 
     const int first = ToInteger (words.Q.value), count = ToInteger (words.E.value);
@@ -186,12 +171,12 @@ int LineParseCls::Cmd_Output (int pin, int value)
     // An output that is switched carries no PWM signal any more.
     if (pin == 0)
     {
-        modalState->outputs = (uint32_t)value;
+        modalState->outputs = (uint32_t) value;
         modalState->pwmFrequency.fill (0.0);
         modalState->pwmDuty.fill (0.0);
         return 0;
     }
-    const size_t index = (size_t)pin - 1;
+    const size_t index = (size_t) pin - 1;
     const uint32_t bit = 1u << index;
     modalState->outputs = value != 0 ? modalState->outputs | bit : modalState->outputs & ~bit;
     modalState->pwmFrequency[index] = modalState->pwmDuty[index] = 0.0;
@@ -210,8 +195,8 @@ int LineParseCls::Cmd_OutputPWM (int pin, double frequency, double duty)
     record->outputPWM.frequency = frequency;
     record->outputPWM.duty = duty;
     cmdQueue.Push (std::move (record));
-    modalState->pwmFrequency[(size_t)pin - 1] = duty > 0.0 ? frequency : 0.0;
-    modalState->pwmDuty[(size_t)pin - 1] = duty;
+    modalState->pwmFrequency[(size_t) pin - 1] = duty > 0.0 ? frequency : 0.0;
+    modalState->pwmDuty[(size_t) pin - 1] = duty;
     return 0;
 }
 
@@ -232,7 +217,7 @@ int LineParseCls::QueueBus (int type, int channel, int address, const std::vecto
     CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
     record->bus.channel = channel;
     record->bus.address = address;
-    record->bus.length = (int)std::min (data.size(), (size_t)maxData);
+    record->bus.length = (int) std::min (data.size(), (size_t) maxData);
     std::copy_n (data.begin(), record->bus.length, record->bus.data);
     record->bus.replyParam = replyParam;
     record->bus.replyCount = replyCount;
@@ -243,13 +228,13 @@ int LineParseCls::QueueBus (int type, int channel, int address, const std::vecto
 /** One byte from each of the numbered parameters, behind as many zeros as fill the length. */
 std::vector<uint8_t> LineParseCls::BytesFromParameters (int first, int count, int length) const
 {
-    std::vector<uint8_t> data ((size_t)length, 0);
+    std::vector<uint8_t> data ((size_t) length, 0);
     for (int i = 0; i < count; ++i)
     {
-        const int64_t number = (int64_t)first + i;
+        const int64_t number = (int64_t) first + i;
         const Kestrovan::NameValueCls& table = number >= 1000 ? modalState->namedValues : frames.GetCurrent()->locals;
         const double value = table.GetKeyValue (std::to_string (number), true, true, -1);
-        data[(size_t)(length - count + i)] = (uint8_t)ToInteger (std::isfinite (value) ? value : 0.0);
+        data[(size_t) (length - count + i)] = (uint8_t) ToInteger (std::isfinite (value) ? value : 0.0);
     }
     return data;
 }
@@ -259,7 +244,7 @@ static std::vector<uint8_t> LowBytes (unsigned value, int length)
 {
     std::vector<uint8_t> data;
     for (int i = 0; i < length; ++i)
-        data.push_back (i < 4 ? (uint8_t)(value >> (8 * i)) : 0);
+        data.push_back (i < 4 ? (uint8_t) (value >> (8 * i)) : 0);
     return data;
 }
 

@@ -16,36 +16,35 @@ int LineParseCls::ExecShape()
     Kestrovan::PolyList& shapes = modalState->shapes;
     switch (words.gCodes[GroupMotion])
     {
-    case 60:
-    {
-        const bool machineCoords = TakeMachineCoords();
-        const juce::ScopedWriteLock hold (shapes.lock);
-        if (RunShapes (machineCoords, modalState->PositionToMM (AxisWordsPosition (0.0))) != 0)
-            return Trace ("ExecCode");
-        FinishMotion ("XYZABCUVW");
-        return 0;
-    }
-    case 61:
-    {
-        modalState->ResetShapeState();
-        const juce::ScopedWriteLock hold (shapes.lock);
-        shapes.Clear();
-        FinishMotion ("");
-        return 0;
-    }
-    case 62:
-    {
-        modalState->ResetShapeState();
-        const int source = words.H.present ? ToInteger (words.H.value) : 0;
-        if (source != 1 && source != 2)
-            return Fail ("ExecCode", "Invalid number %s", "H");
-        if (source == 2 && AddTextShapes() != 0)
-            return 1;
-        FinishMotion ("XYZABCUVWHPRDQ");
-        return 0;
-    }
-    default:
-        return Fail ("ExecCode", "Not implemented in this version");
+        case 60:
+        {
+            const bool machineCoords = TakeMachineCoords();
+            const juce::ScopedWriteLock hold (shapes.lock);
+            if (RunShapes (machineCoords, modalState->PositionToMM (AxisWordsPosition (0.0))) != 0)
+                return Trace ("ExecCode");
+            FinishMotion ("XYZABCUVW");
+            return 0;
+        }
+        case 61:
+        {
+            modalState->ResetShapeState();
+            const juce::ScopedWriteLock hold (shapes.lock);
+            shapes.Clear();
+            FinishMotion ("");
+            return 0;
+        }
+        case 62:
+        {
+            modalState->ResetShapeState();
+            const int source = words.H.present ? ToInteger (words.H.value) : 0;
+            if (source != 1 && source != 2)
+                return Fail ("ExecCode", "Invalid number %s", "H");
+            if (source == 2 && AddTextShapes() != 0)
+                return 1;
+            FinishMotion ("XYZABCUVWHPRDQ");
+            return 0;
+        }
+        default: return Fail ("ExecCode", "Not implemented in this version");
     }
 }
 
@@ -58,7 +57,7 @@ int LineParseCls::RunShapes (bool machineCoords, const POSITION& offset)
         for (int i = 1; i < shapes.GetAt (s)->GetCount(); ++i)
             length += Kestrovan::segmentLength (*shapes.GetAt (s)->GetVertex (i - 1), *shapes.GetAt (s)->GetVertex (i));
 
-    const bool keepsArcs = machineCoords || !modalState->axisSwapOn || modalState->axisSwapKind != 2;
+    const bool keepsArcs = machineCoords || ! modalState->axisSwapOn || modalState->axisSwapKind != 2;
     for (int s = 0; s < shapes.GetCount(); ++s)
     {
         const Kestrovan::Poly& shape = *shapes.GetAt (s);
@@ -96,7 +95,7 @@ int LineParseCls::AddTextShapes()
     };
     const std::string text = textOf (words.P), font = textOf (words.R);
     const double size = words.Q.present ? modalState->UnitToMM (words.Q.value) : defaultTextSize;
-    if (!(size > 0.0) || size > farthestPosition)
+    if (! (size > 0.0) || size > farthestPosition)
         return Fail ("ExecCode", "Invalid number %s", "Q");
     if (text.empty())
         return 0;
@@ -107,7 +106,7 @@ int LineParseCls::AddTextShapes()
         const POSITION offset = modalState->PositionToMM (AxisWordsPosition (0.0));
         const bool open = words.D.present && ToInteger (words.D.value) > 0;
         StateLock::Released released (realModalState->lock);
-        if (!Kestrovan::PolyList::Text2Polys (outlines, text, font, false, false, offset, size, 1.0, open, true))
+        if (! Kestrovan::PolyList::Text2Polys (outlines, text, font, false, false, offset, size, 1.0, open, true))
             return Fail ("ExecCode", "Unexpected");
     }
     const juce::ScopedWriteLock hold (modalState->shapes.lock);

@@ -31,12 +31,12 @@ int LineParseCls::ExecSpline()
     if (FindLineEnd (machineCoords, end) != 0)
         return 1;
     const int plane = modalState->plane;
-    const VECTOR given = GetWorkTriple (!machineCoords, end.program).InPlane (plane);
+    const VECTOR given = GetWorkTriple (! machineCoords, end.program).InPlane (plane);
     if (std::isfinite (given.Z))
         return Fail ("ExecCode", "%s is invalid in %s plane", LetterInPlane ("XYZ", plane, 2).c_str(), planeNames[plane]);
 
-    const VECTOR from = GetWorkTriple (!machineCoords, machineCoords ? modalState->machinePosition : modalState->workPosition);
-    const VECTOR to = GetWorkTriple (!machineCoords, machineCoords ? end.machine : end.work);
+    const VECTOR from = GetWorkTriple (! machineCoords, machineCoords ? modalState->machinePosition : modalState->workPosition);
+    const VECTOR to = GetWorkTriple (! machineCoords, machineCoords ? end.machine : end.work);
     if (code == 52)
         return AddSplinePoint (machineCoords, from.InPlane (plane), to.InPlane (plane), given);
 
@@ -73,7 +73,7 @@ int LineParseCls::ReadSplineOffset (const char* letters, VECTOR& offset)
 {
     const int plane = modalState->plane;
     const auto word = [&] (int index) -> const LineWord& { return *words.Find (letters[(plane + index) % 3]); };
-    if (words.gCodes[GroupMotion] == 50 && letters[0] == 'I' && !word (0).present && !word (1).present)
+    if (words.gCodes[GroupMotion] == 50 && letters[0] == 'I' && ! word (0).present && ! word (1).present)
     {
         offset = splineContinuation.InPlane (plane);
         offset.Z = 0.0;
@@ -81,9 +81,9 @@ int LineParseCls::ReadSplineOffset (const char* letters, VECTOR& offset)
     }
     for (int index = 0; index < 2; ++index)
     {
-        if (!word (index).present)
+        if (! word (index).present)
             return Fail ("ExecCode", "Spline move without %s value is not valid", LetterInPlane (letters, plane, index).c_str());
-        if (!(std::abs (word (index).value) <= farthestPosition))
+        if (! (std::abs (word (index).value) <= farthestPosition))
             return Fail ("ExecCode", "Invalid number %s", LetterInPlane (letters, plane, index).c_str());
     }
     offset = {modalState->UnitToMM (word (0).value), modalState->UnitToMM (word (1).value), 0.0};
@@ -101,18 +101,18 @@ int LineParseCls::AddSplinePoint (bool machineCoords, const VECTOR& start, const
         spline.Clear();
     const bool begins = spline.GetCount() == 0;
 
-    if (words.P.present && !(words.P.value <= farthestPosition))
+    if (words.P.present && ! (words.P.value <= farthestPosition))
         return Fail ("ExecCode", "Invalid number %s", "P");
     if (hasFirst != hasSecond)
         return Fail ("ExecCode", "Spline move without %s value is not valid", (hasFirst ? second : first).c_str());
-    if (!hasPoint && hasWeight && !begins)
+    if (! hasPoint && hasWeight && ! begins)
         return Fail ("ExecCode", "Spline move without %s value is not valid", (first + ", " + second).c_str());
-    if (!hasWeight && !begins)
+    if (! hasWeight && ! begins)
         return Fail ("ExecCode", "Spline move with negative or zero weight is not valid");
 
     if (begins)
     {
-        *spline.AddPoint() = {start.X, start.Y, !hasPoint && hasWeight ? words.P.value : 1.0};
+        *spline.AddPoint() = {start.X, start.Y, ! hasPoint && hasWeight ? words.P.value : 1.0};
         spline.degree = 2;
         splinePlane = plane;
         splineMachineCoords = machineCoords;
@@ -149,7 +149,7 @@ int LineParseCls::EndSplineBlock()
 int LineParseCls::GenSplineCode()
 {
     std::vector<std::unique_ptr<Kestrovan::Vertex>> pieces;
-    if (!spline.ToVertices (spline.GetSegmentCount (4, 1.0, 25.0), pieces, splineEnd.Z))
+    if (! spline.ToVertices (spline.GetSegmentCount (4, 1.0, 25.0), pieces, splineEnd.Z))
         return 0;
     double length = 0.0;
     for (size_t i = 1; i < pieces.size(); ++i)
@@ -181,7 +181,7 @@ int LineParseCls::GenSplineCode()
 
         const POSITION start = splineMachineCoords ? modalState->machinePosition : modalState->workPosition;
         const bool turns = std::abs (piece.dir) == 1 && pieceLength >= shortestArc &&
-                           !(modalState->axisSwapOn && modalState->axisSwapKind == 2 && !splineMachineCoords);
+                           ! (modalState->axisSwapOn && modalState->axisSwapKind == 2 && ! splineMachineCoords);
         const double part = length / pieceLength; // of the time that the whole curve may take
         const int failed = turns ? Cmd_MotionArc (splineMachineCoords, splinePlane, piece.dir, start,
                                                   splineMachineCoords ? end.machine : end.work,

@@ -1,5 +1,5 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/Interpreter.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -25,7 +25,7 @@ void LineParseCls::AddMoveTime (const MotionCmd::MoveData& move, double length)
 
     const bool exactStop = modalState->blendMode == 1 || modalState->blendTolerance == 0.0;
     double cornerSpeed = 0.0;
-    if (!exactStop)
+    if (! exactStop)
         cornerSpeed = std::sqrt (std::min (modalState->blendTolerance * 2.4142, length) *
                                  std::min (settings.motionMaxAcceleration, settings.motionMaxDeceleration));
 
@@ -89,7 +89,7 @@ static void ForArcExtremes (const MotionCmd::MoveData& move, Add add)
 
 void LineParseCls::UpdateStatistics (const MotionCmd::Data* record)
 {
-    if ((positionConsumer == nullptr && !options.collectStatistics) || record == nullptr || !record->IsMove() ||
+    if ((positionConsumer == nullptr && ! options.collectStatistics) || record == nullptr || ! record->IsMove() ||
         record->move.probeMode > 0)
         return;
 
@@ -102,7 +102,7 @@ void LineParseCls::UpdateStatistics (const MotionCmd::Data* record)
     bool cuts = record->IsArc(); // a full circle too, though it ends where it began
     for (int axis : {0, 1, 6, 7})
         cuts = cuts || std::abs (move.moveVector[axis]) >= 1e-13;
-    cuts = cuts && !rapid && statLastType != 0;
+    cuts = cuts && ! rapid && statLastType != 0;
 
     ExtentRange all{statExtentMin, statExtentMax}, cut{statCutMin, statCutMax};
     ExtentRange kind = rapid ? ExtentRange{statRapidMin, statRapidMax} : ExtentRange{statFeedMin, statFeedMax};

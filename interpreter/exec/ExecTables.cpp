@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -11,11 +11,11 @@ static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 /** H names an axis by its number and E gives its value, as if the axis word had been written. */
 int LineParseCls::UseAxisByIndex()
 {
-    if (!words.H.present)
+    if (! words.H.present)
         return 0;
     if (HasAxisWords())
         return Fail ("ExecCode", "Words '%s' and '%s' can not be used at same time", "H", "AXIS");
-    if (!words.E.present)
+    if (! words.E.present)
         return Fail ("ExecCode", "Word '%s' without required '%s' word", "H", "E");
 
     const int axis = ToInteger (words.H.value);
@@ -77,50 +77,49 @@ int LineParseCls::ExecG10()
 
     switch (kind)
     {
-    case 1:
-    case 10:
-    {
-        if (!words.P.present)
-            return Fail ("ExecCode", missing, "G10 L1", "P");
-        const int tool = ToInteger (words.P.value);
-        if (tool < 0 || tool > 999)
-            return Fail ("ExecCode", "Tool number is not valid");
+        case 1:
+        case 10:
+        {
+            if (! words.P.present)
+                return Fail ("ExecCode", missing, "G10 L1", "P");
+            const int tool = ToInteger (words.P.value);
+            if (tool < 0 || tool > 999)
+                return Fail ("ExecCode", "Tool number is not valid");
 
-        const double diameter = words.D.present ? words.D.value : words.R.present ? 2.0 * words.R.value : unset;
-        const auto write = kind == 1 ? &LineParseCls::Set_ToolTableEntry : &LineParseCls::Set_ToolTableEntryFromPosition;
-        return (this->*write) (tool, values, FirstCommentExpanded(), modalState->UnitToMM (diameter));
-    }
-    case 2:
-    case 20:
-    {
-        if (!words.P.present)
-            return Fail ("ExecCode", missing, "G10 L2", "P");
-        const int number = ToInteger (words.P.value);
-        if (number < 1 || number > 999)
-            return Fail ("ExecCode", "Coordinate system number is not valid");
+            const double diameter = words.D.present ? words.D.value : words.R.present ? 2.0 * words.R.value : unset;
+            const auto write = kind == 1 ? &LineParseCls::Set_ToolTableEntry : &LineParseCls::Set_ToolTableEntryFromPosition;
+            return (this->*write) (tool, values, FirstCommentExpanded(), modalState->UnitToMM (diameter));
+        }
+        case 2:
+        case 20:
+        {
+            if (! words.P.present)
+                return Fail ("ExecCode", missing, "G10 L2", "P");
+            const int number = ToInteger (words.P.value);
+            if (number < 1 || number > 999)
+                return Fail ("ExecCode", "Coordinate system number is not valid");
 
-        if (std::abs (words.R.value) > farthestPosition)
-            return Fail ("ExecCode", "Invalid number %s", "R");
+            if (std::abs (words.R.value) > farthestPosition)
+                return Fail ("ExecCode", "Invalid number %s", "R");
 
-        const auto write =
-            kind == 2 ? &LineParseCls::Set_CoordinateSystemEntry : &LineParseCls::Set_CoordinateSystemEntryFromPosition;
-        return (this->*write) (number, values, words.R.present ? words.R.value : unset);
-    }
-    case 9:
-        if (words.P.present)
-            return Fail ("ExecCode", together, "G10 L9", "P");
-        if (words.R.present)
-            return Fail ("ExecCode", together, "G10 L9", "R");
-        return Set_MachinePosition (values);
-    default:
-        return Fail ("ExecCode", "Settings number is not valid");
+            const auto write =
+                kind == 2 ? &LineParseCls::Set_CoordinateSystemEntry : &LineParseCls::Set_CoordinateSystemEntryFromPosition;
+            return (this->*write) (number, values, words.R.present ? words.R.value : unset);
+        }
+        case 9:
+            if (words.P.present)
+                return Fail ("ExecCode", together, "G10 L9", "P");
+            if (words.R.present)
+                return Fail ("ExecCode", together, "G10 L9", "R");
+            return Set_MachinePosition (values);
+        default: return Fail ("ExecCode", "Settings number is not valid");
     }
 }
 
 int LineParseCls::ExecG10Transformation()
 {
     for (const char* letter = "XYZABCIJK"; *letter != 0; ++letter)
-        if (!words.Find (*letter)->present)
+        if (! words.Find (*letter)->present)
             return Fail ("ExecCode", "Command '%s' without required '%s' word", "G10 L3", std::string (1, *letter).c_str());
     for (const char* letter = "PRHE"; *letter != 0; ++letter)
         if (words.Find (*letter)->present)
@@ -139,7 +138,7 @@ int LineParseCls::Set_Transformation (double x, double y, double z, double a, do
 {
     const double matrix[12] = {x, y, z, a, b, c, u, v, w, i, j, k};
     const bool finite = std::all_of (matrix, matrix + 12, [] (double value) { return std::isfinite (value); });
-    if (!finite || !modalState->transform.SetAffine (matrix))
+    if (! finite || ! modalState->transform.SetAffine (matrix))
         return Fail ("Set_Transformation", "Transformation is not valid");
     RecomputeWorkPosition();
     return 0;
@@ -225,14 +224,14 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
     entry->offset.SetValid (offsets);
     if (std::isfinite (diameter))
         entry->diameter = diameter;
-    if (!name.empty())
+    if (! name.empty())
         entry->name = name;
     modalState->toolTableChanged = table.HasFileName();
     table.SetChanged (true);
 
     // The active offset follows its tool, with the sign in force.
     const int offsetTool = modalState->toolOffsetTool >= 0 ? modalState->toolOffsetTool : modalState->currentTool;
-    if (tool == offsetTool && modalState->toolOffsetOn && !IsToolOffsetFrozen())
+    if (tool == offsetTool && modalState->toolOffsetOn && ! IsToolOffsetFrozen())
     {
         modalState->toolOffset.SetValid (entry->offset * modalState->toolOffsetSign);
         RecomputeWorkPosition();

@@ -12,9 +12,9 @@ constexpr double farthestPosition = 1e12;
 inline bool ToInteger (double value, int& result)
 {
     const double rounded = std::round (value);
-    if (!(std::abs (rounded) <= 2147483647.0))
+    if (! (std::abs (rounded) <= 2147483647.0))
         return false;
-    result = (int)rounded;
+    result = (int) rounded;
     return true;
 }
 
@@ -29,7 +29,7 @@ inline int ToInteger (double value)
 inline unsigned ToUnsigned (double value)
 {
     const double rounded = std::round (value);
-    return std::abs (rounded) <= 4294967295.0 ? (unsigned)(long long)rounded : 0;
+    return std::abs (rounded) <= 4294967295.0 ? (unsigned) (long long) rounded : 0;
 }
 
 } // namespace Interpreter

@@ -6,7 +6,7 @@ namespace Interpreter
 /** The heights of the passes: equal steps down to the allowance, then the rest in one. */
 static std::vector<double> PlanLevels (const CycleCls& cycle)
 {
-    if (!(cycle.stepDown > 0.0))
+    if (! (cycle.stepDown > 0.0))
         return {cycle.depthLevel};
 
     double allowance = cycle.finishAllowance;
@@ -44,7 +44,7 @@ void GenFacingCode (CycleTextCls& out, const CycleCls& cycle)
     bool first = true;
     for (const double level : PlanLevels (cycle))
     {
-        if (!first)
+        if (! first)
             out.Move ("G00", {{"X", startX}, {"Y", startY}});
         first = false;
         if (safeHeight > level)
@@ -52,7 +52,7 @@ void GenFacingCode (CycleTextCls& out, const CycleCls& cycle)
 
         // To and fro; half circles beside the face join the rows.
         double row = startY;
-        for (bool toRight = true; !out.IsFull(); toRight = !toRight)
+        for (bool toRight = true; ! out.IsFull(); toRight = ! toRight)
         {
             out.Move ("G01", {{"X", toRight ? right : left}});
             if (lastRow > row)

@@ -1,9 +1,9 @@
 #include "interpreter/exec/Interpreter.h"
 
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/ThreadHandler.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -144,7 +144,7 @@ int InterpreterCls::ExecuteNextLine()
 
 int InterpreterCls::NextInterp()
 {
-    if (!running)
+    if (! running)
         return Refuse ("NextInterp", "Program is not running");
     if (parser.OfferQueuedCommand())
         return InterpContinue;
@@ -166,7 +166,7 @@ int InterpreterCls::NextInterp()
     if (status == InterpEnd)
     {
         CutterCompCls& compensation = parser.cmdQueue.GetCompensation();
-        if (!compensation.IsActive())
+        if (! compensation.IsActive())
             return InterpEnd;
         compensation.FinishCompensation();
         return InterpContinue;
@@ -228,20 +228,19 @@ void InterpreterCls::ApplySwitchesAtOnce()
         record->line = -1;
         switch (record->type)
         {
-        case MotionCmd::MotorsEnable:
-        case MotionCmd::LimitsHardEnable:
-            record->onOff.immediate = 1;
-            parser.commandConsumer->CommandAtOnce (*record);
-            break;
-        case MotionCmd::LimitsSoftEnable:
-            writeLive (services.GetSettings().softLimitsIgnore, record->onOff.on != 0 ? 0 : 3);
-            break;
-        case MotionCmd::Option:
-            if (record->option.option <= MotionCmd::OptionPause)
+            case MotionCmd::MotorsEnable:
+            case MotionCmd::LimitsHardEnable:
+                record->onOff.immediate = 1;
                 parser.commandConsumer->CommandAtOnce (*record);
-            break;
-        default:
-            break;
+                break;
+            case MotionCmd::LimitsSoftEnable:
+                writeLive (services.GetSettings().softLimitsIgnore, record->onOff.on != 0 ? 0 : 3);
+                break;
+            case MotionCmd::Option:
+                if (record->option.option <= MotionCmd::OptionPause)
+                    parser.commandConsumer->CommandAtOnce (*record);
+                break;
+            default: break;
         }
         parser.cmdQueue.Pop();
     }
@@ -304,7 +303,7 @@ int InterpreterCls::ScanSubroutines (Kestrovan::ThreadHandler* handler)
     {
         result = parser.ParseSubsLine();
         if (const ContextCls::Data* main = parser.frames.GetFirst(); main != nullptr && result == 0)
-            if (!progress.Report ((double)main->currentLine / lineCount))
+            if (! progress.Report ((double) main->currentLine / lineCount))
                 result = InterpEndedEarly;
     }
     parser.Reset (false);
@@ -323,8 +322,8 @@ int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler)
     while (result == InterpContinue)
     {
         result = DrawReadyRecords (ExecuteNextLine(), true);
-        const double linesDone = parser.highestMainLine + (double)lineCount * (parser.pass - 1) + 1.0;
-        if (result == InterpContinue && !progress.Report (linesDone / ((double)lineCount * parser.passCount)))
+        const double linesDone = parser.highestMainLine + (double) lineCount * (parser.pass - 1) + 1.0;
+        if (result == InterpContinue && ! progress.Report (linesDone / ((double) lineCount * parser.passCount)))
             result = InterpEndedEarly;
     }
     parser.cmdQueue.Clear();

@@ -1,8 +1,8 @@
 #include "interpreter/exec/MoveGeometry.h"
 
-#include "settings/Settings.h"
 #include "core/Position.h"
 #include "machine/MachineStateProvider.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -15,12 +15,9 @@ double GetMeasuredSpindleSpeed (const SettingsStruct& settings, MachineStateProv
         return 0.0;
     switch (settings.spindleSync)
     {
-    case 1:
-        return machine->GetSpindleIdxSpeed();
-    case 2:
-        return machine->GetSpindleEncSpeed();
-    default:
-        return machine->GetSpindleSpeed();
+        case 1: return machine->GetSpindleIdxSpeed();
+        case 2: return machine->GetSpindleEncSpeed();
+        default: return machine->GetSpindleSpeed();
     }
 }
 
@@ -95,40 +92,38 @@ static void CalcSpeed (MotionCmd::Data& record, const SettingsStruct& settings, 
     if (record.type == MotionCmd::MoveTraverse)
     {
         const bool onlyRotary =
-            axesIsZeroXYZ (move.moveVector) && axesIsZeroUVW (move.moveVector) && !axesIsZeroABC (move.moveVector);
+            axesIsZeroXYZ (move.moveVector) && axesIsZeroUVW (move.moveVector) && ! axesIsZeroABC (move.moveVector);
         move.speedMode = MotionCmd::SpeedPerMinute;
         move.feedRate = onlyRotary ? settings.speedTraverseABC : settings.speedTraverse;
     }
 
     switch (move.speedMode)
     {
-    case MotionCmd::SpeedPerMinute:
-        move.speed = move.feedRate / 60.0;
-        break;
-    case MotionCmd::SpeedInverseTime:
-        // The whole move takes one feed-th of a minute.
-        move.speedMode = MotionCmd::SpeedPerMinute;
-        move.speed = LongestGroup (move) * move.feedRate / 60.0;
-        break;
-    case MotionCmd::SpeedPerRevolution:
-    {
-        double spindle = move.spindleSpeed;
-        if (spindle >= 0.0 && machine != nullptr && (settings.spindleSync == 1 || settings.spindleSync == 2))
-            spindle = GetMeasuredSpindleSpeed (settings, machine);
-        move.speed = std::abs (spindle) * move.feedRate / 60.0;
-        if (settings.spindleSync == 0)
-        {
+        case MotionCmd::SpeedPerMinute: move.speed = move.feedRate / 60.0; break;
+        case MotionCmd::SpeedInverseTime:
+            // The whole move takes one feed-th of a minute.
             move.speedMode = MotionCmd::SpeedPerMinute;
-            move.feedRate = move.speed * 60.0;
+            move.speed = LongestGroup (move) * move.feedRate / 60.0;
+            break;
+        case MotionCmd::SpeedPerRevolution:
+        {
+            double spindle = move.spindleSpeed;
+            if (spindle >= 0.0 && machine != nullptr && (settings.spindleSync == 1 || settings.spindleSync == 2))
+                spindle = GetMeasuredSpindleSpeed (settings, machine);
+            move.speed = std::abs (spindle) * move.feedRate / 60.0;
+            if (settings.spindleSync == 0)
+            {
+                move.speedMode = MotionCmd::SpeedPerMinute;
+                move.feedRate = move.speed * 60.0;
+            }
+            break;
         }
-        break;
-    }
     }
 }
 
 void CalcMoveGeometry (MotionCmd::Data& record, const SettingsStruct& settings, MachineStateProviderCls* machine)
 {
-    if (!record.IsMove())
+    if (! record.IsMove())
         return;
 
     MotionCmd::MoveData& move = record.move;

@@ -41,11 +41,11 @@ PlanePoint OffsetPiece::GetDirection (PlanePoint place) const
 /** The places where the whole lines and circles of two pieces meet, at most two. */
 int OffsetPiece::FindMeetings (const OffsetPiece& other, PlanePoint* places) const
 {
-    if (isArc && !other.isArc)
+    if (isArc && ! other.isArc)
         return other.FindMeetings (*this, places);
 
     const PlanePoint along = GetDirection (start);
-    if (!other.isArc)
+    if (! other.isArc)
     {
         const PlanePoint otherAlong = other.GetDirection (other.start);
         const double cross = Cross (along, otherAlong);
@@ -54,11 +54,11 @@ int OffsetPiece::FindMeetings (const OffsetPiece& other, PlanePoint* places) con
         places[0] = start + along * (Cross (other.start - start, otherAlong) / cross);
         return 1;
     }
-    if (!isArc)
+    if (! isArc)
     {
         const PlanePoint from = start - other.center;
         const double half = Dot (from, along), square = half * half - Dot (from, from) + other.radius * other.radius;
-        if (!(square >= -tolerance))
+        if (! (square >= -tolerance))
             return 0;
         const double root = std::sqrt (std::max (0.0, square));
         places[0] = start + along * (-half - root);
@@ -82,7 +82,7 @@ int OffsetPiece::FindMeetings (const OffsetPiece& other, PlanePoint* places) con
 /** A circle that turns more than once comes by several times. */
 double OffsetPiece::WayTo (PlanePoint place, bool lastPass) const
 {
-    if (!isArc)
+    if (! isArc)
         return Dot (place - start, GetDirection (start));
     const double fullTurn = 2.0 * pi, touch = tolerance / std::max (radius, tolerance);
     double angle = ((place - center).Angle() - startAngle) * (sweep < 0.0 ? -1.0 : 1.0);

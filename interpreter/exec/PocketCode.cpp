@@ -46,9 +46,9 @@ public:
         out.Move ("G00", {{"Z", height}});
         offset = entryRadius;
 
-        for (double level = cycle.rLevel; !out.IsFull();)
+        for (double level = cycle.rLevel; ! out.IsFull();)
         {
-            const bool last = !layered || level - levelDepth <= cycle.depthLevel + 1e-9;
+            const bool last = ! layered || level - levelDepth <= cycle.depthLevel + 1e-9;
             level = last ? cycle.depthLevel : level - levelDepth;
             Descend (level);
             Widen (entryRadius > 0.0 || step > 0.0 ? entryRadius : finalRadius, roughRadius, step);
@@ -70,12 +70,12 @@ private:
     /** A ramp turns down inside the first cut; without one the tool plunges in the centre. */
     void PlanHelix()
     {
-        if (!(cycle.rampAngle > 0.0) || !(cycle.cycleToolRadius > 0.0))
+        if (! (cycle.rampAngle > 0.0) || ! (cycle.cycleToolRadius > 0.0))
             return;
         const double radius = std::min (0.9 * cycle.cycleToolRadius, roughRadius);
         const double steepest = std::sin (std::min (cycle.rampAngle * pi / 180.0, steepestRamp)) * 2.0 * pi * radius;
         const double turns = std::ceil (levelDepth / steepest - 1e-13);
-        if (!(turns > 0.0) || !std::isfinite (turns))
+        if (! (turns > 0.0) || ! std::isfinite (turns))
             return;
         depthPerTurn = levelDepth / turns;
         entryRadius = radius;
@@ -86,7 +86,7 @@ private:
         out.Line ("F", cycle.plungeFeed > 0.0 ? cycle.plungeFeed : cycle.cycleFeed);
         if (entryRadius > 0.0)
         {
-            while (height > level && !out.IsFull())
+            while (height > level && ! out.IsFull())
             {
                 height = std::max (level, height - depthPerTurn);
                 out.Move (arc, {{"I", -offset}, {"Z", height}});
@@ -109,14 +109,14 @@ private:
     /** Half circles, each wider by half a step than the one before. */
     void Widen (double first, double radius, double stepWidth)
     {
-        for (double next = first; !out.IsFull(); next += 0.5 * stepWidth)
+        for (double next = first; ! out.IsFull(); next += 0.5 * stepWidth)
         {
             if (next > 0.0)
             {
                 HalfCircleTo (side * std::min (next, radius));
                 side = -side;
             }
-            if (next >= radius - 1e-9 || !(stepWidth > 0.0))
+            if (next >= radius - 1e-9 || ! (stepWidth > 0.0))
                 return;
         }
     }

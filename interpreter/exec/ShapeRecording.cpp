@@ -172,7 +172,7 @@ int LineParseCls::CheckRecordedLine()
     for (int code : words.mCodes)
         if (code >= 0)
             return Fail ("RedirectCmds", "Command '%s' can not be used here", ("M" + std::to_string (code)).c_str());
-    if (const std::string letters = WordLetters(); !letters.empty())
+    if (const std::string letters = WordLetters(); ! letters.empty())
         return Fail ("RedirectCmds", "Word '%s' without command that uses it", letters.c_str());
     return 0;
 }

@@ -31,14 +31,14 @@ public:
     {
         out.Begin ("G21 G90 G91.1 G94", thread.callerModes);
         const double firstCut = std::abs (thread.firstCutDepth), power = 1.0 / std::max (1.0, thread.degression);
-        for (int pass = 1; !out.IsFull(); ++pass)
+        for (int pass = 1; ! out.IsFull(); ++pass)
         {
             const double cut = firstCut * std::pow (pass, power);
             if (peak + cut >= fullDepth)
                 break;
             WritePass (cut);
         }
-        for (int i = 0; i <= thread.springPasses && !out.IsFull(); ++i)
+        for (int i = 0; i <= thread.springPasses && ! out.IsFull(); ++i)
             WritePass (depth);
         out.Move ("G00", {{"X", thread.threadEnd.X}, {"Y", thread.threadEnd.Y}});
     }

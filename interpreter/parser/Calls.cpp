@@ -38,21 +38,21 @@ SubsCls::Data* LineParseCls::FindProgram (const std::string& key, const std::str
     { return found (subs.FindOrLoadFile (key, extension)) || found (subs.FindOrLoadFile (nameAsWritten, extension)); };
     auto numbered = [&]
     {
-        return (number > 999 && found (subs.FindOrLoadNumberedFile (number, L".gcode"))) || inFolders (L".gcode")
-               || (number >= 1 && found (AddBuiltInProgram (number)));
+        return (number > 999 && found (subs.FindOrLoadNumberedFile (number, L".gcode"))) || inFolders (L".gcode") ||
+               (number >= 1 && found (AddBuiltInProgram (number)));
     };
 
     switch (oWordKind)
     {
         case OWordKind::Exec:
-            found (subs.FindOrLoadFile (key, {}, program != nullptr ? FolderOf (program->GetName()) : std::wstring()))
-                || numbered();
+            found (subs.FindOrLoadFile (key, {}, program != nullptr ? FolderOf (program->GetName()) : std::wstring())) ||
+                numbered();
             break;
         case OWordKind::SubprogramCall: found (subs.Find (key, SubsCls::MainNumber)) || numbered(); break;
         case OWordKind::ShapesLoadCall: found (subs.Find (key, SubsCls::MainNumber)) || inFolders (L".data"); break;
         default:
-            found (frames.GetCurrent()->localSubs.Find (key, SubsCls::LocalSub)) || found (subs.Find (key, SubsCls::MainSub))
-                || inFolders (L".sub");
+            found (frames.GetCurrent()->localSubs.Find (key, SubsCls::LocalSub)) || found (subs.Find (key, SubsCls::MainSub)) ||
+                inFolders (L".sub");
     }
     return record;
 }

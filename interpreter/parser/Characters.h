@@ -22,7 +22,7 @@ inline bool IsLetter (char c)
 
 inline char ToUpper (char c)
 {
-    return c >= 'a' && c <= 'z' ? (char)(c - 32) : c;
+    return c >= 'a' && c <= 'z' ? (char) (c - 32) : c;
 }
 
 } // namespace Interpreter

@@ -169,7 +169,7 @@ std::array<short, size> IndexRows (const Row (&table)[count])
     std::array<short, size> rows;
     rows.fill (-1);
     for (size_t i = 0; i < count; i++)
-        rows[(size_t)table[i].code] = (short)i;
+        rows[(size_t) table[i].code] = (short) i;
     return rows;
 }
 
@@ -180,12 +180,12 @@ const std::array<short, 100> mRows = IndexRows<100> (mCodeTable);
 
 const GCodeTableRow* FindGCode (int code)
 {
-    return code >= 0 && code < 1000 && gRows[(size_t)code] >= 0 ? &gCodeTable[gRows[(size_t)code]] : nullptr;
+    return code >= 0 && code < 1000 && gRows[(size_t) code] >= 0 ? &gCodeTable[gRows[(size_t) code]] : nullptr;
 }
 
 const MCodeTableRow* FindMCode (int code)
 {
-    return code >= 0 && code < 100 && mRows[(size_t)code] >= 0 ? &mCodeTable[mRows[(size_t)code]] : nullptr;
+    return code >= 0 && code < 100 && mRows[(size_t) code] >= 0 ? &mCodeTable[mRows[(size_t) code]] : nullptr;
 }
 
 } // namespace Interpreter

@@ -42,15 +42,15 @@ struct OperatorRow
 
 // In the order of comparison: the first one that the text begins with is meant.
 constexpr OperatorRow operators[] = {
-    { "]", OperatorEnd },           { "+", OperatorAdd },      { "-", OperatorSubtract },   { "**", OperatorPower },
-    { "*", OperatorMultiply },      { "/", OperatorDivide },   { "mod", OperatorMod },      { "div", OperatorDiv },
-    { "and", OperatorAnd },         { "or", OperatorOr },      { "xor", OperatorXor },      { "nand", OperatorNand },
-    { "nor", OperatorNor },         { "xnor", OperatorXnor },  { "eq", OperatorEqual },     { "ne", OperatorNotEqual },
-    { "ge", OperatorGreaterEqual }, { "gt", OperatorGreater }, { "le", OperatorLessEqual }, { "lt", OperatorLess },
+    {"]", OperatorEnd},           {"+", OperatorAdd},      {"-", OperatorSubtract},   {"**", OperatorPower},
+    {"*", OperatorMultiply},      {"/", OperatorDivide},   {"mod", OperatorMod},      {"div", OperatorDiv},
+    {"and", OperatorAnd},         {"or", OperatorOr},      {"xor", OperatorXor},      {"nand", OperatorNand},
+    {"nor", OperatorNor},         {"xnor", OperatorXnor},  {"eq", OperatorEqual},     {"ne", OperatorNotEqual},
+    {"ge", OperatorGreaterEqual}, {"gt", OperatorGreater}, {"le", OperatorLessEqual}, {"lt", OperatorLess},
 };
 
 // From 7, which binds tightest, to 1.
-constexpr int precedences[] = { 1, 5, 5, 6, 6, 6, 6, 7, 3, 3, 4, 4, 4, 4, 2, 2, 2, 2, 2, 2, 1 };
+constexpr int precedences[] = {1, 5, 5, 6, 6, 6, 6, 7, 3, 3, 4, 4, 4, 4, 2, 2, 2, 2, 2, 2, 1};
 
 constexpr int mostArguments = 31;
 constexpr int mostTextReplacements = 32;
@@ -66,7 +66,7 @@ int LineParseCls::ReadBinaryOperator (int& code)
         if (size_t length = strlen (row.written); strncmpNoCase (text + position, row.written, length) == 0)
         {
             code = row.code;
-            position += (int)length;
+            position += (int) length;
             return 0;
         }
     std::string word;
@@ -109,8 +109,8 @@ int LineParseCls::ExecBinary (double& left, int code, double right)
         case OperatorAnd: left = truthA && truthB; return 0;
         case OperatorOr: left = truthA || truthB; return 0;
         case OperatorXor: left = truthA != truthB; return 0;
-        case OperatorNand: left = !(truthA && truthB); return 0;
-        case OperatorNor: left = !(truthA || truthB); return 0;
+        case OperatorNand: left = ! (truthA && truthB); return 0;
+        case OperatorNor: left = ! (truthA || truthB); return 0;
         case OperatorXnor: left = truthA == truthB; return 0;
         default: return Fail ("ExecBinary", "Unexpected");
     }
@@ -135,8 +135,8 @@ int LineParseCls::ReadExpression (double& value, bool checkFinite, bool nonFinit
     do
     {
         top++;
-        if (ReadNumberValue (waiting[top].value, checkFinite, nonFiniteToZero) != 0
-            || ReadBinaryOperator (waiting[top].code) != 0)
+        if (ReadNumberValue (waiting[top].value, checkFinite, nonFiniteToZero) != 0 ||
+            ReadBinaryOperator (waiting[top].code) != 0)
             return Trace ("ReadExpression");
         for (; top > 0 && precedences[waiting[top].code] <= precedences[waiting[top - 1].code]; top--)
         {
@@ -164,7 +164,7 @@ int LineParseCls::ReadArguments (std::vector<double>& arguments)
             double value = 0.0;
             if (ReadNumberValue (value, false, false) != 0)
                 return Trace ("ReadArguments");
-            if (!options.tolerateNonFinite && !std::isfinite (value))
+            if (! options.tolerateNonFinite && ! std::isfinite (value))
                 return Fail ("ReadArguments", "Invalid number %s", std::isnan (value) ? "'NAN'" : "'INF'");
             arguments.push_back (value);
         }
@@ -187,10 +187,10 @@ int LineParseCls::ReadLookupValue()
     const size_t start = rest.find ("$<"), end = start != std::string::npos ? rest.find ('>', start) : start;
     auto found = end != std::string::npos ? modalState->namedTexts.find (rest.substr (start + 2, end - start - 2))
                                           : modalState->namedTexts.end();
-    if (found == modalState->namedTexts.end() || found->second.size() > (size_t)maxLineLength
-        || ++textReplacements > mostTextReplacements)
+    if (found == modalState->namedTexts.end() || found->second.size() > (size_t) maxLineLength ||
+        ++textReplacements > mostTextReplacements)
         return Fail ("ReadLookupValue", "Invalid string");
-    textLength = (int)found->second.copy (text, maxLineLength);
+    textLength = (int) found->second.copy (text, maxLineLength);
     text[textLength] = 0;
     position = 0;
     return 0;

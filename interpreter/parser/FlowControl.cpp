@@ -23,14 +23,14 @@ struct Keyword
 
 // In the order of comparison; only the length of the keyword counts.
 constexpr Keyword keywords[] = {
-    { "sub", OWordKind::Sub },       { "return", OWordKind::Return },
-    { "endsub", OWordKind::EndSub }, { "call", OWordKind::Call },
-    { "exec", OWordKind::Exec },     { "do", OWordKind::Do },
-    { "while", OWordKind::While },   { "endwhile", OWordKind::EndWhile },
-    { "repeat", OWordKind::Repeat }, { "endrepeat", OWordKind::EndRepeat },
-    { "break", OWordKind::Break },   { "continue", OWordKind::Continue },
-    { "if", OWordKind::If },         { "elseif", OWordKind::ElseIf },
-    { "else", OWordKind::Else },     { "endif", OWordKind::EndIf },
+    {"sub", OWordKind::Sub},       {"return", OWordKind::Return},
+    {"endsub", OWordKind::EndSub}, {"call", OWordKind::Call},
+    {"exec", OWordKind::Exec},     {"do", OWordKind::Do},
+    {"while", OWordKind::While},   {"endwhile", OWordKind::EndWhile},
+    {"repeat", OWordKind::Repeat}, {"endrepeat", OWordKind::EndRepeat},
+    {"break", OWordKind::Break},   {"continue", OWordKind::Continue},
+    {"if", OWordKind::If},         {"elseif", OWordKind::ElseIf},
+    {"else", OWordKind::Else},     {"endif", OWordKind::EndIf},
 };
 
 const char* KeywordText (OWordKind kind)
@@ -63,7 +63,7 @@ int LineParseCls::ReadOName (char prefix, bool checkFinite, std::string& name, i
         double value = 0.0;
         if (ReadNumberValue (value, checkFinite, false) != 0)
             return 1;
-        if (!RoundToInt (value, number))
+        if (! RoundToInt (value, number))
             return Fail ("ReadInteger", "Invalid number %s", "");
     }
     else if (ReadInteger (number) != 0)
@@ -83,14 +83,14 @@ int LineParseCls::ReadO()
     SkipBlanks();
 
     line.kind = OWordKind::Number;
-    if (!EndsOWord (text[position]))
+    if (! EndsOWord (text[position]))
     {
         line.kind = OWordKind::None;
         for (const auto& row : keywords)
             if (size_t length = strlen (row.word); strncmpNoCase (text + position, row.word, length) == 0)
             {
                 line.kind = row.kind;
-                position += (int)length;
+                position += (int) length;
                 break;
             }
         if (line.kind == OWordKind::None)
@@ -146,8 +146,8 @@ int LineParseCls::ExecO (const OWordLine& line)
             if (IsSkipping())
                 return 0;
             std::vector<double> arguments;
-            if (ReadArguments (arguments) != 0 || ReadEOL (true) != 0
-                || ExecCall (line.key, line.name, line.number, 0, &arguments, true, nullptr, 0) != 0)
+            if (ReadArguments (arguments) != 0 || ReadEOL (true) != 0 ||
+                ExecCall (line.key, line.name, line.number, 0, &arguments, true, nullptr, 0) != 0)
                 return Trace ("ReadO");
             return 0;
         }
@@ -160,8 +160,8 @@ int LineParseCls::ExecO (const OWordLine& line)
         case OWordKind::Continue:
         {
             auto* block = blocks.Find (line.key);
-            if (block == nullptr
-                || (block->kind != OWordKind::Do && block->kind != OWordKind::While && block->kind != OWordKind::Repeat))
+            if (block == nullptr ||
+                (block->kind != OWordKind::Do && block->kind != OWordKind::While && block->kind != OWordKind::Repeat))
                 return FailWithout (line, "do, while or repeat");
             if (IsSkipping())
                 return 0;
@@ -190,7 +190,7 @@ int LineParseCls::ReadCondition (bool& condition)
         return Fail ("ReadO", "Expected expression");
     if (ReadNumberValue (value, false, false) != 0)
         return Trace ("ReadO");
-    condition = IsTrueCondition (value) && (std::isfinite (value) || !options.tolerateNonFinite);
+    condition = IsTrueCondition (value) && (std::isfinite (value) || ! options.tolerateNonFinite);
     return 0;
 }
 
@@ -204,7 +204,7 @@ int LineParseCls::ExecSub (const OWordLine& line)
     blocks.Push (line.key, OWordKind::Sub, frame.currentLine);
     if (called)
         skipTarget.clear();
-    else if (!IsSkippingPast (line.key))
+    else if (! IsSkippingPast (line.key))
     {
         if (frames.GetCount() > 1)
             frame.localSubs.Add (line.key, SubsCls::LocalSub, frame.lines, frame.currentLine);
@@ -222,16 +222,16 @@ int LineParseCls::ExecReturn (const OWordLine& line)
         return FailWithout (line, "sub");
 
     const bool wasSkipping = IsSkipping();
-    if (!wasSkipping)
+    if (! wasSkipping)
     {
         double value = ModalStateCls::notSet;
         if (text[position] == '[' && ReadNumberValue (value, false, false) != 0)
             return Trace ("ReadO");
         modalState->namedValues.SetKeyValue ("_return", true, true, -1, FeedsMachine(), value);
     }
-    if (!isEnd)
+    if (! isEnd)
     {
-        if (!wasSkipping)
+        if (! wasSkipping)
         {
             block->returning = true;
             skipTarget = line.key;
@@ -241,12 +241,12 @@ int LineParseCls::ExecReturn (const OWordLine& line)
 
     if (IsSkippingPast (line.key))
         return FailOWord (line);
-    const bool ends = block->returning || !wasSkipping;
+    const bool ends = block->returning || ! wasSkipping;
     skipTarget.clear();
     blocks.Pop();
     if (ends)
     {
-        if (!IsInsideRecording())
+        if (! IsInsideRecording())
         {
             inShapesCall = false;
             words.gCodes[GroupNonModal] = 90;
@@ -280,9 +280,9 @@ int LineParseCls::ExecLoopStart (const OWordLine& line)
     auto* block = blocks.GetTop();
     const bool isOpen = block != nullptr && block->name == line.key;
     const bool closesDo = isOpen && line.kind == OWordKind::While && block->kind == OWordKind::Do;
-    if (isOpen && block->kind != line.kind && !closesDo)
+    if (isOpen && block->kind != line.kind && ! closesDo)
         return FailOWord (line);
-    if (!isOpen)
+    if (! isOpen)
         block = blocks.Push (line.key, line.kind, frames.GetCurrent()->currentLine);
     if (closesDo)
         return ExecDoEnd (line, *block);
@@ -296,9 +296,9 @@ int LineParseCls::ExecLoopStart (const OWordLine& line)
             return Fail ("ReadO", "Expected expression");
         if (ReadNumberValue (count, true, false) != 0)
             return Trace ("ReadO");
-        if (!std::isfinite (count) && options.tolerateNonFinite)
+        if (! std::isfinite (count) && options.tolerateNonFinite)
             count = 0.0;
-        if (!isOpen && !RoundToInt (count, block->remaining))
+        if (! isOpen && ! RoundToInt (count, block->remaining))
             return Fail ("ReadO", "Invalid number %s", "");
     }
     bool condition = true;
@@ -308,7 +308,7 @@ int LineParseCls::ExecLoopStart (const OWordLine& line)
         return Fail ("ReadO", "Unexpected");
     if (line.kind == OWordKind::While)
     {
-        block->done = !condition;
+        block->done = ! condition;
         skipTarget = condition ? std::string() : line.key;
     }
     return 0;
@@ -325,7 +325,7 @@ int LineParseCls::ExecDoEnd (const OWordLine& line, OWordBlock& block)
     bool condition = false;
     if (ReadCondition (condition) != 0)
         return 1;
-    if (!HitsLoopLimit (block) && condition && !block.done)
+    if (! HitsLoopLimit (block) && condition && ! block.done)
         JumpBack (block);
     else
     {
@@ -375,14 +375,14 @@ int LineParseCls::ExecBranch (const OWordLine& line)
     }
 
     auto* block = blocks.GetTop();
-    const bool isChain = block != nullptr && block->name == line.key
-                         && (block->kind == OWordKind::If || block->kind == OWordKind::ElseIf
-                             || (block->kind == OWordKind::Else && line.kind == OWordKind::EndIf));
-    if (!isChain)
+    const bool isChain = block != nullptr && block->name == line.key &&
+                         (block->kind == OWordKind::If || block->kind == OWordKind::ElseIf ||
+                          (block->kind == OWordKind::Else && line.kind == OWordKind::EndIf));
+    if (! isChain)
         return FailWithout (line, "if");
     if (line.kind == OWordKind::EndIf)
     {
-        if (!IsSkippingPast (line.key))
+        if (! IsSkippingPast (line.key))
             skipTarget.clear();
         blocks.Pop();
         return 0;
@@ -392,7 +392,7 @@ int LineParseCls::ExecBranch (const OWordLine& line)
     if (line.kind == OWordKind::ElseIf && ReadCondition (condition) != 0)
         return 1;
     block->kind = line.kind;
-    const bool runs = condition && !block->done;
+    const bool runs = condition && ! block->done;
     block->done = block->done || runs;
     skipTarget = runs ? std::string() : line.key;
     return 0;
@@ -414,9 +414,9 @@ int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
     else
     {
         auto isProgram = [] (const OWordBlock* b) { return b->kind == OWordKind::SubprogramCall || b->kind == OWordKind::Exec; };
-        if (block == nullptr || !isProgram (block))
+        if (block == nullptr || ! isProgram (block))
             block = blocks.Find (frame.name);
-        if (block == nullptr || (!isProgram (block) && block->kind != OWordKind::ShapesLoadCall))
+        if (block == nullptr || (! isProgram (block) && block->kind != OWordKind::ShapesLoadCall))
             return Fail ("ExecEnd_Exec", "Unexpected O-word '%s' ('%s')", "M99", frame.name.c_str());
         while (blocks.GetTop() != block)
             blocks.Pop();
@@ -424,7 +424,7 @@ int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
 
     auto* record = frame.subroutine;
     const bool ownText = record != nullptr && record->kind == SubsCls::OwnProgram;
-    const bool repeats = !HitsLoopLimit (*block) && block->remaining > 0;
+    const bool repeats = ! HitsLoopLimit (*block) && block->remaining > 0;
     if (frame.autoRestore && RestoreFrameState (frame) != 0)
         return 1;
     if (repeats)
@@ -433,7 +433,7 @@ int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
         block->count++;
         // The line behind the start line comes next. That is the O-number's line, which a program file need not have.
         frame.currentLine = ownText ? -1 : block->line;
-        frame.started = !ownText;
+        frame.started = ! ownText;
         return 0;
     }
 

@@ -1,4 +1,3 @@
-#include "settings/Settings.h"
 #include "core/Random.h"
 #include "core/StringUtils.h"
 #include "expr/Evaluator.h"
@@ -6,6 +5,7 @@
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
+#include "settings/Settings.h"
 
 #include <chrono>
 #include <ctime>
@@ -53,20 +53,20 @@ double CalendarField (double seconds, int (*field) (const tm&))
 {
     tm local{};
     const double whole = std::trunc (seconds);
-    const time_t time = std::abs (whole) < 1e15 ? (time_t)whole : 0;
+    const time_t time = std::abs (whole) < 1e15 ? (time_t) whole : 0;
     return std::abs (whole) < 1e15 && localtime_r (&time, &local) != nullptr ? field (local) : notANumber;
 }
 
 double Now()
 {
     using namespace std::chrono;
-    return (double)duration_cast<milliseconds> (system_clock::now().time_since_epoch()).count() / 1000.0;
+    return (double) duration_cast<milliseconds> (system_clock::now().time_since_epoch()).count() / 1000.0;
 }
 
 template <class Integer>
 double CutTo (double value)
 {
-    return (double)(Integer)RoundToBits (value);
+    return (double) (Integer) RoundToBits (value);
 }
 
 uint32_t JoinBytes (Args bytes, int count)
@@ -80,7 +80,7 @@ uint32_t JoinBytes (Args bytes, int count)
 template <class Operation>
 double Bits (Args a, Operation operation)
 {
-    return (double)(uint32_t)operation (RoundToBits (a[0]), RoundToBits (a[1]));
+    return (double) (uint32_t) operation (RoundToBits (a[0]), RoundToBits (a[1]));
 }
 
 double RoundAway (double value)
@@ -100,112 +100,112 @@ bool IsNotPositive (Args a)
 
 // Only the length of the name counts, and the first match wins: a name stands before those that it begins with.
 const Function functions[] = {
-    { "expr", 1, nullptr, Kind::Expr },
-    { "exists", 1, nullptr, Kind::Exists },
-    { "notexists", 1, nullptr, Kind::NotExists },
-    { "active", 0, nullptr, Kind::Active },
-    { "defnz", 2, [] (Args a) { return std::isfinite (a[0]) && std::abs (a[0]) >= 1e-6 ? a[0] : a[1]; } },
-    { "def", 2, [] (Args a) { return std::isfinite (a[0]) ? a[0] : a[1]; } },
-    { "abs", 1, [] (Args a) { return std::abs (a[0]); } },
-    { "sqrt", 1, [] (Args a) { return std::sqrt (a[0]); }, Kind::Computed, "SQRT", IsNegative },
-    { "sqr", 1, [] (Args a) { return a[0] * a[0]; } },
-    { "sin", 1, [] (Args a) { return std::sin (a[0] * degree); } },
-    { "asin", 1, [] (Args a) { return std::asin (a[0]) / degree; } },
-    { "cos", 1, [] (Args a) { return std::cos (a[0] * degree); } },
-    { "acos", 1, [] (Args a) { return std::acos (a[0]) / degree; } },
-    { "tan", 1, [] (Args a) { return std::tan (a[0] * degree); } },
-    { "atan2", 2, [] (Args a) { return std::atan2 (a[0], a[1]) / degree; }, Kind::Computed, "ATAN2",
-      [] (Args a) { return std::abs (a[0]) < 1e-13 && std::abs (a[1]) < 1e-13; } },
-    { "atan", 1, [] (Args a) { return std::atan (a[0]) / degree; } },
-    { "pi", 0, [] (Args) { return pi; } },
-    { "rad2deg", 1, [] (Args a) { return a[0] / degree; } },
-    { "deg2rad", 1, [] (Args a) { return a[0] * degree; } },
-    { "pow", 2, [] (Args a) { return std::pow (a[0], a[1]); }, Kind::Computed, "POW",
-      [] (Args a) { return a[0] < 0.0 && std::floor (a[1]) != a[1]; } },
-    { "exp10", 1, [] (Args a) { return std::pow (10.0, a[0]); } },
-    { "exp2", 1, [] (Args a) { return std::exp2 (a[0]); } },
-    { "exp", 1, [] (Args a) { return std::exp (a[0]); } },
-    { "log10", 1, [] (Args a) { return std::log10 (a[0]); }, Kind::Computed, "LOG10", IsNotPositive },
-    { "log2", 1, [] (Args a) { return std::log2 (a[0]); }, Kind::Computed, "LOG2", IsNotPositive },
-    { "log", 1, [] (Args a) { return std::log (a[0]); }, Kind::Computed, "LOG", IsNotPositive },
-    { "e", 0, [] (Args) { return 2.718281828459045; } },
-    { "rand", 0, [] (Args) { return randomUniform(); } },
-    { "inc", 3,
-      [] (Args a)
-      {
-          double next = (std::isfinite (a[0]) ? a[0] : a[2]) + 1.0;
-          return next <= a[1] ? next : a[2];
-      } },
-    { "dec", 3,
-      [] (Args a)
-      {
-          double next = (std::isfinite (a[0]) ? a[0] : a[2]) - 1.0;
-          return next >= a[1] ? next : a[2];
-      } },
-    { "datetime", 0, [] (Args) { return Now(); } },
-    { "year", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_year + 1900; }); } },
-    { "month", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_mon + 1; }); } },
-    { "day", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_mday; }); } },
-    { "hour", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_hour; }); } },
-    { "minute", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_min; }); } },
-    { "second", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_sec; }); } },
-    { "millisec", 1, [] (Args a) { return std::round ((a[0] - std::trunc (a[0])) * 1000.0); } },
-    { "min3", 3, [] (Args a) { return std::min (std::min (a[0], a[1]), a[2]); } },
-    { "max3", 3, [] (Args a) { return std::max (std::max (a[0], a[1]), a[2]); } },
-    { "min", 2, [] (Args a) { return std::min (a[0], a[1]); } },
-    { "max", 2, [] (Args a) { return std::max (a[0], a[1]); } },
-    { "rounddec", 2,
-      [] (Args a)
-      {
-          double scale = std::pow (10.0, std::round (a[1]));
-          return std::round (a[0] * scale) / scale;
-      } },
-    { "roundup", 1, [] (Args a) { return RoundAway (a[0]); } },
-    { "round", 1, [] (Args a) { return std::round (a[0]); } },
-    { "floor", 1, [] (Args a) { return std::floor (a[0] + 1e-13); } },
-    { "fix", 1, [] (Args a) { return std::floor (a[0] + 1e-13); } },
-    { "ceil", 1, [] (Args a) { return std::ceil (a[0] - 1e-13); } },
-    { "fup", 1, [] (Args a) { return std::ceil (a[0] - 1e-13); } },
-    { "trunc", 1, [] (Args a) { return std::trunc (a[0]); } },
-    { "not", 1, [] (Args a) { return (double)~RoundToBits (a[0]); } },
-    { "and", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x & y; }); } },
-    { "or", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x | y; }); } },
-    { "xor", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x ^ y; }); } },
-    { "nand", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return ~(x & y); }); } },
-    { "nor", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return ~(x | y); }); } },
-    { "xnor", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return ~(x ^ y); }); } },
-    { "shl", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x << (y & 31); }); } },
-    { "shr", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x >> (y & 31); }); } },
-    { "lnot", 1, [] (Args a) { return (double)(std::abs (a[0]) < 1e-13); } },
-    { "land", 2, [] (Args a) { return (double)(IsTrueValue (a[0]) && IsTrueValue (a[1])); } },
-    { "lor", 2, [] (Args a) { return (double)(IsTrueValue (a[0]) || IsTrueValue (a[1])); } },
-    { "lxor", 2, [] (Args a) { return (double)(IsTrueValue (a[0]) != IsTrueValue (a[1])); } },
-    { "lnand", 2, [] (Args a) { return (double)!(IsTrueValue (a[0]) && IsTrueValue (a[1])); } },
-    { "lnor", 2, [] (Args a) { return (double)!(IsTrueValue (a[0]) || IsTrueValue (a[1])); } },
-    { "lxnor", 2, [] (Args a) { return (double)(IsTrueValue (a[0]) == IsTrueValue (a[1])); } },
-    { "nop", 0, [] (Args) { return 0.0; } },
-    { "nan", 0, [] (Args) { return notANumber; } },
-    { "hex", 1, nullptr, Kind::Hex },
-    { "bin", 1, nullptr, Kind::Bin },
-    { "chr", 1, nullptr, Kind::Chr },
-    { "tomachine", 2, nullptr, Kind::ToMachine },
-    { "towork", 2, nullptr, Kind::ToWork },
-    { "mmtounit", 1, nullptr, Kind::MMToUnit },
-    { "unittomm", 1, nullptr, Kind::UnitToMM },
-    { "u8", 1, [] (Args a) { return CutTo<uint8_t> (a[0]); } },
-    { "s8", 1, [] (Args a) { return CutTo<int8_t> (a[0]); } },
-    { "u16", 1, [] (Args a) { return CutTo<uint16_t> (a[0]); } },
-    { "s16", 1, [] (Args a) { return CutTo<int16_t> (a[0]); } },
-    { "u32", 1, [] (Args a) { return CutTo<uint32_t> (a[0]); } },
-    { "s32", 1, [] (Args a) { return CutTo<int32_t> (a[0]); } },
-    { "tou16", 2, [] (Args a) { return (double)JoinBytes (a, 2); } },
-    { "tos16", 2, [] (Args a) { return (double)(int16_t)JoinBytes (a, 2); } },
-    { "tou32", 4, [] (Args a) { return (double)JoinBytes (a, 4); } },
-    { "tos32", 4, [] (Args a) { return (double)(int32_t)JoinBytes (a, 4); } },
-    { "fromu16", 2, nullptr, Kind::FromBytes2 },
-    { "froms16", 2, nullptr, Kind::FromBytes2 },
-    { "fromu32", 2, nullptr, Kind::FromBytes4 },
-    { "froms32", 2, nullptr, Kind::FromBytes4 },
+    {"expr", 1, nullptr, Kind::Expr},
+    {"exists", 1, nullptr, Kind::Exists},
+    {"notexists", 1, nullptr, Kind::NotExists},
+    {"active", 0, nullptr, Kind::Active},
+    {"defnz", 2, [] (Args a) { return std::isfinite (a[0]) && std::abs (a[0]) >= 1e-6 ? a[0] : a[1]; }},
+    {"def", 2, [] (Args a) { return std::isfinite (a[0]) ? a[0] : a[1]; }},
+    {"abs", 1, [] (Args a) { return std::abs (a[0]); }},
+    {"sqrt", 1, [] (Args a) { return std::sqrt (a[0]); }, Kind::Computed, "SQRT", IsNegative},
+    {"sqr", 1, [] (Args a) { return a[0] * a[0]; }},
+    {"sin", 1, [] (Args a) { return std::sin (a[0] * degree); }},
+    {"asin", 1, [] (Args a) { return std::asin (a[0]) / degree; }},
+    {"cos", 1, [] (Args a) { return std::cos (a[0] * degree); }},
+    {"acos", 1, [] (Args a) { return std::acos (a[0]) / degree; }},
+    {"tan", 1, [] (Args a) { return std::tan (a[0] * degree); }},
+    {"atan2", 2, [] (Args a) { return std::atan2 (a[0], a[1]) / degree; }, Kind::Computed, "ATAN2",
+     [] (Args a) { return std::abs (a[0]) < 1e-13 && std::abs (a[1]) < 1e-13; }},
+    {"atan", 1, [] (Args a) { return std::atan (a[0]) / degree; }},
+    {"pi", 0, [] (Args) { return pi; }},
+    {"rad2deg", 1, [] (Args a) { return a[0] / degree; }},
+    {"deg2rad", 1, [] (Args a) { return a[0] * degree; }},
+    {"pow", 2, [] (Args a) { return std::pow (a[0], a[1]); }, Kind::Computed, "POW",
+     [] (Args a) { return a[0] < 0.0 && std::floor (a[1]) != a[1]; }},
+    {"exp10", 1, [] (Args a) { return std::pow (10.0, a[0]); }},
+    {"exp2", 1, [] (Args a) { return std::exp2 (a[0]); }},
+    {"exp", 1, [] (Args a) { return std::exp (a[0]); }},
+    {"log10", 1, [] (Args a) { return std::log10 (a[0]); }, Kind::Computed, "LOG10", IsNotPositive},
+    {"log2", 1, [] (Args a) { return std::log2 (a[0]); }, Kind::Computed, "LOG2", IsNotPositive},
+    {"log", 1, [] (Args a) { return std::log (a[0]); }, Kind::Computed, "LOG", IsNotPositive},
+    {"e", 0, [] (Args) { return 2.718281828459045; }},
+    {"rand", 0, [] (Args) { return randomUniform(); }},
+    {"inc", 3,
+     [] (Args a)
+     {
+         double next = (std::isfinite (a[0]) ? a[0] : a[2]) + 1.0;
+         return next <= a[1] ? next : a[2];
+     }},
+    {"dec", 3,
+     [] (Args a)
+     {
+         double next = (std::isfinite (a[0]) ? a[0] : a[2]) - 1.0;
+         return next >= a[1] ? next : a[2];
+     }},
+    {"datetime", 0, [] (Args) { return Now(); }},
+    {"year", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_year + 1900; }); }},
+    {"month", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_mon + 1; }); }},
+    {"day", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_mday; }); }},
+    {"hour", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_hour; }); }},
+    {"minute", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_min; }); }},
+    {"second", 1, [] (Args a) { return CalendarField (a[0], [] (const tm& t) { return t.tm_sec; }); }},
+    {"millisec", 1, [] (Args a) { return std::round ((a[0] - std::trunc (a[0])) * 1000.0); }},
+    {"min3", 3, [] (Args a) { return std::min (std::min (a[0], a[1]), a[2]); }},
+    {"max3", 3, [] (Args a) { return std::max (std::max (a[0], a[1]), a[2]); }},
+    {"min", 2, [] (Args a) { return std::min (a[0], a[1]); }},
+    {"max", 2, [] (Args a) { return std::max (a[0], a[1]); }},
+    {"rounddec", 2,
+     [] (Args a)
+     {
+         double scale = std::pow (10.0, std::round (a[1]));
+         return std::round (a[0] * scale) / scale;
+     }},
+    {"roundup", 1, [] (Args a) { return RoundAway (a[0]); }},
+    {"round", 1, [] (Args a) { return std::round (a[0]); }},
+    {"floor", 1, [] (Args a) { return std::floor (a[0] + 1e-13); }},
+    {"fix", 1, [] (Args a) { return std::floor (a[0] + 1e-13); }},
+    {"ceil", 1, [] (Args a) { return std::ceil (a[0] - 1e-13); }},
+    {"fup", 1, [] (Args a) { return std::ceil (a[0] - 1e-13); }},
+    {"trunc", 1, [] (Args a) { return std::trunc (a[0]); }},
+    {"not", 1, [] (Args a) { return (double) ~RoundToBits (a[0]); }},
+    {"and", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x & y; }); }},
+    {"or", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x | y; }); }},
+    {"xor", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x ^ y; }); }},
+    {"nand", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return ~(x & y); }); }},
+    {"nor", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return ~(x | y); }); }},
+    {"xnor", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return ~(x ^ y); }); }},
+    {"shl", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x << (y & 31); }); }},
+    {"shr", 2, [] (Args a) { return Bits (a, [] (uint32_t x, uint32_t y) { return x >> (y & 31); }); }},
+    {"lnot", 1, [] (Args a) { return (double) (std::abs (a[0]) < 1e-13); }},
+    {"land", 2, [] (Args a) { return (double) (IsTrueValue (a[0]) && IsTrueValue (a[1])); }},
+    {"lor", 2, [] (Args a) { return (double) (IsTrueValue (a[0]) || IsTrueValue (a[1])); }},
+    {"lxor", 2, [] (Args a) { return (double) (IsTrueValue (a[0]) != IsTrueValue (a[1])); }},
+    {"lnand", 2, [] (Args a) { return (double) ! (IsTrueValue (a[0]) && IsTrueValue (a[1])); }},
+    {"lnor", 2, [] (Args a) { return (double) ! (IsTrueValue (a[0]) || IsTrueValue (a[1])); }},
+    {"lxnor", 2, [] (Args a) { return (double) (IsTrueValue (a[0]) == IsTrueValue (a[1])); }},
+    {"nop", 0, [] (Args) { return 0.0; }},
+    {"nan", 0, [] (Args) { return notANumber; }},
+    {"hex", 1, nullptr, Kind::Hex},
+    {"bin", 1, nullptr, Kind::Bin},
+    {"chr", 1, nullptr, Kind::Chr},
+    {"tomachine", 2, nullptr, Kind::ToMachine},
+    {"towork", 2, nullptr, Kind::ToWork},
+    {"mmtounit", 1, nullptr, Kind::MMToUnit},
+    {"unittomm", 1, nullptr, Kind::UnitToMM},
+    {"u8", 1, [] (Args a) { return CutTo<uint8_t> (a[0]); }},
+    {"s8", 1, [] (Args a) { return CutTo<int8_t> (a[0]); }},
+    {"u16", 1, [] (Args a) { return CutTo<uint16_t> (a[0]); }},
+    {"s16", 1, [] (Args a) { return CutTo<int16_t> (a[0]); }},
+    {"u32", 1, [] (Args a) { return CutTo<uint32_t> (a[0]); }},
+    {"s32", 1, [] (Args a) { return CutTo<int32_t> (a[0]); }},
+    {"tou16", 2, [] (Args a) { return (double) JoinBytes (a, 2); }},
+    {"tos16", 2, [] (Args a) { return (double) (int16_t) JoinBytes (a, 2); }},
+    {"tou32", 4, [] (Args a) { return (double) JoinBytes (a, 4); }},
+    {"tos32", 4, [] (Args a) { return (double) (int32_t) JoinBytes (a, 4); }},
+    {"fromu16", 2, nullptr, Kind::FromBytes2},
+    {"froms16", 2, nullptr, Kind::FromBytes2},
+    {"fromu32", 2, nullptr, Kind::FromBytes4},
+    {"froms32", 2, nullptr, Kind::FromBytes4},
 };
 
 // While a program is only read, its expressions see the state that the reading has reached.
@@ -283,9 +283,9 @@ int LineParseCls::ReadFunctionOperator (int& function, int& argumentCount)
     for (const auto& row : functions)
         if (size_t length = strlen (row.name); strncmpNoCase (text + position, row.name, length) == 0)
         {
-            function = (int)(&row - functions);
+            function = (int) (&row - functions);
             argumentCount = row.arguments;
-            position += (int)length;
+            position += (int) length;
             return 0;
         }
     std::string word;
@@ -334,16 +334,16 @@ int LineParseCls::ExecFuction (int function, int argumentCount, double& value)
             case Kind::Hex:
             case Kind::Bin:
                 failed = row.kind == Kind::Hex ? ReadHex (bits) : ReadBin (bits);
-                value = (uint32_t)bits;
+                value = (uint32_t) bits;
                 break;
             case Kind::Chr: value = ReadCharacterCodes(); break;
             case Kind::ToMachine:
             case Kind::ToWork:
             {
                 const bool toMachine = row.kind == Kind::ToMachine;
-                if (!(arguments[1] >= 0.0 && arguments[1] <= 8.0))
+                if (! (arguments[1] >= 0.0 && arguments[1] <= 8.0))
                     return Fail ("ExecFuction", "Invalid argument for '%s'", toMachine ? "ToMachine" : "ToWork");
-                const auto axis = (unsigned)std::lround (arguments[1]);
+                const auto axis = (unsigned) std::lround (arguments[1]);
                 POSITION place = toMachine ? modalState->workPosition : modalState->machinePosition;
                 place[axis] = arguments[0];
                 value = (toMachine ? modalState->ToMachine (place) : modalState->ToWork (place))[axis];
@@ -355,7 +355,7 @@ int LineParseCls::ExecFuction (int function, int argumentCount, double& value)
             case Kind::FromBytes4:
             {
                 int number = 0;
-                if (!RoundToInt (arguments[0], number) || number < 0)
+                if (! RoundToInt (arguments[0], number) || number < 0)
                     return Fail ("ExecFuction", "Parameter is out of range '#%d'", number);
                 const uint32_t word = RoundToBits (arguments[1]);
                 for (int shift = row.kind == Kind::FromBytes2 ? 8 : 24; shift >= 0; shift -= 8)
@@ -401,7 +401,7 @@ double LineParseCls::ReadCharacterCodes()
     const char end = quoted ? quote : ']';
     uint32_t codes = 0;
     for (; text[position] != 0 && text[position] != end; position++)
-        codes = codes << 8 | (uint8_t)text[position];
+        codes = codes << 8 | (uint8_t) text[position];
     position += quoted && text[position] != 0 ? 1 : 0;
     return codes;
 }
@@ -414,7 +414,7 @@ bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan:
     if (evaluator == nullptr)
         return false;
     ReadingServices readingServices (*modalState, services.GetSettings());
-    const Kestrovan::ExpressionUtils::DryRun dryRun{ modalState, &readingServices };
+    const Kestrovan::ExpressionUtils::DryRun dryRun{modalState, &readingServices};
     StateLock::Released released (realModalState->lock);
     return evaluator->Evaluate (statements, value, &callback, FeedsMachine() ? nullptr : &dryRun);
 }
@@ -449,7 +449,7 @@ int LineParseCls::ReadExpr (double& value)
         return Fail ("ReadExpr", "Unexpected");
     StatementLog log (FeedsMachine() ? &services : nullptr);
     const bool succeeded = EvaluateStatements (statements, log, value);
-    if (!succeeded)
+    if (! succeeded)
         return Fail ("ReadExpr", "%s", log.error.c_str());
     itemCount++;
     return 0;

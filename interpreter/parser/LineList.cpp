@@ -94,14 +94,14 @@ long LineListCls::LoadCallback (LineCallbackCls* provider)
 int LineListCls::CopyFrom (const LineListCls* other)
 {
     if (other == this)
-        return (int)GetSize();
+        return (int) GetSize();
     Clear();
     if (other == nullptr || other->source == nullptr)
         return 0;
     auto& from = *other->source;
     from.Seek (0);
     auto buffer = std::make_unique<SourceBuffer>();
-    int size = buffer->LoadFrom ([&from] (char* data, size_t room) { return (long)from.Read (data, room); }, from.GetFlag());
+    int size = buffer->LoadFrom ([&from] (char* data, size_t room) { return (long) from.Read (data, room); }, from.GetFlag());
     Replace (std::move (buffer));
     return size > 0 ? size : -1;
 }
@@ -137,7 +137,7 @@ int LineListCls::AddLineFormat (const char* format, ...)
 int LineListCls::GetLineCount() const
 {
     SpinRWLock::ScopedReadLock guard (&lock);
-    return source != nullptr ? (int)source->GetLineCount() : 0;
+    return source != nullptr ? (int) source->GetLineCount() : 0;
 }
 
 std::string LineListCls::GetLine (int index) const
@@ -171,7 +171,7 @@ std::string LineListCls::GetText (int limit)
     {
         source->Seek (0);
         char buffer[4096];
-        while (!source->IsEOF())
+        while (! source->IsEOF())
         {
             text.append (buffer, source->Read (buffer, sizeof (buffer)));
             if (source->GetPosition() > limit)

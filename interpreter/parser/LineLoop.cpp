@@ -1,9 +1,9 @@
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/parser/LineParse.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -22,7 +22,7 @@ int LineParseCls::ParseLine()
 */
 int LineParseCls::PrepareLine()
 {
-    if (!live && modalState != nullptr)
+    if (! live && modalState != nullptr)
         NoteSkippedZ (modalState->machinePosition.Z);
     if (endPending)
     {
@@ -41,7 +41,7 @@ int LineParseCls::PrepareLine()
         bool done = false;
         if (RestoreModalStateCmd (*restoreState, false, done) != 0)
             return 1;
-        if (!done)
+        if (! done)
             return 0;
         restoreState.reset();
     }
@@ -52,7 +52,7 @@ int LineParseCls::PrepareLine()
     modalState->feedInverseTime = ModalStateCls::notSet;
 
     auto& frame = *frames.GetCurrent();
-    if (!frame.pendingCalls.empty())
+    if (! frame.pendingCalls.empty())
         return RunPendingCall (frame);
     if (frame.keptLine != nullptr)
         return ResumeKeptLine (frame);
@@ -63,7 +63,7 @@ int LineParseCls::PrepareLine()
     bool found = false;
     if (FetchLine (found) != 0)
         return 1;
-    if (!found)
+    if (! found)
         return EndOfText();
 
     const bool wasSkipping = IsSkipping();
@@ -86,8 +86,8 @@ int LineParseCls::EndCalledProgram()
 bool LineParseCls::StopsAfterReturn() const
 {
     const auto& frame = *frames.GetCurrent();
-    return readLive (services.GetSettings().singleStepEnabled) != 0 && frames.GetCount() == 1 && frame.pendingCalls.empty()
-           && frame.keptLine == nullptr && !endSequencePending;
+    return readLive (services.GetSettings().singleStepEnabled) != 0 && frames.GetCount() == 1 && frame.pendingCalls.empty() &&
+           frame.keptLine == nullptr && ! endSequencePending;
 }
 
 // A G6.2 line runs again with its words when its shapes are recorded.
@@ -96,7 +96,7 @@ int LineParseCls::ResumeShapesLine()
     words.gCodes[GroupMotion] = resumeCode;
     resumeCode = 0;
     for (size_t i = 0; i < resumeWords.size(); i++)
-        SetArgument ((int)i + 1, resumeWords[i]);
+        SetArgument ((int) i + 1, resumeWords[i]);
     resumeWords.clear();
     FetchAgain (frames.GetCurrent()->currentLine - 1);
     return 0;
@@ -148,14 +148,14 @@ bool LineParseCls::ControlRun (int& status)
         DetachOutput();
         runStartLine = runEndLine = 0;
     }
-    const bool starts = !live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine;
+    const bool starts = ! live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine;
     if (starts && IsInSubprogram (runStartLine))
     {
         FetchAgain (runStartLine);
         status = Fail ("ParseLine", "Can not start inside subprocedure");
         return true;
     }
-    if (starts && !IsSkipping()) // a branch that is not taken is no place to begin
+    if (starts && ! IsSkipping()) // a branch that is not taken is no place to begin
     {
         bool stop = false;
         status = StartFromLine (true, stop);
@@ -248,7 +248,7 @@ bool LineParseCls::ReadItem (int& status, bool wasSkipping)
     programState = 1;
     frames.GetCurrent()->started = true;
     status = ReadStatement (c);
-    if (status == 0 && oWordKind != OWordKind::None && !(wasSkipping && IsSkipping()))
+    if (status == 0 && oWordKind != OWordKind::None && ! (wasSkipping && IsSkipping()))
         status = ReadEOL (true);
     if (IsSkipping() || oWordKind != OWordKind::None)
         position = textLength;
@@ -259,7 +259,7 @@ bool LineParseCls::ReadItem (int& status, bool wasSkipping)
 bool LineParseCls::ReadPercent (int& status)
 {
     auto& frame = *frames.GetCurrent();
-    const bool opens = programState == 0 || (frames.GetCount() > 1 && !frame.started);
+    const bool opens = programState == 0 || (frames.GetCount() > 1 && ! frame.started);
     frame.started = true;
     if (opens)
     {
@@ -347,7 +347,7 @@ int LineParseCls::ReadStatement (char c)
 // M2, M02 and M99 behind their letter.
 bool LineParseCls::EndsProgram (const char* code)
 {
-    return (code[0] == '2' && !IsDigit (code[1])) || strncmp (code, "02", 2) == 0 || strncmp (code, "99", 2) == 0;
+    return (code[0] == '2' && ! IsDigit (code[1])) || strncmp (code, "02", 2) == 0 || strncmp (code, "99", 2) == 0;
 }
 
 int LineParseCls::FinishLine (bool wasSkipping)
@@ -364,7 +364,7 @@ int LineParseCls::FinishLine (bool wasSkipping)
         case OWordKind::SubprogramCall:
         case OWordKind::Exec: return 0; // the called program's first line comes next
         default:
-            if (!endPending)
+            if (! endPending)
                 frames.NextLine();
             return 0;
     }
@@ -377,8 +377,8 @@ int LineParseCls::FinishLine (bool wasSkipping)
     int status = ProcessLine();
     if (status == -1)
         return EndOfProgram();
-    const bool isStep = itemCount > 0 && frames.GetCount() == 1 && currentMainLine != previousMainLine
-                        && (restAfterCalls || frames.GetCurrent()->pendingCalls.empty());
+    const bool isStep = itemCount > 0 && frames.GetCount() == 1 && currentMainLine != previousMainLine &&
+                        (restAfterCalls || frames.GetCurrent()->pendingCalls.empty());
     if (status == 0 && isStep && readLive (services.GetSettings().singleStepEnabled) != 0)
         stopKind = 0;
     return status;
@@ -395,7 +395,7 @@ void LineParseCls::MakeStopLine()
 // The called program ends when this line has been executed.
 void LineParseCls::MakeEndLine()
 {
-    if (!IsInsideRecording())
+    if (! IsInsideRecording())
     {
         MakeStopLine();
         inShapesCall = false;
@@ -438,9 +438,9 @@ int LineParseCls::EndOfText()
 int LineParseCls::EndOfProgram()
 {
     const auto& inner = *frames.GetCurrent();
-    const bool inProgramOfM2 = frames.GetCount() == 2 && inner.subroutine != nullptr
-                               && inner.subroutine->callKind == SubsCls::CalledByMCode && inner.subroutine->code == 2;
-    if (pass >= passCount || (endRequested && frames.GetCount() > 1 && !inProgramOfM2))
+    const bool inProgramOfM2 = frames.GetCount() == 2 && inner.subroutine != nullptr &&
+                               inner.subroutine->callKind == SubsCls::CalledByMCode && inner.subroutine->code == 2;
+    if (pass >= passCount || (endRequested && frames.GetCount() > 1 && ! inProgramOfM2))
         return EndSequence();
     UnwindFrames (false);
     ForgetOpenBlocks();
@@ -481,7 +481,7 @@ int LineParseCls::EndSequence()
         if (record != nullptr)
         {
             record->afterProgramEnd = record->syncOnCall = true;
-            record->namedArguments = { { "line", frames.GetFirst()->currentLine } };
+            record->namedArguments = {{"line", frames.GetFirst()->currentLine}};
             frame.pendingCalls.push_back (record);
             return 0;
         }
@@ -518,7 +518,7 @@ int LineParseCls::ReadN()
             return Fail ("ReadN", "Multiple '%s' words", "N");
         duplicateLabel = true;
     }
-    if (!IsSkipping())
+    if (! IsSkipping())
     {
         words.hasN = true;
         words.n = label;

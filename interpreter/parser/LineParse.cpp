@@ -50,7 +50,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     }
     if (startValues != nullptr)
         for (const auto& [name, value] : *startValues)
-            if (!name.empty())
+            if (! name.empty())
                 frame.locals.SetValue (name, true, true, -1, false, value);
 
     if (runStartLine > 0)
@@ -149,7 +149,7 @@ void LineParseCls::Reset (bool full)
     dialog.Reset();
     cmdQueue.Clear();
     moveCounter = cmdsSincePause = 0;
-    if (!full)
+    if (! full)
         return;
 
     ResetStatistics (false);
@@ -174,9 +174,9 @@ void LineParseCls::ResetStatistics (bool collect)
     progFeedMin = progFeedMax = progSpindleMin = progSpindleMax = 0.0;
     statLastPosition = POSITION::Invalid();
     statLastType = 0;
-    for (auto* minimum : { &statExtentMin, &statRapidMin, &statFeedMin, &statCutMin })
+    for (auto* minimum : {&statExtentMin, &statRapidMin, &statFeedMin, &statCutMin})
         *minimum = collect ? POSITION().SetHighest() : POSITION();
-    for (auto* maximum : { &statExtentMax, &statRapidMax, &statFeedMax, &statCutMax })
+    for (auto* maximum : {&statExtentMax, &statRapidMax, &statFeedMax, &statCutMax})
         *maximum = collect ? POSITION().SetLowest() : POSITION();
     if (collect)
     {
@@ -188,14 +188,14 @@ void LineParseCls::ResetStatistics (bool collect)
 // An axis that never moved has the place where it stands as its extent.
 void LineParseCls::FinishStatistics (bool keep)
 {
-    if (!keep || modalState == nullptr)
+    if (! keep || modalState == nullptr)
     {
         ResetStatistics (false);
         return;
     }
     const auto& place = modalState->machinePosition;
-    for (auto [minimum, maximum] : { std::pair (&statExtentMin, &statExtentMax), std::pair (&statRapidMin, &statRapidMax),
-                                     std::pair (&statFeedMin, &statFeedMax), std::pair (&statCutMin, &statCutMax) })
+    for (auto [minimum, maximum] : {std::pair (&statExtentMin, &statExtentMax), std::pair (&statRapidMin, &statRapidMax),
+                                    std::pair (&statFeedMin, &statFeedMax), std::pair (&statCutMin, &statCutMax)})
         for (int axis = 0; axis < axisCount; axis++)
             if (minimum->values[axis] > maximum->values[axis])
                 minimum->values[axis] = maximum->values[axis] = place.values[axis];
@@ -215,7 +215,7 @@ void LineParseCls::DetachOutput()
 
 void LineParseCls::NoteSkippedZ (double machineZ)
 {
-    if (!live && machineZ > highestSkippedZ)
+    if (! live && machineZ > highestSkippedZ)
         highestSkippedZ = machineZ;
 }
 

@@ -377,8 +377,8 @@ public:
     int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
     double startTimeMs = 0.0;
     bool nextPassPending = false, endSequencePending = false, endEventPending = true;
-    std::atomic<int> passCount { 1 }, pass { 1 }, highestMainLine { 0 }; // windows show them while the program runs
-    int repeatCount = 0, runStartLine = 0, runEndLine = 0; // given by the driver; 0 = from the first, to the last line
+    std::atomic<int> passCount{1}, pass{1}, highestMainLine{0}; // windows show them while the program runs
+    int repeatCount = 0, runStartLine = 0, runEndLine = 0;      // given by the driver; 0 = from the first, to the last line
     int currentMainLine = -1, previousMainLine = -1;
     bool limitReached = false; // the line or time limit ended the run
     int linesRead = 0, restartCount = 0, gotoCount = 0, loopLimitHits = 0;
@@ -423,7 +423,7 @@ public:
     POSITION statLastPosition;
     int statLastType = 0;
 
-    bool IsSkipping() const { return !skipTarget.empty(); }
+    bool IsSkipping() const { return ! skipTarget.empty(); }
     /** Commands reach the machine: what is written must be a number. */
     bool FeedsMachine() const { return commandConsumer != nullptr && live; }
 
@@ -607,8 +607,8 @@ private:
     void ForgetOpenBlocks();
     int EndSequence();
 
-    bool lineIsRest = false;  // the words are what a frame kept of an earlier line
-    int textReplacements = 0; // made in this line by named texts
+    bool lineIsRest = false;                     // the words are what a frame kept of an earlier line
+    int textReplacements = 0;                    // made in this line by named texts
     std::unique_ptr<ModalStateCls> ownedState;   // the real state when the caller gave none
     std::unique_ptr<ModalStateCls> privateState; // the copy that skipped lines work on
 };

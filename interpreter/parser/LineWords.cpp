@@ -13,15 +13,15 @@ void LineWordsStruct::Clear()
     std::fill (std::begin (gCodes), std::end (gCodes), -1);
     std::fill (std::begin (mCodes), std::end (mCodes), -1);
     for (LineWord* word :
-         { &F, &S, &T, &X, &Y, &Z, &A, &B, &C, &U, &V, &W, &I, &J, &K, &P, &Q, &R, &D, &E, &H, &L, &PolarDist, &PolarAngle, &M })
+         {&F, &S, &T, &X, &Y, &Z, &A, &B, &C, &U, &V, &W, &I, &J, &K, &P, &Q, &R, &D, &E, &H, &L, &PolarDist, &PolarAngle, &M})
         *word = LineWord();
 }
 
 LineWord& LineWordsStruct::Axis (int axis)
 {
-    static constexpr LineWord LineWordsStruct::*axes[] = { &LineWordsStruct::X, &LineWordsStruct::Y, &LineWordsStruct::Z,
-                                                           &LineWordsStruct::A, &LineWordsStruct::B, &LineWordsStruct::C,
-                                                           &LineWordsStruct::U, &LineWordsStruct::V, &LineWordsStruct::W };
+    static constexpr LineWord LineWordsStruct::*axes[] = {&LineWordsStruct::X, &LineWordsStruct::Y, &LineWordsStruct::Z,
+                                                          &LineWordsStruct::A, &LineWordsStruct::B, &LineWordsStruct::C,
+                                                          &LineWordsStruct::U, &LineWordsStruct::V, &LineWordsStruct::W};
     return this->*axes[axis];
 }
 

@@ -36,7 +36,7 @@ OWordBlock* OWordStackCls::FindKind (OWordKind kind)
 
 OWordBlock* OWordStackCls::Get (int index)
 {
-    return index >= 0 && index < GetCount() ? blocks[(size_t)index].get() : nullptr;
+    return index >= 0 && index < GetCount() ? blocks[(size_t) index].get() : nullptr;
 }
 
 bool OWordStackCls::Pop()

@@ -55,7 +55,7 @@ public:
     bool Pop();
     bool RemoveAt (int index);
     void Clear() { blocks.clear(); }
-    int GetCount() const { return (int)blocks.size(); }
+    int GetCount() const { return (int) blocks.size(); }
 
 private:
     std::vector<std::unique_ptr<OWordBlock>> blocks;

@@ -74,7 +74,7 @@ int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayF
         return Fail ("ReadParameter", "Invalid parameter name");
     auto& table = IsGlobalName (name) ? modalState->namedValues : frames.GetCurrent()->locals;
     value = table.GetValue (name, modalState->units == UnitsMillimetres, true, elementIndex);
-    if (mustExist && !std::isfinite (value))
+    if (mustExist && ! std::isfinite (value))
         return Fail ("ReadParameter", "Parameter does not exist '%s'", name.c_str());
     return 0;
 }
@@ -103,7 +103,7 @@ int LineParseCls::ReadParameterName (std::string& name, int& elementIndex, int& 
             double element = 0.0;
             if (ReadNumberValue (element, true, false) != 0)
                 return Trace ("ReadParameterName");
-            if (!RoundToInt (element, elementIndex))
+            if (! RoundToInt (element, elementIndex))
                 return Fail ("ReadParameterName", "Invalid number %s", "");
             SkipBlanks();
             inName = false;
@@ -133,7 +133,7 @@ int LineParseCls::ReadParameterName (std::string& name, int& elementIndex, int& 
             position++;
             return 0;
         }
-        if (!inName)
+        if (! inName)
             return Fail ("ReadParameterName", "Invalid parameter name");
         if (c == '#')
         {
@@ -186,11 +186,11 @@ int LineParseCls::ReadParameterSet()
         return Trace ("ReadParameterSet");
 
     const bool metric = modalState->units == UnitsMillimetres;
-    if (!IsGlobalName (name))
+    if (! IsGlobalName (name))
         frames.GetCurrent()->locals.SetValue (name, metric, true, elementIndex, FeedsMachine(), value);
-    else if (!std::isfinite (value) && FeedsMachine() && NeedsFiniteValue (modalState->namedValues, name))
+    else if (! std::isfinite (value) && FeedsMachine() && NeedsFiniteValue (modalState->namedValues, name))
         return Fail ("ReadParameterSet", "Invalid number %s", name.c_str());
-    else if (!modalState->namedValues.SetValue (name, metric, true, elementIndex, FeedsMachine(), value))
+    else if (! modalState->namedValues.SetValue (name, metric, true, elementIndex, FeedsMachine(), value))
         return Fail ("ReadParameterSet", "Parameter is read only '%s'", name.c_str());
     return 0;
 }

@@ -29,7 +29,7 @@ int LineParseCls::ProcessLine()
     const int motion = words.gCodes[GroupMotion];
     if (words.gCodes[GroupMacroCall] >= 0 || words.mCodes[MGroupProgram] == 98)
         return CallSubprogram();
-    if (motion == 62 && !words.H.present)
+    if (motion == 62 && ! words.H.present)
         return Fail ("ProcessLine", "Command '%s' without required '%s' word", "G06.2", "H");
     if (motion == 62 && std::round (words.H.value) == 1.0)
         return CallShapes();
@@ -81,9 +81,9 @@ int LineParseCls::CallSubprogram()
         return Fail ("ProcessLine", "Command '%s' can not be used here", isMacro ? "MACRO" : "M98");
     int number = 0, repeat = 0;
     const double lowestRepeat = isMacro ? 0.0 : 1.0;
-    if (!words.P.present || !(words.P.value >= 1.0) || !RoundToInt (words.P.value, number))
+    if (! words.P.present || ! (words.P.value >= 1.0) || ! RoundToInt (words.P.value, number))
         return Fail ("ProcessLine", "Invalid number %s", "P");
-    if (words.L.present && (!(words.L.value >= lowestRepeat) || !RoundToInt (words.L.value, repeat)))
+    if (words.L.present && (! (words.L.value >= lowestRepeat) || ! RoundToInt (words.L.value, repeat)))
         return Fail ("ProcessLine", "Invalid number %s", "L");
 
     const auto arguments = GetArguments();
@@ -103,7 +103,7 @@ int LineParseCls::CallNumber (OWordKind kind, int number, int repeat, const std:
     oWordKind = kind;
     const auto key = "o" + std::to_string (number);
     int failed =
-        ExecCall (key, toUpperCopy (key), isShapes ? 0 : number, repeat, arguments, !isShapes, nullptr, isShapes ? 62 : 0);
+        ExecCall (key, toUpperCopy (key), isShapes ? 0 : number, repeat, arguments, ! isShapes, nullptr, isShapes ? 62 : 0);
     return failed != 0 ? Trace ("ProcessLine") : 0;
 }
 
@@ -111,7 +111,7 @@ int LineParseCls::CallNumber (OWordKind kind, int number, int repeat, const std:
 int LineParseCls::CallShapes()
 {
     int number = 0;
-    if (!words.P.present || !(words.P.value >= 1.0) || !RoundToInt (words.P.value, number))
+    if (! words.P.present || ! (words.P.value >= 1.0) || ! RoundToInt (words.P.value, number))
         return Fail ("ProcessLine", "Invalid number %s", "P");
     modalState->ResetShapeState();
     POSITION origin;
@@ -162,7 +162,7 @@ int LineParseCls::ReturnFromSubprogram()
 int LineParseCls::QueueMCodePrograms (bool& queued)
 {
     auto& frame = *frames.GetCurrent();
-    for (bool beforeMotion : { true, false })
+    for (bool beforeMotion : {true, false})
     {
         for (int group = MGroupTool; group < mGroupCount; group++)
         {
@@ -199,7 +199,7 @@ int LineParseCls::FindMCodeProgram (int code, SubsCls::Data*& record)
     if (known == nullptr || (known->kind != SubsCls::NoProgram && known->kind != SubsCls::EmptyFile))
     {
         SubsCls::Data* found = nullptr;
-        for (const char* prefix : { "m", "m0", "M", "M0" })
+        for (const char* prefix : {"m", "m0", "M", "M0"})
             if (found == nullptr && (code < 10 || prefix[1] == 0))
             {
                 found = subs.FindOrLoadFile (prefix + digits, L".gcode");
@@ -210,7 +210,7 @@ int LineParseCls::FindMCodeProgram (int code, SubsCls::Data*& record)
         {
             subs.Add ("m" + digits, SubsCls::NoProgram, nullptr, 0);
             auto builtIn = services.GetDefaultMCodeScript (code);
-            if (!builtIn.empty())
+            if (! builtIn.empty())
                 found = AddTextProgram ("m" + digits, builtIn);
         }
         known = found;
@@ -234,8 +234,8 @@ void LineParseCls::PrepareMCodeProgram (SubsCls::Data& record, int code)
     {
         record.values = GetArguments();
         for (int i = 0; i < argumentCount; i++)
-            if (std::isfinite (record.values[(size_t)i]))
-                record.namedArguments[argumentNames[i] + std::string ("value")] = record.values[(size_t)i];
+            if (std::isfinite (record.values[(size_t) i]))
+                record.namedArguments[argumentNames[i] + std::string ("value")] = record.values[(size_t) i];
         ClearLetters ("N*");
         ClearLetters (argumentWords);
         return;
@@ -249,7 +249,7 @@ void LineParseCls::PrepareMCodeProgram (SubsCls::Data& record, int code)
     const char* letters = row != nullptr ? row->allowed : "PQR";
     for (const char* letter = letters; *letter != 0; letter++)
         if (const auto& word = *words.Find (*letter); word.present)
-            record.namedArguments[(char)tolower (*letter) + std::string ("value")] = word.value;
+            record.namedArguments[(char) tolower (*letter) + std::string ("value")] = word.value;
     ClearLetters (letters);
 }
 

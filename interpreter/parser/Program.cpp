@@ -1,10 +1,10 @@
 #include "interpreter/parser/Program.h"
 
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/ThreadHandler.h"
 #include "interpreter/state/StateServices.h"
 #include "machine/MachineStateProvider.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -20,7 +20,7 @@ public:
 
     bool ThreadProgress (std::thread::id thread, double progress) override
     {
-        return !stopping && (handler == nullptr || handler->ThreadProgress (thread, progress));
+        return ! stopping && (handler == nullptr || handler->ThreadProgress (thread, progress));
     }
 
 private:
@@ -32,7 +32,7 @@ private:
 
 ProgramSummary::ProgramSummary()
 {
-    for (auto* bound : { &minAll, &maxAll, &minFeed, &maxFeed, &minTraverse, &maxTraverse, &minCut, &maxCut })
+    for (auto* bound : {&minAll, &maxAll, &minFeed, &maxFeed, &minTraverse, &maxTraverse, &minCut, &maxCut})
         bound->SetInvalid();
 }
 
@@ -70,14 +70,14 @@ bool ProgramCls::GetResults (ProgramSummary& results, double& textSize, int& lin
 {
     std::lock_guard guard (resultsLock);
     results = summary;
-    textSize = (double)size;
+    textSize = (double) size;
     linesInText = lineCount;
     return loaded;
 }
 
 bool ProgramCls::Clear()
 {
-    if (!IsFree())
+    if (! IsFree())
         return false;
     StopWorker();
     ResetResults();
@@ -97,7 +97,7 @@ void ProgramCls::ClearAll()
     ResetResults();
     lines.Clear();
     interpreter.Reset();
-    for (auto* each : { &state, &storedState })
+    for (auto* each : {&state, &storedState})
     {
         std::lock_guard guard (each->lock);
         each->toolTable.Clear();
@@ -114,7 +114,7 @@ void ProgramCls::ClearAll()
 // From the end of its passes on a worker only has to signal: then the next load may wait for it.
 bool ProgramCls::IsFree() const
 {
-    return !working && worker.get_id() != std::this_thread::get_id();
+    return ! working && worker.get_id() != std::this_thread::get_id();
 }
 
 void ProgramCls::StopWorker()
@@ -155,7 +155,7 @@ void ProgramCls::TakeLines()
 
 bool ProgramCls::Load (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines)
 {
-    if (!IsFree())
+    if (! IsFree())
         return false;
     StopWorker();
     ResetResults();
@@ -174,7 +174,7 @@ bool ProgramCls::Load (Handler* handler, Callback* signal, InterpreterPosCls* co
 bool ProgramCls::LoadFromFile (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
                                const std::wstring& path)
 {
-    if (!IsFree())
+    if (! IsFree())
         return false;
     Clear();
     StartWorker (
@@ -195,7 +195,7 @@ bool ProgramCls::LoadFromFile (Handler* handler, Callback* signal, InterpreterPo
 bool ProgramCls::LoadFromLineList (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
                                    const LineListCls* other)
 {
-    if (!IsFree())
+    if (! IsFree())
         return false;
     Clear();
     lines.CopyFrom (other);
@@ -205,7 +205,7 @@ bool ProgramCls::LoadFromLineList (Handler* handler, Callback* signal, Interpret
 bool ProgramCls::LoadFromLines (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
                                 const Kestrovan::WStringList& newLines, const std::wstring& newName)
 {
-    if (!IsFree())
+    if (! IsFree())
         return false;
     Clear();
     lines.LoadLines (newLines, newName);
@@ -215,7 +215,7 @@ bool ProgramCls::LoadFromLines (Handler* handler, Callback* signal, InterpreterP
 bool ProgramCls::LoadFromText (Handler* handler, Callback* signal, InterpreterPosCls* consumer, bool fromMachine,
                                const char* text, unsigned long length, const std::wstring& newName, bool flag)
 {
-    if (!IsFree())
+    if (! IsFree())
         return false;
     Clear();
     lines.LoadText (text, length, newName, flag);
@@ -224,7 +224,7 @@ bool ProgramCls::LoadFromText (Handler* handler, Callback* signal, InterpreterPo
 
 bool ProgramCls::LoadFromCallback (Callback* signal, LineCallbackCls* provider)
 {
-    if (!IsFree())
+    if (! IsFree())
         return false;
     Clear();
     loaded = lines.LoadCallback (provider) != 0;
@@ -297,7 +297,7 @@ void ProgramCls::CopyState (ModalStateCls& copy, bool fromMachine)
     auto* machine = state.GetMachineStateProvider();
     if (fromMachine && machine != nullptr)
         machine->UpdateModalState (&copy);
-    if (!fromMachine || machine == nullptr || !copy.HasPosition())
+    if (! fromMachine || machine == nullptr || ! copy.HasPosition())
         copy.ClearPositions();
     if (services.GetSettings().ui3DToolOff != 0)
         copy.toolOffset.SetZero();
@@ -328,7 +328,7 @@ void ProgramCls::TakeSummary (const LineParseCls& run)
     s.loadSeconds = (Clock::Milliseconds() - run.startTimeMs) / 1000.0;
 
     // The whole program's share of what was run; unknown when a loop was cut short.
-    const double scale = s.loopLimitCount > 0 ? 0.0 : s.lineLimitCount > 0 ? (double)lineCount / s.lineLimitCount : 1.0;
+    const double scale = s.loopLimitCount > 0 ? 0.0 : s.lineLimitCount > 0 ? (double) lineCount / s.lineLimitCount : 1.0;
     s.totalLength = s.runLength * scale;
     s.totalTime = s.runTime * scale;
     std::lock_guard guard (resultsLock);
@@ -340,18 +340,18 @@ double ProgramCls::GetProgress (int line, double* timeToEnd, int* loop, int* loo
     const auto& run = interpreter.GetParser();
     *timeToEnd = 0.0;
     *loop = *loopCount = 0;
-    if (!progressKnown || lineCount <= 0 || run.passCount <= 0)
+    if (! progressKnown || lineCount <= 0 || run.passCount <= 0)
         return 0.0;
     if (line < 0)
         line = run.highestMainLine + 1;
     *loop = run.pass;
     *loopCount = run.passCount;
-    const double all = (double)lineCount * run.passCount;
+    const double all = (double) lineCount * run.passCount;
     double progress = std::min (1.0, (line + (run.pass - 1.0) * lineCount) / all);
     *timeToEnd = run.passCount * (1.0 - progress) * summary.totalTime;
     // 1 only when the last command has been carried out.
     auto* machine = state.GetMachineStateProvider();
-    return machine != nullptr && !machine->IsBufferEmpty() ? std::max (0.0, progress - 0.01) : progress;
+    return machine != nullptr && ! machine->IsBufferEmpty() ? std::max (0.0, progress - 0.01) : progress;
 }
 
 } // namespace Interpreter

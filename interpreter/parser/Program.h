@@ -100,11 +100,11 @@ public:
     SubsPathCls subsPaths;
     InterpreterCls interpreter; // runs the program on the machine
     LineListCls lines;
-    std::atomic<int> status{ 0 }; // of the last pass: -1 completed, 1 error, 2 aborted, 0 before any
+    std::atomic<int> status{0}; // of the last pass: -1 completed, 1 error, 2 aborted, 0 before any
     std::wstring name;
     long size = 0;
     int lineCount = 0;
-    std::atomic<bool> loaded{ false };
+    std::atomic<bool> loaded{false};
     ProgramSummary summary;
     bool progressKnown = true;
     Kestrovan::Poly points; // measured by programs
@@ -122,10 +122,10 @@ private:
     void TakeSummary (const LineParseCls& run);
 
     InterpServices& services;
-    mutable std::mutex resultsLock;     // guards name, size, lineCount and summary against threads that don't wait for the signal
-    std::atomic<bool> loading{ false }; // until the worker has signalled
-    std::atomic<bool> working{ false }; // until its passes are done
-    std::atomic<bool> stopping{ false };
+    mutable std::mutex resultsLock;   // guards name, size, lineCount and summary against threads that don't wait for the signal
+    std::atomic<bool> loading{false}; // until the worker has signalled
+    std::atomic<bool> working{false}; // until its passes are done
+    std::atomic<bool> stopping{false};
     std::thread worker;
 };
 

@@ -22,7 +22,7 @@ bool IsLineEnd (char c)
 
 int SizeResult (long size)
 {
-    return (int)std::min<long> (size, std::numeric_limits<int>::max());
+    return (int) std::min<long> (size, std::numeric_limits<int>::max());
 }
 
 } // namespace
@@ -33,13 +33,13 @@ int SourceCls::SaveFile (const std::wstring& path)
     Seek (0);
     char buffer[4096];
     long total = 0;
-    while (!IsEOF())
+    while (! IsEOF())
     {
         auto count = Read (buffer, sizeof (buffer));
         if (count == 0)
             break;
-        file.Write ({ buffer, count });
-        total += (long)count;
+        file.Write ({buffer, count});
+        total += (long) count;
     }
     return file.Commit() ? SizeResult (total) : -1;
 }
@@ -48,14 +48,14 @@ int SourceCls::CopyLine (std::string_view line, char* buffer, int size)
 {
     if (buffer == nullptr || size <= 0)
         return -1;
-    if (line.size() >= (size_t)size)
+    if (line.size() >= (size_t) size)
     {
         buffer[0] = 0;
         return -1;
     }
     std::copy (line.begin(), line.end(), buffer); // an empty line may have no data at all
     buffer[line.size()] = 0;
-    return (int)line.size();
+    return (int) line.size();
 }
 
 // ---- SourceBuffer ----
@@ -74,14 +74,14 @@ int SourceBuffer::LoadFile (const std::wstring& path)
 
     char mark[3];
     bool hadMark = fread (mark, 1, 3, file.get()) == 3 && memcmp (mark, "\xEF\xBB\xBF", 3) == 0;
-    if (!hadMark)
+    if (! hadMark)
         rewind (file.get());
 
     return LoadFrom (
         [&file] (char* buffer, size_t size)
         {
             auto count = fread (buffer, 1, size, file.get());
-            return count == 0 && ferror (file.get()) != 0 ? -1 : (long)count;
+            return count == 0 && ferror (file.get()) != 0 ? -1 : (long) count;
         },
         hadMark);
 }
@@ -98,7 +98,7 @@ int SourceBuffer::LoadText (const char* text, unsigned long length, bool hadMark
                 memcpy (buffer, text, count);
             text += count;
             length -= count;
-            return (long)count;
+            return (long) count;
         },
         hadMark);
 }
@@ -111,9 +111,9 @@ int SourceBuffer::LoadFrom (const Reader& read, bool hadMark)
     {
         std::vector<char> block (blockSize);
         size_t filled = 0;
-        for (bool atEnd = false; !atEnd || filled > 0;)
+        for (bool atEnd = false; ! atEnd || filled > 0;)
         {
-            while (!atEnd && filled < blockSize)
+            while (! atEnd && filled < blockSize)
             {
                 long count = read (block.data() + filled, blockSize - filled);
                 if (count < 0)
@@ -122,7 +122,7 @@ int SourceBuffer::LoadFrom (const Reader& read, bool hadMark)
                     return -1;
                 }
                 atEnd = count == 0;
-                filled += (size_t)count;
+                filled += (size_t) count;
             }
             if (filled == 0)
                 break;
@@ -137,7 +137,7 @@ int SourceBuffer::LoadFrom (const Reader& read, bool hadMark)
             if (used == 0)
                 used = IndexLines (block.data(), filled, true);
             std::vector<char> next;
-            if (!atEnd || used < filled)
+            if (! atEnd || used < filled)
             {
                 next.resize (blockSize);
                 memcpy (next.data(), block.data() + used, filled - used);
@@ -146,7 +146,7 @@ int SourceBuffer::LoadFrom (const Reader& read, bool hadMark)
             if (next.empty())
                 block.shrink_to_fit();
             blocks.push_back (std::move (block));
-            textSize += (long)used;
+            textSize += (long) used;
             filled -= used;
             block = std::move (next);
         }
@@ -169,43 +169,43 @@ size_t SourceBuffer::IndexLines (const char* data, size_t size, bool atEnd)
     while (position < size)
     {
         size_t start = position;
-        while (position < size && !IsLineEnd (data[position]))
+        while (position < size && ! IsLineEnd (data[position]))
             position++;
         size_t length = position - start;
         if (position < size)
             position++;
-        if (position == size && !atEnd)
+        if (position == size && ! atEnd)
             return start;
         if (position < size && IsLineEnd (data[position]) && data[position] != data[position - 1])
             position++;
 
-        if ((int)length > longestLine || longestIndex < 0)
+        if ((int) length > longestLine || longestIndex < 0)
         {
-            longestLine = (int)length;
-            longestIndex = (int)index.size();
+            longestLine = (int) length;
+            longestIndex = (int) index.size();
         }
-        index.push_back (length | (uint64_t)start << 16 | (uint64_t)blocks.size() << 32);
+        index.push_back (length | (uint64_t) start << 16 | (uint64_t) blocks.size() << 32);
     }
     return position;
 }
 
 std::string_view SourceBuffer::GetView (int line) const
 {
-    if (line < 0 || (size_t)line >= index.size())
+    if (line < 0 || (size_t) line >= index.size())
         return {};
-    uint64_t entry = index[(size_t)line];
-    return { blocks[entry >> 32].data() + (entry >> 16 & 0xFFFF), (size_t)(entry & 0xFFFF) };
+    uint64_t entry = index[(size_t) line];
+    return {blocks[entry >> 32].data() + (entry >> 16 & 0xFFFF), (size_t) (entry & 0xFFFF)};
 }
 
 int SourceBuffer::GetLine (int line, char* buffer, int size)
 {
     int length = CopyLine (GetView (line), buffer, size);
-    return line >= 0 && (size_t)line < index.size() ? length : -1;
+    return line >= 0 && (size_t) line < index.size() ? length : -1;
 }
 
 bool SourceBuffer::Seek (unsigned long offset)
 {
-    if (offset == (unsigned long)readPosition)
+    if (offset == (unsigned long) readPosition)
         return true;
     if (offset != 0)
         throw std::invalid_argument ("Invalid position!");
@@ -235,7 +235,7 @@ unsigned long SourceBuffer::Read (char* buffer, unsigned long size)
             readOffset = 0;
         }
     }
-    readPosition += (long)done;
+    readPosition += (long) done;
     return done;
 }
 
@@ -249,25 +249,25 @@ void SourceLines::Clear()
 int SourceLines::AddLine (std::string_view line)
 {
     lines.emplace_back (line);
-    textSize += (long)line.size() + 1;
+    textSize += (long) line.size() + 1;
     return SizeResult (textSize);
 }
 
 std::string SourceLines::GetLine (int index)
 {
-    return index >= 0 && (size_t)index < lines.size() ? lines[(size_t)index] : std::string();
+    return index >= 0 && (size_t) index < lines.size() ? lines[(size_t) index] : std::string();
 }
 
 int SourceLines::GetLine (int index, char* buffer, int size)
 {
-    bool exists = index >= 0 && (size_t)index < lines.size();
-    int length = CopyLine (exists ? std::string_view (lines[(size_t)index]) : std::string_view(), buffer, size);
+    bool exists = index >= 0 && (size_t) index < lines.size();
+    int length = CopyLine (exists ? std::string_view (lines[(size_t) index]) : std::string_view(), buffer, size);
     return exists ? length : -1;
 }
 
 bool SourceLines::Seek (unsigned long offset)
 {
-    if (offset == (unsigned long)readPosition)
+    if (offset == (unsigned long) readPosition)
         return true;
     if (offset != 0)
         throw std::invalid_argument ("Invalid position!");
@@ -299,7 +299,7 @@ unsigned long SourceLines::Read (char* buffer, unsigned long size)
             readOffset = 0;
         }
     }
-    readPosition += (long)done;
+    readPosition += (long) done;
     return done;
 }
 
@@ -308,12 +308,12 @@ unsigned long SourceLines::Read (char* buffer, unsigned long size)
 std::string SourceCallback::GetLine (int index)
 {
     std::string line = provider != nullptr ? provider->GetLine (index) : std::string();
-    if (!line.empty())
+    if (! line.empty())
     {
         stopPending = true;
         return line;
     }
-    if (!stopPending)
+    if (! stopPending)
         return {};
     stopPending = false;
     return "G9";

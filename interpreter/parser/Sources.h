@@ -60,7 +60,7 @@ public:
     unsigned long Read (char* buffer, unsigned long size) override;
 
     void Clear() override;
-    long GetLineCount() override { return (long)index.size(); }
+    long GetLineCount() override { return (long) index.size(); }
     std::string GetLine (int line) override { return std::string (GetView (line)); }
     int GetLine (int line, char* buffer, int size) override;
     bool GetFlag() override { return flag; }
@@ -100,7 +100,7 @@ public:
     unsigned long Read (char* buffer, unsigned long size) override;
 
     void Clear() override;
-    long GetLineCount() override { return (long)lines.size(); }
+    long GetLineCount() override { return (long) lines.size(); }
     std::string GetLine (int index) override;
     int GetLine (int index, char* buffer, int size) override;
 

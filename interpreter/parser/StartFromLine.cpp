@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/LineParse.h"
 #include "machine/MachineStateProvider.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -15,7 +15,7 @@ constexpr double noChange = ModalStateCls::notSet;
 void TakeSwitches (ModalStateCls& state)
 {
     auto* machine = state.GetMachineStateProvider();
-    if (machine == nullptr || !machine->IsInitialized())
+    if (machine == nullptr || ! machine->IsInitialized())
         return;
     const int direction = machine->GetSpindleDir();
     state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
@@ -100,13 +100,13 @@ bool LineParseCls::IsInSubprogram (int line)
     if (blocks.FindKind (OWordKind::Sub) != nullptr)
         return true;
     const auto& table = subs.GetTable();
-    return skippedEndLine >= 0
-           && std::any_of (table.begin(), table.end(),
-                           [&] (const auto& entry)
-                           {
-                               const auto& sub = *entry.second;
-                               return sub.kind == SubsCls::MainNumber && sub.startLine > skippedEndLine && sub.startLine <= line;
-                           });
+    return skippedEndLine >= 0 && std::any_of (table.begin(), table.end(),
+                                               [&] (const auto& entry)
+                                               {
+                                                   const auto& sub = *entry.second;
+                                                   return sub.kind == SubsCls::MainNumber && sub.startLine > skippedEndLine &&
+                                                          sub.startLine <= line;
+                                               });
 }
 
 /*
@@ -128,10 +128,10 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
         TakeOverParameters (*skipped, *modalState);
         TakeOverShapes (*skipped, *modalState);
     }
-    if (!generate)
+    if (! generate)
         return 0;
 
-    if (commandConsumer != nullptr && !(RunStartEvents()))
+    if (commandConsumer != nullptr && ! (RunStartEvents()))
     {
         services.Print ("|!Abort", true);
         stop = true;
@@ -139,16 +139,14 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     }
     if (QueueBegin() != 0)
         return Trace ("StartFromLine");
-    StartArguments arguments{
-        { "line", 0 }, { "miststate", noChange }, { "floodstate", noChange }, { "spindlestate", noChange }
-    };
+    StartArguments arguments{{"line", 0}, {"miststate", noChange}, {"floodstate", noChange}, {"spindlestate", noChange}};
     std::string restoreText;
     if (skipped != nullptr)
     {
         if (RestoreSkipped (*skipped, arguments, restoreText) != 0)
             return Trace ("StartFromLine");
     }
-    else if (!options.runEvents)
+    else if (! options.runEvents)
         return 0;
 
     const POSITION place =
@@ -165,7 +163,7 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
         record->namedArguments = arguments;
         QueueBeforeLine (*record);
     }
-    if (!restoreText.empty())
+    if (! restoreText.empty())
     {
         record = AddTextProgram ("~actscrpt", restoreText);
         record->temporary = true;
@@ -177,7 +175,7 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
 
 bool LineParseCls::RunStartEvents()
 {
-    if (!options.runEvents && (options.drawArrows || options.drawExtraMoves))
+    if (! options.runEvents && (options.drawArrows || options.drawExtraMoves))
         return true;
     StateLock::Released released (realModalState->lock);
     return std::isfinite (services.RunEventList (options.runEvents ? RunEvent::OnStart : RunEvent::OnCmd));
@@ -243,7 +241,7 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     if (skipped.spindleState != real.spindleState && skipped.spindleState >= 0 && skipped.spindleState <= 2)
     {
         arguments["spindlestate"] = skipped.spindleState == 2 ? -1 : skipped.spindleState;
-        static constexpr const char* commands[] = { "M5\n", "M3\n", "M4\n" };
+        static constexpr const char* commands[] = {"M5\n", "M3\n", "M4\n"};
         if (settings.eventStartFromSpindle != 0)
             restoreText += commands[skipped.spindleState];
     }

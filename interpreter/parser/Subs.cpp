@@ -39,7 +39,7 @@ std::wstring SubsPathCls::GetFolder (const std::wstring& folder) const
 SubsCls::Data* SubsCls::Add (const std::string& name, int kind, LineListCls* program, int startLine)
 {
     auto [entry, isNew] = table.try_emplace (toLowerCopy (name));
-    if (!isNew)
+    if (! isNew)
         return nullptr;
     entry->second = std::make_unique<Data> (kind, name, program, startLine);
     return entry->second.get();
@@ -118,7 +118,7 @@ bool SubsCls::FindFile (const std::wstring& fileName, const std::wstring& firstF
     auto isIn = [&] (const std::wstring& folder)
     {
         path = paths.GetFolder (folder) + L"/" + fileName;
-        return !folder.empty() && IsReadableFile (path);
+        return ! folder.empty() && IsReadableFile (path);
     };
     if (isIn (firstFolder))
         return true;

@@ -92,7 +92,7 @@ public:
 
     using Table = std::unordered_map<std::string, std::unique_ptr<Data>>;
     const Table& GetTable() const { return table; }
-    int GetCount() const { return (int)table.size(); }
+    int GetCount() const { return (int) table.size(); }
 
     // Looks into the first folder, then into the search folders.
     bool FindFile (const std::wstring& fileName, const std::wstring& firstFolder, std::wstring& path) const;

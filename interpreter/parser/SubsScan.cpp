@@ -12,7 +12,7 @@ int LineParseCls::ParseSubsLine()
     bool found = false;
     if (FetchLine (found) != 0)
         return Trace ("ParseSubsLine");
-    if (!found)
+    if (! found)
         return -1;
     int status = 0;
     while (status == 0 && position < textLength && text[position] != 0)
@@ -73,7 +73,7 @@ int LineParseCls::ScanSubs()
     SkipBlanks();
     const char next = text[position];
     const bool isNumber = next == 0 || next == '(' || next == '/' || next == ';';
-    if (!isNumber && strncmpNoCase (text + position, "sub", 3) != 0)
+    if (! isNumber && strncmpNoCase (text + position, "sub", 3) != 0)
         return 0;
     if (subs.Add (name, isNumber ? SubsCls::MainNumber : SubsCls::MainSub, nullptr, frames.GetFirst()->currentLine) == nullptr)
         return Fail ("ScanSubs", "O-word with same name exists ('%s')", name.c_str());

@@ -32,7 +32,7 @@ std::string LineParseCls::TakeRestOfLine()
 {
     const char* start = text + position;
     const size_t length = strcspn (start, "\r\n");
-    position += (int)length;
+    position += (int) length;
     return std::string (start, length);
 }
 
@@ -84,7 +84,7 @@ int LineParseCls::ReadScriptBlock()
     if (text[position] == '}')
         return Fail ("ReadScriptBlock", "Unexpected character '%s'", "}");
     scriptBlockEnded = text[position] != '{';
-    if (!scriptBlockEnded)
+    if (! scriptBlockEnded)
     {
         programState = 2;
         position++;
@@ -113,7 +113,7 @@ int LineParseCls::ReadString (std::string& word, char terminator, bool letters, 
             position++;
             return 0;
         }
-        if ((IsLetter (c) && !letters) || (IsDigit (c) && !digits))
+        if ((IsLetter (c) && ! letters) || (IsDigit (c) && ! digits))
             return Fail ("ReadString", "Invalid string");
         if (c == '#' && parameters)
         {
@@ -126,7 +126,7 @@ int LineParseCls::ReadString (std::string& word, char terminator, bool letters, 
             continue;
         }
         const bool plain = IsLetter (c) || IsDigit (c) || IsBlank (c) || c == '-' || c == '.' || c == '_';
-        if (!anyCharacter && !plain)
+        if (! anyCharacter && ! plain)
             return Fail ("ReadString", "Invalid string");
         word += c;
     }

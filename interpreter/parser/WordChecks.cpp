@@ -36,7 +36,7 @@ char FindMissingWord (const LineWordsStruct& words, const char* required)
         const bool given = *required == '*'   ? HoldsAny (words, axisLetters) || words.E.present
                            : *required == 'N' ? words.hasN
                                               : words.Find (*required)->present;
-        if (!given)
+        if (! given)
             return *required;
     }
     return 0;
@@ -82,7 +82,7 @@ int LineParseCls::CheckG (int code, WordUseTally& tally, bool shareH)
     if (row == nullptr)
         return Fail ("CheckG", "Unexpected");
     const char shared = tally.Add (row->allowed);
-    if (shared != 0 && !(shared == 'H' && shareH))
+    if (shared != 0 && ! (shared == 'H' && shareH))
         return Fail ("CheckG", "Commands that use same words are not allowed");
     if (const char missing = FindMissingWord (words, row->required))
         return Fail ("CheckG", "Command '%s' without required '%s' word", GCodeText (row->code).c_str(),
@@ -98,7 +98,7 @@ int LineParseCls::CheckM (int code, WordUseTally& tally)
     const char shared = tally.Add (row != nullptr ? row->allowed : allArguments);
     if (shared != 0 && (row == nullptr || words.Find (shared)->present))
         return Fail ("CheckM", "Commands that use same words are not allowed");
-    if (const char missing = row != nullptr ? FindMissingWord (words, row->required) : (char)0)
+    if (const char missing = row != nullptr ? FindMissingWord (words, row->required) : (char) 0)
         return Fail ("CheckM", "Command '%s' without required '%c' word", MCodeText (code).c_str(), missing);
     return 0;
 }
@@ -107,7 +107,7 @@ int LineParseCls::CheckM (int code, WordUseTally& tally)
 int LineParseCls::ReplaceEWord()
 {
     const auto present = PresentLetters (words, "ABC");
-    if (!present.empty())
+    if (! present.empty())
         return FailTogether ("ReplaceEWord", "E", present);
     auto& target = modalState->selectedTool == 2 ? words.B : modalState->selectedTool == 3 ? words.C : words.A;
     target = words.E;
@@ -126,7 +126,7 @@ int LineParseCls::CheckLine()
         const bool setsPosition =
             words.gCodes[GroupNonModal] == 90 || words.gCodes[GroupAxisOffset] == 520 || workOffset == 920 || workOffset == 921;
         const bool moves = (motion >= 0 && motion <= 30) || motion == 280 || motion == 300;
-        if ((motion < 0 && setsPosition) || (moves && !words.H.present))
+        if ((motion < 0 && setsPosition) || (moves && ! words.H.present))
             if (ReplaceEWord() != 0)
                 return Trace ("CheckLine");
     }
@@ -166,9 +166,9 @@ int LineParseCls::CheckLine()
             return Fail ("CheckLine", "Word '%c' without command that uses it", *letter);
     if (hasPolar)
     {
-        static constexpr const char* inPlane[] = { "XY", "YZ", "ZX" };
+        static constexpr const char* inPlane[] = {"XY", "YZ", "ZX"};
         const auto present = PresentLetters (words, inPlane[std::clamp (modalState->plane, 0, 2)]);
-        if (!present.empty())
+        if (! present.empty())
             return Fail ("CheckLine", "Polar coordinates and %c word not allowed", present[0]);
     }
     return 0;

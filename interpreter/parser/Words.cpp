@@ -43,7 +43,7 @@ std::string MCodeText (int code)
 
 int LineParseCls::ReadWord (char letter, bool nonFiniteToZero)
 {
-    const char method[] = { 'R', 'e', 'a', 'd', letter, 0 };
+    const char method[] = {'R', 'e', 'a', 'd', letter, 0};
     const char* name = letter == '@' ? "ReadPolarDist" : letter == '^' ? "ReadPolarAngle" : method;
     position++;
     auto& word = *words.Find (letter);
@@ -58,7 +58,7 @@ int LineParseCls::ReadWord (char letter, bool nonFiniteToZero)
 
 int LineParseCls::ReadI()
 {
-    if (itemCount > 0 || !StartsWithWord (text + position, "IF"))
+    if (itemCount > 0 || ! StartsWithWord (text + position, "IF"))
         return ReadWord ('I', false);
 
     position += 2;
@@ -78,7 +78,7 @@ int LineParseCls::ReadI()
 
 int LineParseCls::ReadT()
 {
-    if (itemCount > 0 || !ifTrue || !StartsWithWord (text + position, "THEN"))
+    if (itemCount > 0 || ! ifTrue || ! StartsWithWord (text + position, "THEN"))
         return ReadWord ('T', false);
     position += 4;
     SkipBlanks();
@@ -88,7 +88,7 @@ int LineParseCls::ReadT()
 
 int LineParseCls::ReadD()
 {
-    if (itemCount > 0 || !StartsWithWord (text + position, "DPRNT"))
+    if (itemCount > 0 || ! StartsWithWord (text + position, "DPRNT"))
         return ReadWord ('D', false);
     position += 5;
     SkipBlanks();
@@ -119,7 +119,7 @@ int LineParseCls::ReadG()
     const double tenths = value * 10.0, below = std::floor (tenths);
     const bool isNext = tenths - below > 0.999, isCode = isNext || tenths - below <= 0.001;
     const double rounded = isNext ? below + 1.0 : below;
-    const auto* row = isCode && rounded >= 0.0 && rounded <= 999.0 ? FindGCode ((int)rounded) : nullptr;
+    const auto* row = isCode && rounded >= 0.0 && rounded <= 999.0 ? FindGCode ((int) rounded) : nullptr;
     if (row == nullptr)
         return Fail ("ReadG", "Unknown G-code '%s'", GCodeText (rounded).c_str());
 
@@ -136,7 +136,7 @@ int LineParseCls::ReadG()
         if (code == 800)
             stored = slot; // the motion wins over the G80 beside it
     }
-    for (int group : { (int)MGroupUnknown, (int)MGroupProgram })
+    for (int group : {(int) MGroupUnknown, (int) MGroupProgram})
         if (words.mCodes[group] >= 0)
             return conflict (words.mCodes[group], true);
     if (IsShapeCode (code))
@@ -164,7 +164,7 @@ int LineParseCls::ReadGoto()
     if (ReadNumberValue (value, true, false) != 0)
         return Trace ("ReadG");
     int label = 0;
-    if (!RoundToInt (value, label) || label <= 0)
+    if (! RoundToInt (value, label) || label <= 0)
         return Fail ("ReadG", "Invalid number %s", "");
     if (options.loopLimit > 0 && gotoCount >= options.loopLimit)
     {
@@ -221,7 +221,7 @@ int LineParseCls::ReadM()
         return conflict (words.mCodes[group], true);
     if (group == MGroupCoolantOff)
     {
-        for (int coolant : { (int)MGroupFlood, (int)MGroupMist })
+        for (int coolant : {(int) MGroupFlood, (int) MGroupMist})
             if (words.mCodes[coolant] >= 0)
                 return conflict (words.mCodes[coolant], true);
     }
@@ -234,7 +234,7 @@ int LineParseCls::ReadM()
         if (int first = FirstCode (words.gCodes, gGroupCount); first >= 0)
             return conflict (first, false);
     }
-    for (int alone : { (int)MGroupProgram, (int)MGroupUnknown })
+    for (int alone : {(int) MGroupProgram, (int) MGroupUnknown})
         if (words.mCodes[alone] >= 0)
             return conflict (words.mCodes[alone], true);
     if (IsShapeCode (words.gCodes[GroupMotion]))

@@ -10,7 +10,7 @@
 struct CoordSysTableEntry
 {
     int number = -1;
-    POSITION offsets; // millimetres and degrees
+    POSITION offsets;      // millimetres and degrees
     double rotation = 0.0; // degrees
     std::string name;
 

@@ -1,8 +1,8 @@
 #include "interpreter/state/ModalState.h"
 
-#include "settings/Settings.h"
 #include "interpreter/state/StateServices.h"
 #include "machine/MachineStateProvider.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -84,7 +84,7 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
     }
 
     const double* tolerances = settings.motionBlendTolerance;
-    blendTolerance = std::max ({ tolerances[0], tolerances[1], tolerances[2] });
+    blendTolerance = std::max ({tolerances[0], tolerances[1], tolerances[2]});
     blendMode = blendTolerance > 0.0 ? 0 : 1;
     feedMode = 0;
     feedPerMinute = settings.speedFeed;
@@ -157,7 +157,7 @@ void ModalStateCls::ResetShapeState()
     shapeOffset1.SetZero();
     shapeOffset2.SetZero();
     shapeOffset3.SetZero();
-    shapeModes = { units, plane, distanceMode, arcCentreMode, rotaryDistanceMode };
+    shapeModes = {units, plane, distanceMode, arcCentreMode, rotaryDistanceMode};
 }
 
 bool ModalStateCls::HasPosition()

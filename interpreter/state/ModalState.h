@@ -221,8 +221,8 @@ public:
     bool hardLimitsEnabled = true;
     bool softLimitsEnabled = true;
     uint32_t outputs = 0; // bit i: output i + 1
-    std::array<double, 32> pwmFrequency {};
-    std::array<double, 32> pwmDuty {};
+    std::array<double, 32> pwmFrequency{};
+    std::array<double, 32> pwmDuty{};
 
     bool feedOverrideEnabled = true;
     bool spindleOverrideEnabled = true;
@@ -238,7 +238,7 @@ public:
     bool warpOn = true;
     WarpPointsCls warpPoints;
     bool warpOffsetValid = false; // the last move followed the surface
-    double warpOffset = 0.0; // Z correction at the machine position
+    double warpOffset = 0.0;      // Z correction at the machine position
     bool axisSwapOn = true;
     int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
 
@@ -255,7 +255,7 @@ public:
     POSITION shapeOffset1;
     POSITION shapeOffset2;
     POSITION shapeOffset3;
-    std::array<int, 5> shapeModes {}; // units, plane and the three distance modes at the last shapes reset
+    std::array<int, 5> shapeModes{}; // units, plane and the three distance modes at the last shapes reset
 
     std::string programName;
     std::string programDescription;
@@ -277,7 +277,7 @@ private:
 
     StateServices* services;
     std::wstring loadedFolder; // the profile whose tables are here
-    std::mutex saveMutex; // taken before the state's lock, never while holding it
+    std::mutex saveMutex;      // taken before the state's lock, never while holding it
 };
 
 } // namespace Interpreter

@@ -163,14 +163,10 @@ POSITION ModalStateCls::RedirectPosition (const POSITION& position) const
     const Guard guard (lock);
     switch (axisSwapOn ? axisSwapKind : 0)
     {
-    case 1:
-        return position.XYZToUVW();
-    case 2:
-        return position.UVWToXYZ();
-    case 3:
-        return position.SwapXYZandUVW();
-    default:
-        return position;
+        case 1: return position.XYZToUVW();
+        case 2: return position.UVWToXYZ();
+        case 3: return position.SwapXYZandUVW();
+        default: return position;
     }
 }
 

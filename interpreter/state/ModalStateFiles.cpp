@@ -132,16 +132,16 @@ constexpr int workOffsetNumber = 120, home1Number = 188, home2Number = 197, coor
 
 bool hasLineOfItsOwn (int number)
 {
-    return number == coordSysNumber || (number >= workOffsetNumber && number < workOffsetNumber + axisCount)
-           || (number >= home1Number && number < home2Number + axisCount);
+    return number == coordSysNumber || (number >= workOffsetNumber && number < workOffsetNumber + axisCount) ||
+           (number >= home1Number && number < home2Number + axisCount);
 }
 
 void addAxes (std::string& content, int firstNumber, const POSITION& values)
 {
     for (int axis = 0; axis < axisCount; ++axis)
         if (std::isfinite (values.values[axis]))
-            content += std::string (findSystemParameter (firstNumber + axis)->name) + " "
-                       + TextFile::numberText (values.values[axis]) + "\n";
+            content += std::string (findSystemParameter (firstNumber + axis)->name) + " " +
+                       TextFile::numberText (values.values[axis]) + "\n";
     content += "\n";
 }
 

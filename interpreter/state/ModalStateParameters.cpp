@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "interpreter/state/ModalState.h"
 #include "interpreter/state/SystemParameters.h"
+#include "settings/Settings.h"
 
 // The state as the provider of its named values: names that begin with an underscore.
 
@@ -15,7 +15,7 @@ void ModalStateCls::RegisterSystemParameters()
         namedValues.Register (parameter.name, parameter.number, parameter.unitKind);
 
     // What a program start and a subroutine call set
-    for (const char* name : { "_start_firstline", "_start_lastline", "_start_loops" })
+    for (const char* name : {"_start_firstline", "_start_lastline", "_start_loops"})
         namedValues.SetValue (std::string (name), true, true, -1, true, 0.0);
     namedValues.SetValue (std::string ("_return"), true, true, -1, true, notSet);
 }

@@ -17,8 +17,8 @@ std::string orUnknown (const std::string& text)
 
 bool isInteger (const std::string& text, int& number)
 {
-    return ! text.empty() && (text[0] == '+' || text[0] == '-' || std::isdigit ((unsigned char) text[0]) != 0)
-           && stringToInt (text, &number);
+    return ! text.empty() && (text[0] == '+' || text[0] == '-' || std::isdigit ((unsigned char) text[0]) != 0) &&
+           stringToInt (text, &number);
 }
 
 } // namespace

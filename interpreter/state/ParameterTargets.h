@@ -1,11 +1,11 @@
 #pragma once
 
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "interpreter/state/ModalState.h"
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/SystemParameters.h"
 #include "machine/MachineStateProvider.h"
+#include "settings/Settings.h"
 
 #include <type_traits>
 
@@ -69,7 +69,7 @@ bool storeState (State& s, int element, double value)
 }
 
 template <auto Field, int Element = 0>
-constexpr ParameterTarget state { readState<Field, Element>, storeState<Field, Element> };
+constexpr ParameterTarget state{readState<Field, Element>, storeState<Field, Element>};
 
 /** The settings without a state's lock: they are not part of it. Without an application there is nothing to write to. */
 template <typename Change>
@@ -90,14 +90,16 @@ double readSetting (State& s, int element)
 template <auto Field, int Element>
 bool storeSetting (State& s, int element, double value)
 {
-    return changeSettings (s, [=] (Settings& settings) {
-        if (auto* number = elementOf<Element> (settings.*Field, element))
-            writeLive (*number, static_cast<std::remove_reference_t<decltype (*number)>> (value));
-    });
+    return changeSettings (s,
+                           [=] (Settings& settings)
+                           {
+                               if (auto* number = elementOf<Element> (settings.*Field, element))
+                                   writeLive (*number, static_cast<std::remove_reference_t<decltype (*number)>> (value));
+                           });
 }
 
 template <auto Field, int Element = 0>
-constexpr ParameterTarget setting { readSetting<Field, Element>, storeSetting<Field, Element> };
+constexpr ParameterTarget setting{readSetting<Field, Element>, storeSetting<Field, Element>};
 
 /** One value in two settings: what limits the motor limits the motion too. */
 template <auto Field, auto Second, int Element>
@@ -107,7 +109,7 @@ bool storeBoth (State& s, int element, double value)
 }
 
 template <auto Field, auto Second, int Element>
-constexpr ParameterTarget both { readSetting<Field, Element>, storeBoth<Field, Second, Element> };
+constexpr ParameterTarget both{readSetting<Field, Element>, storeBoth<Field, Second, Element>};
 
 // ---- Modes, kept as small numbers and given as G or M codes ----
 
@@ -153,9 +155,9 @@ bool storeStateCode (State& s, int, double value)
 }
 
 template <auto Field, const Codes& List>
-constexpr ParameterTarget stateCode { readStateCode<Field, List>, storeStateCode<Field, List> };
+constexpr ParameterTarget stateCode{readStateCode<Field, List>, storeStateCode<Field, List>};
 template <auto Field, const Codes& List>
-constexpr ParameterTarget stateCodeShown { readStateCode<Field, List>, nullptr };
+constexpr ParameterTarget stateCodeShown{readStateCode<Field, List>, nullptr};
 
 template <auto Field, const Codes& List>
 double readSettingCode (State& s, int)
@@ -171,7 +173,7 @@ bool storeSettingCode (State& s, int, double value)
 }
 
 template <auto Field, const Codes& List>
-constexpr ParameterTarget settingCode { readSettingCode<Field, List>, storeSettingCode<Field, List> };
+constexpr ParameterTarget settingCode{readSettingCode<Field, List>, storeSettingCode<Field, List>};
 
 // ---- Tools: the element is the tool's number ----
 
@@ -205,52 +207,54 @@ bool storeTool (State& s, int number, double value)
 }
 
 template <auto Field, int Element = 0>
-constexpr ParameterTarget tool { readTool<Field, Element>, storeTool<Field, Element> };
+constexpr ParameterTarget tool{readTool<Field, Element>, storeTool<Field, Element>};
 template <auto Field>
-constexpr ParameterTarget toolSwitch { readToolSwitch<Field, 0>, storeTool<Field, 0> };
+constexpr ParameterTarget toolSwitch{readToolSwitch<Field, 0>, storeTool<Field, 0>};
 template <bool (ToolTable::*Test) (int) const>
-constexpr ParameterTarget toolIs {
-    [] (State& s, int number) {
-        const Guard guard (s.lock);
-        return (s.toolTable.*Test) (number) ? 1.0 : 0.0;
-    },
-    nullptr
-};
+constexpr ParameterTarget toolIs{[] (State& s, int number)
+                                 {
+                                     const Guard guard (s.lock);
+                                     return (s.toolTable.*Test) (number) ? 1.0 : 0.0;
+                                 },
+                                 nullptr};
 
 /** A probe's measures come from the tool in the spindle when the settings say so. */
-inline bool probeFromToolTable (State& s) { return readLive (s.GetSettings().probeUseToolTable) != 0; }
+inline bool probeFromToolTable (State& s)
+{
+    return readLive (s.GetSettings().probeUseToolTable) != 0;
+}
 
 template <auto Field, auto ToolField>
-constexpr ParameterTarget probe {
-    [] (State& s, int element) {
+constexpr ParameterTarget probe{
+    [] (State& s, int element)
+    {
         if (! probeFromToolTable (s))
             return readSetting<Field, 0> (s, element);
         const Guard guard (s.lock);
         return s.toolTable.IsProbe (s.currentTool) ? readTool<ToolField, 0> (s, s.currentTool) : unset;
     },
-    [] (State& s, int element, double value) {
+    [] (State& s, int element, double value)
+    {
         if (! probeFromToolTable (s))
             return storeSetting<Field, 0> (s, element, value);
         const Guard guard (s.lock);
         return ! s.toolTable.IsProbe (s.currentTool) || storeTool<ToolField, 0> (s, s.currentTool, value);
-    }
-};
+    }};
 
 // ---- What is computed ----
 
 /** Of the state itself, under its lock. */
 template <double (*Function) (State&, int)>
-constexpr ParameterTarget computed {
-    [] (State& s, int element) {
-        const Guard guard (s.lock);
-        return Function (s, element);
-    },
-    nullptr
-};
+constexpr ParameterTarget computed{[] (State& s, int element)
+                                   {
+                                       const Guard guard (s.lock);
+                                       return Function (s, element);
+                                   },
+                                   nullptr};
 
 /** Of anything outside the state: never under its lock. */
 template <double (*Function) (State&, int)>
-constexpr ParameterTarget shown { Function, nullptr };
+constexpr ParameterTarget shown{Function, nullptr};
 
 // ---- The machine. Without one, switches and counts read 0 and measured values are unset. ----
 
@@ -262,50 +266,45 @@ inline Provider* machineOf (State& s)
 
 /** The machine that the state itself follows. */
 template <auto Getter>
-constexpr ParameterTarget ownMachine {
-    [] (State& s, int) {
-        Provider* machine = s.GetMachineStateProvider();
-        return machine != nullptr ? (double) (machine->*Getter) () : 0.0;
-    },
-    nullptr
-};
+constexpr ParameterTarget ownMachine{[] (State& s, int)
+                                     {
+                                         Provider* machine = s.GetMachineStateProvider();
+                                         return machine != nullptr ? (double) (machine->*Getter)() : 0.0;
+                                     },
+                                     nullptr};
 
 template <auto Getter>
-constexpr ParameterTarget ownMeasured {
-    [] (State& s, int) {
-        Provider* machine = s.GetMachineStateProvider();
-        return machine != nullptr ? (double) (machine->*Getter) () : unset;
-    },
-    nullptr
-};
+constexpr ParameterTarget ownMeasured{[] (State& s, int)
+                                      {
+                                          Provider* machine = s.GetMachineStateProvider();
+                                          return machine != nullptr ? (double) (machine->*Getter)() : unset;
+                                      },
+                                      nullptr};
 
 template <int Axis>
-constexpr ParameterTarget ownMotor {
-    [] (State& s, int) {
-        Provider* machine = s.GetMachineStateProvider();
-        return machine != nullptr ? machine->GetMotorPositionAxis (Axis) : unset;
-    },
-    nullptr
-};
+constexpr ParameterTarget ownMotor{[] (State& s, int)
+                                   {
+                                       Provider* machine = s.GetMachineStateProvider();
+                                       return machine != nullptr ? machine->GetMotorPositionAxis (Axis) : unset;
+                                   },
+                                   nullptr};
 
 /** The application's one machine. */
 template <auto Getter>
-constexpr ParameterTarget machine {
-    [] (State& s, int) {
-        Provider* machine = machineOf (s);
-        return machine != nullptr ? (double) (machine->*Getter) () : 0.0;
-    },
-    nullptr
-};
+constexpr ParameterTarget machine{[] (State& s, int)
+                                  {
+                                      Provider* machine = machineOf (s);
+                                      return machine != nullptr ? (double) (machine->*Getter)() : 0.0;
+                                  },
+                                  nullptr};
 
 template <auto Getter, int Channel, int Divisor = 1>
-constexpr ParameterTarget channel {
-    [] (State& s, int) {
-        Provider* machine = machineOf (s);
-        return machine != nullptr ? (double) (machine->*Getter) (Channel) / Divisor : 0.0;
-    },
-    nullptr
-};
+constexpr ParameterTarget channel{[] (State& s, int)
+                                  {
+                                      Provider* machine = machineOf (s);
+                                      return machine != nullptr ? (double) (machine->*Getter) (Channel) / Divisor : 0.0;
+                                  },
+                                  nullptr};
 
 /** Bits are numbered from 1. */
 inline double bitOf (uint32_t word, int number)
@@ -314,21 +313,19 @@ inline double bitOf (uint32_t word, int number)
 }
 
 template <auto Getter>
-constexpr ParameterTarget bit {
-    [] (State& s, int number) {
-        Provider* machine = machineOf (s);
-        return machine != nullptr ? bitOf ((machine->*Getter) (), number) : unset;
-    },
-    nullptr
-};
+constexpr ParameterTarget bit{[] (State& s, int number)
+                              {
+                                  Provider* machine = machineOf (s);
+                                  return machine != nullptr ? bitOf ((machine->*Getter)(), number) : unset;
+                              },
+                              nullptr};
 
 template <auto Getter, int Word>
-constexpr ParameterTarget extBit {
-    [] (State& s, int number) {
-        Provider* machine = machineOf (s);
-        return machine != nullptr ? bitOf ((machine->*Getter) (Word), number) : unset;
-    },
-    nullptr
-};
+constexpr ParameterTarget extBit{[] (State& s, int number)
+                                 {
+                                     Provider* machine = machineOf (s);
+                                     return machine != nullptr ? bitOf ((machine->*Getter) (Word), number) : unset;
+                                 },
+                                 nullptr};
 
 } // namespace Interpreter::Targets

@@ -8,7 +8,10 @@
 namespace Interpreter::Targets
 {
 
-inline bool isSet (double value) { return std::isfinite (value); }
+inline bool isSet (double value)
+{
+    return std::isfinite (value);
+}
 
 // ---- The state ----
 
@@ -24,7 +27,7 @@ inline double measureValidXYSize (State& s, int)
 
 inline double activeFeed (State& s, int)
 {
-    const double feeds[] = { s.feedPerMinute, s.feedInverseTime, s.feedPerRevolution };
+    const double feeds[] = {s.feedPerMinute, s.feedInverseTime, s.feedPerRevolution};
     return s.feedMode >= 0 && s.feedMode < 3 ? feeds[s.feedMode] : 0.0;
 }
 
@@ -33,20 +36,27 @@ inline double activeSpindleSpeed (State& s, int)
     return s.spindleMode == 0 ? s.spindleSpeed : s.spindleMode == 1 ? s.spindleSurfaceSpeed : 0.0;
 }
 
-inline double hasToolChangeName (State& s, int) { return ! s.toolChangeName.empty(); }
-inline double toolExists (State& s, int number) { return s.toolTable.Find (number) != nullptr; }
+inline double hasToolChangeName (State& s, int)
+{
+    return ! s.toolChangeName.empty();
+}
+inline double toolExists (State& s, int number)
+{
+    return s.toolTable.Find (number) != nullptr;
+}
 /** In characters, not bytes. */
-inline double toolNameLength (State& s, int number) { return (double) utf8ToWide (s.toolTable.GetName (number)).size(); }
+inline double toolNameLength (State& s, int number)
+{
+    return (double) utf8ToWide (s.toolTable.GetName (number)).size();
+}
 
-inline constexpr ParameterTarget currentTool {
-    readState<&State::currentTool, 0>,
-    [] (State& s, int, double value) {
-        const Guard guard (s.lock);
-        s.currentTool = (int) value;
-        s.toolChangeName.clear();
-        return true;
-    }
-};
+inline constexpr ParameterTarget currentTool{readState<&State::currentTool, 0>, [] (State& s, int, double value)
+                                             {
+                                                 const Guard guard (s.lock);
+                                                 s.currentTool = (int) value;
+                                                 s.toolChangeName.clear();
+                                                 return true;
+                                             }};
 
 template <auto Field>
 double isOffset (State& s, int)
@@ -54,56 +64,67 @@ double isOffset (State& s, int)
     return ! (s.*Field).IsZero();
 }
 
-inline double isScaled (State& s, int) { return ! s.scaleXYZ.IsOne() || ! s.scaleUVW.IsOne(); }
-inline double isRotated (State& s, int) { return ! isNearZero (s.rotationAngleXYZ) || ! isNearZero (s.rotationAngleUVW); }
+inline double isScaled (State& s, int)
+{
+    return ! s.scaleXYZ.IsOne() || ! s.scaleUVW.IsOne();
+}
+inline double isRotated (State& s, int)
+{
+    return ! isNearZero (s.rotationAngleXYZ) || ! isNearZero (s.rotationAngleUVW);
+}
 
 /** Positions are divided by the factors on the way back, so none may be 0. */
 template <auto Field, int Element>
-constexpr ParameterTarget scaleFactor {
-    readState<Field, Element>,
-    [] (State& s, int element, double value) {
-        return std::fabs (value) < 1e-9 || storeState<Field, Element> (s, element, value);
-    }
-};
+constexpr ParameterTarget scaleFactor{readState<Field, Element>, [] (State& s, int element, double value)
+                                      { return std::fabs (value) < 1e-9 || storeState<Field, Element> (s, element, value); }};
 
-inline constexpr ParameterTarget selectedCoordSys {
-    readState<&State::coordSys, 0>,
-    [] (State& s, int, double value) {
-        const double number = std::round (value);
-        if (! (number >= 1.0 && number <= 999.0))
-            return false;
-        const Guard guard (s.lock);
-        s.coordSys = (int) number;
-        const CoordSysTableEntry* record = s.coordSysTable.Find (s.coordSys);
-        s.coordSysOffset = record != nullptr ? record->offsets : POSITION::Zero();
-        s.coordSysRotation = record != nullptr ? record->rotation : 0.0;
-        return true;
-    }
-};
+inline constexpr ParameterTarget selectedCoordSys{readState<&State::coordSys, 0>, [] (State& s, int, double value)
+                                                  {
+                                                      const double number = std::round (value);
+                                                      if (! (number >= 1.0 && number <= 999.0))
+                                                          return false;
+                                                      const Guard guard (s.lock);
+                                                      s.coordSys = (int) number;
+                                                      const CoordSysTableEntry* record = s.coordSysTable.Find (s.coordSys);
+                                                      s.coordSysOffset = record != nullptr ? record->offsets : POSITION::Zero();
+                                                      s.coordSysRotation = record != nullptr ? record->rotation : 0.0;
+                                                      return true;
+                                                  }};
 
-inline double coordSysExists (State& s, int number) { return s.coordSysTable.Find (number) != nullptr; }
-inline double coordSysRotationOf (State& s, int number) { return s.coordSysTable.GetRotation (number); }
+inline double coordSysExists (State& s, int number)
+{
+    return s.coordSysTable.Find (number) != nullptr;
+}
+inline double coordSysRotationOf (State& s, int number)
+{
+    return s.coordSysTable.GetRotation (number);
+}
 template <int Axis>
 double coordSysOffsetOf (State& s, int number)
 {
     return s.coordSysTable.GetOffsets (number).values[Axis];
 }
 
-inline double isTransformed (State& s, int) { return s.transformOn && s.transform.IsActive(); }
+inline double isTransformed (State& s, int)
+{
+    return s.transformOn && s.transform.IsActive();
+}
 template <int Row, int Column>
 double matrixElement (State& s, int)
 {
     return s.transform.GetElement (Row, Column);
 }
-template <double (TransformCls::*Getter) () const, int WithoutTransform>
+template <double (TransformCls::*Getter)() const, int WithoutTransform>
 double transformValue (State& s, int)
 {
-    return isTransformed (s, 0) != 0.0 ? (s.transform.*Getter) () : WithoutTransform;
+    return isTransformed (s, 0) != 0.0 ? (s.transform.*Getter)() : WithoutTransform;
 }
 
+// clang-format off
 inline double isMetaActive (State& s, int) { return s.metaOn && s.meta.IsActive(); }
 inline double isWarped (State& s, int) { return s.warpOn && s.warpPoints.IsValid(); }
 inline double warpCount (State& s, int) { return s.warpPoints.GetCount(); }
+// clang-format on
 
 template <int Direction>
 double isSpindle (State& s, int)
@@ -191,29 +212,25 @@ double lengthToGo (State& s, int)
     return ask (s, unset, [] (StateServices& a) { return a.GetDistanceToGo().GetGroup (Group).Length(); });
 }
 
-inline constexpr ParameterTarget returnParameter {
-    [] (State& s, int) {
-        return ask (s, 0.0, [] (StateServices& a) { return a.GetReturnParameter(); });
-    },
-    [] (State& s, int, double value) {
+inline constexpr ParameterTarget returnParameter{
+    [] (State& s, int) { return ask (s, 0.0, [] (StateServices& a) { return a.GetReturnParameter(); }); },
+    [] (State& s, int, double value)
+    {
         if (s.GetServices() != nullptr && std::fabs (value) < 2147483648.0)
             s.GetServices()->SetReturnParameter ((int) value);
         return true;
-    }
-};
+    }};
 
 // ---- Settings that need more than storing ----
 
 template <int Axis>
-constexpr ParameterTarget stepsPerUnit {
-    readSetting<&Settings::motorStepsPerUnit, Axis>,
-    [] (State& s, int element, double value) {
-        const int axis = Axis == named ? element : Axis;
-        if (axis >= 0 && axis < axisCount && s.GetServices() != nullptr)
-            s.GetServices()->SetStepsPerUnit (axis, value);
-        return true;
-    }
-};
+constexpr ParameterTarget stepsPerUnit{readSetting<&Settings::motorStepsPerUnit, Axis>, [] (State& s, int element, double value)
+                                       {
+                                           const int axis = Axis == named ? element : Axis;
+                                           if (axis >= 0 && axis < axisCount && s.GetServices() != nullptr)
+                                               s.GetServices()->SetStepsPerUnit (axis, value);
+                                           return true;
+                                       }};
 
 template <int Signal>
 double usesSpindleSignal (State& s, int)
@@ -223,18 +240,18 @@ double usesSpindleSignal (State& s, int)
 
 /** Elements that are parameters of their own; the other axes read 0. */
 template <int Count, int... Numbers>
-constexpr ParameterTarget elements {
-    [] (State& s, int element) {
-        constexpr int numbers[] = { Numbers... };
-        if (element >= 0 && element < Count)
-            return s.GetValue (numbers[element], -1);
-        return element >= 0 && element < axisCount ? 0.0 : unset;
-    },
-    [] (State& s, int element, double value) {
-        constexpr int numbers[] = { Numbers... };
-        return element < 0 || element >= Count || s.SetValue (numbers[element], -1, true, value);
-    }
-};
+constexpr ParameterTarget elements{[] (State& s, int element)
+                                   {
+                                       constexpr int numbers[] = {Numbers...};
+                                       if (element >= 0 && element < Count)
+                                           return s.GetValue (numbers[element], -1);
+                                       return element >= 0 && element < axisCount ? 0.0 : unset;
+                                   },
+                                   [] (State& s, int element, double value)
+                                   {
+                                       constexpr int numbers[] = {Numbers...};
+                                       return element < 0 || element >= Count || s.SetValue (numbers[element], -1, true, value);
+                                   }};
 
 inline constexpr const ParameterTarget& probeSizes = elements<3, 435, 436, 434>;
 inline constexpr const ParameterTarget& probeOffsets = elements<2, 438, 439>;
@@ -286,10 +303,12 @@ double pointAxis (State& s, int index)
 template <auto Field>
 double windowValue (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) {
-        const StateServices::WindowValues values = a.GetWindowValues();
-        return values.ready ? (double) (values.*Field) : 0.0;
-    });
+    return ask (s, 0.0,
+                [] (StateServices& a)
+                {
+                    const StateServices::WindowValues values = a.GetWindowValues();
+                    return values.ready ? (double) (values.*Field) : 0.0;
+                });
 }
 
 inline double selectedLine (State& s, int)

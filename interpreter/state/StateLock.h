@@ -41,7 +41,7 @@ private:
 
     std::mutex queue; // held while waiting: keeps the last owner from overtaking
     std::mutex mutex;
-    std::atomic<std::thread::id> owner { std::thread::id() };
+    std::atomic<std::thread::id> owner{std::thread::id()};
     int depth = 0;
 };
 

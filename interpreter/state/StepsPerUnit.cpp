@@ -1,7 +1,7 @@
 #include "interpreter/state/StepsPerUnit.h"
 
-#include "settings/Settings.h"
 #include "machine/MachineStatus.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {

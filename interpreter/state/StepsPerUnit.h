@@ -26,7 +26,7 @@ public:
     bool Store (SettingsStruct& settings, MachineStatusStruct& status);
 
 private:
-    std::mutex mutex; // guards values
+    std::mutex mutex;             // guards values
     std::array<double, 9> values; // NaN: unchanged
 };
 

@@ -27,21 +27,21 @@ constexpr auto Yes = ParameterWrite::Yes;
 constexpr auto Machine = ParameterWrite::Machine;
 
 // G and M codes by the modes' values
-constexpr Codes unitsCodes { 1, 2, { 21, 20 } };
-constexpr Codes planeCodes { 1, 3, { 17, 19, 18 } };
-constexpr Codes distanceCodes { 1, 2, { 90, 91 } };
-constexpr Codes arcCentreCodes { 10, 2, { 901, 911 } };
-constexpr Codes rotaryDistanceCodes { 10, 2, { 902, 912 } };
-constexpr Codes polarCodes { 1, 2, { 15, 16 } };
-constexpr Codes cycleReturnCodes { 1, 2, { 99, 98 } };
-constexpr Codes latheCodes { 1, 2, { 8, 7 } };
-constexpr Codes blendCodes { 1, 2, { 64, 61 } };
-constexpr Codes feedCodes { 1, 3, { 94, 93, 95 } };
-constexpr Codes spindleModeCodes { 1, 2, { 97, 96 } };
-constexpr Codes toolCompCodes { 1, 3, { 40, 41, 42 } };
-constexpr Codes spindleCodes { 1, 3, { 5, 3, 4 } };
-constexpr Codes mistCodes { 1, 2, { 9, 7 } };
-constexpr Codes floodCodes { 1, 2, { 9, 8 } };
+constexpr Codes unitsCodes{1, 2, {21, 20}};
+constexpr Codes planeCodes{1, 3, {17, 19, 18}};
+constexpr Codes distanceCodes{1, 2, {90, 91}};
+constexpr Codes arcCentreCodes{10, 2, {901, 911}};
+constexpr Codes rotaryDistanceCodes{10, 2, {902, 912}};
+constexpr Codes polarCodes{1, 2, {15, 16}};
+constexpr Codes cycleReturnCodes{1, 2, {99, 98}};
+constexpr Codes latheCodes{1, 2, {8, 7}};
+constexpr Codes blendCodes{1, 2, {64, 61}};
+constexpr Codes feedCodes{1, 3, {94, 93, 95}};
+constexpr Codes spindleModeCodes{1, 2, {97, 96}};
+constexpr Codes toolCompCodes{1, 3, {40, 41, 42}};
+constexpr Codes spindleCodes{1, 3, {5, 3, 4}};
+constexpr Codes mistCodes{1, 2, {9, 7}};
+constexpr Codes floodCodes{1, 2, {9, 8}};
 
 } // namespace
 

@@ -1,5 +1,6 @@
 #include "interpreter/state/ToolTable.h"
 
+// clang-format off
 const char* const ToolTypeNames[toolTypeCount] = {
     "Unknown", "End Mill", "Serrated Mill", "Bull Nose", "Ball Nose", "Lollipop",
     "Chamfer", "V-Bit", "Dove Tail", "Slot Mill", "Thread Mill", "Insert Mill",
@@ -8,8 +9,9 @@ const char* const ToolTypeNames[toolTypeCount] = {
     "Bore", "Turn Ext.", "Turn Int.", "Turn Groove Ext.", "Turn Groove Int.", "Turn Thread Ext.",
     "Turn Thread Int.", "Probe"
 };
-const char* const ToolMaterialNames[toolMaterialCount] = { "Unknown", "HSS", "Cobalt", "Carbide", "PCD" };
-const char* const ToolCoatingNames[toolCoatingCount] = { "Uncoated", "TiN", "TiCN", "ZrN", "TiAlN", "AlTin" };
+// clang-format on
+const char* const ToolMaterialNames[toolMaterialCount] = {"Unknown", "HSS", "Cobalt", "Carbide", "PCD"};
+const char* const ToolCoatingNames[toolCoatingCount] = {"Uncoated", "TiN", "TiCN", "ZrN", "TiAlN", "AlTin"};
 
 ToolTableEntry* ToolTable::Find (int number)
 {
@@ -88,6 +90,7 @@ Value ToolTable::Get (int number, Value ToolTableEntry::*field, Value missing) c
 
 using Entry = ToolTableEntry;
 
+// clang-format off
 bool ToolTable::IsMill (int n) const { return IsOfType (n, ToolFirstMill, ToolLastMill); }
 bool ToolTable::IsDrill (int n) const { return IsOfType (n, ToolFirstDrill, ToolLastDrill); }
 bool ToolTable::IsTurn (int n) const { return IsOfType (n, ToolFirstTurn, ToolLastTurn); }
@@ -121,6 +124,7 @@ double ToolTable::GetTravel (int n) const { return Get (n, &Entry::travel, Entry
 double ToolTable::GetFeed (int n) const { return Get (n, &Entry::feed, Entry::notSet); }
 double ToolTable::GetFeedZ (int n) const { return Get (n, &Entry::feedZ, Entry::notSet); }
 double ToolTable::GetSpindleSpeed (int n) const { return Get (n, &Entry::spindleSpeed, Entry::notSet); }
+// clang-format on
 
 double ToolTable::GetParameter (int number, int index) const
 {

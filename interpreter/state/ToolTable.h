@@ -39,7 +39,7 @@ struct ToolTableEntry
     double diameter = 0.0; // turning tools: the maximum cut
     POSITION offset;
     POSITION toolChangePos;
-    VECTOR sensorOffset { 0.0, 0.0, 0.0 }; // place of the tool-measure sensor for this tool
+    VECTOR sensorOffset{0.0, 0.0, 0.0}; // place of the tool-measure sensor for this tool
     bool skipMeasure = false;
     bool skipChange = false;
     int material = 0;
@@ -61,7 +61,7 @@ struct ToolTableEntry
     double offY = 0.0;
     double travel = 0.0;
     int coolant = 0; // 0 none, 1 standard, 2 "TSC", 3 "TSCHP"
-    std::array<double, 6> par {};
+    std::array<double, 6> par{};
     double feed = notSet;
     double feedZ = notSet;
     double spindleSpeed = notSet;
@@ -175,5 +175,5 @@ private:
 
     std::map<int, ToolTableEntry> records;
     std::wstring fileName;
-    std::atomic<bool> changed { true };
+    std::atomic<bool> changed{true};
 };

@@ -19,12 +19,14 @@ constexpr char csvHeader[] = "Tool,ToolType,ToolUserType,Description,UnitsDiamet
                              "CuttingLength,NumTeeth,PitchUnit,Pitch,Material,UnitsFeedSpin,Ftype,FeedXY,FeedZ,Stype,Spin,";
 
 // By tool type; types without a name leave the column empty.
+// clang-format off
 constexpr const char* csvTypeNames[toolTypeCount] = {
     "", "END MILL", "", "BULL NOSE MILL", "BALL NOSE MILL", "LOLLIPOP MILL", "CHAMFER DRILL", "ENGRAVING",
     "DOVE TAIL MILL", "SLOT MILL", "THREAD MILL", "", "FACE MILL", "DRILL", "", "",
     "CENTER DRILL", "SPOT DRILL", "", "", "REAMER", "", "TAP", "",
     "BORE", "", "", "", "", "", "", "PROBE"
 };
+// clang-format on
 
 struct NumberColumn
 {
@@ -32,14 +34,14 @@ struct NumberColumn
     double Entry::*field;
 };
 constexpr NumberColumn numberColumns[] = {
-    { "Radius", &Entry::cornerRadius },
-    { "TotalLength", &Entry::totalLength },
-    { "Length", &Entry::length },
-    { "ShankDiameter", &Entry::shankDiameter },
-    { "ShoulderLength", &Entry::shoulderLength },
-    { "ShoulderDiameter", &Entry::shoulderDiameter },
-    { "CuttingLength", &Entry::fluteLength },
-    { "Pitch", &Entry::pitch },
+    {"Radius", &Entry::cornerRadius},
+    {"TotalLength", &Entry::totalLength},
+    {"Length", &Entry::length},
+    {"ShankDiameter", &Entry::shankDiameter},
+    {"ShoulderLength", &Entry::shoulderLength},
+    {"ShoulderDiameter", &Entry::shoulderDiameter},
+    {"CuttingLength", &Entry::fluteLength},
+    {"Pitch", &Entry::pitch},
 };
 
 /** A line's fields by the names of the header; a name that stands twice counts where it stands last. */
@@ -195,8 +197,8 @@ bool readCsvTool (const Table& table, const Fields& line, Entry& tool)
 {
     const std::string* name = table.Get (line, "Description");
     const std::string* type = table.Get (line, "ToolType");
-    if (! readToolNumber (table, line, "Tool", tool) || name == nullptr || type == nullptr
-        || ! table.Get (line, "Diameter", tool.diameter))
+    if (! readToolNumber (table, line, "Tool", tool) || name == nullptr || type == nullptr ||
+        ! table.Get (line, "Diameter", tool.diameter))
         return false;
 
     tool.name = trimCopy (*name);
@@ -219,8 +221,8 @@ bool readTsvTool (const Table& table, const Fields& line, Entry& tool)
 {
     const std::string* name = table.Get (line, "description");
     const std::string* unit = table.Get (line, "unit");
-    if (! readToolNumber (table, line, "number", tool) || name == nullptr || unit == nullptr
-        || ! table.Get (line, "diameter", tool.diameter) || ! table.Get (line, "overall-length", tool.totalLength))
+    if (! readToolNumber (table, line, "number", tool) || name == nullptr || unit == nullptr ||
+        ! table.Get (line, "diameter", tool.diameter) || ! table.Get (line, "overall-length", tool.totalLength))
         return false;
 
     const double factor = *unit == "millimeters" || *unit == "mm" ? 1.0 : *unit == "inches" ? 25.4 : 0.0;
@@ -277,6 +279,7 @@ std::string csvLine (const Entry& t)
 {
     const int type = t.type >= 0 && t.type < toolTypeCount ? t.type : 0;
     const char* angle = type >= ToolFirstDrill && type <= ToolLastDrill ? "118" : type == 6 ? "90" : "0";
+    // clang-format off
     const Fields fields = {
         std::to_string (t.number), csvTypeNames[type], ToolTypeNames[type], csvName (t.name),
         "mm", csvNumber (t.diameter), csvNumber (t.diameter), angle, std::to_string (t.taperAngle), csvNumber (t.cornerRadius),
@@ -285,6 +288,7 @@ std::string csvLine (const Entry& t)
         std::to_string (t.fluteCount), "mm", csvNumber (t.pitch), csvMaterial (t),
         "mm", "F", csvNumber (t.feed), csvNumber (t.feedZ), "S", csvNumber (t.spindleSpeed)
     };
+    // clang-format on
     std::string line;
     for (const std::string& field : fields)
         line += (line.empty() ? "" : ",") + field;
@@ -315,13 +319,13 @@ int ToolTable::ImportTsv (const std::wstring& path)
 
 int ToolTable::ReadCsv (FILE* file)
 {
-    const auto isData = [] (const std::string& line) {
-        return ! line.empty() && (std::isdigit ((unsigned char) line[0]) != 0 || line[0] == '"');
-    };
+    const auto isData = [] (const std::string& line)
+    { return ! line.empty() && (std::isdigit ((unsigned char) line[0]) != 0 || line[0] == '"'); };
     return readTools (file, *this, splitCsv, isData, readCsvTool);
 }
 
 int ToolTable::ReadTsv (FILE* file)
 {
-    return readTools (file, *this, splitTabs, [] (const std::string& line) { return ! line.empty(); }, readTsvTool);
+    return readTools (
+        file, *this, splitTabs, [] (const std::string& line) { return ! line.empty(); }, readTsvTool);
 }

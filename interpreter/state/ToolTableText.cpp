@@ -22,22 +22,22 @@ struct NumberKey
 
 // In the order of the line; flutes and taper stand between them.
 constexpr NumberKey lengthKeys[] = {
-    { "tln", &Entry::totalLength },    { "len", &Entry::length },           { "sd", &Entry::shankDiameter },
-    { "shl", &Entry::shoulderLength }, { "shd", &Entry::shoulderDiameter }, { "fl", &Entry::fluteLength },
+    {"tln", &Entry::totalLength},    {"len", &Entry::length},           {"sd", &Entry::shankDiameter},
+    {"shl", &Entry::shoulderLength}, {"shd", &Entry::shoulderDiameter}, {"fl", &Entry::fluteLength},
 };
-constexpr NumberKey shapeKeys[] = { { "tp", &Entry::pitch }, { "cr", &Entry::cornerRadius } };
+constexpr NumberKey shapeKeys[] = {{"tp", &Entry::pitch}, {"cr", &Entry::cornerRadius}};
 constexpr NumberKey sizeKeys[] = {
-    { "psz", &Entry::sizeZ }, { "psx", &Entry::sizeX }, { "psy", &Entry::sizeY },
-    { "pox", &Entry::offX },  { "poy", &Entry::offY },  { "ptr", &Entry::travel },
+    {"psz", &Entry::sizeZ}, {"psx", &Entry::sizeX}, {"psy", &Entry::sizeY},
+    {"pox", &Entry::offX},  {"poy", &Entry::offY},  {"ptr", &Entry::travel},
 };
-constexpr NumberKey speedKeys[] = { { "sfd", &Entry::feed }, { "sfz", &Entry::feedZ }, { "ssp", &Entry::spindleSpeed } };
+constexpr NumberKey speedKeys[] = {{"sfd", &Entry::feed}, {"sfz", &Entry::feedZ}, {"ssp", &Entry::spindleSpeed}};
 
 struct IntegerKey
 {
     const char* key;
     int Entry::*field;
 };
-constexpr IntegerKey integerKeys[] = { { "fc", &Entry::fluteCount }, { "ta", &Entry::taperAngle }, { "cool", &Entry::coolant } };
+constexpr IntegerKey integerKeys[] = {{"fc", &Entry::fluteCount}, {"ta", &Entry::taperAngle}, {"cool", &Entry::coolant}};
 
 void addNumber (std::string& line, const std::string& key, double value)
 {
@@ -94,9 +94,8 @@ bool setNumber (Entry& tool, const std::string& key, double value, const NumberK
 
 void setField (Entry& tool, const std::string& key, double value)
 {
-    if (setNumber (tool, key, value, lengthKeys) || setNumber (tool, key, value, shapeKeys)
-        || setNumber (tool, key, value, sizeKeys)
-        || setNumber (tool, key, value > 0.0 ? value : Entry::notSet, speedKeys))
+    if (setNumber (tool, key, value, lengthKeys) || setNumber (tool, key, value, shapeKeys) ||
+        setNumber (tool, key, value, sizeKeys) || setNumber (tool, key, value > 0.0 ? value : Entry::notSet, speedKeys))
         return;
     for (const IntegerKey& k : integerKeys)
         if (key == k.key)

@@ -9,7 +9,7 @@ namespace
 using Matrix = double[4][4];
 
 constexpr double pi = 3.141592653589793;
-constexpr Matrix identity = { { 1, 0, 0, 0 }, { 0, 1, 0, 0 }, { 0, 0, 1, 0 }, { 0, 0, 0, 1 } };
+constexpr Matrix identity = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
 
 void copy (Matrix& to, const Matrix& from)
 {
@@ -36,6 +36,7 @@ bool invert (const Matrix& m, Matrix& out)
     if (! (std::fabs (determinant) >= POSITION::Tolerance()) || ! std::isfinite (determinant))
         return false;
 
+    // clang-format off
     const Matrix adjugate = {
         { m[1][1] * c5 - m[1][2] * c4 + m[1][3] * c3, -m[0][1] * c5 + m[0][2] * c4 - m[0][3] * c3,
           m[3][1] * s5 - m[3][2] * s4 + m[3][3] * s3, -m[2][1] * s5 + m[2][2] * s4 - m[2][3] * s3 },
@@ -46,6 +47,7 @@ bool invert (const Matrix& m, Matrix& out)
         { -m[1][0] * c3 + m[1][1] * c1 - m[1][2] * c0, m[0][0] * c3 - m[0][1] * c1 + m[0][2] * c0,
           -m[3][0] * s3 + m[3][1] * s1 - m[3][2] * s0, m[2][0] * s3 - m[2][1] * s1 + m[2][2] * s0 }
     };
+    // clang-format on
     for (int row = 0; row < 4; ++row)
         for (int column = 0; column < 4; ++column)
             out[row][column] = adjugate[row][column] / determinant;
@@ -55,7 +57,7 @@ bool invert (const Matrix& m, Matrix& out)
 POSITION apply (const Matrix& m, const POSITION& p)
 {
     const auto row = [&] (int r) { return m[r][0] * p.X + m[r][1] * p.Y + m[r][2] * p.Z + m[r][3]; };
-    return p.WithXYZ ({ row (0), row (1), row (2) });
+    return p.WithXYZ ({row (0), row (1), row (2)});
 }
 
 double toDegrees (double radians)
@@ -123,7 +125,7 @@ bool TransformCls::Translate (double dx, double dy, double dz)
 
 bool TransformCls::Scale (double sx, double sy, double sz)
 {
-    const Matrix scale = { { sx, 0, 0, 0 }, { 0, sy, 0, 0 }, { 0, 0, sz, 0 }, { 0, 0, 0, 1 } };
+    const Matrix scale = {{sx, 0, 0, 0}, {0, sy, 0, 0}, {0, 0, sz, 0}, {0, 0, 0, 1}};
     return (sx != 1.0 || sy != 1.0 || sz != 1.0) && MultiplyLeft (scale);
 }
 
@@ -136,10 +138,10 @@ bool TransformCls::Rotate (double ax, double ay, double az)
 {
     const double x = ax * pi / 180.0, y = ay * pi / 180.0, z = az * pi / 180.0;
     const double c1 = std::cos (x), s1 = std::sin (x), c2 = std::cos (y), s2 = std::sin (y), c3 = std::cos (z), s3 = std::sin (z);
-    const Matrix rotation = { { c2 * c3, -c2 * s3, s2, 0 },
-                              { c1 * s3 + s1 * s2 * c3, c1 * c3 - s1 * s2 * s3, -s1 * c2, 0 },
-                              { s1 * s3 - c1 * s2 * c3, s1 * c3 + c1 * s2 * s3, c1 * c2, 0 },
-                              { 0, 0, 0, 1 } };
+    const Matrix rotation = {{c2 * c3, -c2 * s3, s2, 0},
+                             {c1 * s3 + s1 * s2 * c3, c1 * c3 - s1 * s2 * s3, -s1 * c2, 0},
+                             {s1 * s3 - c1 * s2 * c3, s1 * c3 + c1 * s2 * s3, c1 * c2, 0},
+                             {0, 0, 0, 1}};
     return MultiplyLeft (rotation);
 }
 
@@ -216,7 +218,7 @@ bool TransformCls::AffineFit (const VECTOR* from, int fromCount, const VECTOR* t
     double rows[3][5] = {};
     for (int n = 0; n < fromCount; ++n)
     {
-        const double v[3] = { from[n].X, from[n].Y, 1.0 };
+        const double v[3] = {from[n].X, from[n].Y, 1.0};
         for (int row = 0; row < 3; ++row)
         {
             for (int column = 0; column < 3; ++column)

@@ -34,9 +34,11 @@ struct Corners
     }
 };
 
+// clang-format off
 constexpr int sameRow (int corner) { return corner ^ 1; }
 constexpr int sameColumn (int corner) { return corner ^ 2; }
 constexpr int opposite (int corner) { return corner ^ 3; }
+// clang-format on
 
 double lineThrough (double x1, double y1, double x2, double y2, double x)
 {
@@ -95,7 +97,7 @@ bool WarpPointsCls::GetZOffset (const VECTOR& at, double& offset) const
         corners.distance[corner] = distance;
     }
 
-    for (const int corner : { LowerLeft, LowerRight })
+    for (const int corner : {LowerLeft, LowerRight})
         if (found == 2 && corners.Has (corner) && corners.Has (opposite (corner)))
         {
             offset = heightOnDiagonal (*corners.point[corner], *corners.point[opposite (corner)], at);
@@ -109,7 +111,7 @@ bool WarpPointsCls::GetZOffset (const VECTOR& at, double& offset) const
     const double zUpper = lineThrough (ul.X, ul.Z, ur.X, ur.Z, at.X);
     const double height = lineThrough ((ll.Y + lr.Y) / 2.0, zLower, (ul.Y + ur.Y) / 2.0, zUpper, at.Y);
     // Points that lie almost on a line would send the height anywhere.
-    const auto [lowest, highest] = std::minmax ({ ll.Z, lr.Z, ul.Z, ur.Z });
+    const auto [lowest, highest] = std::minmax ({ll.Z, lr.Z, ul.Z, ur.Z});
     offset = std::clamp (height, lowest, highest);
     return true;
 }
@@ -124,7 +126,8 @@ void WarpPointsCls::SplitMove (std::vector<POSITION>& pieces, const POSITION& st
         return;
     }
 
-    const auto addRaised = [&] (POSITION point, double& offset) {
+    const auto addRaised = [&] (POSITION point, double& offset)
+    {
         GetZOffset (point.GetXYZ(), offset);
         pieces.push_back (point.AddZ (offset));
     };

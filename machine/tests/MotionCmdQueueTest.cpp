@@ -17,7 +17,7 @@ struct MotionCmdQueueTest : testing::Test
     void Read (int count)
     {
         for (int i = 0; i < count; ++i)
-            ASSERT_NE (queue.ReadNext (), nullptr);
+            ASSERT_NE (queue.ReadNext(), nullptr);
     }
 };
 } // namespace
@@ -28,22 +28,22 @@ TEST_F (MotionCmdQueueTest, SizeStaysWithinItsBounds)
     for (const auto& [wanted, got] : sizes)
     {
         queue.Allocate (wanted);
-        EXPECT_EQ (queue.GetSize (), got);
+        EXPECT_EQ (queue.GetSize(), got);
     }
 }
 
 TEST_F (MotionCmdQueueTest, OnePlaceAlwaysStaysEmpty)
 {
     queue.Allocate (32);
-    EXPECT_EQ (queue.GetFreeCount (), 31);
+    EXPECT_EQ (queue.GetFreeCount(), 31);
     Push (28);
-    EXPECT_EQ (queue.GetFreeCount (), 3);
+    EXPECT_EQ (queue.GetFreeCount(), 3);
     Push (3);
     std::string warning;
     queue.onWarning = [&] (const std::string& text) { warning = text; };
     EXPECT_FALSE (queue.Push (MotionCmd::Data (MotionCmd::Delay)));
     EXPECT_NE (warning, "");
-    EXPECT_EQ (queue.GetUsedCount (), 31);
+    EXPECT_EQ (queue.GetUsedCount(), 31);
 }
 
 TEST_F (MotionCmdQueueTest, ReleasesOnlyWhatWasReadAndPassed)
@@ -55,16 +55,16 @@ TEST_F (MotionCmdQueueTest, ReleasesOnlyWhatWasReadAndPassed)
     Read (3); // held 5 to 9, read 8
 
     queue.ReleaseUpTo (5);
-    EXPECT_EQ (queue.GetReleaseIndex (), 5);
+    EXPECT_EQ (queue.GetReleaseIndex(), 5);
     queue.ReleaseUpTo (7);
-    EXPECT_EQ (queue.GetReleaseIndex (), 7);
+    EXPECT_EQ (queue.GetReleaseIndex(), 7);
     EXPECT_EQ (queue.GetItem (6), nullptr);
     ASSERT_NE (queue.GetItem (7), nullptr);
     EXPECT_EQ (queue.GetItem (7)->id, 7);
-    queue.ReleaseUpTo (queue.GetWriteIndex ());
-    EXPECT_EQ (queue.GetReleaseIndex (), 8);
+    queue.ReleaseUpTo (queue.GetWriteIndex());
+    EXPECT_EQ (queue.GetReleaseIndex(), 8);
     queue.ReleaseUpTo (3); // a place long gone
-    EXPECT_EQ (queue.GetReleaseIndex (), 8);
+    EXPECT_EQ (queue.GetReleaseIndex(), 8);
 }
 
 TEST_F (MotionCmdQueueTest, UnreadRecordsNeverSurviveADiscard)
@@ -73,14 +73,14 @@ TEST_F (MotionCmdQueueTest, UnreadRecordsNeverSurviveADiscard)
     Push (9);
     Read (5);
     queue.ReleaseUpTo (3);
-    queue.DiscardUnread ();
-    EXPECT_EQ (queue.GetWriteIndex (), 5);
-    EXPECT_EQ (queue.GetUsedCount (), 2);
+    queue.DiscardUnread();
+    EXPECT_EQ (queue.GetWriteIndex(), 5);
+    EXPECT_EQ (queue.GetUsedCount(), 2);
 
     queue.ReleaseUpTo (5);
     Push (4);
-    queue.DiscardUnread ();
-    EXPECT_EQ (queue.GetUsedCount (), 0);
+    queue.DiscardUnread();
+    EXPECT_EQ (queue.GetUsedCount(), 0);
 }
 
 TEST_F (MotionCmdQueueTest, RunsAroundTheRing)
@@ -90,8 +90,8 @@ TEST_F (MotionCmdQueueTest, RunsAroundTheRing)
     {
         Push (20);
         Read (20);
-        queue.ReleaseUpTo (queue.GetReadIndex ());
-        EXPECT_EQ (queue.GetUsedCount (), 0);
+        queue.ReleaseUpTo (queue.GetReadIndex());
+        EXPECT_EQ (queue.GetUsedCount(), 0);
     }
     EXPECT_EQ (queue.WrapIndex (-1), 31);
 }
@@ -110,7 +110,8 @@ TEST (MotionCmdTest, KnowsWhereMotionStops)
     EXPECT_TRUE (i2c.NeedsStop (false));
 
     Data comment (Comment);
-    for (const auto& [kind, stops] : {std::pair{2, false}, {4, true}, {12, true}, {15, false}, {16, true}, {22, true}, {23, false}})
+    for (const auto& [kind, stops] :
+         {std::pair{2, false}, {4, true}, {12, true}, {15, false}, {16, true}, {22, true}, {23, false}})
     {
         comment.comment.commentKind = kind;
         EXPECT_EQ (comment.NeedsStop (false), stops) << kind;
@@ -121,14 +122,14 @@ TEST (MotionCmdTest, ACopyLeavesTheChildrenBehind)
 {
     MotionCmd::Data record (MotionCmd::MoveLine, 7);
     record.move.endPosition[8] = 4.0;
-    record.AddChild ()->line = 1;
-    record.AddChild ()->line = 2;
+    record.AddChild()->line = 1;
+    record.AddChild()->line = 2;
     const MotionCmd::Data copy (record);
-    EXPECT_EQ (copy.GetChildCount (), 0);
+    EXPECT_EQ (copy.GetChildCount(), 0);
     EXPECT_EQ (copy.line, 7);
-    EXPECT_EQ (copy.GetEndPosition ()[8], 4.0);
+    EXPECT_EQ (copy.GetEndPosition()[8], 4.0);
 
-    record.RemoveFirstChild ();
+    record.RemoveFirstChild();
     EXPECT_EQ (record.GetChild (0)->line, 2);
     EXPECT_EQ (record.GetChild (1), nullptr);
 }

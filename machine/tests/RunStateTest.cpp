@@ -9,25 +9,25 @@ class State : public RunStateCls
 public:
     void Enter (int state)
     {
-        ClearPauseAndStop ();
+        ClearPauseAndStop();
         if (state == PauseRequested)
-            RequestPause ();
+            RequestPause();
         if (state == Paused || state == ResumeRequested)
-            SetPaused ();
+            SetPaused();
         if (state == ResumeRequested)
-            RequestResume ();
+            RequestResume();
         if (state == StopRequested)
-            RequestStop ();
+            RequestStop();
         if (state == Stopped)
-            SetStopped ();
+            SetStopped();
         if (state >= EStopRequested)
-            RequestEStop ();
+            RequestEStop();
         if (state == EStopped)
-            SetEStopped ();
+            SetEStopped();
         changes = 0;
     }
     void SetRunMode (int mode) { runMode = mode; }
-    void AbortStateChanged () override { ++changes; }
+    void AbortStateChanged() override { ++changes; }
     using RunStateCls::SettleEStop;
 
     int changes = 0;
@@ -40,7 +40,7 @@ TEST (RunStateTest, EveryOperationFromEveryState)
     struct Row
     {
         const char* name;
-        bool (RunStateCls::*operation) ();
+        bool (RunStateCls::*operation)();
         int to[8];
     };
     const Row rows[] = {
@@ -60,11 +60,11 @@ TEST (RunStateTest, EveryOperationFromEveryState)
         {
             State state;
             state.Enter (from);
-            ASSERT_EQ (state.GetAbortState (), from);
+            ASSERT_EQ (state.GetAbortState(), from);
             const int to = row.to[from];
-            EXPECT_EQ ((state.*row.operation) (), to != no) << row.name << " from " << from;
-            EXPECT_EQ (state.GetAbortState (), to != no ? to : from) << row.name << " from " << from;
-            EXPECT_EQ (state.changes, state.GetAbortState () != from) << row.name << " from " << from;
+            EXPECT_EQ ((state.*row.operation)(), to != no) << row.name << " from " << from;
+            EXPECT_EQ (state.GetAbortState(), to != no ? to : from) << row.name << " from " << from;
+            EXPECT_EQ (state.changes, state.GetAbortState() != from) << row.name << " from " << from;
         }
 }
 
@@ -72,23 +72,23 @@ TEST (RunStateTest, AnEStopReleasedDuringARunStillEndsIt)
 {
     State state;
     state.SetRunMode (RunStateCls::ProgramRunning);
-    state.RequestEStop ();
-    state.ClearEStop ();
-    EXPECT_EQ (state.GetAbortState (), RunStateCls::EStopRequested);
-    state.SetEStopped ();
-    EXPECT_EQ (state.GetAbortState (), RunStateCls::EStopped);
+    state.RequestEStop();
+    state.ClearEStop();
+    EXPECT_EQ (state.GetAbortState(), RunStateCls::EStopRequested);
+    state.SetEStopped();
+    EXPECT_EQ (state.GetAbortState(), RunStateCls::EStopped);
 
     state.SetRunMode (RunStateCls::RunIdle);
-    state.SettleEStop ();
-    EXPECT_EQ (state.GetAbortState (), RunStateCls::AbortNone);
+    state.SettleEStop();
+    EXPECT_EQ (state.GetAbortState(), RunStateCls::AbortNone);
 
     // Pressed again, the remembered release counts no more.
-    state.RequestEStop ();
-    state.ClearEStop ();
-    state.RequestEStop ();
-    state.SettleEStop ();
-    state.SettleEStop ();
-    EXPECT_EQ (state.GetAbortState (), RunStateCls::EStopped);
+    state.RequestEStop();
+    state.ClearEStop();
+    state.RequestEStop();
+    state.SettleEStop();
+    state.SettleEStop();
+    EXPECT_EQ (state.GetAbortState(), RunStateCls::EStopped);
 }
 
 TEST (RunStateTest, EventsCountOnlyDuringARun)
@@ -98,5 +98,5 @@ TEST (RunStateTest, EventsCountOnlyDuringARun)
     state.SetRunMode (RunStateCls::JogRunning);
     EXPECT_TRUE (state.PostEvent (RunStateCls::EventProbe));
     EXPECT_FALSE (state.PostEvent (RunStateCls::EventOther));
-    EXPECT_EQ (state.GetPendingEvent (), RunStateCls::EventProbe);
+    EXPECT_EQ (state.GetPendingEvent(), RunStateCls::EventProbe);
 }

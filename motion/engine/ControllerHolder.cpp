@@ -1,93 +1,93 @@
-#include "settings/Settings.h"
 #include "core/Clock.h"
-#include "machine/ControllerDummy.h"
 #include "devices/drivers/DriverFactory.h"
+#include "machine/ControllerDummy.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MachineState.h"
+#include "settings/Settings.h"
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
 // ---- The lock ----
 
 template <typename Call>
-auto MachineStateCls::WithController (Call call) -> decltype (call (std::declval<ControllerCls&> ()))
+auto MachineStateCls::WithController (Call call) -> decltype (call (std::declval<ControllerCls&>()))
 {
-    decltype (call (std::declval<ControllerCls&> ())) result{};
+    decltype (call (std::declval<ControllerCls&>())) result{};
     {
         const Guard guard (controllerLock);
-        SendPostedEStop ();
-        if (controller != nullptr && controller->IsOpen ())
+        SendPostedEStop();
+        if (controller != nullptr && controller->IsOpen())
             result = call (*controller);
     }
-    SendLateEStop ();
+    SendLateEStop();
     return result;
 }
 
 template <typename Call>
-auto MachineStateCls::TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&> ()))
+auto MachineStateCls::TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()))
 {
-    decltype (call (std::declval<ControllerCls&> ())) result{};
+    decltype (call (std::declval<ControllerCls&>())) result{};
     {
         std::unique_lock<std::recursive_mutex> guard (controllerLock, std::try_to_lock);
-        for (; !guard.owns_lock () && waitMs > 0; --waitMs)
+        for (; ! guard.owns_lock() && waitMs > 0; --waitMs)
         {
             Clock::Sleep (1.0);
-            guard.try_lock ();
+            guard.try_lock();
         }
-        if (!guard.owns_lock ())
+        if (! guard.owns_lock())
             return result;
-        if (controller != nullptr && controller->IsOpen ())
+        if (controller != nullptr && controller->IsOpen())
             result = call (*controller);
     }
-    SendLateEStop ();
+    SendLateEStop();
     return result;
 }
 
 /** Under the lock. */
-void MachineStateCls::SendPostedEStop ()
+void MachineStateCls::SendPostedEStop()
 {
-    const auto request = TakeEStop ();
-    if (request != EStopNone && controller != nullptr && controller->IsOpen ())
+    const auto request = TakeEStop();
+    if (request != EStopNone && controller != nullptr && controller->IsOpen())
         controller->CmdEStop (request == EStopOn);
 }
 
 /** One that was posted while the lock was just being given back. */
-void MachineStateCls::SendLateEStop ()
+void MachineStateCls::SendLateEStop()
 {
-    while (IsEStopPosted ())
+    while (IsEStopPosted())
     {
         const std::unique_lock<std::recursive_mutex> guard (controllerLock, std::try_to_lock);
-        if (!guard.owns_lock ())
+        if (! guard.owns_lock())
             return; // the new holder looks too
-        SendPostedEStop ();
+        SendPostedEStop();
     }
 }
 
 bool MachineStateCls::CtrlEStop (bool on)
 {
-    if (!status.initialized)
+    if (! status.initialized)
         return false;
     // The engine must not wait for the device's own report.
     if (on)
-        GetRunState ().RequestEStop ();
+        GetRunState().RequestEStop();
     PostEStop (on);
-    SendLateEStop ();
+    SendLateEStop();
     return true;
 }
 
 // ---- The current controller ----
 
-MachineStateCls::~MachineStateCls ()
+MachineStateCls::~MachineStateCls()
 {
-    DeleteController ();
+    DeleteController();
 }
 
-void MachineStateCls::InitController ()
+void MachineStateCls::InitController()
 {
     CloseController (true);
 }
 
-void MachineStateCls::DeleteController ()
+void MachineStateCls::DeleteController()
 {
     CloseController (false);
 }
@@ -96,12 +96,12 @@ void MachineStateCls::CloseController (bool installDummy)
 {
     const Guard guard (controllerLock);
     if (controller != nullptr)
-        controller->Close ();
+        controller->Close();
     controller = nullptr;
     if (installDummy)
     {
-        status.Reset ();
-        controller = std::make_unique<ControllerDummy> ();
+        status.Reset();
+        controller = std::make_unique<ControllerDummy>();
     }
 }
 
@@ -112,33 +112,33 @@ void MachineStateCls::CreateController (ConnectionType type, DeviceModel model, 
         CloseController (false);
         InstallController (BuildController (*this, type, model, serial, address, port));
     }
-    services.ControllerChanged ();
+    services.ControllerChanged();
 }
 
 bool MachineStateCls::InstallController (std::unique_ptr<ControllerCls> driver)
 {
     const Guard guard (controllerLock);
     CloseController (false);
-    TakeEStop ();
-    if (driver == nullptr || !driver->Open ())
+    TakeEStop();
+    if (driver == nullptr || ! driver->Open())
     {
         driver = nullptr;
         CloseController (true);
         return false;
     }
-    auto& settings = services.GetSettings ();
-    settings.firmware = driver->GetFirmwareVersion ();
-    settings.serial = driver->GetSerial ();
+    auto& settings = services.GetSettings();
+    settings.firmware = driver->GetFirmwareVersion();
+    settings.serial = driver->GetSerial();
     controller = std::move (driver);
     return true;
 }
 
 MachineStateCls::DeviceLoan::DeviceLoan (std::recursive_mutex& mutex, const std::unique_ptr<ControllerCls>& driver)
-    : lock (mutex), device (driver != nullptr ? driver->GetDevice () : nullptr)
+    : lock (mutex), device (driver != nullptr ? driver->GetDevice() : nullptr)
 {
 }
 
-MachineStateCls::DeviceLoan MachineStateCls::CtrlGetDevice ()
+MachineStateCls::DeviceLoan MachineStateCls::CtrlGetDevice()
 {
     return DeviceLoan (controllerLock, controller);
 }
@@ -150,24 +150,24 @@ juce::WaitableEvent* MachineStateCls::CtrlCreateEvent (int key)
     return WithController ([=] (ControllerCls& c) { return c.CreateEvent (key); });
 }
 
-bool MachineStateCls::CtrlPoll ()
+bool MachineStateCls::CtrlPoll()
 {
     return WithController ([] (ControllerCls& c) { return c.Poll (10); });
 }
 
-bool MachineStateCls::CtrlPollNow ()
+bool MachineStateCls::CtrlPollNow()
 {
     return WithController ([] (ControllerCls& c) { return c.Poll (0); });
 }
 
-bool MachineStateCls::CtrlHasSourceIndex ()
+bool MachineStateCls::CtrlHasSourceIndex()
 {
-    return WithController ([] (ControllerCls& c) { return c.HasSourceIndex (); });
+    return WithController ([] (ControllerCls& c) { return c.HasSourceIndex(); });
 }
 
-bool MachineStateCls::CtrlConfigure ()
+bool MachineStateCls::CtrlConfigure()
 {
-    return WithController ([] (ControllerCls& c) { return c.Configure (); });
+    return WithController ([] (ControllerCls& c) { return c.Configure(); });
 }
 
 bool MachineStateCls::CtrlTransact (const void* request, void* reply)
@@ -185,19 +185,19 @@ bool MachineStateCls::CtrlBegin (int sourceIndex, int line, int flags, const int
     return WithController ([=] (ControllerCls& c) { return c.CmdBegin (sourceIndex, line, flags, steps); });
 }
 
-bool MachineStateCls::CtrlAbort ()
+bool MachineStateCls::CtrlAbort()
 {
-    return WithController ([] (ControllerCls& c) { return c.CmdAbort (); });
+    return WithController ([] (ControllerCls& c) { return c.CmdAbort(); });
 }
 
-bool MachineStateCls::CtrlFlushMoves ()
+bool MachineStateCls::CtrlFlushMoves()
 {
-    return WithController ([] (ControllerCls& c) { return c.FlushMoves (); });
+    return WithController ([] (ControllerCls& c) { return c.FlushMoves(); });
 }
 
-bool MachineStateCls::CtrlDiscardMoves ()
+bool MachineStateCls::CtrlDiscardMoves()
 {
-    return WithController ([] (ControllerCls& c) { return c.DiscardMoves (); });
+    return WithController ([] (ControllerCls& c) { return c.DiscardMoves(); });
 }
 
 bool MachineStateCls::CtrlMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags,
@@ -299,18 +299,18 @@ bool MachineStateCls::CtrlTHCTrigger (bool on, int value)
     return WithController ([=] (ControllerCls& c) { return c.CmdTHCTrigger (on, value); });
 }
 
-bool MachineStateCls::CtrlProbeTrigger ()
+bool MachineStateCls::CtrlProbeTrigger()
 {
-    return WithController ([] (ControllerCls& c) { return c.CmdProbeTrigger (); });
+    return WithController ([] (ControllerCls& c) { return c.CmdProbeTrigger(); });
 }
 
 // ---- For the windows ----
 
 static constexpr int layoutWait = 100; // ms: a layout without its groups would stay that way
 
-int MachineStateCls::CtrlGetIOGroupCount ()
+int MachineStateCls::CtrlGetIOGroupCount()
 {
-    return TryWithController (layoutWait, [] (ControllerCls& c) { return c.GetIOGroupCount (); });
+    return TryWithController (layoutWait, [] (ControllerCls& c) { return c.GetIOGroupCount(); });
 }
 
 bool MachineStateCls::CtrlGetIONames (int group, IONameTable* table)

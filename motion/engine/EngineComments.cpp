@@ -1,4 +1,3 @@
-#include "settings/Settings.h"
 #include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/NumberText.h"
@@ -6,6 +5,7 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
+#include "settings/Settings.h"
 
 #include <cmath>
 
@@ -13,115 +13,88 @@
 
 static juce::File getFile (const char* path)
 {
-    return juce::File::getCurrentWorkingDirectory ().getChildFile (juceStringFromStdString (path));
+    return juce::File::getCurrentWorkingDirectory().getChildFile (juceStringFromStdString (path));
 }
 
 /** The text with the program's parameters in the place of their names. */
 juce::String MotionEngineCls::ExpandText (const char* text)
 {
     std::string expanded (text);
-    services.GetProgram ().state.ExpandText (expanded);
+    services.GetProgram().state.ExpandText (expanded);
     return juceStringFromStdString (expanded);
 }
 
 void MotionEngineCls::RunComment (const MotionCmd::Data& record)
 {
     const char* text = record.comment.text;
-    auto& program = services.GetProgram ();
+    auto& program = services.GetProgram();
     const auto synchronise = [this] { syncWait = true; };
     const char* comma = std::strchr (text, ',');
 
     switch (record.comment.commentKind)
     {
-    case 1:
-        services.GetInterpServices ().ClearLog ();
-        break;
-    case 2:
-        services.GetInterpServices ().Print (ExpandText (text).toStdString (), true);
-        break;
-    case 3:
-        services.SetStatusText (ExpandText (text));
-        break;
-    case 4:
-        synchronise ();
-        ShowMessage (ExpandText (text).replaceCharacter ('\\', '\n'));
-        break;
-    case 5:
-        services.CopyToClipboard (ExpandText (text));
-        break;
-    case 6:
-        services.SetMDIText (ExpandText (text), [this] { return threadShouldExit (); });
-        break;
-    case 7:
-    {
-        const auto expanded = ExpandText (text);
-        if (!expanded.containsChar (','))
+        case 1: services.GetInterpServices().ClearLog(); break;
+        case 2: services.GetInterpServices().Print (ExpandText (text).toStdString(), true); break;
+        case 3: services.SetStatusText (ExpandText (text)); break;
+        case 4:
+            synchronise();
+            ShowMessage (ExpandText (text).replaceCharacter ('\\', '\n'));
             break;
-        const std::lock_guard<Interpreter::StateLock> guard (program.state.lock);
-        program.state.namedTexts[expanded.upToFirstOccurrenceOf (",", false, false).toStdString ()] =
-            expanded.fromFirstOccurrenceOf (",", false, false).toStdString ();
-        break;
-    }
-    case 8:
-        if (logFile != nullptr)
+        case 5: services.CopyToClipboard (ExpandText (text)); break;
+        case 6: services.SetMDIText (ExpandText (text), [this] { return threadShouldExit(); }); break;
+        case 7:
         {
-            std::fprintf (logFile, "%s\n", text);
-            std::fflush (logFile);
+            const auto expanded = ExpandText (text);
+            if (! expanded.containsChar (','))
+                break;
+            const std::lock_guard<Interpreter::StateLock> guard (program.state.lock);
+            program.state.namedTexts[expanded.upToFirstOccurrenceOf (",", false, false).toStdString()] =
+                expanded.fromFirstOccurrenceOf (",", false, false).toStdString();
+            break;
         }
-        break;
-    case 9:
-        OpenLog (text, false);
-        break;
-    case 10:
-        OpenLog (text, true);
-        break;
-    case 11:
-        CloseLog ();
-        break;
-    case 12:
-        synchronise ();
-        program.state.namedValues.Clear ();
-        break;
-    case 13:
-        AddPoint (parsePoint (text));
-        break;
-    case 14:
-        AddPoint (machine.GetMotorPosition ());
-        break;
-    case 15:
-        AddPoint (machine.IsProbeValid () ? machine.GetProbePosition () : POSITION::Invalid ());
-        break;
-    case 16:
-    case 17:
-    case 18:
-    case 19:
-        synchronise ();
-        ChangePoints (record.comment.commentKind, text);
-        break;
-    case 20:
-    case 21:
-        RunPython (text, record.comment.commentKind == 21);
-        break;
-    case 22:
-        synchronise ();
-        ShowDialogWnd ();
-        break;
-    case 23:
-        stopwatchStart = Clock::Milliseconds ();
-        break;
-    case 25:
-        if (comma != nullptr)
-            services.QueueHidCommand (std::string (text, comma), comma + 1);
-        break;
-    case 26:
-        if (auto* evaluator = services.GetInterpServices ().GetEvaluator ())
-        {
-            double result = std::numeric_limits<double>::quiet_NaN ();
-            evaluator->Evaluate (text, result, consumer.get ());
-        }
-        break;
-    default:
-        break;
+        case 8:
+            if (logFile != nullptr)
+            {
+                std::fprintf (logFile, "%s\n", text);
+                std::fflush (logFile);
+            }
+            break;
+        case 9: OpenLog (text, false); break;
+        case 10: OpenLog (text, true); break;
+        case 11: CloseLog(); break;
+        case 12:
+            synchronise();
+            program.state.namedValues.Clear();
+            break;
+        case 13: AddPoint (parsePoint (text)); break;
+        case 14: AddPoint (machine.GetMotorPosition()); break;
+        case 15: AddPoint (machine.IsProbeValid() ? machine.GetProbePosition() : POSITION::Invalid()); break;
+        case 16:
+        case 17:
+        case 18:
+        case 19:
+            synchronise();
+            ChangePoints (record.comment.commentKind, text);
+            break;
+        case 20:
+        case 21: RunPython (text, record.comment.commentKind == 21); break;
+        case 22:
+            synchronise();
+            ShowDialogWnd();
+            break;
+        case 23: stopwatchStart = Clock::Milliseconds(); break;
+        case 25:
+            if (comma != nullptr)
+                services.QueueHidCommand (std::string (text, comma), comma + 1);
+            break;
+        case 26:
+            if (auto* evaluator = services.GetInterpServices().GetEvaluator())
+            {
+                double result = std::numeric_limits<double>::quiet_NaN();
+                evaluator->Evaluate (text, result, consumer.get());
+            }
+            break;
+        default: break;
     }
 }
 
@@ -129,7 +102,7 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
 void MotionEngineCls::ShowMessage (const juce::String& text)
 {
     const int bar = text.indexOfChar ('|');
-    ShowDialogAlert (EngineDialogs::InfoIcon, bar > 0 ? text.substring (0, bar) : juce::String (),
+    ShowDialogAlert (EngineDialogs::InfoIcon, bar > 0 ? text.substring (0, bar) : juce::String(),
                      bar > 0 ? text.substring (bar + 1) : text);
 }
 
@@ -139,20 +112,20 @@ void MotionEngineCls::ShowMessage (const juce::String& text)
 juce::File MotionEngineCls::GetOutputFile (const char* path)
 {
     const auto file = getFile (path);
-    if (file.existsAsFile () && !writtenFiles.contains (file.getFullPathName ()))
-        file.moveFileTo (file.getSiblingFile (file.getFileName () + ".bak"));
-    writtenFiles.addIfNotAlreadyThere (file.getFullPathName ());
+    if (file.existsAsFile() && ! writtenFiles.contains (file.getFullPathName()))
+        file.moveFileTo (file.getSiblingFile (file.getFileName() + ".bak"));
+    writtenFiles.addIfNotAlreadyThere (file.getFullPathName());
     return file;
 }
 
 void MotionEngineCls::OpenLog (const char* path, bool append)
 {
-    CloseLog ();
+    CloseLog();
     const auto file = append ? getFile (path) : GetOutputFile (path);
-    logFile = std::fopen (file.getFullPathName ().toRawUTF8 (), append ? "a" : "w");
+    logFile = std::fopen (file.getFullPathName().toRawUTF8(), append ? "a" : "w");
 }
 
-void MotionEngineCls::CloseLog ()
+void MotionEngineCls::CloseLog()
 {
     if (logFile != nullptr)
         std::fclose (logFile);
@@ -164,7 +137,7 @@ void MotionEngineCls::CloseLog ()
 /** Axis letters with numbers, such as X10 Y-2.5; it ends at the first thing that is neither. */
 POSITION MotionEngineCls::parsePoint (const char* text)
 {
-    POSITION point = POSITION::Invalid ();
+    POSITION point = POSITION::Invalid();
     while (*text != 0)
     {
         if (*text == ' ')
@@ -175,7 +148,7 @@ POSITION MotionEngineCls::parsePoint (const char* text)
         const int axis = axisIndexFromLetterAnyCase (*text++);
         const char* end = text;
         const double value = axis >= 0 ? parseDecimal (text, &end) : 0.0;
-        if (axis < 0 || end == text || !std::isfinite (value))
+        if (axis < 0 || end == text || ! std::isfinite (value))
             break;
         point.values[axis] = value;
         text = end;
@@ -185,32 +158,24 @@ POSITION MotionEngineCls::parsePoint (const char* text)
 
 void MotionEngineCls::AddPoint (const POSITION& position)
 {
-    auto& program = services.GetProgram ();
+    auto& program = services.GetProgram();
     const std::lock_guard<std::mutex> guard (program.pointsLock);
     program.points.AddVertex (new Kestrovan::Vertex (position));
 }
 
 void MotionEngineCls::ChangePoints (int kind, const char* text)
 {
-    auto& program = services.GetProgram ();
-    const auto path = getFile (text).getFullPathName ().toStdString ();
+    auto& program = services.GetProgram();
+    const auto path = getFile (text).getFullPathName().toStdString();
     if (kind == 17)
         GetOutputFile (text);
     const std::lock_guard<std::mutex> guard (program.pointsLock);
     switch (kind)
     {
-    case 16:
-        program.points.Clear ();
-        break;
-    case 17:
-        program.points.SaveToFile (path);
-        break;
-    case 18:
-        program.points.LoadFromFile (path);
-        break;
-    default:
-        program.state.shapes.AppendAllTo (&program.points);
-        break;
+        case 16: program.points.Clear(); break;
+        case 17: program.points.SaveToFile (path); break;
+        case 18: program.points.LoadFromFile (path); break;
+        default: program.state.shapes.AppendAllTo (&program.points); break;
     }
 }
 
@@ -220,24 +185,24 @@ void MotionEngineCls::RunPython (const char* script, bool threaded)
 {
     const auto text = juceStringFromStdString (script);
     const auto result = services.RunPython (text, threaded);
-    if (!result.done)
+    if (! result.done)
     {
         Print ("|!|b|iPython Failed:");
-        Print ("|!|i  " + text.toStdString ());
+        Print ("|!|i  " + text.toStdString());
     }
     else if (std::isfinite (result.number))
-        Print ("Python Result: " + juce::String (result.number, 6).toStdString ());
-    else if (result.text.isNotEmpty ())
-        Print ("Python Result: " + result.text.toStdString ());
+        Print ("Python Result: " + juce::String (result.number, 6).toStdString());
+    else if (result.text.isNotEmpty())
+        Print ("Python Result: " + result.text.toStdString());
 }
 
 void MotionEngineCls::Consumer::OnResult (const std::string& statement, const std::string&, double value)
 {
-    engine.services.GetInterpServices ().Print ("Expression:", true);
-    engine.services.GetInterpServices ().Print ("  " + statement + " = " + formatFixed (value, 8, true), true);
+    engine.services.GetInterpServices().Print ("Expression:", true);
+    engine.services.GetInterpServices().Print ("  " + statement + " = " + formatFixed (value, 8, true), true);
 }
 
 void MotionEngineCls::Consumer::OnError (const std::string& statement, const std::string& message)
 {
-    engine.services.GetInterpServices ().ReportExpressionError (statement, message);
+    engine.services.GetInterpServices().ReportExpressionError (statement, message);
 }

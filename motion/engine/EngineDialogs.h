@@ -47,7 +47,7 @@ public:
         WarningIcon
     };
 
-    virtual ~EngineDialogs () = default;
+    virtual ~EngineDialogs() = default;
 
     /**
         A further text while an alert is open changes the one that is shown, a repeated text is counted in it. Every call is
@@ -59,7 +59,7 @@ public:
     virtual void ShowScript (const ScriptDialog& dialog,
                              std::function<void (bool ok, const std::vector<double>& values)> closed) = 0;
     /** Ends an open script dialog as if cancelled. */
-    virtual void CloseScript () = 0;
+    virtual void CloseScript() = 0;
     /** Presses OK or Cancel of the dialog that is open. done may be null; it is signalled also when there is none. */
     virtual void PressButtons (bool ok, bool cancel, juce::WaitableEvent* done) = 0;
 };

@@ -1,9 +1,9 @@
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 #include <cmath>
 #include <limits>
@@ -12,51 +12,51 @@ static constexpr double shortestSyncDelay = 0.1; // seconds: longer dwells are w
 
 bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly)
 {
-    if (threadShouldExit ())
+    if (threadShouldExit())
         return false;
-    if (GetRunItemCount () > 0)
+    if (GetRunItemCount() > 0)
         record->line = -1; // lines are those of the loaded program
 
-    const Room room = WaitForRoom ();
+    const Room room = WaitForRoom();
     if (room != Room::Free)
         return room == Room::Dropped;
 
-    if (record->IsMove () || record->type == MotionCmd::Jog)
+    if (record->IsMove() || record->type == MotionCmd::Jog)
     {
-        if (!SendMove (sourceIndex, *record, position, backlashOnly))
+        if (! SendMove (sourceIndex, *record, position, backlashOnly))
             return false;
     }
     else
     {
-        if (!record->IsImmediate ())
-            machine.CtrlFlushMoves ();
+        if (! record->IsImmediate())
+            machine.CtrlFlushMoves();
         SendOther (sourceIndex, *record, position);
     }
 
-    if (sourceIndex != lastSourceIndex && !machine.CtrlHasSourceIndex ())
-        machine.GetStatus ().sourceIndex = sourceIndex;
+    if (sourceIndex != lastSourceIndex && ! machine.CtrlHasSourceIndex())
+        machine.GetStatus().sourceIndex = sourceIndex;
     lastSourceIndex = sourceIndex;
-    return dispatchError.empty ();
+    return dispatchError.empty();
 }
 
 // ---- Room in the controller ----
 
-MotionEngineCls::Room MotionEngineCls::WaitForRoom ()
+MotionEngineCls::Room MotionEngineCls::WaitForRoom()
 {
-    while (machine.GetBufferAvailable () < 1)
-        if (const Room room = WaitForChange (); room != Room::Free)
+    while (machine.GetBufferAvailable() < 1)
+        if (const Room room = WaitForChange(); room != Room::Free)
             return room;
     return Room::Free;
 }
 
-MotionEngineCls::Room MotionEngineCls::WaitForChange ()
+MotionEngineCls::Room MotionEngineCls::WaitForChange()
 {
-    if (machine.GetConnectTime () == 0 || machine.GetConnectTime () != connectTime || threadShouldExit ())
+    if (machine.GetConnectTime() == 0 || machine.GetConnectTime() != connectTime || threadShouldExit())
         return Room::Gone;
-    if (GetAbortState () >= EStopRequested)
+    if (GetAbortState() >= EStopRequested)
         return Room::Dropped;
     Clock::Sleep (1.0);
-    machine.CtrlPollNow ();
+    machine.CtrlPollNow();
     return Room::Free;
 }
 
@@ -65,27 +65,27 @@ MotionEngineCls::Room MotionEngineCls::WaitForChange ()
 /** False, with the reason in dispatchError, for a position that no motor can take. Halves are rounded to even. */
 bool MotionEngineCls::ToSteps (const double* position, bool withBacklash, int32_t* steps)
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     for (int i = 0; i < axisCount; ++i)
     {
         const double offset = withBacklash ? planner->GetBacklashValue (i) : 0.0;
         const double value = std::nearbyint ((position[i] + offset) * settings.motorStepsPerUnit[i]);
-        if (!(std::abs (value) <= std::numeric_limits<int32_t>::max ()))
+        if (! (std::abs (value) <= std::numeric_limits<int32_t>::max()))
         {
             dispatchError = "Position is out of range.";
             return false;
         }
-        steps[i] = (int32_t)value;
+        steps[i] = (int32_t) value;
     }
     return true;
 }
 
 void MotionEngineCls::BacklashSteps (int16_t* steps) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     for (int i = 0; i < axisCount; ++i)
         steps[i] =
-            (int16_t)juce::jlimit (-32768.0, 32767.0, std::nearbyint (planner->GetBacklash (i) * settings.motorStepsPerUnit[i]));
+            (int16_t) juce::jlimit (-32768.0, 32767.0, std::nearbyint (planner->GetBacklash (i) * settings.motorStepsPerUnit[i]));
 }
 
 static uint8_t getMoveFlags (const MotionCmd::Data& record)
@@ -95,30 +95,30 @@ static uint8_t getMoveFlags (const MotionCmd::Data& record)
     if (record.move.speedMode >= MotionCmd::SpeedPerRevolution)
         return 0x80;
     if (record.move.probeMode > 0)
-        return (uint8_t)(0x40 | record.move.probeMode);
-    return (uint8_t)(0x11 + record.type - MotionCmd::MoveTraverse);
+        return (uint8_t) (0x40 | record.move.probeMode);
+    return (uint8_t) (0x11 + record.type - MotionCmd::MoveTraverse);
 }
 
 bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly)
 {
-    const int backlashType = services.GetSettings ().motorBacklashType;
+    const int backlashType = services.GetSettings().motorBacklashType;
     int16_t backlash[axisCount];
     BacklashSteps (backlash);
     if (backlashType == 1 && backlashOnly)
     {
-        if (!machine.CtrlBacklash (sourceIndex, record.line, backlash) && !std::exchange (toldOfBacklash, true))
+        if (! machine.CtrlBacklash (sourceIndex, record.line, backlash) && ! std::exchange (toldOfBacklash, true))
             Print ("This controller does not compensate backlash; use the internal compensation.");
         return true;
     }
 
     int32_t steps[axisCount];
-    if (!ToSteps (position, backlashType == 2, steps))
+    if (! ToSteps (position, backlashType == 2, steps))
         return false;
-    const auto velocity = (float)planner->GetVelocity ();
-    const auto acceleration = (float)planner->GetAcceleration ();
-    while (!machine.CtrlMove (sourceIndex, record.line, steps, backlashType == 2 ? backlash : nullptr, getMoveFlags (record),
-                              velocity, acceleration))
-        if (const Room room = WaitForChange (); room != Room::Free)
+    const auto velocity = (float) planner->GetVelocity();
+    const auto acceleration = (float) planner->GetAcceleration();
+    while (! machine.CtrlMove (sourceIndex, record.line, steps, backlashType == 2 ? backlash : nullptr, getMoveFlags (record),
+                               velocity, acceleration))
+        if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
     return true;
 }
@@ -135,7 +135,7 @@ void MotionEngineCls::SendBegin (int sourceIndex, const MotionCmd::Data& record,
 void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& record)
 {
     int32_t steps[axisCount];
-    if (!ToSteps (record.setPosition.position, false, steps))
+    if (! ToSteps (record.setPosition.position, false, steps))
         return;
     machine.CtrlSetPosition (sourceIndex, record.line, record.setPosition.axisMask, steps);
     syncWait = true;
@@ -155,24 +155,17 @@ void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& recor
     const bool on = option.value != 0;
     switch (option.option)
     {
-    case MotionCmd::OptionOverrides:
-        machine.SetSpeedOverrideEnabled (on);
-        machine.SetSpindleOverrideEnabled (on);
-        break;
-    case MotionCmd::OptionSpeedOverride:
-        machine.SetSpeedOverrideEnabled (on);
-        break;
-    case MotionCmd::OptionSpindleOverride:
-        machine.SetSpindleOverrideEnabled (on);
-        break;
-    case MotionCmd::OptionPause:
-        machine.SetPauseEnabled (on);
-        break;
-    case MotionCmd::OptionDevice:
-        machine.CtrlOption (sourceIndex, record.line, option.value > 0, option.flag2 != 0, option.rate);
-        break;
-    default:
-        break;
+        case MotionCmd::OptionOverrides:
+            machine.SetSpeedOverrideEnabled (on);
+            machine.SetSpindleOverrideEnabled (on);
+            break;
+        case MotionCmd::OptionSpeedOverride: machine.SetSpeedOverrideEnabled (on); break;
+        case MotionCmd::OptionSpindleOverride: machine.SetSpindleOverrideEnabled (on); break;
+        case MotionCmd::OptionPause: machine.SetPauseEnabled (on); break;
+        case MotionCmd::OptionDevice:
+            machine.CtrlOption (sourceIndex, record.line, option.value > 0, option.flag2 != 0, option.rate);
+            break;
+        default: break;
     }
 }
 
@@ -181,103 +174,82 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
     const int line = r.line;
     switch (r.type)
     {
-    case MotionCmd::Begin:
-        SendBegin (source, r, position != nullptr ? position : r.begin.startPosition);
-        break;
-    case MotionCmd::End:
-    case MotionCmd::MotionMode:
-        break;
-    case MotionCmd::Probe:
-        machine.ResetProbe ();
-        machine.CtrlProbe (source, line, r.probe.probeMode);
-        syncWait = true;
-        probeMode = r.probe.probeMode;
-        break;
-    case MotionCmd::Delay:
-        if (!(r.delay.seconds > 0.0))
-            break;
-        machine.CtrlDelay (source, line, r.delay.seconds);
-        if (r.delay.seconds >= shortestSyncDelay)
-        {
+        case MotionCmd::Begin: SendBegin (source, r, position != nullptr ? position : r.begin.startPosition); break;
+        case MotionCmd::End:
+        case MotionCmd::MotionMode: break;
+        case MotionCmd::Probe:
+            machine.ResetProbe();
+            machine.CtrlProbe (source, line, r.probe.probeMode);
             syncWait = true;
-            delayEnd = Clock::Milliseconds () + 1000.0 * r.delay.seconds;
-        }
-        break;
-    case MotionCmd::SetPosition:
-        SendSetPosition (source, r);
-        break;
-    case MotionCmd::Pause:
-        machine.CtrlMarker (source, line);
-        if (r.NeedsStop (readLive (services.GetSettings ().pauseOptionalEnabled) != 0))
-            stopPause = syncWait = syncReplan = true;
-        break;
-    case MotionCmd::Spindle:
-        machine.CtrlSpindle (source, line, r.spindle.direction, r.spindle.immediate != 0, (float)r.spindle.speed);
-        break;
-    case MotionCmd::SpindleCmd:
-        machine.CtrlSpindleCmd (source, line, r.spindleCmd.code, r.spindleCmd.immediate != 0, (float)r.spindleCmd.speed);
-        break;
-    case MotionCmd::CoolantMist:
-        machine.CtrlMist (source, line, r.onOff.on != 0, r.onOff.immediate != 0);
-        break;
-    case MotionCmd::CoolantFlood:
-        machine.CtrlFlood (source, line, r.onOff.on != 0, r.onOff.immediate != 0);
-        break;
-    case MotionCmd::MotorsEnable:
-        machine.CtrlMotorsEnable (source, line, r.onOff.on != 0, r.onOff.immediate != 0);
-        break;
-    case MotionCmd::LimitsHardEnable:
-        machine.CtrlLimitsHardEnable (source, line, r.onOff.on != 0, r.onOff.immediate != 0);
-        break;
-    case MotionCmd::LimitsSoftEnable:
-        writeLive (services.GetSettings ().softLimitsIgnore, r.onOff.on != 0 ? 0 : 3);
-        break;
-    case MotionCmd::Output:
-        machine.CtrlOutput (source, line, r.output.pin, r.output.value, r.output.immediate != 0);
-        break;
-    case MotionCmd::OutputPWM:
-        machine.CtrlOutputPWM (source, line, r.outputPWM.pin, r.outputPWM.immediate != 0, r.outputPWM.frequency,
-                               r.outputPWM.duty);
-        break;
-    case MotionCmd::ExtOut:
-        machine.CtrlExtOut (source, line, r.bus.channel, r.bus.address, r.bus.data, r.bus.length, r.bus.replyParam,
-                            r.bus.replyCount);
-        SyncForReply (source, r);
-        break;
-    case MotionCmd::Serial:
-        machine.CtrlSerial (source, line, r.bus.channel, r.bus.data, r.bus.length, r.bus.replyParam, r.bus.replyCount);
-        break;
-    case MotionCmd::I2C:
-        machine.CtrlI2C (source, line, r.bus.address, r.bus.data, r.bus.length, r.bus.replyParam, r.bus.replyCount);
-        SyncForReply (source, r);
-        break;
-    case MotionCmd::WaitForInput:
-        waitInput = r.waitForInput.input;
-        waitInputStart = Clock::Milliseconds ();
-        syncWait = true;
-        break;
-    case MotionCmd::Option:
-        ApplyOption (source, r);
-        syncWait = syncWait || source >= 0;
-        break;
-    case MotionCmd::Synchronize:
-        machine.CtrlMarker (source, line);
-        syncWait = true;
-        syncReplan = r.synchronize.refreshPosition != 0;
-        break;
-    case MotionCmd::ProbeTrigger:
-        machine.CtrlProbeTrigger ();
-        break;
-    case MotionCmd::THCTrigger:
-        machine.CtrlTHCTrigger (r.thcTrigger.on != 0, r.thcTrigger.value);
-        break;
-    case MotionCmd::Comment:
-        machine.CtrlMarker (source, line);
-        RunComment (r);
-        break;
-    default:
-        machine.CtrlMarker (source, line);
-        break;
+            probeMode = r.probe.probeMode;
+            break;
+        case MotionCmd::Delay:
+            if (! (r.delay.seconds > 0.0))
+                break;
+            machine.CtrlDelay (source, line, r.delay.seconds);
+            if (r.delay.seconds >= shortestSyncDelay)
+            {
+                syncWait = true;
+                delayEnd = Clock::Milliseconds() + 1000.0 * r.delay.seconds;
+            }
+            break;
+        case MotionCmd::SetPosition: SendSetPosition (source, r); break;
+        case MotionCmd::Pause:
+            machine.CtrlMarker (source, line);
+            if (r.NeedsStop (readLive (services.GetSettings().pauseOptionalEnabled) != 0))
+                stopPause = syncWait = syncReplan = true;
+            break;
+        case MotionCmd::Spindle:
+            machine.CtrlSpindle (source, line, r.spindle.direction, r.spindle.immediate != 0, (float) r.spindle.speed);
+            break;
+        case MotionCmd::SpindleCmd:
+            machine.CtrlSpindleCmd (source, line, r.spindleCmd.code, r.spindleCmd.immediate != 0, (float) r.spindleCmd.speed);
+            break;
+        case MotionCmd::CoolantMist: machine.CtrlMist (source, line, r.onOff.on != 0, r.onOff.immediate != 0); break;
+        case MotionCmd::CoolantFlood: machine.CtrlFlood (source, line, r.onOff.on != 0, r.onOff.immediate != 0); break;
+        case MotionCmd::MotorsEnable: machine.CtrlMotorsEnable (source, line, r.onOff.on != 0, r.onOff.immediate != 0); break;
+        case MotionCmd::LimitsHardEnable:
+            machine.CtrlLimitsHardEnable (source, line, r.onOff.on != 0, r.onOff.immediate != 0);
+            break;
+        case MotionCmd::LimitsSoftEnable: writeLive (services.GetSettings().softLimitsIgnore, r.onOff.on != 0 ? 0 : 3); break;
+        case MotionCmd::Output: machine.CtrlOutput (source, line, r.output.pin, r.output.value, r.output.immediate != 0); break;
+        case MotionCmd::OutputPWM:
+            machine.CtrlOutputPWM (source, line, r.outputPWM.pin, r.outputPWM.immediate != 0, r.outputPWM.frequency,
+                                   r.outputPWM.duty);
+            break;
+        case MotionCmd::ExtOut:
+            machine.CtrlExtOut (source, line, r.bus.channel, r.bus.address, r.bus.data, r.bus.length, r.bus.replyParam,
+                                r.bus.replyCount);
+            SyncForReply (source, r);
+            break;
+        case MotionCmd::Serial:
+            machine.CtrlSerial (source, line, r.bus.channel, r.bus.data, r.bus.length, r.bus.replyParam, r.bus.replyCount);
+            break;
+        case MotionCmd::I2C:
+            machine.CtrlI2C (source, line, r.bus.address, r.bus.data, r.bus.length, r.bus.replyParam, r.bus.replyCount);
+            SyncForReply (source, r);
+            break;
+        case MotionCmd::WaitForInput:
+            waitInput = r.waitForInput.input;
+            waitInputStart = Clock::Milliseconds();
+            syncWait = true;
+            break;
+        case MotionCmd::Option:
+            ApplyOption (source, r);
+            syncWait = syncWait || source >= 0;
+            break;
+        case MotionCmd::Synchronize:
+            machine.CtrlMarker (source, line);
+            syncWait = true;
+            syncReplan = r.synchronize.refreshPosition != 0;
+            break;
+        case MotionCmd::ProbeTrigger: machine.CtrlProbeTrigger(); break;
+        case MotionCmd::THCTrigger: machine.CtrlTHCTrigger (r.thcTrigger.on != 0, r.thcTrigger.value); break;
+        case MotionCmd::Comment:
+            machine.CtrlMarker (source, line);
+            RunComment (r);
+            break;
+        default: machine.CtrlMarker (source, line); break;
     }
 }
 
@@ -297,7 +269,7 @@ void MotionEngineCls::ApplyAtOnce (const MotionCmd::Data& record)
 /** The first move behind a wait was made before it. It must not jump when the machine was moved meanwhile. */
 void MotionEngineCls::CheckStart (const MotionCmd::Data& record)
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     checkStart = false;
     for (int i = 0; i < axisCount; ++i)
     {

@@ -1,9 +1,9 @@
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
@@ -18,66 +18,52 @@ static constexpr double delayRest = 501.0;        // ms of a dwell that are left
                └─ 2 run requested ── 4 running ── 5 ending ──── 0
                         └ 1, 2 from 4, halted at a pause ── 6 ── 4
 */
-void MotionEngineCls::run ()
+void MotionEngineCls::run()
 {
-    Reset ();
+    Reset();
     connectTime = 0;
     SetPlanner (MotionInterp::StateIdle);
-    while (!threadShouldExit ())
-        Pass ();
+    while (! threadShouldExit())
+        Pass();
 }
 
-void MotionEngineCls::Pass ()
+void MotionEngineCls::Pass()
 {
-    machine.CtrlPoll ();
-    dialogWait = dialogs->IsRunWaiting (); // looked at first: an answer that comes now counts in the next pass
-    TakeDialogAnswers ();
-    if (IsNewConnection ())
+    machine.CtrlPoll();
+    dialogWait = dialogs->IsRunWaiting(); // looked at first: an answer that comes now counts in the next pass
+    TakeDialogAnswers();
+    if (IsNewConnection())
     {
-        PassIdle ();
+        PassIdle();
         return;
     }
-    TrackExecution ();
-    switch (GetRunMode ())
+    TrackExecution();
+    switch (GetRunMode())
     {
-    case JogRequested:
-        PassJogRequested ();
-        break;
-    case RunRequested:
-        PassRunRequested ();
-        break;
-    case JogRunning:
-        PassJogRunning ();
-        break;
-    case ProgramRunning:
-        PassProgramRunning ();
-        break;
-    case RunEnding:
-        PassEnding ();
-        break;
-    case NestedFinished:
-        PassNestedFinished ();
-        break;
-    default:
-        PassIdle ();
-        break;
+        case JogRequested: PassJogRequested(); break;
+        case RunRequested: PassRunRequested(); break;
+        case JogRunning: PassJogRunning(); break;
+        case ProgramRunning: PassProgramRunning(); break;
+        case RunEnding: PassEnding(); break;
+        case NestedFinished: PassNestedFinished(); break;
+        default: PassIdle(); break;
     }
 }
 
 /** True when there is no controller, or another one than before. A run can't go on with it. */
-bool MotionEngineCls::IsNewConnection ()
+bool MotionEngineCls::IsNewConnection()
 {
-    const int64_t time = machine.GetConnectTime ();
+    const int64_t time = machine.GetConnectTime();
     if (time != 0 && time == connectTime)
         return false;
-    if (!IsRunIdle ())
+    if (! IsRunIdle())
     {
         const bool lost = time == 0 || connectTime != 0;
-        DropImmediateCommands ();
+        DropImmediateCommands();
         plannerReported = true;
-        FinishInterpreters ();
-        Reset ();
-        EndRun ();
+        FinishInterpreters();
+        Reset();
+        EndRun();
         if (lost)
             ShowError (services.Translate ("Controller disconnected!"));
     }
@@ -88,10 +74,10 @@ bool MotionEngineCls::IsNewConnection ()
 // ---- Starts ----
 
 /** Everything that was read has been executed. */
-void MotionEngineCls::ClearQueue ()
+void MotionEngineCls::ClearQueue()
 {
-    queue.DiscardUnread ();
-    queue.ReleaseUpTo (queue.GetReadIndex ());
+    queue.DiscardUnread();
+    queue.ReleaseUpTo (queue.GetReadIndex());
 }
 
 void MotionEngineCls::PushBegin (int flags)
@@ -106,140 +92,139 @@ void MotionEngineCls::PushBegin (int flags)
     queue.Push (record);
 }
 
-void MotionEngineCls::PassJogRequested ()
+void MotionEngineCls::PassJogRequested()
 {
-    ResetWaits ();
+    ResetWaits();
     currentInterp = nullptr;
-    if (!machine.IsVersionValid ())
+    if (! machine.IsVersionValid())
     {
-        EndRun ();
+        EndRun();
         return;
     }
-    ClearQueue ();
+    ClearQueue();
     restart = true;
-    services.GetProgram ().state.UpdateFromMachine ();
+    services.GetProgram().state.UpdateFromMachine();
     PushBegin (1);
     SetPendingEvent (0);
-    ClearPauseAndStop ();
+    ClearPauseAndStop();
     SetPlanner (MotionInterp::StateIdle);
     SetRunMode (JogRunning);
 }
 
-void MotionEngineCls::PassRunRequested ()
+void MotionEngineCls::PassRunRequested()
 {
-    auto* interp = &services.GetProgram ().interpreter;
+    auto* interp = &services.GetProgram().interpreter;
     bool scan = false;
     const RunVars* vars = nullptr;
     bool nested = false;
     {
         const Guard guard (engineLock);
-        if (!runItems.empty ())
+        if (! runItems.empty())
         {
-            const auto& item = *runItems.back ();
-            interp = item.interp.get ();
+            const auto& item = *runItems.back();
+            interp = item.interp.get();
             scan = item.scanSubs;
             vars = &item.vars;
             nested = item.nested;
         }
     }
     if (nested)
-        ResetWaits ();
+        ResetWaits();
     else
-        Reset ();
+        Reset();
 
     currentInterp = interp;
-    if (!machine.IsVersionValid ())
+    if (! machine.IsVersionValid())
     {
         GiveUpStart (interp);
         return;
     }
-    ClearQueue ();
-    interp->SetConsumers (consumer.get (), nullptr);
+    ClearQueue();
+    interp->SetConsumers (consumer.get(), nullptr);
     if (interp->InitInterp (scan, vars) != Interpreter::InterpContinue)
     {
         GiveUpStart (interp);
         return;
     }
     SetPendingEvent (0);
-    ClearPauseAndStop ();
+    ClearPauseAndStop();
     SetPlanner (MotionInterp::StateIdle);
     SetRunMode (ProgramRunning);
 }
 
 void MotionEngineCls::GiveUpStart (Interpreter::InterpreterCls* interp)
 {
-    ShowGCodeError ();
-    interp->SetOptions (services.GetProgram ().runOptions);
+    ShowGCodeError();
+    interp->SetOptions (services.GetProgram().runOptions);
     interp->SetConsumers (nullptr, nullptr);
-    Reset ();
-    EndRun ();
+    Reset();
+    EndRun();
 }
 
 // ---- Runs ----
 
 /** A dialog of this run holds it up as soon as the axes rest, but never a stop. */
-bool MotionEngineCls::WaitsForDialog () const
+bool MotionEngineCls::WaitsForDialog() const
 {
-    return dialogWait && !planner->IsMoving () && GetPlanner () != MotionInterp::StateFinished &&
-           GetAbortState () < StopRequested;
+    return dialogWait && ! planner->IsMoving() && GetPlanner() != MotionInterp::StateFinished && GetAbortState() < StopRequested;
 }
 
-void MotionEngineCls::PassJogRunning ()
+void MotionEngineCls::PassJogRunning()
 {
-    if (WaitsForDialog ())
+    if (WaitsForDialog())
     {
         Clock::Sleep (1.0);
         return;
     }
     if (dialogWait)
         jog.Reset (true); // behind it nobody hears that the key is released
-    SendImmediateCommands ();
-    RunPlanner ();
-    if (!IsSynchronising () && !HandleState ())
-        FeedQueue ();
+    SendImmediateCommands();
+    RunPlanner();
+    if (! IsSynchronising() && ! HandleState())
+        FeedQueue();
 }
 
-void MotionEngineCls::PassProgramRunning ()
+void MotionEngineCls::PassProgramRunning()
 {
-    if (WaitsForDialog ())
+    if (WaitsForDialog())
     {
         Clock::Sleep (1.0);
         return;
     }
-    SendImmediateCommands ();
-    if (HandleWaits ())
+    SendImmediateCommands();
+    if (HandleWaits())
     {
         Clock::Sleep (1.0);
         return;
     }
-    RunPlanner ();
-    if (dialogs->IsRunWaiting () && !dialogWait)
+    RunPlanner();
+    if (dialogs->IsRunWaiting() && ! dialogWait)
         return; // the program has just opened one
-    if (IsSynchronising () || HandleState () || HandleControllerEvent ())
+    if (IsSynchronising() || HandleState() || HandleControllerEvent())
         return;
     if (replan)
-        Replan ();
+        Replan();
     else
-        StepInterpreter ();
+        StepInterpreter();
 }
 
-void MotionEngineCls::RunPlanner ()
+void MotionEngineCls::RunPlanner()
 {
-    const int state = GetPlanner ();
+    const int state = GetPlanner();
     const bool halted = state == MotionInterp::StateHalted || state == MotionInterp::StatePaused;
-    if (syncWait || (replan && !halted))
+    if (syncWait || (replan && ! halted))
         return;
     if (restart && state == MotionInterp::StateAnalysing)
         SetPlanner (MotionInterp::StateIdle);
-    while (CyclePlanner ())
+    while (CyclePlanner())
     {
     }
 }
 
 /** True while the machine is in motion and must get its next position without a gap. */
-bool MotionEngineCls::CyclePlanner ()
+bool MotionEngineCls::CyclePlanner()
 {
-    const int state = GetPlanner ();
+    const int state = GetPlanner();
     if (eventArmed && state != MotionInterp::StateIdle && state != MotionInterp::StateInterpolating)
     {
         SetPendingEvent (0);
@@ -256,39 +241,39 @@ bool MotionEngineCls::CyclePlanner ()
     {
         // Commands and jogs may start while the program is halted: not in the same moment as it goes on.
         const Guard guard (engineLock);
-        if (GetRunMode () != ProgramRunning && GetRunMode () != JogRunning)
+        if (GetRunMode() != ProgramRunning && GetRunMode() != JogRunning)
             return false;
-        planner->SwitchState ();
-        plannerState = planner->GetState ();
+        planner->SwitchState();
+        plannerState = planner->GetState();
     }
     else
     {
-        planner->SwitchState ();
-        plannerState = planner->GetState ();
+        planner->SwitchState();
+        plannerState = planner->GetState();
     }
 
-    if (jog.IsActive ())
-        jog.CheckTimeout ();
-    TrackExecution ();
-    const bool newDialog = !dialogWait && dialogs->IsRunWaiting ();
-    return GetPlanner () == MotionInterp::StateInterpolating && !threadShouldExit () && !syncWait && waitInput == 0 &&
-           pendingCount == 0 && !newDialog;
+    if (jog.IsActive())
+        jog.CheckTimeout();
+    TrackExecution();
+    const bool newDialog = ! dialogWait && dialogs->IsRunWaiting();
+    return GetPlanner() == MotionInterp::StateInterpolating && ! threadShouldExit() && ! syncWait && waitInput == 0 &&
+           pendingCount == 0 && ! newDialog;
 }
 
 /** What the controller has passed is released, and the operator sees how far the move in work goes. */
-void MotionEngineCls::TrackExecution ()
+void MotionEngineCls::TrackExecution()
 {
-    const bool program = GetRunMode () == ProgramRunning || GetRunMode () == RunEnding;
-    if (program && GetRunItemCount () == 0 && machine.GetLastLine () >= 0)
-        lastLine = machine.GetLastLine ();
+    const bool program = GetRunMode() == ProgramRunning || GetRunMode() == RunEnding;
+    if (program && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
+        lastLine = machine.GetLastLine();
 
-    const int index = machine.GetSourceIndex ();
+    const int index = machine.GetSourceIndex();
     if (index == executedIndex)
         return;
-    if (const auto* record = queue.GetItem (index); record != nullptr && (record->IsMove () || record->type == MotionCmd::Begin))
+    if (const auto* record = queue.GetItem (index); record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
     {
-        POSITION target (record->GetEndPosition ());
-        for (int i = 0; i < axisCount && record->IsMove (); ++i)
+        POSITION target (record->GetEndPosition());
+        for (int i = 0; i < axisCount && record->IsMove(); ++i)
             if (record->move.endCorr.length[i / 3] > 0.0)
                 target.values[i] = record->move.endCorr.endPoint[i]; // on the rounded corner
         machine.SetTargetPosition (&target);
@@ -301,14 +286,14 @@ void MotionEngineCls::TrackExecution ()
 // ---- Waits ----
 
 /** For an input, or for a long dwell. A pause or stop ends both. */
-bool MotionEngineCls::HandleWaits ()
+bool MotionEngineCls::HandleWaits()
 {
-    const double now = Clock::Milliseconds ();
-    const bool interrupted = GetAbortState () != AbortNone;
+    const double now = Clock::Milliseconds();
+    const bool interrupted = GetAbortState() != AbortNone;
     if (waitInput > 0)
     {
-        if (interrupted || (machine.GetInputs () >> (waitInput - 1) & 1u) != 0)
-            EndWait ();
+        if (interrupted || (machine.GetInputs() >> (waitInput - 1) & 1u) != 0)
+            EndWait();
         else
             ShowWait ((now - waitInputStart) * 0.001);
         return waitInput > 0;
@@ -316,7 +301,7 @@ bool MotionEngineCls::HandleWaits ()
     if (delayEnd > 0.0)
     {
         if (interrupted || delayEnd - now < delayRest)
-            EndWait ();
+            EndWait();
         else
             ShowWait ((delayEnd - now) * 0.001);
         return delayEnd > 0.0;
@@ -326,14 +311,14 @@ bool MotionEngineCls::HandleWaits ()
 
 void MotionEngineCls::ShowWait (double seconds)
 {
-    const double now = Clock::Milliseconds ();
+    const double now = Clock::Milliseconds();
     if (now - progressTime <= progressInterval)
         return;
     progressTime = now;
     services.SetProgressText (juce::String (seconds, 1) + "s");
 }
 
-void MotionEngineCls::EndWait ()
+void MotionEngineCls::EndWait()
 {
     syncWait = true;
     waitInput = 0;
@@ -343,33 +328,33 @@ void MotionEngineCls::EndWait ()
 }
 
 /** Records of lines that the modal state has already passed: the rest of a line, or moves held back by G41 and G42. */
-bool MotionEngineCls::HasWaitingRecords () const
+bool MotionEngineCls::HasWaitingRecords() const
 {
-    if (queue.GetUnreadCount () > 0)
+    if (queue.GetUnreadCount() > 0)
         return true;
-    if (currentInterp == nullptr || !currentInterp->IsRunning ())
+    if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return false;
-    auto& commands = currentInterp->GetParser ().cmdQueue;
-    return commands.GetCount () > 0 || commands.GetCompensation ().IsActive ();
+    auto& commands = currentInterp->GetParser().cmdQueue;
+    return commands.GetCount() > 0 || commands.GetCompensation().IsActive();
 }
 
 /** Everything that was sent has been executed. The last report may be older than the last command, so it is asked again. */
-bool MotionEngineCls::IsControllerDone ()
+bool MotionEngineCls::IsControllerDone()
 {
-    if (!machine.IsBufferEmpty ())
+    if (! machine.IsBufferEmpty())
         return false;
-    machine.CtrlPollNow ();
-    return machine.IsBufferEmpty ();
+    machine.CtrlPollNow();
+    return machine.IsBufferEmpty();
 }
 
 /** True until the controller has executed everything. Then the interpreter goes on from where the machine really is. */
-bool MotionEngineCls::IsSynchronising ()
+bool MotionEngineCls::IsSynchronising()
 {
-    if (!syncWait)
+    if (! syncWait)
         return false;
     if (waitInput > 0 || delayEnd > 0.0)
         return true; // these end it
-    if (GetAbortState () < EStopRequested && !IsControllerDone ())
+    if (GetAbortState() < EStopRequested && ! IsControllerDone())
     {
         Clock::Sleep (1.0);
         return true;
@@ -378,11 +363,11 @@ bool MotionEngineCls::IsSynchronising ()
     syncWait = false;
     restart = false;
     replan = false;
-    if (GetRunMode () == ProgramRunning && probeMode < 1)
+    if (GetRunMode() == ProgramRunning && probeMode < 1)
     {
-        if (!HasWaitingRecords ())
+        if (! HasWaitingRecords())
         {
-            replan = services.GetProgram ().state.UpdateFromMachine () || wanted;
+            replan = services.GetProgram().state.UpdateFromMachine() || wanted;
         }
         else
         {
@@ -399,25 +384,25 @@ bool MotionEngineCls::IsSynchronising ()
     return false;
 }
 
-void MotionEngineCls::Replan ()
+void MotionEngineCls::Replan()
 {
     replan = false;
-    queue.DiscardUnread ();
+    queue.DiscardUnread();
     if (currentInterp != nullptr)
-        currentInterp->Abort ();
+        currentInterp->Abort();
     restart = true;
 }
 
 // ---- The next records ----
 
-void MotionEngineCls::StepInterpreter ()
+void MotionEngineCls::StepInterpreter()
 {
-    if (queue.GetUnreadCount () > 0 || GetPlanner () > MotionInterp::StateAnalysing || planner->HasRecordsToPlan () || restart ||
+    if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan() || restart ||
         interpreterStatus != 0)
         return;
-    if (currentInterp == nullptr || !currentInterp->IsRunning ())
+    if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;
-    const int status = currentInterp->NextInterp ();
+    const int status = currentInterp->NextInterp();
     if (status == Interpreter::InterpError || status == Interpreter::InterpEndedEarly)
         EndByInterpreter (status);
 }
@@ -425,7 +410,7 @@ void MotionEngineCls::StepInterpreter ()
 /** The moves in front of the faulty line are still executed, to a stop. */
 void MotionEngineCls::EndByInterpreter (int status)
 {
-    if (GetPlanner () == MotionInterp::StateIdle && queue.GetUnreadCount () == 0)
+    if (GetPlanner() == MotionInterp::StateIdle && queue.GetUnreadCount() == 0)
     {
         SetPlanner (status == Interpreter::InterpError ? MotionInterp::StateProgramEnd1 : MotionInterp::StateProgramEnd2);
         return;
@@ -434,32 +419,32 @@ void MotionEngineCls::EndByInterpreter (int status)
     queue.Push (MotionCmd::Data (MotionCmd::End));
 }
 
-void MotionEngineCls::FeedQueue ()
+void MotionEngineCls::FeedQueue()
 {
-    if (queue.GetUnreadCount () > 0 || planner->HasRecordsToPlan ())
+    if (queue.GetUnreadCount() > 0 || planner->HasRecordsToPlan())
         return;
     const Guard guard (engineLock);
-    if (runItems.empty () || runItems.back ()->records.empty ())
+    if (runItems.empty() || runItems.back()->records.empty())
     {
         SetPlanner (MotionInterp::StateFinished);
         return;
     }
-    auto& records = runItems.back ()->records;
-    if (Command (records.front ().get ()) != 0)
-        records.pop_front ();
+    auto& records = runItems.back()->records;
+    if (Command (records.front().get()) != 0)
+        records.pop_front();
 }
 
 // ---- Ends ----
 
 /** The controller still executes, and shows signs of life. */
-bool MotionEngineCls::IsDraining ()
+bool MotionEngineCls::IsDraining()
 {
-    if (!machine.IsInitialized () || IsControllerDone ())
+    if (! machine.IsInitialized() || IsControllerDone())
         return false;
-    double mark = machine.GetBufferUtilization () + machine.GetSourceIndex ();
+    double mark = machine.GetBufferUtilization() + machine.GetSourceIndex();
     for (int i = 0; i < axisCount; ++i)
         mark += (i + 1) * machine.GetMotorPositionAxis (i);
-    const double now = Clock::Milliseconds ();
+    const double now = Clock::Milliseconds();
     if (mark != drainMark)
     {
         drainMark = mark;
@@ -468,63 +453,63 @@ bool MotionEngineCls::IsDraining ()
     return now - drainTime < drainTimeout;
 }
 
-void MotionEngineCls::PassEnding ()
+void MotionEngineCls::PassEnding()
 {
-    if (IsDraining ())
+    if (IsDraining())
     {
         Clock::Sleep (1.0);
         return;
     }
-    FinishInterpreters ();
-    ShowGCodeError ();
-    Reset ();
-    EndRun ();
+    FinishInterpreters();
+    ShowGCodeError();
+    Reset();
+    EndRun();
     SetPendingEvent (0);
 }
 
 /** A run that did not reach its end leaves the modal state as its open subprograms found it; so does one halted below it. */
-void MotionEngineCls::FinishInterpreters ()
+void MotionEngineCls::FinishInterpreters()
 {
-    auto& program = services.GetProgram ();
+    auto& program = services.GetProgram();
     std::vector<Interpreter::InterpreterCls*> interpreters;
     {
         const Guard guard (engineLock);
-        for (auto item = runItems.rbegin (); item != runItems.rend (); ++item)
+        for (auto item = runItems.rbegin(); item != runItems.rend(); ++item)
             if ((*item)->interp != nullptr)
-                interpreters.push_back ((*item)->interp.get ());
+                interpreters.push_back ((*item)->interp.get());
     }
     interpreters.push_back (&program.interpreter);
 
-    bool broken = plannerReported || GetAbortState () >= StopRequested || program.errors.HasError ();
+    bool broken = plannerReported || GetAbortState() >= StopRequested || program.errors.HasError();
     for (auto* interp : interpreters)
     {
-        if (!interp->IsRunning ())
+        if (! interp->IsRunning())
             continue;
         if (broken)
-            interp->UnwindFrames ();
-        interp->Finish ();
+            interp->UnwindFrames();
+        interp->Finish();
         interp->SetConsumers (nullptr, nullptr);
-        if (!broken)
-            services.DeselectListing ();
+        if (! broken)
+            services.DeselectListing();
         broken = true;
     }
     program.interpreter.SetOptions (program.runOptions);
     program.interpreter.SetConsumers (nullptr, nullptr);
 }
 
-void MotionEngineCls::ShowGCodeError ()
+void MotionEngineCls::ShowGCodeError()
 {
-    const auto text = services.GetProgram ().errors.GetText (true);
-    if (text.empty ())
+    const auto text = services.GetProgram().errors.GetText (true);
+    if (text.empty())
         return;
-    services.PrintGCodeError ();
-    ShowError (juce::String::fromUTF8 (text.c_str ()));
+    services.PrintGCodeError();
+    ShowError (juce::String::fromUTF8 (text.c_str()));
 }
 
 /** Back to the program below, halted at its pause as before. */
-void MotionEngineCls::PassNestedFinished ()
+void MotionEngineCls::PassNestedFinished()
 {
-    if (IsDraining ())
+    if (IsDraining())
     {
         Clock::Sleep (1.0);
         return;
@@ -532,82 +517,82 @@ void MotionEngineCls::PassNestedFinished ()
     std::unique_ptr<RunItem> finished;
     {
         const Guard guard (engineLock);
-        if (!runItems.empty ())
+        if (! runItems.empty())
         {
-            finished = std::move (runItems.back ());
-            runItems.pop_back ();
-            runItemCount = (int)runItems.size ();
+            finished = std::move (runItems.back());
+            runItems.pop_back();
+            runItemCount = (int) runItems.size();
         }
-        currentInterp = runItems.empty () ? &services.GetProgram ().interpreter : runItems.back ()->interp.get ();
+        currentInterp = runItems.empty() ? &services.GetProgram().interpreter : runItems.back()->interp.get();
     }
-    ResetWaits ();
-    ClearQueue ();
-    services.GetProgram ().state.UpdateFromMachine ();
+    ResetWaits();
+    ClearQueue();
+    services.GetProgram().state.UpdateFromMachine();
     PushBegin (0);
     queue.Push (MotionCmd::Data (MotionCmd::Pause));
     restart = true;
     SetPlanner (MotionInterp::StateIdle);
     SetRunMode (ProgramRunning);
     if (finished != nullptr && finished->done)
-        finished->done ();
+        finished->done();
 }
 
 // ---- Idle ----
 
-void MotionEngineCls::PassIdle ()
+void MotionEngineCls::PassIdle()
 {
     Clock::Sleep (1.0);
-    if (GetAbortState () != AbortNone)
+    if (GetAbortState() != AbortNone)
     {
-        ClearPauseAndStop ();
-        SettleEStop ();
+        ClearPauseAndStop();
+        SettleEStop();
     }
-    if (IsRunIdle ())
+    if (IsRunIdle())
         SetPlanner (MotionInterp::StateIdle);
     if (std::exchange (estopEnded, false))
     {
-        services.RunOnEStop ();
-        services.RequestRefresh ();
+        services.RunOnEStop();
+        services.RequestRefresh();
     }
     if (std::exchange (stopEnded, false))
     {
-        StartStopScript ();
-        services.RunOnStop ();
+        StartStopScript();
+        services.RunOnStop();
     }
     if (runEnded)
-        ReportRunEnd ();
-    SendImmediateCommands ();
-    jog.Process ();
+        ReportRunEnd();
+    SendImmediateCommands();
+    jog.Process();
 }
 
-void MotionEngineCls::ReportRunEnd ()
+void MotionEngineCls::ReportRunEnd()
 {
     runEnded = false;
-    services.GetProgram ().state.UpdateFromMachine ();
+    services.GetProgram().state.UpdateFromMachine();
     services.RunEnded (lastLine + 1);
     lastLine = -1;
-    machine.GetStatus ().lastLine = -1;
+    machine.GetStatus().lastLine = -1;
 }
 
 /** Told where the program was stopped, it can lift the tool or close a clamp. */
-void MotionEngineCls::StartStopScript ()
+void MotionEngineCls::StartStopScript()
 {
-    const juce::String name (services.GetSettings ().eventOnStop);
-    const auto folder = services.GetProfileFolder ().getChildFile ("Scripts");
+    const juce::String name (services.GetSettings().eventOnStop);
+    const auto folder = services.GetProfileFolder().getChildFile ("Scripts");
     const auto file = folder.getChildFile (name);
-    if (name.isEmpty () || !file.isAChildOf (folder) || !file.existsAsFile () || !IsReady ())
+    if (name.isEmpty() || ! file.isAChildOf (folder) || ! file.existsAsFile() || ! IsReady())
         return;
 
-    auto* interp = BeginCommand ([this] { services.RequestRefresh (); });
+    auto* interp = BeginCommand ([this] { services.RequestRefresh(); });
     if (interp == nullptr)
         return;
     RunVars vars;
     if (lastLine >= 0)
         vars["line"] = lastLine + 1;
-    const bool loaded = interp->GetProgram ()->LoadFile (file.getFullPathName ().toWideCharPointer ()) >= 0;
+    const bool loaded = interp->GetProgram()->LoadFile (file.getFullPathName().toWideCharPointer()) >= 0;
     if (loaded && StartRun (true, &vars))
         return;
     EndCommand (interp);
     ShowError (services.Translate (loaded ? "Motion engine is not ready!" : "Unable to open file") + "\n" +
-               file.getFullPathName ());
+               file.getFullPathName());
 }

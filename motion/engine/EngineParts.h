@@ -15,7 +15,7 @@
 /** A command with its interpreter and program, or a jog with its finished records. */
 struct MotionEngineCls::RunItem
 {
-    ~RunItem ()
+    ~RunItem()
     {
         if (interp != nullptr)
             interp->SetProgram (nullptr);
@@ -51,32 +51,32 @@ class MotionEngineCls::PlannerLink : public PlannerServices
 public:
     explicit PlannerLink (MotionEngineCls& e) : engine (e) {}
 
-    const SettingsStruct& GetSettings () override;
-    MotionCmdQueue& GetQueue () override { return engine.queue; }
+    const SettingsStruct& GetSettings() override;
+    MotionCmdQueue& GetQueue() override { return engine.queue; }
     bool SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly) override
     {
         return engine.SendCommand (sourceIndex, record, position, backlashOnly);
     }
     bool AddCommand (std::unique_ptr<MotionCmd::Data> record) override { return engine.AddCommand (std::move (record)); }
 
-    int GetAbortState () override { return engine.GetAbortState (); }
-    bool SetPaused () override { return engine.SetPaused (); }
-    bool ClearPause () override { return engine.ClearPause (); }
-    bool SetStopped () override { return engine.SetStopped (); }
-    bool SetEStopped () override { return engine.SetEStopped (); }
-    int GetPendingEvent () override { return engine.GetPendingEvent (); }
+    int GetAbortState() override { return engine.GetAbortState(); }
+    bool SetPaused() override { return engine.SetPaused(); }
+    bool ClearPause() override { return engine.ClearPause(); }
+    bool SetStopped() override { return engine.SetStopped(); }
+    bool SetEStopped() override { return engine.SetEStopped(); }
+    int GetPendingEvent() override { return engine.GetPendingEvent(); }
 
     void GetJogVelocities (double* velocities, bool* blocked) override { engine.jog.GetVelocities (velocities, blocked); }
-    double GetJogSpeed () override { return engine.jog.GetSpeed (); }
-    double GetJogRound () override { return engine.jog.GetRound (); }
+    double GetJogSpeed() override { return engine.jog.GetSpeed(); }
+    double GetJogRound() override { return engine.jog.GetRound(); }
 
-    bool IsSpeedOverrideEnabled () override { return engine.machine.IsSpeedOverrideEnabled (); }
-    double GetSpindleSpeed () override { return engine.machine.GetSpindleSpeed (); }
-    double GetSpindleIdxSpeed () override { return engine.machine.GetSpindleIdxSpeed (); }
-    double GetSpindleEncSpeed () override { return engine.machine.GetSpindleEncSpeed (); }
+    bool IsSpeedOverrideEnabled() override { return engine.machine.IsSpeedOverrideEnabled(); }
+    double GetSpindleSpeed() override { return engine.machine.GetSpindleSpeed(); }
+    double GetSpindleIdxSpeed() override { return engine.machine.GetSpindleIdxSpeed(); }
+    double GetSpindleEncSpeed() override { return engine.machine.GetSpindleEncSpeed(); }
 
-    bool IsExactStop () override;
-    double GetBlendTolerance () override;
+    bool IsExactStop() override;
+    double GetBlendTolerance() override;
 
 private:
     MotionEngineCls& engine;
@@ -109,12 +109,12 @@ public:
         std::optional<ScriptAnswer> script;
     };
 
-    bool IsOpen () const { return open > 0; }
+    bool IsOpen() const { return open > 0; }
     /** One of the run in work is open. */
-    bool IsRunWaiting () const { return openInRun > 0; }
+    bool IsRunWaiting() const { return openInRun > 0; }
 
     /** The number of the run that asks. */
-    int Open ()
+    int Open()
     {
         const std::lock_guard<std::mutex> guard (lock);
         open = open + 1;
@@ -129,23 +129,23 @@ public:
         if (ofRun != run)
             return;
         openInRun = openInRun - 1;
-        answers.cancelled = answers.cancelled || !ok;
-        if (script.has_value ())
+        answers.cancelled = answers.cancelled || ! ok;
+        if (script.has_value())
             answers.script = std::move (script);
     }
-    Answers Take ()
+    Answers Take()
     {
         const std::lock_guard<std::mutex> guard (lock);
         return std::exchange (answers, {});
     }
     /** What is open from now on belongs to a run that has ended. */
-    void EndRun ()
+    void EndRun()
     {
         const std::lock_guard<std::mutex> guard (lock);
         ++run;
         openInRun = 0;
         answers.cancelled = false;
-        answers.script.reset ();
+        answers.script.reset();
     }
 
 private:

@@ -1,8 +1,8 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/MoveGeometry.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
+#include "settings/Settings.h"
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
@@ -11,35 +11,35 @@ static constexpr size_t mostRunItems = 4;
 // ---- Readiness ----
 
 /** Nothing runs, or the program is halted at a pause. */
-bool MotionEngineCls::IsReady () const
+bool MotionEngineCls::IsReady() const
 {
     const Guard guard (engineLock);
-    if (!machine.IsBufferEmpty () || !machine.IsVersionValid () || machine.GetConnectTime () != connectTime)
+    if (! machine.IsBufferEmpty() || ! machine.IsVersionValid() || machine.GetConnectTime() != connectTime)
         return false;
     return runMode == RunIdle || (runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && stopPause);
 }
 
-bool MotionEngineCls::IsFree () const
+bool MotionEngineCls::IsFree() const
 {
     const Guard guard (engineLock);
-    return runMode == RunIdle && IsReady ();
+    return runMode == RunIdle && IsReady();
 }
 
-bool MotionEngineCls::IsReadyForCommand ()
+bool MotionEngineCls::IsReadyForCommand()
 {
-    return IsReady ();
+    return IsReady();
 }
 
-bool MotionEngineCls::IsIdle ()
+bool MotionEngineCls::IsIdle()
 {
-    return IsFree ();
+    return IsFree();
 }
 
 bool MotionEngineCls::Refuse (const char* message, const Callback& done)
 {
     ShowError (services.Translate (message));
     if (done)
-        done ();
+        done();
     return false;
 }
 
@@ -47,18 +47,18 @@ bool MotionEngineCls::Refuse (const char* message, const Callback& done)
 
 bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, int loops)
 {
-    if (!machine.IsBufferEmpty ())
+    if (! machine.IsBufferEmpty())
         return false;
-    if (!machine.IsVersionValid ())
+    if (! machine.IsVersionValid())
         return Refuse ("Firmware version is not correct!", done);
 
-    auto& program = services.GetProgram ();
+    auto& program = services.GetProgram();
     const char* refusal = nullptr;
     {
         const Guard guard (engineLock);
-        if (!IsFree () || !prepared.empty () || program.IsLoading ())
+        if (! IsFree() || ! prepared.empty() || program.IsLoading())
             refusal = "Motion engine is not ready!";
-        else if (!program.IsLoaded ())
+        else if (! program.IsLoaded())
             refusal = "Program is empty";
         else if (firstLine < 0)
             refusal = "No line is selected!";
@@ -80,7 +80,7 @@ bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, 
 
 void MotionEngineCls::PrepareInterpreter (Interpreter::InterpreterCls& interp, bool ofProgram)
 {
-    auto& program = services.GetProgram ();
+    auto& program = services.GetProgram();
     interp.SetSubsPaths (program.subsPaths);
     interp.SetModalState (&program.state, &program.storedState);
     interp.SetOptions (ofProgram ? program.runOptions : program.commandOptions);
@@ -91,26 +91,26 @@ void MotionEngineCls::PrepareInterpreter (Interpreter::InterpreterCls& interp, b
 
 Interpreter::InterpreterCls* MotionEngineCls::BeginCommand (Callback done)
 {
-    if (!machine.IsBufferEmpty ())
+    if (! machine.IsBufferEmpty())
         return nullptr;
-    if (!machine.IsVersionValid ())
+    if (! machine.IsVersionValid())
     {
         Refuse ("Firmware version is not correct!", done);
         return nullptr;
     }
     {
         const Guard guard (engineLock);
-        if (IsReady () && runItems.size () + prepared.size () < mostRunItems)
+        if (IsReady() && runItems.size() + prepared.size() < mostRunItems)
         {
-            auto item = std::make_unique<RunItem> ();
-            item->lines = std::make_unique<Interpreter::LineListCls> ();
+            auto item = std::make_unique<RunItem>();
+            item->lines = std::make_unique<Interpreter::LineListCls>();
             item->interp =
-                std::make_unique<Interpreter::InterpreterCls> (services.GetProgram ().errors, services.GetInterpServices ());
+                std::make_unique<Interpreter::InterpreterCls> (services.GetProgram().errors, services.GetInterpServices());
             item->done = std::move (done);
             PrepareInterpreter (*item->interp, false);
-            item->interp->SetProgram (item->lines.get ());
+            item->interp->SetProgram (item->lines.get());
             prepared.push_back (std::move (item));
-            return prepared.back ()->interp.get ();
+            return prepared.back()->interp.get();
         }
     }
     Refuse ("Motion engine is not ready!", done);
@@ -120,10 +120,10 @@ Interpreter::InterpreterCls* MotionEngineCls::BeginCommand (Callback done)
 bool MotionEngineCls::StartRun (bool scanSubs, const RunVars* vars)
 {
     const Guard guard (engineLock);
-    if (prepared.empty () || !IsReady ())
+    if (prepared.empty() || ! IsReady())
         return false;
-    auto item = std::move (prepared.back ());
-    prepared.pop_back ();
+    auto item = std::move (prepared.back());
+    prepared.pop_back();
     item->scanSubs = scanSubs;
     if (vars != nullptr)
         item->vars = *vars;
@@ -135,7 +135,7 @@ bool MotionEngineCls::StartItem (std::unique_ptr<RunItem> item, int mode)
 {
     item->nested = runMode == ProgramRunning;
     runItems.push_back (std::move (item));
-    runItemCount = (int)runItems.size ();
+    runItemCount = (int) runItems.size();
     SetRunMode (mode);
     return true;
 }
@@ -143,11 +143,11 @@ bool MotionEngineCls::StartItem (std::unique_ptr<RunItem> item, int mode)
 bool MotionEngineCls::EndCommand (Interpreter::InterpreterCls* interp)
 {
     const Guard guard (engineLock);
-    const auto item = std::find_if (prepared.rbegin (), prepared.rend (),
-                                    [=] (const auto& p) { return interp == nullptr || p->interp.get () == interp; });
-    if (item == prepared.rend ())
-        return prepared.empty ();
-    prepared.erase (std::next (item).base ());
+    const auto item = std::find_if (prepared.rbegin(), prepared.rend(),
+                                    [=] (const auto& p) { return interp == nullptr || p->interp.get() == interp; });
+    if (item == prepared.rend())
+        return prepared.empty();
+    prepared.erase (std::next (item).base());
     return true;
 }
 
@@ -156,8 +156,8 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
     auto* interp = BeginCommand (done);
     if (interp == nullptr)
         return false;
-    if (text.isNotEmpty ())
-        interp->GetProgram ()->LoadLines (Kestrovan::WStringList (text.toWideCharPointer ()), L"");
+    if (text.isNotEmpty())
+        interp->GetProgram()->LoadLines (Kestrovan::WStringList (text.toWideCharPointer()), L"");
     if (StartRun (scanSubs, vars))
         return true;
     EndCommand (interp);
@@ -167,36 +167,36 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
 // ---- Jogs ----
 
 /** The event's expressions may refuse it. They run without any lock, so readiness has to be checked again behind them. */
-bool MotionEngineCls::AllowJog ()
+bool MotionEngineCls::AllowJog()
 {
-    if (!IsReady ())
+    if (! IsReady())
         return false;
-    if (std::isfinite (services.RunOnJog ()))
+    if (std::isfinite (services.RunOnJog()))
         return true;
     Print ("|!Abort");
     return false;
 }
 
-bool MotionEngineCls::StartJogMove ()
+bool MotionEngineCls::StartJogMove()
 {
-    if (!AllowJog ())
+    if (! AllowJog())
         return false;
-    auto item = std::make_unique<RunItem> ();
+    auto item = std::make_unique<RunItem>();
     item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::Jog));
     const Guard guard (engineLock);
-    return IsReady () && StartItem (std::move (item), JogRequested);
+    return IsReady() && StartItem (std::move (item), JogRequested);
 }
 
 bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, double step)
 {
     constexpr double smallestStep = 0.001;
     constexpr double slowestSpeed = 0.01;
-    if (!AllowJog ())
+    if (! AllowJog())
         return false;
 
     auto record = std::make_unique<MotionCmd::Data> (MotionCmd::MoveLine);
     auto& move = record->move;
-    const POSITION start = machine.GetMotorPosition ();
+    const POSITION start = machine.GetMotorPosition();
     bool anyAxis = false;
     for (int i = 0; i < axisCount; ++i)
     {
@@ -206,14 +206,14 @@ bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, 
         move.startPosition[i] = start.values[i];
         move.endPosition[i] = start.values[i] + (given ? directions[i] * std::max (smallestStep, step) : 0.0);
     }
-    if (!anyAxis)
+    if (! anyAxis)
         return false;
-    Interpreter::CalcMoveGeometry (*record, services.GetSettings (), &machine);
+    Interpreter::CalcMoveGeometry (*record, services.GetSettings(), &machine);
     move.speed = move.feedRate = std::max (slowestSpeed, speed);
 
-    auto item = std::make_unique<RunItem> ();
+    auto item = std::make_unique<RunItem>();
     item->records.push_back (std::move (record));
     item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::End));
     const Guard guard (engineLock);
-    return IsReady () && StartItem (std::move (item), JogRequested);
+    return IsReady() && StartItem (std::move (item), JogRequested);
 }

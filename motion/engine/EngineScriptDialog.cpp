@@ -1,9 +1,9 @@
-#include "settings/Settings.h"
 #include "core/TextConvert.h"
 #include "interpreter/exec/DialogValues.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
+#include "settings/Settings.h"
 
 #include <cmath>
 
@@ -11,13 +11,13 @@
 
 void MotionEngineCls::ShowDialogAlert (EngineDialogs::Icon icon, const juce::String& title, const juce::String& text)
 {
-    auto* windows = services.GetDialogs ();
+    auto* windows = services.GetDialogs();
     if (windows == nullptr)
     {
-        Print (title.toStdString () + ": " + text.toStdString ());
+        Print (title.toStdString() + ": " + text.toStdString());
         return;
     }
-    const int run = dialogs->Open ();
+    const int run = dialogs->Open();
     windows->ShowAlert (icon, title, text, [link = dialogs, run] (bool ok) { link->Close (run, ok); });
 }
 
@@ -28,42 +28,42 @@ void MotionEngineCls::ShowError (const juce::String& message)
 
 void MotionEngineCls::SendDialogButtonsASync (bool ok, bool cancel, juce::WaitableEvent* done)
 {
-    if (auto* windows = services.GetDialogs ())
+    if (auto* windows = services.GetDialogs())
         windows->PressButtons (ok, cancel, done);
     else if (done != nullptr)
-        done->signal ();
+        done->signal();
 }
 
 /** The operator's answers are used here, on the engine's thread, and only while their run is still there. */
-void MotionEngineCls::TakeDialogAnswers ()
+void MotionEngineCls::TakeDialogAnswers()
 {
-    const auto answers = dialogs->Take ();
+    const auto answers = dialogs->Take();
     if (answers.closed)
-        services.RequestRefresh ();
-    if (IsRunIdle ())
+        services.RequestRefresh();
+    if (IsRunIdle())
         return;
-    if (answers.script.has_value ())
+    if (answers.script.has_value())
         TakeScriptAnswer (*answers.script);
     if (answers.cancelled)
     {
-        stopEnded = GetRunItemCount () == 0;
+        stopEnded = GetRunItemCount() == 0;
         ReportEnd (nullptr);
     }
 }
 
 // ---- The dialog that a program describes ----
 
-void MotionEngineCls::ShowDialogWnd ()
+void MotionEngineCls::ShowDialogWnd()
 {
-    auto* windows = services.GetDialogs ();
-    if (windows == nullptr || currentInterp == nullptr || currentInterp->GetModalState () == nullptr)
+    auto* windows = services.GetDialogs();
+    if (windows == nullptr || currentInterp == nullptr || currentInterp->GetModalState() == nullptr)
         return;
-    auto& record = currentInterp->GetDialog ();
-    auto& state = *currentInterp->GetModalState ();
+    auto& record = currentInterp->GetDialog();
+    auto& state = *currentInterp->GetModalState();
 
     ScriptDialog dialog;
     ScriptAnswer answer;
-    answer.title = *record.GetTitle ();
+    answer.title = *record.GetTitle();
     dialog.title = juceStringFromStdString (answer.title);
     dialog.options = record.options;
     dialog.width = record.width;
@@ -71,7 +71,7 @@ void MotionEngineCls::ShowDialogWnd ()
     dialog.buttonWidth = record.buttonWidth;
     dialog.buttonHeight = record.buttonHeight;
 
-    for (int i = 0; i < record.GetItemCount (); ++i)
+    for (int i = 0; i < record.GetItemCount(); ++i)
     {
         const auto& source = *record.GetItem (i);
         ScriptDialog::Item item;
@@ -91,28 +91,28 @@ void MotionEngineCls::ShowDialogWnd ()
         ScriptAnswer::Target target;
         if (item.kind == ScriptDialog::Image)
         {
-            const juce::String programFile (source.programFile.c_str ());
-            const bool beside = item.caption.startsWith ("./") && programFile.isNotEmpty ();
-            item.imageFile = beside ? juce::File::getCurrentWorkingDirectory ()
+            const juce::String programFile (source.programFile.c_str());
+            const bool beside = item.caption.startsWith ("./") && programFile.isNotEmpty();
+            item.imageFile = beside ? juce::File::getCurrentWorkingDirectory()
                                           .getChildFile (programFile)
                                           .getSiblingFile (item.caption.substring (2))
-                                    : services.GetProfileFolder ().getChildFile (item.caption);
+                                    : services.GetProfileFolder().getChildFile (item.caption);
         }
         else if (item.kind != ScriptDialog::Label)
         {
             target = {source.paramName, source.store, source.setUnits};
             const std::lock_guard<Interpreter::StateLock> guard (state.lock);
             const auto* params = currentInterp->GetParams (Interpreter::IsGlobalParameter (source.paramName));
-            item.value = params == nullptr || source.paramName.empty ()
+            item.value = params == nullptr || source.paramName.empty()
                              ? source.defaultValue
                              : Interpreter::SettleDialogValue (state, *params, source, answer.title,
-                                                               Interpreter::GetDisplayPerProgram (state, services.GetSettings ()));
+                                                               Interpreter::GetDisplayPerProgram (state, services.GetSettings()));
         }
         dialog.items.push_back (item);
         answer.targets.push_back (target);
     }
 
-    const int run = dialogs->Open ();
+    const int run = dialogs->Open();
     windows->ShowScript (dialog,
                          [link = dialogs, run, answer] (bool ok, const std::vector<double>& values)
                          {
@@ -124,19 +124,19 @@ void MotionEngineCls::ShowDialogWnd ()
 
 void MotionEngineCls::TakeScriptAnswer (const ScriptAnswer& answer)
 {
-    if (currentInterp == nullptr || currentInterp->GetModalState () == nullptr)
+    if (currentInterp == nullptr || currentInterp->GetModalState() == nullptr)
         return;
-    auto& state = *currentInterp->GetModalState ();
+    auto& state = *currentInterp->GetModalState();
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    const double displayPerProgram = Interpreter::GetDisplayPerProgram (state, services.GetSettings ());
-    for (size_t i = 0; i < std::min (answer.targets.size (), answer.values.size ()); ++i)
+    const double displayPerProgram = Interpreter::GetDisplayPerProgram (state, services.GetSettings());
+    for (size_t i = 0; i < std::min (answer.targets.size(), answer.values.size()); ++i)
     {
         const auto& target = answer.targets[i];
         const bool global = target.paramName.substr (0, 1) == "_";
         auto* params = currentInterp->GetParams (global);
-        if (params == nullptr || target.paramName.empty ())
+        if (params == nullptr || target.paramName.empty())
             continue;
-        if (target.store && !global)
+        if (target.store && ! global)
             state.SetNumber (answer.title + "," + target.paramName, answer.values[i]);
         const double value = target.setUnits ? answer.values[i] / displayPerProgram : answer.values[i];
         params->SetValue (target.paramName, state.units != Interpreter::UnitsInches, true, -1, true, value);

@@ -21,45 +21,45 @@ class ProgramCls;
 class EngineServices
 {
 public:
-    virtual ~EngineServices () = default;
+    virtual ~EngineServices() = default;
 
-    virtual SettingsStruct& GetSettings () = 0;
+    virtual SettingsStruct& GetSettings() = 0;
     /** The loaded program, with the one modal state of the machine. */
-    virtual Interpreter::ProgramCls& GetProgram () = 0;
+    virtual Interpreter::ProgramCls& GetProgram() = 0;
     /** Also takes the engine's log lines. */
-    virtual Interpreter::InterpServices& GetInterpServices () = 0;
+    virtual Interpreter::InterpServices& GetInterpServices() = 0;
     /** Null: alerts are only logged, and answered with OK. */
-    virtual EngineDialogs* GetDialogs () { return nullptr; }
+    virtual EngineDialogs* GetDialogs() { return nullptr; }
 
     /** Logs the interpreter's recorded error with its line. */
-    virtual void PrintGCodeError () {}
+    virtual void PrintGCodeError() {}
     /** Ends the log's current line when it has text. */
-    virtual void EndLogLine () {}
+    virtual void EndLogLine() {}
     virtual juce::String Translate (const juce::String& text) { return text; }
     virtual void SetStatusText (const juce::String& /*text*/) {}
     virtual void SetProgressText (const juce::String& /*text*/) {}
 
     // The event expressions. A result that is not finite refuses the jog.
-    virtual double RunOnJog () { return 0.0; }
-    virtual double RunOnStop () { return 0.0; }
-    virtual double RunOnEStop () { return 0.0; }
+    virtual double RunOnJog() { return 0.0; }
+    virtual double RunOnStop() { return 0.0; }
+    virtual double RunOnEStop() { return 0.0; }
 
     /** No window or message waits for an answer, nothing is loading. */
-    virtual bool IsUIReady () { return true; }
+    virtual bool IsUIReady() { return true; }
     /** The commands' enabled and checked states may have changed. */
-    virtual void RequestRefresh () {}
+    virtual void RequestRefresh() {}
     /** Another controller, or none: inputs and outputs have to be laid out anew. */
-    virtual void ControllerChanged () {}
-    virtual void DeselectListing () {}
+    virtual void ControllerChanged() {}
+    virtual void DeselectListing() {}
     /** A run has ended; lineNumber counts from 1, 0 none. */
     virtual void RunEnded (int /*lineNumber*/) {}
 
     /** The profile's folder. */
-    virtual juce::File GetProfileFolder () { return {}; }
+    virtual juce::File GetProfileFolder() { return {}; }
 
     // What comments of a program do outside.
     /** Waits until the text is in the MDI line, or until stop says so. */
-    virtual void SetMDIText (const juce::String& /*text*/, const std::function<bool ()>& /*stop*/) {}
+    virtual void SetMDIText (const juce::String& /*text*/, const std::function<bool()>& /*stop*/) {}
     virtual void CopyToClipboard (const juce::String& /*text*/) {}
     virtual void QueueHidCommand (const std::string& /*device*/, const std::string& /*command*/) {}
 

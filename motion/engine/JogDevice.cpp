@@ -1,11 +1,11 @@
 #include "motion/engine/JogDevice.h"
 
-#include "settings/Settings.h"
 #include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MachineState.h"
+#include "settings/Settings.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,16 +70,16 @@ void JogDeviceCls::AddBinding (int commandId, int inputSpec)
     bindings.push_back (binding);
 }
 
-void JogDeviceCls::ClearBindings ()
+void JogDeviceCls::ClearBindings()
 {
     const Guard guard (lock);
-    bindings.clear ();
+    bindings.clear();
 }
 
 /** The keys of the inputs that are pressed, moved into the group that the selector inputs choose. */
-uint32_t JogDeviceCls::GetKeys () const
+uint32_t JogDeviceCls::GetKeys() const
 {
-    const uint32_t inputs = machine.GetJogInputs ();
+    const uint32_t inputs = machine.GetJogInputs();
     const uint32_t keys = inputs & 0xFF;
     if ((inputs & (1u << 10)) != 0)
         return keys << 8;
@@ -95,10 +95,10 @@ bool JogDeviceCls::SumBindings (double* sum, bool withSteps) const
 {
     std::fill (sum, sum + axisCount, 0.0);
     bool step = false;
-    const uint32_t keys = GetKeys ();
+    const uint32_t keys = GetKeys();
     for (const auto& binding : bindings)
     {
-        if ((binding.mask & keys) == 0 || (binding.step && !withSteps))
+        if ((binding.mask & keys) == 0 || (binding.step && ! withSteps))
             continue;
         step = step || binding.step;
         if (binding.axis1 >= 0)
@@ -113,7 +113,7 @@ bool JogDeviceCls::SumBindings (double* sum, bool withSteps) const
 
 bool JogDeviceCls::SetJog (const double* velocities, bool step, int source)
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     Wish wish;
     wish.source = source;
     copyVelocities (velocities, wish.velocity);
@@ -128,17 +128,17 @@ void JogDeviceCls::Reset (bool clearStep)
     const Guard guard (lock);
     mode = SourceNone;
     std::fill (velocity, velocity + axisCount, 0.0);
-    ClearRequests ();
+    ClearRequests();
     if (clearStep)
         stepActive = false;
     speed = slowestJog;
-    lastTime = Clock::Seconds ();
+    lastTime = Clock::Seconds();
 }
 
-void JogDeviceCls::Touch ()
+void JogDeviceCls::Touch()
 {
     const Guard guard (lock);
-    lastTime = Clock::Seconds ();
+    lastTime = Clock::Seconds();
 }
 
 void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double newSpeed, double amount)
@@ -149,7 +149,7 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     expression.valid = true;
     expressionSpeed = newSpeed;
     expressionAmount = amount;
-    lastTime = Clock::Seconds ();
+    lastTime = Clock::Seconds();
 }
 
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
@@ -158,45 +158,45 @@ void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
     copyVelocities (velocities, external.velocity);
     external.step = step;
     external.valid = true;
-    lastTime = Clock::Seconds ();
+    lastTime = Clock::Seconds();
 }
 
-void JogDeviceCls::ClearRequests ()
+void JogDeviceCls::ClearRequests()
 {
     expression = {};
     external = {};
-    expressionSpeed = services.GetSettings ().jogSpeed;
+    expressionSpeed = services.GetSettings().jogSpeed;
 }
 
 // ---- State ----
 
-bool JogDeviceCls::IsMoving () const
+bool JogDeviceCls::IsMoving() const
 {
     return isAnySet (velocity);
 }
 
-bool JogDeviceCls::IsJogging ()
+bool JogDeviceCls::IsJogging()
 {
     const Guard guard (lock);
-    return IsMoving ();
+    return IsMoving();
 }
 
 bool JogDeviceCls::IsJoggingKeys (bool& step)
 {
     const Guard guard (lock);
     step = stepActive;
-    return IsMoving ();
+    return IsMoving();
 }
 
-int JogDeviceCls::GetMode ()
+int JogDeviceCls::GetMode()
 {
     const Guard guard (lock);
     return mode;
 }
 
-bool JogDeviceCls::IsActive ()
+bool JogDeviceCls::IsActive()
 {
-    return GetMode () != SourceNone;
+    return GetMode() != SourceNone;
 }
 
 void JogDeviceCls::GetVelocities (double* out, bool* blocked)
@@ -219,21 +219,21 @@ bool JogDeviceCls::Start (const Wish& wish)
     {
         const Guard guard (lock);
         const bool busy = wish.step ? stepActive : mode >= SourceInputs && mode <= SourceExternal;
-        if (busy || !machine.IsVersionValid () || machine.GetRunState ().GetPendingEvent () != 0)
+        if (busy || ! machine.IsVersionValid() || machine.GetRunState().GetPendingEvent() != 0)
             return false;
         copyVelocities (wish.velocity, velocity);
-        if (!IsMoving ())
+        if (! IsMoving())
             return false;
         mode = wish.source;
         stepActive = wish.step;
         speed = std::max (slowestJog, finiteOr (wish.speed, 0.0));
-        rounding = finiteOr (wish.step ? services.GetSettings ().jogRound : wish.amount, 0.0);
-        lastTime = Clock::Seconds ();
+        rounding = finiteOr (wish.step ? services.GetSettings().jogRound : wish.amount, 0.0);
+        lastTime = Clock::Seconds();
     }
     // A jog that is under way goes on with the new values.
-    if (engine == nullptr || !engine->IsReadyForCommand ())
+    if (engine == nullptr || ! engine->IsReadyForCommand())
         return false;
-    return wish.step ? engine->StartJogToTarget (wish.velocity, wish.speed, wish.amount) : engine->StartJogMove ();
+    return wish.step ? engine->StartJogToTarget (wish.velocity, wish.speed, wish.amount) : engine->StartJogMove();
 }
 
 bool JogDeviceCls::TakeRequest (Request& request)
@@ -243,9 +243,9 @@ bool JogDeviceCls::TakeRequest (Request& request)
     return asked;
 }
 
-bool JogDeviceCls::Process ()
+bool JogDeviceCls::Process()
 {
-    if (!machine.IsInitialized () || !services.IsUIReady ())
+    if (! machine.IsInitialized() || ! services.IsUIReady())
         return false;
 
     Wish wish;
@@ -265,30 +265,19 @@ bool JogDeviceCls::Process ()
 */
 void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
 {
-    const bool waited = Clock::Seconds () - lastTime > stepRepeat;
+    const bool waited = Clock::Seconds() - lastTime > stepRepeat;
     bool silent = false;
     switch (mode)
     {
-    case SourceInputs:
-        silent = GetKeys () == 0;
-        break;
-    case SourceHandwheel:
-        silent = machine.GetCtrlMpgVelocity () == 0.0;
-        break;
-    case SourcePendant:
-        silent = machine.GetMpgVelocity () == 0.0;
-        break;
-    case SourceExpression:
-        silent = !expressionAsked;
-        break;
-    case SourceExternal:
-        silent = !externalAsked;
-        break;
-    default:
-        return;
+        case SourceInputs: silent = GetKeys() == 0; break;
+        case SourceHandwheel: silent = machine.GetCtrlMpgVelocity() == 0.0; break;
+        case SourcePendant: silent = machine.GetMpgVelocity() == 0.0; break;
+        case SourceExpression: silent = ! expressionAsked; break;
+        case SourceExternal: silent = ! externalAsked; break;
+        default: return;
     }
     const bool requested = mode == SourceExpression || mode == SourceExternal;
-    if (stepActive && !(requested ? silent : machine.IsBufferEmpty () && (silent || waited)))
+    if (stepActive && ! (requested ? silent : machine.IsBufferEmpty() && (silent || waited)))
         return;
     mode = SourceNone;
     stepActive = false;
@@ -297,8 +286,8 @@ void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
 
 JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool externalAsked)
 {
-    const auto& settings = services.GetSettings ();
-    if (GetKeys () != 0)
+    const auto& settings = services.GetSettings();
+    if (GetKeys() != 0)
     {
         Wish wish;
         wish.source = SourceInputs;
@@ -311,10 +300,10 @@ JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool extern
         return FromRequest (expression, SourceExpression, expressionSpeed, expressionAmount);
     if (externalAsked)
         return FromRequest (external, SourceExternal, settings.jogSpeed, external.step ? settings.jogStep : settings.jogRound);
-    if (machine.GetMpgVelocity () != 0.0)
-        return FromWheel (ReadPendant (), SourcePendant);
+    if (machine.GetMpgVelocity() != 0.0)
+        return FromWheel (ReadPendant(), SourcePendant);
     if (settings.ioMPGEnabled != 0)
-        return FromWheel (ReadHandwheel (), SourceHandwheel);
+        return FromWheel (ReadHandwheel(), SourceHandwheel);
     return {};
 }
 
@@ -326,7 +315,7 @@ JogDeviceCls::Wish JogDeviceCls::FromRequest (const Request& request, int source
     wish.speed = newSpeed;
     wish.amount = amount;
     for (int i = 0; i < axisCount; ++i)
-        wish.velocity[i] = !request.step || std::abs (request.velocity[i]) > 0.5 ? request.velocity[i] : 0.0;
+        wish.velocity[i] = ! request.step || std::abs (request.velocity[i]) > 0.5 ? request.velocity[i] : 0.0;
     return wish;
 }
 
@@ -335,9 +324,9 @@ JogDeviceCls::Wish JogDeviceCls::FromRequest (const Request& request, int source
 JogDeviceCls::Wish JogDeviceCls::FromWheel (const Wheel& wheel, int source) const
 {
     Wish wish;
-    if (!wheel.IsTurning ())
+    if (! wheel.IsTurning())
         return wish;
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     wish.source = source;
     wish.step = settings.ioMPGModeStep[wheel.range] != 0;
     wish.speed = settings.ioMPGModeSpeed[wheel.range];
@@ -353,33 +342,33 @@ double JogDeviceCls::WheelVelocity (const Wheel& wheel) const
     double factor = wheel.velocity / 100.0;
     if (std::abs (factor) < slowestTurn)
         factor = std::copysign (slowestTurn, factor);
-    return factor * services.GetSettings ().ioMPGAxisDir[wheel.axis];
+    return factor * services.GetSettings().ioMPGAxisDir[wheel.axis];
 }
 
-JogDeviceCls::Wheel JogDeviceCls::ReadPendant () const
+JogDeviceCls::Wheel JogDeviceCls::ReadPendant() const
 {
     Wheel wheel;
-    wheel.velocity = finiteOr (machine.GetMpgVelocity (), 0.0);
-    if (machine.GetMpgAxisNum () < axisCount)
-        wheel.axis = machine.GetMpgAxisNum ();
-    if (machine.GetMpgMode () >= 1 && machine.GetMpgMode () <= 5)
-        wheel.range = machine.GetMpgMode () - 1;
+    wheel.velocity = finiteOr (machine.GetMpgVelocity(), 0.0);
+    if (machine.GetMpgAxisNum() < axisCount)
+        wheel.axis = machine.GetMpgAxisNum();
+    if (machine.GetMpgMode() >= 1 && machine.GetMpgMode() <= 5)
+        wheel.range = machine.GetMpgMode() - 1;
     return wheel;
 }
 
 /** The selector switches are inputs of the controller's control word. */
-JogDeviceCls::Wheel JogDeviceCls::ReadHandwheel () const
+JogDeviceCls::Wheel JogDeviceCls::ReadHandwheel() const
 {
-    const uint32_t ctrl = machine.GetCtrl ();
+    const uint32_t ctrl = machine.GetCtrl();
     const auto isOn = [ctrl] (int bit) { return (ctrl >> bit & 1u) != 0; };
 
     Wheel wheel;
-    wheel.velocity = finiteOr (machine.GetCtrlMpgVelocity (), 0.0);
+    wheel.velocity = finiteOr (machine.GetCtrlMpgVelocity(), 0.0);
     const int axis = isOn (3) + 2 * isOn (4);
     if (axis > 0)
         wheel.axis = axis - 1 + (isOn (11) ? 3 : 0);
     const int range = isOn (1) + 2 * isOn (2);
-    if (range > 0 && !isOn (10))
+    if (range > 0 && ! isOn (10))
         wheel.range = range - 1;
     else if (range == 1 || range == 2)
         wheel.range = range + 2;
@@ -389,35 +378,35 @@ JogDeviceCls::Wheel JogDeviceCls::ReadHandwheel () const
 /** The potentiometer slows jogs down: half speed at its set centre, rest at the end of its range. */
 double JogDeviceCls::PotSpeed (double fullSpeed) const
 {
-    const auto& settings = services.GetSettings ();
-    const double part = 1.0 - std::log (machine.GetJogPot () / settings.jogPotCenterR0 + 1.0) / settings.jogPotCenterR1;
+    const auto& settings = services.GetSettings();
+    const double part = 1.0 - std::log (machine.GetJogPot() / settings.jogPotCenterR0 + 1.0) / settings.jogPotCenterR1;
     return std::max (0.0, finiteOr (fullSpeed * part, 0.0));
 }
 
 // ---- While a jog runs ----
 
-void JogDeviceCls::CheckTimeout ()
+void JogDeviceCls::CheckTimeout()
 {
     const Guard guard (lock);
-    const double now = Clock::Seconds ();
-    const int timeout = services.GetSettings ().jogTimeout;
+    const double now = Clock::Seconds();
+    const int timeout = services.GetSettings().jogTimeout;
     if (timeout != 0 && now - lastTime > timeout / 1000.0)
     {
         mode = SourceNone;
         stepActive = false;
         std::fill (velocity, velocity + axisCount, 0.0);
-        ClearRequests ();
+        ClearRequests();
         speed = 0.0;
         lastTime = now;
         return;
     }
     if (mode == SourceKeys || mode == SourceButtons)
         return; // these touch the jog as long as they are held
-    if (!RefreshVelocities ())
+    if (! RefreshVelocities())
     {
         std::fill (velocity, velocity + axisCount, 0.0);
         const bool expressionValid = expression.valid, externalValid = external.valid;
-        ClearRequests ();
+        ClearRequests();
         expression.valid = expressionValid;
         external.valid = externalValid;
     }
@@ -425,42 +414,39 @@ void JogDeviceCls::CheckTimeout ()
 }
 
 /** False when the source has fallen silent. */
-bool JogDeviceCls::RefreshVelocities ()
+bool JogDeviceCls::RefreshVelocities()
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     switch (mode)
     {
-    case SourceInputs:
-        if (GetKeys () == 0)
-            return false;
-        SumBindings (velocity, false);
-        speed = PotSpeed (settings.jogSpeedKbd);
-        return true;
-    case SourceHandwheel:
-        return RefreshFromWheel (ReadHandwheel ());
-    case SourcePendant:
-        return RefreshFromWheel (ReadPendant ());
-    case SourceExpression:
-        if (!isAnySet (expression.velocity))
-            return false;
-        copyVelocities (expression.velocity, velocity);
-        speed = finiteOr (expressionSpeed, 0.0);
-        return true;
-    case SourceExternal:
-        if (!isAnySet (external.velocity))
-            return false;
-        copyVelocities (external.velocity, velocity);
-        speed = settings.jogSpeed;
-        return true;
-    default:
-        return false;
+        case SourceInputs:
+            if (GetKeys() == 0)
+                return false;
+            SumBindings (velocity, false);
+            speed = PotSpeed (settings.jogSpeedKbd);
+            return true;
+        case SourceHandwheel: return RefreshFromWheel (ReadHandwheel());
+        case SourcePendant: return RefreshFromWheel (ReadPendant());
+        case SourceExpression:
+            if (! isAnySet (expression.velocity))
+                return false;
+            copyVelocities (expression.velocity, velocity);
+            speed = finiteOr (expressionSpeed, 0.0);
+            return true;
+        case SourceExternal:
+            if (! isAnySet (external.velocity))
+                return false;
+            copyVelocities (external.velocity, velocity);
+            speed = settings.jogSpeed;
+            return true;
+        default: return false;
     }
 }
 
 bool JogDeviceCls::RefreshFromWheel (const Wheel& wheel)
 {
-    const auto& settings = services.GetSettings ();
-    if (!wheel.IsTurning () || settings.ioMPGModeStep[wheel.range] != 0)
+    const auto& settings = services.GetSettings();
+    if (! wheel.IsTurning() || settings.ioMPGModeStep[wheel.range] != 0)
         return false;
     std::fill (velocity, velocity + axisCount, 0.0);
     velocity[wheel.axis] = WheelVelocity (wheel);

@@ -11,13 +11,13 @@ class MachineStateCls;
 class JogStarter
 {
 public:
-    virtual bool IsReadyForCommand () = 0;
+    virtual bool IsReadyForCommand() = 0;
     /** The axes move while GetVelocities gives them a velocity. */
-    virtual bool StartJogMove () = 0;
+    virtual bool StartJogMove() = 0;
     virtual bool StartJogToTarget (const double* directions, double speed, double step) = 0;
 
 protected:
-    ~JogStarter () = default;
+    ~JogStarter() = default;
 };
 
 /**
@@ -42,39 +42,39 @@ public:
     JogDeviceCls (EngineServices& services, MachineStateCls& machine);
 
     void SetEngine (JogStarter* starter) { engine = starter; }
-    void Initialise () {}
+    void Initialise() {}
 
     /** commandId 1001 to 1052, inputSpec the jog input of the command's shortcut. */
     void AddBinding (int commandId, int inputSpec);
-    void ClearBindings ();
+    void ClearBindings();
 
     // Nine velocity factors, signed. step: one step instead of a motion that lasts.
 
     /** Jog keys and jog buttons. They call Touch while they are held and Reset when they are released. */
     bool SetJog (const double* velocities, bool step, int source);
     void Reset (bool clearStep);
-    void Touch ();
+    void Touch();
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
 
-    bool IsJogging ();
+    bool IsJogging();
     bool IsJoggingKeys (bool& step);
-    int GetMode ();
+    int GetMode();
 
     // ---- For the engine and the planner, on the engine's thread ----
 
     /** Starts a jog that a source asks for; true when one started. */
-    bool Process ();
+    bool Process();
     /** After every cycle while IsActive: takes the source's new values, or stops when it has fallen silent. */
-    void CheckTimeout ();
-    bool IsActive ();
+    void CheckTimeout();
+    bool IsActive();
     /**
         The jog in work, velocities, speed and rounding from the same moment. A blocked axis gets 0 until its velocity was 0.
         Speed and rounding stay those of this call until the next one.
     */
     void GetVelocities (double* velocities, bool* blocked);
-    double GetSpeed () const { return plannerSpeed; }
-    double GetRound () const { return plannerRound; }
+    double GetSpeed() const { return plannerSpeed; }
+    double GetRound() const { return plannerRound; }
 
 private:
     struct Request
@@ -98,7 +98,7 @@ private:
         double velocity = 0.0;
         int axis = -1; // -1: none selected
         int range = -1;
-        bool IsTurning () const { return velocity != 0.0 && axis >= 0 && range >= 0; }
+        bool IsTurning() const { return velocity != 0.0 && axis >= 0 && range >= 0; }
     };
 
     /** What a source wants. */
@@ -117,16 +117,16 @@ private:
     Wish ChooseSource (bool expressionAsked, bool externalAsked);
     Wish FromRequest (const Request& request, int source, double newSpeed, double amount) const;
     Wish FromWheel (const Wheel& wheel, int source) const;
-    bool RefreshVelocities ();
+    bool RefreshVelocities();
     bool RefreshFromWheel (const Wheel& wheel);
-    uint32_t GetKeys () const;
+    uint32_t GetKeys() const;
     bool SumBindings (double* sum, bool withSteps) const;
-    Wheel ReadPendant () const;
-    Wheel ReadHandwheel () const;
+    Wheel ReadPendant() const;
+    Wheel ReadHandwheel() const;
     double WheelVelocity (const Wheel& wheel) const;
     double PotSpeed (double fullSpeed) const;
-    void ClearRequests ();
-    bool IsMoving () const;
+    void ClearRequests();
+    bool IsMoving() const;
 
     EngineServices& services;
     MachineStateCls& machine;

@@ -1,10 +1,10 @@
 #include "motion/engine/MachineState.h"
 
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineServices.h"
+#include "settings/Settings.h"
 
 static constexpr double warpInterval = 250.0;  // ms: the correction is a search over all measured points
 static constexpr double quietInterval = 100.0; // ms of motion before the distance to go is shown
@@ -15,7 +15,7 @@ static constexpr double quietInterval = 100.0; // ms of motion before the distan
 static bool findWarpZ (Interpreter::ModalStateCls& state, const POSITION& machine, double& z)
 {
     z = 0.0;
-    return state.warpOn && state.warpPoints.IsValid () &&
+    return state.warpOn && state.warpPoints.IsValid() &&
            state.warpPoints.GetZOffset (VECTOR (machine.X, machine.Y, machine.Z), z);
 }
 
@@ -23,37 +23,37 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
 {
     if (state == nullptr)
         return false;
-    CtrlPollNow ();
+    CtrlPollNow();
 
     const std::lock_guard<Interpreter::StateLock> guard (state->lock);
     const POSITION old = state->machinePosition;
-    state->machinePosition = GetMotorPosition ();
-    state->warpOffsetValid = state->warpOn && state->warpPoints.IsValid ();
-    if (!findWarpZ (*state, state->machinePosition, state->warpOffset))
+    state->machinePosition = GetMotorPosition();
+    state->warpOffsetValid = state->warpOn && state->warpPoints.IsValid();
+    if (! findWarpZ (*state, state->machinePosition, state->warpOffset))
         state->warpOffset = 0.0;
     state->workPosition = state->MachineToWork (state->machinePosition, true, true, true, state->warpOffset);
 
-    state->motorsEnabled = IsMotorsEnabled ();
-    state->hardLimitsEnabled = IsLimitsEnabled ();
-    state->softLimitsEnabled = readLive (services.GetSettings ().softLimitsIgnore) == 0;
-    state->outputs = GetOutputs ();
-    for (int i = 0; i < GetPwmMax (); ++i)
+    state->motorsEnabled = IsMotorsEnabled();
+    state->hardLimitsEnabled = IsLimitsEnabled();
+    state->softLimitsEnabled = readLive (services.GetSettings().softLimitsIgnore) == 0;
+    state->outputs = GetOutputs();
+    for (int i = 0; i < GetPwmMax(); ++i)
     {
-        state->pwmFrequency[(size_t)i] = GetOutputFreq (i);
-        state->pwmDuty[(size_t)i] = GetOutputDuty (i);
+        state->pwmFrequency[(size_t) i] = GetOutputFreq (i);
+        state->pwmDuty[(size_t) i] = GetOutputDuty (i);
     }
-    return !state->machinePosition.IsEqual (old);
+    return ! state->machinePosition.IsEqual (old);
 }
 
 // ---- The operator's views ----
 
-void MachineStateCls::UpdatePositions ()
+void MachineStateCls::UpdatePositions()
 {
-    const POSITION motor = GetMotorPosition ();
-    const bool inches = services.GetSettings ().units == 1;
-    Views next = GetViews ();
+    const POSITION motor = GetMotorPosition();
+    const bool inches = services.GetSettings().units == 1;
+    Views next = GetViews();
     {
-        auto& state = services.GetProgram ().state;
+        auto& state = services.GetProgram().state;
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         next.work = state.MachineToWork (motor, true, true, true, GetWarpZ (motor));
         next.operatorPos = state.ToOperator (motor);
@@ -69,12 +69,12 @@ void MachineStateCls::UpdatePositions ()
 
 double MachineStateCls::GetWarpZ (const POSITION& motor)
 {
-    const double now = Clock::Milliseconds ();
+    const double now = Clock::Milliseconds();
     if (lastWarpTime < 0.0)
         lastWarpTime = lastQuietTime = now;
     if (now - lastWarpTime > warpInterval)
     {
-        if (!findWarpZ (services.GetProgram ().state, motor, cachedWarpZ))
+        if (! findWarpZ (services.GetProgram().state, motor, cachedWarpZ))
             cachedWarpZ = 0.0;
         lastWarpTime = now;
     }
@@ -84,17 +84,17 @@ double MachineStateCls::GetWarpZ (const POSITION& motor)
 /** Zero while idle, jogging, in the first moment of a motion, and from a stop on until the machine rests. */
 void MachineStateCls::UpdateDistanceToGo (Views& next)
 {
-    const double now = Clock::Milliseconds ();
-    const auto& run = *runState.load ();
-    const int abort = run.GetAbortState ();
-    const int mode = run.GetRunMode ();
-    const bool idle = IsIdle ();
-    stopSeen = !idle && (stopSeen || abort == RunStateCls::StopRequested || abort == RunStateCls::Stopped);
+    const double now = Clock::Milliseconds();
+    const auto& run = *runState.load();
+    const int abort = run.GetAbortState();
+    const int mode = run.GetRunMode();
+    const bool idle = IsIdle();
+    stopSeen = ! idle && (stopSeen || abort == RunStateCls::StopRequested || abort == RunStateCls::Stopped);
 
     if (idle || stopSeen || mode == RunStateCls::JogRequested || mode == RunStateCls::JogRunning)
     {
         lastQuietTime = now;
-        next.distanceToGo.SetZero ();
+        next.distanceToGo.SetZero();
     }
     else if (now - lastQuietTime > quietInterval)
     {
@@ -110,16 +110,16 @@ void MachineStateCls::SetTargetPosition (const POSITION* position)
             targetPosition[i] = position->values[i];
 }
 
-MachineStateCls::Views MachineStateCls::GetViews () const
+MachineStateCls::Views MachineStateCls::GetViews() const
 {
     const std::lock_guard<std::mutex> guard (viewsLock);
     return views;
 }
 
-VECTOR MachineStateCls::GetDistanceLengths () const
+VECTOR MachineStateCls::GetDistanceLengths() const
 {
-    const POSITION d = GetDistanceToGo ();
-    return {d.GetGroup (0).Length (), d.GetGroup (1).Length (), d.GetGroup (2).Length ()};
+    const POSITION d = GetDistanceToGo();
+    return {d.GetGroup (0).Length(), d.GetGroup (1).Length(), d.GetGroup (2).Length()};
 }
 
 // ---- The USB pendant ----

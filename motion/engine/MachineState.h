@@ -24,16 +24,16 @@ class MachineStateCls : public Interpreter::MachineStateProviderCls, public Cont
 {
 public:
     explicit MachineStateCls (EngineServices& services);
-    ~MachineStateCls () override;
+    ~MachineStateCls() override;
 
     /** Null: no engine, the machine is idle. */
     void SetEngine (RunStateCls* engine) { runState = engine != nullptr ? engine : &noEngine; }
 
     // ---- ControllerServices ----
 
-    SettingsStruct& GetSettings () override;
-    MachineStatusStruct& GetStatus () override { return status; }
-    RunStateCls& GetRunState () override { return *runState; }
+    SettingsStruct& GetSettings() override;
+    MachineStatusStruct& GetStatus() override { return status; }
+    RunStateCls& GetRunState() override { return *runState; }
     void Print (const juce::String& text, bool newLine) override;
     void PrintNewLine (bool force) override;
     void SetParameter (int number, double value) override;
@@ -41,9 +41,9 @@ public:
     // ---- The current controller ----
 
     /** Start of the application: nothing connected. */
-    void InitController ();
+    void InitController();
     /** End of the application. */
-    void DeleteController ();
+    void DeleteController();
     void CloseController (bool installDummy);
     /** Replaces the controller by the one of these settings; by none when it can't be opened. */
     void CreateController (ConnectionType type, DeviceModel model, int serial, int address, int port);
@@ -55,28 +55,28 @@ public:
     {
     public:
         DeviceLoan (std::recursive_mutex& mutex, const std::unique_ptr<ControllerCls>& driver);
-        CtrlContext* Get () const { return device; }
-        explicit operator bool () const { return device != nullptr; }
+        CtrlContext* Get() const { return device; }
+        explicit operator bool() const { return device != nullptr; }
 
     private:
         std::unique_lock<std::recursive_mutex> lock;
         CtrlContext* device;
     };
-    DeviceLoan CtrlGetDevice ();
+    DeviceLoan CtrlGetDevice();
 
     juce::WaitableEvent* CtrlCreateEvent (int key);
-    bool CtrlPoll ();
-    bool CtrlPollNow ();
-    bool CtrlHasSourceIndex ();
-    bool CtrlConfigure ();
+    bool CtrlPoll();
+    bool CtrlPollNow();
+    bool CtrlHasSourceIndex();
+    bool CtrlConfigure();
     bool CtrlTransact (const void* request, void* reply);
     bool CtrlMarker (int sourceIndex, int line);
     /** Returns at once: when the lock is taken, whoever holds it sends the e-stop. */
     bool CtrlEStop (bool on);
     bool CtrlBegin (int sourceIndex, int line, int flags, const int32_t* steps);
-    bool CtrlAbort ();
-    bool CtrlFlushMoves ();
-    bool CtrlDiscardMoves ();
+    bool CtrlAbort();
+    bool CtrlFlushMoves();
+    bool CtrlDiscardMoves();
     bool CtrlMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags, float velocity,
                    float acceleration);
     bool CtrlBacklash (int sourceIndex, int line, const int16_t* backlash);
@@ -97,10 +97,10 @@ public:
     bool CtrlI2C (int sourceIndex, int line, int address, const uint8_t* data, int length, int replyParam, int replyCount);
     bool CtrlOption (int sourceIndex, int line, bool enable, bool flag, double value);
     bool CtrlTHCTrigger (bool on, int value);
-    bool CtrlProbeTrigger ();
+    bool CtrlProbeTrigger();
 
     // For the windows: they never wait. 0 also while the controller is busy: keep showing the last values then.
-    int CtrlGetIOGroupCount ();
+    int CtrlGetIOGroupCount();
     bool CtrlGetIONames (int group, IONameTable* table);
     int CtrlGetIOValues (int groupId, int32_t* values, int32_t* scales);
 
@@ -108,160 +108,160 @@ public:
 
     bool UpdateModalState (Interpreter::ModalStateCls* state) override;
 
-    bool IsInitialized () override { return status.initialized; }
-    int64_t GetConnectTime () override { return status.connectTime; }
-    int GetControllerKind () const { return status.controllerKind; }
-    int GetSerial () override { return status.serial; }
-    int GetHwVersion () override { return status.hwVersion; }
-    int GetSwVersion () override;
-    bool IsVersionValid () override { return status.versionValid; }
+    bool IsInitialized() override { return status.initialized; }
+    int64_t GetConnectTime() override { return status.connectTime; }
+    int GetControllerKind() const { return status.controllerKind; }
+    int GetSerial() override { return status.serial; }
+    int GetHwVersion() override { return status.hwVersion; }
+    int GetSwVersion() override;
+    bool IsVersionValid() override { return status.versionValid; }
 
-    bool IsIdle () override;
-    bool IsEStop () override;
-    bool IsStop () override;
-    bool IsPause () override;
-    bool IsProg () override;
-    bool IsCmd () override;
-    bool IsJog () override;
+    bool IsIdle() override;
+    bool IsEStop() override;
+    bool IsStop() override;
+    bool IsPause() override;
+    bool IsProg() override;
+    bool IsCmd() override;
+    bool IsJog() override;
 
-    POSITION GetMotorPosition () override;
+    POSITION GetMotorPosition() override;
     double GetMotorPositionAxis (int axis) override { return status.motorPosition[axis]; }
-    POSITION GetMotorBacklash () override;
+    POSITION GetMotorBacklash() override;
     double GetMotorBacklashAxis (int axis) override { return status.backlash[axis]; }
-    void ResetProbe () override;
-    POSITION GetProbePosition () override;
+    void ResetProbe() override;
+    POSITION GetProbePosition() override;
     double GetProbePositionAxis (int axis) override { return status.probePosition[axis]; }
-    bool IsProbeValid () override { return status.probeValid; }
-    double GetThcValue () override { return status.thcValue; }
-    bool IsThcEnabled () override { return status.thcEnabled; }
+    bool IsProbeValid() override { return status.probeValid; }
+    double GetThcValue() override { return status.thcValue; }
+    bool IsThcEnabled() override { return status.thcEnabled; }
 
-    double GetSpeed () override { return status.speed; }
-    double GetAccel () override { return status.accel; }
-    double GetSpindleSpeed () override { return status.spindleSpeed; }
-    double GetSpindleIdxSpeed () override { return status.ctrlSpindleIdxRpm; }
-    double GetSpindleEncSpeed () override { return status.ctrlSpindleRpm * status.ctrlSpindleDir; }
-    double GetSpindleUISpeed () override;
-    int GetSpindleDir () override { return status.spindleDir; }
-    bool IsMistOn () override { return status.mistOn; }
-    bool IsFloodOn () override { return status.floodOn; }
+    double GetSpeed() override { return status.speed; }
+    double GetAccel() override { return status.accel; }
+    double GetSpindleSpeed() override { return status.spindleSpeed; }
+    double GetSpindleIdxSpeed() override { return status.ctrlSpindleIdxRpm; }
+    double GetSpindleEncSpeed() override { return status.ctrlSpindleRpm * status.ctrlSpindleDir; }
+    double GetSpindleUISpeed() override;
+    int GetSpindleDir() override { return status.spindleDir; }
+    bool IsMistOn() override { return status.mistOn; }
+    bool IsFloodOn() override { return status.floodOn; }
 
-    int GetBufferAvailable () override { return status.bufferAvailable; }
-    bool IsBufferEmpty () override { return status.bufferEmpty; }
-    double GetBufferUtilization () override { return status.bufferUtilization; }
-    int GetSourceIndex () override { return status.sourceIndex; }
-    int GetCurrentLine () override { return status.currentLine; }
-    int GetLastLine () override { return status.lastLine; }
+    int GetBufferAvailable() override { return status.bufferAvailable; }
+    bool IsBufferEmpty() override { return status.bufferEmpty; }
+    double GetBufferUtilization() override { return status.bufferUtilization; }
+    int GetSourceIndex() override { return status.sourceIndex; }
+    int GetCurrentLine() override { return status.currentLine; }
+    int GetLastLine() override { return status.lastLine; }
 
-    bool IsSpeedOverrideEnabled () override { return status.speedOverrideEnabled; }
-    bool IsSpindleOverrideEnabled () override { return status.spindleOverrideEnabled; }
-    bool IsPauseEnabled () override { return status.pauseEnabled; }
+    bool IsSpeedOverrideEnabled() override { return status.speedOverrideEnabled; }
+    bool IsSpindleOverrideEnabled() override { return status.spindleOverrideEnabled; }
+    bool IsPauseEnabled() override { return status.pauseEnabled; }
     void SetSpeedOverrideEnabled (bool on) { status.speedOverrideEnabled = on; }
     void SetSpindleOverrideEnabled (bool on) { status.spindleOverrideEnabled = on; }
     void SetPauseEnabled (bool on) { status.pauseEnabled = on; }
 
-    int GetOutputMax () override { return 32; }
-    int GetOutputCount () override { return status.outputCount; }
-    uint32_t GetOutputs () override { return status.outputs; }
-    int GetPwmMax () override { return 32; }
-    int GetPwmCount () override { return status.pwmCount; }
-    int GetPwmKind () override { return status.pwmKind; }
+    int GetOutputMax() override { return 32; }
+    int GetOutputCount() override { return status.outputCount; }
+    uint32_t GetOutputs() override { return status.outputs; }
+    int GetPwmMax() override { return 32; }
+    int GetPwmCount() override { return status.pwmCount; }
+    int GetPwmKind() override { return status.pwmKind; }
     uint32_t GetOutputFreq (int channel) override;
     uint32_t GetOutputDuty (int channel) override;
-    int GetInputMax () override { return 32; }
-    int GetInputCount () override { return status.inputCount; }
-    uint32_t GetInputs () override { return status.inputs; }
-    int GetLimitMax () override { return 32; }
-    int GetLimitCount () override { return status.limitCount; }
-    uint32_t GetLimits () override { return status.limits; }
-    int GetJogMax () override { return 32; }
-    int GetJogCount () override { return status.jogCount; }
-    uint32_t GetJogInputs () override { return status.jogInputs; }
-    int GetJogPotMax () override { return 20000; }
-    int GetJogPot () override { return status.jogPot; }
-    int GetCtrlMax () override { return 32; }
-    int GetCtrlCount () override { return status.ctrlCount; }
-    uint32_t GetCtrl () override { return status.ctrl; }
-    int GetAuxMax () override { return 8; }
-    int GetAuxCount () override { return status.auxCount; }
-    int GetAuxKind () override { return status.auxKind; }
+    int GetInputMax() override { return 32; }
+    int GetInputCount() override { return status.inputCount; }
+    uint32_t GetInputs() override { return status.inputs; }
+    int GetLimitMax() override { return 32; }
+    int GetLimitCount() override { return status.limitCount; }
+    uint32_t GetLimits() override { return status.limits; }
+    int GetJogMax() override { return 32; }
+    int GetJogCount() override { return status.jogCount; }
+    uint32_t GetJogInputs() override { return status.jogInputs; }
+    int GetJogPotMax() override { return 20000; }
+    int GetJogPot() override { return status.jogPot; }
+    int GetCtrlMax() override { return 32; }
+    int GetCtrlCount() override { return status.ctrlCount; }
+    uint32_t GetCtrl() override { return status.ctrl; }
+    int GetAuxMax() override { return 8; }
+    int GetAuxCount() override { return status.auxCount; }
+    int GetAuxKind() override { return status.auxKind; }
     int GetAux (int channel) override;
-    int GetExtInMax () override { return 2; }
-    int GetExtInCount () override { return status.extInCount; }
+    int GetExtInMax() override { return 2; }
+    int GetExtInCount() override { return status.extInCount; }
     uint32_t GetExtIn (int word) override;
-    int GetExtOutMax () override { return 2; }
-    int GetExtOutCount () override { return status.extOutCount; }
+    int GetExtOutMax() override { return 2; }
+    int GetExtOutCount() override { return status.extOutCount; }
     uint32_t GetExtOut (int word) override;
 
-    bool IsError () override { return status.error; }
-    bool IsMotorsEnabled () override { return status.motorsEnabled; }
-    bool IsLimitsEnabled () override { return status.limitsEnabled; }
-    int GetAxisLock () override { return status.axisLock; }
+    bool IsError() override { return status.error; }
+    bool IsMotorsEnabled() override { return status.motorsEnabled; }
+    bool IsLimitsEnabled() override { return status.limitsEnabled; }
+    int GetAxisLock() override { return status.axisLock; }
 
-    double GetCtrlSpindleIdxRpm () override { return status.ctrlSpindleIdxRpm; }
-    int GetCtrlSpindleIdxValue () override { return status.ctrlSpindleIdxValue; }
-    double GetCtrlSpindleRpm () override { return status.ctrlSpindleRpm; }
-    int GetCtrlSpindleDir () override { return status.ctrlSpindleDir; }
-    int GetCtrlSpindleValue () override { return status.ctrlSpindleValue; }
-    double GetCtrlMpgRpm () override { return status.ctrlMpgRpm; }
-    int GetCtrlMpgDir () override { return status.ctrlMpgDir; }
-    int GetCtrlMpgValue () override { return status.ctrlMpgValue; }
-    double GetCtrlMpgVelocity () override { return status.ctrlMpgVelocity; }
-    double GetCtrlEncRpm () override { return status.ctrlEncRpm; }
-    int GetCtrlEncDir () override { return status.ctrlEncDir; }
-    int GetCtrlEncValue () override { return status.ctrlEncValue; }
+    double GetCtrlSpindleIdxRpm() override { return status.ctrlSpindleIdxRpm; }
+    int GetCtrlSpindleIdxValue() override { return status.ctrlSpindleIdxValue; }
+    double GetCtrlSpindleRpm() override { return status.ctrlSpindleRpm; }
+    int GetCtrlSpindleDir() override { return status.ctrlSpindleDir; }
+    int GetCtrlSpindleValue() override { return status.ctrlSpindleValue; }
+    double GetCtrlMpgRpm() override { return status.ctrlMpgRpm; }
+    int GetCtrlMpgDir() override { return status.ctrlMpgDir; }
+    int GetCtrlMpgValue() override { return status.ctrlMpgValue; }
+    double GetCtrlMpgVelocity() override { return status.ctrlMpgVelocity; }
+    double GetCtrlEncRpm() override { return status.ctrlEncRpm; }
+    int GetCtrlEncDir() override { return status.ctrlEncDir; }
+    int GetCtrlEncValue() override { return status.ctrlEncValue; }
 
     // ---- Positions for operators, as fresh as the last UpdatePositions ----
 
     /** Every tick of the windows' timer, on the message thread. */
-    void UpdatePositions ();
+    void UpdatePositions();
     /** Where the command in work ends; the engine keeps it up to date. Null changes nothing. */
     void SetTargetPosition (const POSITION* position);
 
     // "Units" are those of the display.
-    POSITION GetMotorUnitsPosition () const { return GetViews ().motorUnits; }
-    POSITION GetWorkPosition () const { return GetViews ().work; }
-    POSITION GetWorkUnitsPosition () const { return GetViews ().workUnits; }
-    POSITION GetOperatorPosition () const { return GetViews ().operatorPos; }
-    POSITION GetOperatorUnitsPosition () const { return GetViews ().operatorUnits; }
-    POSITION GetDistanceToGo () const { return GetViews ().distanceToGo; }
+    POSITION GetMotorUnitsPosition() const { return GetViews().motorUnits; }
+    POSITION GetWorkPosition() const { return GetViews().work; }
+    POSITION GetWorkUnitsPosition() const { return GetViews().workUnits; }
+    POSITION GetOperatorPosition() const { return GetViews().operatorPos; }
+    POSITION GetOperatorUnitsPosition() const { return GetViews().operatorUnits; }
+    POSITION GetDistanceToGo() const { return GetViews().distanceToGo; }
     /** Of the axis groups XYZ, ABC and UVW. */
-    VECTOR GetDistanceLengths () const;
+    VECTOR GetDistanceLengths() const;
 
     // ---- The USB pendant, written by its driver ----
 
     void SetMpgState (uint16_t key, uint8_t axis, uint8_t mode, uint8_t delta, int32_t value, uint8_t axisNum);
     void SetMpgVelocity (double velocity) { mpgVelocity = velocity; }
-    int GetMpgKey () const { return mpgKey; }
-    int GetMpgAxis () const { return mpgAxis; }
-    int GetMpgMode () const { return mpgMode; } // 1 to 5, 0 none
-    int GetMpgDelta () const { return mpgDelta; }
-    int GetMpgValue () const { return mpgValue; }
-    int GetMpgAxisNum () const { return mpgAxisNum; } // axis index, 255 none
-    double GetMpgVelocity () const { return mpgVelocity; }
+    int GetMpgKey() const { return mpgKey; }
+    int GetMpgAxis() const { return mpgAxis; }
+    int GetMpgMode() const { return mpgMode; } // 1 to 5, 0 none
+    int GetMpgDelta() const { return mpgDelta; }
+    int GetMpgValue() const { return mpgValue; }
+    int GetMpgAxisNum() const { return mpgAxisNum; } // axis index, 255 none
+    double GetMpgVelocity() const { return mpgVelocity; }
 
 private:
     struct Views
     {
-        POSITION motorUnits = POSITION::Invalid ();
-        POSITION work = POSITION::Invalid ();
-        POSITION workUnits = POSITION::Invalid ();
+        POSITION motorUnits = POSITION::Invalid();
+        POSITION work = POSITION::Invalid();
+        POSITION workUnits = POSITION::Invalid();
         POSITION operatorPos;
         POSITION operatorUnits;
         POSITION distanceToGo;
     };
 
-    Views GetViews () const;
+    Views GetViews() const;
     void UpdateDistanceToGo (Views& next);
     double GetWarpZ (const POSITION& motor);
 
     /** Runs the call under the lock, and after it every e-stop that could not wait for it. */
     template <typename Call>
-    auto WithController (Call call) -> decltype (call (std::declval<ControllerCls&> ()));
+    auto WithController (Call call) -> decltype (call (std::declval<ControllerCls&>()));
     /** Gives up when the lock stays taken for so long. */
     template <typename Call>
-    auto TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&> ()));
-    void SendPostedEStop ();
-    void SendLateEStop ();
+    auto TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()));
+    void SendPostedEStop();
+    void SendLateEStop();
 
     EngineServices& services;
     MachineStatusStruct status;

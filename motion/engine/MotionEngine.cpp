@@ -1,11 +1,11 @@
 #include "motion/engine/MotionEngine.h"
 
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
@@ -15,62 +15,62 @@ static constexpr int spareRecords = 4;    // free places without which no record
 MotionEngineCls::MotionEngineCls (EngineServices& s, MachineStateCls& m, JogDeviceCls& j)
     : juce::Thread ("MotionEngine"), services (s), machine (m), jog (j), consumer (std::make_unique<Consumer> (*this)),
       plannerLink (std::make_unique<PlannerLink> (*this)), planner (std::make_unique<Interpolator_v1> (*plannerLink)),
-      dialogs (std::make_shared<DialogLink> ())
+      dialogs (std::make_shared<DialogLink>())
 {
     queue.onWarning = [this] (const std::string& text) { Print (text); };
     machine.SetEngine (this);
     jog.SetEngine (this);
 }
 
-MotionEngineCls::~MotionEngineCls ()
+MotionEngineCls::~MotionEngineCls()
 {
-    Stop ();
+    Stop();
     machine.SetEngine (nullptr);
     jog.SetEngine (nullptr);
 }
 
-void MotionEngineCls::Start ()
+void MotionEngineCls::Start()
 {
-    dialogs = std::make_shared<DialogLink> (); // those of an earlier start are gone
-    queue.Allocate (services.GetSettings ().motionEngineBuffer);
+    dialogs = std::make_shared<DialogLink>(); // those of an earlier start are gone
+    queue.Allocate (services.GetSettings().motionEngineBuffer);
     startThread (juce::Thread::Priority::highest);
 }
 
-void MotionEngineCls::Stop ()
+void MotionEngineCls::Stop()
 {
-    StopThread ();
-    CloseLog ();
+    StopThread();
+    CloseLog();
     {
         const Guard guard (engineLock);
-        runItems.clear ();
-        prepared.clear ();
+        runItems.clear();
+        prepared.clear();
         runItemCount = 0;
         currentInterp = nullptr;
         runMode = RunIdle;
     }
-    DropImmediateCommands ();
-    queue.Free ();
+    DropImmediateCommands();
+    queue.Free();
 }
 
-void MotionEngineCls::StopThread ()
+void MotionEngineCls::StopThread()
 {
     stopThread (stopTimeout);
 }
 
 /** Forgets what belongs to a run and to everything nested in it. */
-void MotionEngineCls::Reset ()
+void MotionEngineCls::Reset()
 {
-    ResetWaits ();
-    CloseLog ();
-    dialogs->EndRun ();
-    if (auto* windows = services.GetDialogs ())
-        windows->CloseScript ();
+    ResetWaits();
+    CloseLog();
+    dialogs->EndRun();
+    if (auto* windows = services.GetDialogs())
+        windows->CloseScript();
     plannerReported = false;
-    services.GetProgram ().errors.Clear ();
+    services.GetProgram().errors.Clear();
 }
 
 /** What the loop waits for and what it knows of the planner's last stretch. */
-void MotionEngineCls::ResetWaits ()
+void MotionEngineCls::ResetWaits()
 {
     waitInput = 0;
     delayEnd = 0.0;
@@ -87,7 +87,7 @@ void MotionEngineCls::ResetWaits ()
     finishing = false;
     abortAtOnce = false;
     interpreterStatus = 0;
-    dispatchError.clear ();
+    dispatchError.clear();
 }
 
 void MotionEngineCls::SetRunMode (int mode)
@@ -95,56 +95,56 @@ void MotionEngineCls::SetRunMode (int mode)
     const Guard guard (engineLock);
     if (mode == runMode)
         return;
-    const double now = Clock::Milliseconds ();
+    const double now = Clock::Milliseconds();
     runStartTime = mode == ProgramRunning ? now : 0.0;
     stopwatchStart = runStartTime;
     runMode = mode;
 }
 
 /** Nothing runs any more; everyone who waits for a run is told. */
-void MotionEngineCls::EndRun ()
+void MotionEngineCls::EndRun()
 {
     std::vector<Callback> callbacks;
     {
         const Guard guard (engineLock);
-        for (auto item = runItems.rbegin (); item != runItems.rend (); ++item)
+        for (auto item = runItems.rbegin(); item != runItems.rend(); ++item)
             callbacks.push_back (std::move ((*item)->done));
         callbacks.push_back (std::exchange (programDone, {}));
         currentInterp = nullptr;
-        runItems.clear ();
+        runItems.clear();
         runItemCount = 0;
         runEnded = true;
         SetRunMode (RunIdle);
     }
     for (const auto& callback : callbacks)
         if (callback)
-            callback ();
-    services.RequestRefresh ();
+            callback();
+    services.RequestRefresh();
 }
 
-void MotionEngineCls::AbortStateChanged ()
+void MotionEngineCls::AbortStateChanged()
 {
-    services.RequestRefresh ();
+    services.RequestRefresh();
 }
 
 void MotionEngineCls::Print (const std::string& line)
 {
-    services.EndLogLine ();
-    services.GetInterpServices ().Print (line, true);
+    services.EndLogLine();
+    services.GetInterpServices().Print (line, true);
 }
 
-double MotionEngineCls::GetRunTime () const
+double MotionEngineCls::GetRunTime() const
 {
     const double start = runStartTime;
-    return start > 0.0 ? (Clock::Milliseconds () - start) * 0.001 : 0.0;
+    return start > 0.0 ? (Clock::Milliseconds() - start) * 0.001 : 0.0;
 }
 
-bool MotionEngineCls::IsBusy () const
+bool MotionEngineCls::IsBusy() const
 {
-    return dialogs->IsOpen ();
+    return dialogs->IsOpen();
 }
 
-bool MotionEngineCls::CanResume () const
+bool MotionEngineCls::CanResume() const
 {
     return plannerState == MotionInterp::StateHalted || plannerState == MotionInterp::StatePaused;
 }
@@ -155,9 +155,9 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
 {
     if (record == nullptr || record->type == 0)
         return 1;
-    if (queue.GetFreeCount () < spareRecords)
+    if (queue.GetFreeCount() < spareRecords)
         return 0;
-    if (checkStart && record->IsMove ())
+    if (checkStart && record->IsMove())
         CheckStart (*record);
     queue.Push (*record);
     return 1;
@@ -166,10 +166,10 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
 bool MotionEngineCls::AddCommand (std::unique_ptr<MotionCmd::Data> record)
 {
     const std::lock_guard<std::mutex> guard (pendingLock);
-    if (record == nullptr || !machine.IsVersionValid ())
+    if (record == nullptr || ! machine.IsVersionValid())
         return false;
     pendingCommands.push_back (std::move (record));
-    pendingCount = (int)pendingCommands.size ();
+    pendingCount = (int) pendingCommands.size();
     return true;
 }
 
@@ -179,7 +179,7 @@ static bool isImmediateType (int type)
            type == MotionCmd::ProbeTrigger || type == MotionCmd::THCTrigger;
 }
 
-void MotionEngineCls::SendImmediateCommands ()
+void MotionEngineCls::SendImmediateCommands()
 {
     if (syncWait || pendingCount < 1)
         return;
@@ -192,29 +192,29 @@ void MotionEngineCls::SendImmediateCommands ()
     }
     for (const auto& record : commands)
         if (isImmediateType (record->type))
-            SendCommand (-1, record.get (), nullptr, false);
+            SendCommand (-1, record.get(), nullptr, false);
 }
 
-void MotionEngineCls::DropImmediateCommands ()
+void MotionEngineCls::DropImmediateCommands()
 {
     const std::lock_guard<std::mutex> guard (pendingLock);
-    pendingCommands.clear ();
+    pendingCommands.clear();
     pendingCount = 0;
 }
 
 // ---- The planner's view ----
 
-const SettingsStruct& MotionEngineCls::PlannerLink::GetSettings ()
+const SettingsStruct& MotionEngineCls::PlannerLink::GetSettings()
 {
-    return engine.services.GetSettings ();
+    return engine.services.GetSettings();
 }
 
-bool MotionEngineCls::PlannerLink::IsExactStop ()
+bool MotionEngineCls::PlannerLink::IsExactStop()
 {
-    return engine.services.GetProgram ().state.blendMode == 1;
+    return engine.services.GetProgram().state.blendMode == 1;
 }
 
-double MotionEngineCls::PlannerLink::GetBlendTolerance ()
+double MotionEngineCls::PlannerLink::GetBlendTolerance()
 {
-    return engine.services.GetProgram ().state.blendTolerance;
+    return engine.services.GetProgram().state.blendTolerance;
 }

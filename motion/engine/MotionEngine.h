@@ -1,10 +1,10 @@
 #pragma once
 
 #include "core/Position.h"
-#include "motion/engine/EngineDialogs.h"
-#include "motion/engine/JogDevice.h"
 #include "machine/MotionCmdQueue.h"
 #include "machine/RunState.h"
+#include "motion/engine/EngineDialogs.h"
+#include "motion/engine/JogDevice.h"
 
 #include <juce_core/juce_core.h>
 
@@ -36,21 +36,21 @@ class LineListCls;
 class MotionEngineCls : public juce::Thread, public RunStateCls, public JogStarter
 {
 public:
-    using Callback = std::function<void ()>;
+    using Callback = std::function<void()>;
     using RunVars = std::map<std::string, double>;
 
     MotionEngineCls (EngineServices& services, MachineStateCls& machine, JogDeviceCls& jog);
-    ~MotionEngineCls () override;
+    ~MotionEngineCls() override;
 
-    void Start ();
-    void Stop ();
-    void StopThread ();
+    void Start();
+    void Stop();
+    void StopThread();
 
     // ---- Runs. `done` is called once, on any thread, when the run has ended or could not start. ----
 
     /** Nothing runs, or the program is halted at a pause. */
-    bool IsReadyForCommand () override;
-    bool IsIdle ();
+    bool IsReadyForCommand() override;
+    bool IsIdle();
     /** Lines count from 0; 0 for both runs the whole program. */
     bool StartProgram (Callback done, int firstLine, int lastLine, int loops);
     bool RunCode (Callback done, const juce::String& text, bool scanSubs = true, const RunVars* vars = nullptr);
@@ -60,7 +60,7 @@ public:
     bool StartRun (bool scanSubs, const RunVars* vars);
     bool EndCommand (Interpreter::InterpreterCls* interp);
 
-    bool StartJogMove () override;
+    bool StartJogMove() override;
     bool StartJogToTarget (const double* directions, double speed, double step) override;
 
     /** An immediate machine command. False: no usable controller, and the record is gone. */
@@ -68,17 +68,17 @@ public:
 
     // ---- State ----
 
-    int GetPlannerState () const { return plannerState; }
+    int GetPlannerState() const { return plannerState; }
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
-    bool CanResume () const;
+    bool CanResume() const;
     /** An engine dialog is open. */
-    bool IsBusy () const;
+    bool IsBusy() const;
     /** The last program line that the controller reported in this run, -1 none. */
-    int GetLastLine () const { return lastLine; }
+    int GetLastLine() const { return lastLine; }
     /** Other threads may only ask for its counts. */
-    const MotionCmdQueue& GetQueue () const { return queue; }
+    const MotionCmdQueue& GetQueue() const { return queue; }
     /** Seconds since the run started, 0 when none runs. */
-    double GetRunTime () const;
+    double GetRunTime() const;
 
     // ---- Dialogs ----
 
@@ -93,7 +93,7 @@ public:
     /** False: the controller is gone, or the thread is to end. position has nine values, or is null. */
     bool SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly);
 
-    void run () override;
+    void run() override;
 
 private:
     struct RunItem;
@@ -103,63 +103,63 @@ private:
     class DialogLink;
 
     // Lifecycle (MotionEngine.cpp)
-    void Reset ();
-    void ResetWaits ();
+    void Reset();
+    void ResetWaits();
     void SetRunMode (int mode);
-    void EndRun ();
-    void SendImmediateCommands ();
-    void DropImmediateCommands ();
-    void AbortStateChanged () override;
+    void EndRun();
+    void SendImmediateCommands();
+    void DropImmediateCommands();
+    void AbortStateChanged() override;
     void Print (const std::string& line);
 
     // Runs (EngineRuns.cpp)
-    bool IsReady () const;
-    bool IsFree () const;
+    bool IsReady() const;
+    bool IsFree() const;
     bool Refuse (const char* message, const Callback& done);
     bool StartItem (std::unique_ptr<RunItem> item, int mode);
     void PrepareInterpreter (Interpreter::InterpreterCls& interp, bool program);
-    bool AllowJog ();
+    bool AllowJog();
 
     // The loop (EngineLoop.cpp)
-    void Pass ();
-    bool IsNewConnection ();
-    void PassJogRequested ();
-    void PassRunRequested ();
+    void Pass();
+    bool IsNewConnection();
+    void PassJogRequested();
+    void PassRunRequested();
     void GiveUpStart (Interpreter::InterpreterCls* interp);
-    void ClearQueue ();
-    void PassJogRunning ();
-    void PassProgramRunning ();
-    void PassEnding ();
-    void PassNestedFinished ();
-    void PassIdle ();
-    bool WaitsForDialog () const;
-    void RunPlanner ();
-    bool CyclePlanner ();
-    void TrackExecution ();
-    bool HandleWaits ();
+    void ClearQueue();
+    void PassJogRunning();
+    void PassProgramRunning();
+    void PassEnding();
+    void PassNestedFinished();
+    void PassIdle();
+    bool WaitsForDialog() const;
+    void RunPlanner();
+    bool CyclePlanner();
+    void TrackExecution();
+    bool HandleWaits();
     void ShowWait (double seconds);
-    void EndWait ();
-    bool IsControllerDone ();
-    bool IsSynchronising ();
-    bool HasWaitingRecords () const;
-    void Replan ();
-    void StepInterpreter ();
+    void EndWait();
+    bool IsControllerDone();
+    bool IsSynchronising();
+    bool HasWaitingRecords() const;
+    void Replan();
+    void StepInterpreter();
     void EndByInterpreter (int status);
-    void ShowGCodeError ();
-    void FeedQueue ();
-    void FinishInterpreters ();
-    bool IsDraining ();
+    void ShowGCodeError();
+    void FeedQueue();
+    void FinishInterpreters();
+    bool IsDraining();
     void PushBegin (int flags);
-    void StartStopScript ();
-    void ReportRunEnd ();
+    void StartStopScript();
+    void ReportRunEnd();
 
     // Planner states (EngineStates.cpp)
-    bool HandleState ();
+    bool HandleState();
     void ReportEnd (const char* message);
-    void TakeEvent ();
-    void HandleFinished ();
-    bool HandleControllerEvent ();
-    int GetPlanner () const;
+    void TakeEvent();
+    void HandleFinished();
+    bool HandleControllerEvent();
+    int GetPlanner() const;
     void SetPlanner (int state);
 
     // Dispatch to the controller (EngineDispatch.cpp)
@@ -169,8 +169,8 @@ private:
         Dropped, // the e-stop has made the command pointless
         Gone     // no controller any more, or the thread is to end
     };
-    Room WaitForRoom ();
-    Room WaitForChange ();
+    Room WaitForRoom();
+    Room WaitForChange();
     bool SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
@@ -187,7 +187,7 @@ private:
     void ShowMessage (const juce::String& text);
     juce::String ExpandText (const char* text);
     void OpenLog (const char* path, bool append);
-    void CloseLog ();
+    void CloseLog();
     juce::File GetOutputFile (const char* path);
     static POSITION parsePoint (const char* text);
     void AddPoint (const POSITION& position);
@@ -196,8 +196,8 @@ private:
 
     // Dialogs (EngineScriptDialog.cpp)
     void ShowError (const juce::String& message);
-    void ShowDialogWnd ();
-    void TakeDialogAnswers ();
+    void ShowDialogWnd();
+    void TakeDialogAnswers();
     void TakeScriptAnswer (const ScriptAnswer& answer);
 
     EngineServices& services;

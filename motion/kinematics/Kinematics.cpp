@@ -5,19 +5,19 @@ std::unique_ptr<KinematicsBase> CurrentKinematics;
 KinematicsItem::KinematicsItem (int typeId, const juce::String& typeName, const juce::String& typeDescription)
     : id (typeId), name (typeName), description (typeDescription)
 {
-    auto& registry = GetRegistry ();
+    auto& registry = GetRegistry();
     int position = 0;
-    while (position < registry.size () && registry[position]->id <= id)
+    while (position < registry.size() && registry[position]->id <= id)
         ++position;
     registry.insert (position, this);
 }
 
-KinematicsItem::~KinematicsItem ()
+KinematicsItem::~KinematicsItem()
 {
-    GetRegistry ().removeFirstMatchingValue (this);
+    GetRegistry().removeFirstMatchingValue (this);
 }
 
-juce::Array<KinematicsItem*>& KinematicsItem::GetRegistry ()
+juce::Array<KinematicsItem*>& KinematicsItem::GetRegistry()
 {
     // Made on first use: the types register from static initialisers in any order.
     static juce::Array<KinematicsItem*> registry;
@@ -26,7 +26,7 @@ juce::Array<KinematicsItem*>& KinematicsItem::GetRegistry ()
 
 KinematicsItem* KinematicsItem::Find (int typeId)
 {
-    for (auto* item : GetRegistry ())
+    for (auto* item : GetRegistry())
         if (item->id == typeId)
             return item;
     return nullptr;
@@ -34,7 +34,7 @@ KinematicsItem* KinematicsItem::Find (int typeId)
 
 KinematicsItem* KinematicsItem::FindByName (const juce::String& typeName)
 {
-    for (auto* item : GetRegistry ())
+    for (auto* item : GetRegistry())
         if (item->name.equalsIgnoreCase (typeName))
             return item;
     return nullptr;
@@ -48,7 +48,7 @@ KinematicsItem* KinematicsItem::GetCurrent (int selectedId)
 
 void KinematicsItem::SetParameter (int i, double value)
 {
-    if (juce::isPositiveAndBelow (i, parameterValues.size ()))
+    if (juce::isPositiveAndBelow (i, parameterValues.size()))
         parameterValues.set (i, value);
 }
 
@@ -58,8 +58,8 @@ void KinematicsItem::AddParameter (const juce::String& parameterName)
     parameterValues.add (0.0);
 }
 
-juce::String KinematicsBase::GetName () const
+juce::String KinematicsBase::GetName() const
 {
-    const auto* item = KinematicsItem::Find (GetId ());
-    return item != nullptr ? item->name : juce::String ();
+    const auto* item = KinematicsItem::Find (GetId());
+    return item != nullptr ? item->name : juce::String();
 }

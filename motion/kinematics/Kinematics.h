@@ -15,25 +15,25 @@ class KinematicsItem
 {
 public:
     KinematicsItem (int typeId, const juce::String& typeName, const juce::String& typeDescription);
-    virtual ~KinematicsItem ();
+    virtual ~KinematicsItem();
     KinematicsItem (const KinematicsItem&) = delete;
     KinematicsItem& operator= (const KinematicsItem&) = delete;
 
     /** A new object of the type, with its panel. The caller owns it. */
-    virtual KinematicsBase* Create () = 0;
+    virtual KinematicsBase* Create() = 0;
 
-    static juce::Array<KinematicsItem*>& GetRegistry ();
+    static juce::Array<KinematicsItem*>& GetRegistry();
     static KinematicsItem* Find (int typeId);
     /** Ignores case. */
     static KinematicsItem* FindByName (const juce::String& typeName);
     /** The selected type (motionKinematicsId of the settings), or the direct mapping when that one does not exist. */
     static KinematicsItem* GetCurrent (int selectedId);
 
-    int GetParameterCount () const { return parameterNames.size (); }
+    int GetParameterCount() const { return parameterNames.size(); }
     juce::String GetParameterName (int i) const { return parameterNames[i]; }
     double GetParameter (int i) const { return parameterValues[i]; }
     void SetParameter (int i, double value);
-    const juce::Array<double>& GetParameters () const { return parameterValues; }
+    const juce::Array<double>& GetParameters() const { return parameterValues; }
 
     const int id;
     const juce::String name;
@@ -59,7 +59,7 @@ public:
         (AddParameter (names), ...);
     }
 
-    KinematicsBase* Create () override { return new Kinematics (); }
+    KinematicsBase* Create() override { return new Kinematics(); }
 };
 
 /** Settings panel of a kinematics type. Values are millimetres and degrees, shown in the chosen units. */
@@ -71,8 +71,8 @@ public:
 
     /** 1 inches, else millimetres. */
     void SetUnits (int newUnits) { units = newUnits; }
-    int GetUnits () const { return units; }
-    juce::String GetUnitsText () const { return units == 1 ? "in" : "mm"; }
+    int GetUnits() const { return units; }
+    juce::String GetUnitsText() const { return units == 1 ? "in" : "mm"; }
     double MmToUnit (double value) const { return units == 1 ? value / 25.4 : value; }
     double UnitToMm (double value) const { return units == 1 ? value * 25.4 : value; }
 
@@ -84,19 +84,19 @@ private:
 class KinematicsBase
 {
 public:
-    virtual ~KinematicsBase () = default;
+    virtual ~KinematicsBase() = default;
 
-    virtual int GetId () const = 0;
+    virtual int GetId() const = 0;
     /** A count of values that the type does not take changes nothing. */
     virtual void SetParameters (const juce::Array<double>& values) = 0;
     virtual void GetParameters (juce::Array<double>& values) const = 0;
     /** False: no such position, or out of reach. */
     virtual bool MotorToAxis (const double* motor, double* axis) const = 0;
     virtual bool AxisToMotor (const double* axis, double* motor) const = 0;
-    virtual int Reserved () const { return 0; }
+    virtual int Reserved() const { return 0; }
 
-    KinematicsBaseComp* GetComponent () const { return component.get (); }
-    juce::String GetName () const;
+    KinematicsBaseComp* GetComponent() const { return component.get(); }
+    juce::String GetName() const;
 
 protected:
     std::unique_ptr<KinematicsBaseComp> component;

@@ -2,7 +2,7 @@
 
 static KinematicsItemStore<Kinematics_Trivial> trivialKinematics (1, "Trivial", "Direct axis to motor mapping");
 
-Kinematics_TrivialComp::Kinematics_TrivialComp ()
+Kinematics_TrivialComp::Kinematics_TrivialComp()
 {
     text.setText ("No configuration needed", juce::dontSendNotification);
     text.setBounds (140, 79, 415, 22);

@@ -5,7 +5,7 @@
 class Kinematics_TrivialComp : public KinematicsBaseComp
 {
 public:
-    Kinematics_TrivialComp ();
+    Kinematics_TrivialComp();
 
     void SetParameters (const juce::Array<double>&) override {}
     void GetParameters (juce::Array<double>&) override {}
@@ -18,9 +18,9 @@ private:
 class Kinematics_Trivial : public KinematicsBase
 {
 public:
-    Kinematics_Trivial () { component = std::make_unique<Kinematics_TrivialComp> (); }
+    Kinematics_Trivial() { component = std::make_unique<Kinematics_TrivialComp>(); }
 
-    int GetId () const override { return 1; }
+    int GetId() const override { return 1; }
     void SetParameters (const juce::Array<double>&) override {}
     void GetParameters (juce::Array<double>&) const override {}
     bool MotorToAxis (const double* motor, double* axis) const override { return Copy (motor, axis); }

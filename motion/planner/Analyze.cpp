@@ -1,6 +1,6 @@
-#include "settings/Settings.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 // Decides how far a plan reaches. The analysis walks the records whose geometry is final and gathers their length until the
 // machine could reach the programmed speed and stop again (a horizon). Behind the second horizon the stretch is planned, and
@@ -11,96 +11,89 @@ namespace
 constexpr double tiny = 1e-11;
 }
 
-void Interpolator_v1::Analyze ()
+void Interpolator_v1::Analyze()
 {
     state = StateAnalysing;
-    ClassifyRecord ();
+    ClassifyRecord();
 
-    auto& queue = services.GetQueue ();
+    auto& queue = services.GetQueue();
     const int stopMode = maxSpeedEnabled ? PlanMaxSpeedStop : PlanStop;
-    if (analyseRec->id == queue.WrapIndex (planStart.index - queue.GetSize () / 2))
+    if (analyseRec->id == queue.WrapIndex (planStart.index - queue.GetSize() / 2))
         planMode = stopMode;
 
     switch (planMode)
     {
-    case PlanGathering:
-    case PlanFirstHorizon:
-        FindHorizon ();
-        break;
+        case PlanGathering:
+        case PlanFirstHorizon: FindHorizon(); break;
 
-    case PlanStop:
-    case PlanEndRecord:
-    case PlanMaxSpeedStop:
-        planEnd = analysePoint;
-        std::fill_n (gatheredDist, 3, 0.0);
-        CalcSpeed (planStart, planEnd);
-        break;
+        case PlanStop:
+        case PlanEndRecord:
+        case PlanMaxSpeedStop:
+            planEnd = analysePoint;
+            std::fill_n (gatheredDist, 3, 0.0);
+            CalcSpeed (planStart, planEnd);
+            break;
 
-    case PlanJog:
-        state = StateInterpolating;
-        planEnd = analysePoint;
-        break;
+        case PlanJog:
+            state = StateInterpolating;
+            planEnd = analysePoint;
+            break;
 
-    case PlanSynchronised:
-        planEnd = analysePoint;
-        // For the way there and back; while it is synchronised, the spindle gives the speed.
-        analyseRec->move.speed = services.GetSettings ().speedTraverse / 60.0;
-        CalcSpeed (planStart, planEnd);
-        break;
+        case PlanSynchronised:
+            planEnd = analysePoint;
+            // For the way there and back; while it is synchronised, the spindle gives the speed.
+            analyseRec->move.speed = services.GetSettings().speedTraverse / 60.0;
+            CalcSpeed (planStart, planEnd);
+            break;
 
-    default:
-        break;
+        default: break;
     }
 }
 
 /** What the record does to the plan. */
-void Interpolator_v1::ClassifyRecord ()
+void Interpolator_v1::ClassifyRecord()
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const int stopMode = maxSpeedEnabled ? PlanMaxSpeedStop : PlanStop;
     auto& record = *analyseRec;
     switch (record.type)
     {
-    case MotionCmd::End:
-        planMode = maxSpeedEnabled ? PlanMaxSpeedStop : PlanEndRecord;
-        break;
+        case MotionCmd::End: planMode = maxSpeedEnabled ? PlanMaxSpeedStop : PlanEndRecord; break;
 
-    case MotionCmd::MoveTraverse:
-        planMode = stopMode;
-        break;
+        case MotionCmd::MoveTraverse: planMode = stopMode; break;
 
-    case MotionCmd::MoveLine:
-    case MotionCmd::MoveArc:
-        if (record.move.speedMode == MotionCmd::SpeedTapping)
-            StartSynchronised (record);
-        else if (!NeedsStop (record))
-        {
-            double distance[3];
-            CalcTotalDistance (record, distance);
-            for (int g = 0; g < 3; ++g)
+        case MotionCmd::MoveLine:
+        case MotionCmd::MoveArc:
+            if (record.move.speedMode == MotionCmd::SpeedTapping)
+                StartSynchronised (record);
+            else if (! NeedsStop (record))
             {
-                if (record.move.cornerAngle[g] > settings.motionJoinAngle[g] + 0.001 && !maxSpeedEnabled)
-                    planMode = PlanStop;
-                gatheredDist[g] += distance[g];
+                double distance[3];
+                CalcTotalDistance (record, distance);
+                for (int g = 0; g < 3; ++g)
+                {
+                    if (record.move.cornerAngle[g] > settings.motionJoinAngle[g] + 0.001 && ! maxSpeedEnabled)
+                        planMode = PlanStop;
+                    gatheredDist[g] += distance[g];
+                }
             }
-        }
-        break;
+            break;
 
-    case MotionCmd::Jog:
-        planMode = PlanJog;
-        StartJog ();
-        break;
+        case MotionCmd::Jog:
+            planMode = PlanJog;
+            StartJog();
+            break;
 
-    default:
-        if (NeedsStop (record))
-            planMode = stopMode;
-        break;
+        default:
+            if (NeedsStop (record))
+                planMode = stopMode;
+            break;
     }
 }
 
-void Interpolator_v1::FindHorizon ()
+void Interpolator_v1::FindHorizon()
 {
-    if (analyseRec->GetMaxGroupDistance () <= 0.0)
+    if (analyseRec->GetMaxGroupDistance() <= 0.0)
         return;
 
     double needed[3];
@@ -109,7 +102,7 @@ void Interpolator_v1::FindHorizon ()
     if (horizon && planMode == PlanFirstHorizon)
     {
         if (maxSpeedEnabled)
-            EnterMaxSpeed ();
+            EnterMaxSpeed();
         else
         {
             planMode = PlanSecondHorizon;
@@ -123,21 +116,21 @@ void Interpolator_v1::FindHorizon ()
         planEnd = analysePoint;
         std::fill_n (gatheredDist, 3, 0.0);
     }
-    CheckReadAhead ();
+    CheckReadAhead();
 }
 
 /** Without a horizon in sight the stretch is planned as it is, and its first half is run. */
-void Interpolator_v1::CheckReadAhead ()
+void Interpolator_v1::CheckReadAhead()
 {
-    auto& queue = services.GetQueue ();
-    const int readAhead = services.GetSettings ().readAhead;
+    auto& queue = services.GetQueue();
+    const int readAhead = services.GetSettings().readAhead;
     if (queue.WrapIndex (analysePoint.index - planStart.index) < readAhead - 1)
         return;
     std::fill_n (gatheredDist, 3, 0.0);
     planEnd = {queue.WrapIndex (planStart.index + readAhead / 2), 0};
     if (maxSpeedEnabled)
     {
-        EnterMaxSpeed ();
+        EnterMaxSpeed();
         return;
     }
     planMode = PlanReadAhead;
@@ -145,7 +138,7 @@ void Interpolator_v1::CheckReadAhead ()
 }
 
 /** Takes the backlash vector of the move that begins. */
-void Interpolator_v1::GetDataBacklash ()
+void Interpolator_v1::GetDataBacklash()
 {
     if (skipBacklashUpdate)
     {
@@ -154,13 +147,13 @@ void Interpolator_v1::GetDataBacklash ()
     }
     std::copy_n (backlashCur, 9, backlashPrev);
     std::copy_n (execRec->move.backlashVector, 9, backlashCur);
-    SendBacklashChange ();
+    SendBacklashChange();
 }
 
 /** Backlash that the controller takes up has to be told to it. */
-bool Interpolator_v1::SendBacklashChange ()
+bool Interpolator_v1::SendBacklashChange()
 {
-    if (services.GetSettings ().motorBacklashType != 1)
+    if (services.GetSettings().motorBacklashType != 1)
         return true;
     const bool same =
         std::equal (backlashCur, backlashCur + 9, backlashPrev, [] (double a, double b) { return std::fabs (a - b) <= tiny; });

@@ -1,6 +1,6 @@
-#include "settings/Settings.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"
+#include "settings/Settings.h"
 
 // In an arc an axis turns round at every quadrant point. The arc is cut there: the first piece stays the record, the others
 // become its children, with a correction between two of them (internal) or a stop at the end of each (external).
@@ -18,21 +18,21 @@ double nextQuadrantAngle (double angle, double sweep)
 
 void BacklashCls::AnalyzeArcBacklash (MotionCmd::Data& record)
 {
-    if (!record.IsArc () || record.id != limitIndex || record.move.groupLength[0] <= zero)
+    if (! record.IsArc() || record.id != limitIndex || record.move.groupLength[0] <= zero)
         return;
-    record.DestroyChildren ();
+    record.DestroyChildren();
     while (true)
     {
         auto& last = LastPiece (record);
         const double sweep = last.move.arcSweep;
         const double toQuadrant = NormalAngle (nextQuadrantAngle (last.move.arcStartAngle, sweep) - last.move.arcStartAngle);
-        if (!(std::fabs (toQuadrant) + zero <= std::fabs (sweep)))
+        if (! (std::fabs (toQuadrant) + zero <= std::fabs (sweep)))
             return;
         CalcBacklashArrayArc (last, toQuadrant);
-        DeltaBacklash ();
-        if (services.GetSettings ().motorBacklashType == 1)
+        DeltaBacklash();
+        if (services.GetSettings().motorBacklashType == 1)
             AddArcBacklashExternal (record, last, toQuadrant);
-        else if (!AddArcBacklash (record, last, toQuadrant))
+        else if (! AddArcBacklash (record, last, toQuadrant))
             return;
     }
 }
@@ -98,10 +98,10 @@ bool BacklashCls::AddArcBacklash (MotionCmd::Data& record, MotionCmd::Data& arc,
     if (Norm (backlashDelta) > zero)
         arc.move.cornerAngle[0] = correction.move.cornerAngle[0] = 0.5 * pi;
 
-    if (!CheckMotionLimits (arc, MotorLimits) && !CheckMotionLimits (correction, MotorLimits))
+    if (! CheckMotionLimits (arc, MotorLimits) && ! CheckMotionLimits (correction, MotorLimits))
         return true;
-    record.RemoveLastChild ();
-    record.RemoveLastChild ();
+    record.RemoveLastChild();
+    record.RemoveLastChild();
     return false;
 }
 

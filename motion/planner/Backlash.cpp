@@ -1,9 +1,9 @@
 #include "motion/planner/Backlash.h"
 
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Geometry.h"
+#include "settings/Settings.h"
 
 // An axis that moves in minus stands off by its play. Where a move turns an axis round, the play has to be taken up first:
 // by the controller, which needs a stop there (external), or by extra travel that the planner inserts (internal). With
@@ -11,13 +11,13 @@
 
 using namespace PlannerGeometry;
 
-void BacklashCls::Init ()
+void BacklashCls::Init()
 {
-    if (services.IsExactStop ())
+    if (services.IsExactStop())
         blend.SetTolerance (nullptr);
     else
-        SetTolerance (services.GetBlendTolerance ());
-    blend.Init ();
+        SetTolerance (services.GetBlendTolerance());
+    blend.Init();
     prevMoveIndex = -1;
     analyzeIndex = 0;
     initialised = true;
@@ -26,7 +26,7 @@ void BacklashCls::Init ()
 /** A deviation that is not positive means that none is given. */
 void BacklashCls::SetTolerance (double deviation)
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     double tolerance[3];
     for (int g = 0; g < 3; ++g)
     {
@@ -39,7 +39,7 @@ void BacklashCls::SetTolerance (double deviation)
 
 int BacklashCls::Analyze (MotionCmd::Data& record)
 {
-    if (!record.IsMove ())
+    if (! record.IsMove())
     {
         if (record.type == MotionCmd::MotionMode)
         {
@@ -57,13 +57,13 @@ int BacklashCls::Analyze (MotionCmd::Data& record)
     }
 
     // A move without length changes nothing: the corner is between its neighbours.
-    if (record.GetMaxGroupDistance () <= zero && !EndsChain (record))
+    if (record.GetMaxGroupDistance() <= zero && ! EndsChain (record))
         return analyzeIndex;
 
     CalcAngleToNext (record);
-    if (initialised && HasBacklash ())
+    if (initialised && HasBacklash())
     {
-        if (services.GetSettings ().motorBacklashType == 2)
+        if (services.GetSettings().motorBacklashType == 2)
             AnalyzeCornerBacklash (record);
         else
             AnalyzeCornerBacklashExternal (record);
@@ -79,9 +79,9 @@ int BacklashCls::Analyze (MotionCmd::Data& record)
     return analyzeIndex;
 }
 
-bool BacklashCls::HasBacklash () const
+bool BacklashCls::HasBacklash() const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     return settings.motorBacklashType != 0 && std::any_of (settings.motorBacklashRounded, settings.motorBacklashRounded + 9,
                                                            [] (double play) { return play > zero; });
 }
@@ -89,13 +89,13 @@ bool BacklashCls::HasBacklash () const
 /** The motion comes to rest behind the record, so that no corner with the next move is left open. */
 bool BacklashCls::EndsChain (const MotionCmd::Data& record) const
 {
-    return record.type == MotionCmd::MoveTraverse || (record.IsMove () && record.move.speedMode == MotionCmd::SpeedTapping) ||
-           record.NeedsStop (readLive (services.GetSettings ().pauseOptionalEnabled) != 0);
+    return record.type == MotionCmd::MoveTraverse || (record.IsMove() && record.move.speedMode == MotionCmd::SpeedTapping) ||
+           record.NeedsStop (readLive (services.GetSettings().pauseOptionalEnabled) != 0);
 }
 
-MotionCmd::Data* BacklashCls::GetPreviousMove () const
+MotionCmd::Data* BacklashCls::GetPreviousMove() const
 {
-    auto* record = prevMoveIndex >= 0 ? services.GetQueue ().GetItem (prevMoveIndex) : nullptr;
+    auto* record = prevMoveIndex >= 0 ? services.GetQueue().GetItem (prevMoveIndex) : nullptr;
     return record != nullptr ? &LastPiece (*record) : nullptr;
 }
 
@@ -103,13 +103,13 @@ MotionCmd::Data* BacklashCls::GetPreviousMove () const
 void BacklashCls::Advance (const MotionCmd::Data& record)
 {
     const bool ends = EndsChain (record) || maxSpeedEnabled;
-    analyzeIndex = ends ? record.id : services.GetQueue ().WrapIndex (record.id - 1);
+    analyzeIndex = ends ? record.id : services.GetQueue().WrapIndex (record.id - 1);
     prevMoveIndex = ends ? -1 : record.id;
 }
 
 void BacklashCls::CalcAngleToNext (const MotionCmd::Data& record)
 {
-    if (auto* previous = GetPreviousMove ())
+    if (auto* previous = GetPreviousMove())
         for (int g = 0; g < 3; ++g)
             previous->move.cornerAngle[g] = AngleBetween (previous->move.endDir + 3 * g, record.move.startDir + 3 * g);
 }
@@ -119,7 +119,7 @@ void BacklashCls::CalcBacklashArray (MotionCmd::Data& record)
     auto& move = record.move;
     double direction[9];
     std::copy_n (move.startDir, 9, direction);
-    if (record.IsArc ())
+    if (record.IsArc())
     {
         // At a quadrant point the axis is just about to move: look a little ahead.
         const Plane plane (move.arcPlane);
@@ -134,7 +134,7 @@ void BacklashCls::CalcBacklashArray (MotionCmd::Data& record)
 
 void BacklashCls::UpdateState (const double* direction, int firstAxis, int endAxis)
 {
-    const auto& play = services.GetSettings ().motorBacklashRounded;
+    const auto& play = services.GetSettings().motorBacklashRounded;
     for (int k = firstAxis; k < endAxis; ++k)
     {
         if (direction[k] > zero)
@@ -145,7 +145,7 @@ void BacklashCls::UpdateState (const double* direction, int firstAxis, int endAx
 }
 
 /** What has to be travelled extra at this point. */
-void BacklashCls::DeltaBacklash ()
+void BacklashCls::DeltaBacklash()
 {
     for (int k = 0; k < 9; ++k)
         backlashDelta[k] = prevBacklashState[k] - backlashState[k];
@@ -154,7 +154,7 @@ void BacklashCls::DeltaBacklash ()
         groupDeltaFlag[g] = Norm (backlashDelta + 3 * g) > zero;
 }
 
-bool BacklashCls::HasDelta () const
+bool BacklashCls::HasDelta() const
 {
     return groupDeltaFlag[0] || groupDeltaFlag[1] || groupDeltaFlag[2];
 }
@@ -164,7 +164,7 @@ void BacklashCls::MovePoint (MotionCmd::Data& record, double factor) const
 {
     for (int k = 0; k < 9; ++k)
         record.move.endPosition[k] -= factor * backlashState[k];
-    if (record.IsArc ())
+    if (record.IsArc())
         for (int k = 0; k < 3; ++k)
             record.move.arcCenter[k] -= factor * backlashState[k];
 }
@@ -172,25 +172,25 @@ void BacklashCls::MovePoint (MotionCmd::Data& record, double factor) const
 void BacklashCls::AnalyzeCornerBacklash (MotionCmd::Data& record)
 {
     CalcBacklashArray (record);
-    DeltaBacklash ();
+    DeltaBacklash();
     MovePoint (record, 1.0);
     if (CheckLimits (record))
         return;
 
-    auto* last = GetPreviousMove ();
-    const auto& settings = services.GetSettings ();
+    auto* last = GetPreviousMove();
+    const auto& settings = services.GetSettings();
     if (last == nullptr || EndsChain (record))
     {
-        if (HasDelta ())
+        if (HasDelta())
             AddCornerBacklash (record);
     }
-    else if (!HasDelta () || (settings.motionBlendBacklash == 2 && FindIntersection (*last, record)))
+    else if (! HasDelta() || (settings.motionBlendBacklash == 2 && FindIntersection (*last, record)))
         Blend (*last, record);
-    else if (settings.motionBlendBacklash == 0 || !TakesUpPlay (record))
+    else if (settings.motionBlendBacklash == 0 || ! TakesUpPlay (record))
         AddCornerBacklash (record);
     else
     {
-        auto& correction = AppendCornerBacklash (*services.GetQueue ().GetItem (prevMoveIndex), *last, record);
+        auto& correction = AppendCornerBacklash (*services.GetQueue().GetItem (prevMoveIndex), *last, record);
         Blend (*last, correction);
         Blend (correction, record);
     }
@@ -200,14 +200,14 @@ void BacklashCls::AnalyzeCornerBacklash (MotionCmd::Data& record)
 void BacklashCls::AnalyzeCornerBacklashExternal (MotionCmd::Data& record)
 {
     CalcBacklashArray (record);
-    DeltaBacklash ();
+    DeltaBacklash();
     CheckLimitsExternal (record);
-    if (!HasDelta ())
+    if (! HasDelta())
     {
         AnalyzeBlend (record);
         return;
     }
-    if (auto* last = GetPreviousMove ())
+    if (auto* last = GetPreviousMove())
         last->needsStop = 1;
     Advance (record);
 }
@@ -280,7 +280,7 @@ bool BacklashCls::FindIntersection (MotionCmd::Data& last, MotionCmd::Data& reco
     double along[3] = {};
     for (int g = 0; g < 3; ++g)
     {
-        if (!groupDeltaFlag[g])
+        if (! groupDeltaFlag[g])
             continue;
         const double *e = last.move.endDir + 3 * g, *d = record.move.startDir + 3 * g, *delta = backlashDelta + 3 * g;
         const double cosine = Dot (e, d), determinant = 1.0 - cosine * cosine;
@@ -301,7 +301,7 @@ bool BacklashCls::FindIntersection (MotionCmd::Data& last, MotionCmd::Data& reco
 
     for (int g = 0; g < 3; ++g)
     {
-        if (!groupDeltaFlag[g])
+        if (! groupDeltaFlag[g])
             continue;
         double* corner = last.move.endPosition + 3 * g;
         for (int k = 0; k < 3; ++k)
@@ -315,8 +315,8 @@ bool BacklashCls::FindIntersection (MotionCmd::Data& last, MotionCmd::Data& reco
 
 void BacklashCls::AnalyzeBlend (MotionCmd::Data& record)
 {
-    auto* last = GetPreviousMove ();
-    if (last != nullptr && !EndsChain (record) && !maxSpeedEnabled)
+    auto* last = GetPreviousMove();
+    if (last != nullptr && ! EndsChain (record) && ! maxSpeedEnabled)
         Blend (*last, record);
     Advance (record);
 }
@@ -331,14 +331,14 @@ void BacklashCls::Blend (MotionCmd::Data& a, MotionCmd::Data& b)
 bool BacklashCls::AnalyzePlane (const MotionCmd::Data& a, const MotionCmd::Data& b) const
 {
     const auto helical = [] (const MotionCmd::Data& arc)
-    { return arc.IsArc () && std::fabs (arc.move.axisRatio[Plane (arc.move.arcPlane).normal]) > zero; };
-    if (!a.IsArc () && !b.IsArc ())
+    { return arc.IsArc() && std::fabs (arc.move.axisRatio[Plane (arc.move.arcPlane).normal]) > zero; };
+    if (! a.IsArc() && ! b.IsArc())
         return true;
     if (helical (a) || helical (b))
         return false;
-    if (a.IsArc () && b.IsArc ())
+    if (a.IsArc() && b.IsArc())
         return a.move.arcPlane == b.move.arcPlane;
-    if ((a.IsArc () ? a : b).move.arcPlane != 0)
+    if ((a.IsArc() ? a : b).move.arcPlane != 0)
         return false;
 
     double normal[3];

@@ -12,9 +12,9 @@ public:
     explicit BacklashCls (PlannerServices& plannerServices) : services (plannerServices), blend (plannerServices) {}
 
     /** Start of a run; the planner then sets the positions it starts from. */
-    void Init ();
+    void Init();
     /** Behind a pause. */
-    void InitPause () { blend.Init (); }
+    void InitPause() { blend.Init(); }
     /** Returns the ring index up to which records are final. */
     int Analyze (MotionCmd::Data& record);
 
@@ -50,18 +50,18 @@ public:
 private:
     struct AxisRange;
 
-    bool HasBacklash () const;
-    bool HasDelta () const;
+    bool HasBacklash() const;
+    bool HasDelta() const;
     void SetTolerance (double deviation);
     bool EndsChain (const MotionCmd::Data& record) const;
-    MotionCmd::Data* GetPreviousMove () const;
+    MotionCmd::Data* GetPreviousMove() const;
     void Advance (const MotionCmd::Data& record);
 
     // Corners (Backlash.cpp)
     void CalcAngleToNext (const MotionCmd::Data& record);
     void CalcBacklashArray (MotionCmd::Data& record);
     void UpdateState (const double* direction, int firstAxis, int endAxis);
-    void DeltaBacklash ();
+    void DeltaBacklash();
     void MovePoint (MotionCmd::Data& record, double factor) const;
     void AnalyzeCornerBacklash (MotionCmd::Data& record);
     void AnalyzeCornerBacklashExternal (MotionCmd::Data& record);

@@ -1,9 +1,9 @@
 #include "motion/planner/Blend.h"
 
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"
+#include "settings/Settings.h"
 
 using namespace PlannerGeometry;
 
@@ -15,8 +15,8 @@ void BlendCls::SetTolerance (const double* newTolerance)
 
 void BlendCls::AnalyzePoints (MotionCmd::Data& a, MotionCmd::Data& b)
 {
-    const auto& settings = services.GetSettings ();
-    Init ();
+    const auto& settings = services.GetSettings();
+    Init();
     for (int g = 0; g < 3; ++g)
         if (a.move.cornerAngle[g] >= settings.motionBreakAngle[g] - 0.001)
             return;
@@ -31,12 +31,12 @@ void BlendCls::AnalyzePoints (MotionCmd::Data& a, MotionCmd::Data& b)
 /** False when no arc fits: the corner stays sharp. */
 bool BlendCls::_StartBlend (MotionCmd::Data& a, MotionCmd::Data& b, int group)
 {
-    const bool withArc = group == 0 && (a.IsArc () || b.IsArc ());
+    const bool withArc = group == 0 && (a.IsArc() || b.IsArc());
     Arc arc{};
     arc.radius = _CalcBlendingArc (a, b, group);
     for (int attempt = 0; attempt < 24 && arc.radius > 1e-6; ++attempt, arc.radius *= 0.7)
     {
-        if (!(withArc ? PlaceAtArcs (a, b, arc) : PlaceBetweenLines (a, b, group, arc)))
+        if (! (withArc ? PlaceAtArcs (a, b, arc) : PlaceBetweenLines (a, b, group, arc)))
             continue;
         const double* corner = a.move.endPosition + 3 * group;
         if (arc.takenFromA > GetRoom (a, group, true) + zero || arc.takenFromB > GetRoom (b, group, false) + zero ||
@@ -56,14 +56,14 @@ bool BlendCls::_StartBlend (MotionCmd::Data& a, MotionCmd::Data& b, int group)
 */
 double BlendCls::_CalcBlendingArc (const MotionCmd::Data& a, const MotionCmd::Data& b, int group) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const double half = 0.5 * (pi - a.move.cornerAngle[group]); // between the bisector and each move
     const double sine = std::sin (half), slope = std::tan (half);
     double radius = tolerance[group] * sine / (1.0 - sine);
 
     const auto limit = [&] (const MotionCmd::Data& move, bool atEnd)
     {
-        const bool arc = move.IsArc () && group == 0;
+        const bool arc = move.IsArc() && group == 0;
         const double room = GetRoom (move, group, atEnd);
         radius = std::min (radius, slope * (arc ? 2.0 * move.move.arcRadius * std::sin (0.5 * room) : room));
         if (arc)
@@ -73,7 +73,7 @@ double BlendCls::_CalcBlendingArc (const MotionCmd::Data& a, const MotionCmd::Da
     limit (b, false);
 
     double speed = std::min (a.move.speed, b.move.speed);
-    if (services.IsSpeedOverrideEnabled ())
+    if (services.IsSpeedOverrideEnabled())
         speed *= readLive (settings.speedFeedOverride);
     if (settings.motionMaxSpeed > zero)
         speed = std::min (speed, settings.motionMaxSpeed);
@@ -85,7 +85,7 @@ double BlendCls::_CalcBlendingArc (const MotionCmd::Data& a, const MotionCmd::Da
 
 double BlendCls::GetPassingAcceleration (const MotionCmd::Data& a, const MotionCmd::Data& b, int group) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     double result = 0.0;
     const auto lower = [&result] (double limit)
     {
@@ -106,7 +106,7 @@ double BlendCls::GetPassingAcceleration (const MotionCmd::Data& a, const MotionC
 /** What a blend may take off a move: a length, or an angle of an arc. The next corner needs its part as well. */
 double BlendCls::GetRoom (const MotionCmd::Data& move, int group, bool atEnd) const
 {
-    if (move.IsArc () && group == 0)
+    if (move.IsArc() && group == 0)
         return GetArcRoom (move.move, atEnd);
     return (atEnd ? 0.75 : 0.5) * move.move.groupLength[group];
 }
@@ -114,7 +114,7 @@ double BlendCls::GetRoom (const MotionCmd::Data& move, int group, bool atEnd) co
 double BlendCls::GetArcRoom (const MotionCmd::MoveData& arc, bool atEnd) const
 {
     const double half = 0.5 * std::fabs (arc.arcSweep);
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const auto& play = settings.motorBacklashRounded;
     if (settings.motorBacklashType == 0 || std::none_of (play, play + 9, [] (double value) { return value > zero; }))
         return half;
@@ -154,7 +154,7 @@ struct Point
     Point operator+ (Point p) const { return {x + p.x, y + p.y}; }
     Point operator- (Point p) const { return {x - p.x, y - p.y}; }
     Point operator* (double f) const { return {f * x, f * y}; }
-    double Length () const { return std::hypot (x, y); }
+    double Length() const { return std::hypot (x, y); }
 };
 
 /** One of the two moves at a corner, seen in the plane of the arcs. */
@@ -175,7 +175,7 @@ Leg MakeLeg (const MotionCmd::Data& record, const Plane& plane, const double* di
     const auto& move = record.move;
     const Point along{direction[plane.first], direction[plane.second]};
     Leg leg{};
-    leg.isArc = record.IsArc ();
+    leg.isArc = record.IsArc();
     leg.away = along * away;
     leg.inside = Point{-along.y, along.x} * turn;
     leg.centre = {move.arcCenter[plane.first], move.arcCenter[plane.second]};
@@ -202,7 +202,7 @@ bool FindCentre (const Leg& line, const Leg& arc, Point corner, double radius, P
 bool FindCentreBetweenArcs (const Leg& a, const Leg& b, Point corner, Point& centre)
 {
     const Point way = b.centre - a.centre;
-    const double distance = way.Length ();
+    const double distance = way.Length();
     if (distance <= zero)
         return false;
     const double along = (a.offset * a.offset - b.offset * b.offset + distance * distance) / (2.0 * distance);
@@ -211,14 +211,14 @@ bool FindCentreBetweenArcs (const Leg& a, const Leg& b, Point corner, Point& cen
         return false;
     const Point unit = way * (1.0 / distance), side = Point{-unit.y, unit.x} * std::sqrt (square);
     const Point foot = a.centre + unit * along, first = foot + side, second = foot - side;
-    centre = (first - corner).Length () < (second - corner).Length () ? first : second;
+    centre = (first - corner).Length() < (second - corner).Length() ? first : second;
     return true;
 }
 
 /** Where the blend touches the move, and how much of the move that takes: a length, or an angle. */
 double Touch (const Leg& leg, double sweepAway, Point corner, Point centre, Point& touch)
 {
-    if (!leg.isArc)
+    if (! leg.isArc)
     {
         const Point way = centre - corner;
         const double taken = way.x * leg.away.x + way.y * leg.away.y;
@@ -226,14 +226,14 @@ double Touch (const Leg& leg, double sweepAway, Point corner, Point centre, Poin
         return taken;
     }
     const Point way = centre - leg.centre, toCorner = corner - leg.centre;
-    touch = leg.centre + way * (leg.radius / way.Length ());
+    touch = leg.centre + way * (leg.radius / way.Length());
     return Sign (sweepAway) * NormalAngle (std::atan2 (way.y, way.x) - std::atan2 (toCorner.y, toCorner.x));
 }
 } // namespace
 
 bool BlendCls::PlaceAtArcs (const MotionCmd::Data& a, const MotionCmd::Data& b, Arc& arc) const
 {
-    const Plane plane (a.IsArc () ? a.move.arcPlane : b.move.arcPlane);
+    const Plane plane (a.IsArc() ? a.move.arcPlane : b.move.arcPlane);
     const double* corner3 = a.move.endPosition;
     const Point corner{corner3[plane.first], corner3[plane.second]};
     const double turn = Sign (a.move.endDir[plane.first] * b.move.startDir[plane.second] -
@@ -246,7 +246,7 @@ bool BlendCls::PlaceAtArcs (const MotionCmd::Data& a, const MotionCmd::Data& b, 
                        : first.isArc               ? FindCentre (second, first, corner, arc.radius, centre)
                                                    : FindCentre (first, second, corner, arc.radius, centre);
     const Point toCorner = corner - centre;
-    if (!found || toCorner.Length () <= arc.radius)
+    if (! found || toCorner.Length() <= arc.radius)
         return false;
 
     Point start{}, end{};
@@ -255,7 +255,7 @@ bool BlendCls::PlaceAtArcs (const MotionCmd::Data& a, const MotionCmd::Data& b, 
     if (arc.takenFromA <= 0.0 || arc.takenFromB <= 0.0)
         return false;
 
-    const Point middle = centre + toCorner * (arc.radius / toCorner.Length ());
+    const Point middle = centre + toCorner * (arc.radius / toCorner.Length());
     const auto store = [&] (Point p, double* point)
     {
         point[plane.first] = p.x;
@@ -273,7 +273,7 @@ void BlendCls::TrimEnd (MotionCmd::Data& a, int group, const Arc& arc) const
 {
     auto& move = a.move;
     std::copy_n (arc.start, 3, move.endPosition + 3 * group);
-    if (!a.IsArc () || group != 0)
+    if (! a.IsArc() || group != 0)
     {
         move.groupLength[group] -= arc.takenFromA;
         return;
@@ -288,7 +288,7 @@ void BlendCls::TrimEnd (MotionCmd::Data& a, int group, const Arc& arc) const
 void BlendCls::TrimStart (MotionCmd::Data& b, int group, const Arc& arc) const
 {
     auto& move = b.move;
-    if (!b.IsArc () || group != 0)
+    if (! b.IsArc() || group != 0)
     {
         move.groupLength[group] -= arc.takenFromB;
         return;

@@ -19,7 +19,7 @@ class BlendCls
 public:
     explicit BlendCls (PlannerServices& plannerServices) : services (plannerServices) {}
 
-    void Init () { std::fill_n (groupBlend, 3, false); }
+    void Init() { std::fill_n (groupBlend, 3, false); }
     /** Three values, one for each axis group; null: exact stop. */
     void SetTolerance (const double* newTolerance);
     double GetTolerance (int group) const { return tolerance[group]; }

@@ -94,13 +94,13 @@ inline void ClearPiece (MotionCmd::CornerPiece& piece, int group)
 /** The record's last child, or the record. */
 inline MotionCmd::Data& LastPiece (MotionCmd::Data& record)
 {
-    return record.GetChildCount () > 0 ? *record.GetChild (record.GetChildCount () - 1) : record;
+    return record.GetChildCount() > 0 ? *record.GetChild (record.GetChildCount() - 1) : record;
 }
 
 /** A new child that runs like the move itself. */
 inline MotionCmd::Data& AddPiece (MotionCmd::Data& record)
 {
-    auto& piece = *record.AddChild ();
+    auto& piece = *record.AddChild();
     piece.line = record.line;
     piece.id = record.id;
     piece.expectEvent = record.expectEvent;

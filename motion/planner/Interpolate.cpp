@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "machine/MotionCmdQueue.h"
 #include "machine/RunState.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 // One cycle of a plan in work. Where a region ends in mid-cycle, nothing is sent: the next call spends the rest of the cycle
 // at the start of the next region, so that positions stay on the grid of the cycle time.
@@ -24,23 +24,23 @@ int Interpolator_v1::SkipEmptyRegions (const MotionCmd::MoveData& move, int regi
     return region;
 }
 
-void Interpolator_v1::Interpolate ()
+void Interpolator_v1::Interpolate()
 {
     if (planMode == PlanJog)
     {
-        InterpolateJog ();
+        InterpolateJog();
         return;
     }
-    if (IsRamp () && pathVelocity < tiny)
+    if (IsRamp() && pathVelocity < tiny)
     {
-        CompleteRamp ();
+        CompleteRamp();
         return;
     }
     if (planMode == PlanMaxSpeed || planMode == PlanMaxSpeedStop)
     {
-        TakeMaxSpeedTargets ();
+        TakeMaxSpeedTargets();
         if (state == StateInterpolating)
-            InterpolateMaxSpeed ();
+            InterpolateMaxSpeed();
         return;
     }
 
@@ -50,20 +50,20 @@ void Interpolator_v1::Interpolate ()
         regionTime = 0.0;
         if (execRegion < 7)
             execRegion = SkipEmptyRegions (execRec->move, execRegion);
-        if (execRegion > 6 && !NextPiece ())
+        if (execRegion > 6 && ! NextPiece())
             return;
-        PrepareRegion ();
+        PrepareRegion();
     }
     if (state != StateInterpolating)
         return;
     if (planMode == PlanSynchronised && execRegion == 3)
-        InterpolateSpeedMode4 ();
+        InterpolateSpeedMode4();
     else
-        InterpolateNextRegion ();
+        InterpolateNextRegion();
 }
 
 /** Goes on to the next move and passes the records in front of it to the controller. False when the cycle ends with one. */
-bool Interpolator_v1::NextPiece ()
+bool Interpolator_v1::NextPiece()
 {
     const PlannerPoint started = execPoint;
     while (true)
@@ -85,12 +85,12 @@ bool Interpolator_v1::NextPiece ()
         }
         eventExpected = execRec->expectEvent != 0;
 
-        if (execRec->IsMove () && execRec->GetMaxGroupDistance () > tiny)
+        if (execRec->IsMove() && execRec->GetMaxGroupDistance() > tiny)
         {
-            StartMove ();
+            StartMove();
             return true;
         }
-        if (!PassRecord (started))
+        if (! PassRecord (started))
             return false;
     }
 }
@@ -104,69 +104,61 @@ bool Interpolator_v1::PassRecord (PlannerPoint started)
         // The exact end position once more, so that it surely reaches the controller.
         auto* last = GetRecord (started);
         state = StateFinished;
-        if (last == nullptr || !last->IsMove () || Send (last, started.index))
+        if (last == nullptr || ! last->IsMove() || Send (last, started.index))
             Send (execRec, index);
         return false;
     }
 
     if (execRec->type == MotionCmd::Pause && NeedsStop (*execRec))
     {
-        HaltAtRecord ();
+        HaltAtRecord();
         Send (execRec, index);
         return false;
     }
 
-    const bool planDone = execRec->IsMove () ? execPoint == planEnd : index == planEnd.index;
+    const bool planDone = execRec->IsMove() ? execPoint == planEnd : index == planEnd.index;
     if (planDone)
-        EndPlan ();
-    if (!execRec->IsMove () && !Send (execRec, index))
+        EndPlan();
+    if (! execRec->IsMove() && ! Send (execRec, index))
         return false;
-    return !planDone;
+    return ! planDone;
 }
 
-void Interpolator_v1::HaltAtRecord ()
+void Interpolator_v1::HaltAtRecord()
 {
     state = StateHalted;
-    if (services.SetPaused ())
+    if (services.SetPaused())
         return;
-    const int request = services.GetAbortState ();
+    const int request = services.GetAbortState();
     if (request == RunStateCls::StopRequested)
     {
-        services.SetStopped ();
+        services.SetStopped();
         state = StateStopped;
     }
     else if (request >= RunStateCls::EStopRequested)
     {
-        services.SetEStopped ();
+        services.SetEStopped();
         state = StateEStopped;
     }
 }
 
-void Interpolator_v1::EndPlan ()
+void Interpolator_v1::EndPlan()
 {
     switch (planMode)
     {
-    case PlanLimit:
-        state = StateLimitReached;
-        break;
-    case PlanZeroSpeed:
-        state = StateZeroSpeed;
-        break;
-    case PlanSyncTooFast:
-        state = StateSyncFailed;
-        break;
-    default:
-        state = StateAnalysing;
-        break;
+        case PlanLimit: state = StateLimitReached; break;
+        case PlanZeroSpeed: state = StateZeroSpeed; break;
+        case PlanSyncTooFast: state = StateSyncFailed; break;
+        default: state = StateAnalysing; break;
     }
     planStart = execPoint;
 }
 
-void Interpolator_v1::StartMove ()
+void Interpolator_v1::StartMove()
 {
     const auto& move = execRec->move;
-    if (services.GetSettings ().motorBacklashType != 0)
-        GetDataBacklash ();
+    if (services.GetSettings().motorBacklashType != 0)
+        GetDataBacklash();
     for (int g = 0; g < 3; ++g)
     {
         arcAngle[g][PieceStart] = move.startCorr.startAngle[g];
@@ -178,7 +170,7 @@ void Interpolator_v1::StartMove ()
     moveCut = false;
 }
 
-void Interpolator_v1::PrepareRegion ()
+void Interpolator_v1::PrepareRegion()
 {
     if (state != StateInterpolating)
         return;
@@ -228,7 +220,7 @@ void Interpolator_v1::CalcRatio (MotionCmd::Data& record) const
         const double* direction = piece == PieceMain ? move.startDir : corner.direction;
         for (int k = 0; k < 3; ++k)
             ratio[k] = share * direction[3 * g + k];
-        if (record.IsArc () && g == 0 && piece == PieceMain && distance[0] > 0.0)
+        if (record.IsArc() && g == 0 && piece == PieceMain && distance[0] > 0.0)
         {
             const int normal = (2 - move.arcPlane) % 3;
             const double along = share * std::fabs (move.arcSweep) * move.arcRadius / move.groupLength[0];
@@ -237,12 +229,12 @@ void Interpolator_v1::CalcRatio (MotionCmd::Data& record) const
     }
 }
 
-void Interpolator_v1::InterpolateNextRegion ()
+void Interpolator_v1::InterpolateNextRegion()
 {
     const auto& move = execRec->move;
     const int region = execRegion;
     const double firstRate = regionAccelSign > 0 ? move.regionAccel[region] : -move.regionDecel[region];
-    if (!RunPhase (regionT1, firstRate) || !RunPhase (regionT2, 0.0))
+    if (! RunPhase (regionT1, firstRate) || ! RunPhase (regionT2, 0.0))
         return;
 
     pathAcceleration = -move.regionDecel[region];
@@ -250,7 +242,7 @@ void Interpolator_v1::InterpolateNextRegion ()
     {
         PositionUpdate (false);
         regionTime += timeStep;
-        EndCycle ();
+        EndCycle();
         return;
     }
 
@@ -260,14 +252,14 @@ void Interpolator_v1::InterpolateNextRegion ()
     regionTime = regionT3;
     pathVelocity = regionEndSpeed;
     timeStep = rest;
-    if (!regionCompletes)
+    if (! regionCompletes)
     {
-        EndCycle ();
+        EndCycle();
         return;
     }
 
     if (execPoint == planEnd && SkipEmptyRegions (move, region + 1) > 6)
-        EndPlan ();
+        EndPlan();
     else
     {
         execRegion = region + 1;
@@ -275,7 +267,7 @@ void Interpolator_v1::InterpolateNextRegion ()
     }
     // At rest nothing is lost when the next motion begins with the next cycle, and the exact point is sent.
     if (rest <= tiny || pathVelocity < tiny)
-        EndCycle ();
+        EndCycle();
 }
 
 /** Runs the region up to a time in it. False when the cycle has been used up. */
@@ -289,7 +281,7 @@ bool Interpolator_v1::RunPhase (double end, double acceleration)
     {
         PositionUpdate (false);
         regionTime += timeStep;
-        EndCycle ();
+        EndCycle();
         return false;
     }
     timeStep = end - regionTime;
@@ -299,9 +291,9 @@ bool Interpolator_v1::RunPhase (double end, double acceleration)
     return true;
 }
 
-void Interpolator_v1::EndCycle ()
+void Interpolator_v1::EndCycle()
 {
-    timeStep = services.GetSettings ().cycleTime;
+    timeStep = services.GetSettings().cycleTime;
     Send (execRec, execPoint.index);
 }
 
@@ -345,7 +337,7 @@ void Interpolator_v1::MoveOnMain (int group, double step, bool atEnd)
         arcAngle[group][PieceMain] = move.arcEndAngle;
         std::copy_n (move.endPosition + 3 * group, 3, p);
     }
-    else if (execRec->IsArc () && group == 0)
+    else if (execRec->IsArc() && group == 0)
     {
         const int normal = (2 - move.arcPlane) % 3, first = (normal + 1) % 3, second = (normal + 2) % 3;
         double& angle = arcAngle[0][PieceMain];
@@ -408,7 +400,7 @@ void Interpolator_v1::MotionUpdate (const double* previous)
     else
         prevTimeStep += timeStep;
 
-    const auto& play = services.GetSettings ().motorBacklashRounded;
+    const auto& play = services.GetSettings().motorBacklashRounded;
     for (int k = 0; k < 9; ++k)
     {
         if (step[k] > tiny)
@@ -426,31 +418,31 @@ void Interpolator_v1::MotionUpdate (const double* previous)
 }
 
 /** A pause or stop has come to rest. */
-void Interpolator_v1::CompleteRamp ()
+void Interpolator_v1::CompleteRamp()
 {
-    AnalyzePause ();
+    AnalyzePause();
     const bool pause = planMode == PlanPauseRamp;
     state = pause ? StatePaused : StateStopped;
-    const bool atNextRecord = pause && HaltAtNextRecord ();
+    const bool atNextRecord = pause && HaltAtNextRecord();
     // A record that does not move the axes has been carried out already.
-    if (atNextRecord || (execRec != nullptr && execRec->IsMove ()))
-        EndCycle ();
+    if (atNextRecord || (execRec != nullptr && execRec->IsMove()))
+        EndCycle();
 }
 
 /** The pause came to rest just in front of the program's end, or of a record that halts it. */
-bool Interpolator_v1::HaltAtNextRecord ()
+bool Interpolator_v1::HaltAtNextRecord()
 {
-    auto& queue = services.GetQueue ();
+    auto& queue = services.GetQueue();
     const int index = queue.WrapIndex (execPoint.index + 1);
-    if (planStart != execPoint || execPoint.child < execChildCount || index == queue.GetReadIndex ())
+    if (planStart != execPoint || execPoint.child < execChildCount || index == queue.GetReadIndex())
         return false;
     auto* next = GetRecord ({index, 0});
     const bool halts = next != nullptr && next->type == MotionCmd::Pause && NeedsStop (*next);
-    if (next == nullptr || (next->type != MotionCmd::End && !halts))
+    if (next == nullptr || (next->type != MotionCmd::End && ! halts))
         return false;
     state = halts ? StateHalted : StateFinished;
     execRec = next;
     execPoint = {index, 0};
-    execChildCount = next->GetChildCount ();
+    execChildCount = next->GetChildCount();
     return true;
 }

@@ -1,8 +1,8 @@
 #include "motion/planner/Interpolator.h"
 
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
+#include "settings/Settings.h"
 
 namespace
 {
@@ -13,69 +13,66 @@ Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices) : MotionInte
 {
 }
 
-void Interpolator_v1::SwitchState ()
+void Interpolator_v1::SwitchState()
 {
     switch (state)
     {
-    case StateIdle:
-        if (!ReadRecord ())
+        case StateIdle:
+            if (! ReadRecord())
+                break;
+            if (analyseRec->type == MotionCmd::Begin)
+                Init();
+            else
+                state = analyseRec->type == MotionCmd::End ? StateFinished : StateUnknownPosition;
             break;
-        if (analyseRec->type == MotionCmd::Begin)
-            Init ();
-        else
-            state = analyseRec->type == MotionCmd::End ? StateFinished : StateUnknownPosition;
-        break;
 
-    case StateAnalysing:
-        if (CheckCtrl () && AnalyzeNextPoint () && ReadRecord ())
-        {
-            ForceStopOnLongRun ();
-            ProcessNewPoint ();
-        }
-        break;
+        case StateAnalysing:
+            if (CheckCtrl() && AnalyzeNextPoint() && ReadRecord())
+            {
+                ForceStopOnLongRun();
+                ProcessNewPoint();
+            }
+            break;
 
-    case StateInterpolating:
-        if (CheckCtrl ())
-            Interpolate ();
-        break;
+        case StateInterpolating:
+            if (CheckCtrl())
+                Interpolate();
+            break;
 
-    case StateHalted:
-    case StatePaused:
-        CheckCtrl ();
-        break;
+        case StateHalted:
+        case StatePaused: CheckCtrl(); break;
 
-    default:
-        break;
+        default: break;
     }
 }
 
-bool Interpolator_v1::IsMoving () const
+bool Interpolator_v1::IsMoving() const
 {
     return (state == StateAnalysing || state == StateInterpolating) &&
            (pathVelocity > tiny || std::any_of (jogVel, jogVel + 9, [] (double v) { return std::fabs (v) > tiny; }));
 }
 
 /** False when nothing is unread. Then the oldest record makes room for those that the planner waits for. */
-bool Interpolator_v1::ReadRecord ()
+bool Interpolator_v1::ReadRecord()
 {
-    auto& queue = services.GetQueue ();
-    if (queue.GetUnreadCount () > 0)
+    auto& queue = services.GetQueue();
+    if (queue.GetUnreadCount() > 0)
     {
-        analyseRec = queue.ReadNext ();
+        analyseRec = queue.ReadNext();
         return analyseRec != nullptr;
     }
-    if (queue.GetFreeCount () <= 3)
-        queue.ReleaseNext ();
+    if (queue.GetFreeCount() <= 3)
+        queue.ReleaseNext();
     return false;
 }
 
 /** The Begin record has been read. */
-void Interpolator_v1::Init ()
+void Interpolator_v1::Init()
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const auto& begin = analyseRec->begin;
 
-    backlash.Init ();
+    backlash.Init();
     execChildCount = analyseChildCount = 0;
     pathVelocity = pathAcceleration = prevTimeStep = 0.0;
     std::fill_n (gatheredDist, 3, 0.0);
@@ -125,11 +122,11 @@ void Interpolator_v1::Init ()
 }
 
 /** So many records that need no stop would fill the ring before the planner finds an end for its plan. */
-void Interpolator_v1::ForceStopOnLongRun ()
+void Interpolator_v1::ForceStopOnLongRun()
 {
-    if (analyseRec->IsMove () || NeedsStop (*analyseRec))
+    if (analyseRec->IsMove() || NeedsStop (*analyseRec))
         recordsWithoutStop = 0;
-    else if (++recordsWithoutStop > services.GetQueue ().GetSize () * 0.9)
+    else if (++recordsWithoutStop > services.GetQueue().GetSize() * 0.9)
     {
         analyseRec->needsStop = 1;
         recordsWithoutStop = 0;
@@ -143,21 +140,21 @@ void Interpolator_v1::SettleOptionalPause (MotionCmd::Data& record) const
         return;
     const bool stops = NeedsStop (record);
     record.pause.optional = 0;
-    if (!stops)
+    if (! stops)
         record.type = MotionCmd::Comment; // an empty one, which only marks its place
 }
 
 /** A record has just been read: its geometry, and what may keep it from being run. */
-void Interpolator_v1::ProcessNewPoint ()
+void Interpolator_v1::ProcessNewPoint()
 {
     auto& record = *analyseRec;
     SettleOptionalPause (record);
     CheckSpeedMode (record);
-    if (record.IsMove ())
+    if (record.IsMove())
     {
         if (record.move.speedMode == MotionCmd::SpeedTapping)
         {
-            AnalyzeSpeedMode4 ();
+            AnalyzeSpeedMode4();
             return;
         }
         const bool synchronised = record.move.speedMode == MotionCmd::SpeedSynchronised;
@@ -166,8 +163,7 @@ void Interpolator_v1::ProcessNewPoint ()
             FinishWithError (PlanSyncTooFast, StateSyncFailed, GetPrevious ({record.id, 0}));
             return;
         }
-        if (record.move.speedMode == MotionCmd::SpeedPerMinute && record.GetMaxGroupDistance () > tiny &&
-            record.move.speed < tiny)
+        if (record.move.speedMode == MotionCmd::SpeedPerMinute && record.GetMaxGroupDistance() > tiny && record.move.speed < tiny)
         {
             FinishWithError (PlanZeroSpeed, StateZeroSpeed, GetPrevious ({record.id, 0}));
             return;
@@ -188,8 +184,8 @@ void Interpolator_v1::ProcessNewPoint ()
             last->needsStop = 1;
         FinishWithError (PlanLimit, StateLimitReached, end);
     }
-    else if (!record.IsMove ())
-        CheckEndPoint ();
+    else if (! record.IsMove())
+        CheckEndPoint();
 }
 
 /** Runs what comes before the problem; the plan's mode tells how it ends. */
@@ -205,26 +201,26 @@ void Interpolator_v1::FinishWithError (PlanMode mode, StateEnum error, PlannerPo
 }
 
 /** A record at which motion stops ends the plan at once; others wait for their turn. */
-void Interpolator_v1::CheckEndPoint ()
+void Interpolator_v1::CheckEndPoint()
 {
-    if (!NeedsStop (*analyseRec))
+    if (! NeedsStop (*analyseRec))
         return;
     analysePoint = {analyseRec->id, 0};
     readyIndex = analyseRec->id;
-    Analyze ();
+    Analyze();
 }
 
 /** True when everything whose geometry is final has been analysed. */
-bool Interpolator_v1::AnalyzeNextPoint ()
+bool Interpolator_v1::AnalyzeNextPoint()
 {
     if (analysePoint.index == readyIndex)
         return true;
-    analysePoint = {services.GetQueue ().WrapIndex (analysePoint.index + 1), 0};
+    analysePoint = {services.GetQueue().WrapIndex (analysePoint.index + 1), 0};
     analyseRec = GetRecord (analysePoint);
     if (analyseRec == nullptr)
         return false;
-    analyseChildCount = analyseRec->GetChildCount ();
-    Analyze ();
+    analyseChildCount = analyseRec->GetChildCount();
+    Analyze();
     return false;
 }
 
@@ -233,7 +229,7 @@ int Interpolator_v1::ReadNextPoint (MotionCmd::Data*& record, PlannerPoint& poin
 {
     if (point.child >= childCount)
     {
-        point = {services.GetQueue ().WrapIndex (point.index + 1), 0};
+        point = {services.GetQueue().WrapIndex (point.index + 1), 0};
         childCount = GetChildCount (point.index);
     }
     else
@@ -245,27 +241,27 @@ int Interpolator_v1::ReadNextPoint (MotionCmd::Data*& record, PlannerPoint& poin
 /** Null when it has been released. */
 MotionCmd::Data* Interpolator_v1::GetRecord (PlannerPoint point) const
 {
-    auto* record = services.GetQueue ().GetItem (point.index);
+    auto* record = services.GetQueue().GetItem (point.index);
     return record != nullptr && point.child > 0 ? record->GetChild (point.child - 1) : record;
 }
 
 int Interpolator_v1::GetChildCount (int index) const
 {
-    const auto* record = services.GetQueue ().GetItem (index);
-    return record != nullptr ? record->GetChildCount () : 0;
+    const auto* record = services.GetQueue().GetItem (index);
+    return record != nullptr ? record->GetChildCount() : 0;
 }
 
 PlannerPoint Interpolator_v1::GetPrevious (PlannerPoint point) const
 {
     if (point.child > 0)
         return {point.index, point.child - 1};
-    const int index = services.GetQueue ().WrapIndex (point.index - 1);
+    const int index = services.GetQueue().WrapIndex (point.index - 1);
     return {index, GetChildCount (index)};
 }
 
 bool Interpolator_v1::NeedsStop (const MotionCmd::Data& record) const
 {
-    return record.NeedsStop (readLive (services.GetSettings ().pauseOptionalEnabled) != 0);
+    return record.NeedsStop (readLive (services.GetSettings().pauseOptionalEnabled) != 0);
 }
 
 bool Interpolator_v1::Send (MotionCmd::Data* record, int index, bool backlashOnly)
@@ -278,8 +274,8 @@ bool Interpolator_v1::Send (MotionCmd::Data* record, int index, bool backlashOnl
 
 void Interpolator_v1::ReadOverrides (double& feed, double& traverse) const
 {
-    const auto& settings = services.GetSettings ();
-    const bool enabled = services.IsSpeedOverrideEnabled ();
+    const auto& settings = services.GetSettings();
+    const bool enabled = services.IsSpeedOverrideEnabled();
     feed = enabled ? readLive (settings.speedFeedOverride) : 1.0;
     traverse = enabled ? readLive (settings.speedTraverseOverride) : 1.0;
 }

@@ -10,7 +10,7 @@ struct PlannerPoint
     int child = 0;
 
     bool operator== (const PlannerPoint& other) const { return index == other.index && child == other.child; }
-    bool operator!= (const PlannerPoint& other) const { return !(*this == other); }
+    bool operator!= (const PlannerPoint& other) const { return ! (*this == other); }
 };
 
 /**
@@ -28,12 +28,12 @@ class Interpolator_v1 : public MotionInterp
 public:
     explicit Interpolator_v1 (PlannerServices& plannerServices);
 
-    void SwitchState () override;
+    void SwitchState() override;
 
     /** The axes are in motion: without further cycles they would stop dead. */
-    bool IsMoving () const;
+    bool IsMoving() const;
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
-    bool HasRecordsToPlan () const { return state == StateAnalysing && analysePoint.index != readyIndex; }
+    bool HasRecordsToPlan() const { return state == StateAnalysing && analysePoint.index != readyIndex; }
 
 protected:
     /** How the stretch in work ends. */
@@ -76,14 +76,14 @@ protected:
     };
 
     // Cycle and reading (Interpolator.cpp)
-    void Init ();
-    bool ReadRecord ();
-    void ForceStopOnLongRun ();
+    void Init();
+    bool ReadRecord();
+    void ForceStopOnLongRun();
     void SettleOptionalPause (MotionCmd::Data& record) const;
-    void ProcessNewPoint ();
+    void ProcessNewPoint();
     void FinishWithError (PlanMode mode, StateEnum error, PlannerPoint end);
-    void CheckEndPoint ();
-    bool AnalyzeNextPoint ();
+    void CheckEndPoint();
+    bool AnalyzeNextPoint();
     int ReadNextPoint (MotionCmd::Data*& record, PlannerPoint& point, int& childCount);
     MotionCmd::Data* GetRecord (PlannerPoint point) const;
     int GetChildCount (int index) const;
@@ -93,27 +93,27 @@ protected:
     void ReadOverrides (double& feed, double& traverse) const;
 
     // Requests of the engine (Requests.cpp)
-    bool CheckCtrl ();
-    bool CheckCtrlAbort ();
-    bool CheckSpeedChange ();
+    bool CheckCtrl();
+    bool CheckCtrlAbort();
+    bool CheckSpeedChange();
     void DropRecordsAfter (int index);
     void BrakeToRest (PlanMode ramp);
-    void AnalyzePause ();
-    bool CutExecutedMove ();
+    void AnalyzePause();
+    bool CutExecutedMove();
     void CutMainSegment (int group);
     void CutProportions (const double* distance, const double* previousDistance);
     void CalcSpeedPause (PlanMode ramp);
-    void AnalyzeSpeedOverride ();
-    void InitPause ();
-    bool IsRamp () const { return planMode == PlanPauseRamp || planMode == PlanStopRamp; }
+    void AnalyzeSpeedOverride();
+    void InitPause();
+    bool IsRamp() const { return planMode == PlanPauseRamp || planMode == PlanStopRamp; }
 
     // How far a plan reaches (Analyze.cpp)
-    void Analyze ();
-    void ClassifyRecord ();
-    void FindHorizon ();
-    void CheckReadAhead ();
-    void GetDataBacklash ();
-    bool SendBacklashChange ();
+    void Analyze();
+    void ClassifyRecord();
+    void FindHorizon();
+    void CheckReadAhead();
+    void GetDataBacklash();
+    bool SendBacklashChange();
 
     // Speeds along the plan (Speed.cpp)
     double GetOverride (const MotionCmd::Data& record) const;
@@ -155,75 +155,75 @@ protected:
     void CalcMoveLimits (MotionCmd::Data& record, const double* distance, double length) const;
 
     // One cycle of motion (Interpolate.cpp)
-    void Interpolate ();
+    void Interpolate();
     static int SkipEmptyRegions (const MotionCmd::MoveData& move, int region);
-    bool NextPiece ();
+    bool NextPiece();
     bool PassRecord (PlannerPoint started);
-    void HaltAtRecord ();
-    void EndPlan ();
-    void StartMove ();
-    void PrepareRegion ();
+    void HaltAtRecord();
+    void EndPlan();
+    void StartMove();
+    void PrepareRegion();
     void SetBlendFrame (int group, const double* normal);
     void CalcRatio (MotionCmd::Data& record) const;
-    void InterpolateNextRegion ();
+    void InterpolateNextRegion();
     bool RunPhase (double end, double acceleration);
-    void EndCycle ();
+    void EndCycle();
     void PositionUpdate (bool snap);
     void MoveOnMain (int group, double step, bool atEnd);
     void MoveOnCorner (const MotionCmd::CornerPiece& corner, Piece piece, int group, double step, bool atEnd);
     void MotionUpdate (const double* previous);
-    void CompleteRamp ();
-    bool HaltAtNextRecord ();
+    void CompleteRamp();
+    bool HaltAtNextRecord();
 
     // Jogging (Jog.cpp)
-    void StartJog ();
-    void ReadJogDevice ();
-    void GetJogDirection ();
-    void CheckJogSpeed ();
+    void StartJog();
+    void ReadJogDevice();
+    void GetJogDirection();
+    void CheckJogSpeed();
     double CalcJogAcc (int axis) const;
     double CalcJogDec (int axis) const;
     static double CalcJogStopDist (double deceleration, double velocity);
     void MoveJogAxis (int axis);
-    void FinishJog ();
+    void FinishJog();
     void CheckJogLimits (const double* previousPosition, const double* previousVelocity);
     void CheckJogLimit (int axis, double side, double limit, bool beyond, double previousPosition, double previousVelocity);
-    void UpdateJogLimits ();
-    void InterpolateJog ();
+    void UpdateJogLimits();
+    void InterpolateJog();
 
     // Spindle-synchronised moves (SpeedMode.cpp)
-    double _GetSpindleRPM () const;
+    double _GetSpindleRPM() const;
     bool CheckSpeedMode (MotionCmd::Data& record);
     bool IsFasterThanMachine (const MotionCmd::Data& record) const;
-    void AnalyzeSpeedMode4 ();
+    void AnalyzeSpeedMode4();
     void StartSynchronised (const MotionCmd::Data& record);
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
-    void InterpolateSpeedMode4 ();
-    void NextSyncPhase ();
-    void FinishSynchronised ();
+    void InterpolateSpeedMode4();
+    void NextSyncPhase();
+    void FinishSynchronised();
     bool CheckSpeedMode4Limits (const double* previousPosition, double previousVelocity);
-    void StopSynchronisedAtLimit ();
-    void UpdatePointSpindleTurn ();
-    void UpdatePointSampPosSpindleTurn ();
-    void ReplanSynchronised ();
+    void StopSynchronisedAtLimit();
+    void UpdatePointSpindleTurn();
+    void UpdatePointSampPosSpindleTurn();
+    void ReplanSynchronised();
     void BrakeSynchronised (PlanMode ramp);
-    bool ResumeSynchronised ();
-    bool _SpindleStop ();
-    bool _SpindleReverse ();
+    bool ResumeSynchronised();
+    bool _SpindleStop();
+    bool _SpindleReverse();
     bool SendSpindleCommand (int code);
 
     // Moves at maximum speed, without path (MaxSpeed.cpp)
-    void EnterMaxSpeed ();
-    void TakeMaxSpeedTargets ();
-    void EndMaxSpeed ();
+    void EnterMaxSpeed();
+    void TakeMaxSpeedTargets();
+    void EndMaxSpeed();
     void GetRemaining (const MotionCmd::Data& record, double* way) const;
-    bool CalcTurningPoint ();
-    bool CalcTurningPointToNext ();
+    bool CalcTurningPoint();
+    bool CalcTurningPointToNext();
     double GetMaxSpeedRate (int axis, double direction, double from, double to) const;
     void CalMaxSpeedAcceleration (double fromSpeed, double toSpeed, const double* fromDir, const double* toDir,
                                   double* acceleration) const;
-    double GetMaxSpeedDir ();
+    double GetMaxSpeedDir();
     double GetMaxSpeedVelocity (double distance) const;
-    void InterpolateMaxSpeed ();
+    void InterpolateMaxSpeed();
 
     BacklashCls backlash;
 

@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 // A jog has no plan: each cycle reads anew what the operator asks for, and each axis runs towards its own speed.
 
@@ -19,53 +19,53 @@ double SmallerLimit (double a, double b)
 } // namespace
 
 /** The Jog record has been analysed. */
-void Interpolator_v1::StartJog ()
+void Interpolator_v1::StartJog()
 {
     std::fill_n (jogBlocked, 9, false);
     std::fill_n (jogVel, 9, 0.0);
     execRec = analyseRec;
     execPoint = {analyseRec->id, 0};
     jogEnd = PlanGathering;
-    timeStep = services.GetSettings ().cycleTime;
-    ReadJogDevice ();
+    timeStep = services.GetSettings().cycleTime;
+    ReadJogDevice();
     CheckJogLimits (position, jogVel);
 }
 
-void Interpolator_v1::ReadJogDevice ()
+void Interpolator_v1::ReadJogDevice()
 {
     services.GetJogVelocities (jogDir, jogBlocked);
-    jogSpeed = services.GetJogSpeed ();
-    jogRound = services.GetJogRound ();
+    jogSpeed = services.GetJogSpeed();
+    jogRound = services.GetJogRound();
     if (jogEnd != PlanGathering)
     {
         std::fill_n (jogDir, 9, 0.0);
         jogRound = 0.0;
     }
-    GetJogDirection ();
-    CheckJogSpeed ();
+    GetJogDirection();
+    CheckJogSpeed();
 }
 
 /** No group runs faster than the jog speed, and axes that reverse change their backlash. */
-void Interpolator_v1::GetJogDirection ()
+void Interpolator_v1::GetJogDirection()
 {
     const double longest = LargestGroup (jogDir);
     if (longest > 1.0)
         for (double& direction : jogDir)
             direction /= longest;
 
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     if (settings.motorBacklashType == 0)
         return;
     std::copy_n (backlashCur, 9, backlashPrev);
     for (int k = 0; k < 9; ++k)
         if (std::fabs (jogDir[k]) > tiny)
             backlashCur[k] = jogDir[k] > 0.0 ? 0.0 : settings.motorBacklashRounded[k];
-    SendBacklashChange ();
+    SendBacklashChange();
 }
 
-void Interpolator_v1::CheckJogSpeed ()
+void Interpolator_v1::CheckJogSpeed()
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     for (int g = 0; g < 3; ++g)
         if (groupCoordinated[g] && GroupNorm (jogDir, g) > tiny)
             jogSpeed = SmallerLimit (jogSpeed, settings.motionMaxSpeed);
@@ -76,14 +76,14 @@ void Interpolator_v1::CheckJogSpeed ()
 
 double Interpolator_v1::CalcJogAcc (int axis) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const double ofAxis = settings.motorMaxAcceleration[axis];
     return groupCoordinated[axis / 3] ? SmallerLimit (ofAxis, settings.motionMaxAcceleration) : ofAxis;
 }
 
 double Interpolator_v1::CalcJogDec (int axis) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const double ofAxis = settings.motorMaxDeceleration[axis];
     return groupCoordinated[axis / 3] ? SmallerLimit (ofAxis, settings.motionMaxDeceleration) : ofAxis;
 }
@@ -93,26 +93,26 @@ double Interpolator_v1::CalcJogStopDist (double deceleration, double velocity)
     return deceleration > tiny ? velocity * velocity / (2.0 * deceleration) : 0.0;
 }
 
-void Interpolator_v1::InterpolateJog ()
+void Interpolator_v1::InterpolateJog()
 {
     double previousPosition[9], previousVelocity[9];
     std::copy_n (position, 9, previousPosition);
     std::copy_n (jogVel, 9, previousVelocity);
 
-    ReadJogDevice ();
+    ReadJogDevice();
     if (state != StateInterpolating)
         return;
     for (int k = 0; k < 9; ++k)
         MoveJogAxis (k);
     CheckJogLimits (previousPosition, previousVelocity);
     MotionUpdate (previousPosition);
-    UpdateJogLimits ();
+    UpdateJogLimits();
 
     const auto active = [] (double value) { return std::fabs (value) > tiny; };
     if (std::any_of (jogDir, jogDir + 9, active) || std::any_of (jogVel, jogVel + 9, active))
-        EndCycle ();
+        EndCycle();
     else
-        FinishJog ();
+        FinishJog();
 }
 
 void Interpolator_v1::MoveJogAxis (int axis)
@@ -128,7 +128,7 @@ void Interpolator_v1::MoveJogAxis (int axis)
 
     const bool slowing = way > 0.0 ? jogDir[axis] < tiny : jogDir[axis] > -tiny;
     double rate = slowing ? CalcJogDec (axis) : CalcJogAcc (axis);
-    if (slowing && jogDir[axis] == 0.0 && jogRound > 0.0 && !jogBlocked[axis])
+    if (slowing && jogDir[axis] == 0.0 && jogRound > 0.0 && ! jogBlocked[axis])
     {
         // Brakes a little more gently, so that it stops on the grid.
         const double side = velocity > 0.0 ? 1.0 : -1.0;
@@ -146,9 +146,9 @@ void Interpolator_v1::MoveJogAxis (int axis)
 }
 
 /** Every input is released and every axis stands. */
-void Interpolator_v1::FinishJog ()
+void Interpolator_v1::FinishJog()
 {
-    timeStep = services.GetSettings ().cycleTime;
+    timeStep = services.GetSettings().cycleTime;
     if (jogEnd != PlanGathering)
     {
         state = jogEnd == PlanPauseRamp ? StatePaused : StateStopped;
@@ -159,7 +159,7 @@ void Interpolator_v1::FinishJog ()
     planStart = {execRec->id, 0};
     planMode = PlanGathering;
     state = StateAnalysing;
-    if (!Send (execRec, execPoint.index))
+    if (! Send (execRec, execPoint.index))
         return;
     // The controller gets a marker, with which the engine takes the position over.
     execRec->type = MotionCmd::Synchronize;
@@ -169,7 +169,7 @@ void Interpolator_v1::FinishJog ()
 
 void Interpolator_v1::CheckJogLimits (const double* previousPosition, const double* previousVelocity)
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const int ignored = readLive (settings.softLimitsIgnore);
     const bool motion = ignored == 0 || ignored == 1;
     const bool motor = ignored == 0 || ignored == 2;
@@ -236,9 +236,9 @@ void Interpolator_v1::CheckJogLimit (int axis, double side, double limit, bool b
 }
 
 /** Back inside, the axis may move freely again. */
-void Interpolator_v1::UpdateJogLimits ()
+void Interpolator_v1::UpdateJogLimits()
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     auto& flags = backlash.limitFlags;
     for (int k = 0; k < 9; ++k)
     {

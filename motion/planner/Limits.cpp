@@ -1,8 +1,8 @@
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"
+#include "settings/Settings.h"
 
 // Soft limits: a move that would leave its range is cut at the border; an axis that stands outside may only come back.
 
@@ -29,7 +29,7 @@ int BacklashCls::GetIgnoredLimits (int setting, int ofRecord)
 
 BacklashCls::AxisRange BacklashCls::GetRange (Range range)
 {
-    const auto& s = services.GetSettings ();
+    const auto& s = services.GetSettings();
     if (range == MotionRange)
         return {s.motionLimitNeg,   s.motionLimitPos,      s.motionLimitNegEn,
                 s.motionLimitPosEn, limitFlags[MotionNeg], limitFlags[MotionPos]};
@@ -39,7 +39,7 @@ BacklashCls::AxisRange BacklashCls::GetRange (Range range)
 bool BacklashCls::CheckMotionLimits (MotionCmd::Data& record, Range range)
 {
     const int ignored =
-        GetIgnoredLimits (readLive (services.GetSettings ().softLimitsIgnore), record.IsMove () ? record.move.limitKind : 0);
+        GetIgnoredLimits (readLive (services.GetSettings().softLimitsIgnore), record.IsMove() ? record.move.limitKind : 0);
     if (ignored != 0 && ignored != (range == MotionRange ? 1 : 2))
         return false;
 
@@ -48,9 +48,9 @@ bool BacklashCls::CheckMotionLimits (MotionCmd::Data& record, Range range)
         CheckBegin (record, range);
         return false;
     }
-    if (!record.IsMove () || record.GetMaxGroupDistance () <= zero)
+    if (! record.IsMove() || record.GetMaxGroupDistance() <= zero)
         return false;
-    if (!(record.IsArc () ? CheckArc (record, GetRange (range)) : CheckLine (record, GetRange (range))))
+    if (! (record.IsArc() ? CheckArc (record, GetRange (range)) : CheckLine (record, GetRange (range))))
         return false;
     limitReached = true;
     limitIndex = record.id;
@@ -85,7 +85,7 @@ bool BacklashCls::CheckLine (MotionCmd::Data& record, const AxisRange& range)
     bool cut = false;
     const auto check = [&] (int k, double side, double limit, bool& outside)
     {
-        const double longest = record.GetMaxGroupDistance ();
+        const double longest = record.GetMaxGroupDistance();
         const double beyond = side * (move.endPosition[k] - limit);
         const double share = side * move.axisRatio[k];
         if (beyond <= zero)
@@ -100,7 +100,7 @@ bool BacklashCls::CheckLine (MotionCmd::Data& record, const AxisRange& range)
         const double back = outside ? longest : beyond / share;
         for (int j = 0; j < 9; ++j)
             move.endPosition[j] -= back * move.axisRatio[j];
-        if (!outside)
+        if (! outside)
             move.endPosition[k] = limit;
         Shorten (move, longest, back);
         cut = true;
@@ -123,7 +123,7 @@ double BacklashCls::FindCrossing (const MotionCmd::MoveData& move, const AxisRan
     const auto check = [&] (int k, double border)
     {
         const double u = (border - move.arcCenter[k]) / move.arcRadius;
-        if (!(std::fabs (u) <= 1.0))
+        if (! (std::fabs (u) <= 1.0))
             return;
         const double angle = k == plane.first ? std::acos (u) : std::asin (u);
         for (const double candidate : {angle, k == plane.first ? -angle : pi - angle})
@@ -149,7 +149,7 @@ bool BacklashCls::StartsOutside (const MotionCmd::Data& record, const AxisRange&
 {
     const auto& move = record.move;
     const Plane plane (move.arcPlane);
-    const double longest = record.GetMaxGroupDistance ();
+    const double longest = record.GetMaxGroupDistance();
     double start[9];
     for (int k = 0; k < 9; ++k)
         start[k] = move.endPosition[k] - longest * move.axisRatio[k];
@@ -172,7 +172,7 @@ bool BacklashCls::CheckArc (MotionCmd::Data& record, const AxisRange& range)
     bool cut = false;
     const auto cutTo = [&] (double part)
     {
-        const double longest = record.GetMaxGroupDistance (), by = longest * (1.0 - part);
+        const double longest = record.GetMaxGroupDistance(), by = longest * (1.0 - part);
         for (int k = 0; k < 9; ++k)
             if (k != plane.first && k != plane.second)
                 move.endPosition[k] -= by * move.axisRatio[k];
@@ -206,7 +206,7 @@ bool BacklashCls::CheckArc (MotionCmd::Data& record, const AxisRange& range)
         if (range.highEnabled[k] != 0 && move.endPosition[k] > range.high[k] + zero)
             by = std::max (by, (move.endPosition[k] - range.high[k]) / share);
     }
-    const double longest = record.GetMaxGroupDistance ();
+    const double longest = record.GetMaxGroupDistance();
     if (by > zero && longest > zero)
         cutTo (std::max (0.0, 1.0 - by / longest));
     return cut;
@@ -215,7 +215,7 @@ bool BacklashCls::CheckArc (MotionCmd::Data& record, const AxisRange& range)
 /** The correction at the corner first, then the move. True when the correction itself hits a limit. */
 bool BacklashCls::CheckLimits (MotionCmd::Data& record)
 {
-    if (HasDelta ())
+    if (HasDelta())
     {
         MotionCmd::Data correction;
         FillCorrection (correction);
@@ -223,7 +223,7 @@ bool BacklashCls::CheckLimits (MotionCmd::Data& record)
         correction.move.limitKind = record.move.limitKind;
         if (CheckMotionLimits (correction, MotorLimits))
         {
-            limitIndex = services.GetQueue ().WrapIndex (record.id - 1);
+            limitIndex = services.GetQueue().WrapIndex (record.id - 1);
             return true;
         }
     }

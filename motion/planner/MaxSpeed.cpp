@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 // Moves at maximum speed, without a path: each axis runs on its own ramp towards the end point of one record after another,
 // and turns towards the next one before it gets there. Nothing switches this mode on (maxSpeedEnabled).
@@ -23,7 +23,7 @@ double Normalise (double* values, GetLength getLength)
 }
 } // namespace
 
-void Interpolator_v1::EnterMaxSpeed ()
+void Interpolator_v1::EnterMaxSpeed()
 {
     planMode = PlanMaxSpeed;
     StartPlan (planStart);
@@ -31,7 +31,7 @@ void Interpolator_v1::EnterMaxSpeed ()
     ReadNextPoint (analyseRec, execPoint, execChildCount);
 }
 
-void Interpolator_v1::TakeMaxSpeedTargets ()
+void Interpolator_v1::TakeMaxSpeedTargets()
 {
     while (regionStart)
     {
@@ -44,16 +44,16 @@ void Interpolator_v1::TakeMaxSpeedTargets ()
         }
         if (planMode != PlanMaxSpeedStop || execPoint != planEnd)
             ReadNextPoint (analyseRec, execPoint, execChildCount);
-        regionStart = CalcTurningPoint ();
+        regionStart = CalcTurningPoint();
         if (regionStart && targetPoint == planEnd)
         {
-            EndMaxSpeed ();
+            EndMaxSpeed();
             regionStart = false;
         }
     }
 }
 
-void Interpolator_v1::EndMaxSpeed ()
+void Interpolator_v1::EndMaxSpeed()
 {
     if (execRec->type == MotionCmd::End)
     {
@@ -68,32 +68,32 @@ void Interpolator_v1::EndMaxSpeed ()
 /** From the position to the record's end point. */
 void Interpolator_v1::GetRemaining (const MotionCmd::Data& record, double* way) const
 {
-    const double* end = record.GetEndPosition ();
+    const double* end = record.GetEndPosition();
     for (int k = 0; k < 9; ++k)
         way[k] = end[k] - position[k];
 }
 
 /** Prepares the target just taken. True when it is to be skipped. */
-bool Interpolator_v1::CalcTurningPoint ()
+bool Interpolator_v1::CalcTurningPoint()
 {
     std::fill_n (turnTravel, 9, 0.0);
     std::fill_n (turnDist, 9, 0.0);
-    if (execRec->GetMaxGroupDistance () <= tiny)
+    if (execRec->GetMaxGroupDistance() <= tiny)
         return false;
-    maxSpeedTarget = services.GetSettings ().motionMaxSpeed;
-    const double feed = execRec->GetFeedSpeed ();
+    maxSpeedTarget = services.GetSettings().motionMaxSpeed;
+    const double feed = execRec->GetFeedSpeed();
     if (feed > 0.0 && feed * feedOverride < maxSpeedTarget)
         maxSpeedTarget = feed * feedOverride;
-    if (analyseRec != nullptr && analyseRec->GetMaxGroupDistance () > tiny)
-        return CalcTurningPointToNext ();
+    if (analyseRec != nullptr && analyseRec->GetMaxGroupDistance() > tiny)
+        return CalcTurningPointToNext();
     GetRemaining (*execRec, turnDist);
     return false;
 }
 
 /** Where each axis has to begin its change of speed towards the next record. */
-bool Interpolator_v1::CalcTurningPointToNext ()
+bool Interpolator_v1::CalcTurningPointToNext()
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     double way[9], toTarget[9], toNext[9], acceleration[9];
     GetRemaining (*execRec, way);
     std::copy_n (way, 9, toTarget);
@@ -101,8 +101,8 @@ bool Interpolator_v1::CalcTurningPointToNext ()
     const double length = Normalise (toTarget, LargestGroup);
     Normalise (toNext, LargestGroup);
 
-    const double* next = analyseRec->GetGroupVector ();
-    const double* start = execRec->GetStartDir ();
+    const double* next = analyseRec->GetGroupVector();
+    const double* start = execRec->GetStartDir();
     const double offTarget = std::acos (toTarget[0] * start[0] + toTarget[1] * start[1]);
     const double offNext = std::acos (toNext[0] * next[0] + toNext[1] * next[1]);
 
@@ -144,9 +144,9 @@ void Interpolator_v1::CalMaxSpeedAcceleration (double fromSpeed, double toSpeed,
 }
 
 /** Towards the target; returns how far away it is. */
-double Interpolator_v1::GetMaxSpeedDir ()
+double Interpolator_v1::GetMaxSpeedDir()
 {
-    if (execRec->GetMaxGroupDistance () <= tiny)
+    if (execRec->GetMaxGroupDistance() <= tiny)
         return 0.0;
     GetRemaining (*execRec, maxSpeedDir);
     return Normalise (maxSpeedDir, LargestGroup);
@@ -155,7 +155,7 @@ double Interpolator_v1::GetMaxSpeedDir ()
 /** The path speed that this cycle aims at. */
 double Interpolator_v1::GetMaxSpeedVelocity (double distance) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     double speed = maxSpeedTarget * feedOverride;
     if (settings.motionMaxAcceleration > tiny)
         speed = std::min (speed, maxSpeedVel + timeStep * settings.motionMaxAcceleration);
@@ -163,23 +163,23 @@ double Interpolator_v1::GetMaxSpeedVelocity (double distance) const
         speed = std::max (speed, maxSpeedVel - timeStep * settings.motionMaxDeceleration);
     if (planMode == PlanMaxSpeedStop)
     {
-        const double end = execRec->GetRegionVelocities ()[6];
+        const double end = execRec->GetRegionVelocities()[6];
         if (speed > end && distance < (maxSpeedVel * maxSpeedVel - end * end) / (2.0 * settings.motionMaxDeceleration))
             speed = end;
     }
     return speed;
 }
 
-void Interpolator_v1::InterpolateMaxSpeed ()
+void Interpolator_v1::InterpolateMaxSpeed()
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     double previous[9], previousDir[9], previousAxisVel[9], step[9];
     std::copy_n (position, 9, previous);
     std::copy_n (maxSpeedDir, 9, previousDir);
     std::copy_n (maxSpeedAxisVel, 9, previousAxisVel);
 
     timeStep = settings.cycleTime;
-    const double speed = GetMaxSpeedVelocity (GetMaxSpeedDir ());
+    const double speed = GetMaxSpeedVelocity (GetMaxSpeedDir());
     for (int k = 0; k < 9; ++k)
     {
         double& velocity = maxSpeedAxisVel[k];
@@ -193,9 +193,9 @@ void Interpolator_v1::InterpolateMaxSpeed ()
     }
 
     // The axis that moves most tells when it is time for the next target.
-    const double* share = execRec->GetGroupVector ();
+    const double* share = execRec->GetGroupVector();
     const int axis =
-        (int)(std::max_element (share, share + 9, [] (double a, double b) { return std::fabs (a) < std::fabs (b); }) - share);
+        (int) (std::max_element (share, share + 9, [] (double a, double b) { return std::fabs (a) < std::fabs (b); }) - share);
     const double after = turnTravel[axis] + step[axis];
     if ((turnDist[axis] < -tiny && after > turnDist[axis]) || (turnDist[axis] > tiny && after < turnDist[axis]))
     {
@@ -212,7 +212,7 @@ void Interpolator_v1::InterpolateMaxSpeed ()
     std::copy_n (previousAxisVel, 9, maxSpeedAxisVel);
     regionStart = true;
     if (targetPoint == planEnd)
-        EndMaxSpeed ();
-    if (execRec->GetMaxGroupDistance () < tiny)
+        EndMaxSpeed();
+    if (execRec->GetMaxGroupDistance() < tiny)
         Send (execRec, targetPoint.index);
 }

@@ -11,10 +11,10 @@ class MotionCmdQueue;
 class PlannerServices
 {
 public:
-    virtual ~PlannerServices () = default;
+    virtual ~PlannerServices() = default;
 
-    virtual const SettingsStruct& GetSettings () = 0;
-    virtual MotionCmdQueue& GetQueue () = 0;
+    virtual const SettingsStruct& GetSettings() = 0;
+    virtual MotionCmdQueue& GetQueue() = 0;
 
     /**
         Takes a planned position (nine axes), or with backlashOnly just the changed backlash vector, or a record that does
@@ -25,28 +25,28 @@ public:
     virtual bool AddCommand (std::unique_ptr<MotionCmd::Data> record) = 0;
 
     // Pause, stop and controller events, as the engine's run state has them.
-    virtual int GetAbortState () = 0;
-    virtual bool SetPaused () = 0;
-    virtual bool ClearPause () = 0;
-    virtual bool SetStopped () = 0;
-    virtual bool SetEStopped () = 0;
-    virtual int GetPendingEvent () = 0;
+    virtual int GetAbortState() = 0;
+    virtual bool SetPaused() = 0;
+    virtual bool ClearPause() = 0;
+    virtual bool SetStopped() = 0;
+    virtual bool SetEStopped() = 0;
+    virtual int GetPendingEvent() = 0;
 
     // The jog in work. Speed and rounding step belong to the velocities last taken.
     virtual void GetJogVelocities (double* /*velocities*/, bool* /*blocked*/) {}
-    virtual double GetJogSpeed () { return 0.0; }
-    virtual double GetJogRound () { return 0.0; }
+    virtual double GetJogSpeed() { return 0.0; }
+    virtual double GetJogRound() { return 0.0; }
 
     // The machine.
-    virtual bool IsSpeedOverrideEnabled () { return true; }
-    virtual double GetSpindleSpeed () { return 0.0; }
-    virtual double GetSpindleIdxSpeed () { return 0.0; }
-    virtual double GetSpindleEncSpeed () { return 0.0; }
+    virtual bool IsSpeedOverrideEnabled() { return true; }
+    virtual double GetSpindleSpeed() { return 0.0; }
+    virtual double GetSpindleIdxSpeed() { return 0.0; }
+    virtual double GetSpindleEncSpeed() { return 0.0; }
 
     // Path control of the program's modal state when a run starts.
-    virtual bool IsExactStop () { return false; }
+    virtual bool IsExactStop() { return false; }
     /** 0: none given. */
-    virtual double GetBlendTolerance () { return 0.0; }
+    virtual double GetBlendTolerance() { return 0.0; }
 };
 
 /**
@@ -78,18 +78,18 @@ public:
         StateProbeNotTripped = 17  // "Probe was expected to trip."
     };
 
-    virtual ~MotionInterp () = default;
+    virtual ~MotionInterp() = default;
 
     /** One cycle. */
-    virtual void SwitchState () = 0;
+    virtual void SwitchState() = 0;
 
-    StateEnum GetState () const { return state; }
+    StateEnum GetState() const { return state; }
     void SetState (StateEnum newState) { state = newState; }
 
     /** Units per second: that of the fastest of the groups XYZ, ABC and UVW, or of one of them. */
-    double GetVelocity () const { return LargestGroup (axisVelocity); }
+    double GetVelocity() const { return LargestGroup (axisVelocity); }
     double GetVelocity (int group) const { return GroupNorm (axisVelocity, group); }
-    double GetAcceleration () const { return LargestGroup (axisAcceleration); }
+    double GetAcceleration() const { return LargestGroup (axisAcceleration); }
     double GetAcceleration (int group) const { return GroupNorm (axisAcceleration, group); }
 
     /** The play of an axis as the controller's moves carry it. */

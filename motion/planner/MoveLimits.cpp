@@ -1,5 +1,5 @@
-#include "settings/Settings.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 // A move consists of up to three pieces for each axis group: a corner piece at its start, the main segment and a corner
 // piece at its end. Each piece has limits of its own. As the groups change pieces at different moments, the move is cut
@@ -47,7 +47,7 @@ void LowerInPlane (double& value, const double* normal, const double* axisLimits
 void LowerMain (double& value, const MotionCmd::Data& record, int group, const double* axisLimits)
 {
     const auto& move = record.move;
-    const bool arc = record.IsArc () && group == 0;
+    const bool arc = record.IsArc() && group == 0;
     for (int k = 0; k < 3; ++k)
     {
         const double share = arc && k != NormalAxis (move) ? 1.0 : std::fabs (move.startDir[3 * group + k]);
@@ -78,7 +78,7 @@ void LowerByRadius (double& velocity, double radius, double acceleration, double
 void Interpolator_v1::CalcTotalDistance (const MotionCmd::Data& record, double* distance)
 {
     for (int g = 0; g < 3; ++g)
-        distance[g] = record.IsMove ()
+        distance[g] = record.IsMove()
                           ? std::max (record.move.groupLength[g], 0.0) + std::max (record.move.startCorr.length[g], 0.0) +
                                 std::max (record.move.endCorr.length[g], 0.0)
                           : 0.0;
@@ -93,7 +93,7 @@ int Interpolator_v1::GetPathGroup (const MotionCmd::Data& record, const double* 
     for (int g = 0; g < 3; ++g)
         if (groupCoordinated[g] && distance[g] >= tiny && (longest < 0 || distance[g] > distance[longest]))
             longest = g;
-    return longest >= 0 ? longest : (int)(std::max_element (distance, distance + 3) - distance);
+    return longest >= 0 ? longest : (int) (std::max_element (distance, distance + 3) - distance);
 }
 
 double Interpolator_v1::GetLengthMax (const MotionCmd::Data& record, const double* distance) const
@@ -146,27 +146,27 @@ void Interpolator_v1::CalcPieceLimits (const MotionCmd::Data& record, const doub
 
 void Interpolator_v1::CalcMaxAcceleration (const MotionCmd::Data& record, const double* distance, double* limits) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     CalcPieceLimits (record, distance, settings.motionMaxAcceleration, settings.motorMaxAcceleration, limits);
 }
 
 void Interpolator_v1::CalcMaxDeceleration (const MotionCmd::Data& record, const double* distance, double* limits) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     CalcPieceLimits (record, distance, settings.motionMaxDeceleration, settings.motorMaxDeceleration, limits);
 }
 
 void Interpolator_v1::CalcMaxVelocity (const MotionCmd::Data& record, const double* distance, const double* acceleration,
                                        const double* deceleration, double* limits) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const auto& move = record.move;
     double pathSpeed = move.speed * GetOverride (record);
     if (settings.motionMaxSpeed > tiny)
         pathSpeed = std::min (pathSpeed, settings.motionMaxSpeed);
 
     CalcPieceLimits (record, distance, pathSpeed, settings.motorMaxSpeed, limits);
-    if (record.IsArc () && distance[0] > 0.0)
+    if (record.IsArc() && distance[0] > 0.0)
         LowerByRadius (limits[PieceMain], move.arcRadius, acceleration[PieceMain], deceleration[PieceMain]);
     for (int g = 0; g < 3; ++g)
     {

@@ -1,5 +1,5 @@
-#include "settings/Settings.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 // The axis groups of a move cover their lengths in the same time. From one move to the next the proportion between them
 // changes, with every short segment of a program for a rotary axis a little, and at a steady path speed each change would be
@@ -119,7 +119,7 @@ bool FindBorderRates (double share, double nextShare, bool leads, double& endRat
 {
     const bool moves = share > tiny, movesNext = nextShare > tiny;
     const double border = leads ? 1.0 : moves && movesNext ? 0.5 * (share + nextShare) : 0.0;
-    if (leads && !(moves && movesNext))
+    if (leads && ! (moves && movesNext))
         return false;
     endRate = moves ? border / share - 1.0 : 0.0;
     startRate = movesNext ? border / nextShare - 1.0 : 0.0;
@@ -130,7 +130,7 @@ bool FindBorderRates (double share, double nextShare, bool leads, double& endRat
 /** The moves follow one another. Leaves what the motion stops at anyway, and what would take longer than a stop. */
 void Interpolator_v1::EvenOutProportions (MotionCmd::Data& record, MotionCmd::Data& next) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     double distance[3], nextDistances[3];
     CalcTotalDistance (record, distance);
     CalcTotalDistance (next, nextDistances);
@@ -145,7 +145,7 @@ void Interpolator_v1::EvenOutProportions (MotionCmd::Data& record, MotionCmd::Da
         double endRate = 0.0, startRate = 0.0;
         const double share = distance[g] / length, nextShare = nextDistances[g] / lengthOfNext;
         if (std::fabs (share - nextShare) < 1e-9 || record.move.cornerAngle[g] > settings.motionJoinAngle[g] + 0.001 ||
-            !FindBorderRates (share, nextShare, g == leader || g == nextLeader, endRate, startRate))
+            ! FindBorderRates (share, nextShare, g == leader || g == nextLeader, endRate, startRate))
             continue;
 
         const double speed = GetEveningSpeed (record, distance, leader, g, endRate);
@@ -154,7 +154,7 @@ void Interpolator_v1::EvenOutProportions (MotionCmd::Data& record, MotionCmd::Da
                             lengthOfNext / std::max (next.move.speed, tiny);
         // The last plan may have counted on a stop here, and come faster.
         const bool tooFast = wasEven && record.move.regionEndVel[0] > speed;
-        if (!tooFast && time < GetStopTime (record, next))
+        if (! tooFast && time < GetStopTime (record, next))
         {
             end = endRate;
             start = startRate;
@@ -176,6 +176,6 @@ double Interpolator_v1::GetEveningSpeed (const MotionCmd::Data& record, const do
 
 double Interpolator_v1::GetStopTime (const MotionCmd::Data& record, const MotionCmd::Data& next) const
 {
-    const double deceleration = services.GetSettings ().motionMaxDeceleration;
+    const double deceleration = services.GetSettings().motionMaxDeceleration;
     return deceleration > tiny ? std::min (record.move.speed, next.move.speed) / deceleration : 0.0;
 }

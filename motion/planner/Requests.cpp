@@ -1,8 +1,8 @@
-#include "settings/Settings.h"
 #include "machine/MotionCmdQueue.h"
 #include "machine/RunState.h"
 #include "motion/planner/Geometry.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 using namespace PlannerGeometry;
 
@@ -26,41 +26,41 @@ void CutPiece (MotionCmd::CornerPiece& piece, int group, double angle, const dou
 } // namespace
 
 /** Requests of the engine and changes of the override. True when the state's own work may go on in this cycle. */
-bool Interpolator_v1::CheckCtrl ()
+bool Interpolator_v1::CheckCtrl()
 {
-    const int request = services.GetAbortState ();
+    const int request = services.GetAbortState();
     bool goOn = false;
     if (request >= RunStateCls::EStopRequested)
     {
-        services.SetEStopped ();
+        services.SetEStopped();
         state = StateEStopped;
     }
     else if (state == StateHalted || state == StatePaused)
     {
-        if (request == RunStateCls::ResumeRequested && services.ClearPause ())
-            InitPause ();
-        else if (request == RunStateCls::StopRequested && services.SetStopped ())
+        if (request == RunStateCls::ResumeRequested && services.ClearPause())
+            InitPause();
+        else if (request == RunStateCls::StopRequested && services.SetStopped())
             state = StateStopped;
     }
     else if (request == RunStateCls::PauseRequested)
     {
-        if (services.SetPaused ())
+        if (services.SetPaused())
             BrakeToRest (PlanPauseRamp);
     }
     else if (request == RunStateCls::StopRequested)
     {
-        if (services.SetStopped ())
+        if (services.SetStopped())
             BrakeToRest (PlanStopRamp);
     }
     else
-        goOn = CheckSpeedChange ();
-    return CheckCtrlAbort () && goOn;
+        goOn = CheckSpeedChange();
+    return CheckCtrlAbort() && goOn;
 }
 
 /** Events of the controller, such as a probe that tripped. */
-bool Interpolator_v1::CheckCtrlAbort ()
+bool Interpolator_v1::CheckCtrlAbort()
 {
-    if (services.GetPendingEvent () == 0)
+    if (services.GetPendingEvent() == 0)
         return state == StateAnalysing || state == StateInterpolating || (state >= StateHalted && state <= StateEStopped);
 
     eventExpected = false;
@@ -79,13 +79,13 @@ bool Interpolator_v1::CheckCtrlAbort ()
 
 void Interpolator_v1::DropRecordsAfter (int index)
 {
-    auto& queue = services.GetQueue ();
+    auto& queue = services.GetQueue();
     queue.SetReadIndex (queue.WrapIndex (index + 1));
-    queue.DiscardUnread ();
+    queue.DiscardUnread();
     analyseRec = nullptr;
 }
 
-bool Interpolator_v1::CheckSpeedChange ()
+bool Interpolator_v1::CheckSpeedChange()
 {
     double feed, traverse;
     ReadOverrides (feed, traverse);
@@ -99,11 +99,11 @@ bool Interpolator_v1::CheckSpeedChange ()
         return true;
 
     const bool followsSpindle = execRec != nullptr && CheckSpeedMode (*execRec);
-    if ((!changed && !followsSpindle) || planMode == PlanJog)
+    if ((! changed && ! followsSpindle) || planMode == PlanJog)
         return true;
-    AnalyzeSpeedOverride ();
+    AnalyzeSpeedOverride();
     if (state == StateInterpolating)
-        Interpolate ();
+        Interpolate();
     return false;
 }
 
@@ -122,21 +122,21 @@ void Interpolator_v1::BrakeToRest (PlanMode ramp)
             BrakeSynchronised (ramp);
             return;
         }
-        AnalyzePause ();
+        AnalyzePause();
     }
     CalcSpeedPause (ramp);
 }
 
 /** The rest of the move in work becomes a move of its own, and execution can begin anew in front of it. */
-void Interpolator_v1::AnalyzePause ()
+void Interpolator_v1::AnalyzePause()
 {
-    planStart = CutExecutedMove () ? GetPrevious (execPoint) : execPoint;
+    planStart = CutExecutedMove() ? GetPrevious (execPoint) : execPoint;
 }
 
 /** False when nothing is left of it. */
-bool Interpolator_v1::CutExecutedMove ()
+bool Interpolator_v1::CutExecutedMove()
 {
-    if (execRec == nullptr || !execRec->IsMove ())
+    if (execRec == nullptr || ! execRec->IsMove())
         return false;
     auto& move = execRec->move;
     const int region = SkipEmptyRegions (move, execRegion);
@@ -168,7 +168,7 @@ bool Interpolator_v1::CutExecutedMove ()
             CutPiece (move.endCorr, g, arcAngle[g][PieceEnd], position);
         }
     }
-    if (execRec->GetMaxGroupDistance () < 1e-9)
+    if (execRec->GetMaxGroupDistance() < 1e-9)
     {
         // Too little to run: the move is over.
         std::copy_n (end, 9, position);
@@ -205,7 +205,7 @@ void Interpolator_v1::CutProportions (const double* distance, const double* prev
 void Interpolator_v1::CutMainSegment (int group)
 {
     auto& move = execRec->move;
-    if (!execRec->IsArc () || group != 0)
+    if (! execRec->IsArc() || group != 0)
     {
         move.groupLength[group] = Distance (position + 3 * group, move.endPosition + 3 * group);
         return;
@@ -224,30 +224,26 @@ void Interpolator_v1::CalcSpeedPause (PlanMode ramp)
     planEnd = {};
 }
 
-void Interpolator_v1::AnalyzeSpeedOverride ()
+void Interpolator_v1::AnalyzeSpeedOverride()
 {
     bool toHorizon = false;
     switch (execMode)
     {
-    case PlanSecondHorizon:
-    case PlanReadAhead:
-        toHorizon = true;
-        break;
-    case PlanStop:
-    case PlanEndRecord:
-    case PlanLimit:
-    case PlanZeroSpeed:
-    case PlanSyncTooFast:
-        break;
-    default:
-        return; // ramps and synchronised moves take the new factor when they are over
+        case PlanSecondHorizon:
+        case PlanReadAhead: toHorizon = true; break;
+        case PlanStop:
+        case PlanEndRecord:
+        case PlanLimit:
+        case PlanZeroSpeed:
+        case PlanSyncTooFast: break;
+        default: return; // ramps and synchronised moves take the new factor when they are over
     }
-    AnalyzePause ();
+    AnalyzePause();
     if (planStart == planEnd)
     {
-        EndPlan ();
+        EndPlan();
         if (pathVelocity < tiny)
-            EndCycle ();
+            EndCycle();
         return;
     }
     planMode = execMode;
@@ -255,17 +251,17 @@ void Interpolator_v1::AnalyzeSpeedOverride ()
 }
 
 /** Goes on behind a pause, or behind the record that halted the program. */
-void Interpolator_v1::InitPause ()
+void Interpolator_v1::InitPause()
 {
-    backlash.InitPause ();
+    backlash.InitPause();
     std::fill_n (gatheredDist, 3, 0.0);
     std::fill_n (axisVelocity, 9, 0.0);
     std::fill_n (axisAcceleration, 9, 0.0);
     pathVelocity = pathAcceleration = prevTimeStep = 0.0;
-    timeStep = services.GetSettings ().cycleTime;
+    timeStep = services.GetSettings().cycleTime;
     ReadOverrides (feedOverride, traverseOverride);
 
-    if (ResumeSynchronised ())
+    if (ResumeSynchronised())
         return;
     if (state == StateHalted)
         planStart = execPoint;

@@ -1,6 +1,6 @@
-#include "settings/Settings.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 namespace
 {
@@ -26,8 +26,8 @@ double Interpolator_v1::GetOverride (const MotionCmd::Data& record) const
 /** Path from rest to the record's speed and back to rest, by the record's slowest axis. */
 void Interpolator_v1::CalcMinDistance (const MotionCmd::Data& record, double* distance) const
 {
-    const auto& settings = services.GetSettings ();
-    const double longest = record.GetMaxGroupDistance ();
+    const auto& settings = services.GetSettings();
+    const double longest = record.GetMaxGroupDistance();
     double total[3];
     CalcTotalDistance (record, total);
     for (int g = 0; g < 3; ++g)
@@ -79,10 +79,10 @@ void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
         auto* record = GetRecord (point);
         if (record == nullptr)
             break;
-        if (record->IsMove () && record->GetMaxGroupDistance () > tiny)
+        if (record->IsMove() && record->GetMaxGroupDistance() > tiny)
         {
             const bool running = moveCut && record == execRec; // keeps what it has agreed with the next one
-            if (move != nullptr && !running)
+            if (move != nullptr && ! running)
                 EvenOutProportions (*record, *move);
             plan (record);
         }
@@ -148,7 +148,7 @@ void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* 
 double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const double* distance, double length,
                                           const MotionCmd::Data& next) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     if (NeedsStop (record))
         return 0.0;
 
@@ -156,7 +156,7 @@ double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const d
     for (int g = 0; g < 3; ++g)
     {
         const double join = settings.motionJoinAngle[g] + 0.001;
-        if (!maxSpeedEnabled && record.move.cornerAngle[g] > join)
+        if (! maxSpeedEnabled && record.move.cornerAngle[g] > join)
             return 0.0;
 
         // Groups cover their lengths in the same time. Where the proportion changes, a group's speed jumps.
@@ -204,23 +204,23 @@ void Interpolator_v1::CalcTimes (MotionCmd::Data& record)
     // A new plan in the middle of a move may find a little less room than the old one. The motion brakes harder then, and it
     // never runs past a stop.
     const double needed = length > 0.0 ? (pathVelocity * pathVelocity - end * end) / (2.0 * length) : 0.0;
-    if (brakes && needed > deceleration && (end <= tiny || (needed < 1.3 * deceleration && !IsRamp ())))
+    if (brakes && needed > deceleration && (end <= tiny || (needed < 1.3 * deceleration && ! IsRamp())))
         deceleration = needed;
 
-    if (IsRamp ())
+    if (IsRamp())
     {
         CalcRampTimes (length, deceleration, end <= tiny);
         return;
     }
 
     // What is not limited happens at once.
-    if (!ramps)
+    if (! ramps)
         pathVelocity = std::max (pathVelocity, cruise);
-    if (!brakes)
+    if (! brakes)
         pathVelocity = std::min (pathVelocity, cruise);
     if (ramps)
         end = std::min (end, SpeedAfter (pathVelocity, acceleration, length));
-    if (brakes && !CanBrake (pathVelocity, end, deceleration, length))
+    if (brakes && ! CanBrake (pathVelocity, end, deceleration, length))
         end = SpeedAfter (pathVelocity, -deceleration, length);
 
     const double start = pathVelocity;
@@ -246,7 +246,7 @@ void Interpolator_v1::CalcTimes (MotionCmd::Data& record)
         if (regionAccelSign > 0)
             cruise = std::max ({cruise, ramps ? start : 0.0, brakes ? end : 0.0});
     }
-    if (!ramps && regionAccelSign > 0)
+    if (! ramps && regionAccelSign > 0)
         pathVelocity = cruise;
     regionT1 = time (start, cruise, firstRate);
     regionT2 = regionT1 + (level > 0.0 ? level / cruise : 0.0);
@@ -261,7 +261,7 @@ void Interpolator_v1::CalcRampTimes (double length, double deceleration, bool st
     const double way = brakes ? pathVelocity * pathVelocity / (2.0 * deceleration) : 0.0;
     regionCompletes = way > length - 1e-9;
     // Where the plan stops, the ramp has come to rest too, but for rounding.
-    regionEndSpeed = stopsAtEnd || !regionCompletes ? 0.0 : SpeedAfter (pathVelocity, -deceleration, length);
+    regionEndSpeed = stopsAtEnd || ! regionCompletes ? 0.0 : SpeedAfter (pathVelocity, -deceleration, length);
     regionT1 = regionT2 = 0.0;
     regionT3 = brakes ? std::max (0.0, pathVelocity - regionEndSpeed) / deceleration : 0.0;
 }

@@ -1,7 +1,7 @@
-#include "settings/Settings.h"
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 // Moves whose speed follows the spindle. Feed per revolution and threading (G33) only take their feed from it. Tapping
 // (G33.1) is one record that runs several passes:
@@ -17,45 +17,42 @@ constexpr double tiny = 1e-11;
 constexpr double near = 1e-10;
 } // namespace
 
-double Interpolator_v1::_GetSpindleRPM () const
+double Interpolator_v1::_GetSpindleRPM() const
 {
-    switch (services.GetSettings ().spindleSync)
+    switch (services.GetSettings().spindleSync)
     {
-    case 1:
-        return services.GetSpindleIdxSpeed ();
-    case 2:
-        return services.GetSpindleEncSpeed ();
-    default:
-        return services.GetSpindleSpeed ();
+        case 1: return services.GetSpindleIdxSpeed();
+        case 2: return services.GetSpindleEncSpeed();
+        default: return services.GetSpindleSpeed();
     }
 }
 
 /** Takes the move's feed from the spindle. True when that needs a new plan for the move in work. */
 bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
 {
-    if (!record.IsMove () || record.move.speedMode == MotionCmd::SpeedPerMinute)
+    if (! record.IsMove() || record.move.speedMode == MotionCmd::SpeedPerMinute)
         return false;
     auto& move = record.move;
     const bool running = state == StateInterpolating;
     if (move.speedMode == MotionCmd::SpeedInverseTime)
     {
-        if (!running)
-            move.speed = record.GetMaxGroupDistance () * move.feedRate / 60.0;
+        if (! running)
+            move.speed = record.GetMaxGroupDistance() * move.feedRate / 60.0;
         return false;
     }
 
-    const double rpm = _GetSpindleRPM ();
+    const double rpm = _GetSpindleRPM();
     const double feed = std::fabs (rpm) * move.feedRate / 60.0;
     const int direction = std::fabs (rpm) <= tiny ? 0 : rpm > 0.0 ? 1 : -1;
     if (move.speedMode != MotionCmd::SpeedTapping)
     {
         const bool changed = std::fabs (feed - move.speed) > tiny;
-        if (changed || !running)
+        if (changed || ! running)
             move.speed = feed;
         return changed && running;
     }
 
-    if (!running)
+    if (! running)
     {
         spindleStopped = false;
         spindleDir = direction;
@@ -79,7 +76,7 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
 /** A synchronised move that its axes can't follow would cut a wrong pitch, or lose steps. */
 bool Interpolator_v1::IsFasterThanMachine (const MotionCmd::Data& record) const
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     const auto& move = record.move;
     if (settings.motionMaxSpeed > tiny && move.speed > settings.motionMaxSpeed)
         return true;
@@ -90,7 +87,7 @@ bool Interpolator_v1::IsFasterThanMachine (const MotionCmd::Data& record) const
 }
 
 /** A tapping move has been read. It starts from rest, so that everything before it is run first. */
-void Interpolator_v1::AnalyzeSpeedMode4 ()
+void Interpolator_v1::AnalyzeSpeedMode4()
 {
     auto& record = *analyseRec;
     const PlannerPoint before = GetPrevious ({record.id, 0});
@@ -113,7 +110,7 @@ void Interpolator_v1::AnalyzeSpeedMode4 ()
         return;
     }
     analysePoint = {record.id, 0};
-    Analyze ();
+    Analyze();
 }
 
 void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
@@ -124,7 +121,7 @@ void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
         planMode = PlanSyncTooFast;
         state = StateSyncFailed;
     }
-    const bool internal = services.GetSettings ().motorBacklashType == 2;
+    const bool internal = services.GetSettings().motorBacklashType == 2;
     for (int k = 0; k < 9; ++k)
         syncStart[k] = position[k] + (internal ? backlashCur[k] : 0.0);
     syncTravel = 0.0;
@@ -134,7 +131,7 @@ void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
 /** True when the move begins or ends outside of a limit. */
 bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
 {
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     auto& move = record.move;
     const int ignored = BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), move.limitKind);
     const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
@@ -158,7 +155,7 @@ bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
     return outside;
 }
 
-void Interpolator_v1::InterpolateSpeedMode4 ()
+void Interpolator_v1::InterpolateSpeedMode4()
 {
     const auto& move = execRec->move;
     double previous[9];
@@ -177,67 +174,67 @@ void Interpolator_v1::InterpolateSpeedMode4 ()
 
     if (CheckSpeedMode4Limits (previous, previousVelocity))
     {
-        StopSynchronisedAtLimit ();
+        StopSynchronisedAtLimit();
         return;
     }
     MotionUpdate (previous);
-    EndCycle ();
+    EndCycle();
     if (state == StateInterpolating)
-        NextSyncPhase ();
+        NextSyncPhase();
 }
 
-void Interpolator_v1::NextSyncPhase ()
+void Interpolator_v1::NextSyncPhase()
 {
     auto& move = execRec->move;
     const bool atRest = pathVelocity < tiny;
-    const bool atEnd = syncTravel > execRec->GetMaxGroupDistance () - move.startCorr.length[0];
+    const bool atEnd = syncTravel > execRec->GetMaxGroupDistance() - move.startCorr.length[0];
     switch (syncPhase)
     {
-    case SyncForward:
-    case SyncReturn:
-        if (atEnd)
-        {
-            _SpindleStop ();
-            syncPhase = syncPhase == SyncForward ? SyncEndStop : SyncStartStop;
-        }
-        break;
+        case SyncForward:
+        case SyncReturn:
+            if (atEnd)
+            {
+                _SpindleStop();
+                syncPhase = syncPhase == SyncForward ? SyncEndStop : SyncStartStop;
+            }
+            break;
 
-    case SyncEndStop:
-        if (atRest)
-        {
-            _SpindleReverse ();
-            spindleStopped = false;
-            syncPhase = SyncReturn;
-            UpdatePointSpindleTurn ();
-        }
-        break;
+        case SyncEndStop:
+            if (atRest)
+            {
+                _SpindleReverse();
+                spindleStopped = false;
+                syncPhase = SyncReturn;
+                UpdatePointSpindleTurn();
+            }
+            break;
 
-    case SyncStartStop:
-        if (spindleStopped && atRest)
-            FinishSynchronised ();
-        break;
+        case SyncStartStop:
+            if (spindleStopped && atRest)
+                FinishSynchronised();
+            break;
 
-    case SyncPauseRequested:
-    case SyncStopRequested:
-        if (atRest)
-        {
-            const bool pause = syncPhase == SyncPauseRequested;
-            spindleStopped = false;
-            spindleDir = 0;
-            syncPhase = pause ? SyncPaused : SyncForward;
-            state = pause ? StatePaused : StateStopped;
-        }
-        break;
+        case SyncPauseRequested:
+        case SyncStopRequested:
+            if (atRest)
+            {
+                const bool pause = syncPhase == SyncPauseRequested;
+                spindleStopped = false;
+                spindleDir = 0;
+                syncPhase = pause ? SyncPaused : SyncForward;
+                state = pause ? StatePaused : StateStopped;
+            }
+            break;
 
-    case SyncPaused:
-        if (move.speed > tiny) // the spindle turns again
-            syncPhase = syncPhaseSaved;
-        break;
+        case SyncPaused:
+            if (move.speed > tiny) // the spindle turns again
+                syncPhase = syncPhaseSaved;
+            break;
     }
 }
 
 /** The return pass is over. The rest is an ordinary move, back to the start or, with the P word, nowhere. */
-void Interpolator_v1::FinishSynchronised ()
+void Interpolator_v1::FinishSynchronised()
 {
     auto& move = execRec->move;
     const bool stay = move.spindleSpeed > 0.0;
@@ -248,13 +245,13 @@ void Interpolator_v1::FinishSynchronised ()
     planMode = PlanStop;
     if (stay)
     {
-        _SpindleStop ();
-        UpdatePointSampPosSpindleTurn ();
+        _SpindleStop();
+        UpdatePointSampPosSpindleTurn();
     }
     else
     {
-        _SpindleReverse ();
-        UpdatePointSpindleTurn ();
+        _SpindleReverse();
+        UpdatePointSpindleTurn();
     }
     syncPhase = SyncForward;
 }
@@ -264,16 +261,16 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
 {
     if (std::fabs (pathVelocity) <= tiny)
         return false;
-    const auto& settings = services.GetSettings ();
+    const auto& settings = services.GetSettings();
     auto& move = execRec->move;
     const int ignored = BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), move.limitKind);
     const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
 
-    double room = std::numeric_limits<double>::infinity (); // path from the previous position to the nearest limit
+    double room = std::numeric_limits<double>::infinity(); // path from the previous position to the nearest limit
     const auto check = [&] (int k, bool enabled, double side, double limit)
     {
         const double share = side * move.axisRatio[k];
-        if (!enabled || share <= near)
+        if (! enabled || share <= near)
             return;
         const double stop = CalcJogStopDist (CalcJogDec (k), pathVelocity) * share;
         if (side * position[k] + stop > side * limit + tiny)
@@ -287,11 +284,11 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
         check (k, motor && settings.motorLimitNegEn[k] != 0, -1.0, settings.motorLimitNeg[k]);
         check (k, motor && settings.motorLimitPosEn[k] != 0, 1.0, settings.motorLimitPos[k]);
     }
-    if (!std::isfinite (room))
+    if (! std::isfinite (room))
         return false;
 
     // Not further out than the move would have gone, as long as it can stop there.
-    const double length = execRec->GetMaxGroupDistance ();
+    const double length = execRec->GetMaxGroupDistance();
     const double left = length - move.startCorr.length[0] - syncTravel;
     const double stop = CalcJogStopDist (move.regionDecel[3], previousVelocity);
     room = std::min (room, std::max (left, stop));
@@ -307,9 +304,9 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
     return true;
 }
 
-void Interpolator_v1::StopSynchronisedAtLimit ()
+void Interpolator_v1::StopSynchronisedAtLimit()
 {
-    _SpindleStop ();
+    _SpindleStop();
     auto& move = execRec->move;
     move.speedMode = MotionCmd::SpeedPerMinute;
     move.spindleSpeed = 0.0;
@@ -321,7 +318,7 @@ void Interpolator_v1::StopSynchronisedAtLimit ()
 }
 
 /** The move in work turns round where it stands. */
-void Interpolator_v1::UpdatePointSpindleTurn ()
+void Interpolator_v1::UpdatePointSpindleTurn()
 {
     auto& move = execRec->move;
     for (int k = 0; k < 9; ++k)
@@ -335,14 +332,14 @@ void Interpolator_v1::UpdatePointSpindleTurn ()
                          std::max (tiny, move.groupLength[0]);
     for (double& length : move.groupLength)
         length *= scale;
-    ReplanSynchronised ();
+    ReplanSynchronised();
 }
 
 /** The move in work ends where it stands. */
-void Interpolator_v1::UpdatePointSampPosSpindleTurn ()
+void Interpolator_v1::UpdatePointSampPosSpindleTurn()
 {
     auto& move = execRec->move;
-    const bool internal = services.GetSettings ().motorBacklashType == 2;
+    const bool internal = services.GetSettings().motorBacklashType == 2;
     for (int k = 0; k < 9; ++k)
     {
         move.startDir[k] = move.endDir[k] = 0.0;
@@ -350,17 +347,17 @@ void Interpolator_v1::UpdatePointSampPosSpindleTurn ()
         move.endPosition[k] = position[k] + (internal ? backlash.backlashState[k] : 0.0);
     }
     std::fill_n (move.groupLength, 3, 0.0);
-    ReplanSynchronised ();
+    ReplanSynchronised();
 }
 
-void Interpolator_v1::ReplanSynchronised ()
+void Interpolator_v1::ReplanSynchronised()
 {
     execRec->move.startCorr = {};
     std::copy_n (position, 9, backlash.lastEndPoint);
     syncTravel = 0.0;
     backlash.limitIndex = execRec->id;
     backlash.Analyze (*execRec);
-    execRec->move.speed = services.GetSettings ().speedTraverse / 60.0;
+    execRec->move.speed = services.GetSettings().speedTraverse / 60.0;
     CalcSpeed (planStart, planEnd);
 }
 
@@ -370,11 +367,11 @@ void Interpolator_v1::BrakeSynchronised (PlanMode ramp)
     if (syncPhase < SyncPauseRequested)
         syncPhaseSaved = syncPhase;
     syncPhase = ramp == PlanPauseRamp ? SyncPauseRequested : SyncStopRequested;
-    _SpindleStop ();
+    _SpindleStop();
     CheckSpeedMode (*execRec);
 }
 
-bool Interpolator_v1::ResumeSynchronised ()
+bool Interpolator_v1::ResumeSynchronised()
 {
     if (syncPhase != SyncPaused)
         return false;
@@ -388,12 +385,12 @@ bool Interpolator_v1::ResumeSynchronised ()
     return true;
 }
 
-bool Interpolator_v1::_SpindleStop ()
+bool Interpolator_v1::_SpindleStop()
 {
     return SendSpindleCommand (1);
 }
 
-bool Interpolator_v1::_SpindleReverse ()
+bool Interpolator_v1::_SpindleReverse()
 {
     return SendSpindleCommand (5);
 }

@@ -5,12 +5,12 @@
 
 namespace
 {
-    // In millimetres, in the order of the fields.
-    double& valueOf (size_t field)
-    {
-        auto& s = Settings();
-        return field < 3 ? s.cameraOffset1[field] : field < 6 ? s.cameraOffset2[field - 3] : s.cameraCalDist;
-    }
+// In millimetres, in the order of the fields.
+double& valueOf (size_t field)
+{
+    auto& s = Settings();
+    return field < 3 ? s.cameraOffset1[field] : field < 6 ? s.cameraOffset2[field - 3] : s.cameraCalDist;
+}
 }
 
 Comp_CamOffset::Comp_CamOffset() : Comp_WithButtons (false, false)

@@ -6,61 +6,65 @@
 
 namespace
 {
-    enum Source
-    {
-        Zero = 1,
-        MachinePosition,
-        WorkPosition,
-        WorkOffset,
-        ProgramExtents,
-        ProgramCentre,
-        SelectedLine
-    };
+enum Source
+{
+    Zero = 1,
+    MachinePosition,
+    WorkPosition,
+    WorkOffset,
+    ProgramExtents,
+    ProgramCentre,
+    SelectedLine
+};
 
-    POSITION toDisplay (const POSITION& mm) { return mm.MmToInch (Settings().units == 1); }
-
-    POSITION selectedPosition()
-    {
-        auto* ui = Globals().userInterface.load();
-        return ui != nullptr ? ui->GetSelectedPosition() : POSITION::Invalid();
-    }
-
-    // In work coordinates
-    POSITION programCorner (bool upper)
-    {
-        Interpreter::ProgramSummary summary;
-        double size;
-        int lines;
-        if (! Globals().program->GetResults (summary, size, lines))
-            return POSITION::Invalid();
-        auto& state = Globals().program->state;
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        return state.ToWork (upper ? summary.maxFeed : summary.minFeed);
-    }
-
-    POSITION positionOf (int source)
-    {
-        auto& machine = *Globals().machineState;
-        switch (source)
-        {
-            case Zero: return POSITION::Zero();
-            case MachinePosition: return machine.GetMotorUnitsPosition();
-            case WorkPosition: return machine.GetWorkUnitsPosition();
-            case WorkOffset:
-            {
-                auto& state = Globals().program->state;
-                const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-                return toDisplay (state.workOffset);
-            }
-            case ProgramExtents: return toDisplay (programCorner (false));
-            case ProgramCentre: return toDisplay ((programCorner (false) + programCorner (true)) / 2.0);
-            case SelectedLine: return toDisplay (selectedPosition());
-            default: return POSITION::Invalid();
-        }
-    }
+POSITION toDisplay (const POSITION& mm)
+{
+    return mm.MmToInch (Settings().units == 1);
 }
 
-Comp_Coord::Comp_Coord (const juce::String& name, bool withRotation) : Comp_WithButtons (false, false), rowCount (withRotation ? 10 : 9)
+POSITION selectedPosition()
+{
+    auto* ui = Globals().userInterface.load();
+    return ui != nullptr ? ui->GetSelectedPosition() : POSITION::Invalid();
+}
+
+// In work coordinates
+POSITION programCorner (bool upper)
+{
+    Interpreter::ProgramSummary summary;
+    double size;
+    int lines;
+    if (! Globals().program->GetResults (summary, size, lines))
+        return POSITION::Invalid();
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    return state.ToWork (upper ? summary.maxFeed : summary.minFeed);
+}
+
+POSITION positionOf (int source)
+{
+    auto& machine = *Globals().machineState;
+    switch (source)
+    {
+        case Zero: return POSITION::Zero();
+        case MachinePosition: return machine.GetMotorUnitsPosition();
+        case WorkPosition: return machine.GetWorkUnitsPosition();
+        case WorkOffset:
+        {
+            auto& state = Globals().program->state;
+            const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+            return toDisplay (state.workOffset);
+        }
+        case ProgramExtents: return toDisplay (programCorner (false));
+        case ProgramCentre: return toDisplay ((programCorner (false) + programCorner (true)) / 2.0);
+        case SelectedLine: return toDisplay (selectedPosition());
+        default: return POSITION::Invalid();
+    }
+}
+}
+
+Comp_Coord::Comp_Coord (const juce::String& name, bool withRotation)
+    : Comp_WithButtons (false, false), rowCount (withRotation ? 10 : 9)
 {
     setName (name);
     title = name;
@@ -78,7 +82,8 @@ Comp_Coord::Comp_Coord (const juce::String& name, bool withRotation) : Comp_With
     }
 
     source.SetCaption (Translate ("DlgCoord/Copy From") + ":");
-    const auto offer = [this] (Source id, const char* text) { source.addItem (Translate (juce::String ("DlgCoord/") + text), id); };
+    const auto offer = [this] (Source id, const char* text)
+    { source.addItem (Translate (juce::String ("DlgCoord/") + text), id); };
     offer (Zero, "Zero");
     offer (MachinePosition, "Machine Position");
     offer (WorkPosition, "Work Position");

@@ -9,19 +9,22 @@
 
 namespace
 {
-    constexpr int lastNumber = 999;
-    constexpr int leastWidth = 610, leastHeight = 385;
+constexpr int lastNumber = 999;
+constexpr int leastWidth = 610, leastHeight = 385;
 
-    juce::File lastFile; // of Import and Export
+juce::File lastFile; // of Import and Export
 
-    juce::String text (const char* key) { return Translate (juce::String ("DlgCoordinateSystems/") + key); }
+juce::String text (const char* key)
+{
+    return Translate (juce::String ("DlgCoordinateSystems/") + key);
+}
 
-    juce::File askForFile (bool save)
-    {
-        juce::String extension, filter;
-        const auto path = Globals().commands->ShowFileDialog (FileCoordinateSystems, lastFile, save, extension, filter);
-        return path.isNotEmpty() ? juce::File (path) : juce::File();
-    }
+juce::File askForFile (bool save)
+{
+    juce::String extension, filter;
+    const auto path = Globals().commands->ShowFileDialog (FileCoordinateSystems, lastFile, save, extension, filter);
+    return path.isNotEmpty() ? juce::File (path) : juce::File();
+}
 }
 
 Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
@@ -56,9 +59,10 @@ Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
     rotation.SetRange (0, 10000, 0.001, 0.1, 50, 0);
     rotation.SetValue (0);
 
-    for (juce::Component* part : std::initializer_list<juce::Component*> {&list, &systemHeading, &number, &name, &line, &offsetHeading, &offsets[0],
-                                                                          &offsets[1], &offsets[2], &rotation})
+    for (juce::Component* part : std::initializer_list<juce::Component*>{
+             &list, &systemHeading, &number, &name, &line, &offsetHeading, &offsets[0], &offsets[1], &offsets[2], &rotation})
         addAndMakeVisible (part);
+    // clang-format off
     const std::pair<juce::TextButton*, const char*> buttons[] = {
         {&addButton, "Add"}, {&updateButton, "Update"}, {&deleteButton, "Delete"}, {&importButton, "Import ..."}, {&exportButton, "Export ..."}};
     for (const auto& [button, key] : buttons)
@@ -67,6 +71,7 @@ Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
         button->addListener (this);
         addAndMakeVisible (button);
     }
+    // clang-format on
 
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
@@ -119,7 +124,8 @@ void Comp_CoordSys::OnOK()
 int Comp_CoordSys::RowOf (double wantedNumber) const
 {
     const int wanted = juce::roundToInt (wantedNumber);
-    const auto found = std::find_if (items.begin(), items.end(), [wanted] (const CoordSysTableEntry& item) { return item.number == wanted; });
+    const auto found =
+        std::find_if (items.begin(), items.end(), [wanted] (const CoordSysTableEntry& item) { return item.number == wanted; });
     return found != items.end() ? int (found - items.begin()) : -1;
 }
 
@@ -134,8 +140,9 @@ void Comp_CoordSys::paintListBoxItem (int row, juce::Graphics& g, int width, int
     }
     g.setFont (15.0f);
     const auto* item = row >= 0 && row < getNumRows() ? &items[size_t (row)] : nullptr;
-    g.drawText (item != nullptr ? juce::String (item->number) + " : " + juce::String::fromUTF8 (item->name.c_str()) : juce::String ("???"), 6, 0,
-                width - 6, height, juce::Justification::centredLeft);
+    g.drawText (item != nullptr ? juce::String (item->number) + " : " + juce::String::fromUTF8 (item->name.c_str())
+                                : juce::String ("???"),
+                6, 0, width - 6, height, juce::Justification::centredLeft);
 }
 
 void Comp_CoordSys::selectedRowsChanged (int row)
@@ -174,7 +181,8 @@ void Comp_CoordSys::ShowItem (int row)
         number.SetValue (item.number);
     name.SetText (juce::String::fromUTF8 (item.name.c_str()));
     for (int axis = 0; axis < axisCount; ++axis)
-        OffsetField (axis).SetValue (isLinearAxis (axis) ? mmToDisplayUnits (item.offsets.values[axis]) : item.offsets.values[axis]);
+        OffsetField (axis).SetValue (isLinearAxis (axis) ? mmToDisplayUnits (item.offsets.values[axis])
+                                                         : item.offsets.values[axis]);
     rotation.SetValue (item.rotation);
     updateButton.setEnabled (shown);
     deleteButton.setEnabled (shown);
@@ -185,7 +193,8 @@ void Comp_CoordSys::ReadFields (CoordSysTableEntry& item)
 {
     item.name = name.getText().toStdString();
     for (int axis = 0; axis < axisCount; ++axis)
-        item.offsets.values[axis] = isLinearAxis (axis) ? displayUnitsToMm (OffsetField (axis).GetValue()) : OffsetField (axis).GetValue();
+        item.offsets.values[axis] =
+            isLinearAxis (axis) ? displayUnitsToMm (OffsetField (axis).GetValue()) : OffsetField (axis).GetValue();
     item.rotation = rotation.GetValue();
 }
 
@@ -210,7 +219,9 @@ void Comp_CoordSys::Add()
     if (item.number < 1 || item.number > lastNumber || RowOf (item.number) >= 0)
         return addButton.setEnabled (false);
     ReadFields (item);
-    items.insert (std::find_if (items.begin(), items.end(), [&item] (const CoordSysTableEntry& other) { return other.number > item.number; }), item);
+    items.insert (std::find_if (items.begin(), items.end(),
+                                [&item] (const CoordSysTableEntry& other) { return other.number > item.number; }),
+                  item);
     list.updateContent();
     list.selectRow (RowOf (item.number));
 }
@@ -246,7 +257,8 @@ void Comp_CoordSys::Import()
     if (table.Load (toWide (file.getFullPathName())) > 0)
         LoadFromTable (table);
     else // the list stays
-        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The file holds no coordinate systems!"), file.getFullPathName());
+        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The file holds no coordinate systems!"),
+                               file.getFullPathName());
 }
 
 void Comp_CoordSys::Export() const

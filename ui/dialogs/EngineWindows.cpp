@@ -8,41 +8,41 @@
 
 namespace
 {
-    // At once on the message thread, else later. False when there is no message loop any more.
-    bool onMessageThread (std::function<void()> call)
-    {
-        const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
-        if (manager == nullptr)
-            return false;
-        if (! manager->isThisTheMessageThread())
-            return juce::MessageManager::callAsync (std::move (call));
-        call();
-        return true;
-    }
+// At once on the message thread, else later. False when there is no message loop any more.
+bool onMessageThread (std::function<void()> call)
+{
+    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+    if (manager == nullptr)
+        return false;
+    if (! manager->isThisTheMessageThread())
+        return juce::MessageManager::callAsync (std::move (call));
+    call();
+    return true;
+}
 
-    juce::Image loadPicture (const ScriptDialog::Item& item)
-    {
-        const auto builtIn = getMeasurePicture (item.caption);
-        return builtIn.isValid() ? builtIn : juce::ImageFileFormat::loadFrom (item.imageFile);
-    }
+juce::Image loadPicture (const ScriptDialog::Item& item)
+{
+    const auto builtIn = getMeasurePicture (item.caption);
+    return builtIn.isValid() ? builtIn : juce::ImageFileFormat::loadFrom (item.imageFile);
+}
 
-    void addItem (Comp_DlgCustom& dialog, const ScriptDialog::Item& item)
+void addItem (Comp_DlgCustom& dialog, const ScriptDialog::Item& item)
+{
+    const auto colour = uint32_t (item.colour);
+    switch (item.kind)
     {
-        const auto colour = uint32_t (item.colour);
-        switch (item.kind)
-        {
-            case ScriptDialog::Label: dialog.AddLabel (item.caption, item.x, item.y, item.w, item.h, colour); break;
-            case ScriptDialog::Checkbox:
-                dialog.AddCheckbox (item.caption, item.choices, juce::roundToInt (item.value), item.x, item.y, item.w, item.h,
-                                    colour);
-                break;
-            case ScriptDialog::Image: dialog.AddImage (loadPicture (item), item.caption, item.x, item.y, item.w, item.h); break;
-            default:
-                dialog.AddInput (item.caption, item.decimals, item.x, item.y, item.w, item.value, item.minimum, item.maximum,
-                                 item.h, colour);
-                break;
-        }
+        case ScriptDialog::Label: dialog.AddLabel (item.caption, item.x, item.y, item.w, item.h, colour); break;
+        case ScriptDialog::Checkbox:
+            dialog.AddCheckbox (item.caption, item.choices, juce::roundToInt (item.value), item.x, item.y, item.w, item.h,
+                                colour);
+            break;
+        case ScriptDialog::Image: dialog.AddImage (loadPicture (item), item.caption, item.x, item.y, item.w, item.h); break;
+        default:
+            dialog.AddInput (item.caption, item.decimals, item.x, item.y, item.w, item.value, item.minimum, item.maximum, item.h,
+                             colour);
+            break;
     }
+}
 }
 
 EngineWindows::EngineWindows() = default;

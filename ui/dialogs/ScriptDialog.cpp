@@ -6,17 +6,17 @@
 // Numbers come from lines of programs and from scripts: any of them may be wrong.
 namespace
 {
-    constexpr double noValue = std::numeric_limits<double>::quiet_NaN();
-    constexpr int rowHeight = 22;
-    constexpr int itemWidth = 150;
-    constexpr int captionWidth = 80;
-    constexpr int itemGap = 10;
-    constexpr int largest = 20000;
+constexpr double noValue = std::numeric_limits<double>::quiet_NaN();
+constexpr int rowHeight = 22;
+constexpr int itemWidth = 150;
+constexpr int captionWidth = 80;
+constexpr int itemGap = 10;
+constexpr int largest = 20000;
 
-    int sizeOr (int wanted, int otherwise)
-    {
-        return wanted > 0 ? juce::jmin (wanted, largest) : otherwise;
-    }
+int sizeOr (int wanted, int otherwise)
+{
+    return wanted > 0 ? juce::jmin (wanted, largest) : otherwise;
+}
 }
 
 Comp_DlgCustom::Comp_DlgCustom (const juce::String& dialogTitle, int flags, int width, int height, int buttonWidth,

@@ -13,14 +13,14 @@
 
 namespace
 {
-    // It has no name, unlike the display's.
-    bool isMessageQueue (int socket)
-    {
-        sockaddr_un peer {};
-        socklen_t size = sizeof (peer);
-        return getpeername (socket, reinterpret_cast<sockaddr*> (&peer), &size) == 0 && peer.sun_family == AF_UNIX
-               && size == sizeof (sa_family_t);
-    }
+// It has no name, unlike the display's.
+bool isMessageQueue (int socket)
+{
+    sockaddr_un peer{};
+    socklen_t size = sizeof (peer);
+    return getpeername (socket, reinterpret_cast<sockaddr*> (&peer), &size) == 0 && peer.sun_family == AF_UNIX &&
+           size == sizeof (sa_family_t);
+}
 }
 
 void handleWaitingDisplayEvents()

@@ -12,31 +12,35 @@
 
 namespace
 {
-    constexpr CommandID firstJog = 1001, firstStep = 1027, lastJog = 1052;
-    constexpr CommandID emergencyStop = 349, stop = 351;
+constexpr CommandID firstJog = 1001, firstStep = 1027, lastJog = 1052;
+constexpr CommandID emergencyStop = 349, stop = 351;
 
-    uint64_t keyOf (const juce::KeyPress& key)
-    {
-        return uint64_t (uint32_t (key.getModifiers().getRawFlags())) << 32 | uint32_t (key.getKeyCode());
-    }
+uint64_t keyOf (const juce::KeyPress& key)
+{
+    return uint64_t (uint32_t (key.getModifiers().getRawFlags())) << 32 | uint32_t (key.getKeyCode());
+}
 
-    CommandsCls* commands() { return Globals().commands.get(); }
+CommandsCls* commands()
+{
+    return Globals().commands.get();
+}
 
-    bool isTextFocused()
-    {
-        auto* focused = juce::Component::getCurrentlyFocusedComponent();
-        return dynamic_cast<juce::TextEditor*> (focused) != nullptr || dynamic_cast<juce::CodeEditorComponent*> (focused) != nullptr
-               || (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
-    }
+bool isTextFocused()
+{
+    auto* focused = juce::Component::getCurrentlyFocusedComponent();
+    return dynamic_cast<juce::TextEditor*> (focused) != nullptr ||
+           dynamic_cast<juce::CodeEditorComponent*> (focused) != nullptr ||
+           (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
+}
 
-    // Where to, of each axis; both directions cancel each other.
-    std::array<double, 9> unitValues (int direction)
-    {
-        std::array<double, 9> values {};
-        for (int axis = 0; axis < 9; ++axis)
-            values[size_t (axis)] = (direction >> (2 * axis + 1) & 1) - (direction >> (2 * axis) & 1);
-        return values;
-    }
+// Where to, of each axis; both directions cancel each other.
+std::array<double, 9> unitValues (int direction)
+{
+    std::array<double, 9> values{};
+    for (int axis = 0; axis < 9; ++axis)
+        values[size_t (axis)] = (direction >> (2 * axis + 1) & 1) - (direction >> (2 * axis) & 1);
+    return values;
+}
 }
 
 KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
@@ -96,7 +100,8 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
 
     const bool moving = commands()->IsControllerRunning() || Globals().jogDevice->IsJogging();
     const bool stopped = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
-    const bool atHome = (origin == &window || window.isParentOf (origin)) && juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
+    const bool atHome = (origin == &window || window.isParentOf (origin)) &&
+                        juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
     if (! moving && ! atHome)
         return false; // keeps its meaning in editors, menus and boxes
 
@@ -167,7 +172,8 @@ int KeyHandler::PollJogKeys (bool& step)
     for (CommandID id = firstJog; commands() != nullptr && id <= lastJog; ++id)
     {
         const auto* item = commands()->GetCommand (id);
-        if (item == nullptr || item->key == 0 || int (item->key >> 32 & 7) != held || ! isKeyDown (int (uint32_t (item->key))) || ! MayJog (held))
+        if (item == nullptr || item->key == 0 || int (item->key >> 32 & 7) != held || ! isKeyDown (int (uint32_t (item->key))) ||
+            ! MayJog (held))
             continue;
         direction |= DirectionOf (id);
         step = step || id >= firstStep;

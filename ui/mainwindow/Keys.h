@@ -18,7 +18,7 @@ public:
 
     // The direction of the held jog keys: two bits for each axis, minus first.
     int PollJogKeys (bool& step);
-    void ReleaseJog(); // nobody can tell any more whether the keys are held
+    void ReleaseJog();           // nobody can tell any more whether the keys are held
     void UpdateState() override; // a box or a menu may have opened without taking the focus
 
     static int DirectionOf (CommandID jogCommand);

@@ -7,7 +7,8 @@
 
 MainForm::MainForm() : juce::Component ("MainForm"), layout (*this)
 {
-    for (juce::Component* part : std::initializer_list<juce::Component*> {&layout, &stateLeds, &status, &bufferBar, &led, &progressBar})
+    for (juce::Component* part :
+         std::initializer_list<juce::Component*>{&layout, &stateLeds, &status, &bufferBar, &led, &progressBar})
         addAndMakeVisible (part);
     stateLeds.SetFrameStyle (FrameNone);
     stateLeds.SetName ({});

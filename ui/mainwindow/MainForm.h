@@ -52,7 +52,10 @@ private:
     struct LockOverlay : juce::Component
     {
         explicit LockOverlay (MainForm& owner) : form (owner) {}
-        bool hitTest (int x, int y) override { return ! isStopButton (form.layout.getComponentAt (form.layout.getLocalPoint (this, juce::Point<int> (x, y)))); }
+        bool hitTest (int x, int y) override
+        {
+            return ! isStopButton (form.layout.getComponentAt (form.layout.getLocalPoint (this, juce::Point<int> (x, y))));
+        }
         MainForm& form;
     };
 
@@ -63,16 +66,16 @@ private:
     void TellPrograms();
 
     Layout_Main layout;
-    ToolWindows toolWindows { layout.GetMid().GetMidTab() };
+    ToolWindows toolWindows{layout.GetMid().GetMidTab()};
     juce::Label status;
     double progress = 0, bufferUse = 0;
-    juce::ProgressBar progressBar { progress }, bufferBar { bufferUse };
+    juce::ProgressBar progressBar{progress}, bufferBar{bufferUse};
     bool progressTextShown = false;
     RunEstimate estimate;
     Comp_LED led;
     Comp_ValueIOCustom stateLeds;
-    juce::BubbleMessageComponent bubble { 500 };
-    LockOverlay lockOverlay { *this };
+    juce::BubbleMessageComponent bubble{500};
+    LockOverlay lockOverlay{*this};
 
     int ticksToCheck = 10; // the window is up by then
     Link shownLink = Link::Unknown;

@@ -12,13 +12,13 @@
 
 namespace
 {
-    constexpr int simulatedController = 1; // and 0, the dummy
+constexpr int simulatedController = 1; // and 0, the dummy
 
-    template <size_t size>
-    void store (wchar_t (&field)[size], const juce::String& text)
-    {
-        utf8ToWideBuffer (text.toRawUTF8(), field, int (size));
-    }
+template <size_t size>
+void store (wchar_t (&field)[size], const juce::String& text)
+{
+    utf8ToWideBuffer (text.toRawUTF8(), field, int (size));
+}
 }
 
 void MainForm::UpdateState()
@@ -139,7 +139,8 @@ void MainForm::ShowRunProgress()
         if (progressTextShown)
             return;
         constexpr double begun = 0.001; // an empty bar doesn't show its text either
-        progress = std::max (begun, globals.program->GetProgress (highestLine, &estimate.timeToEnd, &estimate.loop, &estimate.loopCount));
+        progress = std::max (
+            begun, globals.program->GetProgress (highestLine, &estimate.timeToEnd, &estimate.loop, &estimate.loopCount));
         juce::String text;
         if (estimate.timeToEnd > 0)
             text = formatDuration (juce::RelativeTime (estimate.timeToEnd));

@@ -9,21 +9,21 @@
 
 namespace
 {
-    PanelManager& initialised (PanelManager& split, int orientation)
-    {
-        split.Init (orientation);
-        return split;
-    }
+PanelManager& initialised (PanelManager& split, int orientation)
+{
+    split.Init (orientation);
+    return split;
+}
 
-    void cut (juce::Rectangle<int>& area, int edge, int amount, juce::Component* component)
-    {
-        const auto strip = edge == ToolbarPlace::Left    ? area.removeFromLeft (amount)
-                           : edge == ToolbarPlace::Right ? area.removeFromRight (amount)
-                           : edge == ToolbarPlace::Top   ? area.removeFromTop (amount)
-                                                         : area.removeFromBottom (amount);
-        if (component != nullptr)
-            component->setBounds (strip);
-    }
+void cut (juce::Rectangle<int>& area, int edge, int amount, juce::Component* component)
+{
+    const auto strip = edge == ToolbarPlace::Left    ? area.removeFromLeft (amount)
+                       : edge == ToolbarPlace::Right ? area.removeFromRight (amount)
+                       : edge == ToolbarPlace::Top   ? area.removeFromTop (amount)
+                                                     : area.removeFromBottom (amount);
+    if (component != nullptr)
+        component->setBounds (strip);
+}
 }
 
 void LayoutPart::mouseDown (const juce::MouseEvent&)

@@ -10,19 +10,19 @@
 
 namespace
 {
-    constexpr CommandID panelLeft = 291, panelUtilities = 293, panelRight = 294;
-    constexpr float iconSide = 96;
+constexpr CommandID panelLeft = 291, panelUtilities = 293, panelRight = 294;
+constexpr float iconSide = 96;
 
-    void addBox (juce::Path& path, float left, float right, float top, float bottom)
-    {
-        path.addRectangle (left, top, right - left, bottom - top);
-    }
+void addBox (juce::Path& path, float left, float right, float top, float bottom)
+{
+    path.addRectangle (left, top, right - left, bottom - top);
+}
 
-    void addEdge (juce::Path& path, float x)
-    {
-        path.startNewSubPath (x, 15);
-        path.lineTo (x, 70);
-    }
+void addEdge (juce::Path& path, float x)
+{
+    path.startNewSubPath (x, 15);
+    path.lineTo (x, 70);
+}
 }
 
 MyPanelsButton::MyPanelsButton (const juce::String& name, CommandID id, int SettingsStruct::*setting)
@@ -57,7 +57,8 @@ void MyPanelsButton::paintButton (juce::Graphics& g, bool over, bool down)
 }
 
 MainWindow::MainWindow (bool hidden)
-    : juce::DocumentWindow (juce::JUCEApplication::getInstance()->getApplicationName(), juce::Colour (Settings().uiColorBack), allButtons)
+    : juce::DocumentWindow (juce::JUCEApplication::getInstance()->getApplicationName(), juce::Colour (Settings().uiColorBack),
+                            allButtons)
 {
     lookAndFeel.setUsingNativeAlertWindows (false);
     juce::LookAndFeel::setDefaultLookAndFeel (&lookAndFeel);
@@ -138,7 +139,8 @@ void MainWindow::SavePlacement()
 void MainWindow::MakeIcon()
 {
     const auto logo = getShape ("Logo");
-    setIcon (createImageFromPathData (Settings().uiMenuSize * 3 / 4, logo.data, logo.bytes, juce::Colour (Settings().uiMenuColorTitleText)));
+    setIcon (createImageFromPathData (Settings().uiMenuSize * 3 / 4, logo.data, logo.bytes,
+                                      juce::Colour (Settings().uiMenuColorTitleText)));
 }
 
 void MainWindow::UpdateSettings()

@@ -75,9 +75,9 @@ private:
 
     MyLookAndFeel lookAndFeel;
     MenuModel menus;
-    juce::MenuBarComponent menuBar { &menus };
+    juce::MenuBarComponent menuBar{&menus};
     int menuWidth = 0;
     std::vector<std::unique_ptr<MyPanelsButton>> panelButtons; // left to right
-    KeyHandler keys { *this };
+    KeyHandler keys{*this};
     std::unique_ptr<MainForm> form;
 };

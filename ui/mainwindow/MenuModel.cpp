@@ -8,14 +8,15 @@
 
 namespace
 {
-    // "-" is a separator, "id[...]" a sub-menu, "a..b" a range. Lists that come from elsewhere have names.
-    struct Menu
-    {
-        const char* title;
-        CommandID first, last; // commands to refresh
-        const char* layout;
-    };
+// "-" is a separator, "id[...]" a sub-menu, "a..b" a range. Lists that come from elsewhere have names.
+struct Menu
+{
+    const char* title;
+    CommandID first, last; // commands to refresh
+    const char* layout;
+};
 
+// clang-format off
     const Menu menus[] = {
         {"File", 3, 261,
          "3 4 8[recent] - 109..116 118 - 119[generators] - 220..222 - 223 - 224 - 225 226 - 227[languages] - 261"},
@@ -44,195 +45,198 @@ namespace
         commands().SetCommandText (id, text);
         MenuModel::AddMenuItem (id, menu);
     }
+// clang-format on
 
-    void addUserFiles (const UserDefinedCls& list, CommandID first, juce::PopupMenu& menu)
+void addUserFiles (const UserDefinedCls& list, CommandID first, juce::PopupMenu& menu)
+{
+    for (int i = 0; i < std::min (maxEntries, list.GetCount()); ++i)
     {
-        for (int i = 0; i < std::min (maxEntries, list.GetCount()); ++i)
-        {
-            if (i > 0 && i % 10 == 0)
-                menu.addSeparator();
-            addNamed (first + i, list.GetItem (i)->name, menu);
-        }
+        if (i > 0 && i % 10 == 0)
+            menu.addSeparator();
+        addNamed (first + i, list.GetItem (i)->name, menu);
+    }
+}
+
+// The tools by tens. Both menus show the same rows.
+void addTools (CommandID first, juce::PopupMenu& menu)
+{
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    int row = 0, ten = 0;
+    auto place = state.toolTable.First();
+    for (ToolTableEntry* tool; row < maxEntries && state.toolTable.Next (place, tool);)
+    {
+        if (tool->number < 0)
+            continue;
+        if (tool->number / 10 != ten)
+            menu.addSeparator();
+        ten = tool->number / 10;
+        ++row;
+        commands().SetToolMenuEntry (row, tool->number);
+        auto text = Translate ("Tool") + ": " + juce::String (tool->number) + ", " + Translate ("Dia") + ": " +
+                    juce::String (tool->diameter, 2);
+        if (! tool->name.empty())
+            text += ", " + juce::String::fromUTF8 (tool->name.c_str());
+        addNamed (first + row, text, menu);
+    }
+}
+
+bool addList (const juce::String& name, juce::PopupMenu& menu)
+{
+    auto& globals = Globals();
+    if (name == "recent")
+        for (int i = 0; i < std::min (maxEntries, globals.recentFiles.size()); ++i)
+            addNamed (9 + i, globals.recentFiles[i], menu);
+    else if (name == "generators")
+        addUserFiles (*commands().userGenerators, 120, menu);
+    else if (name == "commands")
+        addUserFiles (*commands().userCommands, 837, menu);
+    else if (name == "languages")
+        for (int i = 0; i < std::min (maxLanguages, globals.language.GetLanguageCount()); ++i)
+            addNamed (228 + i, globals.language.GetLanguage (i)->name, menu);
+    else if (name == "outputs")
+        for (int i = 0; i < std::min (32, globals.machineState->GetOutputCount()); ++i)
+            MenuModel::AddMenuItem (403 + i, menu);
+    else if (name == "change")
+    {
+        commands().ClearToolMenuMap();
+        addTools (438, menu);
+    }
+    else if (name == "select")
+        addTools (539, menu);
+    else if (name == "updates")
+    {
+        if (Settings().checkForUpdates != 0)
+            MenuModel::AddMenuItem (990, menu);
+    }
+    else
+        return false;
+    return true;
+}
+
+// Entries that show a value.
+void nameValues()
+{
+    const auto& s = Settings();
+    const auto percent = [] (double factor) { return Translate ("Current") + ": " + juce::String (factor * 100.0, 1) + "%"; };
+    commands().SetCommandText (366, percent (s.speedTraverseOverride));
+    commands().SetCommandText (371, percent (s.speedFeedOverride));
+    commands().SetCommandText (377, percent (s.speedSpindleOverride));
+
+    auto& program = *Globals().program;
+    int tool, system;
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (program.state.lock);
+        tool = program.state.currentTool;
+        system = program.state.coordSys;
+    }
+    commands().SetCommandText (437, Translate ("Current Tool") + ": " + (tool < 0 ? juce::String ("---") : juce::String (tool)));
+    commands().SetCommandText (727, Translate ("Current Coordinate System") + ": " + juce::String (system));
+    const std::lock_guard<std::mutex> guard (program.pointsLock);
+    commands().SetCommandText (818, Translate ("Count") + ": " + juce::String (program.points.GetCount()));
+}
+
+class MenuBuilder
+{
+public:
+    explicit MenuBuilder (const char* layout) : c (layout) {}
+
+    juce::PopupMenu Build()
+    {
+        juce::PopupMenu menu;
+        while (*c != 0 && *c != ']')
+            AddNext (menu);
+        return menu;
     }
 
-    // The tools by tens. Both menus show the same rows.
-    void addTools (CommandID first, juce::PopupMenu& menu)
+private:
+    void AddNext (juce::PopupMenu& menu)
     {
-        auto& state = Globals().program->state;
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        int row = 0, ten = 0;
-        auto place = state.toolTable.First();
-        for (ToolTableEntry* tool; row < maxEntries && state.toolTable.Next (place, tool);)
+        if (*c == ' ')
+            ++c;
+        else if (*c == '-')
         {
-            if (tool->number < 0)
-                continue;
-            if (tool->number / 10 != ten)
+            ++c;
+            if (menu.getNumItems() > 0)
                 menu.addSeparator();
-            ten = tool->number / 10;
-            ++row;
-            commands().SetToolMenuEntry (row, tool->number);
-            auto text = Translate ("Tool") + ": " + juce::String (tool->number) + ", " + Translate ("Dia") + ": " + juce::String (tool->diameter, 2);
-            if (! tool->name.empty())
-                text += ", " + juce::String::fromUTF8 (tool->name.c_str());
-            addNamed (first + row, text, menu);
         }
-    }
-
-    bool addList (const juce::String& name, juce::PopupMenu& menu)
-    {
-        auto& globals = Globals();
-        if (name == "recent")
-            for (int i = 0; i < std::min (maxEntries, globals.recentFiles.size()); ++i)
-                addNamed (9 + i, globals.recentFiles[i], menu);
-        else if (name == "generators")
-            addUserFiles (*commands().userGenerators, 120, menu);
-        else if (name == "commands")
-            addUserFiles (*commands().userCommands, 837, menu);
-        else if (name == "languages")
-            for (int i = 0; i < std::min (maxLanguages, globals.language.GetLanguageCount()); ++i)
-                addNamed (228 + i, globals.language.GetLanguage (i)->name, menu);
-        else if (name == "outputs")
-            for (int i = 0; i < std::min (32, globals.machineState->GetOutputCount()); ++i)
-                MenuModel::AddMenuItem (403 + i, menu);
-        else if (name == "change")
-        {
-            commands().ClearToolMenuMap();
-            addTools (438, menu);
-        }
-        else if (name == "select")
-            addTools (539, menu);
-        else if (name == "updates")
-        {
-            if (Settings().checkForUpdates != 0)
-                MenuModel::AddMenuItem (990, menu);
-        }
+        else if (juce::CharacterFunctions::isDigit (*c))
+            AddCommands (menu);
         else
-            return false;
-        return true;
+        {
+            juce::String name;
+            while (juce::CharacterFunctions::isLetter (*c))
+                name += *c++;
+            const bool known = addList (name, menu);
+            jassert (known);
+            juce::ignoreUnused (known);
+        }
     }
 
-    // Entries that show a value.
-    void nameValues()
+    int ReadId()
     {
-        const auto& s = Settings();
-        const auto percent = [] (double factor) { return Translate ("Current") + ": " + juce::String (factor * 100.0, 1) + "%"; };
-        commands().SetCommandText (366, percent (s.speedTraverseOverride));
-        commands().SetCommandText (371, percent (s.speedFeedOverride));
-        commands().SetCommandText (377, percent (s.speedSpindleOverride));
-
-        auto& program = *Globals().program;
-        int tool, system;
-        {
-            const std::lock_guard<Interpreter::StateLock> guard (program.state.lock);
-            tool = program.state.currentTool;
-            system = program.state.coordSys;
-        }
-        commands().SetCommandText (437, Translate ("Current Tool") + ": " + (tool < 0 ? juce::String ("---") : juce::String (tool)));
-        commands().SetCommandText (727, Translate ("Current Coordinate System") + ": " + juce::String (system));
-        const std::lock_guard<std::mutex> guard (program.pointsLock);
-        commands().SetCommandText (818, Translate ("Count") + ": " + juce::String (program.points.GetCount()));
+        int id = 0;
+        while (juce::CharacterFunctions::isDigit (*c))
+            id = id * 10 + (*c++ - '0');
+        return id;
     }
 
-    class MenuBuilder
+    void AddCommands (juce::PopupMenu& menu)
     {
-    public:
-        explicit MenuBuilder (const char* layout) : c (layout) {}
-
-        juce::PopupMenu Build()
+        const int first = ReadId();
+        int last = first;
+        if (*c == '.')
         {
-            juce::PopupMenu menu;
-            while (*c != 0 && *c != ']')
-                AddNext (menu);
-            return menu;
+            c += 2;
+            last = ReadId();
         }
-
-    private:
-        void AddNext (juce::PopupMenu& menu)
+        if (*c != '[')
         {
-            if (*c == ' ')
-                ++c;
-            else if (*c == '-')
-            {
-                ++c;
-                if (menu.getNumItems() > 0)
-                    menu.addSeparator();
-            }
-            else if (juce::CharacterFunctions::isDigit (*c))
-                AddCommands (menu);
-            else
-            {
-                juce::String name;
-                while (juce::CharacterFunctions::isLetter (*c))
-                    name += *c++;
-                const bool known = addList (name, menu);
-                jassert (known);
-                juce::ignoreUnused (known);
-            }
-        }
-
-        int ReadId()
-        {
-            int id = 0;
-            while (juce::CharacterFunctions::isDigit (*c))
-                id = id * 10 + (*c++ - '0');
-            return id;
-        }
-
-        void AddCommands (juce::PopupMenu& menu)
-        {
-            const int first = ReadId();
-            int last = first;
-            if (*c == '.')
-            {
-                c += 2;
-                last = ReadId();
-            }
-            if (*c != '[')
-            {
-                for (int id = first; id <= last; ++id)
-                    MenuModel::AddMenuItem (id, menu);
-                return;
-            }
-
-            ++c;
-            auto entries = Build();
-            ++c;
-            // Only the spindle's own entry does something when it is clicked.
-            constexpr CommandID spindle = 396;
-            if (const auto* item = commands().GetCommand (first))
-                menu.addSubMenu (item->displayName, entries, item->enabled, nullptr, item->checked, first == spindle ? first : 0);
-        }
-
-        const char* c;
-    };
-
-    // Columns, when the menu fits neither below nor above the menu bar: it would cover its own title, and the click that opens it
-    // would close it again.
-    void fitBesideMenuBar (juce::PopupMenu& menu)
-    {
-        auto* ui = Globals().userInterface.load();
-        const auto* form = ui != nullptr ? ui->GetForm() : nullptr;
-        if (form == nullptr)
+            for (int id = first; id <= last; ++id)
+                MenuModel::AddMenuItem (id, menu);
             return;
-        constexpr int separator = 10, margin = 40;
-        const int item = Settings().uiMenuSize;
-        const auto screen = form->getParentMonitorArea();
-        const int room = std::max ({screen.getBottom() - form->getScreenY(), form->getScreenY() - item - screen.getY(), 10 * item}) - margin;
-
-        const auto heightOf = [item] (const juce::PopupMenu::Item& entry) { return entry.isSeparator ? separator : item; };
-        int total = 0, column = 0;
-        for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
-            total += heightOf (i.getItem());
-        const int wanted = total / ((total + room - 1) / room);
-        for (juce::PopupMenu::MenuItemIterator i (menu); total > room && i.next();)
-        {
-            column += heightOf (i.getItem());
-            if (column < wanted)
-                continue;
-            i.getItem().shouldBreakAfter = true;
-            column = 0;
         }
+
+        ++c;
+        auto entries = Build();
+        ++c;
+        // Only the spindle's own entry does something when it is clicked.
+        constexpr CommandID spindle = 396;
+        if (const auto* item = commands().GetCommand (first))
+            menu.addSubMenu (item->displayName, entries, item->enabled, nullptr, item->checked, first == spindle ? first : 0);
     }
+
+    const char* c;
+};
+
+// Columns, when the menu fits neither below nor above the menu bar: it would cover its own title, and the click that opens it
+// would close it again.
+void fitBesideMenuBar (juce::PopupMenu& menu)
+{
+    auto* ui = Globals().userInterface.load();
+    const auto* form = ui != nullptr ? ui->GetForm() : nullptr;
+    if (form == nullptr)
+        return;
+    constexpr int separator = 10, margin = 40;
+    const int item = Settings().uiMenuSize;
+    const auto screen = form->getParentMonitorArea();
+    const int room =
+        std::max ({screen.getBottom() - form->getScreenY(), form->getScreenY() - item - screen.getY(), 10 * item}) - margin;
+
+    const auto heightOf = [item] (const juce::PopupMenu::Item& entry) { return entry.isSeparator ? separator : item; };
+    int total = 0, column = 0;
+    for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+        total += heightOf (i.getItem());
+    const int wanted = total / ((total + room - 1) / room);
+    for (juce::PopupMenu::MenuItemIterator i (menu); total > room && i.next();)
+    {
+        column += heightOf (i.getItem());
+        if (column < wanted)
+            continue;
+        i.getItem().shouldBreakAfter = true;
+        column = 0;
+    }
+}
 }
 
 juce::StringArray MenuModel::getMenuBarNames()

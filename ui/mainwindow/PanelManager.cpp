@@ -2,11 +2,11 @@
 
 namespace
 {
-    void place (juce::Component* component, juce::Rectangle<int> bounds)
-    {
-        if (component != nullptr)
-            component->setBounds (bounds);
-    }
+void place (juce::Component* component, juce::Rectangle<int> bounds)
+{
+    if (component != nullptr)
+        component->setBounds (bounds);
+}
 }
 
 void PanelManager::Init (int newOrientation)
@@ -96,7 +96,8 @@ PanelManagerBar::PanelManagerBar (PanelManager& owner) : manager (owner), orient
 
 void PanelManagerBar::paint (juce::Graphics& g)
 {
-    getLookAndFeel().drawStretchableLayoutResizerBar (g, getWidth(), getHeight(), orientation == 0, isMouseOver(), isMouseButtonDown());
+    getLookAndFeel().drawStretchableLayoutResizerBar (g, getWidth(), getHeight(), orientation == 0, isMouseOver(),
+                                                      isMouseButtonDown());
 }
 
 void PanelManagerBar::mouseDrag (const juce::MouseEvent& event)

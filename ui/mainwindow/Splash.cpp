@@ -8,14 +8,14 @@
 
 namespace
 {
-    const juce::Colour logoColour (0xff40406b), wordColour (0xff34312f);
+const juce::Colour logoColour (0xff40406b), wordColour (0xff34312f);
 
-    // A version such as 20211115
-    juce::String dotted (int version)
-    {
-        const juce::String digits (version);
-        return digits.substring (0, 4) + "." + digits.substring (4, 6) + "." + digits.substring (6, 8);
-    }
+// A version such as 20211115
+juce::String dotted (int version)
+{
+    const juce::String digits (version);
+    return digits.substring (0, 4) + "." + digits.substring (4, 6) + "." + digits.substring (6, 8);
+}
 }
 
 Splash::Splash (double seconds) : juce::SplashScreen ("Kestrovan", 400, 180, false)
@@ -48,5 +48,6 @@ void Splash::paint (juce::Graphics& g)
     if (! machine.IsInitialized())
         return;
     const bool real = machine.GetControllerKind() > simulatedController && machine.GetHwVersion() >= 1;
-    g.drawText ("HW: " + (real ? dotted (machine.GetHwVersion()) : juce::String ("---")), 15, 150, 200, 20, juce::Justification::centredLeft);
+    g.drawText ("HW: " + (real ? dotted (machine.GetHwVersion()) : juce::String ("---")), 15, 150, 200, 20,
+                juce::Justification::centredLeft);
 }

@@ -15,10 +15,10 @@ ToolWindows::~ToolWindows()
 const ToolWindows::Place& ToolWindows::PlaceOf (int kind)
 {
     using S = SettingsStruct;
-    static const std::array<Place, kinds> places {
-        Place {&S::displayEditX, &S::displayEditY, &S::displayEditW, &S::displayEditH},
-        Place {&S::displayScriptX, &S::displayScriptY, &S::displayScriptW, &S::displayScriptH},
-        Place {&S::displayLogX, &S::displayLogY, &S::displayLogW, &S::displayLogH}};
+    static const std::array<Place, kinds> places{
+        Place{&S::displayEditX, &S::displayEditY, &S::displayEditW, &S::displayEditH},
+        Place{&S::displayScriptX, &S::displayScriptY, &S::displayScriptW, &S::displayScriptH},
+        Place{&S::displayLogX, &S::displayLogY, &S::displayLogW, &S::displayLogH}};
     return places[size_t (kind)];
 }
 
@@ -156,7 +156,8 @@ bool ToolWindows::OpenLog()
 
 // ---- Script editor ----
 
-bool ToolWindows::OpenScript (const CommandItemStruct* command, int mCode, int subprogram, const UserDefinedItemStruct* userScript)
+bool ToolWindows::OpenScript (const CommandItemStruct* command, int mCode, int subprogram,
+                              const UserDefinedItemStruct* userScript)
 {
     auto* pane = FindPane<Comp_Script> (Script);
     if (pane == nullptr)

@@ -43,5 +43,5 @@ private:
     void componentBeingDeleted (juce::Component& component) override;
 
     Comp_MidTab& tabs;
-    std::array<MyDocumentWindow*, kinds> windows {};
+    std::array<MyDocumentWindow*, kinds> windows{};
 };

@@ -7,46 +7,46 @@
 
 namespace
 {
-    constexpr int separator = ToolbarButtonStruct::separatorBar;
-    constexpr int emergencyStop = 349, firstSwitch = 394, lastSwitch = 396;
-    constexpr int lastCommand = 1055;
-    constexpr int entryShift = 16; // ids of entries lie above those of commands
+constexpr int separator = ToolbarButtonStruct::separatorBar;
+constexpr int emergencyStop = 349, firstSwitch = 394, lastSwitch = 396;
+constexpr int lastCommand = 1055;
+constexpr int entryShift = 16; // ids of entries lie above those of commands
 
-    std::vector<int> topButtons()
-    {
-        return {emergencyStop, separator, 4, separator, 350, 351, 352, separator, 264, 265, 266, 267, separator, 268, 269, 270, 271, separator,
-                394, 395, 396};
-    }
+std::vector<int> topButtons()
+{
+    return {emergencyStop, separator, 4,   separator, 350, 351, 352,       separator, 264, 265, 266,
+            267,           separator, 268, 269,       270, 271, separator, 394,       395, 396};
+}
 
-    std::vector<int> leftButtons()
-    {
-        std::vector<int> ids = {644, 657, 659, 660, separator};
-        const int mode = Settings().uiPositionWorkBtnMode;
-        if (mode == 1)
-            ids.insert (ids.end(), {708, 704, 697, 706});
-        else if (mode == 2)
-            ids.insert (ids.end(), {755, 751, 744, 753});
-        ids.insert (ids.end(), {788, separator, 790});
-        return ids;
-    }
+std::vector<int> leftButtons()
+{
+    std::vector<int> ids = {644, 657, 659, 660, separator};
+    const int mode = Settings().uiPositionWorkBtnMode;
+    if (mode == 1)
+        ids.insert (ids.end(), {708, 704, 697, 706});
+    else if (mode == 2)
+        ids.insert (ids.end(), {755, 751, 744, 753});
+    ids.insert (ids.end(), {788, separator, 790});
+    return ids;
+}
 
-    const ToolbarPlace places[] = {{"BtnTop.txt", ToolbarPlace::Top, &SettingsStruct::uiToolbarSizeTop, topButtons},
-                                   {"BtnLeft.txt", ToolbarPlace::Left, &SettingsStruct::uiToolbarSizeLeft, leftButtons},
-                                   {"BtnBottom.txt", ToolbarPlace::Bottom, &SettingsStruct::uiToolbarSizeBottom, nullptr},
-                                   {"BtnRight.txt", ToolbarPlace::Right, &SettingsStruct::uiToolbarSizeRight, nullptr},
-                                   {"BtnBottom2.txt", ToolbarPlace::Bottom, &SettingsStruct::uiToolbarSizeBottom, nullptr}};
+const ToolbarPlace places[] = {{"BtnTop.txt", ToolbarPlace::Top, &SettingsStruct::uiToolbarSizeTop, topButtons},
+                               {"BtnLeft.txt", ToolbarPlace::Left, &SettingsStruct::uiToolbarSizeLeft, leftButtons},
+                               {"BtnBottom.txt", ToolbarPlace::Bottom, &SettingsStruct::uiToolbarSizeBottom, nullptr},
+                               {"BtnRight.txt", ToolbarPlace::Right, &SettingsStruct::uiToolbarSizeRight, nullptr},
+                               {"BtnBottom2.txt", ToolbarPlace::Bottom, &SettingsStruct::uiToolbarSizeBottom, nullptr}};
 
-    juce::String pathText (int command)
-    {
-        return command >= 1 && command <= lastCommand ? Globals().commands->GetCommandPathText (command, "/") : juce::String();
-    }
+juce::String pathText (int command)
+{
+    return command >= 1 && command <= lastCommand ? Globals().commands->GetCommandPathText (command, "/") : juce::String();
+}
 
-    juce::String labelOf (const ToolbarButtonStruct& entry, const juce::String& path)
-    {
-        if (! entry.name.empty() || ! entry.image.empty())
-            return juce::String::fromUTF8 (entry.name.c_str());
-        return path.fromLastOccurrenceOf ("/", false, false).trimCharactersAtEnd (" _.").replaceCharacter ('_', ' ');
-    }
+juce::String labelOf (const ToolbarButtonStruct& entry, const juce::String& path)
+{
+    if (! entry.name.empty() || ! entry.image.empty())
+        return juce::String::fromUTF8 (entry.name.c_str());
+    return path.fromLastOccurrenceOf ("/", false, false).trimCharactersAtEnd (" _.").replaceCharacter ('_', ' ');
+}
 }
 
 const ToolbarPlace& toolbarPlace (int index)
@@ -54,7 +54,8 @@ const ToolbarPlace& toolbarPlace (int index)
     return places[index];
 }
 
-MyToolbarItemFactory::MyToolbarItemFactory (const ToolbarPlace& toolbar, juce::Button::Listener& owner) : place (toolbar), listener (owner)
+MyToolbarItemFactory::MyToolbarItemFactory (const ToolbarPlace& toolbar, juce::Button::Listener& owner)
+    : place (toolbar), listener (owner)
 {
     loadToolbarFile (Globals().GetProfileFolder().getChildFile (place.file), entries);
 }
@@ -114,7 +115,8 @@ std::unique_ptr<MyToolbarButton> MyToolbarItemFactory::CreateBuiltIn (int id) co
     const auto colour = restyle ? juce::Colour (Settings().uiToolbarColorBtn) : juce::Colours::red;
     const auto text = pathText (id);
     auto button = std::make_unique<MyToolbarButton> (
-        id, text, createToolbarButtonImage ({}, icon.data, icon.bytes, restyle, colour, {}, 10, 50, restyle ? 1.1f : -1.0f, 1, 0, false));
+        id, text,
+        createToolbarButtonImage ({}, icon.data, icon.bytes, restyle, colour, {}, 10, 50, restyle ? 1.1f : -1.0f, 1, 0, false));
     button->setTooltip (text);
     if (id >= firstSwitch && id <= lastSwitch)
         Globals().stateManager->AddUIState (button.get()); // their state follows the machine
@@ -125,11 +127,14 @@ std::unique_ptr<MyToolbarButton> MyToolbarItemFactory::CreateEntry (const Toolba
 {
     const auto path = entry.kind == ToolbarCommand ? pathText (entry.id) : juce::String();
     const auto label = labelOf (entry, path);
-    const auto image = entry.image.empty() ? juce::File() : Globals().GetProfileFolder().getChildFile (juce::String::fromUTF8 (entry.image.c_str()));
+    const auto image = entry.image.empty()
+                           ? juce::File()
+                           : Globals().GetProfileFolder().getChildFile (juce::String::fromUTF8 (entry.image.c_str()));
     const auto colour = entry.color.isTransparent() ? juce::Colour (Settings().uiToolbarColorBtn) : entry.color;
     const bool horizontal = place.edge == ToolbarPlace::Top || place.edge == ToolbarPlace::Bottom;
     const float width = horizontal ? float (entry.size) * 80.0f / float (GetThickness()) : 0.0f;
-    auto drawable = createToolbarButtonImage (image, nullptr, 0, entry.imagechange, colour, label, 10, 50, entry.stroke, 1, width, entry.typ == 1);
+    auto drawable = createToolbarButtonImage (image, nullptr, 0, entry.imagechange, colour, label, 10, 50, entry.stroke, 1, width,
+                                              entry.typ == 1);
 
     const auto name = path.isNotEmpty() ? path : label;
     std::unique_ptr<MyToolbarButton> button;

@@ -7,54 +7,61 @@
 
 namespace
 {
-    using Entry = ToolbarButtonStruct;
+using Entry = ToolbarButtonStruct;
 
-    // At every blank and tab outside of quotes; the quotes stay.
-    std::vector<std::string> splitLine (const std::string& line)
+// At every blank and tab outside of quotes; the quotes stay.
+std::vector<std::string> splitLine (const std::string& line)
+{
+    std::vector<std::string> tokens (1);
+    bool quoted = false;
+    for (const char c : line)
     {
-        std::vector<std::string> tokens (1);
-        bool quoted = false;
-        for (const char c : line)
-        {
-            quoted = quoted != (c == '"');
-            if (! quoted && (c == ' ' || c == '\t'))
-                tokens.emplace_back();
-            else
-                tokens.back() += c;
-        }
-        return tokens;
+        quoted = quoted != (c == '"');
+        if (! quoted && (c == ' ' || c == '\t'))
+            tokens.emplace_back();
+        else
+            tokens.back() += c;
     }
+    return tokens;
+}
 
-    std::string unquote (const std::string& text)
-    {
-        const auto first = text.find_first_not_of ('"');
-        return first == std::string::npos ? std::string() : text.substr (first, text.find_last_not_of ('"') - first + 1);
-    }
+std::string unquote (const std::string& text)
+{
+    const auto first = text.find_first_not_of ('"');
+    return first == std::string::npos ? std::string() : text.substr (first, text.find_last_not_of ('"') - first + 1);
+}
 
-    std::string withLineFeeds (std::string text)
-    {
-        for (size_t at = 0; (at = text.find ("\\n", at)) != std::string::npos; ++at)
-            text.replace (at, 2, "\n");
-        return text;
-    }
+std::string withLineFeeds (std::string text)
+{
+    for (size_t at = 0; (at = text.find ("\\n", at)) != std::string::npos; ++at)
+        text.replace (at, 2, "\n");
+    return text;
+}
 
-    bool isTrue (const std::string& value) { return juce::String (value).equalsIgnoreCase ("true"); }
-    bool beginsWith (const std::string& text, const char* start) { return text.rfind (start, 0) == 0; }
+bool isTrue (const std::string& value)
+{
+    return juce::String (value).equalsIgnoreCase ("true");
+}
+bool beginsWith (const std::string& text, const char* start)
+{
+    return text.rfind (start, 0) == 0;
+}
 
-    void setColour (Entry& entry, const std::string& value)
-    {
-        if (beginsWith (value, "0x") || beginsWith (value, "#"))
-            entry.color = juce::Colour (juce::uint32 (juce::String (value).getHexValue32())).withAlpha (1.0f);
-    }
+void setColour (Entry& entry, const std::string& value)
+{
+    if (beginsWith (value, "0x") || beginsWith (value, "#"))
+        entry.color = juce::Colour (juce::uint32 (juce::String (value).getHexValue32())).withAlpha (1.0f);
+}
 
-    void setNumber (int& number, const std::string& value, bool (*read) (const std::string&, int*))
-    {
-        int result;
-        if (read (value, &result))
-            number = result;
-    }
+void setNumber (int& number, const std::string& value, bool (*read) (const std::string&, int*))
+{
+    int result;
+    if (read (value, &result))
+        number = result;
+}
 
-    using Setter = void (*) (Entry&, const std::string&);
+using Setter = void (*) (Entry&, const std::string&);
+// clang-format off
     const std::unordered_map<std::string, Setter> options = {
         {"name", [] (Entry& entry, const std::string& value) { entry.name = withLineFeeds (value); }},
         {"image", [] (Entry& entry, const std::string& value) { entry.image = value; }},
@@ -86,37 +93,40 @@ namespace
         if (option != options.end())
             option->second (entry, equals == std::string::npos ? std::string() : unquote (token.substr (equals + 1)));
     }
+// clang-format on
 
-    bool setAction (Entry& entry, std::string keyword, const std::string& action, int index)
+bool setAction (Entry& entry, std::string keyword, const std::string& action, int index)
+{
+    keyword.erase (keyword.find_last_not_of (':') + 1);
+    if (keyword == "cmd")
     {
-        keyword.erase (keyword.find_last_not_of (':') + 1);
-        if (keyword == "cmd")
-        {
-            entry.id = Globals().commands->GetCommandIdFromName (action);
-            if (entry.id != 0)
-                return true;
-            Globals().PrintNewLine (false);
-            Globals().Print ("Cmd not found: '" + juce::String::fromUTF8 (action.c_str()) + "'", true);
-            return false;
-        }
-
-        const std::pair<const char*, int> kinds[] = {{"expr", ToolbarExpression}, {"py", ToolbarPython}, {"pythr", ToolbarPythonThread}, {"plugin", ToolbarPlugin}};
-        for (const auto& [word, kind] : kinds)
-            if (keyword == word)
-            {
-                entry.kind = kind;
-                entry.id = int (0x80000000u | uint32_t (index));
-                entry.code = withLineFeeds (action);
-                return true;
-            }
+        entry.id = Globals().commands->GetCommandIdFromName (action);
+        if (entry.id != 0)
+            return true;
+        Globals().PrintNewLine (false);
+        Globals().Print ("Cmd not found: '" + juce::String::fromUTF8 (action.c_str()) + "'", true);
         return false;
     }
+
+    const std::pair<const char*, int> kinds[] = {
+        {"expr", ToolbarExpression}, {"py", ToolbarPython}, {"pythr", ToolbarPythonThread}, {"plugin", ToolbarPlugin}};
+    for (const auto& [word, kind] : kinds)
+        if (keyword == word)
+        {
+            entry.kind = kind;
+            entry.id = int (0x80000000u | uint32_t (index));
+            entry.code = withLineFeeds (action);
+            return true;
+        }
+    return false;
+}
 }
 
 std::unique_ptr<ToolbarButtonStruct> parseToolbarLine (const std::string& line, int index)
 {
     auto entry = std::make_unique<Entry>();
-    const std::pair<const char*, int> spaces[] = {{"---", Entry::separatorBar}, {"+++", Entry::spacer}, {"***", Entry::flexibleSpacer}};
+    const std::pair<const char*, int> spaces[] = {
+        {"---", Entry::separatorBar}, {"+++", Entry::spacer}, {"***", Entry::flexibleSpacer}};
     for (const auto& [mark, id] : spaces)
         if (beginsWith (line, mark))
         {

@@ -9,17 +9,17 @@ struct ToolbarButtonStruct
 
     int typ = 0; // 1: opens a menu of values
     int kind = ToolbarCommand;
-    int id = 0; // the command, or one of the spaces above; the others: script bit and index
+    int id = 0;       // the command, or one of the spaces above; the others: script bit and index
     std::string code; // script, expression or library
     std::string name;
     int num = -1; // key of a pendant
     std::string tooltip;
-    std::string image; // file, relative to the profile
+    std::string image;        // file, relative to the profile
     bool imagechange = false; // draw it in the button's colour
     float stroke = -1.0f;
-    juce::Colour color { juce::uint32 (0) }; // transparent: the toolbar's own
-    std::string updown, enable; // expressions
-    bool update = false; // on every tick
+    juce::Colour color{juce::uint32 (0)}; // transparent: the toolbar's own
+    std::string updown, enable;           // expressions
+    bool update = false;                  // on every tick
     int size = 0;
     std::string val, param;
 };

@@ -2,7 +2,8 @@
 
 #include "ui/widgets/Drawing.h"
 
-Comp_BoxedTabs::Comp_BoxedTabs (const char* name, juce::TabbedButtonBar::Orientation edge, uint32_t SettingsStruct::*back, float SettingsStruct::*round)
+Comp_BoxedTabs::Comp_BoxedTabs (const char* name, juce::TabbedButtonBar::Orientation edge, uint32_t SettingsStruct::*back,
+                                float SettingsStruct::*round)
     : juce::TabbedComponent (edge), background (back), radius (round)
 {
     setName (name);

@@ -8,7 +8,8 @@
 class Comp_BoxedTabs : public juce::TabbedComponent
 {
 public:
-    Comp_BoxedTabs (const char* name, juce::TabbedButtonBar::Orientation edge, uint32_t SettingsStruct::*background, float SettingsStruct::*radius);
+    Comp_BoxedTabs (const char* name, juce::TabbedButtonBar::Orientation edge, uint32_t SettingsStruct::*background,
+                    float SettingsStruct::*radius);
 
     int GetCurrentTab() const { return getCurrentTabIndex(); }
     void SelectTab (int index); // nothing when there is none

@@ -17,7 +17,8 @@ void Comp_CodePane::UpdateSettings()
     Comp_WithToolbar::UpdateSettings();
     const auto& s = Settings();
     editor.setColourScheme (tokeniser.getDefaultColourScheme());
-    editor.setColour (juce::CodeEditorComponent::defaultTextColourId, juce::Colour (IsUnframed() ? s.uiMidColorText : s.uiColorText));
+    editor.setColour (juce::CodeEditorComponent::defaultTextColourId,
+                      juce::Colour (IsUnframed() ? s.uiMidColorText : s.uiColorText));
     editor.setColour (juce::CodeEditorComponent::backgroundColourId, juce::Colours::transparentBlack);
     editor.setColour (juce::CodeEditorComponent::highlightColourId, juce::Colour (s.uiMidColorBack).contrasting (0.15f));
     editor.setColour (juce::CodeEditorComponent::lineNumberBackgroundId, juce::Colours::grey.withAlpha (0.2f));
@@ -34,11 +35,13 @@ void Comp_CodePane::ResizedContent (juce::Rectangle<int> area)
 void Comp_CodePane::WindowShown()
 {
     constexpr int patienceMs = 150;
-    juce::Timer::callAfterDelay (patienceMs, [safe = SafePointer<juce::Component> (&editor)]
-    {
-        if (safe != nullptr && safe->isShowing() && ! safe->isCurrentlyBlockedByAnotherModalComponent())
-            safe->grabKeyboardFocus();
-    });
+    juce::Timer::callAfterDelay (patienceMs,
+                                 [safe = SafePointer<juce::Component> (&editor)]
+                                 {
+                                     if (safe != nullptr && safe->isShowing() &&
+                                         ! safe->isCurrentlyBlockedByAnotherModalComponent())
+                                         safe->grabKeyboardFocus();
+                                 });
 }
 
 MyToolbarButton* Comp_CodePane::FindButton (int itemId)
@@ -75,12 +78,13 @@ void Comp_CodePane::Verify()
     if (check.IsRunning())
         check.Abort();
     else
-        check.Start (GetText(), false, [showRunning] (const juce::String& error)
-        {
-            showRunning();
-            if (error.isNotEmpty())
-                Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Error in G-Code!"), error);
-        });
+        check.Start (GetText(), false,
+                     [showRunning] (const juce::String& error)
+                     {
+                         showRunning();
+                         if (error.isNotEmpty())
+                             Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Error in G-Code!"), error);
+                     });
     showRunning();
 }
 

@@ -31,7 +31,7 @@ protected:
 
     juce::CodeDocument document;
     GCodeTokeniser tokeniser;
-    juce::CodeEditorComponent editor { document, &tokeniser };
+    juce::CodeEditorComponent editor{document, &tokeniser};
 
 private:
     void Verify();

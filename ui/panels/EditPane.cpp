@@ -6,15 +6,15 @@
 
 namespace
 {
-    constexpr int longestText = 5 * 1024 * 1024; // bytes
+constexpr int longestText = 5 * 1024 * 1024; // bytes
 
-    enum Buttons
-    {
-        UploadButton = 1,
-        DownloadButton,
-        UndoButton = 5,
-        RedoButton
-    };
+enum Buttons
+{
+    UploadButton = 1,
+    DownloadButton,
+    UndoButton = 5,
+    RedoButton
+};
 }
 
 Comp_Edit::Comp_Edit (bool framed) : Comp_CodePane (framed)

@@ -7,20 +7,20 @@
 
 namespace
 {
-    MachineStateCls& machine()
-    {
-        return *Globals().machineState;
-    }
+MachineStateCls& machine()
+{
+    return *Globals().machineState;
+}
 
-    bool hasBit (uint32_t word, int bit)
-    {
-        return (word >> bit & 1u) != 0;
-    }
+bool hasBit (uint32_t word, int bit)
+{
+    return (word >> bit & 1u) != 0;
+}
 
-    double share (double value, double fullScale)
-    {
-        return fullScale > 0 ? value / fullScale : 0;
-    }
+double share (double value, double fullScale)
+{
+    return fullScale > 0 ? value / fullScale : 0;
+}
 }
 
 // ---- Comp_ValueIO ----
@@ -133,174 +133,182 @@ bool Comp_ValueIO::HidesCaption() const
 
 namespace
 {
-    class Comp_ValueIOOutput : public Comp_ValueIO
+class Comp_ValueIOOutput : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOOutput() : Comp_ValueIO (machine().GetOutputCount()) { SetName (Translate ("Wnd/IO/Output") + ":"); }
+
+private:
+    void ShowValues() override
     {
-    public:
-        Comp_ValueIOOutput() : Comp_ValueIO (machine().GetOutputCount()) { SetName (Translate ("Wnd/IO/Output") + ":"); }
+        ShowBits (machine().GetOutputs());
+        for (int i = 0; i < bits.GetCount(); ++i)
+            if (machine().GetOutputFreq (i) != 0)
+                bits.GetLED (i)->SetLevel (share (machine().GetOutputDuty (i), machine().GetPwmKind()));
+    }
+};
 
-    private:
-        void ShowValues() override
-        {
-            ShowBits (machine().GetOutputs());
-            for (int i = 0; i < bits.GetCount(); ++i)
-                if (machine().GetOutputFreq (i) != 0)
-                    bits.GetLED (i)->SetLevel (share (machine().GetOutputDuty (i), machine().GetPwmKind()));
-        }
-    };
+class Comp_ValueIOInput : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOInput() : Comp_ValueIO (machine().GetInputCount()) { SetName (Translate ("Wnd/IO/Input") + ":"); }
 
-    class Comp_ValueIOInput : public Comp_ValueIO
+private:
+    void ShowValues() override { ShowBits (machine().GetInputs()); }
+};
+
+class Comp_ValueIOLimit : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOLimit() : Comp_ValueIO (machine().GetLimitCount()) { SetName (Translate ("Wnd/IO/Limit") + ":"); }
+
+private:
+    void ShowValues() override { ShowBits (machine().GetLimits()); }
+};
+
+class Comp_ValueIOJog : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOJog() : Comp_ValueIO (machine().GetJogCount())
     {
-    public:
-        Comp_ValueIOInput() : Comp_ValueIO (machine().GetInputCount()) { SetName (Translate ("Wnd/IO/Input") + ":"); }
+        SetName (Translate ("Wnd/IO/Jog") + ":");
+        bits.GetLED (8)->SetText ("A2");
+        bits.GetLED (9)->SetText ("A1");
+        bits.GetLED (10)->SetText ("S");
+        AddLed ("POT");
+    }
 
-    private:
-        void ShowValues() override { ShowBits (machine().GetInputs()); }
-    };
-
-    class Comp_ValueIOLimit : public Comp_ValueIO
+private:
+    void ShowValues() override
     {
-    public:
-        Comp_ValueIOLimit() : Comp_ValueIO (machine().GetLimitCount()) { SetName (Translate ("Wnd/IO/Limit") + ":"); }
+        ShowBits (machine().GetJogInputs());
+        const auto& s = Settings();
+        const double level = std::log (machine().GetJogPot() / s.jogPotCenterR0 + 1) / s.jogPotCenterR1;
+        if (std::isfinite (level))
+            leds[0]->SetLevel (level);
+    }
 
-    private:
-        void ShowValues() override { ShowBits (machine().GetLimits()); }
-    };
-
-    class Comp_ValueIOJog : public Comp_ValueIO
+    void PlaceLeds() override
     {
-    public:
-        Comp_ValueIOJog() : Comp_ValueIO (machine().GetJogCount())
-        {
-            SetName (Translate ("Wnd/IO/Jog") + ":");
-            bits.GetLED (8)->SetText ("A2");
-            bits.GetLED (9)->SetText ("A1");
-            bits.GetLED (10)->SetText ("S");
-            AddLed ("POT");
-        }
+        const int widthOfBits = int ((rowSize - overlap) * 11.5 + rowSize + 5);
+        Place (leds[0].get(), rowSize - 5 + widthOfBits, 2 * rowSize);
+    }
+};
 
-    private:
-        void ShowValues() override
-        {
-            ShowBits (machine().GetJogInputs());
-            const auto& s = Settings();
-            const double level = std::log (machine().GetJogPot() / s.jogPotCenterR0 + 1) / s.jogPotCenterR1;
-            if (std::isfinite (level))
-                leds[0]->SetLevel (level);
-        }
-
-        void PlaceLeds() override
-        {
-            const int widthOfBits = int ((rowSize - overlap) * 11.5 + rowSize + 5);
-            Place (leds[0].get(), rowSize - 5 + widthOfBits, 2 * rowSize);
-        }
-    };
-
-    class Comp_ValueIOCtrl : public Comp_ValueIO
+class Comp_ValueIOCtrl : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOCtrl() : Comp_ValueIO (14)
     {
-    public:
-        Comp_ValueIOCtrl() : Comp_ValueIO (14)
-        {
-            SetName (Translate ("Wnd/IO/Ctrl") + ":");
-            bits.SetPerRow (8);
-        }
+        SetName (Translate ("Wnd/IO/Ctrl") + ":");
+        bits.SetPerRow (8);
+    }
 
-    private:
-        void ShowValues() override { ShowBits (machine().GetCtrl()); }
-    };
+private:
+    void ShowValues() override { ShowBits (machine().GetCtrl()); }
+};
 
-    class Comp_ValueIOAux : public Comp_ValueIO
+class Comp_ValueIOAux : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOAux()
     {
-    public:
-        Comp_ValueIOAux()
-        {
-            SetName (Translate ("Wnd/IO/Aux") + ":");
-            for (int i = 1; i <= std::min (machine().GetAuxCount(), machine().GetAuxMax()); ++i)
-                AddLed ("Aux" + juce::String (i));
-        }
+        SetName (Translate ("Wnd/IO/Aux") + ":");
+        for (int i = 1; i <= std::min (machine().GetAuxCount(), machine().GetAuxMax()); ++i)
+            AddLed ("Aux" + juce::String (i));
+    }
 
-    private:
-        void ShowValues() override
-        {
-            for (size_t i = 0; i < leds.size(); ++i)
-                leds[i]->SetLevel (share (machine().GetAux (int (i)), machine().GetAuxKind()));
-        }
-
-        void PlaceLeds() override
-        {
-            for (size_t i = 0; i < leds.size(); ++i)
-                Place (leds[i].get(), int (i + 1) * (2 * rowSize - 6), 2 * rowSize);
-        }
-    };
-
-    // 32 signals, of which a double-click shows or hides all but the first eight.
-    class Comp_ValueIOExt : public Comp_ValueIO
+private:
+    void ShowValues() override
     {
-    public:
-        Comp_ValueIOExt (int port, const char* direction, uint32_t (MachineStateCls::*word) (int))
-            : Comp_ValueIO (perLine), port (port), word (word)
-        {
-            SetName ("Ext" + juce::String (port + 1) + " " + direction + ":");
-        }
+        for (size_t i = 0; i < leds.size(); ++i)
+            leds[i]->SetLevel (share (machine().GetAux (int (i)), machine().GetAuxKind()));
+    }
 
-        void mouseDoubleClick (const juce::MouseEvent&) override
-        {
-            constexpr int all = 32;
-            bits.SetCount (bits.GetCount() == perLine ? all : perLine);
-            bits.resized();
-            layOutPageOf (*this);
-        }
-
-    private:
-        static constexpr int perLine = 8;
-
-        void ShowValues() override { ShowBits ((machine().*word) (port)); }
-
-        const int port;
-        uint32_t (MachineStateCls::*const word) (int);
-    };
-
-    class Comp_ValueIOController : public Comp_ValueIO
+    void PlaceLeds() override
     {
-    public:
-        Comp_ValueIOController()
-        {
-            SetName (Translate ("Wnd/IO/Controller") + ":");
-            for (const char* name : {"ER", "AL", "MT", "LM", "SL", "TH", "ES"})
-                AddLed (name);
-        }
+        for (size_t i = 0; i < leds.size(); ++i)
+            Place (leds[i].get(), int (i + 1) * (2 * rowSize - 6), 2 * rowSize);
+    }
+};
 
-    private:
-        void ShowValues() override
-        {
-            auto& m = machine();
-            const bool states[] = {m.IsError(),         m.GetAxisLock() != 0,           m.IsMotorsEnabled(),
-                                   m.IsLimitsEnabled(), Settings().softLimitsIgnore == 0, m.IsThcEnabled(),
-                                   m.IsEStop()};
-            for (size_t i = 0; i < leds.size(); ++i)
-                leds[i]->SetState (states[i]);
-        }
+// 32 signals, of which a double-click shows or hides all but the first eight.
+class Comp_ValueIOExt : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOExt (int port, const char* direction, uint32_t (MachineStateCls::*word) (int))
+        : Comp_ValueIO (perLine), port (port), word (word)
+    {
+        SetName ("Ext" + juce::String (port + 1) + " " + direction + ":");
+    }
 
-        // With an empty place beside the first and the last, and a small gap in the middle.
-        void PlaceLeds() override
-        {
-            const int step = rowSize - overlap;
-            const int places[] = {0, 2 * step, 3 * step, 4 * step + 5, 5 * step + 5, 6 * step + 5, 8 * step + 5};
-            for (size_t i = 0; i < leds.size(); ++i)
-                Place (leds[i].get(), rowSize + places[i], rowSize);
-        }
-    };
+    void mouseDoubleClick (const juce::MouseEvent&) override
+    {
+        constexpr int all = 32;
+        bits.SetCount (bits.GetCount() == perLine ? all : perLine);
+        bits.resized();
+        layOutPageOf (*this);
+    }
+
+private:
+    static constexpr int perLine = 8;
+
+    void ShowValues() override { ShowBits ((machine().*word) (port)); }
+
+    const int port;
+    uint32_t (MachineStateCls::*const word) (int);
+};
+
+class Comp_ValueIOController : public Comp_ValueIO
+{
+public:
+    Comp_ValueIOController()
+    {
+        SetName (Translate ("Wnd/IO/Controller") + ":");
+        for (const char* name : {"ER", "AL", "MT", "LM", "SL", "TH", "ES"})
+            AddLed (name);
+    }
+
+private:
+    void ShowValues() override
+    {
+        auto& m = machine();
+        const bool states[] = {
+            m.IsError(),      m.GetAxisLock() != 0, m.IsMotorsEnabled(), m.IsLimitsEnabled(), Settings().softLimitsIgnore == 0,
+            m.IsThcEnabled(), m.IsEStop()};
+        for (size_t i = 0; i < leds.size(); ++i)
+            leds[i]->SetState (states[i]);
+    }
+
+    // With an empty place beside the first and the last, and a small gap in the middle.
+    void PlaceLeds() override
+    {
+        const int step = rowSize - overlap;
+        const int places[] = {0, 2 * step, 3 * step, 4 * step + 5, 5 * step + 5, 6 * step + 5, 8 * step + 5};
+        for (size_t i = 0; i < leds.size(); ++i)
+            Place (leds[i].get(), rowSize + places[i], rowSize);
+    }
+};
 }
 
 std::unique_ptr<Comp_ValueIO> Comp_ValueIO::Create (const juce::String& kind)
 {
-    if (kind == "custom") return std::make_unique<Comp_ValueIOCustom>();
-    if (kind == "controller") return std::make_unique<Comp_ValueIOController>();
-    if (kind == "output") return std::make_unique<Comp_ValueIOOutput>();
-    if (kind == "input") return std::make_unique<Comp_ValueIOInput>();
-    if (kind == "limit") return std::make_unique<Comp_ValueIOLimit>();
-    if (kind == "jog") return std::make_unique<Comp_ValueIOJog>();
-    if (kind == "ctrl") return std::make_unique<Comp_ValueIOCtrl>();
-    if (kind == "aux") return std::make_unique<Comp_ValueIOAux>();
+    if (kind == "custom")
+        return std::make_unique<Comp_ValueIOCustom>();
+    if (kind == "controller")
+        return std::make_unique<Comp_ValueIOController>();
+    if (kind == "output")
+        return std::make_unique<Comp_ValueIOOutput>();
+    if (kind == "input")
+        return std::make_unique<Comp_ValueIOInput>();
+    if (kind == "limit")
+        return std::make_unique<Comp_ValueIOLimit>();
+    if (kind == "jog")
+        return std::make_unique<Comp_ValueIOJog>();
+    if (kind == "ctrl")
+        return std::make_unique<Comp_ValueIOCtrl>();
+    if (kind == "aux")
+        return std::make_unique<Comp_ValueIOAux>();
     for (const int port : {0, 1})
     {
         if (kind == "extin" + juce::String (port + 1))
@@ -315,36 +323,33 @@ std::unique_ptr<Comp_ValueIO> Comp_ValueIO::Create (const juce::String& kind)
 
 namespace
 {
-    std::function<bool()> stateOf (const juce::String& name)
-    {
-        using Word = uint32_t (MachineStateCls::*)();
-        static const std::map<juce::String, std::function<bool()>> states {
-            {"ER", [] { return machine().IsError(); }},
-            {"AL", [] { return machine().GetAxisLock() != 0; }},
-            {"MT", [] { return machine().IsMotorsEnabled(); }},
-            {"LM", [] { return machine().IsLimitsEnabled(); }},
-            {"TH", [] { return machine().IsThcEnabled(); }},
-            {"SL", [] { return Settings().softLimitsIgnore == 0; }},
-            {"ES", [] { return machine().IsEStop(); }}};
-        static const std::map<juce::juce_wchar, Word> words {{'O', &MachineStateCls::GetOutputs},
-                                                             {'I', &MachineStateCls::GetInputs},
-                                                             {'L', &MachineStateCls::GetLimits},
-                                                             {'J', &MachineStateCls::GetJogInputs},
-                                                             {'C', &MachineStateCls::GetCtrl}};
-        if (const auto state = states.find (name); state != states.end())
-            return state->second;
-        const auto word = words.find (name[0]);
-        if (const auto digit = name[1]; word != words.end() && digit >= '1' && digit <= '9')
-            return [read = word->second, bit = int (digit - '1')] { return hasBit ((machine().*read)(), bit); };
-        if (name.startsWithChar ('_'))
-            return [parameter = name.toStdString()]
-            {
-                // One without a value counts as set.
-                const double value = Globals().program->state.namedValues.GetIndexedValue (parameter, true, true);
-                return ! (std::abs (value) <= 1e-6);
-            };
-        return [] { return false; };
-    }
+std::function<bool()> stateOf (const juce::String& name)
+{
+    using Word = uint32_t (MachineStateCls::*)();
+    static const std::map<juce::String, std::function<bool()>> states{
+        {"ER", [] { return machine().IsError(); }},         {"AL", [] { return machine().GetAxisLock() != 0; }},
+        {"MT", [] { return machine().IsMotorsEnabled(); }}, {"LM", [] { return machine().IsLimitsEnabled(); }},
+        {"TH", [] { return machine().IsThcEnabled(); }},    {"SL", [] { return Settings().softLimitsIgnore == 0; }},
+        {"ES", [] { return machine().IsEStop(); }}};
+    static const std::map<juce::juce_wchar, Word> words{{'O', &MachineStateCls::GetOutputs},
+                                                        {'I', &MachineStateCls::GetInputs},
+                                                        {'L', &MachineStateCls::GetLimits},
+                                                        {'J', &MachineStateCls::GetJogInputs},
+                                                        {'C', &MachineStateCls::GetCtrl}};
+    if (const auto state = states.find (name); state != states.end())
+        return state->second;
+    const auto word = words.find (name[0]);
+    if (const auto digit = name[1]; word != words.end() && digit >= '1' && digit <= '9')
+        return [read = word->second, bit = int (digit - '1')] { return hasBit ((machine().*read)(), bit); };
+    if (name.startsWithChar ('_'))
+        return [parameter = name.toStdString()]
+        {
+            // One without a value counts as set.
+            const double value = Globals().program->state.namedValues.GetIndexedValue (parameter, true, true);
+            return ! (std::abs (value) <= 1e-6);
+        };
+    return [] { return false; };
+}
 }
 
 // The last of the list stands at the right edge, so it comes first here.
@@ -423,23 +428,23 @@ void Comp_ValueIOGroup::PlaceLeds()
     for (const auto& cell : table.cells)
         switch (cell.kind)
         {
-        case IOCellEnd: return;
-        case IOCellGap: fromRight += 5; break;
-        case IOCellWideGap: fromRight += rowSize - overlap; break;
-        case IOCellRowBreak:
-            ++line;
-            fromRight = rowSize;
-            break;
-        default:
-        {
-            const bool wide = cell.kind == IOCellValue;
-            if (wide)
-                fromRight += rowSize - 7;
-            (*led)->setVisible (line < shownLines);
-            (*led)->setBounds (getWidth() - fromRight, top + line * rowSize, wide ? 2 * rowSize : rowSize, rowSize);
-            fromRight += rowSize - overlap;
-            ++led;
-        }
+            case IOCellEnd: return;
+            case IOCellGap: fromRight += 5; break;
+            case IOCellWideGap: fromRight += rowSize - overlap; break;
+            case IOCellRowBreak:
+                ++line;
+                fromRight = rowSize;
+                break;
+            default:
+            {
+                const bool wide = cell.kind == IOCellValue;
+                if (wide)
+                    fromRight += rowSize - 7;
+                (*led)->setVisible (line < shownLines);
+                (*led)->setBounds (getWidth() - fromRight, top + line * rowSize, wide ? 2 * rowSize : rowSize, rowSize);
+                fromRight += rowSize - overlap;
+                ++led;
+            }
         }
 }
 

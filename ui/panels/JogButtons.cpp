@@ -17,25 +17,26 @@ struct JogArrow
 
 namespace
 {
-    constexpr int side = 33; // of the large buttons
-    constexpr int columnGap = 9;
-    constexpr int mostRowsWithGaps = 4;
+constexpr int side = 33; // of the large buttons
+constexpr int columnGap = 9;
+constexpr int mostRowsWithGaps = 4;
 
-    using Points = std::vector<juce::Point<float>>;
+using Points = std::vector<juce::Point<float>>;
 
-    enum Icon
-    {
-        ChevronUp,
-        ChevronDown,
-        ChevronLeft,
-        ChevronRight,
-        TriangleUp,
-        TriangleRight,
-        TriangleLeft,
-        TriangleDown
-    };
+enum Icon
+{
+    ChevronUp,
+    ChevronDown,
+    ChevronLeft,
+    ChevronRight,
+    TriangleUp,
+    TriangleRight,
+    TriangleLeft,
+    TriangleDown
+};
 
-    // Outlines, the triangles with a hole; in a square of 32.
+// Outlines, the triangles with a hole; in a square of 32.
+// clang-format off
     const std::vector<std::vector<Points>> iconShapes = {
         {{{16, 6.59f}, {15.28f, 7.28f}, {2.78f, 19.78f}, {4.22f, 21.22f}, {16, 9.44f}, {27.78f, 21.22f}, {29.22f, 19.78f}, {16.72f, 7.28f}}},
         {{{4.22f, 10.78f}, {2.78f, 12.22f}, {15.28f, 24.72f}, {16, 25.41f}, {16.72f, 24.72f}, {29.22f, 12.22f}, {27.78f, 10.78f}, {16, 22.56f}}},
@@ -46,61 +47,66 @@ namespace
         {{{20, 4.59f}, {8.59f, 16}, {20, 27.41f}}, {{18, 9.44f}, {11.44f, 16}, {18, 22.56f}}},
         {{{3.59f, 12}, {28.41f, 12}, {16, 24.41f}}, {{8.44f, 14}, {23.56f, 14}, {16, 21.56f}}},
     };
+// clang-format on
 
-    const std::vector<JogArrow> columnArrows = {
-        {1, 0, false, TriangleUp, 28, 28, 0, -3, 0, {0, 0, side, side}},
-        {1, 0, true, ChevronUp, 24, 12, 0, 0, 0, {0, 33, side, 16}},
-        {-1, 0, true, ChevronDown, 24, 12, 0, 0, 0, {0, 49, side, 16}},
-        {-1, 0, false, TriangleDown, 28, 28, 0, 3, 0, {0, 65, side, side}},
-    };
+const std::vector<JogArrow> columnArrows = {
+    {1, 0, false, TriangleUp, 28, 28, 0, -3, 0, {0, 0, side, side}},
+    {1, 0, true, ChevronUp, 24, 12, 0, 0, 0, {0, 33, side, 16}},
+    {-1, 0, true, ChevronDown, 24, 12, 0, 0, 0, {0, 49, side, 16}},
+    {-1, 0, false, TriangleDown, 28, 28, 0, 3, 0, {0, 65, side, side}},
+};
 
-    const std::vector<JogArrow> crossArrows = {
-        {-1, 0, false, TriangleLeft, 18, 28, -3, 0, 0, {6, 33, 22, side}},
-        {-1, 0, true, ChevronLeft, 12, 12, 0, 0, 0, {28, 41, 16, 16}},
-        {1, 0, true, ChevronRight, 12, 12, 0, 0, 0, {67, 41, 16, 16}},
-        {1, 0, false, TriangleRight, 18, 28, 3, 0, 0, {83, 33, 22, side}},
-        {0, 1, false, TriangleUp, 28, 18, 0, -3, 0, {39, 0, side, 22}},
-        {0, 1, true, ChevronUp, 12, 12, 0, 0, 0, {47, 22, 16, 16}},
-        {0, -1, true, ChevronDown, 12, 12, 0, 0, 0, {47, 61, 16, 16}},
-        {0, -1, false, TriangleDown, 28, 18, 0, 3, 0, {39, 77, side, 22}},
-        {-1, 1, false, TriangleUp, 28, 28, -1, -1, -1, {6, 0, side, side}},
-        {1, 1, false, TriangleUp, 28, 28, 1, -1, 1, {72, 0, side, side}},
-        {-1, -1, false, TriangleDown, 28, 28, -1, 1, 1, {6, 66, side, side}},
-        {1, -1, false, TriangleDown, 28, 28, 1, 1, -1, {72, 66, side, side}},
-    };
+const std::vector<JogArrow> crossArrows = {
+    {-1, 0, false, TriangleLeft, 18, 28, -3, 0, 0, {6, 33, 22, side}},
+    {-1, 0, true, ChevronLeft, 12, 12, 0, 0, 0, {28, 41, 16, 16}},
+    {1, 0, true, ChevronRight, 12, 12, 0, 0, 0, {67, 41, 16, 16}},
+    {1, 0, false, TriangleRight, 18, 28, 3, 0, 0, {83, 33, 22, side}},
+    {0, 1, false, TriangleUp, 28, 18, 0, -3, 0, {39, 0, side, 22}},
+    {0, 1, true, ChevronUp, 12, 12, 0, 0, 0, {47, 22, 16, 16}},
+    {0, -1, true, ChevronDown, 12, 12, 0, 0, 0, {47, 61, 16, 16}},
+    {0, -1, false, TriangleDown, 28, 18, 0, 3, 0, {39, 77, side, 22}},
+    {-1, 1, false, TriangleUp, 28, 28, -1, -1, -1, {6, 0, side, side}},
+    {1, 1, false, TriangleUp, 28, 28, 1, -1, 1, {72, 0, side, side}},
+    {-1, -1, false, TriangleDown, 28, 28, -1, 1, 1, {6, 66, side, side}},
+    {1, -1, false, TriangleDown, 28, 28, 1, 1, -1, {72, 66, side, side}},
+};
 
-    std::unique_ptr<juce::Drawable> imageOf (const JogArrow& arrow)
+std::unique_ptr<juce::Drawable> imageOf (const JogArrow& arrow)
+{
+    juce::Path path;
+    path.setUsingNonZeroWinding (false);
+    for (const auto& outline : iconShapes[size_t (arrow.icon)])
     {
-        juce::Path path;
-        path.setUsingNonZeroWinding (false);
-        for (const auto& outline : iconShapes[size_t (arrow.icon)])
-        {
-            path.startNewSubPath (outline.front());
-            for (const auto& point : outline)
-                path.lineTo (point);
-            path.closeSubPath();
-        }
-        juce::MemoryOutputStream data;
-        path.writePathToStream (data);
-        return createDrawableFromPathData (data.getData(), data.getDataSize(), juce::Colour (Settings().uiJogColorArrows), 0, arrow.boxWidth,
-                                           arrow.boxHeight, arrow.xOffset, arrow.yOffset, arrow.turn * juce::MathConstants<float>::pi / 4);
+        path.startNewSubPath (outline.front());
+        for (const auto& point : outline)
+            path.lineTo (point);
+        path.closeSubPath();
     }
+    juce::MemoryOutputStream data;
+    path.writePathToStream (data);
+    return createDrawableFromPathData (data.getData(), data.getDataSize(), juce::Colour (Settings().uiJogColorArrows), 0,
+                                       arrow.boxWidth, arrow.boxHeight, arrow.xOffset, arrow.yOffset,
+                                       arrow.turn * juce::MathConstants<float>::pi / 4);
+}
 
-    int directionOf (int axis, int sign)
-    {
-        return sign == 0 ? 0 : dirBitFromLetter (axisLetterFromIndex (axis), sign > 0);
-    }
+int directionOf (int axis, int sign)
+{
+    return sign == 0 ? 0 : dirBitFromLetter (axisLetterFromIndex (axis), sign > 0);
+}
 
-    juce::String nameOf (const JogArrow& arrow, int axis)
-    {
-        juce::String name;
-        for (const auto& [index, sign] : {std::pair (axis, arrow.sign1), std::pair (axis + 1, arrow.sign2)})
-            if (sign != 0)
-                name << axisLetterFromIndex (index) << (sign > 0 ? "+" : "-");
-        return arrow.step ? name + " Step" : name;
-    }
+juce::String nameOf (const JogArrow& arrow, int axis)
+{
+    juce::String name;
+    for (const auto& [index, sign] : {std::pair (axis, arrow.sign1), std::pair (axis + 1, arrow.sign2)})
+        if (sign != 0)
+            name << axisLetterFromIndex (index) << (sign > 0 ? "+" : "-");
+    return arrow.step ? name + " Step" : name;
+}
 
-    JogDeviceCls& jog() { return *Globals().jogDevice; }
+JogDeviceCls& jog()
+{
+    return *Globals().jogDevice;
+}
 }
 
 Comp_JogDrawableButton::Comp_JogDrawableButton (const JogArrow& arrow, int axis)
@@ -133,7 +139,8 @@ Comp_JogButton::Comp_JogButton (int axis, bool cross, juce::Button::Listener& li
 
 void Comp_JogButton::AddLetter (int axis, juce::Rectangle<int> bounds, juce::Justification justification)
 {
-    auto label = std::make_unique<juce::Label> (juce::String(), juce::String::charToString (juce::juce_wchar (axisLetterFromIndex (axis))));
+    auto label = std::make_unique<juce::Label> (juce::String(),
+                                                juce::String::charToString (juce::juce_wchar (axisLetterFromIndex (axis))));
     label->setJustificationType (justification);
     label->setColour (juce::Label::textColourId, juce::Colour (Settings().uiJogColorArrows));
     label->setBounds (bounds);
@@ -172,7 +179,8 @@ void Comp_JogButtons::Build()
     }
 
     preferredWidth = 10;
-    VisitColumns ([this] (const Comp_JogButton* column, int gap) { preferredWidth += gap + (column != nullptr ? column->GetColumnWidth() : 0); });
+    VisitColumns ([this] (const Comp_JogButton* column, int gap)
+                  { preferredWidth += gap + (column != nullptr ? column->GetColumnWidth() : 0); });
 }
 
 void Comp_JogButtons::VisitColumns (const std::function<void (Comp_JogButton*, int)>& visit) const
@@ -189,15 +197,16 @@ void Comp_JogButtons::resized()
         if (column != nullptr)
             column->setVisible (false);
     auto area = getLocalBounds().withTrimmedTop (5).withTrimmedLeft (10);
-    VisitColumns ([&area] (Comp_JogButton* column, int gap)
-    {
-        if (column != nullptr)
+    VisitColumns (
+        [&area] (Comp_JogButton* column, int gap)
         {
-            column->setBounds (area.removeFromLeft (column->GetColumnWidth()));
-            column->setVisible (true);
-        }
-        area.removeFromLeft (gap);
-    });
+            if (column != nullptr)
+            {
+                column->setBounds (area.removeFromLeft (column->GetColumnWidth()));
+                column->setVisible (true);
+            }
+            area.removeFromLeft (gap);
+        });
 }
 
 void Comp_JogButtons::buttonStateChanged (juce::Button* button)
@@ -210,7 +219,7 @@ void Comp_JogButtons::buttonStateChanged (juce::Button* button)
         jog().Reset (true);
         return;
     }
-    std::array<double, axisCount> directions {};
+    std::array<double, axisCount> directions{};
     dirMaskToUnitValues (arrow.dirMask, directions.data());
     jog().SetJog (directions.data(), arrow.isStep, JogDeviceCls::SourceButtons);
     if (! arrow.isStep)

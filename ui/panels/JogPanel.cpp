@@ -9,27 +9,27 @@
 
 namespace
 {
-    constexpr CommandID setJogSpeed = 996;
-    constexpr int buttonsHeight = 120;
+constexpr CommandID setJogSpeed = 996;
+constexpr int buttonsHeight = 120;
 
-    enum JogPanelMode
-    {
-        ButtonsInCallOut = 1,
-        ButtonsEmbedded = 2
-    };
+enum JogPanelMode
+{
+    ButtonsInCallOut = 1,
+    ButtonsEmbedded = 2
+};
 
-    juce::String lengthText (double mm)
-    {
-        return juce::String (formatFixed (mmToDisplayUnits (mm), Settings().uiPositionNoOfDecimals, true)) + " " + displayUnitsText();
-    }
+juce::String lengthText (double mm)
+{
+    return juce::String (formatFixed (mmToDisplayUnits (mm), Settings().uiPositionNoOfDecimals, true)) + " " + displayUnitsText();
+}
 
-    // The current value, and a tenth, all and ten times of the default to choose from.
-    void addPresets (juce::PopupMenu& menu, const char* title, double SettingsStruct::*current, double preset)
-    {
-        menu.addItem (Translate (title) + ": " + lengthText (Settings().*current), [] {});
-        for (const double value : {preset / 10, preset, preset * 10})
-            menu.addItem ("->    " + lengthText (value), [current, value] { writeLive (Settings().*current, value); });
-    }
+// The current value, and a tenth, all and ten times of the default to choose from.
+void addPresets (juce::PopupMenu& menu, const char* title, double SettingsStruct::*current, double preset)
+{
+    menu.addItem (Translate (title) + ": " + lengthText (Settings().*current), [] {});
+    for (const double value : {preset / 10, preset, preset * 10})
+        menu.addItem ("->    " + lengthText (value), [current, value] { writeLive (Settings().*current, value); });
+}
 }
 
 Comp_JogPanel::Comp_JogPanel() : Comp_BasePanel (FrameBox)
@@ -83,7 +83,8 @@ void Comp_JogPanel::resized()
         const auto strip = area.removeFromTop (buttonsHeight);
         const int width = juce::jmax (1, jogButtons.GetPreferredWidth());
         const float scale = juce::jmin (1.0f, float (strip.getWidth()) / float (width)); // smaller where many axes don't fit
-        jogButtons.setTransform (juce::AffineTransform::scale (scale, scale, float (strip.getCentreX()), float (strip.getCentreY())));
+        jogButtons.setTransform (
+            juce::AffineTransform::scale (scale, scale, float (strip.getCentreX()), float (strip.getCentreY())));
         jogButtons.setBounds (strip.withSizeKeepingCentre (width, strip.getHeight()));
         area.removeFromTop (Settings().uiGap2);
     }

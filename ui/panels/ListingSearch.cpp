@@ -8,50 +8,60 @@
 
 namespace
 {
-    char lower (char c) { return c >= 'A' && c <= 'Z' ? char (c - 'A' + 'a') : c; }
+char lower (char c)
+{
+    return c >= 'A' && c <= 'Z' ? char (c - 'A' + 'a') : c;
+}
 
-    // Letters beyond ASCII are the same only when their case is, too.
-    int findIgnoringCase (std::string_view line, std::string_view text)
-    {
-        const auto found = std::search (line.begin(), line.end(), text.begin(), text.end(), [] (char a, char b) { return lower (a) == lower (b); });
-        return found != line.end() ? int (found - line.begin()) : -1;
-    }
+// Letters beyond ASCII are the same only when their case is, too.
+int findIgnoringCase (std::string_view line, std::string_view text)
+{
+    const auto found =
+        std::search (line.begin(), line.end(), text.begin(), text.end(), [] (char a, char b) { return lower (a) == lower (b); });
+    return found != line.end() ? int (found - line.begin()) : -1;
+}
 
-    std::string_view withoutBlanks (std::string_view line)
-    {
-        constexpr const char* blanks = " \t\r\n\v\f";
-        const size_t first = line.find_first_not_of (blanks);
-        return first == line.npos ? std::string_view() : line.substr (first, line.find_last_not_of (blanks) + 1 - first);
-    }
+std::string_view withoutBlanks (std::string_view line)
+{
+    constexpr const char* blanks = " \t\r\n\v\f";
+    const size_t first = line.find_first_not_of (blanks);
+    return first == line.npos ? std::string_view() : line.substr (first, line.find_last_not_of (blanks) + 1 - first);
+}
 
-    bool isSkipped (std::string_view line) { return ! line.empty() && line.front() == '/'; }
+bool isSkipped (std::string_view line)
+{
+    return ! line.empty() && line.front() == '/';
+}
 
-    bool hasComment (std::string_view line) { return isSkipped (line) || line.find_first_of (";(") != line.npos; }
+bool hasComment (std::string_view line)
+{
+    return isSkipped (line) || line.find_first_of (";(") != line.npos;
+}
 
-    // Whether a place in the line is before its comment.
-    bool isCode (std::string_view line, int place)
-    {
-        const int comment = isSkipped (line) ? 0 : std::max (int (line.find (';')), int (line.find ('(')));
-        return place >= 0 && (comment < 0 || place < comment);
-    }
+// Whether a place in the line is before its comment.
+bool isCode (std::string_view line, int place)
+{
+    const int comment = isSkipped (line) ? 0 : std::max (int (line.find (';')), int (line.find ('(')));
+    return place >= 0 && (comment < 0 || place < comment);
+}
 
-    bool isToolChange (std::string_view line, int tool)
-    {
-        const int place = findIgnoringCase (line, "t");
-        if (! isCode (line, place))
-            return false;
-        int number = 0;
-        return tool <= 0 || (wstringToInt (utf8ToWide (std::string (line.substr (size_t (place) + 1))), &number) && number == tool);
-    }
-
-    // The first word that stands anywhere decides.
-    bool hasAnyOf (std::string_view line, std::initializer_list<const char*> words)
-    {
-        for (const char* word : words)
-            if (const int place = findIgnoringCase (line, word); place >= 0)
-                return isCode (line, place);
+bool isToolChange (std::string_view line, int tool)
+{
+    const int place = findIgnoringCase (line, "t");
+    if (! isCode (line, place))
         return false;
-    }
+    int number = 0;
+    return tool <= 0 || (wstringToInt (utf8ToWide (std::string (line.substr (size_t (place) + 1))), &number) && number == tool);
+}
+
+// The first word that stands anywhere decides.
+bool hasAnyOf (std::string_view line, std::initializer_list<const char*> words)
+{
+    for (const char* word : words)
+        if (const int place = findIgnoringCase (line, word); place >= 0)
+            return isCode (line, place);
+    return false;
+}
 }
 
 // ---- Moves ----
@@ -145,7 +155,10 @@ int Comp_GCode::FindPreviousToolChange (int row) const
 
 int Comp_GCode::FindSpindleStop (int row, bool wrap) const
 {
-    return FindForward (std::max (row + 1, 0), wrap, [] (std::string_view line) { return hasAnyOf (line, {"M03", "M3", "M05", "M5"}); });
+    return FindForward (std::max (row + 1, 0), wrap,
+                        [] (std::string_view line) {
+                            return hasAnyOf (line, {"M03", "M3", "M05", "M5"});
+                        });
 }
 
 int Comp_GCode::FindNextSpindle (bool wrap)
@@ -155,7 +168,10 @@ int Comp_GCode::FindNextSpindle (bool wrap)
 
 int Comp_GCode::FindPreviousSpindleStart (int row) const
 {
-    const int found = FindBackward (row, [] (std::string_view line) { return hasAnyOf (line, {"M05", "M5", "M03", "M3", "M04", "M4"}); });
+    const int found = FindBackward (row,
+                                    [] (std::string_view line) {
+                                        return hasAnyOf (line, {"M05", "M5", "M03", "M3", "M04", "M4"});
+                                    });
     return found < 0 ? -1 : found + 1;
 }
 

@@ -10,24 +10,24 @@
 
 namespace
 {
-    enum Buttons
-    {
-        RefreshButton = 1,
-        SaveButton,
-        firstSection = 10
-    };
+enum Buttons
+{
+    RefreshButton = 1,
+    SaveButton,
+    firstSection = 10
+};
 
-    struct Section
-    {
-        const char *button, *title;
-        void (*print) (juce::StringArray& lines);
-    };
-    constexpr Section sections[] = {{"Computer", "SystemInfo ", PrintInfoSystem},
-                                    {"USB", "USBInfo ", PrintInfoUsb},
-                                    {"USB HID", "HIDInfo ", PrintInfoHid},
-                                    {"Device", "DeviceInfo ", PrintInfoController}};
-    constexpr int sectionCount = int (std::size (sections));
-    constexpr int ruleLength = 64;
+struct Section
+{
+    const char *button, *title;
+    void (*print) (juce::StringArray& lines);
+};
+constexpr Section sections[] = {{"Computer", "SystemInfo ", PrintInfoSystem},
+                                {"USB", "USBInfo ", PrintInfoUsb},
+                                {"USB HID", "HIDInfo ", PrintInfoHid},
+                                {"Device", "DeviceInfo ", PrintInfoController}};
+constexpr int sectionCount = int (std::size (sections));
+constexpr int ruleLength = 64;
 }
 
 Comp_Log::Comp_Log (bool framed) : Comp_WithToolbar (framed), section (firstSection)
@@ -67,7 +67,8 @@ void Comp_Log::Save()
     lines.add (juce::String::repeatedString ("-", ruleLength));
     std::string error;
     if (! replaceFile (path.toStdString(), (lines.joinIntoString ("\n") + "\n").toStdString(), &error))
-        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The report was not saved!"), juce::String::fromUTF8 (error.c_str()));
+        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The report was not saved!"),
+                               juce::String::fromUTF8 (error.c_str()));
 }
 
 void Comp_Log::UpdateSettings()
@@ -75,8 +76,9 @@ void Comp_Log::UpdateSettings()
     Comp_WithToolbar::UpdateSettings();
     const juce::Colour text (IsUnframed() ? Settings().uiMidColorText : Settings().uiColorText);
     report.setColour (juce::TextEditor::highlightedTextColourId, text.contrasting (0.4f));
-    for (const int id : {juce::TextEditor::backgroundColourId, juce::TextEditor::highlightColourId, juce::TextEditor::outlineColourId,
-                         juce::TextEditor::focusedOutlineColourId, juce::TextEditor::shadowColourId})
+    for (const int id :
+         {juce::TextEditor::backgroundColourId, juce::TextEditor::highlightColourId, juce::TextEditor::outlineColourId,
+          juce::TextEditor::focusedOutlineColourId, juce::TextEditor::shadowColourId})
         report.setColour (id, juce::Colours::transparentBlack);
     report.setColour (juce::TextEditor::textColourId, text);
     report.applyColourToAllText (text);
@@ -98,7 +100,8 @@ juce::ToolbarItemComponent* Comp_Log::CreateToolbarItem (int index)
     if (index == 2)
         return NewSpacer();
     const int i = index - firstSectionIndex;
-    return i < sectionCount ? NewButton (firstSection + i, sections[i].button, sections[i].button) : NewLastItem (i - sectionCount);
+    return i < sectionCount ? NewButton (firstSection + i, sections[i].button, sections[i].button)
+                            : NewLastItem (i - sectionCount);
 }
 
 void Comp_Log::ToolbarButtonClicked (MyToolbarButton* button)

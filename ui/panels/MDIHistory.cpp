@@ -5,8 +5,8 @@
 
 namespace
 {
-    constexpr int rowHeight = 22;
-    constexpr size_t mostEntries = 50;
+constexpr int rowHeight = 22;
+constexpr size_t mostEntries = 50;
 }
 
 // ---- The call-out ----
@@ -20,7 +20,8 @@ bool Comp_MDIHistory::MyListbox::keyPressed (const juce::KeyPress& key)
     return juce::ListBox::keyPressed (key);
 }
 
-Comp_MDIHistory::Comp_MDIHistory (MDIHistory& items, Listener& owner) : juce::Component ("MDI History"), history (items), listener (owner)
+Comp_MDIHistory::Comp_MDIHistory (MDIHistory& items, Listener& owner)
+    : juce::Component ("MDI History"), history (items), listener (owner)
 {
     list.setName ("History");
     list.setRowHeight (rowHeight);
@@ -44,7 +45,8 @@ void Comp_MDIHistory::paintListBoxItem (int row, juce::Graphics& g, int width, i
     if (row < 0 || row >= getNumRows())
         return;
     g.setFont (makeDisplayFont (23));
-    g.drawFittedText (history[size_t (row)].text.replace ("\n", " | "), 6, 0, std::max (0, width - 8), height, juce::Justification::centredLeft, 1);
+    g.drawFittedText (history[size_t (row)].text.replace ("\n", " | "), 6, 0, std::max (0, width - 8), height,
+                      juce::Justification::centredLeft, 1);
 }
 
 void Comp_MDIHistory::Move (int row, int to)
@@ -119,7 +121,7 @@ void Comp_MDI::HistoryItemChosen (const juce::String& text, CommandID command)
         setText (text);
         moveCaretToEnd();
     }
-    chosen = { text, command };
+    chosen = {text, command};
     CloseHistory();
     grabKeyboardFocus();
 }
@@ -130,7 +132,7 @@ void Comp_MDI::AddToHistory (const juce::String& text, CommandID command)
     for (size_t i = 0; i < compared; ++i)
         if (history[i].text == text)
             return;
-    history.insert (history.begin(), { text, command });
+    history.insert (history.begin(), {text, command});
     if (history.size() > mostEntries)
         history.resize (mostEntries);
 }
@@ -161,12 +163,13 @@ void Comp_MDI::LoadHistory()
     const int count = juce::jlimit (0, int (mostEntries), store.getIntValue ("mdiHistoryCount"));
     for (int i = 0; i < count; ++i)
     {
-        MDIHistoryItem item { store.getValue ("mdiHistory" + juce::String (i)), 0 };
+        MDIHistoryItem item{store.getValue ("mdiHistory" + juce::String (i)), 0};
         if (item.text.startsWith ("//"))
         {
             const auto parts = juce::StringArray::fromTokens (item.text, "|", "\"");
-            item = { parts[0], parts[1].getIntValue() };
-            const auto* command = parts.size() == 2 && item.command != 0 ? Globals().commands->GetCommand (item.command) : nullptr;
+            item = {parts[0], parts[1].getIntValue()};
+            const auto* command =
+                parts.size() == 2 && item.command != 0 ? Globals().commands->GetCommand (item.command) : nullptr;
             if (command == nullptr || command->displayName != item.text.trimCharactersAtStart ("/"))
                 continue;
         }

@@ -11,45 +11,48 @@
 
 namespace
 {
-    constexpr int mostLines = 25, noMotionMode = 800; // G80
+constexpr int mostLines = 25, noMotionMode = 800; // G80
 
-    CommandsCls& commands() { return *Globals().commands; }
+CommandsCls& commands()
+{
+    return *Globals().commands;
+}
 
-    void focusMainWindow()
+void focusMainWindow()
+{
+    if (auto* window = Globals().mainWindow.get())
+        window->grabKeyboardFocus();
+}
+
+void printResult (const juce::String& kind, const juce::String& expression, double value)
+{
+    Log().PrintNewLine (false);
+    Log().Print (kind, true);
+    Log().Print ("  " + expression + " = " + juce::String (formatFixed (value, 8, true)), true);
+}
+
+// A line in brackets leaves its value behind. Called on the motion engine's thread.
+void codeDone (const juce::String& firstLine)
+{
+    auto& state = Globals().program->state;
+    double value = 0;
+    bool found = false;
     {
-        if (auto* window = Globals().mainWindow.get())
-            window->grabKeyboardFocus();
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        found = state.namedValues.ContainsKey ("_expr");
+        value = state.namedValues.GetKeyValue ("_expr", true, true, -1);
     }
-
-    void printResult (const juce::String& kind, const juce::String& expression, double value)
+    if (found)
     {
-        Log().PrintNewLine (false);
-        Log().Print (kind, true);
-        Log().Print ("  " + expression + " = " + juce::String (formatFixed (value, 8, true)), true);
+        auto expression = firstLine.trim();
+        if (expression.startsWithChar ('['))
+            expression = expression.substring (1);
+        if (expression.endsWithChar (']'))
+            expression = expression.dropLastCharacters (1);
+        printResult ("GCode:", expression.trim(), value);
     }
-
-    // A line in brackets leaves its value behind. Called on the motion engine's thread.
-    void codeDone (const juce::String& firstLine)
-    {
-        auto& state = Globals().program->state;
-        double value = 0;
-        bool found = false;
-        {
-            const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-            found = state.namedValues.ContainsKey ("_expr");
-            value = state.namedValues.GetKeyValue ("_expr", true, true, -1);
-        }
-        if (found)
-        {
-            auto expression = firstLine.trim();
-            if (expression.startsWithChar ('['))
-                expression = expression.substring (1);
-            if (expression.endsWithChar (']'))
-                expression = expression.dropLastCharacters (1);
-            printResult ("GCode:", expression.trim(), value);
-        }
-        commands().RequestRefresh();
-    }
+    commands().RequestRefresh();
+}
 }
 
 Comp_MDI::Comp_MDI()
@@ -148,7 +151,8 @@ bool Comp_MDI::keyPressed (const juce::KeyPress& key, juce::Component*)
         ShowHistory();
         return true;
     }
-    for (const int editing : {Key::upKey, Key::downKey, Key::homeKey, Key::endKey, Key::leftKey, Key::rightKey, Key::backspaceKey, Key::deleteKey})
+    for (const int editing :
+         {Key::upKey, Key::downKey, Key::homeKey, Key::endKey, Key::leftKey, Key::rightKey, Key::backspaceKey, Key::deleteKey})
         if (code == editing)
             return false;
     return key.getTextCharacter() == 0;
@@ -222,20 +226,21 @@ void Comp_MDI::CheckCode (const juce::String& text)
         return warn ("Machine is running!", "Motion engine is not ready!");
 
     const int stops = engine.GetStopCount();
-    check.Start (text.toStdString(), true, [this, text, stops] (const juce::String& error)
-    {
-        if (Globals().motionEngine->GetStopCount() != stops)
-            return;
-        auto title = Translate ("Error in G-Code!");
-        auto message = error;
-        if (error.isEmpty())
-        {
-            title = Translate ("Error");
-            message = StartCode (text);
-        }
-        if (message.isNotEmpty())
-            Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, title, message);
-    });
+    check.Start (text.toStdString(), true,
+                 [this, text, stops] (const juce::String& error)
+                 {
+                     if (Globals().motionEngine->GetStopCount() != stops)
+                         return;
+                     auto title = Translate ("Error in G-Code!");
+                     auto message = error;
+                     if (error.isEmpty())
+                     {
+                         title = Translate ("Error");
+                         message = StartCode (text);
+                     }
+                     if (message.isNotEmpty())
+                         Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, title, message);
+                 });
 }
 
 juce::String Comp_MDI::StartCode (const juce::String& text)

@@ -8,7 +8,7 @@
 
 struct MDIHistoryItem
 {
-    juce::String text;   // as it ran
+    juce::String text;     // as it ran
     CommandID command = 0; // of an entry that begins with "//"
 };
 

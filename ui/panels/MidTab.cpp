@@ -5,11 +5,12 @@
 
 namespace
 {
-    constexpr int scrollBarRoom = 14;
+constexpr int scrollBarRoom = 14;
 }
 
 Comp_MidTab::Comp_MidTab()
-    : Comp_BoxedTabs ("MidTab", juce::TabbedButtonBar::TabsAtBottom, &SettingsStruct::uiMidColorBack, &SettingsStruct::uiOutlineRadiusSmall)
+    : Comp_BoxedTabs ("MidTab", juce::TabbedButtonBar::TabsAtBottom, &SettingsStruct::uiMidColorBack,
+                      &SettingsStruct::uiOutlineRadiusSmall)
 {
     const int selected = Settings().displayMidTab;
     auto log = std::make_unique<Comp_Output> (false);
@@ -50,11 +51,12 @@ Comp_Base* Comp_MidTab::FindPane (const juce::String& name, int& index) const
 
 void Comp_MidTab::ClosePane (juce::Component* pane)
 {
-    juce::MessageManager::callAsync ([tabs = SafePointer<Comp_MidTab> (this), safe = SafePointer<juce::Component> (pane)]
-    {
-        if (tabs != nullptr && safe != nullptr)
-            tabs->RemovePane (safe);
-    });
+    juce::MessageManager::callAsync (
+        [tabs = SafePointer<Comp_MidTab> (this), safe = SafePointer<juce::Component> (pane)]
+        {
+            if (tabs != nullptr && safe != nullptr)
+                tabs->RemovePane (safe);
+        });
 }
 
 void Comp_MidTab::RemovePane (const juce::Component* pane)

@@ -5,21 +5,21 @@
 
 namespace
 {
-    constexpr float fontHeight = 16;
+constexpr float fontHeight = 16;
 
-    enum Buttons
-    {
-        Pin = 1,
-        Copy,
-        Clear
-    };
+enum Buttons
+{
+    Pin = 1,
+    Copy,
+    Clear
+};
 
-    juce::Font fontOf (const Comp_Output::Line& line)
-    {
-        if (line.bold)
-            return line.italic ? makeCodeFontBoldItalic (fontHeight) : makeCodeFontBold (fontHeight);
-        return line.italic ? makeCodeFontItalic (fontHeight) : makeCodeFont (fontHeight);
-    }
+juce::Font fontOf (const Comp_Output::Line& line)
+{
+    if (line.bold)
+        return line.italic ? makeCodeFontBoldItalic (fontHeight) : makeCodeFontBold (fontHeight);
+    return line.italic ? makeCodeFontItalic (fontHeight) : makeCodeFont (fontHeight);
+}
 }
 
 Comp_Output::Line::Line (const juce::String& stored) : text (stored)
@@ -110,12 +110,13 @@ void Comp_Output::mouseDown (const juce::MouseEvent& event)
     if (! event.mods.isRightButtonDown())
         return;
     juce::PopupMenu menu;
-    menu.addItem (Translate ("Wnd/Output/Copy Line"), [safe = juce::Component::SafePointer<Comp_Output> (this)]
-    {
-        juce::String line;
-        if (safe != nullptr && Log().GetLogLine (safe->list.getSelectedRow(), line))
-            juce::SystemClipboard::copyTextToClipboard (line.trim());
-    });
+    menu.addItem (Translate ("Wnd/Output/Copy Line"),
+                  [safe = juce::Component::SafePointer<Comp_Output> (this)]
+                  {
+                      juce::String line;
+                      if (safe != nullptr && Log().GetLogLine (safe->list.getSelectedRow(), line))
+                          juce::SystemClipboard::copyTextToClipboard (line.trim());
+                  });
     const auto place = juce::Rectangle<int>().withPosition (event.getScreenPosition());
     menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (this).withTargetScreenArea (place));
 }

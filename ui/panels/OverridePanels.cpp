@@ -10,12 +10,12 @@
 
 namespace
 {
-    constexpr int fullSpeed = 100; // percent
+constexpr int fullSpeed = 100; // percent
 
-    bool isChanged (double factor)
-    {
-        return std::abs (factor * 100 - fullSpeed) >= 0.5;
-    }
+bool isChanged (double factor)
+{
+    return std::abs (factor * 100 - fullSpeed) >= 0.5;
+}
 }
 
 // ---- Comp_BasePanelSlider ----

@@ -11,7 +11,7 @@ public:
     void SetValue (double factor);
     double GetValue() const { return value; }
     void SetRange (double minimum, double maximum, double newStep); // factors
-    void SetEnabled (bool newEnabled) { enabled = newEnabled; } // others are never shown
+    void SetEnabled (bool newEnabled) { enabled = newEnabled; }     // others are never shown
     bool IsEnabled() const { return enabled; }
     void SetColour (juce::Colour newColour);
     void SetExtraIcon (IconData image);

@@ -8,118 +8,115 @@
 
 namespace
 {
-    using S = SettingsStruct;
-    using Action = Comp_PositionPanel::Action;
+using S = SettingsStruct;
+using Action = Comp_PositionPanel::Action;
 
-    constexpr Action showDoubleValue {937, 944};
+constexpr Action showDoubleValue{937, 944};
 
-    class WorkPanel : public Comp_PositionPanel
+class WorkPanel : public Comp_PositionPanel
+{
+public:
+    explicit WorkPanel (int axis) : Comp_PositionPanel (axis, "Work", &S::uiPositionColorWork, &S::uiPositionColorMachine) {}
+
+    bool HasButtonAction() const override { return Settings().uiPositionWorkBtnMode > 0; }
+
+    std::vector<Action> GetActions() const override
     {
-    public:
-        explicit WorkPanel (int axis)
-            : Comp_PositionPanel (axis, "Work", &S::uiPositionColorWork, &S::uiPositionColorMachine)
+        switch (Settings().uiPositionWorkBtnMode)
         {
-        }
-
-        bool HasButtonAction() const override { return Settings().uiPositionWorkBtnMode > 0; }
-
-        std::vector<Action> GetActions() const override
-        {
-            switch (Settings().uiPositionWorkBtnMode)
-            {
             case 1: return {{690, 694}, {690, 693, true}, showDoubleValue};
             case 2: return {{726, 741}, {726, 740, true}, showDoubleValue};
             default: return {{}, {}, showDoubleValue};
-            }
         }
-
-        void UpdateValues() override
-        {
-            SetValue (Globals().machineState->GetWorkUnitsPosition()[unsigned (axis)]);
-            ShowLimits();
-        }
-    };
-
-    class MachinePanel : public Comp_PositionPanel
-    {
-    public:
-        explicit MachinePanel (int axis) : Comp_PositionPanel (axis, "Machine", &S::uiPositionColorMachine, nullptr) {}
-
-        bool HasButtonAction() const override { return Settings().uiPositionMachineBtnMode > 0; }
-
-        std::vector<Action> GetActions() const override
-        {
-            if (Settings().uiPositionMachineBtnMode != 1)
-                return {};
-            return {{666, 670}, {666, 669, true}};
-        }
-
-        void ShowSecondValue (bool) override {}
-
-        void UpdateValues() override
-        {
-            SetValue (Globals().machineState->GetMotorUnitsPosition()[unsigned (axis)]);
-            ShowLimits();
-        }
-    };
-
-    class OperatorPanel : public Comp_PositionPanel
-    {
-    public:
-        explicit OperatorPanel (int axis)
-            : Comp_PositionPanel (axis, "Operator", &S::uiPositionColorOperator, &S::uiPositionColorGCode)
-        {
-            ShowSecondValue (true);
-        }
-
-        bool HasButtonAction() const override { return true; }
-
-        std::vector<Action> GetActions() const override
-        {
-            return {{967, 968}, {967, 969, true}, {967, 970}, {967, 971, true}, showDoubleValue};
-        }
-
-        // The first row of each axis group also shows how far the group has to go.
-        void UpdateValues() override
-        {
-            SetValue (Globals().machineState->GetOperatorUnitsPosition()[unsigned (axis)]);
-            if (axis % 3 == 0)
-                SetSecondValue (ToDisplay (Globals().machineState->GetDistanceLengths()[unsigned (axis / 3)]));
-        }
-    };
-
-    class GCodePanel : public Comp_PositionPanel
-    {
-    public:
-        explicit GCodePanel (int axis) : Comp_PositionPanel (axis, "GCode", &S::uiPositionColorGCode, nullptr) {}
-
-        void ShowSecondValue (bool) override {}
-
-        void UpdateValues() override
-        {
-            const auto* ui = Globals().userInterface.load();
-            const auto index = unsigned (axis);
-            SetValue (ToDisplay (ui != nullptr ? ui->GetSelectedPosition()[index] : std::nan ("")));
-            SetSecondValue (GetValue());
-
-            Interpreter::ProgramSummary summary;
-            double size;
-            int lines;
-            if (Globals().program->GetResults (summary, size, lines))
-                SetRange (ToDisplay (summary.minFeed[index]), ToDisplay (summary.maxFeed[index]));
-            else
-                SetRange (0, 0);
-        }
-    };
-
-    // A position at a limit shows, although the axis has not crossed it.
-    int limitSide (double position, double negative, double positive)
-    {
-        constexpr double tolerance = 1e-11;
-        if (negative == positive) // no limits
-            return 0;
-        return negative + tolerance > position ? -1 : position > positive - tolerance ? 1 : 0;
     }
+
+    void UpdateValues() override
+    {
+        SetValue (Globals().machineState->GetWorkUnitsPosition()[unsigned (axis)]);
+        ShowLimits();
+    }
+};
+
+class MachinePanel : public Comp_PositionPanel
+{
+public:
+    explicit MachinePanel (int axis) : Comp_PositionPanel (axis, "Machine", &S::uiPositionColorMachine, nullptr) {}
+
+    bool HasButtonAction() const override { return Settings().uiPositionMachineBtnMode > 0; }
+
+    std::vector<Action> GetActions() const override
+    {
+        if (Settings().uiPositionMachineBtnMode != 1)
+            return {};
+        return {{666, 670}, {666, 669, true}};
+    }
+
+    void ShowSecondValue (bool) override {}
+
+    void UpdateValues() override
+    {
+        SetValue (Globals().machineState->GetMotorUnitsPosition()[unsigned (axis)]);
+        ShowLimits();
+    }
+};
+
+class OperatorPanel : public Comp_PositionPanel
+{
+public:
+    explicit OperatorPanel (int axis)
+        : Comp_PositionPanel (axis, "Operator", &S::uiPositionColorOperator, &S::uiPositionColorGCode)
+    {
+        ShowSecondValue (true);
+    }
+
+    bool HasButtonAction() const override { return true; }
+
+    std::vector<Action> GetActions() const override
+    {
+        return {{967, 968}, {967, 969, true}, {967, 970}, {967, 971, true}, showDoubleValue};
+    }
+
+    // The first row of each axis group also shows how far the group has to go.
+    void UpdateValues() override
+    {
+        SetValue (Globals().machineState->GetOperatorUnitsPosition()[unsigned (axis)]);
+        if (axis % 3 == 0)
+            SetSecondValue (ToDisplay (Globals().machineState->GetDistanceLengths()[unsigned (axis / 3)]));
+    }
+};
+
+class GCodePanel : public Comp_PositionPanel
+{
+public:
+    explicit GCodePanel (int axis) : Comp_PositionPanel (axis, "GCode", &S::uiPositionColorGCode, nullptr) {}
+
+    void ShowSecondValue (bool) override {}
+
+    void UpdateValues() override
+    {
+        const auto* ui = Globals().userInterface.load();
+        const auto index = unsigned (axis);
+        SetValue (ToDisplay (ui != nullptr ? ui->GetSelectedPosition()[index] : std::nan ("")));
+        SetSecondValue (GetValue());
+
+        Interpreter::ProgramSummary summary;
+        double size;
+        int lines;
+        if (Globals().program->GetResults (summary, size, lines))
+            SetRange (ToDisplay (summary.minFeed[index]), ToDisplay (summary.maxFeed[index]));
+        else
+            SetRange (0, 0);
+    }
+};
+
+// A position at a limit shows, although the axis has not crossed it.
+int limitSide (double position, double negative, double positive)
+{
+    constexpr double tolerance = 1e-11;
+    if (negative == positive) // no limits
+        return 0;
+    return negative + tolerance > position ? -1 : position > positive - tolerance ? 1 : 0;
+}
 }
 
 // ---- Comp_PositionPanel ----
@@ -128,10 +125,10 @@ std::unique_ptr<Comp_PositionPanel> Comp_PositionPanel::Create (int axis, int ki
 {
     switch (kind)
     {
-    case Work: return std::make_unique<WorkPanel> (axis);
-    case Machine: return std::make_unique<MachinePanel> (axis);
-    case Operator: return std::make_unique<OperatorPanel> (axis);
-    default: return std::make_unique<GCodePanel> (axis);
+        case Work: return std::make_unique<WorkPanel> (axis);
+        case Machine: return std::make_unique<MachinePanel> (axis);
+        case Operator: return std::make_unique<OperatorPanel> (axis);
+        default: return std::make_unique<GCodePanel> (axis);
     }
 }
 
@@ -194,7 +191,9 @@ void Comp_PositionPanel::ShowLimits()
     int side = limitSide (position, s.motionLimitNeg[axis], s.motionLimitPos[axis]);
     if (side == 0)
         side = limitSide (position, s.motorLimitNeg[axis], s.motorLimitPos[axis]);
-    const juce::Colour wanted (side < 0 ? s.uiPositionColorBtnLimNeg : side > 0 ? s.uiPositionColorBtnLimPos : s.uiPositionColorBtn);
+    const juce::Colour wanted (side < 0   ? s.uiPositionColorBtnLimNeg
+                               : side > 0 ? s.uiPositionColorBtnLimPos
+                                          : s.uiPositionColorBtn);
     if (GetCaptionColour() != wanted)
         SetCaptionColour (wanted);
 }
@@ -256,8 +255,8 @@ void Comp_PositionPanel::ShowPopupMenu (juce::Point<int> screenPosition)
         menu.addItem (entry);
     }
     if (menu.getNumItems() > 0)
-        menu.showMenuAsync (
-            juce::PopupMenu::Options().withTargetComponent (this).withTargetScreenArea ({screenPosition.x, screenPosition.y, 0, 0}));
+        menu.showMenuAsync (juce::PopupMenu::Options().withTargetComponent (this).withTargetScreenArea (
+            {screenPosition.x, screenPosition.y, 0, 0}));
 }
 
 void Comp_PositionPanel::EditValue (CommandID command)

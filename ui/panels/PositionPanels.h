@@ -100,7 +100,7 @@ private:
         explicit Page (int kind) : panels (kind) {}
 
         Comp_PositionPanels panels;
-        Comp_TabViewport view { &panels };
+        Comp_TabViewport view{&panels};
     };
 
     std::vector<std::unique_ptr<Page>> pages;

@@ -4,18 +4,19 @@
 
 namespace
 {
-    constexpr int scrollBarWidth = 18;
-    constexpr std::array<const char*, 4> tabNames {"Work", "Machine", "Operator", "GCode"};
+constexpr int scrollBarWidth = 18;
+constexpr std::array<const char*, 4> tabNames{"Work", "Machine", "Operator", "GCode"};
 
-    juce::String tabTitle (size_t tab)
-    {
-        return Translate (juce::String ("Wnd/") + tabNames[tab]);
-    }
+juce::String tabTitle (size_t tab)
+{
+    return Translate (juce::String ("Wnd/") + tabNames[tab]);
+}
 }
 
 // ---- Comp_PositionPanels ----
 
-Comp_PositionPanels::Comp_PositionPanels (int kind) : juce::Component (juce::String ("PositionPanels ") + tabNames[size_t (kind - 1)])
+Comp_PositionPanels::Comp_PositionPanels (int kind)
+    : juce::Component (juce::String ("PositionPanels ") + tabNames[size_t (kind - 1)])
 {
     for (int axis = 0; axis < axisCount; ++axis)
     {
@@ -76,7 +77,8 @@ void Comp_PositionPanels::resized()
 // ---- Comp_PositionTab ----
 
 Comp_PositionTab::Comp_PositionTab()
-    : Comp_BoxedTabs ("PositionTab", juce::TabbedButtonBar::TabsAtTop, &SettingsStruct::uiPositionColorBack, &SettingsStruct::uiOutlineRadius)
+    : Comp_BoxedTabs ("PositionTab", juce::TabbedButtonBar::TabsAtTop, &SettingsStruct::uiPositionColorBack,
+                      &SettingsStruct::uiOutlineRadius)
 {
     for (int kind = Comp_PositionPanel::Work; kind <= Comp_PositionPanel::GCode; ++kind)
     {

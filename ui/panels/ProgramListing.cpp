@@ -11,27 +11,34 @@
 
 namespace
 {
-    constexpr int border = 4, gap = 2, sliderHeight = 15;
-    constexpr CommandID closeFile = 3, openFile = 4, copyProgram = 344, copyLine = 345, paste = 346, startFromLine = 358;
-    constexpr CommandID moveMenu = 643, moveToLine = 661, moveToLineXY = 662, moveCameraToLineXY = 665;
+constexpr int border = 4, gap = 2, sliderHeight = 15;
+constexpr CommandID closeFile = 3, openFile = 4, copyProgram = 344, copyLine = 345, paste = 346, startFromLine = 358;
+constexpr CommandID moveMenu = 643, moveToLine = 661, moveToLineXY = 662, moveCameraToLineXY = 665;
 
-    Interpreter::ProgramCls& program() { return *Globals().program; }
-
-    float digitWidth (const juce::Font& font) { return font.getStringWidthFloat ("0123456789") / 10; }
-
-    void addCommands (juce::PopupMenu& menu, std::initializer_list<CommandID> ids, const juce::String& group = {})
-    {
-        if (menu.getNumItems() > 0)
-            menu.addSeparator();
-        for (const CommandID id : ids)
-        {
-            Globals().commands->RefreshCommand (id);
-            MenuModel::AddMenuItem (id, menu, group);
-        }
-    }
+Interpreter::ProgramCls& program()
+{
+    return *Globals().program;
 }
 
-Comp_GCode::Comp_GCode (Comp_OpenGL& shownIn, const GCode_Vertices& path) : juce::Component ("GCode"), view (shownIn), vertices (path)
+float digitWidth (const juce::Font& font)
+{
+    return font.getStringWidthFloat ("0123456789") / 10;
+}
+
+void addCommands (juce::PopupMenu& menu, std::initializer_list<CommandID> ids, const juce::String& group = {})
+{
+    if (menu.getNumItems() > 0)
+        menu.addSeparator();
+    for (const CommandID id : ids)
+    {
+        Globals().commands->RefreshCommand (id);
+        MenuModel::AddMenuItem (id, menu, group);
+    }
+}
+}
+
+Comp_GCode::Comp_GCode (Comp_OpenGL& shownIn, const GCode_Vertices& path)
+    : juce::Component ("GCode"), view (shownIn), vertices (path)
 {
     listBox.setMultipleSelectionEnabled (true);
     listBox.setOutlineThickness (1);
@@ -126,8 +133,8 @@ void Comp_GCode::RefreshContent()
 void Comp_GCode::paint (juce::Graphics& g)
 {
     const auto& s = Settings();
-    drawRoundedBox (g, getLocalBounds(), juce::Colour (s.uiColorOutline), juce::Colour (s.uiGCodeColorBack), juce::jlimit (0.0f, 6.0f, s.uiOutlineRadius),
-                    s.uiOutlineThick);
+    drawRoundedBox (g, getLocalBounds(), juce::Colour (s.uiColorOutline), juce::Colour (s.uiGCodeColorBack),
+                    juce::jlimit (0.0f, 6.0f, s.uiOutlineRadius), s.uiOutlineThick);
 }
 
 void Comp_GCode::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected)
@@ -149,7 +156,8 @@ void Comp_GCode::paintListBoxItem (int row, juce::Graphics& g, int width, int he
 
     g.setFont (codeFont);
     auto line = utf8ToWide (program().lines.GetLine (row));
-    line.erase (std::find_if (line.rbegin(), line.rend(), [] (wchar_t c) { return ! std::iswspace (wint_t (c)); }).base(), line.end());
+    line.erase (std::find_if (line.rbegin(), line.rend(), [] (wchar_t c) { return ! std::iswspace (wint_t (c)); }).base(),
+                line.end());
     for (const auto& run : colourGCode (line, area.getWidth() / codeDigitWidth))
     {
         const size_t shown = size_t (area.getWidth() / codeDigitWidth) + 1;
@@ -293,7 +301,8 @@ void Comp_GCode::listBoxItemClicked (int, const juce::MouseEvent& event)
     }
     juce::PopupMenu menu;
     addCommands (menu, {startFromLine});
-    addCommands (menu, {moveToLine, moveToLineXY, moveCameraToLineXY}, Globals().commands->GetCommand (moveMenu)->displayName + "/");
+    addCommands (menu, {moveToLine, moveToLineXY, moveCameraToLineXY},
+                 Globals().commands->GetCommand (moveMenu)->displayName + "/");
     addCommands (menu, {copyProgram, copyLine, paste});
     addCommands (menu, {openFile, closeFile});
     ShowMenu (menu, event);

@@ -73,8 +73,8 @@ public:
     void SetFindText (const juce::String& text) { findText = text; }
     int FindToolChangeAfter (int row, bool wrap, int tool = -1) const; // to any tool when it isn't above 0
     int FindSpindleStop (int row, bool wrap) const;                    // or start
-    int FindPreviousToolChange (int row) const;  // a line number, from 1 on
-    int FindPreviousSpindleStart (int row) const; // the same
+    int FindPreviousToolChange (int row) const;                        // a line number, from 1 on
+    int FindPreviousSpindleStart (int row) const;                      // the same
 
     // Bookmarks stay while the same program is loaded again.
     void ToggleBookmark();
@@ -115,13 +115,13 @@ private:
     bool showProgram = true;
     bool followSelection = true; // the simulation goes to the line that is selected
     POSITION selectedPosition = POSITION::Invalid();
-    juce::ListBox listBox { "GCode" };
+    juce::ListBox listBox{"GCode"};
     juce::Font numberFont, codeFont;
     float numberDigitWidth = 0, numberColumnWidth = 0, codeDigitWidth = 0;
     juce::SparseSet<int> bookmarks;
     std::wstring shownName;
     int shownLines = -1;
-    Comp_Sim sim { *this };
+    Comp_Sim sim{*this};
     Comp_MDIPanel mdi;
 
     juce::ReadWriteLock selectionLock; // guards the copy, which the GL thread reads

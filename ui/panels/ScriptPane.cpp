@@ -10,19 +10,20 @@
 
 namespace
 {
-    enum Buttons
-    {
-        SaveButton = 1,
-        DeleteButton
-    };
+enum Buttons
+{
+    SaveButton = 1,
+    DeleteButton
+};
 
-    void showFailure (const char* title, const juce::File& file)
-    {
-        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate (title), file.getFullPathName());
-    }
+void showFailure (const char* title, const juce::File& file)
+{
+    Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate (title), file.getFullPathName());
+}
 }
 
-void Comp_Script::OpenScript (const CommandItemStruct* command, int mCode, int subprogram, const UserDefinedItemStruct* userScript)
+void Comp_Script::OpenScript (const CommandItemStruct* command, int mCode, int subprogram,
+                              const UserDefinedItemStruct* userScript)
 {
     scriptFile = juce::File();
     builtIn.clear();
@@ -46,7 +47,8 @@ void Comp_Script::OpenScript (const CommandItemStruct* command, int mCode, int s
     }
 
     if (auto* window = GetDocumentWindow())
-        window->setName (scriptFile == juce::File() ? juce::String() : scriptFile.getRelativePathFrom (Globals().GetProfileFolder()));
+        window->setName (scriptFile == juce::File() ? juce::String()
+                                                    : scriptFile.getRelativePathFrom (Globals().GetProfileFolder()));
     const auto text = CommandsCls::LoadScriptText (scriptFile);
     editor.loadContent (text.isNotEmpty() ? text : builtIn);
 }

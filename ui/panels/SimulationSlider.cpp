@@ -4,7 +4,7 @@
 
 namespace
 {
-    constexpr double step = 0.000001;
+constexpr double step = 0.000001;
 }
 
 Comp_Sim::Comp_Sim (Comp_GCode& owner) : listing (owner)

@@ -5,64 +5,67 @@
 
 namespace
 {
-    juce::String withoutQuotes (const juce::String& text)
-    {
-        return text.trimCharactersAtStart ("\"").trimCharactersAtEnd ("\"");
-    }
+juce::String withoutQuotes (const juce::String& text)
+{
+    return text.trimCharactersAtStart ("\"").trimCharactersAtEnd ("\"");
+}
 
-    juce::String withoutPrefix (const juce::String& text, const char* prefix)
-    {
-        return withoutQuotes (text.startsWith (prefix) ? text.substring (int (strlen (prefix))) : text);
-    }
+juce::String withoutPrefix (const juce::String& text, const char* prefix)
+{
+    return withoutQuotes (text.startsWith (prefix) ? text.substring (int (strlen (prefix))) : text);
+}
 
-    int readKind (const juce::String& text)
-    {
-        constexpr std::pair<const char*, int> letters[] = {
-            {"B", ValueBool}, {"X", ValueHex}, {"T", ValueDuration}, {"DT", ValueDateTime}, {"C", ValueColour}};
-        for (const auto& [letter, kind] : letters)
-            if (text == letter)
-                return kind;
-        return juce::jlimit (0, 20, text.getIntValue());
-    }
+int readKind (const juce::String& text)
+{
+    constexpr std::pair<const char*, int> letters[] = {
+        {"B", ValueBool}, {"X", ValueHex}, {"T", ValueDuration}, {"DT", ValueDateTime}, {"C", ValueColour}};
+    for (const auto& [letter, kind] : letters)
+        if (text == letter)
+            return kind;
+    return juce::jlimit (0, 20, text.getIntValue());
+}
 
-    // #rrggbb or 0xaarrggbb; always opaque
-    bool readColour (const juce::String& text, juce::Colour& colour)
-    {
-        if (! text.startsWith ("#") && ! text.startsWith ("0x"))
-            return false;
-        colour = juce::Colour::fromString (text).withAlpha (1.0f);
-        return true;
-    }
+// #rrggbb or 0xaarrggbb; always opaque
+bool readColour (const juce::String& text, juce::Colour& colour)
+{
+    if (! text.startsWith ("#") && ! text.startsWith ("0x"))
+        return false;
+    colour = juce::Colour::fromString (text).withAlpha (1.0f);
+    return true;
+}
 
-    void resizeRow (Comp_Base& row, int pixels)
-    {
-        if (auto* lamps = dynamic_cast<Comp_ValueIO*> (&row))
-            lamps->SetRowSize (pixels);
-        else if (auto* value = dynamic_cast<Comp_BaseValue*> (&row))
-            value->SetTextSize (pixels);
-    }
+void resizeRow (Comp_Base& row, int pixels)
+{
+    if (auto* lamps = dynamic_cast<Comp_ValueIO*> (&row))
+        lamps->SetRowSize (pixels);
+    else if (auto* value = dynamic_cast<Comp_BaseValue*> (&row))
+        value->SetTextSize (pixels);
+}
 
-    std::unique_ptr<Comp_Base> createCodesRow (const juce::String& kind)
-    {
-        if (kind == "gcodes") return std::make_unique<Comp_ValueGCodes>();
-        if (kind == "mcodes") return std::make_unique<Comp_ValueMCodes>();
-        if (kind == "othercodes") return std::make_unique<Comp_ValueOtherCodes>();
-        return nullptr;
-    }
+std::unique_ptr<Comp_Base> createCodesRow (const juce::String& kind)
+{
+    if (kind == "gcodes")
+        return std::make_unique<Comp_ValueGCodes>();
+    if (kind == "mcodes")
+        return std::make_unique<Comp_ValueMCodes>();
+    if (kind == "othercodes")
+        return std::make_unique<Comp_ValueOtherCodes>();
+    return nullptr;
+}
 
-    // keyword source kind caption options ...
-    std::unique_ptr<Comp_Base> createValueRow (bool isExpression, const juce::StringArray& tokens)
-    {
-        const auto source = withoutQuotes (tokens[1]);
-        std::unique_ptr<Comp_BaseValue> row;
-        if (isExpression)
-            row = std::make_unique<Comp_ValueExpr> (source);
-        else
-            row = std::make_unique<Comp_ValueParam> (source);
-        row->SetType (tokens.size() > 2 ? readKind (withoutPrefix (tokens[2], "typ=")) : 3);
-        row->SetCaption (tokens.size() > 3 ? withoutPrefix (tokens[3], "name=") : tokens[1]);
-        return row;
-    }
+// keyword source kind caption options ...
+std::unique_ptr<Comp_Base> createValueRow (bool isExpression, const juce::StringArray& tokens)
+{
+    const auto source = withoutQuotes (tokens[1]);
+    std::unique_ptr<Comp_BaseValue> row;
+    if (isExpression)
+        row = std::make_unique<Comp_ValueExpr> (source);
+    else
+        row = std::make_unique<Comp_ValueParam> (source);
+    row->SetType (tokens.size() > 2 ? readKind (withoutPrefix (tokens[2], "typ=")) : 3);
+    row->SetCaption (tokens.size() > 3 ? withoutPrefix (tokens[3], "name=") : tokens[1]);
+    return row;
+}
 }
 
 Comp_StateParams::Comp_StateParams (const juce::File& file, const juce::String& title)

@@ -72,7 +72,7 @@ private:
         explicit Page (std::unique_ptr<Comp_StatePanels> content) : panels (std::move (content)) {}
 
         std::unique_ptr<Comp_StatePanels> panels;
-        Comp_TabViewport view { panels.get() };
+        Comp_TabViewport view{panels.get()};
     };
 
     void AddPage (std::unique_ptr<Comp_StatePanels> panels);

@@ -3,7 +3,8 @@
 #include "ui/panels/StatePages.h"
 
 Comp_StateTab::Comp_StateTab()
-    : Comp_BoxedTabs ("StateTab", juce::TabbedButtonBar::TabsAtTop, &SettingsStruct::uiStateColorBack, &SettingsStruct::uiOutlineRadiusSmall)
+    : Comp_BoxedTabs ("StateTab", juce::TabbedButtonBar::TabsAtTop, &SettingsStruct::uiStateColorBack,
+                      &SettingsStruct::uiOutlineRadiusSmall)
 {
     Globals().stateManager->AddUIState (this);
 }

@@ -7,16 +7,16 @@
 
 namespace
 {
-    constexpr float valueFontScale = 0.85f;
+constexpr float valueFontScale = 0.85f;
 
-    void colourLabel (juce::Label& label, juce::Colour colour)
-    {
-        for (const int id : {juce::Label::textColourId, juce::Label::textWhenEditingColourId})
-            label.setColour (id, colour);
-        for (const int id : {juce::Label::backgroundColourId, juce::Label::backgroundWhenEditingColourId, juce::Label::outlineColourId,
-                             juce::Label::outlineWhenEditingColourId})
-            label.setColour (id, juce::Colours::transparentBlack);
-    }
+void colourLabel (juce::Label& label, juce::Colour colour)
+{
+    for (const int id : {juce::Label::textColourId, juce::Label::textWhenEditingColourId})
+        label.setColour (id, colour);
+    for (const int id : {juce::Label::backgroundColourId, juce::Label::backgroundWhenEditingColourId,
+                         juce::Label::outlineColourId, juce::Label::outlineWhenEditingColourId})
+        label.setColour (id, juce::Colours::transparentBlack);
+}
 }
 
 double cutToFourDecimals (double value)
@@ -282,9 +282,10 @@ void Comp_BasePanel::SetCaptionImage (IconData icon, bool isImage, juce::Colour 
 void Comp_BasePanel::BuildCaptionImage()
 {
     const auto colour = GetCaptionColour();
-    captionButton.SetImage (captionIsImage ? createToolbarButtonImage ({}, captionIcon.data, captionIcon.bytes, true, colour, {}, 5, 50,
-                                                                       1.1f, 1, 0, false)
-                                           : createDrawableFromPathDataSimple (captionIcon.data, captionIcon.bytes, colour, 4, 36));
+    captionButton.SetImage (
+        captionIsImage
+            ? createToolbarButtonImage ({}, captionIcon.data, captionIcon.bytes, true, colour, {}, 5, 50, 1.1f, 1, 0, false)
+            : createDrawableFromPathDataSimple (captionIcon.data, captionIcon.bytes, colour, 4, 36));
 }
 
 void Comp_BasePanel::UpdateValueFont (float pixels)

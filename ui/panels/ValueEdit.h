@@ -89,7 +89,8 @@ protected:
     // What the operator typed into the call-out and confirmed
     virtual void ValueEntered (const juce::String& /*text*/, CommandID /*command*/) {}
 
-    void OpenValueEditor (int axis, CommandID command, double current, bool expressionAllowed, juce::Colour text, juce::Colour back);
+    void OpenValueEditor (int axis, CommandID command, double current, bool expressionAllowed, juce::Colour text,
+                          juce::Colour back);
     void LayOutValues (juce::Rectangle<int> area);
 
 private:

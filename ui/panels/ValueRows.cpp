@@ -8,19 +8,19 @@
 
 namespace
 {
-    void colourLabel (juce::Label& label, juce::Colour colour)
-    {
-        label.setColour (juce::Label::textColourId, colour);
-        label.repaint();
-    }
+void colourLabel (juce::Label& label, juce::Colour colour)
+{
+    label.setColour (juce::Label::textColourId, colour);
+    label.repaint();
+}
 
-    void addLabel (Comp_Base& row, juce::Label& label, const juce::Font& font, int justification)
-    {
-        label.setFont (font);
-        label.setJustificationType (justification);
-        label.setInterceptsMouseClicks (false, false);
-        row.addAndMakeVisible (label);
-    }
+void addLabel (Comp_Base& row, juce::Label& label, const juce::Font& font, int justification)
+{
+    label.setFont (font);
+    label.setJustificationType (justification);
+    label.setInterceptsMouseClicks (false, false);
+    row.addAndMakeVisible (label);
+}
 }
 
 // ---- Comp_LabelRow ----
@@ -104,42 +104,36 @@ void Comp_BaseText::resized()
 
 namespace
 {
-    // The words of the modes 0, 1 and so on; nothing for any other.
-    juce::String wordOf (int mode, std::initializer_list<const char*> words)
-    {
-        return mode >= 0 && size_t (mode) < words.size() ? juce::String (words.begin()[mode]) + " " : juce::String();
-    }
+// The words of the modes 0, 1 and so on; nothing for any other.
+juce::String wordOf (int mode, std::initializer_list<const char*> words)
+{
+    return mode >= 0 && size_t (mode) < words.size() ? juce::String (words.begin()[mode]) + " " : juce::String();
+}
 
-    juce::String motionWord (int mode)
-    {
-        if (mode < 0)
-            return {};
-        juce::String word ("G" + juce::String (mode / 10).paddedLeft ('0', 2));
-        if (mode % 10 != 0)
-            word << "." << mode % 10;
-        return word + " ";
-    }
+juce::String motionWord (int mode)
+{
+    if (mode < 0)
+        return {};
+    juce::String word ("G" + juce::String (mode / 10).paddedLeft ('0', 2));
+    if (mode % 10 != 0)
+        word << "." << mode % 10;
+    return word + " ";
+}
 }
 
 juce::String Comp_ValueGCodes::BuildText (const Interpreter::ModalStateCls& state)
 {
     juce::String text;
-    text << motionWord (state.motionMode)
-         << wordOf (state.latheMode, {"G08", "G07"})
-         << wordOf (state.polarMode, {"G15", "G16"})
-         << wordOf (state.plane, {"G17", "G19", "G18"})
-         << wordOf (state.units, {"G21", "G20"})
+    text << motionWord (state.motionMode) << wordOf (state.latheMode, {"G08", "G07"}) << wordOf (state.polarMode, {"G15", "G16"})
+         << wordOf (state.plane, {"G17", "G19", "G18"}) << wordOf (state.units, {"G21", "G20"})
          << wordOf (state.toolCompMode, {"G40", "G41", "G42"});
     if (state.coordSys >= 1 && state.coordSys <= 6)
         text << "G" << 53 + state.coordSys << " ";
     else
         text << "G59 P" << state.coordSys << " ";
-    text << wordOf (state.blendMode, {"G64", "G61"})
-         << wordOf (state.distanceMode, {"G90", "G91"})
-         << wordOf (state.arcCentreMode, {"G90.1", "G91.1"})
-         << wordOf (state.rotaryDistanceMode, {"G90.2", "G91.2"})
-         << wordOf (state.feedMode, {"G94", "G93", "G95"})
-         << wordOf (state.spindleMode, {"G97", "G96"})
+    text << wordOf (state.blendMode, {"G64", "G61"}) << wordOf (state.distanceMode, {"G90", "G91"})
+         << wordOf (state.arcCentreMode, {"G90.1", "G91.1"}) << wordOf (state.rotaryDistanceMode, {"G90.2", "G91.2"})
+         << wordOf (state.feedMode, {"G94", "G93", "G95"}) << wordOf (state.spindleMode, {"G97", "G96"})
          << wordOf (state.cycleReturnMode, {"G99", "G98"});
     return text;
 }
@@ -174,7 +168,8 @@ juce::String Comp_ValueOtherCodes::BuildText (const Interpreter::ModalStateCls& 
         text << "Finv ";
     else
         text << "F"
-             << formatFixed (state.MMToUnit (state.feedMode == perRevolution ? state.feedPerRevolution : state.feedPerMinute), 1, false);
+             << formatFixed (state.MMToUnit (state.feedMode == perRevolution ? state.feedPerRevolution : state.feedPerMinute), 1,
+                             false);
     text << " S" << formatFixed (state.spindleSpeed, 3, true);
     if (state.currentTool >= 0)
         text << " T" << state.currentTool;
@@ -192,19 +187,20 @@ juce::String valueToText (double value, int kind)
     const auto word = uint32_t (std::llround (limited));
     switch (kind)
     {
-    case ValueBool: return Translate (value > 0 ? "True" : "False");
-    case ValueHex: return "0x" + juce::String::toHexString (int (word)).toUpperCase().paddedLeft ('0', 8);
-    case ValueDuration: return formatDuration (juce::RelativeTime (limited));
-    case ValueDateTime: return juce::Time (int64_t (limited * 1000)).formatted ("%Y-%m-%d %H:%M:%S");
-    case ValueColour: return colourToName (juce::Colour (word));
-    default:
-        // No "-0" for a small negative number
-        return juce::String (formatFixed (kind > 0 ? value : std::nearbyint (value) + 0.0, std::max (0, kind), false));
+        case ValueBool: return Translate (value > 0 ? "True" : "False");
+        case ValueHex: return "0x" + juce::String::toHexString (int (word)).toUpperCase().paddedLeft ('0', 8);
+        case ValueDuration: return formatDuration (juce::RelativeTime (limited));
+        case ValueDateTime: return juce::Time (int64_t (limited * 1000)).formatted ("%Y-%m-%d %H:%M:%S");
+        case ValueColour: return colourToName (juce::Colour (word));
+        default:
+            // No "-0" for a small negative number
+            return juce::String (formatFixed (kind > 0 ? value : std::nearbyint (value) + 0.0, std::max (0, kind), false));
     }
 }
 
 Comp_BaseValue::Comp_BaseValue()
-    : Comp_LabelRow (23.8f, juce::Justification::bottomRight, juce::Justification::centredLeft), kind (Settings().uiPositionNoOfDecimals)
+    : Comp_LabelRow (23.8f, juce::Justification::bottomRight, juce::Justification::centredLeft),
+      kind (Settings().uiPositionNoOfDecimals)
 {
     valueLabel.setText (valueToText (value, kind), juce::dontSendNotification);
 }

@@ -4,59 +4,59 @@
 
 namespace
 {
-    std::unique_ptr<juce::Drawable> makeStar (juce::Colour fill)
+std::unique_ptr<juce::Drawable> makeStar (juce::Colour fill)
+{
+    juce::Path star;
+    star.addStar ({}, 5, 20, 50, 0.2f);
+    auto drawable = std::make_unique<juce::DrawablePath>();
+    drawable->setPath (star);
+    drawable->setFill (fill);
+    drawable->setStrokeFill (juce::Colours::black);
+    drawable->setStrokeThickness (5);
+    return drawable;
+}
+
+// Owns the box and the selector in it for as long as the box is open. The box goes first.
+class MyCollorPickerCallOutBoxCallback : public juce::ModalComponentManager::Callback, private juce::Timer
+{
+public:
+    MyCollorPickerCallOutBoxCallback (std::unique_ptr<MyColorSelector> selector, juce::Rectangle<int> area)
+        : content (std::move (selector)), callout (*content, area, nullptr)
     {
-        juce::Path star;
-        star.addStar ({}, 5, 20, 50, 0.2f);
-        auto drawable = std::make_unique<juce::DrawablePath>();
-        drawable->setPath (star);
-        drawable->setFill (fill);
-        drawable->setStrokeFill (juce::Colours::black);
-        drawable->setStrokeThickness (5);
-        return drawable;
+        callout.setVisible (true);
+        callout.enterModalState (true, this);
+        startTimer (200);
     }
 
-    // Owns the box and the selector in it for as long as the box is open. The box goes first.
-    class MyCollorPickerCallOutBoxCallback : public juce::ModalComponentManager::Callback, private juce::Timer
+    void modalStateFinished (int) override {}
+
+    std::unique_ptr<MyColorSelector> content;
+    juce::CallOutBox callout;
+
+private:
+    void timerCallback() override
     {
-    public:
-        MyCollorPickerCallOutBoxCallback (std::unique_ptr<MyColorSelector> selector, juce::Rectangle<int> area)
-            : content (std::move (selector)), callout (*content, area, nullptr)
-        {
-            callout.setVisible (true);
-            callout.enterModalState (true, this);
-            startTimer (200);
-        }
-
-        void modalStateFinished (int) override {}
-
-        std::unique_ptr<MyColorSelector> content;
-        juce::CallOutBox callout;
-
-    private:
-        void timerCallback() override
-        {
-            if (! juce::Process::isForegroundProcess())
-                callout.dismiss();
-        }
-    };
-
-    // What is left of the display on that side of the centre.
-    juce::Rectangle<int> sideOf (juce::Point<int> centre, int side)
-    {
-        const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForPoint (centre);
-        if (display == nullptr)
-            return {};
-        const auto all = display->userArea;
-        switch (side)
-        {
-            case 1: return all.withLeft (centre.x);
-            case 2: return all.withRight (centre.x);
-            case 3: return all.withBottom (centre.y);
-            case 4: return all.withTop (centre.y);
-            default: return {};
-        }
+        if (! juce::Process::isForegroundProcess())
+            callout.dismiss();
     }
+};
+
+// What is left of the display on that side of the centre.
+juce::Rectangle<int> sideOf (juce::Point<int> centre, int side)
+{
+    const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForPoint (centre);
+    if (display == nullptr)
+        return {};
+    const auto all = display->userArea;
+    switch (side)
+    {
+        case 1: return all.withLeft (centre.x);
+        case 2: return all.withRight (centre.x);
+        case 3: return all.withBottom (centre.y);
+        case 4: return all.withTop (centre.y);
+        default: return {};
+    }
+}
 }
 
 MyColorPicker::MyColorPicker (int mode) : button ({}, juce::DrawableButton::ImageOnButtonBackground), mode (mode)

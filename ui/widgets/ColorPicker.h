@@ -32,7 +32,7 @@ private:
     void Update (juce::NotificationType notification);
     int GetSliderCount() const { return showAlpha ? 4 : 3; }
 
-    juce::Colour colour { juce::Colours::white };
+    juce::Colour colour{juce::Colours::white};
     double h = 0, s = 0, v = 0;
     std::unique_ptr<ColorSpace> colourSpace;
     std::unique_ptr<HueSelector> hueSelector;

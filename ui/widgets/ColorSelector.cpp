@@ -6,8 +6,8 @@
 
 namespace
 {
-    constexpr int edgeGap = 4;
-    constexpr int markerEdge = 7; // around area and strip, so that the markers fit at their ends
+constexpr int edgeGap = 4;
+constexpr int markerEdge = 7; // around area and strip, so that the markers fit at their ends
 }
 
 // ---- Area of saturation and brightness ----

@@ -2,14 +2,15 @@
 
 namespace
 {
-    struct NamedColour
-    {
-        uint32_t rgb;
-        const char* name;
-        const char* group;
-    };
+struct NamedColour
+{
+    uint32_t rgb;
+    const char* name;
+    const char* group;
+};
 
-    // For equal distances the first row counts.
+// For equal distances the first row counts.
+// clang-format off
     const NamedColour namedColours[] = {
         {0xffc0cb, "Pink", "Pink"}, {0xffb6c1, "LightPink", "Pink"}, {0xff69b4, "HotPink", "Pink"},
         {0xff1493, "DeepPink", "Pink"}, {0xdb7093, "PaleVioletRed", "Pink"}, {0xc71585, "MediumVioletRed", "Pink"},
@@ -59,37 +60,37 @@ namespace
         {0x808080, "Gray", "Gray"}, {0x696969, "DimGray", "Gray"}, {0x778899, "LightSlateGray", "Gray"},
         {0x708090, "SlateGray", "Gray"}, {0x2f4f4f, "DarkSlateGray", "Black"}, {0x000000, "Black", "Black"},
     };
+// clang-format on
 
-    struct HueRange
+struct HueRange
+{
+    int last; // degrees
+    const char* name;
+};
+
+const HueRange hueRanges[] = {{12, "Red"},     {45, "Orange"},  {120, "Yellow"}, {163, "Green"},   {193, "Cyan"}, {240, "Blue"},
+                              {260, "Indigo"}, {270, "Violet"}, {291, "Purple"}, {327, "Magenta"}, {344, "Rose"}, {360, "Red"}};
+
+struct Channels
+{
+    explicit Channels (const juce::Colour& colour)
     {
-        int last; // degrees
-        const char* name;
-    };
-
-    const HueRange hueRanges[] = {{12, "Red"},     {45, "Orange"},   {120, "Yellow"}, {163, "Green"},
-                                  {193, "Cyan"},   {240, "Blue"},    {260, "Indigo"}, {270, "Violet"},
-                                  {291, "Purple"}, {327, "Magenta"}, {344, "Rose"},   {360, "Red"}};
-
-    struct Channels
-    {
-        explicit Channels (const juce::Colour& colour)
-        {
-            float h, s, b;
-            colour.getHSB (h, s, b);
-            rgb = {colour.getRed(), colour.getGreen(), colour.getBlue()};
-            hsb = {juce::roundToInt (h * 255), juce::roundToInt (s * 255), juce::roundToInt (b * 255)};
-        }
-
-        std::array<int, 3> rgb, hsb;
-    };
-
-    int distance (const std::array<int, 3>& a, const std::array<int, 3>& b)
-    {
-        int sum = 0;
-        for (size_t i = 0; i < 3; ++i)
-            sum += (a[i] - b[i]) * (a[i] - b[i]);
-        return sum;
+        float h, s, b;
+        colour.getHSB (h, s, b);
+        rgb = {colour.getRed(), colour.getGreen(), colour.getBlue()};
+        hsb = {juce::roundToInt (h * 255), juce::roundToInt (s * 255), juce::roundToInt (b * 255)};
     }
+
+    std::array<int, 3> rgb, hsb;
+};
+
+int distance (const std::array<int, 3>& a, const std::array<int, 3>& b)
+{
+    int sum = 0;
+    for (size_t i = 0; i < 3; ++i)
+        sum += (a[i] - b[i]) * (a[i] - b[i]);
+    return sum;
+}
 }
 
 juce::String hueToName (float hue)

@@ -5,18 +5,18 @@
 
 namespace
 {
-    int buttonsOfTitleBar (bool resizable, bool allButtons)
-    {
-        return resizable && allButtons ? juce::DocumentWindow::allButtons : juce::DocumentWindow::closeButton;
-    }
+int buttonsOfTitleBar (bool resizable, bool allButtons)
+{
+    return resizable && allButtons ? juce::DocumentWindow::allButtons : juce::DocumentWindow::closeButton;
+}
 
-    juce::Rectangle<int> allDisplays()
-    {
-        juce::Rectangle<int> area;
-        for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
-            area = area.getUnion (display.totalArea);
-        return area;
-    }
+juce::Rectangle<int> allDisplays()
+{
+    juce::Rectangle<int> area;
+    for (const auto& display : juce::Desktop::getInstance().getDisplays().displays)
+        area = area.getUnion (display.totalArea);
+    return area;
+}
 }
 
 // ---- Window ----
@@ -85,11 +85,12 @@ void MyDocumentWindow::closeButtonPressed()
         return Close (DialogClosed);
     if (auto* dialog = dynamic_cast<Comp_WithButtons*> (panel))
         dialog->OnCancel();
-    panel->WhenWorkMayGo ([safe = juce::Component::SafePointer<MyDocumentWindow> (this)]
-                          {
-                              if (safe != nullptr)
-                                  safe->Close (DialogClosed);
-                          });
+    panel->WhenWorkMayGo (
+        [safe = juce::Component::SafePointer<MyDocumentWindow> (this)]
+        {
+            if (safe != nullptr)
+                safe->Close (DialogClosed);
+        });
 }
 
 void MyDocumentWindow::lookAndFeelChanged()
@@ -163,7 +164,8 @@ static void keepPlace (MyDocumentWindow& shown)
     juce::Timer::callAfterDelay (managed,
                                  [window = juce::Component::SafePointer<MyDocumentWindow> (&shown), place = shown.getPosition()]
                                  {
-                                     if (window != nullptr && window->getPosition() != place && ! juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
+                                     if (window != nullptr && window->getPosition() != place &&
+                                         ! juce::ModifierKeys::currentModifiers.isAnyMouseButtonDown())
                                          window->setTopLeftPosition (place);
                                  });
 }

@@ -71,8 +71,8 @@ struct DialogOptions
 
 void keepAbove (const juce::Component& window, const juce::Component& parent);
 
-// Without a compositing manager the display shows black where a window is transparent: the window loses what lies outside. mask: in
-// pixels of the display, with one piece in each row.
+// Without a compositing manager the display shows black where a window is transparent: the window loses what lies outside. mask:
+// in pixels of the display, with one piece in each row.
 void cutToOutline (const juce::Component& window, const juce::Image& mask);
 
 // Shows a panel in a window of its own, named after the panel's title. The window deletes itself when it closes.

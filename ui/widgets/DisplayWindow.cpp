@@ -37,7 +37,8 @@ void cutToOutline (const juce::Component& window, const juce::Image& mask)
             if (left < right)
                 rows.push_back ({short (left), short (y), (unsigned short) (right - left), 1});
         }
-        XShapeCombineRectangles (display, Window (peer->getNativeHandle()), ShapeBounding, 0, 0, rows.data(), int (rows.size()), ShapeSet, YXBanded);
+        XShapeCombineRectangles (display, Window (peer->getNativeHandle()), ShapeBounding, 0, 0, rows.data(), int (rows.size()),
+                                 ShapeSet, YXBanded);
     }
     XCloseDisplay (display);
 }

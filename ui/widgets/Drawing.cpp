@@ -4,69 +4,69 @@
 
 namespace
 {
-    constexpr float quarter = juce::MathConstants<float>::halfPi;
+constexpr float quarter = juce::MathConstants<float>::halfPi;
 
-    void addTopCorners (juce::Path& path, juce::Rectangle<float> r, float radius)
+void addTopCorners (juce::Path& path, juce::Rectangle<float> r, float radius)
+{
+    if (path.isEmpty())
+        path.startNewSubPath (r.getX(), r.getY() + radius);
+    if (radius > 0)
     {
-        if (path.isEmpty())
-            path.startNewSubPath (r.getX(), r.getY() + radius);
-        if (radius > 0)
-        {
-            path.addCentredArc (r.getX() + radius, r.getY() + radius, radius, radius, 0, 3 * quarter, 4 * quarter);
-            path.addCentredArc (r.getRight() - radius, r.getY() + radius, radius, radius, 0, 0, quarter);
-        }
-        else
-        {
-            path.lineTo (r.getTopLeft());
-            path.lineTo (r.getTopRight());
-        }
+        path.addCentredArc (r.getX() + radius, r.getY() + radius, radius, radius, 0, 3 * quarter, 4 * quarter);
+        path.addCentredArc (r.getRight() - radius, r.getY() + radius, radius, radius, 0, 0, quarter);
     }
+    else
+    {
+        path.lineTo (r.getTopLeft());
+        path.lineTo (r.getTopRight());
+    }
+}
 
-    void addBottomCorners (juce::Path& path, juce::Rectangle<float> r, float radius)
+void addBottomCorners (juce::Path& path, juce::Rectangle<float> r, float radius)
+{
+    if (path.isEmpty())
+        path.startNewSubPath (r.getRight(), r.getBottom() - radius);
+    if (radius > 0)
     {
-        if (path.isEmpty())
-            path.startNewSubPath (r.getRight(), r.getBottom() - radius);
-        if (radius > 0)
-        {
-            path.addCentredArc (r.getRight() - radius, r.getBottom() - radius, radius, radius, 0, quarter, 2 * quarter);
-            path.addCentredArc (r.getX() + radius, r.getBottom() - radius, radius, radius, 0, 2 * quarter, 3 * quarter);
-        }
-        else
-        {
-            path.lineTo (r.getBottomRight());
-            path.lineTo (r.getBottomLeft());
-        }
+        path.addCentredArc (r.getRight() - radius, r.getBottom() - radius, radius, radius, 0, quarter, 2 * quarter);
+        path.addCentredArc (r.getX() + radius, r.getBottom() - radius, radius, radius, 0, 2 * quarter, 3 * quarter);
     }
+    else
+    {
+        path.lineTo (r.getBottomRight());
+        path.lineTo (r.getBottomLeft());
+    }
+}
 
-    juce::Path makeRounded (juce::Rectangle<float> r, float radius)
-    {
-        juce::Path path;
-        addTopCorners (path, r, radius);
-        addBottomCorners (path, r, radius);
-        path.closeSubPath();
-        return path;
-    }
+juce::Path makeRounded (juce::Rectangle<float> r, float radius)
+{
+    juce::Path path;
+    addTopCorners (path, r, radius);
+    addBottomCorners (path, r, radius);
+    path.closeSubPath();
+    return path;
+}
 
-    float limitRadius (juce::Rectangle<int> area, float radius)
-    {
-        return juce::jmin (radius, float (area.getWidth()) / 2, float (area.getHeight()) / 2);
-    }
+float limitRadius (juce::Rectangle<int> area, float radius)
+{
+    return juce::jmin (radius, float (area.getWidth()) / 2, float (area.getHeight()) / 2);
+}
 
-    // So that a line of that thickness lies within the area.
-    juce::Rectangle<float> insetForLine (juce::Rectangle<int> area, float thickness)
-    {
-        const auto r = area.toFloat();
-        return {r.getX() + thickness / 2, r.getY() + thickness / 2, juce::jmax (r.getWidth() - thickness, 0.0f),
-                juce::jmax (r.getHeight() - thickness, 0.0f)};
-    }
+// So that a line of that thickness lies within the area.
+juce::Rectangle<float> insetForLine (juce::Rectangle<int> area, float thickness)
+{
+    const auto r = area.toFloat();
+    return {r.getX() + thickness / 2, r.getY() + thickness / 2, juce::jmax (r.getWidth() - thickness, 0.0f),
+            juce::jmax (r.getHeight() - thickness, 0.0f)};
+}
 
-    void fillAndStroke (juce::Graphics& g, const juce::Path& path, juce::Colour outline, juce::Colour fill, float thickness)
-    {
-        g.setColour (fill);
-        g.fillPath (path);
-        g.setColour (outline);
-        g.strokePath (path, juce::PathStrokeType (thickness));
-    }
+void fillAndStroke (juce::Graphics& g, const juce::Path& path, juce::Colour outline, juce::Colour fill, float thickness)
+{
+    g.setColour (fill);
+    g.fillPath (path);
+    g.setColour (outline);
+    g.strokePath (path, juce::PathStrokeType (thickness));
+}
 }
 
 void drawRoundedBox (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour outline, juce::Colour fill, float radius,

@@ -45,9 +45,9 @@ void MySlider::PopupItemChosen (MySliderBase*, int item)
 
 namespace
 {
-    constexpr int rowHeight = 22;
-    constexpr int sliderWidth = 110;
-    constexpr int sliderX[] = {24, 158, 292};
+constexpr int rowHeight = 22;
+constexpr int sliderWidth = 110;
+constexpr int sliderX[] = {24, 158, 292};
 }
 
 MySlider3::MySlider3()

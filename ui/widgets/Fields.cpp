@@ -6,19 +6,19 @@
 
 namespace
 {
-    constexpr int rowHeight = 22;
+constexpr int rowHeight = 22;
 
-    void nameAfterCaption (MyBaseComp& field, juce::Component& control)
-    {
-        control.setName (field.GetCaptionLabel().getName());
-    }
+void nameAfterCaption (MyBaseComp& field, juce::Component& control)
+{
+    control.setName (field.GetCaptionLabel().getName());
+}
 
-    // Text that is there already keeps the colour it was typed in.
-    void recolour (juce::TextEditor& editor)
-    {
-        editor.applyColourToAllText (
-            editor.findColour (juce::TextEditor::textColourId).withMultipliedAlpha (editor.isEnabled() ? 1.0f : 0.5f), false);
-    }
+// Text that is there already keeps the colour it was typed in.
+void recolour (juce::TextEditor& editor)
+{
+    editor.applyColourToAllText (
+        editor.findColour (juce::TextEditor::textColourId).withMultipliedAlpha (editor.isEnabled() ? 1.0f : 0.5f), false);
+}
 }
 
 // ---- Texts ----

@@ -4,54 +4,53 @@
 
 namespace
 {
-    juce::Path loadPath (const void* data, size_t bytes)
-    {
-        juce::Path path;
-        path.loadPathFromData (data, bytes);
-        return path;
-    }
+juce::Path loadPath (const void* data, size_t bytes)
+{
+    juce::Path path;
+    path.loadPathFromData (data, bytes);
+    return path;
+}
 
-    // Invisible: it only makes the drawable as large as the box and its margin.
-    void addFrame (juce::DrawableComposite& drawable, float margin, float width, float height)
-    {
-        auto* frame = new juce::DrawableRectangle();
-        frame->setRectangle (
-            juce::Parallelogram<float> ({-margin, -margin}, {width + margin, -margin}, {-margin, height + margin}));
-        frame->setFill (juce::Colours::transparentBlack);
-        frame->setStrokeFill (juce::Colours::transparentBlack);
-        frame->setStrokeThickness (0);
-        drawable.addChildComponent (frame);
-    }
+// Invisible: it only makes the drawable as large as the box and its margin.
+void addFrame (juce::DrawableComposite& drawable, float margin, float width, float height)
+{
+    auto* frame = new juce::DrawableRectangle();
+    frame->setRectangle (juce::Parallelogram<float> ({-margin, -margin}, {width + margin, -margin}, {-margin, height + margin}));
+    frame->setFill (juce::Colours::transparentBlack);
+    frame->setStrokeFill (juce::Colours::transparentBlack);
+    frame->setStrokeThickness (0);
+    drawable.addChildComponent (frame);
+}
 
-    void addMenuArrow (juce::DrawableComposite& drawable, float right, juce::Colour colour)
-    {
-        juce::Path arrow;
-        arrow.addTriangle (right, 0, right - 3.5f, 5, right - 7, 0);
-        auto* shape = new juce::DrawablePath();
-        shape->setPath (arrow);
-        shape->setFill (colour);
-        shape->setStrokeFill (colour);
-        shape->setStrokeThickness (5);
-        drawable.addAndMakeVisible (shape);
-    }
+void addMenuArrow (juce::DrawableComposite& drawable, float right, juce::Colour colour)
+{
+    juce::Path arrow;
+    arrow.addTriangle (right, 0, right - 3.5f, 5, right - 7, 0);
+    auto* shape = new juce::DrawablePath();
+    shape->setPath (arrow);
+    shape->setFill (colour);
+    shape->setStrokeFill (colour);
+    shape->setStrokeThickness (5);
+    drawable.addAndMakeVisible (shape);
+}
 
-    float toolbarTextHeight (int length, bool wide)
-    {
-        if (wide || length <= 3)
-            return 30;
-        return length == 4 ? 26 : (length == 5 ? 22 : 18);
-    }
+float toolbarTextHeight (int length, bool wide)
+{
+    if (wide || length <= 3)
+        return 30;
+    return length == 4 ? 26 : (length == 5 ? 22 : 18);
+}
 
-    // Lines break between words; a word that is still too long when it is squeezed would be cut.
-    juce::Font toolbarFont (const juce::String& text, bool wide, float room)
-    {
-        const auto font = makeFontBold (toolbarTextHeight (text.length(), wide));
-        float longest = 0;
-        for (const auto& word : juce::StringArray::fromTokens (text, false))
-            longest = std::max (longest, font.getStringWidthFloat (word));
-        const float fitting = 0.95f * room / juce::Font::getDefaultMinimumHorizontalScaleFactor();
-        return longest > fitting ? font.withHeight (font.getHeight() * fitting / longest) : font;
-    }
+// Lines break between words; a word that is still too long when it is squeezed would be cut.
+juce::Font toolbarFont (const juce::String& text, bool wide, float room)
+{
+    const auto font = makeFontBold (toolbarTextHeight (text.length(), wide));
+    float longest = 0;
+    for (const auto& word : juce::StringArray::fromTokens (text, false))
+        longest = std::max (longest, font.getStringWidthFloat (word));
+    const float fitting = 0.95f * room / juce::Font::getDefaultMinimumHorizontalScaleFactor();
+    return longest > fitting ? font.withHeight (font.getHeight() * fitting / longest) : font;
+}
 }
 
 juce::Image createImageFromPathData (int size, const void* data, size_t bytes, juce::Colour colour)

@@ -5,13 +5,13 @@
 
 namespace
 {
-    std::array<juce::Colour, 5> coloursOfSettings()
-    {
-        const auto& settings = Settings();
-        return {juce::Colour (settings.uiColorMain).withAlpha (1.0f), juce::Colour (settings.uiLEDColorOrange),
-                juce::Colour (settings.uiLEDColorRed), juce::Colour (settings.uiLEDColorGreen),
-                juce::Colour (settings.uiLEDColorBlue)};
-    }
+std::array<juce::Colour, 5> coloursOfSettings()
+{
+    const auto& settings = Settings();
+    return {juce::Colour (settings.uiColorMain).withAlpha (1.0f), juce::Colour (settings.uiLEDColorOrange),
+            juce::Colour (settings.uiLEDColorRed), juce::Colour (settings.uiLEDColorGreen),
+            juce::Colour (settings.uiLEDColorBlue)};
+}
 }
 
 // ---- One lamp ----

@@ -19,7 +19,7 @@ void applyColourScheme();
 juce::Font makeFont (float height);
 juce::Font makeFontBold (float height);
 juce::Font makeMenuBarFont (float height);
-juce::Font makeTitleFont(); // of dialogs and pages
+juce::Font makeTitleFont();                // of dialogs and pages
 juce::Font makeDisplayFont (float height); // values
 juce::Font makeDisplayFontBold (float height);
 juce::Font makeLEDFont (float height);

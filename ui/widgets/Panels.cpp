@@ -71,12 +71,12 @@ juce::Rectangle<int> Comp_Base::WithoutFrame (juce::Rectangle<int> area) const
 
 namespace
 {
-    constexpr int buttonGap = 10;
+constexpr int buttonGap = 10;
 
-    int limitButtonSize (int size, int minimum, int maximum)
-    {
-        return juce::jlimit (minimum, maximum, size);
-    }
+int limitButtonSize (int size, int minimum, int maximum)
+{
+    return juce::jlimit (minimum, maximum, size);
+}
 }
 
 Comp_WithButtons::Comp_WithButtons (bool redrawOnOK, bool applyMode, bool showOK, bool showCancel, int buttonWidth,
@@ -196,7 +196,8 @@ MyToolbarButton* Comp_WithToolbar::NewButton (int itemId, const juce::String& ic
 {
     const auto image = getPaneIcon (icon);
     const juce::Colour colour (unframed ? Settings().uiMidColorBtn : Settings().uiToolbarColorBtn);
-    return new MyToolbarButton (itemId, label, createToolbarButtonImage ({}, image.data, image.bytes, true, colour, {}, 10, 50, -1, 1, 0, false));
+    return new MyToolbarButton (
+        itemId, label, createToolbarButtonImage ({}, image.data, image.bytes, true, colour, {}, 10, 50, -1, 1, 0, false));
 }
 
 juce::ToolbarItemComponent* Comp_WithToolbar::NewSpacer() const
@@ -250,8 +251,8 @@ void showToolbarHint (juce::Button* button)
 
     const bool entered = button->getState() == juce::Button::buttonOver && button != last;
     last = button;
-    if (! entered || dynamic_cast<MyToolbarButton*> (button) == nullptr || Settings().uiToolbarHints == 0
-        || button->getButtonText().isEmpty())
+    if (! entered || dynamic_cast<MyToolbarButton*> (button) == nullptr || Settings().uiToolbarHints == 0 ||
+        button->getButtonText().isEmpty())
         return;
     if (auto* window = button->findParentComponentOfClass<MyDocumentWindow>())
         return showHintInWindow (*button, *window->getContentComponent());
@@ -282,11 +283,11 @@ void Comp_TabViewport::visibleAreaChanged (const juce::Rectangle<int>& area)
 
 namespace
 {
-    constexpr double mmPerInch = 25.4;
-    bool showsInches()
-    {
-        return Settings().units == 1;
-    }
+constexpr double mmPerInch = 25.4;
+bool showsInches()
+{
+    return Settings().units == 1;
+}
 }
 
 double mmToDisplayUnits (double mm)

@@ -23,9 +23,9 @@ public:
     explicit Comp_Base (int frameStyle);
     ~Comp_Base() override = default;
 
-    virtual void WindowShown() {}          // the window around it has become visible
-    virtual void UpdateSettings();         // new colours: those that were taken from the settings follow them
-    virtual void ApplyDefaultCaption() {}  // another language
+    virtual void WindowShown() {}         // the window around it has become visible
+    virtual void UpdateSettings();        // new colours: those that were taken from the settings follow them
+    virtual void ApplyDefaultCaption() {} // another language
     virtual void WhenWorkMayGo (std::function<void()> then) { then(); } // at once, or when the user agrees to lose what was typed
     void UpdateState() override {}
     virtual int GetPreferredHeight() const; // -1 for none

@@ -6,27 +6,27 @@
 
 namespace
 {
-    constexpr double noValue = std::numeric_limits<double>::quiet_NaN();
-    constexpr int mostDecimals = 7;
+constexpr double noValue = std::numeric_limits<double>::quiet_NaN();
+constexpr int mostDecimals = 7;
 
-    int decimalsOf (double interval)
-    {
-        const double scaled = std::round (std::abs (interval) * 1e7);
-        if (! (scaled >= 1))
-            return mostDecimals;
-        int decimals = mostDecimals;
-        for (double rest = scaled; decimals > 0 && std::fmod (rest, 10) == 0; rest /= 10)
-            --decimals;
-        return decimals;
-    }
+int decimalsOf (double interval)
+{
+    const double scaled = std::round (std::abs (interval) * 1e7);
+    if (! (scaled >= 1))
+        return mostDecimals;
+    int decimals = mostDecimals;
+    for (double rest = scaled; decimals > 0 && std::fmod (rest, 10) == 0; rest /= 10)
+        --decimals;
+    return decimals;
+}
 
-    juce::String numberAtStart (const juce::String& text)
-    {
-        auto rest = text.trimStart();
-        while (rest.startsWithChar ('+'))
-            rest = rest.substring (1).trimStart();
-        return rest.initialSectionContainingOnly ("0123456789.,-").replaceCharacter (',', '.');
-    }
+juce::String numberAtStart (const juce::String& text)
+{
+    auto rest = text.trimStart();
+    while (rest.startsWithChar ('+'))
+        rest = rest.substring (1).trimStart();
+    return rest.initialSectionContainingOnly ("0123456789.,-").replaceCharacter (',', '.');
+}
 }
 
 // Its menu is that of the slider.

@@ -4,8 +4,8 @@
 
 namespace
 {
-    constexpr float clickTravel = 4.0f;
-    constexpr int defaultItem = -1;
+constexpr float clickTravel = 4.0f;
+constexpr int defaultItem = -1;
 }
 
 void MySliderBase::buttonClicked (juce::Button* button)
@@ -117,11 +117,12 @@ void MySliderBase::ShowMenu()
     for (size_t i = 0; i < popupItems.size(); ++i)
         menu.addItem (int (i) + 1, popupItems[i]);
     if (menu.getNumItems() > 0)
-        menu.showMenuAsync (juce::PopupMenu::Options(), [safe = juce::Component::SafePointer<MySliderBase> (this)] (int item)
-        {
-            if (safe != nullptr)
-                safe->MenuChosen (item);
-        });
+        menu.showMenuAsync (juce::PopupMenu::Options(),
+                            [safe = juce::Component::SafePointer<MySliderBase> (this)] (int item)
+                            {
+                                if (safe != nullptr)
+                                    safe->MenuChosen (item);
+                            });
 }
 
 void MySliderBase::MenuChosen (int item)

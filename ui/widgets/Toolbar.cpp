@@ -6,21 +6,21 @@
 
 namespace
 {
-    // Toolbars take their items from a factory only.
-    class OneItemFactory : public juce::ToolbarItemFactory
-    {
-    public:
-        static constexpr int id = 1;
+// Toolbars take their items from a factory only.
+class OneItemFactory : public juce::ToolbarItemFactory
+{
+public:
+    static constexpr int id = 1;
 
-        explicit OneItemFactory (std::unique_ptr<juce::ToolbarItemComponent> item) : item (std::move (item)) {}
+    explicit OneItemFactory (std::unique_ptr<juce::ToolbarItemComponent> item) : item (std::move (item)) {}
 
-        void getAllToolbarItemIds (juce::Array<int>& ids) override { ids.add (id); }
-        void getDefaultItemSet (juce::Array<int>&) override {}
-        juce::ToolbarItemComponent* createItem (int) override { return item.release(); }
+    void getAllToolbarItemIds (juce::Array<int>& ids) override { ids.add (id); }
+    void getDefaultItemSet (juce::Array<int>&) override {}
+    juce::ToolbarItemComponent* createItem (int) override { return item.release(); }
 
-    private:
-        std::unique_ptr<juce::ToolbarItemComponent> item;
-    };
+private:
+    std::unique_ptr<juce::ToolbarItemComponent> item;
+};
 }
 
 void MyToolbar::AppendItem (std::unique_ptr<juce::ToolbarItemComponent> item)

@@ -9,82 +9,82 @@
 
 namespace
 {
-    // The caller reports errors itself, once.
-    class SilentCallback : public Kestrovan::ExpressionUtils::Callback
-    {
-        void OnResult (const std::string&, const std::string&, double) override {}
-        void OnError (const std::string&, const std::string&) override {}
-    };
+// The caller reports errors itself, once.
+class SilentCallback : public Kestrovan::ExpressionUtils::Callback
+{
+    void OnResult (const std::string&, const std::string&, double) override {}
+    void OnError (const std::string&, const std::string&) override {}
+};
 
-    bool evaluate (const std::string& expression, double& result)
-    {
-        return Globals().evaluator->Evaluate (expression, result);
-    }
+bool evaluate (const std::string& expression, double& result)
+{
+    return Globals().evaluator->Evaluate (expression, result);
+}
 
-    bool takePrefix (std::string& text, const char* prefix)
-    {
-        if (! startsWith (text, prefix))
-            return false;
-        text.erase (0, strlen (prefix));
+bool takePrefix (std::string& text, const char* prefix)
+{
+    if (! startsWith (text, prefix))
+        return false;
+    text.erase (0, strlen (prefix));
+    return true;
+}
+
+bool readNumber (std::string text, double& result)
+{
+    auto expression = text;
+    if (takePrefix (expression, "expr:") && evaluate (expression, result))
         return true;
-    }
+    return stringToDouble (text, &result);
+}
 
-    bool readNumber (std::string text, double& result)
-    {
-        auto expression = text;
-        if (takePrefix (expression, "expr:") && evaluate (expression, result))
-            return true;
-        return stringToDouble (text, &result);
-    }
+CommandArgsStruct noArgs()
+{
+    const double none = std::numeric_limits<double>::quiet_NaN();
+    return {0, -1, none, none, {}};
+}
 
-    CommandArgsStruct noArgs()
-    {
-        const double none = std::numeric_limits<double>::quiet_NaN();
-        return {0, -1, none, none, {}};
-    }
+CommandArgsStruct withNumber (double value)
+{
+    auto args = noArgs();
+    args.kind = CommandArgsStruct::Value;
+    args.value = value;
+    return args;
+}
 
-    CommandArgsStruct withNumber (double value)
-    {
-        auto args = noArgs();
-        args.kind = CommandArgsStruct::Value;
-        args.value = value;
-        return args;
-    }
-
-    // "str:text", "int:2.5", "dbl:2.5", "expr:1+1" or a number.
-    CommandArgsStruct readPlain (std::string text)
-    {
-        double value = 0;
-        if (takePrefix (text, "str:"))
-        {
-            auto args = noArgs();
-            args.kind = CommandArgsStruct::Text;
-            args.text = text;
-            return args;
-        }
-        if (takePrefix (text, "int:"))
-            return stringToDouble (text, &value) ? withNumber (std::round (value)) : noArgs();
-        if (takePrefix (text, "expr:"))
-            return evaluate (text, value) ? withNumber (value) : noArgs();
-        takePrefix (text, "dbl:");
-        return stringToDouble (text, &value) ? withNumber (value) : noArgs();
-    }
-
-    // An integer and one or two numbers.
-    CommandArgsStruct readList (const std::vector<std::string>& pieces)
+// "str:text", "int:2.5", "dbl:2.5", "expr:1+1" or a number.
+CommandArgsStruct readPlain (std::string text)
+{
+    double value = 0;
+    if (takePrefix (text, "str:"))
     {
         auto args = noArgs();
-        int index = 0;
-        double value = 0, value2 = args.value2;
-        if (! stringToInt (pieces[0], &index) || ! readNumber (pieces[1], value) ||
-            (pieces.size() == 3 && ! readNumber (pieces[2], value2)))
-            return args;
-        args.kind = pieces.size() == 3 ? CommandArgsStruct::IndexTwoValues : CommandArgsStruct::IndexValue;
-        args.integer = index;
-        args.value = value;
-        args.value2 = value2;
+        args.kind = CommandArgsStruct::Text;
+        args.text = text;
         return args;
     }
+    if (takePrefix (text, "int:"))
+        return stringToDouble (text, &value) ? withNumber (std::round (value)) : noArgs();
+    if (takePrefix (text, "expr:"))
+        return evaluate (text, value) ? withNumber (value) : noArgs();
+    takePrefix (text, "dbl:");
+    return stringToDouble (text, &value) ? withNumber (value) : noArgs();
+}
+
+// An integer and one or two numbers.
+CommandArgsStruct readList (const std::vector<std::string>& pieces)
+{
+    auto args = noArgs();
+    int index = 0;
+    double value = 0, value2 = args.value2;
+    if (! stringToInt (pieces[0], &index) || ! readNumber (pieces[1], value) ||
+        (pieces.size() == 3 && ! readNumber (pieces[2], value2)))
+        return args;
+    args.kind = pieces.size() == 3 ? CommandArgsStruct::IndexTwoValues : CommandArgsStruct::IndexValue;
+    args.integer = index;
+    args.value = value;
+    args.value2 = value2;
+    return args;
+}
 }
 
 MyToolbarButton::MyToolbarButton (int itemId, const juce::String& label, std::unique_ptr<juce::Drawable> normalImage,
@@ -127,11 +127,13 @@ void MyToolbarButton::UpdateState()
 {
     const auto* command = uint32_t (commandId) < firstNonCommand ? Globals().commands->GetCommand (commandId) : nullptr;
     const SafePointer<juce::Component> alive (this);
-    const bool down = Test (updownExpr, "Expression Error (updown):", getToggleState(), command != nullptr && *command->checkedSource);
+    const bool down =
+        Test (updownExpr, "Expression Error (updown):", getToggleState(), command != nullptr && *command->checkedSource);
     if (alive == nullptr)
         return;
     setToggleState (down, juce::dontSendNotification);
-    const bool enable = Test (enableExpr, "Expression Error (enable):", isEnabled(), command == nullptr || *command->enabledSource);
+    const bool enable =
+        Test (enableExpr, "Expression Error (enable):", isEnabled(), command == nullptr || *command->enabledSource);
     if (alive != nullptr)
         setEnabled (enable);
 }

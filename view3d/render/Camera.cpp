@@ -1,52 +1,55 @@
 #include "view3d/render/Camera.h"
 
-#include "settings/Settings.h"
 #include "core/Vector.h"
+#include "settings/Settings.h"
 
 namespace
 {
-    constexpr Matrix4 identity { 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1 };
+constexpr Matrix4 identity{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-    Matrix4 translation (const Vector3& v, float sign)
-    {
-        auto m = identity;
-        for (size_t i = 0; i < 3; ++i)
-            m[12 + i] = sign * v[i];
-        return m;
-    }
+Matrix4 translation (const Vector3& v, float sign)
+{
+    auto m = identity;
+    for (size_t i = 0; i < 3; ++i)
+        m[12 + i] = sign * v[i];
+    return m;
+}
 
-    Matrix4 scale (const Vector3& v)
-    {
-        auto m = identity;
-        for (size_t i = 0; i < 3; ++i)
-            m[5 * i] = v[i];
-        return m;
-    }
+Matrix4 scale (const Vector3& v)
+{
+    auto m = identity;
+    for (size_t i = 0; i < 3; ++i)
+        m[5 * i] = v[i];
+    return m;
+}
 
-    float dot (const Vector3& a, const Vector3& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
+float dot (const Vector3& a, const Vector3& b)
+{
+    return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
 
-    Vector3 cross (const Vector3& a, const Vector3& b)
-    {
-        return { a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0] };
-    }
+Vector3 cross (const Vector3& a, const Vector3& b)
+{
+    return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+}
 
-    Vector3 normalised (const Vector3& v)
-    {
-        const float length = std::sqrt (dot (v, v));
-        return { v[0] / length, v[1] / length, v[2] / length };
-    }
+Vector3 normalised (const Vector3& v)
+{
+    const float length = std::sqrt (dot (v, v));
+    return {v[0] / length, v[1] / length, v[2] / length};
+}
 
-    // One value that is no number would leave an empty view behind, for good.
-    Vector3 floats (double x, double y, double z)
-    {
-        const auto valid = VECTOR (x, y, z).ValidOrZero();
-        return { static_cast<float> (valid.X), static_cast<float> (valid.Y), static_cast<float> (valid.Z) };
-    }
+// One value that is no number would leave an empty view behind, for good.
+Vector3 floats (double x, double y, double z)
+{
+    const auto valid = VECTOR (x, y, z).ValidOrZero();
+    return {static_cast<float> (valid.X), static_cast<float> (valid.Y), static_cast<float> (valid.Z)};
+}
 }
 
 Matrix4 MatrixMultiply (const Matrix4& a, const Matrix4& b)
 {
-    Matrix4 out {};
+    Matrix4 out{};
     for (size_t column = 0; column < 4; ++column)
         for (size_t row = 0; row < 4; ++row)
             for (size_t k = 0; k < 4; ++k)
@@ -59,23 +62,37 @@ Matrix4 MatrixRotationXYZ (const Vector3& angles)
     const float cx = std::cos (angles[0]), sx = std::sin (angles[0]);
     const float cy = std::cos (angles[1]), sy = std::sin (angles[1]);
     const float cz = std::cos (angles[2]), sz = std::sin (angles[2]);
-    return { cy * cz, cy * sz, -sy, 0,
-             sx * sy * cz - cx * sz, sx * sy * sz + cx * cz, sx * cy, 0,
-             cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy, 0,
-             0, 0, 0, 1 };
+    return {cy * cz,
+            cy * sz,
+            -sy,
+            0,
+            sx * sy * cz - cx * sz,
+            sx * sy * sz + cx * cz,
+            sx * cy,
+            0,
+            cx * sy * cz + sx * sz,
+            cx * sy * sz - sx * cz,
+            cx * cy,
+            0,
+            0,
+            0,
+            0,
+            1};
 }
 
 Matrix4 MatrixLookAt (const Vector3& eye, const Vector3& target, const Vector3& up)
 {
-    const auto f = normalised ({ eye[0] - target[0], eye[1] - target[1], eye[2] - target[2] });
+    const auto f = normalised ({eye[0] - target[0], eye[1] - target[1], eye[2] - target[2]});
     const auto s = normalised (cross (up, f));
     const auto u = normalised (cross (f, s));
-    return { s[0], u[0], f[0], 0, s[1], u[1], f[1], 0, s[2], u[2], f[2], 0, -dot (s, eye), -dot (u, eye), -dot (f, eye), 1 };
+    return {s[0], u[0], f[0], 0, s[1], u[1], f[1], 0, s[2], u[2], f[2], 0, -dot (s, eye), -dot (u, eye), -dot (f, eye), 1};
 }
 
 CameraStruct::CameraStruct (const SettingsStruct& s)
-    : pan (floats (s.display3DPanX, s.display3DPanY, 0)), rotation (floats (s.display3DAngleX, s.display3DAngleY, s.display3DAngleZ)),
-      sceneRotation (floats (s.ui3DRotationX, s.ui3DRotationY, s.ui3DRotationZ)), sceneScale (floats (s.ui3DScaleX, s.ui3DScaleY, s.ui3DScaleZ))
+    : pan (floats (s.display3DPanX, s.display3DPanY, 0)),
+      rotation (floats (s.display3DAngleX, s.display3DAngleY, s.display3DAngleZ)),
+      sceneRotation (floats (s.ui3DRotationX, s.ui3DRotationY, s.ui3DRotationZ)),
+      sceneScale (floats (s.ui3DScaleX, s.ui3DScaleY, s.ui3DScaleZ))
 {
     if (s.display3DFieldOfView <= largestFieldOfView)
         SetFieldOfView (static_cast<float> (s.display3DFieldOfView));
@@ -96,7 +113,7 @@ void CameraStruct::SetViewport (int width, int height)
 Matrix4 CameraStruct::GetProjectionMatrix() const
 {
     const float height = GetViewHeight(), width = GetAspect() * height, depth = farPlane - nearPlane;
-    return { 2 / width, 0, 0, 0, 0, 2 / height, 0, 0, 0, 0, -2 / depth, 0, 0, 0, -(farPlane + nearPlane) / depth, 1 };
+    return {2 / width, 0, 0, 0, 0, 2 / height, 0, 0, 0, 0, -2 / depth, 0, 0, 0, -(farPlane + nearPlane) / depth, 1};
 }
 
 Matrix4 CameraStruct::GetViewMatrix() const

@@ -33,15 +33,15 @@ struct CameraStruct
     void SetFieldOfView (float angle);
     void SetViewport (int width, int height);
 
-    Vector3 eye { 0, 0, 10000 };
-    Vector3 target { 0, 0, 0 };
-    Vector3 up { 0, 1, 0 };
-    Vector3 pan { 0, 0, 0 };
+    Vector3 eye{0, 0, 10000};
+    Vector3 target{0, 0, 0};
+    Vector3 up{0, 1, 0};
+    Vector3 pan{0, 0, 0};
     Vector3 rotation;
     float fieldOfView = 0.1f; // the zoom
     int viewportWidth = 640, viewportHeight = 480;
     float nearPlane = 0.1f, farPlane = 20000;
-    Vector3 centre { 0, 0, 0 }; // the view turns around it
+    Vector3 centre{0, 0, 0}; // the view turns around it
     Vector3 sceneRotation;
     Vector3 sceneScale; // a negative one mirrors the axis
 };

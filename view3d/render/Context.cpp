@@ -109,7 +109,7 @@ void OpenGL_Context::UpdatePositions()
     shared.groupOffsets = offsets;
     const auto tool = shared.selectionVisible ? shared.selection.GetXYZ() : display.GetXYZ();
     const auto centre = (settings.displayFollowPosition != 0 ? tool + offsets[0] : values.workOrigin.GetXYZ()).ValidOrZero();
-    shared.camera.centre = { static_cast<float> (centre.X), static_cast<float> (centre.Y), static_cast<float> (centre.Z) };
+    shared.camera.centre = {static_cast<float> (centre.X), static_cast<float> (centre.Y), static_cast<float> (centre.Z)};
 }
 
 VECTOR OpenGL_Context::GetSceneShift() const

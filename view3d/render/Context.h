@@ -33,9 +33,9 @@ public:
 
     // Any thread
 
-    void Recreate(); // the scene is built anew, from changed settings
-    void RequestHoverPick (int x, int y); // in view pixels, from the bottom left
-    int GetHoverLine() const { return hoverLine; } // of the last pick, -1 none
+    void Recreate();                                                  // the scene is built anew, from changed settings
+    void RequestHoverPick (int x, int y);                             // in view pixels, from the bottom left
+    int GetHoverLine() const { return hoverLine; }                    // of the last pick, -1 none
     void SetSelectionMarker (bool visible, const POSITION& position); // in the scene, as the tool path's vertices are
     bool IsSelectionMarkerVisible() const;
     void ResetToolpathHistory();
@@ -113,12 +113,12 @@ private:
     mutable juce::CriticalSection listingLock; // taken before the listing's own
     ViewListing* listing = nullptr;
 
-    std::atomic<uint32_t> lastRenderMs { 0 };
-    std::atomic<int> hoverLine { -1 };
-    std::atomic<bool> hasBindBuffer { false };
-    juce::WaitableEvent leaving { true };
-    std::atomic<uint32_t> frameCount { 0 };
-    std::atomic<double> renderMicroseconds { 0 };
+    std::atomic<uint32_t> lastRenderMs{0};
+    std::atomic<int> hoverLine{-1};
+    std::atomic<bool> hasBindBuffer{false};
+    juce::WaitableEvent leaving{true};
+    std::atomic<uint32_t> frameCount{0};
+    std::atomic<double> renderMicroseconds{0};
 
     // GL thread
     Kestrovan::Stopwatch renderTimer;

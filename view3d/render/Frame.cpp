@@ -1,5 +1,5 @@
-#include "settings/Settings.h"
 #include "core/Clock.h"
+#include "settings/Settings.h"
 #include "view3d/Vertices.h"
 #include "view3d/render/Context.h"
 
@@ -7,12 +7,12 @@ using namespace juce::gl;
 
 namespace
 {
-    juce::String readInformation (GLenum name)
-    {
-        constexpr size_t longest = 255;
-        const auto* text = reinterpret_cast<const char*> (glGetString (name));
-        return text != nullptr ? juce::String::fromUTF8 (text, static_cast<int> (strnlen (text, longest))) : juce::String();
-    }
+juce::String readInformation (GLenum name)
+{
+    constexpr size_t longest = 255;
+    const auto* text = reinterpret_cast<const char*> (glGetString (name));
+    return text != nullptr ? juce::String::fromUTF8 (text, static_cast<int> (strnlen (text, longest))) : juce::String();
+}
 }
 
 void OpenGL_Context::newOpenGLContextCreated()
@@ -111,7 +111,8 @@ void OpenGL_Context::BuildScene()
     hasBindBuffer = glBindBuffer != nullptr;
 
     const juce::ScopedLock guard (lock);
-    information = { readInformation (GL_VENDOR), readInformation (GL_RENDERER), readInformation (GL_VERSION), readInformation (GL_EXTENSIONS) };
+    information = {readInformation (GL_VENDOR), readInformation (GL_RENDERER), readInformation (GL_VERSION),
+                   readInformation (GL_EXTENSIONS)};
 }
 
 void OpenGL_Context::UploadToolpath()
@@ -165,8 +166,8 @@ void OpenGL_Context::UpdateTool (const Shared& frame)
     shownTool = tool;
 
     scene->positionMarkers[0].Update (settings, tool);
-    for (size_t group : { 1, 2 })
-        scene->positionMarkers[group].Update (settings, { tool.number, {}, tool.diameter, 0 });
+    for (size_t group : {1, 2})
+        scene->positionMarkers[group].Update (settings, {tool.number, {}, tool.diameter, 0});
     scene->history.Break (tool.offset);
     scene->history.Record (values.machinePosition);
 }
@@ -182,7 +183,8 @@ void OpenGL_Context::SampleHistory (const Shared& frame)
 
 void OpenGL_Context::PlaceMarkers (const Shared& frame)
 {
-    const auto turnOf = [this] (int i, double angle) { return settings.ui3DAxisRotation[i] != 0 && ! MovesWorld (3 + i) ? angle : 0.0; };
+    const auto turnOf = [this] (int i, double angle)
+    { return settings.ui3DAxisRotation[i] != 0 && ! MovesWorld (3 + i) ? angle : 0.0; };
     for (int axis = 0; axis < axisCount; ++axis)
     {
         const double position = MovesWorld (axis) ? 0.0 : frame.displayPosition.values[axis];
@@ -249,7 +251,8 @@ void OpenGL_Context::DrawSurroundings (const Shared& frame)
     if (settings.displayAxesCenter != 0)
         for (int group = 0; group < 3; ++group)
             if (IsGroupShown (group))
-                scene->axisArrows[static_cast<size_t> (group)].Draw (values.coordSysOrigin.GetGroup (group), offsets[static_cast<size_t> (group)],
+                scene->axisArrows[static_cast<size_t> (group)].Draw (values.coordSysOrigin.GetGroup (group),
+                                                                     offsets[static_cast<size_t> (group)],
                                                                      group == 0 ? values.coordSysAngle : 0);
 }
 
@@ -283,7 +286,8 @@ void OpenGL_Context::DrawLink (const Shared& frame)
     const juce::Colour colour (settings.ui3DColorWire);
     DrawWireSegment (colour, scene->positionMarkers[0].base, scene->positionMarkers[2].base);
     if (frame.selectionVisible)
-        DrawWireSegment (colour, scene->selectionMarkers[0].base + frame.groupOffsets[0], scene->selectionMarkers[2].base + frame.groupOffsets[2]);
+        DrawWireSegment (colour, scene->selectionMarkers[0].base + frame.groupOffsets[0],
+                         scene->selectionMarkers[2].base + frame.groupOffsets[2]);
 }
 
 // The marker of the machine stands where its axes are, whatever moves the scene.

@@ -1,30 +1,36 @@
 #include "view3d/render/Overlay.h"
 
-#include "settings/Settings.h"
 #include "core/Axis.h"
+#include "settings/Settings.h"
 #include "view3d/shapes/Buffers.h"
 
 using namespace juce::gl;
 
 namespace
 {
-    constexpr int imageWidth = 122;
+constexpr int imageWidth = 122;
 
-    int barTop (int viewHeight) { return viewHeight - 6 > 9 ? 13 : viewHeight - 3; }
-    int barHeight (int viewHeight) { return viewHeight - 6 > 9 ? viewHeight - 16 : 0; }
+int barTop (int viewHeight)
+{
+    return viewHeight - 6 > 9 ? 13 : viewHeight - 3;
+}
+int barHeight (int viewHeight)
+{
+    return viewHeight - 6 > 9 ? viewHeight - 16 : 0;
+}
 
-    float markOf (const SettingsStruct& s, int axis, double position, int viewHeight)
+float markOf (const SettingsStruct& s, int axis, double position, int viewHeight)
+{
+    auto low = static_cast<float> (s.motorLimitNeg[axis]), high = static_cast<float> (s.motorLimitPos[axis]);
+    if (! (low < high))
     {
-        auto low = static_cast<float> (s.motorLimitNeg[axis]), high = static_cast<float> (s.motorLimitPos[axis]);
-        if (! (low < high))
-        {
-            low = -100;
-            high = 100;
-        }
-        const auto height = static_cast<float> (barHeight (viewHeight));
-        const float above = (static_cast<float> (position) - low) / (high - low) * height;
-        return std::isfinite (above) ? static_cast<float> (barTop (viewHeight)) + height - above : 0.0f;
+        low = -100;
+        high = 100;
     }
+    const auto height = static_cast<float> (barHeight (viewHeight));
+    const float above = (static_cast<float> (position) - low) / (high - low) * height;
+    return std::isfinite (above) ? static_cast<float> (barTop (viewHeight)) + height - above : 0.0f;
+}
 }
 
 GaugesCls::GaugesCls()
@@ -33,7 +39,8 @@ GaugesCls::GaugesCls()
     for (int i = 0; i < axisCount; ++i)
     {
         auto& letter = axisGlyphs[static_cast<size_t> (i)];
-        letter.addCurtailedLineOfText (font, juce::String::charToString (static_cast<juce::juce_wchar> (axisLetterFromIndex (i))), 0, 0, 10, false);
+        letter.addCurtailedLineOfText (font, juce::String::charToString (static_cast<juce::juce_wchar> (axisLetterFromIndex (i))),
+                                       0, 0, 10, false);
         letter.justifyGlyphs (0, letter.getNumGlyphs(), 0, 0, 10, 10, juce::Justification::centredTop);
     }
 }
@@ -50,7 +57,7 @@ GaugesCls::Picture GaugesCls::LayOut (const SettingsStruct& s, const POSITION& m
         const int axis = s.uiPositionAxisOrder[i];
         if ((s.displayGauges >> i & 1) == 0 || axis < 0 || axis >= axisCount)
             continue;
-        picture.gauges.push_back ({ axis, x, gaugeWidth, markOf (s, axis, machinePosition.values[axis], viewHeight) });
+        picture.gauges.push_back ({axis, x, gaugeWidth, markOf (s, axis, machinePosition.values[axis], viewHeight)});
         x += gaugeWidth + gap;
     }
     return picture;
@@ -68,7 +75,8 @@ juce::Image GaugesCls::Paint (const Picture& picture) const
     for (const auto& gauge : picture.gauges)
     {
         g.setColour (frame);
-        axisGlyphs[static_cast<size_t> (gauge.axis)].draw (g, juce::AffineTransform::translation (static_cast<float> (gauge.x), 3));
+        axisGlyphs[static_cast<size_t> (gauge.axis)].draw (g,
+                                                           juce::AffineTransform::translation (static_cast<float> (gauge.x), 3));
         g.drawRect (gauge.x, top, gauge.width, height);
         g.setColour (fill);
         g.fillRect (gauge.x + 1, top + 1, std::max (0, gauge.width - 2), std::max (0, height - 2));
@@ -115,14 +123,14 @@ void GaugesCls::Draw (const SettingsStruct& settings, const POSITION& machinePos
     glOrtho (0, viewWidth, viewHeight, 0, -1, 1);
     glMatrixMode (GL_MODELVIEW);
     glLoadIdentity();
-    glSwitchOff ({ GL_DEPTH_TEST, GL_LIGHTING, GL_CULL_FACE, GL_MULTISAMPLE });
+    glSwitchOff ({GL_DEPTH_TEST, GL_LIGHTING, GL_CULL_FACE, GL_MULTISAMPLE});
     glPolygonMode (GL_FRONT_AND_BACK, GL_FILL);
     glBlendFunc (GL_ONE, GL_ONE_MINUS_SRC_ALPHA); // the image's colours hold their alpha already
     glEnable (GL_TEXTURE_2D);
     glBindTexture (GL_TEXTURE_2D, texture);
     glColor4f (1, 1, 1, 1);
     glBegin (GL_QUADS);
-    constexpr int corners[][2] = { { 0, 0 }, { 0, 1 }, { 1, 1 }, { 1, 0 } };
+    constexpr int corners[][2] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}};
     for (const auto& corner : corners)
     {
         glTexCoord2i (corner[0], corner[1]);

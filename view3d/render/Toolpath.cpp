@@ -8,25 +8,30 @@ using namespace juce::gl;
 
 namespace
 {
-    constexpr int blockSize = GCode_Vertices::blockSize;
-    constexpr float highlightWidth = 4; // wider than the path
+constexpr int blockSize = GCode_Vertices::blockSize;
+constexpr float highlightWidth = 4; // wider than the path
 
-    // Keeps the bits of the colour's alpha that the mask has.
-    uint32_t translucent (uint32_t argb, uint32_t alphaMask)
-    {
-        return toMemoryOrder (argb & (alphaMask << 24 | 0xffffff));
-    }
-
-    bool isGroupShown (const SettingsStruct& s, int group)
-    {
-        const int* enabled = s.ui3DAxisEnabled + 3 * group;
-        return enabled[0] != 0 || enabled[1] != 0 || enabled[2] != 0;
-    }
-
-    VECTOR pointOf (const float* axes) { return { axes[0], axes[1], axes[2] }; }
+// Keeps the bits of the colour's alpha that the mask has.
+uint32_t translucent (uint32_t argb, uint32_t alphaMask)
+{
+    return toMemoryOrder (argb & (alphaMask << 24 | 0xffffff));
 }
 
-ToolpathRendererCls::ToolpathRendererCls (const SettingsStruct& s, const GCode_Vertices& store) : settings (s), vertices (store) {}
+bool isGroupShown (const SettingsStruct& s, int group)
+{
+    const int* enabled = s.ui3DAxisEnabled + 3 * group;
+    return enabled[0] != 0 || enabled[1] != 0 || enabled[2] != 0;
+}
+
+VECTOR pointOf (const float* axes)
+{
+    return {axes[0], axes[1], axes[2]};
+}
+}
+
+ToolpathRendererCls::ToolpathRendererCls (const SettingsStruct& s, const GCode_Vertices& store) : settings (s), vertices (store)
+{
+}
 
 void ToolpathRendererCls::Clear()
 {
@@ -69,7 +74,7 @@ void ToolpathRendererCls::BuildSkin (const GCodeVertexStruct* path, int count)
     for (size_t i = 0; i < points.size(); ++i)
     {
         const auto& p = points[i];
-        const float position[] = { static_cast<float> (p.X), static_cast<float> (p.Y), static_cast<float> (p.Z) };
+        const float position[] = {static_cast<float> (p.X), static_cast<float> (p.Y), static_cast<float> (p.Z)};
         std::copy (std::begin (position), std::end (position), skin[i].position);
         if (i < 3)
             continue;
@@ -84,13 +89,13 @@ void ToolpathRendererCls::BuildSkin (const GCodeVertexStruct* path, int count)
     skins.push_back (GLBufferStruct::CreateLit (GL_TRIANGLE_STRIP, skin, {}));
 }
 
-void ToolpathRendererCls::DrawInBlock (size_t block, const StripList& strips, uint32_t colour, float width, const GroupOffsets& offsets,
-                                       bool lineNumbers) const
+void ToolpathRendererCls::DrawInBlock (size_t block, const StripList& strips, uint32_t colour, float width,
+                                       const GroupOffsets& offsets, bool lineNumbers) const
 {
     if (blocks[block].GetVertexBuffer() == 0 || strips.first.empty())
         return;
     const auto colourOffset = lineNumbers ? offsetof (GCodeVertexStruct, line) : offsetof (GCodeVertexStruct, colour);
-    const StripSource source { blocks[block].GetVertexBuffer(), sizeof (GCodeVertexStruct), static_cast<int> (colourOffset) };
+    const StripSource source{blocks[block].GetVertexBuffer(), sizeof (GCodeVertexStruct), static_cast<int> (colourOffset)};
     for (int group = 0; group < 3; ++group)
         if (isGroupShown (settings, group))
             DrawStrip (source, group, offsets[static_cast<size_t> (group)], colour, width, strips);
@@ -120,9 +125,9 @@ void ToolpathRendererCls::Draw (int runningLine, const GroupOffsets& offsets) co
         const int last = blocks[i].GetVertexCount() - 1;
         const int done = juce::jlimit (-1, last, reached - static_cast<int> (i) * blockSize);
         if (done >= 0)
-            DrawInBlock (i, { { 0 }, { done + 1 } }, completed, width, offsets);
+            DrawInBlock (i, {{0}, {done + 1}}, completed, width, offsets);
         if (done < last)
-            DrawInBlock (i, { { std::max (0, done) }, { last + 1 - std::max (0, done) } }, 0, width, offsets);
+            DrawInBlock (i, {{std::max (0, done)}, {last + 1 - std::max (0, done)}}, 0, width, offsets);
     }
 }
 
@@ -145,7 +150,7 @@ void ToolpathRendererCls::AddSpans (int line, std::vector<Span>& spans) const
         };
         if (start > 0 && lineOf (start) == line)
             --start;
-        spans.push_back ({ start, first + count - 1 });
+        spans.push_back ({start, first + count - 1});
     }
 }
 
@@ -162,7 +167,8 @@ ToolpathRendererCls::BlockStrips ToolpathRendererCls::SplitByBlock (std::vector<
 
     BlockStrips strips (blocks.size());
     for (const auto& span : joined)
-        for (int block = span.first / blockSize; block <= span.last / blockSize && block < static_cast<int> (blocks.size()); ++block)
+        for (int block = span.first / blockSize; block <= span.last / blockSize && block < static_cast<int> (blocks.size());
+             ++block)
         {
             const int first = std::max (0, span.first - block * blockSize);
             const int last = std::min (blocks[static_cast<size_t> (block)].GetVertexCount() - 1, span.last - block * blockSize);
@@ -225,7 +231,7 @@ void ToolpathRendererCls::Pick (int x, int y, const GroupOffsets& offsets)
 {
     if (x <= 0 || y <= 0)
         return;
-    glSwitchOff ({ GL_MULTISAMPLE, GL_LIGHTING, GL_TEXTURE_2D, GL_BLEND, GL_DEPTH_TEST, GL_DITHER });
+    glSwitchOff ({GL_MULTISAMPLE, GL_LIGHTING, GL_TEXTURE_2D, GL_BLEND, GL_DEPTH_TEST, GL_DITHER});
     glShadeModel (GL_FLAT);
     glEnable (GL_SCISSOR_TEST); // nothing else is looked at
     glScissor (x, y, 1, 1);
@@ -234,9 +240,9 @@ void ToolpathRendererCls::Pick (int x, int y, const GroupOffsets& offsets)
 
     const float width = static_cast<float> (settings.ui3DThickness) + highlightWidth;
     for (size_t i = 0; i < blocks.size(); ++i)
-        DrawInBlock (i, { { 0 }, { blocks[i].GetVertexCount() } }, 0, width, offsets, true);
+        DrawInBlock (i, {{0}, {blocks[i].GetVertexCount()}}, 0, width, offsets, true);
 
-    uint8_t pixel[4] = { 255, 255, 255, 255 };
+    uint8_t pixel[4] = {255, 255, 255, 255};
     glReadPixels (x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
     hoverLine = static_cast<int> (pixel[0] | uint32_t (pixel[1]) << 8 | uint32_t (pixel[2]) << 16 | uint32_t (pixel[3]) << 24);
 

@@ -6,61 +6,62 @@ using namespace juce::gl;
 
 namespace
 {
-    void enableArrays (bool normals, bool colours)
-    {
-        const auto set = [] (GLenum array, bool on) { on ? glEnableClientState (array) : glDisableClientState (array); };
-        set (GL_VERTEX_ARRAY, true);
-        set (GL_NORMAL_ARRAY, normals);
-        set (GL_COLOR_ARRAY, colours);
-        set (GL_INDEX_ARRAY, false);
-        set (GL_TEXTURE_COORD_ARRAY, false);
-        glDisable (GL_TEXTURE_2D);
-    }
+void enableArrays (bool normals, bool colours)
+{
+    const auto set = [] (GLenum array, bool on) { on ? glEnableClientState (array) : glDisableClientState (array); };
+    set (GL_VERTEX_ARRAY, true);
+    set (GL_NORMAL_ARRAY, normals);
+    set (GL_COLOR_ARRAY, colours);
+    set (GL_INDEX_ARRAY, false);
+    set (GL_TEXTURE_COORD_ARRAY, false);
+    glDisable (GL_TEXTURE_2D);
+}
 
-    void setColorArrays (const char* vertices)
-    {
-        enableArrays (false, true);
-        glVertexPointer (3, GL_FLOAT, sizeof (ColorVertexStruct), vertices);
-        glColorPointer (4, GL_UNSIGNED_BYTE, sizeof (ColorVertexStruct), vertices + offsetof (ColorVertexStruct, colour));
-    }
+void setColorArrays (const char* vertices)
+{
+    enableArrays (false, true);
+    glVertexPointer (3, GL_FLOAT, sizeof (ColorVertexStruct), vertices);
+    glColorPointer (4, GL_UNSIGNED_BYTE, sizeof (ColorVertexStruct), vertices + offsetof (ColorVertexStruct, colour));
+}
 
-    void setNormalArrays (const char* vertices)
-    {
-        enableArrays (true, false);
-        glVertexPointer (3, GL_FLOAT, sizeof (NormalVertexStruct), vertices);
-        glNormalPointer (GL_FLOAT, sizeof (NormalVertexStruct), vertices + offsetof (NormalVertexStruct, normal));
-    }
+void setNormalArrays (const char* vertices)
+{
+    enableArrays (true, false);
+    glVertexPointer (3, GL_FLOAT, sizeof (NormalVertexStruct), vertices);
+    glNormalPointer (GL_FLOAT, sizeof (NormalVertexStruct), vertices + offsetof (NormalVertexStruct, normal));
+}
 
-    void setToolpathArrays (const char* vertices)
-    {
-        enableArrays (false, true);
-        glVertexPointer (3, GL_FLOAT, sizeof (GCodeVertexStruct), vertices);
-        glColorPointer (4, GL_UNSIGNED_BYTE, sizeof (GCodeVertexStruct), vertices + offsetof (GCodeVertexStruct, colour));
-    }
+void setToolpathArrays (const char* vertices)
+{
+    enableArrays (false, true);
+    glVertexPointer (3, GL_FLOAT, sizeof (GCodeVertexStruct), vertices);
+    glColorPointer (4, GL_UNSIGNED_BYTE, sizeof (GCodeVertexStruct), vertices + offsetof (GCodeVertexStruct, colour));
+}
 
-    GLuint makeBuffer (GLenum target, const void* data, size_t size)
-    {
-        GLuint buffer = 0;
-        glGenBuffers (1, &buffer);
-        glBindBuffer (target, buffer);
-        glBufferData (target, static_cast<GLsizeiptr> (size), data, GL_STATIC_DRAW);
-        return buffer;
-    }
+GLuint makeBuffer (GLenum target, const void* data, size_t size)
+{
+    GLuint buffer = 0;
+    glGenBuffers (1, &buffer);
+    glBindBuffer (target, buffer);
+    glBufferData (target, static_cast<GLsizeiptr> (size), data, GL_STATIC_DRAW);
+    return buffer;
+}
 }
 
 GLBufferStruct GLBufferStruct::Create (GLenum mode, const std::vector<ColorVertexStruct>& vertices)
 {
-    return { mode, setColorArrays, vertices.data(), static_cast<int> (vertices.size()), sizeof (ColorVertexStruct), {} };
+    return {mode, setColorArrays, vertices.data(), static_cast<int> (vertices.size()), sizeof (ColorVertexStruct), {}};
 }
 
-GLBufferStruct GLBufferStruct::CreateLit (GLenum mode, const std::vector<NormalVertexStruct>& vertices, const std::vector<uint32_t>& indices)
+GLBufferStruct GLBufferStruct::CreateLit (GLenum mode, const std::vector<NormalVertexStruct>& vertices,
+                                          const std::vector<uint32_t>& indices)
 {
-    return { mode, setNormalArrays, vertices.data(), static_cast<int> (vertices.size()), sizeof (NormalVertexStruct), indices };
+    return {mode, setNormalArrays, vertices.data(), static_cast<int> (vertices.size()), sizeof (NormalVertexStruct), indices};
 }
 
 GLBufferStruct GLBufferStruct::CreateToolpath (const GCodeVertexStruct* vertices, int count)
 {
-    return { GL_LINE_STRIP, setToolpathArrays, vertices, count, sizeof (GCodeVertexStruct), {} };
+    return {GL_LINE_STRIP, setToolpathArrays, vertices, count, sizeof (GCodeVertexStruct), {}};
 }
 
 // Old contexts without buffers keep the geometry in a display list.

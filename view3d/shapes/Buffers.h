@@ -19,7 +19,7 @@ struct ColorVertexStruct
 {
     ColorVertexStruct() = default;
     ColorVertexStruct (float x, float y, float z, juce::Colour c)
-        : position { x, y, z }, colour { c.getRed(), c.getGreen(), c.getBlue(), c.getAlpha() }
+        : position{x, y, z}, colour{c.getRed(), c.getGreen(), c.getBlue(), c.getAlpha()}
     {
     }
 
@@ -45,7 +45,8 @@ public:
 
     /** Mode is that of the primitives: GL_POINTS, GL_LINES ... */
     static GLBufferStruct Create (GLenum mode, const std::vector<ColorVertexStruct>& vertices);
-    static GLBufferStruct CreateLit (GLenum mode, const std::vector<NormalVertexStruct>& vertices, const std::vector<uint32_t>& indices);
+    static GLBufferStruct CreateLit (GLenum mode, const std::vector<NormalVertexStruct>& vertices,
+                                     const std::vector<uint32_t>& indices);
     static GLBufferStruct CreateToolpath (const GCodeVertexStruct* vertices, int count);
 
     void Release();

@@ -6,65 +6,68 @@ using namespace juce::gl;
 
 namespace
 {
-    constexpr double mostDots = 20000;   // a line
-    constexpr double mostColumns = 400;  // a grid
-    constexpr double defaultSpan = 501;  // to each side, where there are no limits
+constexpr double mostDots = 20000;  // a line
+constexpr double mostColumns = 400; // a grid
+constexpr double defaultSpan = 501; // to each side, where there are no limits
 
-    struct Span
-    {
-        double low, high;
-    };
+struct Span
+{
+    double low, high;
+};
 
-    // Limits of an axis in the scene.
-    Span limitsOf (const SettingsStruct& s, int axis)
+// Limits of an axis in the scene.
+Span limitsOf (const SettingsStruct& s, int axis)
+{
+    return {s.motionLimitNeg[axis], s.motionLimitPos[axis]};
+}
+
+// The first two axes of a group span its plane: they need some size.
+void planeLimits (const SettingsStruct& s, int group, Span& x, Span& y)
+{
+    const int axis = 3 * group;
+    x = limitsOf (s, axis);
+    y = limitsOf (s, axis + 1);
+    const bool none = x.low == 0 && x.high == 0 && y.low == 0 && y.high == 0;
+    for (auto* span : {&x, &y})
+        if (none || span->low > span->high)
+            *span = {-defaultSpan, defaultSpan};
+    for (auto [span, i] : {std::pair{&x, axis}, std::pair{&y, axis + 1}})
     {
-        return { s.motionLimitNeg[axis], s.motionLimitPos[axis] };
+        span->low += s.ui3DAxisOrigin[i];
+        span->high += s.ui3DAxisOrigin[i];
     }
+}
 
-    // The first two axes of a group span its plane: they need some size.
-    void planeLimits (const SettingsStruct& s, int group, Span& x, Span& y)
-    {
-        const int axis = 3 * group;
-        x = limitsOf (s, axis);
-        y = limitsOf (s, axis + 1);
-        const bool none = x.low == 0 && x.high == 0 && y.low == 0 && y.high == 0;
-        for (auto* span : { &x, &y })
-            if (none || span->low > span->high)
-                *span = { -defaultSpan, defaultSpan };
-        for (auto [span, i] : { std::pair { &x, axis }, std::pair { &y, axis + 1 } })
-        {
-            span->low += s.ui3DAxisOrigin[i];
-            span->high += s.ui3DAxisOrigin[i];
-        }
-    }
+VECTOR originOf (const SettingsStruct& s, int group)
+{
+    return VECTOR (s.ui3DAxisOrigin + 3 * group);
+}
 
-    VECTOR originOf (const SettingsStruct& s, int group) { return VECTOR (s.ui3DAxisOrigin + 3 * group); }
+double gridSpacing (double span)
+{
+    const double spacing = span > 20000 ? 500 : span > 2000 ? 50 : span > 1000 ? 20 : 10;
+    return spacing * std::max (1.0, std::ceil (span / (spacing * mostColumns)));
+}
 
-    double gridSpacing (double span)
-    {
-        const double spacing = span > 20000 ? 500 : span > 2000 ? 50 : span > 1000 ? 20 : 10;
-        return spacing * std::max (1.0, std::ceil (span / (spacing * mostColumns)));
-    }
+// The rectangle between two corners, each side starting at a corner.
+void addRectangle (DotList& dots, const VECTOR& low, const VECTOR& high, double z, double spacing, const DotColours& colours)
+{
+    const VECTOR near (low.X, low.Y, z), far (high.X, high.Y, z);
+    const double width = high.X - low.X, height = high.Y - low.Y;
+    AddDottedLine (dots, near, 0, width, spacing, colours);
+    AddDottedLine (dots, near, 1, height, spacing, colours);
+    AddDottedLine (dots, far, 0, -width, spacing, colours);
+    AddDottedLine (dots, far, 1, -height, spacing, colours);
+}
 
-    // The rectangle between two corners, each side starting at a corner.
-    void addRectangle (DotList& dots, const VECTOR& low, const VECTOR& high, double z, double spacing, const DotColours& colours)
-    {
-        const VECTOR near (low.X, low.Y, z), far (high.X, high.Y, z);
-        const double width = high.X - low.X, height = high.Y - low.Y;
-        AddDottedLine (dots, near, 0, width, spacing, colours);
-        AddDottedLine (dots, near, 1, height, spacing, colours);
-        AddDottedLine (dots, far, 0, -width, spacing, colours);
-        AddDottedLine (dots, far, 1, -height, spacing, colours);
-    }
-
-    void addBox (DotList& dots, const VECTOR& low, const VECTOR& high, double spacing, const DotColours& colours)
-    {
-        addRectangle (dots, low, high, low.Z, spacing, colours);
-        addRectangle (dots, low, high, high.Z, spacing, colours);
-        for (const double x : { low.X, high.X })
-            for (const double y : { low.Y, high.Y })
-                AddDottedLine (dots, { x, y, low.Z }, 2, high.Z - low.Z, spacing, colours);
-    }
+void addBox (DotList& dots, const VECTOR& low, const VECTOR& high, double spacing, const DotColours& colours)
+{
+    addRectangle (dots, low, high, low.Z, spacing, colours);
+    addRectangle (dots, low, high, high.Z, spacing, colours);
+    for (const double x : {low.X, high.X})
+        for (const double y : {low.Y, high.Y})
+            AddDottedLine (dots, {x, y, low.Z}, 2, high.Z - low.Z, spacing, colours);
+}
 }
 
 void AddDottedLine (DotList& dots, const VECTOR& start, int axis, double length, double spacing, const DotColours& colours)
@@ -100,7 +103,7 @@ void GLPointsCls::BuildAxes (const SettingsStruct& s, int group)
     DotList dots;
     for (int i = 0; i < 3; ++i)
         if (s.ui3DAxisEnabled[3 * group + i] != 0)
-            AddDottedLine (dots, originOf (s, group), i, length, 1, { colour, colour });
+            AddDottedLine (dots, originOf (s, group), i, length, 1, {colour, colour});
     Set (static_cast<float> (s.ui3DAxisThickness), dots);
 }
 
@@ -111,12 +114,13 @@ void GLPointsCls::BuildLimits (const SettingsStruct& s, int group)
     planeLimits (s, group, x, y);
     const auto origin = originOf (s, group);
     const auto z = limitsOf (s, 3 * group + 2);
-    const VECTOR low (x.low, y.low, std::min (z.low, z.high) + origin.Z), high (x.high, y.high, std::max (z.low, z.high) + origin.Z);
+    const VECTOR low (x.low, y.low, std::min (z.low, z.high) + origin.Z),
+        high (x.high, y.high, std::max (z.low, z.high) + origin.Z);
 
     const juce::Colour colour (s.ui3DColorLimits);
     DotList dots;
-    addRectangle (dots, low, high, origin.Z, spacing, { colour.darker (0.5f), colour });
-    addBox (dots, low, high, spacing, { colour, colour });
+    addRectangle (dots, low, high, origin.Z, spacing, {colour.darker (0.5f), colour});
+    addBox (dots, low, high, spacing, {colour, colour});
     Set (static_cast<float> (s.ui3DAxisThickness), dots);
 }
 
@@ -137,9 +141,8 @@ void GLPointsCls::BuildGrid (const SettingsStruct& s, int group)
     DotList dots;
     const auto addColumns = [&] (double firstY, double length, int phase)
     {
-        const auto addColumn = [&] (double atX, int number)
-        {
-            AddDottedLine (dots, { atX, firstY, z }, 1, length, spacing, { number % 10 == 0 ? dark : base, dark, phase });
+        const auto addColumn = [&] (double atX, int number) {
+            AddDottedLine (dots, {atX, firstY, z}, 1, length, spacing, {number % 10 == 0 ? dark : base, dark, phase});
         };
         const double right = std::max (x.low, 0.0);
         for (int i = 0; right + i * spacing < x.high; ++i)
@@ -167,7 +170,7 @@ void GLPointsCls::BuildExtentsBox (juce::Colour colour, const VECTOR& low, const
     DotList dots;
     const bool flat = low.X == 0 && high.X == 0 && low.Y == 0 && high.Y == 0;
     if (! flat && low.X <= high.X && low.Y <= high.Y)
-        addBox (dots, low, high, spacing, { colour, colour });
+        addBox (dots, low, high, spacing, {colour, colour});
     Set (1.2f, dots);
 }
 

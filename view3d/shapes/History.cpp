@@ -35,7 +35,7 @@ void ToolpathHistoryCls::Record (const POSITION& machinePosition)
     if (position.IsEqual (lastRecorded))
         return;
     lastRecorded = position;
-    HistoryPointStruct point { {}, false };
+    HistoryPointStruct point{{}, false};
     for (size_t i = 0; i < point.axis.size(); ++i)
         point.axis[i] = static_cast<float> (position.values[i] + settings.ui3DAxisOrigin[i]);
     Append (point);
@@ -44,7 +44,7 @@ void ToolpathHistoryCls::Record (const POSITION& machinePosition)
 void ToolpathHistoryCls::Break (const VECTOR& toolOffset)
 {
     offset.SetXYZ (-toolOffset);
-    Append ({ {}, true });
+    Append ({{}, true});
 }
 
 void ToolpathHistoryCls::Rebuild()
@@ -67,7 +67,8 @@ void ToolpathHistoryCls::Rebuild()
     if (buffer == 0)
         glGenBuffers (1, &buffer);
     glBindBuffer (GL_ARRAY_BUFFER, buffer);
-    glBufferData (GL_ARRAY_BUFFER, static_cast<GLsizeiptr> (vertices.size() * sizeof (vertices[0])), vertices.data(), GL_STATIC_DRAW);
+    glBufferData (GL_ARRAY_BUFFER, static_cast<GLsizeiptr> (vertices.size() * sizeof (vertices[0])), vertices.data(),
+                  GL_STATIC_DRAW);
     dirty = false;
 }
 
@@ -77,7 +78,7 @@ void ToolpathHistoryCls::Draw (const std::array<VECTOR, 3>& groupOffsets)
         return;
     if (dirty)
         Rebuild();
-    const StripSource source { buffer, sizeof (HistoryPointStruct::axis) };
+    const StripSource source{buffer, sizeof (HistoryPointStruct::axis)};
     const uint32_t colour = toMemoryOrder (settings.ui3DColorToolpathHistory);
     for (int group = 0; group < 3; ++group)
         DrawStrip (source, group, groupOffsets[static_cast<size_t> (group)], colour, 1, strips);

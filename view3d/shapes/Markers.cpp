@@ -1,22 +1,25 @@
 #include "view3d/shapes/Markers.h"
 
-#include "settings/Settings.h"
 #include "core/Axis.h"
+#include "settings/Settings.h"
 
 using namespace juce::gl;
 
 namespace
 {
-    constexpr int segments = 18;
-    constexpr double tipHeight = 2;
+constexpr int segments = 18;
+constexpr double tipHeight = 2;
 
-    VECTOR degrees (const VECTOR& radians) { return radians * (180.0 / juce::MathConstants<double>::pi); }
+VECTOR degrees (const VECTOR& radians)
+{
+    return radians * (180.0 / juce::MathConstants<double>::pi);
+}
 
-    juce::Colour readableOn (juce::Colour c)
-    {
-        const double brightness = 0.3 * c.getRed() + 0.59 * c.getGreen() + 0.11 * c.getBlue();
-        return brightness <= 128 ? juce::Colours::white : juce::Colours::black;
-    }
+juce::Colour readableOn (juce::Colour c)
+{
+    const double brightness = 0.3 * c.getRed() + 0.59 * c.getGreen() + 0.11 * c.getBlue();
+    return brightness <= 128 ? juce::Colours::white : juce::Colours::black;
+}
 }
 
 ToolMarkerCls::ToolMarkerCls (const SettingsStruct& s, juce::Colour colour, const VECTOR& radians)
@@ -38,8 +41,8 @@ void ToolMarkerCls::BuildBody (const SettingsStruct& s, float& topRadius)
 
     const double height = s.ui3DToolHolderLen - tipHeight + std::max (tool.length, 0.0);
     if (height > 0)
-        body.BuildCylinder ({ 0.0, 0.0, tipHeight - tool.length }, ShapeMeshStruct::Closed, static_cast<float> (height), bottomRadius, topRadius, 2,
-                            toolColour, segments);
+        body.BuildCylinder ({0.0, 0.0, tipHeight - tool.length}, ShapeMeshStruct::Closed, static_cast<float> (height),
+                            bottomRadius, topRadius, 2, toolColour, segments);
     else
         body.Clear();
 }
@@ -56,7 +59,7 @@ void ToolMarkerCls::Update (const SettingsStruct& s, const MarkerTool& newTool)
     if (text.length() > 2)
         size /= static_cast<float> (text.length() - 1);
     constexpr double gap = 0.03;
-    label.SetText (text, { 0.0, 0.0, s.ui3DToolHolderLen + std::max (-tool.length, 0.0) + gap }, textColour, size, 1);
+    label.SetText (text, {0.0, 0.0, s.ui3DToolHolderLen + std::max (-tool.length, 0.0) + gap}, textColour, size, 1);
 }
 
 void ToolMarkerCls::Place (const VECTOR& groupOffset, double z) const
@@ -98,8 +101,8 @@ ToolSensorMarkerCls::ToolSensorMarkerCls (const SettingsStruct& s)
     : position (VECTOR (s.tooloffSensorPos) + VECTOR (s.ui3DAxisOrigin)), angles (degrees (VECTOR (s.ui3DAxisOrientation)))
 {
     const juce::Colour colour (s.ui3DColorPositionToolSen);
-    plate.BuildCylinder ({ 0.0, 0.0, -1.0 }, ShapeMeshStruct::Closed, 1, 2.5f, 2.5f, 2, colour, segments);
-    body.BuildCylinder ({ 0.0, 0.0, -5.0 }, ShapeMeshStruct::Closed, 4, 5, 5, 2, colour, segments);
+    plate.BuildCylinder ({0.0, 0.0, -1.0}, ShapeMeshStruct::Closed, 1, 2.5f, 2.5f, 2, colour, segments);
+    body.BuildCylinder ({0.0, 0.0, -5.0}, ShapeMeshStruct::Closed, 4, 5, 5, 2, colour, segments);
 }
 
 void ToolSensorMarkerCls::Draw (const VECTOR& groupOffset) const
@@ -117,7 +120,7 @@ AxisArrowsCls::AxisArrowsCls (const SettingsStruct& s, int group)
     constexpr int roundness = 12;
     constexpr double length = 25, headLength = 5.2;
     constexpr float shaftRadius = 1.3f, headRadius = 2.6f;
-    const juce::Colour colours[] = { juce::Colours::red, juce::Colours::green, juce::Colours::blue };
+    const juce::Colour colours[] = {juce::Colours::red, juce::Colours::green, juce::Colours::blue};
 
     const VECTOR origin (s.ui3DAxisOrigin + 3 * group);
     for (int i = 0; i < 3; ++i)
@@ -134,9 +137,10 @@ AxisArrowsCls::AxisArrowsCls (const SettingsStruct& s, int group)
         Arrow arrow;
         arrow.shaft.BuildCylinder (along (1), ShapeMeshStruct::Closed, 21.1f, shaftRadius, shaftRadius, i, colours[i], roundness);
         arrow.head.BuildCylinder (along (length - headLength), ShapeMeshStruct::Open, 6, headRadius, 0, i, colours[i], roundness);
-        arrow.ring.BuildCylinder (along (length - headLength), ShapeMeshStruct::Open, 0, shaftRadius, headRadius, i, colours[i], roundness);
-        arrow.label.SetText (juce::String::charToString (static_cast<juce::juce_wchar> (axisLetterFromIndex (axis))), along (length + (i == 1 ? 2.5 : 2)),
-                             colours[i], 4.5f, 2);
+        arrow.ring.BuildCylinder (along (length - headLength), ShapeMeshStruct::Open, 0, shaftRadius, headRadius, i, colours[i],
+                                  roundness);
+        arrow.label.SetText (juce::String::charToString (static_cast<juce::juce_wchar> (axisLetterFromIndex (axis))),
+                             along (length + (i == 1 ? 2.5 : 2)), colours[i], 4.5f, 2);
         arrows.push_back (std::move (arrow));
     }
 }

@@ -4,28 +4,29 @@ using namespace juce::gl;
 
 namespace
 {
-    constexpr float twoPi = juce::MathConstants<float>::twoPi;
+constexpr float twoPi = juce::MathConstants<float>::twoPi;
 
-    // The direction across the axis at an angle, and the axis itself.
-    VECTOR radialDirection (int axis, double angle)
-    {
-        const double s = std::sin (angle), c = std::cos (angle);
-        return axis == 0 ? VECTOR (0.0, s, c) : axis == 1 ? VECTOR (c, 0.0, s) : VECTOR (s, c, 0.0);
-    }
-
-    VECTOR axisDirection (int axis)
-    {
-        return { axis == 0 ? 1.0 : 0.0, axis == 1 ? 1.0 : 0.0, axis == 2 ? 1.0 : 0.0 };
-    }
-
-    NormalVertexStruct vertexAt (const VECTOR& p, const VECTOR& n)
-    {
-        const auto f = [] (double v) { return static_cast<float> (v); };
-        return { { f (p.X), f (p.Y), f (p.Z) }, { f (n.X), f (n.Y), f (n.Z) } };
-    }
+// The direction across the axis at an angle, and the axis itself.
+VECTOR radialDirection (int axis, double angle)
+{
+    const double s = std::sin (angle), c = std::cos (angle);
+    return axis == 0 ? VECTOR (0.0, s, c) : axis == 1 ? VECTOR (c, 0.0, s) : VECTOR (s, c, 0.0);
 }
 
-SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart part, int segments, float height, float radius1, float radius2)
+VECTOR axisDirection (int axis)
+{
+    return {axis == 0 ? 1.0 : 0.0, axis == 1 ? 1.0 : 0.0, axis == 2 ? 1.0 : 0.0};
+}
+
+NormalVertexStruct vertexAt (const VECTOR& p, const VECTOR& n)
+{
+    const auto f = [] (double v) { return static_cast<float> (v); };
+    return {{f (p.X), f (p.Y), f (p.Z)}, {f (n.X), f (n.Y), f (n.Z)}};
+}
+}
+
+SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart part, int segments, float height, float radius1,
+                               float radius2)
 {
     SolidMesh mesh;
     const auto along = axisDirection (axis);
@@ -39,7 +40,7 @@ SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart pa
         mesh.vertices.push_back (vertexAt (origin + out * radius1, cap ? flat : radius1 > 0 ? out : along));
 
         const auto far = static_cast<uint32_t> (2 * i), nextFar = i + 1 < segments ? far + 2 : 0;
-        for (const uint32_t index : { far, nextFar, far + 1, nextFar, nextFar + 1, far + 1 })
+        for (const uint32_t index : {far, nextFar, far + 1, nextFar, nextFar + 1, far + 1})
             mesh.indices.push_back (index);
     }
     return mesh;
@@ -65,9 +66,9 @@ SolidMesh BuildSphereMesh (const VECTOR& centre, int stacks, int slices, float r
         {
             const auto k1 = static_cast<uint32_t> (i * (slices + 1) + j), k2 = k1 + static_cast<uint32_t> (slices) + 1;
             if (i != 0)
-                mesh.indices.insert (mesh.indices.end(), { k1, k2, k1 + 1 });
+                mesh.indices.insert (mesh.indices.end(), {k1, k2, k1 + 1});
             if (i != stacks - 1)
-                mesh.indices.insert (mesh.indices.end(), { k1 + 1, k2, k2 + 1 });
+                mesh.indices.insert (mesh.indices.end(), {k1 + 1, k2, k2 + 1});
         }
     return mesh;
 }
@@ -84,12 +85,12 @@ SolidMesh BuildBoxMesh (const VECTOR& a, const VECTOR& b)
         uint32_t indices[6];
     };
     const Face faces[] = {
-        { { 0.0, 0.0, 1.0 }, { { x0, y0, z1 }, { x1, y0, z1 }, { x1, y1, z1 }, { x0, y1, z1 } }, { 0, 1, 3, 1, 2, 3 } },
-        { { 0.0, 0.0, -1.0 }, { { x0, y0, z0 }, { x1, y0, z0 }, { x1, y1, z0 }, { x0, y1, z0 } }, { 0, 3, 1, 1, 3, 2 } },
-        { { 0.0, -1.0, 0.0 }, { { x0, y0, z0 }, { x1, y0, z0 }, { x1, y0, z1 }, { x0, y0, z1 } }, { 0, 1, 3, 1, 2, 3 } },
-        { { 0.0, 1.0, 0.0 }, { { x0, y1, z0 }, { x1, y1, z0 }, { x1, y1, z1 }, { x0, y1, z1 } }, { 0, 3, 1, 1, 3, 2 } },
-        { { -1.0, 0.0, 0.0 }, { { x0, y1, z0 }, { x0, y0, z0 }, { x0, y0, z1 }, { x0, y1, z1 } }, { 0, 1, 3, 1, 2, 3 } },
-        { { 1.0, 0.0, 0.0 }, { { x1, y1, z0 }, { x1, y0, z0 }, { x1, y0, z1 }, { x1, y1, z1 } }, { 0, 3, 1, 1, 3, 2 } },
+        {{0.0, 0.0, 1.0}, {{x0, y0, z1}, {x1, y0, z1}, {x1, y1, z1}, {x0, y1, z1}}, {0, 1, 3, 1, 2, 3}},
+        {{0.0, 0.0, -1.0}, {{x0, y0, z0}, {x1, y0, z0}, {x1, y1, z0}, {x0, y1, z0}}, {0, 3, 1, 1, 3, 2}},
+        {{0.0, -1.0, 0.0}, {{x0, y0, z0}, {x1, y0, z0}, {x1, y0, z1}, {x0, y0, z1}}, {0, 1, 3, 1, 2, 3}},
+        {{0.0, 1.0, 0.0}, {{x0, y1, z0}, {x1, y1, z0}, {x1, y1, z1}, {x0, y1, z1}}, {0, 3, 1, 1, 3, 2}},
+        {{-1.0, 0.0, 0.0}, {{x0, y1, z0}, {x0, y0, z0}, {x0, y0, z1}, {x0, y1, z1}}, {0, 1, 3, 1, 2, 3}},
+        {{1.0, 0.0, 0.0}, {{x1, y1, z0}, {x1, y0, z0}, {x1, y0, z1}, {x1, y1, z1}}, {0, 3, 1, 1, 3, 2}},
     };
     SolidMesh mesh;
     for (const auto& face : faces)
@@ -118,7 +119,8 @@ void ShapeMeshStruct::BuildCylinder (const VECTOR& origin, Caps caps, float heig
     if (caps == Closed && bottomRadius > 0)
         Add (BuildRevolutionMesh (origin, axis, RevolutionPart::BottomCap, segments, 0, 0, bottomRadius));
     if (caps == Closed && topRadius > 0)
-        Add (BuildRevolutionMesh (origin + axisDirection (axis) * height, axis, RevolutionPart::TopCap, segments, 0, topRadius, 0));
+        Add (BuildRevolutionMesh (origin + axisDirection (axis) * height, axis, RevolutionPart::TopCap, segments, 0, topRadius,
+                                  0));
 }
 
 void ShapeMeshStruct::BuildSphere (juce::Colour newColour, const VECTOR& centre, float radius)

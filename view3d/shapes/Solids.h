@@ -19,7 +19,8 @@ enum class RevolutionPart
 // Axes are 0 for X, 1 for Y and 2 for Z.
 
 /** One surface of a body turned about an axis: from radius1 at the origin to radius2 at the height. */
-SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart part, int segments, float height, float radius1, float radius2);
+SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart part, int segments, float height, float radius1,
+                               float radius2);
 SolidMesh BuildSphereMesh (const VECTOR& centre, int stacks, int slices, float radius);
 SolidMesh BuildBoxMesh (const VECTOR& corner, const VECTOR& opposite);
 
@@ -34,8 +35,8 @@ public:
     };
 
     /** Cylinder, cone or ring. A cap of radius 0 is left out. */
-    void BuildCylinder (const VECTOR& origin, Caps caps, float height, float bottomRadius, float topRadius, int axis, juce::Colour colour,
-                        int segments);
+    void BuildCylinder (const VECTOR& origin, Caps caps, float height, float bottomRadius, float topRadius, int axis,
+                        juce::Colour colour, int segments);
     void BuildSphere (juce::Colour colour, const VECTOR& centre, float radius);
     void Clear() { buffers.clear(); }
     void Draw() const;

@@ -2,7 +2,8 @@
 
 using namespace juce::gl;
 
-void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width, const StripList& strips)
+void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width,
+                const StripList& strips)
 {
     const auto address = [] (int offset) { return reinterpret_cast<const void*> (static_cast<intptr_t> (offset)); };
     const MatrixScope matrix;

@@ -24,7 +24,8 @@ struct StripList
 };
 
 /** A colour of 0 takes that of the points; else red, green, blue and alpha in memory. Leaves the buffer bound. */
-void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width, const StripList& strips);
+void DrawStrip (const StripSource& source, int group, const VECTOR& groupOffset, uint32_t colour, float width,
+                const StripList& strips);
 
 /** 0xAARRGGBB as red, green, blue and alpha in memory. */
 constexpr uint32_t toMemoryOrder (uint32_t argb)

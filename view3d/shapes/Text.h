@@ -11,7 +11,8 @@ public:
     void Draw() const;
 
     /** Adds the strokes of one character as pairs of points; it only knows capitals, digits, "*" and "+". */
-    static void AddGlyph (std::vector<ColorVertexStruct>& lines, char code, const VECTOR& anchor, juce::Colour colour, float size);
+    static void AddGlyph (std::vector<ColorVertexStruct>& lines, char code, const VECTOR& anchor, juce::Colour colour,
+                          float size);
 
 private:
     GLBufferList buffers;

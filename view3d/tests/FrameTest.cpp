@@ -2,33 +2,33 @@
 
 namespace
 {
-    class FrameTest : public ViewWindow
+class FrameTest : public ViewWindow
+{
+protected:
+    void SetUp() override
     {
-    protected:
-        void SetUp() override
-        {
-            ViewWindow::SetUp();
-            Settings().ui3DAlpha = Settings().ui3DAlphaTrav = 1;
-            Settings().displayExtents = Settings().displayGrid = 0;
-        }
+        ViewWindow::SetUp();
+        Settings().ui3DAlpha = Settings().ui3DAlphaTrav = 1;
+        Settings().displayExtents = Settings().displayGrid = 0;
+    }
 
-        // Seen from above, the whole part
-        static void ShowPart()
-        {
-            Run (264);
-            Run (271);
-            Draw();
-        }
+    // Seen from above, the whole part
+    static void ShowPart()
+    {
+        Run (264);
+        Run (271);
+        Draw();
+    }
 
-        static void PointAt (juce::Point<int> p)
-        {
-            context().RequestHoverPick (p.x, context().GetCamera().viewportHeight - p.y);
-            Draw();
-        }
-    };
+    static void PointAt (juce::Point<int> p)
+    {
+        context().RequestHoverPick (p.x, context().GetCamera().viewportHeight - p.y);
+        Draw();
+    }
+};
 
-    const char* const square = "G21 G90 F6000\nG0 X20 Y20\nG1 X120\nG1 Y120\nG0 X20\nG1 Y20\nM2\n";
-    constexpr uint32_t traverse = 0xff008080, feed = 0xfff5deb3;
+const char* const square = "G21 G90 F6000\nG0 X20 Y20\nG1 X120\nG1 Y120\nG0 X20\nG1 Y20\nM2\n";
+constexpr uint32_t traverse = 0xff008080, feed = 0xfff5deb3;
 }
 
 TEST_F (FrameTest, ShowsThePathInItsColoursAndPicksItsLines)
@@ -40,7 +40,7 @@ TEST_F (FrameTest, ShowsThePathInItsColoursAndPicksItsLines)
         float x, y;
         uint32_t colour;
         int line;
-    } cases[] = { { 70, 20, feed, 2 }, { 120, 70, feed, 3 }, { 70, 120, traverse, 4 }, { 20, 70, feed, 5 }, { 70, 70, 0xff141b21, -1 } };
+    } cases[] = {{70, 20, feed, 2}, {120, 70, feed, 3}, {70, 120, traverse, 4}, {20, 70, feed, 5}, {70, 70, 0xff141b21, -1}};
     for (const auto& c : cases)
     {
         const auto at = PixelOf (c.x, c.y, 0);
@@ -56,11 +56,13 @@ TEST_F (FrameTest, ScaledDisplaysPickTheSameLine)
     ASSERT_TRUE (Load (square));
     ShowPart();
     // The window takes its new size in its own time.
-    EXPECT_TRUE (Until ([]
-    {
-        PointAt (PixelOf (120, 70, 0));
-        return PictureScale() == 2 && context().GetHoverLine() == 3;
-    }, 10));
+    EXPECT_TRUE (Until (
+        []
+        {
+            PointAt (PixelOf (120, 70, 0));
+            return PictureScale() == 2 && context().GetHoverLine() == 3;
+        },
+        10));
     juce::Desktop::getInstance().setGlobalScaleFactor (1);
 }
 
@@ -96,11 +98,13 @@ TEST_F (FrameTest, AFrameCostsAFixedNumberOfCallsForEachBlock)
 {
     // Buffers are made by a function that each context gives anew.
     static decltype (&*juce::gl::glBufferData) bufferData;
-    bufferData = std::exchange (const_cast<decltype (bufferData)&> (juce::gl::glBufferData), +[] (GLenum target, GLsizeiptr size, const void* data, GLenum usage)
-    {
-        ++WatchedGL::uploads;
-        bufferData (target, size, data, usage);
-    });
+    bufferData = std::exchange (
+        const_cast<decltype (bufferData)&> (juce::gl::glBufferData),
+        +[] (GLenum target, GLsizeiptr size, const void* data, GLenum usage)
+        {
+            ++WatchedGL::uploads;
+            bufferData (target, size, data, usage);
+        });
     const auto drawsFor = [] (int lines)
     {
         juce::MemoryOutputStream program;
@@ -125,12 +129,13 @@ TEST_F (FrameTest, StopAnswersWhileAFrameDraws)
 
     static std::atomic<bool> drawing;
     drawing = false;
-    WatchedGL::AtFrameEnd ([]
-    {
-        drawing = true;
-        Clock::Sleep (1500);
-        drawing = false;
-    });
+    WatchedGL::AtFrameEnd (
+        []
+        {
+            drawing = true;
+            Clock::Sleep (1500);
+            drawing = false;
+        });
     view().Repaint();
     ASSERT_TRUE (Until ([] { return drawing.load(); }));
     const double begin = Clock::Milliseconds();

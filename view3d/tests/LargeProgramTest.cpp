@@ -5,40 +5,40 @@
 
 namespace
 {
-    class LargeProgramRealTime : public ViewWindow
+class LargeProgramRealTime : public ViewWindow
+{
+protected:
+    // A surface as a CAM system writes it: lines to and fro across a mould.
+    std::string WriteSurface (int lines) const
     {
-    protected:
-        // A surface as a CAM system writes it: lines to and fro across a mould.
-        std::string WriteSurface (int lines) const
+        const auto path = folder.file ("surface.nc");
+        std::ofstream out (path);
+        out << "G21 G90 G17 G64\nT1 M6\nS12000 M3\nG0 X0 Y0 Z5\nG1 Z0 F300\nF3000\n";
+        char text[64];
+        for (int i = 0; i < lines; ++i)
         {
-            const auto path = folder.file ("surface.nc");
-            std::ofstream out (path);
-            out << "G21 G90 G17 G64\nT1 M6\nS12000 M3\nG0 X0 Y0 Z5\nG1 Z0 F300\nF3000\n";
-            char text[64];
-            for (int i = 0; i < lines; ++i)
-            {
-                const int row = i / 1000, column = row % 2 == 0 ? i % 1000 : 999 - i % 1000;
-                const double x = 0.1 * column, y = 0.1 * row;
-                snprintf (text, sizeof text, "X%.3f Y%.3f Z%.3f\n", x, y, -5 + 3 * std::sin (x / 7) * std::cos (y / 9));
-                out << text;
-            }
-            out << "G0 Z5\nM5\nM2\n";
-            return path;
+            const int row = i / 1000, column = row % 2 == 0 ? i % 1000 : 999 - i % 1000;
+            const double x = 0.1 * column, y = 0.1 * row;
+            snprintf (text, sizeof text, "X%.3f Y%.3f Z%.3f\n", x, y, -5 + 3 * std::sin (x / 7) * std::cos (y / 9));
+            out << text;
         }
+        out << "G0 Z5\nM5\nM2\n";
+        return path;
+    }
 
-        static double MegabytesInUse (const char* field)
-        {
-            std::ifstream status ("/proc/self/status");
-            for (std::string word; status >> word;)
-                if (word == field)
-                {
-                    double kilobytes = 0;
-                    status >> kilobytes;
-                    return kilobytes / 1024;
-                }
-            return 0;
-        }
-    };
+    static double MegabytesInUse (const char* field)
+    {
+        std::ifstream status ("/proc/self/status");
+        for (std::string word; status >> word;)
+            if (word == field)
+            {
+                double kilobytes = 0;
+                status >> kilobytes;
+                return kilobytes / 1024;
+            }
+        return 0;
+    }
+};
 }
 
 // A million lines: 8 seconds, less than 1 GB, and whoever wants to stop meanwhile is heard within 100 ms. On a quiet computer it
@@ -47,17 +47,18 @@ TEST_F (LargeProgramRealTime, IsReadAndDrawnInSecondsWhileStopAnswers)
 {
     constexpr int lines = 1000000;
     const auto path = WriteSurface (lines);
-    std::atomic<bool> watching { true };
+    std::atomic<bool> watching{true};
     double slowestStop = 0;
-    std::thread operatorAtStop ([&]
-    {
-        for (; watching; Clock::Sleep (10))
+    std::thread operatorAtStop (
+        [&]
         {
-            const double begin = Clock::Milliseconds();
-            MessageThread::Ask ([] { return Run (351); }, [&] { return ! watching; });
-            slowestStop = std::max (slowestStop, Clock::Milliseconds() - begin);
-        }
-    });
+            for (; watching; Clock::Sleep (10))
+            {
+                const double begin = Clock::Milliseconds();
+                MessageThread::Ask ([] { return Run (351); }, [&] { return ! watching; });
+                slowestStop = std::max (slowestStop, Clock::Milliseconds() - begin);
+            }
+        });
 
     const double begin = Clock::Seconds();
     EXPECT_TRUE (commands().OpenFile (juce::File (path)));
@@ -70,7 +71,8 @@ TEST_F (LargeProgramRealTime, IsReadAndDrawnInSecondsWhileStopAnswers)
     operatorAtStop.join();
 
     const double memory = MegabytesInUse ("VmHWM:");
-    std::cout << "read in " << loaded << " s, drawn in " << drawn << " s, slowest stop " << slowestStop << " ms, " << memory << " MB\n";
+    std::cout << "read in " << loaded << " s, drawn in " << drawn << " s, slowest stop " << slowestStop << " ms, " << memory
+              << " MB\n";
     EXPECT_GT (Globals().vertices->GetVertexCount(), lines);
     EXPECT_LT (drawn, 8);
     EXPECT_LT (slowestStop, 100);

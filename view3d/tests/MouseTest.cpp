@@ -2,52 +2,53 @@
 
 namespace
 {
-    class Listing : public ViewListing
+class Listing : public ViewListing
+{
+public:
+    juce::ReadWriteLock& GetSelectionLock() override { return lock; }
+    int GetSelectedRowCount() const override { return int (rows.size()); }
+    int GetSelectedRowAt (int n) const override { return rows[size_t (n)]; }
+    void SelectRow (int row) override { rows = {row}; }
+    void SetSelectedPosition (const POSITION& p) override { position = p; }
+
+    juce::ReadWriteLock lock;
+    std::vector<int> rows;
+    POSITION position;
+};
+
+class MouseTest : public ViewWindow
+{
+protected:
+    void SetUp() override
     {
-    public:
-        juce::ReadWriteLock& GetSelectionLock() override { return lock; }
-        int GetSelectedRowCount() const override { return int (rows.size()); }
-        int GetSelectedRowAt (int n) const override { return rows[size_t (n)]; }
-        void SelectRow (int row) override { rows = { row }; }
-        void SetSelectedPosition (const POSITION& p) override { position = p; }
+        ViewWindow::SetUp();
+        view().SetListing (&listing);
+    }
 
-        juce::ReadWriteLock lock;
-        std::vector<int> rows;
-        POSITION position;
-    };
-
-    class MouseTest : public ViewWindow
+    void TearDown() override
     {
-    protected:
-        void SetUp() override
-        {
-            ViewWindow::SetUp();
-            view().SetListing (&listing);
-        }
+        view().SetListing (nullptr);
+        ViewWindow::TearDown();
+    }
 
-        void TearDown() override
-        {
-            view().SetListing (nullptr);
-            ViewWindow::TearDown();
-        }
+    static juce::MouseEvent At (int x, int y, int button)
+    {
+        const auto now = juce::Time::getCurrentTime();
+        const auto p = juce::Point<int> (x, y).toFloat();
+        juce::ModifierKeys::currentModifiers = button;
+        return {
+            juce::Desktop::getInstance().getMainMouseSource(), p, button, 0, 0, 0, 0, 0, &view(), &view(), now, p, now, 1, false};
+    }
 
-        static juce::MouseEvent At (int x, int y, int button)
-        {
-            const auto now = juce::Time::getCurrentTime();
-            const auto p = juce::Point<int> (x, y).toFloat();
-            juce::ModifierKeys::currentModifiers = button;
-            return { juce::Desktop::getInstance().getMainMouseSource(), p, button, 0, 0, 0, 0, 0, &view(), &view(), now, p, now, 1, false };
-        }
+    static void Drag (int button, int dx, int dy)
+    {
+        view().mouseDown (At (300, 300, button));
+        view().mouseDrag (At (300 + dx / 2, 300, button));
+        view().mouseDrag (At (300 + dx, 300 + dy, button));
+    }
 
-        static void Drag (int button, int dx, int dy)
-        {
-            view().mouseDown (At (300, 300, button));
-            view().mouseDrag (At (300 + dx / 2, 300, button));
-            view().mouseDrag (At (300 + dx, 300 + dy, button));
-        }
-
-        Listing listing;
-    };
+    Listing listing;
+};
 }
 
 TEST_F (MouseTest, TurnsPansAndZooms)
@@ -68,7 +69,7 @@ TEST_F (MouseTest, TurnsPansAndZooms)
     EXPECT_EQ (float (s.display3DPanX), view().GetCameraPan()[0]);
 
     const double field = s.display3DFieldOfView;
-    juce::MouseWheelDetails wheel {};
+    juce::MouseWheelDetails wheel{};
     wheel.deltaY = 1;
     for (int i = 0; i < 10; ++i)
         view().mouseWheelMove (At (0, 0, 0), wheel);
@@ -89,12 +90,13 @@ TEST_F (MouseTest, ADoubleClickSelectsTheLineWhichThenStandsOut)
     view().mouseMove (At (at.x, at.y, 0));
     Draw();
     view().mouseDoubleClick (At (at.x, at.y, juce::ModifierKeys::leftButtonModifier));
-    ASSERT_EQ (listing.rows, std::vector<int> ({ 2 }));
+    ASSERT_EQ (listing.rows, std::vector<int> ({2}));
 
     view().mouseMove (At (1, 1, 0)); // away from it
     Draw();
     const auto beside = at.translated (0, 3);
-    const auto red = juce::Colour (Settings().ui3DColorBack).interpolatedWith (juce::Colour (Settings().ui3DColorToolpathSelected), 160 / 255.0f);
+    const auto red = juce::Colour (Settings().ui3DColorBack)
+                         .interpolatedWith (juce::Colour (Settings().ui3DColorToolpathSelected), 160 / 255.0f);
     EXPECT_TRUE (Shows (red, beside));
     EXPECT_FALSE (Shows (red, PixelOf (120, 70, 0).translated (3, 0)));
 

@@ -2,40 +2,40 @@
 
 namespace
 {
-    class ViewCommandsTest : public ViewWindow
+class ViewCommandsTest : public ViewWindow
+{
+protected:
+    void SetUp() override
     {
-    protected:
-        void SetUp() override
-        {
-            ViewWindow::SetUp();
-            auto& s = Settings();
-            s.ui3DAxisOrigin[0] = 30;
-            s.ui3DAxisOrigin[2] = -8;
-            view().SetSceneOffset (0.1f, 0.2f, 0.3f);
-            view().SetSceneScale (1, 2, -1);
-            ASSERT_TRUE (Load ("G21 G90 F6000\nG0 X20 Y20\nG1 Z-4\nG1 X120\nG1 Y60\nM2\n"));
-            // Away from the work's zero
-            ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X40 Y50 Z6")));
-            ASSERT_TRUE (UntilIdle());
-        }
+        ViewWindow::SetUp();
+        auto& s = Settings();
+        s.ui3DAxisOrigin[0] = 30;
+        s.ui3DAxisOrigin[2] = -8;
+        view().SetSceneOffset (0.1f, 0.2f, 0.3f);
+        view().SetSceneScale (1, 2, -1);
+        ASSERT_TRUE (Load ("G21 G90 F6000\nG0 X20 Y20\nG1 Z-4\nG1 X120\nG1 Y60\nM2\n"));
+        // Away from the work's zero
+        ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G0 X40 Y50 Z6")));
+        ASSERT_TRUE (UntilIdle());
+    }
 
-        // A point of the machine, from the middle of the view
-        static juce::Point<int> FromMiddle (float x, float y, float z)
-        {
-            context().UpdatePositions();
-            const auto& origin = Settings().ui3DAxisOrigin;
-            const auto camera = context().GetCamera();
-            return PixelOf (x + float (origin[0]), y + float (origin[1]), z + float (origin[2]))
-                   - juce::Point<int> (camera.viewportWidth / 2, camera.viewportHeight / 2);
-        }
+    // A point of the machine, from the middle of the view
+    static juce::Point<int> FromMiddle (float x, float y, float z)
+    {
+        context().UpdatePositions();
+        const auto& origin = Settings().ui3DAxisOrigin;
+        const auto camera = context().GetCamera();
+        return PixelOf (x + float (origin[0]), y + float (origin[1]), z + float (origin[2])) -
+               juce::Point<int> (camera.viewportWidth / 2, camera.viewportHeight / 2);
+    }
 
-        static bool IsMiddle (juce::Point<int> p) { return std::abs (p.x) <= 1 && std::abs (p.y) <= 1; }
-    };
+    static bool IsMiddle (juce::Point<int> p) { return std::abs (p.x) <= 1 && std::abs (p.y) <= 1; }
+};
 }
 
 TEST_F (ViewCommandsTest, BringTheirPointIntoTheMiddle)
 {
-    for (const CommandID direction : { 264, 265, 266, 267 })
+    for (const CommandID direction : {264, 265, 266, 267})
     {
         ASSERT_TRUE (Run (direction));
         ASSERT_TRUE (Run (270));
@@ -52,7 +52,7 @@ TEST_F (ViewCommandsTest, FollowingThePositionKeepsThePicture)
     ASSERT_TRUE (Run (267));
     ASSERT_TRUE (Run (271));
     const auto before = FromMiddle (100, 20, 0);
-    for (const int following : { 1, 0 })
+    for (const int following : {1, 0})
     {
         ASSERT_TRUE (Run (272));
         EXPECT_EQ (Settings().displayFollowPosition, following);

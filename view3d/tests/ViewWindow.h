@@ -13,7 +13,7 @@ protected:
     void SetUp() override
     {
         RunningApplication::SetUp();
-        juce::Desktop::getInstance().getMainMouseSource().setScreenPosition ({ 1590, 990 }); // only the tests point at the view
+        juce::Desktop::getInstance().getMainMouseSource().setScreenPosition ({1590, 990}); // only the tests point at the view
         panel = std::make_unique<Comp_OpenGComp> (view(), Settings());
         panel->setSize (900, 700);
         panel->AttachView();
@@ -50,9 +50,10 @@ protected:
     {
         const auto camera = context().GetCamera();
         const auto view = camera.GetViewMatrix(), projection = camera.GetProjectionMatrix();
-        const auto row = [&] (size_t r) { return (view[r] * x + view[4 + r] * y + view[8 + r] * z + view[12 + r]) * projection[5 * r]; };
-        return { juce::roundToInt ((row (0) + 1) / 2 * float (camera.viewportWidth)),
-                 juce::roundToInt ((1 - row (1)) / 2 * float (camera.viewportHeight)) };
+        const auto row = [&] (size_t r)
+        { return (view[r] * x + view[4 + r] * y + view[8 + r] * z + view[12 + r]) * projection[5 * r]; };
+        return {juce::roundToInt ((row (0) + 1) / 2 * float (camera.viewportWidth)),
+                juce::roundToInt ((1 - row (1)) / 2 * float (camera.viewportHeight))};
     }
 
     static int PictureScale()
@@ -70,7 +71,8 @@ protected:
             for (int x = (at.x - 1) * scale; x <= (at.x + 1) * scale; ++x)
             {
                 const auto* p = &picture[4 * size_t ((pictureHeight - 1 - y) * pictureWidth + x)];
-                if (std::abs (p[0] - colour.getRed()) + std::abs (p[1] - colour.getGreen()) + std::abs (p[2] - colour.getBlue()) < 12)
+                if (std::abs (p[0] - colour.getRed()) + std::abs (p[1] - colour.getGreen()) + std::abs (p[2] - colour.getBlue()) <
+                    12)
                     return true;
             }
         return false;

@@ -6,25 +6,25 @@
 
 namespace
 {
-    std::mutex actionLock;
-    std::function<void()> frameEnd;
+std::mutex actionLock;
+std::function<void()> frameEnd;
 
-    template <typename Function>
-    Function next (Function, const char* name)
-    {
-        return reinterpret_cast<Function> (dlsym (RTLD_NEXT, name));
-    }
+template <typename Function>
+Function next (Function, const char* name)
+{
+    return reinterpret_cast<Function> (dlsym (RTLD_NEXT, name));
+}
 }
 
 namespace WatchedGL
 {
-    std::atomic<int> draws { 0 }, uploads { 0 }, frameDraws { 0 }, frameUploads { 0 };
+std::atomic<int> draws{0}, uploads{0}, frameDraws{0}, frameUploads{0};
 
-    void AtFrameEnd (std::function<void()> action)
-    {
-        const std::lock_guard guard (actionLock);
-        frameEnd = std::move (action);
-    }
+void AtFrameEnd (std::function<void()> action)
+{
+    const std::lock_guard guard (actionLock);
+    frameEnd = std::move (action);
+}
 }
 
 extern "C"
@@ -51,8 +51,8 @@ extern "C"
         real (mode, first, count);
     }
 
-    void glTexImage2D (GLenum target, GLint level, GLint format, GLsizei width, GLsizei height, GLint border, GLenum layout, GLenum type,
-                       const void* pixels)
+    void glTexImage2D (GLenum target, GLint level, GLint format, GLsizei width, GLsizei height, GLint border, GLenum layout,
+                       GLenum type, const void* pixels)
     {
         static const auto real = next (&glTexImage2D, "glTexImage2D");
         ++WatchedGL::uploads;

@@ -9,15 +9,17 @@ class CommandsTest : public RunningApplication
 
 TEST_F (CommandsTest, EveryCommandHasItsNameAndPlace)
 {
-    const std::pair<const char*, CommandID> names[] = {{"File.Open_File", 6},           {"Program.Swap_XYZ-UVW", 343}, {"View.Show.Show_G28,_G30", 281},
-                                                       {"Jog.Jog_Axis_X-", 1001},       {"Not_Implemented", 1057},     {"Machine.Coordinate_System.Select.1", 729},
-                                                       {"File.Generate", 119},          {"file.open_file", 0},         {"Machine.Move.Axis_To_Zero.UV", 658}};
+    const std::pair<const char*, CommandID> names[] = {
+        {"File.Open_File", 6},     {"Program.Swap_XYZ-UVW", 343}, {"View.Show.Show_G28,_G30", 281},
+        {"Jog.Jog_Axis_X-", 1001}, {"Not_Implemented", 1057},     {"Machine.Coordinate_System.Select.1", 729},
+        {"File.Generate", 119},    {"file.open_file", 0},         {"Machine.Move.Axis_To_Zero.UV", 658}};
     for (const auto& [name, id] : names)
         EXPECT_EQ (commands().GetCommandIdFromName (std::string (name)), id) << name;
     EXPECT_EQ (commands().GetCommand (-1), nullptr);
     EXPECT_EQ (commands().GetCommand (1058), nullptr);
 
-    EXPECT_EQ (commands().GetCommandPathText (381, " / "), commands().GetCommand (363)->displayName + " / " + commands().GetCommand (370)->displayName + " / Show");
+    EXPECT_EQ (commands().GetCommandPathText (381, " / "),
+               commands().GetCommand (363)->displayName + " / " + commands().GetCommand (370)->displayName + " / Show");
     EXPECT_EQ (commands().GetCommandPathText (264, "/"), "Top View");
     EXPECT_EQ (commands().GetCommand (9)->displayName, "Recent 1");
 
@@ -30,15 +32,16 @@ TEST_F (CommandsTest, EveryCommandHasItsNameAndPlace)
 
 TEST_F (CommandsTest, AWorkerGetsItsResultAndADisabledCommandDoesNotRun)
 {
-    std::atomic<bool> ended {false};
+    std::atomic<bool> ended{false};
     bool closed = true, set = false;
-    std::thread worker ([&]
-    {
-        closed = commands().RunCommand (3); // nothing is open
-        const auto args = CommandArgsStruct::WithValue (5);
-        set = commands().RunCommand (996, &args);
-        ended = true;
-    });
+    std::thread worker (
+        [&]
+        {
+            closed = commands().RunCommand (3); // nothing is open
+            const auto args = CommandArgsStruct::WithValue (5);
+            set = commands().RunCommand (996, &args);
+            ended = true;
+        });
     EXPECT_TRUE (Until ([&] { return ended.load(); }));
     worker.join();
     EXPECT_FALSE (closed);
@@ -71,7 +74,7 @@ TEST_F (CommandsTest, APartIsMade)
 
     ASSERT_TRUE (Load ("G21 G90\nM3 S1000\nG1 X10 Y10 F3000\nG0 X0\nM5\nM30\n"));
     EXPECT_TRUE (commands().GetCommand (3) != nullptr);
-    ASSERT_TRUE (Until ([] { return Run (350); })); // the last move may still have the picture drawn anew
+    ASSERT_TRUE (Until ([] { return Run (350); }));          // the last move may still have the picture drawn anew
     EXPECT_FALSE (Run (3) && ! Globals().IsProgramLoaded()); // stays open while it runs
     ASSERT_TRUE (UntilIdle (60));
     EXPECT_NEAR (WorkPosition().X, 0, 1e-6);
@@ -85,12 +88,13 @@ TEST_F (CommandsTest, PauseResumeStopAndEmergencyStop)
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
 
     ASSERT_TRUE (Run (352));
-    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::Paused && engine().CanResume() && machine().IsBufferEmpty(); }));
+    ASSERT_TRUE (Until (
+        [] { return engine().GetAbortState() == RunStateCls::Paused && engine().CanResume() && machine().IsBufferEmpty(); }));
     const double paused = WorkPosition().X;
     Wait (0.3);
     EXPECT_EQ (WorkPosition().X, paused);
     EXPECT_FALSE (Run (358)); // nothing else starts meanwhile
-    ASSERT_TRUE (Run (350)); // goes on
+    ASSERT_TRUE (Run (350));  // goes on
     ASSERT_TRUE (Until ([paused] { return WorkPosition().X > paused + 1; }));
 
     // A box that waits for an answer keeps nobody from stopping.
@@ -116,15 +120,17 @@ TEST_F (CommandsTest, AProgramRunsInALoop)
     ASSERT_TRUE (Load ("G91\nG1 X2 F6000\nM30\n"));
     for (const bool ok : {false, true})
     {
-        juce::MessageManager::callAsync ([ok]
-        {
-            auto* window = dynamic_cast<juce::AlertWindow*> (juce::ModalComponentManager::getInstance()->getModalComponent (0));
-            ASSERT_NE (window, nullptr);
-            EXPECT_NE (dynamic_cast<MySlider*> (window->getCustomComponent (0)), nullptr);
-            if (auto* loops = dynamic_cast<MySlider*> (window->getCustomComponent (0)))
-                loops->SetValue (3);
-            window->exitModalState (ok ? 1 : 0);
-        });
+        juce::MessageManager::callAsync (
+            [ok]
+            {
+                auto* window =
+                    dynamic_cast<juce::AlertWindow*> (juce::ModalComponentManager::getInstance()->getModalComponent (0));
+                ASSERT_NE (window, nullptr);
+                EXPECT_NE (dynamic_cast<MySlider*> (window->getCustomComponent (0)), nullptr);
+                if (auto* loops = dynamic_cast<MySlider*> (window->getCustomComponent (0)))
+                    loops->SetValue (3);
+                window->exitModalState (ok ? 1 : 0);
+            });
         EXPECT_EQ (Run (362), ok);
         ASSERT_TRUE (UntilIdle());
         EXPECT_NEAR (WorkPosition().X, ok ? 6 : 0, 1e-6);

@@ -16,8 +16,9 @@ protected:
 
     bool Export (const juce::File& target)
     {
-        return commands().file_ProfileExport (target) && Until ([] { return commands().threadHandler.GetThreadCount() == 0 && Globals().IsUIReady(); })
-               && target.existsAsFile();
+        return commands().file_ProfileExport (target) &&
+               Until ([] { return commands().threadHandler.GetThreadCount() == 0 && Globals().IsUIReady(); }) &&
+               target.existsAsFile();
     }
 
     static juce::String Read (juce::ZipFile& archive, const juce::String& name)
@@ -31,7 +32,8 @@ protected:
     {
         juce::ZipFile::Builder builder;
         for (const auto& [name, text] : entries)
-            builder.addEntry (new juce::MemoryInputStream (text.toRawUTF8(), text.getNumBytesAsUTF8(), true), 9, name, juce::Time::getCurrentTime());
+            builder.addEntry (new juce::MemoryInputStream (text.toRawUTF8(), text.getNumBytesAsUTF8(), true), 9, name,
+                              juce::Time::getCurrentTime());
         target.deleteFile();
         juce::FileOutputStream stream (target);
         builder.writeToStream (stream, nullptr);
@@ -53,7 +55,8 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
     ASSERT_TRUE (commands().OpenFile (part) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
 
     auto& values = Globals().program->state.namedValues;
-    const auto setFixture = [&values] (double height) { values.SetValue (std::string ("_fixture"), true, true, -1, true, height, 0, true); };
+    const auto setFixture = [&values] (double height)
+    { values.SetValue (std::string ("_fixture"), true, true, -1, true, height, 0, true); };
     setFixture (12.5);
 
     const auto target = Profile ("Backup.zip");
@@ -66,7 +69,8 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
     EXPECT_TRUE (names.contains ("Scripts/M6.gcode") && names.contains ("Keys.txt"));
     EXPECT_FALSE (names.contains ("Backup.zip") || names.contains (".secret/x.txt"));
     EXPECT_EQ (names.joinIntoString (" ").fromFirstOccurrenceOf (" Data/", true, false),
-               " Data/Src/part.nc Data/gcode.txt Data/params.txt Data/trans.txt Data/warp.txt Data/log_system.txt Data/log_device.txt Data/log_usb.txt");
+               " Data/Src/part.nc Data/gcode.txt Data/params.txt Data/trans.txt Data/warp.txt Data/log_system.txt "
+               "Data/log_device.txt Data/log_usb.txt");
     EXPECT_EQ (Read (archive, "Data/gcode.txt"), Read (archive, "Data/Src/part.nc"));
     EXPECT_TRUE (Read (archive, "Settings.settings").contains ("<password></password>"));
     EXPECT_TRUE (Read (archive, "Data/params.txt").contains ("\n_blendmode\t64.00000000\n"));
@@ -96,7 +100,12 @@ TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
     EXPECT_FALSE (Profile ("Scripts/M3.gcode").exists());
 
     const auto outside = folder.file ("outside.txt");
-    Pack (archive, {{"settings.SETTINGS", settings}, {"../../outside.txt", "x"}, {"Scripts/../../../outside.txt", "x"}, {outside, "x"}, {"..\\..\\outside.txt", "x"}, {"new/M3.gcode", "M3"}});
+    Pack (archive, {{"settings.SETTINGS", settings},
+                    {"../../outside.txt", "x"},
+                    {"Scripts/../../../outside.txt", "x"},
+                    {outside, "x"},
+                    {"..\\..\\outside.txt", "x"},
+                    {"new/M3.gcode", "M3"}});
     EXPECT_TRUE (commands().file_ProfileImport (archive));
     EXPECT_EQ (Settings().units, 1);
     EXPECT_TRUE (Profile ("new/M3.gcode").existsAsFile());
@@ -115,8 +124,9 @@ TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
 
 TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)
 {
-    const juce::File other (folder.write ("lathe.settings", "<Settings><description>Lathe</description><uiPositionNoOfRows>2</uiPositionNoOfRows>"
-                                                            "<motorLimitPos0>77</motorLimitPos0><gcodeOptionalBlock>1</gcodeOptionalBlock></Settings>"));
+    const juce::File other (folder.write (
+        "lathe.settings", "<Settings><description>Lathe</description><uiPositionNoOfRows>2</uiPositionNoOfRows>"
+                          "<motorLimitPos0>77</motorLimitPos0><gcodeOptionalBlock>1</gcodeOptionalBlock></Settings>"));
     ASSERT_TRUE (Load ("G91\nG1 X3 F300\nM30\n"));
     ASSERT_TRUE (Run (350));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.5; }));
@@ -144,13 +154,14 @@ TEST_F (FilesTest, APersonNeedsThePasswordForOtherSettings)
     toWide (HashPassword ("geheim")).copy (Settings().password, 127);
     for (const auto* typed : {"falsch", "geheim"})
     {
-        juce::MessageManager::callAsync ([typed]
-        {
-            auto* box = dynamic_cast<juce::AlertWindow*> (juce::ModalComponentManager::getInstance()->getModalComponent (0));
-            ASSERT_NE (box, nullptr);
-            box->getTextEditor ("password")->setText (typed);
-            box->exitModalState (1);
-        });
+        juce::MessageManager::callAsync (
+            [typed]
+            {
+                auto* box = dynamic_cast<juce::AlertWindow*> (juce::ModalComponentManager::getInstance()->getModalComponent (0));
+                ASSERT_NE (box, nullptr);
+                box->getTextEditor ("password")->setText (typed);
+                box->exitModalState (1);
+            });
         const bool right = juce::String (typed) == "geheim";
         EXPECT_EQ (commands().OpenForOperator (other), right);
         EXPECT_EQ (Settings().units, int (right));
@@ -176,11 +187,13 @@ TEST (Help, WhatTheVersionServerSays)
         juce::String answer;
         const char* text;
         bool isOther;
+        // clang-format off
     } cases[] = {{0, {}, "Unable to check for updates!\n\nYour version is: 2021.11.15", false},
                  {404, name + "21.11.15", "Unable", false},
                  {200, name.toLowerCase() + "21.11.15", "Unable", false},
                  {200, name + "21.11.15", "You are using latest version\n\nYour version is: 2021.11.15", false},
                  {200, name + "21.11.15\n", "Another version is available!\n\nYour version is: 2021.11.15\nCurrent version is: 2021.11.15", true}};
+    // clang-format on
     for (const auto& [status, answer, text, isOther] : cases)
     {
         const auto report = describeVersionAnswer (status, answer);

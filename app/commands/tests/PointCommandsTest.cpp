@@ -30,7 +30,8 @@ TEST_F (RunningApplication, PointsAreCollectedSavedAndLoaded)
     EXPECT_FALSE (Run (saveStl));
     const auto operatorHears = []
     {
-        return Until ([] { return juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); }) && Until ([] { return Globals().IsUIReady(); });
+        return Until ([] { return juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); }) &&
+               Until ([] { return Globals().IsUIReady(); });
     };
     ASSERT_TRUE (operatorHears());
 

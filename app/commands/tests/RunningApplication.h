@@ -29,7 +29,8 @@ protected:
     {
         Prepare();
         Globals().Init();
-        ASSERT_TRUE (Until ([this] { return commands().IsControllerReady() && engine().IsReadyForCommand() && Globals().IsUIReady(); }));
+        ASSERT_TRUE (
+            Until ([this] { return commands().IsControllerReady() && engine().IsReadyForCommand() && Globals().IsUIReady(); }));
     }
 
     void TearDown() override { Globals().Shutdown(); }
@@ -74,8 +75,8 @@ protected:
 
     static bool Load (const juce::String& program)
     {
-        return Run (7, CommandArgsStruct::WithText (program.toStdString())) && Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); })
-               && UntilHandled();
+        return Run (7, CommandArgsStruct::WithText (program.toStdString())) &&
+               Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }) && UntilHandled();
     }
 
     // What other threads have posted by now, as the end of a load that the windows must hear of.
@@ -108,7 +109,10 @@ private:
     // As an application of its own the toolkit survives errors of the display server.
     struct Application : juce::JUCEApplication
     {
-        Application() { createInstance = [] () -> juce::JUCEApplicationBase* { return nullptr; }; }
+        Application()
+        {
+            createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
+        }
         const juce::String getApplicationName() override { return "Kestrovan"; }
         const juce::String getApplicationVersion() override { return "1"; }
         void initialise (const juce::String&) override {}

@@ -11,11 +11,13 @@ TEST (UserFiles, HeadersNameTheirEntries)
     {
         const char *file, *text, *name, *description, *exec;
         int number;
+        // clang-format off
     } cases[] = {{"a.gcode", "%\n; x\n(name,Surface Probe,7)\n(desc, Finds it )\nG0 X1\n", "Surface Probe", "Finds it", "", 7},
                  {"b.gcode", "(NAME Surface Probe)\n", "Surface Probe", "", "", 0},
                  {"05_Probe_Edge.gcode", "G0 X1\n(name,No)\n", "Probe_Edge", "", "", 0},
                  {"c.py", "#!/usr/bin/python\n# name = Align\n## desc = Align the part\n#nam=x\n# exec = -x\n", "Align", "Align the part", "-x", 0},
                  {"d.py", "#names=Other\nimport os\n#desc=no\n", "Other", "", "", 0}};
+    // clang-format on
     for (const auto& c : cases)
     {
         UserDefinedItemStruct item;
@@ -30,7 +32,8 @@ TEST (UserFiles, HeadersNameTheirEntries)
 
 TEST (UserFiles, ExtensionsTellTheKind)
 {
-    for (const auto& [extension, type] : {std::pair (".MIDI", 20), {".nc", 0}, {".GM1", 10}, {".txt", 0}, {".settings", 1001}, {".py", 22}, {"", 0}})
+    for (const auto& [extension, type] :
+         {std::pair (".MIDI", 20), {".nc", 0}, {".GM1", 10}, {".txt", 0}, {".settings", 1001}, {".py", 22}, {"", 0}})
         EXPECT_EQ (CommandsCls::GetFileType (extension), type) << extension;
 }
 
@@ -113,19 +116,21 @@ TEST_F (UserFilesTest, NoRefreshBeginsInsideAnother)
 
 TEST_F (UserFilesTest, AWorkerLocksTheWindowFromItsFirstReportToItsLast)
 {
-    std::atomic<bool> seen {false}, ended {false};
-    std::thread worker ([&]
-    {
-        Kestrovan::RunWorker (&commands().threadHandler, nullptr, [&] () -> int
+    std::atomic<bool> seen{false}, ended{false};
+    std::thread worker (
+        [&]
         {
-            for (const double progress : {0.1, 0.2, 0.3})
-                commands().threadHandler.ThreadProgress (std::this_thread::get_id(), progress);
-            while (! seen)
-                Clock::Sleep (1);
-            throw 1;
+            Kestrovan::RunWorker (&commands().threadHandler, nullptr,
+                                  [&]() -> int
+                                  {
+                                      for (const double progress : {0.1, 0.2, 0.3})
+                                          commands().threadHandler.ThreadProgress (std::this_thread::get_id(), progress);
+                                      while (! seen)
+                                          Clock::Sleep (1);
+                                      throw 1;
+                                  });
+            ended = true;
         });
-        ended = true;
-    });
     EXPECT_TRUE (Until ([] { return Globals().IsLocked(); }));
     EXPECT_EQ (*Globals().GetProgressRef(), 100); // nobody knows how much there is
     seen = true;

@@ -10,8 +10,8 @@
 
 namespace
 {
-    std::vector<int> states;
-    std::string printed;
+std::vector<int> states;
+std::string printed;
 }
 
 // Through the host's entry points, in this process.
@@ -21,25 +21,27 @@ TEST (Application, AHostHearsOfStartAndEndAndOfOutput)
     const TempFolder folder;
     setenv ("TMPDIR", folder.path().c_str(), 1);
     states.clear();
-    SetOutputCB ([] (char* text)
-    {
-        printed += text;
-        FreeString (text);
-    });
-    SetInitialiseCB ([] (int state)
-    {
-        states.push_back (state);
-        if (state == 0)
-            return;
-        EXPECT_TRUE (Globals().uiUp);
-        EXPECT_TRUE (Messages().IsUIReady());
-        EXPECT_TRUE (Messages().SetLock (true));
-        EXPECT_FALSE (Messages().SetLock (true));
-        EXPECT_FALSE (Messages().IsUIReady());
-        EXPECT_TRUE (Messages().SetLock (false));
-        Log().Print ("up", true);
-        ExitForce();
-    });
+    SetOutputCB (
+        [] (char* text)
+        {
+            printed += text;
+            FreeString (text);
+        });
+    SetInitialiseCB (
+        [] (int state)
+        {
+            states.push_back (state);
+            if (state == 0)
+                return;
+            EXPECT_TRUE (Globals().uiUp);
+            EXPECT_TRUE (Messages().IsUIReady());
+            EXPECT_TRUE (Messages().SetLock (true));
+            EXPECT_FALSE (Messages().SetLock (true));
+            EXPECT_FALSE (Messages().IsUIReady());
+            EXPECT_TRUE (Messages().SetLock (false));
+            Log().Print ("up", true);
+            ExitForce();
+        });
     const int result = RunProfile (true, folder.file ("profiles/Host").c_str());
     SetInitialiseCB (nullptr);
     SetOutputCB (nullptr);
@@ -53,12 +55,13 @@ TEST (Application, AHostHearsOfStartAndEndAndOfOutput)
 
     // A second start with another profile takes nothing over from the first.
     juce::File (folder.file ("profiles/Host/Settings.settings")).replaceWithText ("<Settings><units>1</units></Settings>");
-    SetInitialiseCB ([] (int state)
-    {
-        states.push_back (state == 1 ? Settings().units : -1);
-        if (state == 1)
-            ExitForce();
-    });
+    SetInitialiseCB (
+        [] (int state)
+        {
+            states.push_back (state == 1 ? Settings().units : -1);
+            if (state == 1)
+                ExitForce();
+        });
     states.clear();
     RunProfile (true, folder.file ("profiles/Host").c_str());
     RunProfile (true, folder.file ("profiles/Other").c_str());
@@ -72,26 +75,36 @@ TEST (Application, AWorkerWaitsForItsMessageBox)
     const TestDisplay display;
     const TempFolder folder;
     static std::thread worker;
-    static std::atomic<int> boxes {0};
-    SetInitialiseCB ([] (int state)
-    {
-        if (state == 0)
-            return;
-        worker = std::thread ([]
+    static std::atomic<int> boxes{0};
+    SetInitialiseCB (
+        [] (int state)
         {
-            std::thread press ([]
-            {
-                EXPECT_TRUE (waitUntil ([] { return MessageThread::Ask ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents(); }) == 1; }));
-                boxes = Messages().GetOpenMessageBoxCount();
-                EXPECT_FALSE (Messages().IsUIReady());
-                MessageThread::Run ([] { juce::ModalComponentManager::getInstance()->getModalComponent (0)->exitModalState (1); });
-            });
-            Messages().ShowMessage (juce::MessageBoxIconType::InfoIcon, "Title", "Text");
-            press.join();
-            EXPECT_EQ (Messages().GetOpenMessageBoxCount(), 0);
-            ExitForce();
+            if (state == 0)
+                return;
+            worker = std::thread (
+                []
+                {
+                    std::thread press (
+                        []
+                        {
+                            EXPECT_TRUE (waitUntil (
+                                [] {
+                                    return MessageThread::Ask (
+                                               [] {
+                                                   return juce::ModalComponentManager::getInstance()->getNumModalComponents();
+                                               }) == 1;
+                                }));
+                            boxes = Messages().GetOpenMessageBoxCount();
+                            EXPECT_FALSE (Messages().IsUIReady());
+                            MessageThread::Run (
+                                [] { juce::ModalComponentManager::getInstance()->getModalComponent (0)->exitModalState (1); });
+                        });
+                    Messages().ShowMessage (juce::MessageBoxIconType::InfoIcon, "Title", "Text");
+                    press.join();
+                    EXPECT_EQ (Messages().GetOpenMessageBoxCount(), 0);
+                    ExitForce();
+                });
         });
-    });
     RunProfile (true, folder.file ("profiles/Host").c_str());
     worker.join();
     SetInitialiseCB (nullptr);
@@ -142,9 +155,7 @@ TEST (Application, OpensTheProgramsThatStartsName)
     StartedProgram program ({first});
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
     const auto isOpen = [] (const std::string& file)
-    {
-        return PipeTransact ("filename\n", true) == file && PipeGetInt ("isopenenabled", true) == 1;
-    };
+    { return PipeTransact ("filename\n", true) == file && PipeGetInt ("isopenenabled", true) == 1; };
     EXPECT_TRUE (waitUntil ([&] { return isOpen (first); })) << program.Output();
 
     const auto startAgain = [&] (const std::string& argument)
@@ -177,16 +188,18 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
     }
     std::mutex lock;
     juce::StringArray received;
-    first.Listen ([&] (const juce::StringArray& arguments)
-    {
-        const std::lock_guard<std::mutex> scope (lock);
-        received = arguments;
-    });
-    EXPECT_TRUE (waitUntil ([&]
-    {
-        const std::lock_guard<std::mutex> scope (lock);
-        return received.size() == 3;
-    }));
+    first.Listen (
+        [&] (const juce::StringArray& arguments)
+        {
+            const std::lock_guard<std::mutex> scope (lock);
+            received = arguments;
+        });
+    EXPECT_TRUE (waitUntil (
+        [&]
+        {
+            const std::lock_guard<std::mutex> scope (lock);
+            return received.size() == 3;
+        }));
     EXPECT_EQ (received.joinIntoString ("|"), "with space||\"quoted\"");
     unsetenv ("TMPDIR");
 }

@@ -5,41 +5,41 @@
 
 namespace
 {
-    std::vector<bool> emergencyStops;
+std::vector<bool> emergencyStops;
 
-    // Its inputs stay as the test sets them.
-    class SilentController : public ControllerCls
+// Its inputs stay as the test sets them.
+class SilentController : public ControllerCls
+{
+public:
+    bool Open() override { return true; }
+    void Close() override {}
+    bool Poll (int) override { return false; }
+    bool IsOpen() override { return true; }
+    bool CmdEStop (bool on) override
     {
-    public:
-        bool Open() override { return true; }
-        void Close() override {}
-        bool Poll (int) override { return false; }
-        bool IsOpen() override { return true; }
-        bool CmdEStop (bool on) override
-        {
-            emergencyStops.push_back (on);
-            return true;
-        }
-    };
+        emergencyStops.push_back (on);
+        return true;
+    }
+};
 
-    class InputsTest : public RunningApplication
+class InputsTest : public RunningApplication
+{
+protected:
+    void Connect (uint32_t inputs)
     {
-    protected:
-        void Connect (uint32_t inputs)
-        {
-            emergencyStops.clear();
-            ASSERT_TRUE (machine().InstallController (std::make_unique<SilentController>()));
-            auto& status = machine().GetStatus();
-            status.initialized = false;
-            Globals().stateManager->timerCallback();
-            Set (inputs);
-            status.initialized = true;
-        }
+        emergencyStops.clear();
+        ASSERT_TRUE (machine().InstallController (std::make_unique<SilentController>()));
+        auto& status = machine().GetStatus();
+        status.initialized = false;
+        Globals().stateManager->timerCallback();
+        Set (inputs);
+        status.initialized = true;
+    }
 
-        static void Set (uint32_t inputs) { machine().GetStatus().inputs = inputs; }
-        static void Tick() { Globals().stateManager->timerCallback(); }
-        static void Bind (uint32_t pin, CommandID id) { Globals().stateManager->SetInputCommand (0, pin, id); }
-    };
+    static void Set (uint32_t inputs) { machine().GetStatus().inputs = inputs; }
+    static void Tick() { Globals().stateManager->timerCallback(); }
+    static void Bind (uint32_t pin, CommandID id) { Globals().stateManager->SetInputCommand (0, pin, id); }
+};
 }
 
 TEST_F (InputsTest, WhatIsPressedAlreadyStopsAndStartsNothing)

@@ -6,7 +6,7 @@
 TEST (Language, TextsWithoutTranslation)
 {
     const TempFolder folder;
-    LanguageCls language {juce::File (folder.path())};
+    LanguageCls language{juce::File (folder.path())};
     EXPECT_EQ (language.Translate ("File/Recent Files/Recent 1"), "Recent 1");
     EXPECT_EQ (language.Translate ("Open//Save"), "Open/Save");
     EXPECT_EQ (language.Translate ("OK"), "OK");
@@ -16,11 +16,12 @@ TEST (Language, TextsWithoutTranslation)
 TEST (Language, LoadsAndSwitches)
 {
     const TempFolder folder;
-    folder.write ("de.txt", "; comment\r\n(name,Deutsch)\n(font,Sans)\n@@Machine=Maschine\nOK=Gut\nOK=In Ordnung\na=b=c\n\"x=y\"=z\n");
+    folder.write ("de.txt",
+                  "; comment\r\n(name,Deutsch)\n(font,Sans)\n@@Machine=Maschine\nOK=Gut\nOK=In Ordnung\na=b=c\n\"x=y\"=z\n");
     folder.write ("en.txt", "(NAME,English)\n");
     folder.write ("none.txt", "OK=Hm\n(name,None)\n");
     folder.write ("rtl.txt", "(name,Rtl)\nOK=abc\n(dir,RTL)\nNo=abc\n");
-    LanguageCls language {juce::File (folder.path())};
+    LanguageCls language{juce::File (folder.path())};
     juce::String font;
     language.onFont = [&] (const juce::String& name) { font = name; };
 

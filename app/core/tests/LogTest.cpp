@@ -4,32 +4,32 @@
 
 namespace
 {
-    std::string received;
-    std::wstring receivedWide;
-    LogCls* printingLog = nullptr;
+std::string received;
+std::wstring receivedWide;
+LogCls* printingLog = nullptr;
 
-    void takeText (char* text)
-    {
-        received += text;
-        std::free (text);
-    }
+void takeText (char* text)
+{
+    received += text;
+    std::free (text);
+}
 
-    void takeWideText (wchar_t* text)
-    {
-        receivedWide += text;
-        std::free (text);
-    }
+void takeWideText (wchar_t* text)
+{
+    receivedWide += text;
+    std::free (text);
+}
 
-    std::vector<std::string> linesOf (const LogCls& log)
-    {
-        std::vector<std::string> lines;
-        juce::String line;
-        for (int i = 0; log.GetLogLine (i, line); ++i, line.clear())
-            lines.push_back (line.toStdString());
-        return lines;
-    }
+std::vector<std::string> linesOf (const LogCls& log)
+{
+    std::vector<std::string> lines;
+    juce::String line;
+    for (int i = 0; log.GetLogLine (i, line); ++i, line.clear())
+        lines.push_back (line.toStdString());
+    return lines;
+}
 
-    using Lines = std::vector<std::string>;
+using Lines = std::vector<std::string>;
 }
 
 TEST (Log, LinesGrowUntilTheyEnd)

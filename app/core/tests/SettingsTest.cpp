@@ -7,34 +7,34 @@
 
 namespace
 {
-    // A profile in a folder of its own, with the settings that it loads.
-    struct TestProfile
+// A profile in a folder of its own, with the settings that it loads.
+struct TestProfile
+{
+    explicit TestProfile (const juce::String& content = {}) : profile (settings)
     {
-        explicit TestProfile (const juce::String& content = {}) : profile (settings)
-        {
-            profile.profilesFolder = juce::String (folder.path()) + "/";
-            profile.profileName = "Test";
-            profile.GetProfileFolder().createDirectory();
-            if (content.isNotEmpty())
-                profile.GetSettingsFile().replaceWithText ("<?xml version=\"1.0\"?><settings>" + content + "</settings>");
-        }
-
-        juce::String FileText() const { return profile.GetSettingsFile().loadFileAsString(); }
-
-        TempFolder folder;
-        SettingsStruct settings;
-        ProfileCls profile;
-    };
-
-    juce::String element (const juce::String& key, const juce::String& value)
-    {
-        return "<" + key + ">" + value + "</" + key + ">";
+        profile.profilesFolder = juce::String (folder.path()) + "/";
+        profile.profileName = "Test";
+        profile.GetProfileFolder().createDirectory();
+        if (content.isNotEmpty())
+            profile.GetSettingsFile().replaceWithText ("<?xml version=\"1.0\"?><settings>" + content + "</settings>");
     }
 
-    juce::String saved (const juce::PropertySet& properties, const char* key)
-    {
-        return properties.getValue (key, "absent");
-    }
+    juce::String FileText() const { return profile.GetSettingsFile().loadFileAsString(); }
+
+    TempFolder folder;
+    SettingsStruct settings;
+    ProfileCls profile;
+};
+
+juce::String element (const juce::String& key, const juce::String& value)
+{
+    return "<" + key + ">" + value + "</" + key + ">";
+}
+
+juce::String saved (const juce::PropertySet& properties, const char* key)
+{
+    return properties.getValue (key, "absent");
+}
 }
 
 // Each value as the file holds it, and as a save writes it back.

@@ -2,33 +2,33 @@
 
 namespace
 {
-    std::vector<std::string> received;
+std::vector<std::string> received;
 
-    // Notes what switches the machine off.
-    class RecordingController : public ControllerCls
+// Notes what switches the machine off.
+class RecordingController : public ControllerCls
+{
+public:
+    bool Open() override { return true; }
+    void Close() override { received.push_back ("close"); }
+    bool Poll (int) override { return false; }
+    bool IsOpen() override { return true; }
+    bool CmdSpindleCmd (int, int, int code, bool immediate, float) override { return Note ("spindle", code != 1, immediate); }
+    bool CmdMist (int, int, bool on, bool immediate) override { return Note ("mist", on, immediate); }
+    bool CmdFlood (int, int, bool on, bool immediate) override { return Note ("flood", on, immediate); }
+
+private:
+    static bool Note (const std::string& what, bool on, bool immediate)
     {
-    public:
-        bool Open() override { return true; }
-        void Close() override { received.push_back ("close"); }
-        bool Poll (int) override { return false; }
-        bool IsOpen() override { return true; }
-        bool CmdSpindleCmd (int, int, int code, bool immediate, float) override { return Note ("spindle", code != 1, immediate); }
-        bool CmdMist (int, int, bool on, bool immediate) override { return Note ("mist", on, immediate); }
-        bool CmdFlood (int, int, bool on, bool immediate) override { return Note ("flood", on, immediate); }
+        received.push_back (what + (on ? " on" : " off") + (immediate ? "" : " later"));
+        return true;
+    }
+};
 
-    private:
-        static bool Note (const std::string& what, bool on, bool immediate)
-        {
-            received.push_back (what + (on ? " on" : " off") + (immediate ? "" : " later"));
-            return true;
-        }
-    };
-
-    class ShutdownTest : public RunningApplication
-    {
-    protected:
-        void TearDown() override {} // part of the tests
-    };
+class ShutdownTest : public RunningApplication
+{
+protected:
+    void TearDown() override {} // part of the tests
+};
 }
 
 TEST_F (ShutdownTest, ARunningProgramStops)

@@ -36,7 +36,7 @@ public:
             else if (record.type == MotionCmd::Output)
                 text += "pin " + std::to_string (record.output.pin) + (record.output.value != 0 ? " on\n" : " off\n");
             else if (record.type == MotionCmd::Delay)
-                text += "wait " + std::to_string ((int)record.delay.seconds) + "\n";
+                text += "wait " + std::to_string ((int) record.delay.seconds) + "\n";
             else if (record.type == MotionCmd::Spindle)
                 text += "spindle " + std::to_string (record.spindle.direction) + "\n";
         return text;

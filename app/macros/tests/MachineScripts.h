@@ -33,10 +33,7 @@ protected:
         EXPECT_TRUE (Globals().evaluator->Evaluate (statements, value)) << statements;
     }
 
-    static bool RunCode (const std::string& code)
-    {
-        return Run (356, CommandArgsStruct::WithText (code)) && UntilIdle (60);
-    }
+    static bool RunCode (const std::string& code) { return Run (356, CommandArgsStruct::WithText (code)) && UntilIdle (60); }
 
     static juce::String Log()
     {
@@ -51,7 +48,8 @@ protected:
 
     static void PrepareProbe()
     {
-        Set ("_probe_pin_1 = 1; _probe_use_tooltable = 0; _probe_speed = 1500; _probe_speed_low = 300; _probe_swdist = 0.5; _probe_length = 50;"
+        Set ("_probe_pin_1 = 1; _probe_use_tooltable = 0; _probe_speed = 1500; _probe_speed_low = 300; _probe_swdist = 0.5; "
+             "_probe_length = 50;"
              "_probe_sizex = 1; _probe_sizey = 1; _probe_sizez = 0; _probe_offx = 0; _probe_offy = 0; _probe_trav = 2");
         Settings().softLimitsIgnore = 3;
     }

@@ -23,19 +23,21 @@ TEST_F (MachineScripts, EveryTextPassesTheInterpreter)
         if (GetDefaultSubprogramName (number, name))
         {
             ++count;
-            EXPECT_TRUE (Globals().TestCode ("G65 P" + std::to_string (number) + " H0 E1 D10 I10 J10 Q100\nM2\n", line, error)) << number << ": " << error;
+            EXPECT_TRUE (Globals().TestCode ("G65 P" + std::to_string (number) + " H0 E1 D10 I10 J10 Q100\nM2\n", line, error))
+                << number << ": " << error;
         }
     EXPECT_EQ (count, 22);
 }
 
 TEST_F (MachineScripts, HomeInItsOrder)
 {
-    Connect ([] (SimMachine& sim)
-    {
-        sim.AddLimitSwitch (0, -1, -3, 1);
-        sim.AddLimitSwitch (1, -1, -4, 2);
-        sim.AddLimitSwitch (2, 1, 2, 3);
-    });
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.AddLimitSwitch (0, -1, -3, 1);
+            sim.AddLimitSwitch (1, -1, -4, 2);
+            sim.AddLimitSwitch (2, 1, 2, 3);
+        });
     Settings().softLimitsIgnore = 3;
     Set ("_limitpin_xn = 1; _limitpin_yn = 2; _limitpin_zp = 3; _home_speed = 1500; _home_speed_low = 300; _home_swdist = 1");
     for (int axis = 0; axis < 9; ++axis)
@@ -61,11 +63,12 @@ TEST_F (MachineScripts, HomeInItsOrder)
 // Two motors drive X, and each has a switch of its own.
 TEST_F (MachineScripts, SquareAGantry)
 {
-    Connect ([] (SimMachine& sim)
-    {
-        sim.AddLimitSwitch (6, -1, -3, 1);
-        sim.AddLimitSwitch (7, -1, -4, 2);
-    });
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.AddLimitSwitch (6, -1, -3, 1);
+            sim.AddLimitSwitch (7, -1, -4, 2);
+        });
     auto& s = Settings();
     s.softLimitsIgnore = 3;
     const int motors[9] = {0, 1, 2, 0, 4, 5, -1, -1, 8};
@@ -90,6 +93,7 @@ TEST_F (MachineScripts, SquareAGantry)
 
 TEST_F (MachineScripts, ComposeACycle)
 {
+    // clang-format off
     const std::pair<CommandID, const char*> cycles[] = {
         {792, "G98 G72 X1 Y0 R0 Z-5 K1 W125 H75 D40 P16 Q0.1 F2100"},
         {795, "G98 G12 X1 Y0 R0 Z-5 K1 W25 D6 P2.4 Q0.1 F2100 E210"},
@@ -104,6 +108,7 @@ TEST_F (MachineScripts, ComposeACycle)
         ASSERT_TRUE (UntilIdle());
         EXPECT_TRUE (Log().contains (line)) << id << "\n" << Log();
     }
+    // clang-format on
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6); // nothing was to be done with them
 }
 
@@ -120,10 +125,12 @@ TEST_F (MachineScripts, UnwindARotaryAxis)
 
 TEST_F (MachineScripts, MeasureAHole)
 {
-    Connect ([] (SimMachine& sim)
-    {
-        sim.AddObstacle ([] (const POSITION& tip) { return std::hypot (tip.X - 2, tip.Y + 1) > 6; }); // of diameter 12 around X2 Y-1
-    });
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.AddObstacle ([] (const POSITION& tip)
+                             { return std::hypot (tip.X - 2, tip.Y + 1) > 6; }); // of diameter 12 around X2 Y-1
+        });
     PrepareProbe();
     ASSERT_TRUE (Run (809));
     ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; })); // its dialog

@@ -46,15 +46,22 @@ TEST_F (Measuring, EdgesAndCorners)
           {"G65 P135 H0 E1 D4", [] (auto& tip) { return tip.X + 0.25 * tip.Y >= 2; }, {{"_measure_rot", 90 + 14.036}}},
           {"G65 P140 H0 E1", [] (auto& tip) { return tip.X >= 2 || tip.Y >= 3; }, {{"_measure_x", 3}, {"_measure_y", 4}}},
           {"G65 P140 H1 E1", [] (auto& tip) { return tip.X <= -2 || tip.Y >= 3; }, {{"_measure_x", -3}, {"_measure_y", 4}}},
-          {"G65 P145 H0 E1 D4", [] (auto& tip) { return tip.Z <= -1 && tip.X >= -3 && tip.Y >= -4; }, {{"_measure_x", -2}, {"_measure_y", -3}, {"_machine_x", -2}}}});
+          {"G65 P145 H0 E1 D4",
+           [] (auto& tip) { return tip.Z <= -1 && tip.X >= -3 && tip.Y >= -4; },
+           {{"_measure_x", -2}, {"_measure_y", -3}, {"_machine_x", -2}}}});
 }
 
 TEST_F (Measuring, SlotsTabsAndProtrusions)
 {
     TryAll();
-    Try ({{"G65 P160 H0", [] (auto& tip) { return tip.X <= -2 || tip.X >= 3; }, {{"_measure_x", 0.5}, {"_measure_sizex", 7}, {"_machine_x", 0.5}}},
-          {"G65 P165 H1 D6", [] (auto& tip) { return tip.Z <= -1 && std::abs (tip.Y - 1) <= 4; }, {{"_measure_y", 1}, {"_measure_sizey", 6}}},
-          {"G65 P155 I6 J4", [] (auto& tip) { return tip.Z <= -1 && std::abs (tip.X - 1) <= 4 && std::abs (tip.Y + 0.5) <= 3; },
+    Try ({{"G65 P160 H0",
+           [] (auto& tip) { return tip.X <= -2 || tip.X >= 3; },
+           {{"_measure_x", 0.5}, {"_measure_sizex", 7}, {"_machine_x", 0.5}}},
+          {"G65 P165 H1 D6",
+           [] (auto& tip) { return tip.Z <= -1 && std::abs (tip.Y - 1) <= 4; },
+           {{"_measure_y", 1}, {"_measure_sizey", 6}}},
+          {"G65 P155 I6 J4",
+           [] (auto& tip) { return tip.Z <= -1 && std::abs (tip.X - 1) <= 4 && std::abs (tip.Y + 0.5) <= 3; },
            {{"_measure_x", 1}, {"_measure_y", -0.5}, {"_measure_sizex", 6}, {"_measure_sizey", 4}}}});
 }
 
@@ -62,7 +69,9 @@ TEST_F (Measuring, Surfaces)
 {
     TryAll();
     const auto slope = [] (auto& tip) { return tip.Z <= -1.5 + 0.1 * tip.X; };
-    Try ({{"G65 P190", slope, {{"_return", -1.5}}}, {"G65 P191 D8", slope, {{"_return", -1.5}}}, {"G65 P192 D8", slope, {{"_return", -1.5}, {"_machine_x", 0}}}});
+    Try ({{"G65 P190", slope, {{"_return", -1.5}}},
+          {"G65 P191 D8", slope, {{"_return", -1.5}}},
+          {"G65 P192 D8", slope, {{"_return", -1.5}, {"_machine_x", 0}}}});
     EXPECT_TRUE (Log().contains ("Max delta: 0.6")) << Log(); // three points, 4 from the middle
     EXPECT_TRUE (Log().contains ("Max delta: 0.4")) << Log();
 }
@@ -76,7 +85,8 @@ TEST_F (Measuring, AGridOfPoints)
     for (const bool exact : {true, false})
     {
         ASSERT_TRUE (RunCode ("G90 G53 G00 Z0\nG53 G00 X0 Y0"));
-        const auto script = GetDefaultCommandScript (*commands().GetCommand (815)).replace ("(dlgshow)", answers + juce::String (int (exact)));
+        const auto script =
+            GetDefaultCommandScript (*commands().GetCommand (815)).replace ("(dlgshow)", answers + juce::String (int (exact)));
         ASSERT_TRUE (RunCode (script.toStdString()));
         const std::lock_guard<std::mutex> guard (Globals().program->pointsLock);
         const auto& points = Globals().program->points;

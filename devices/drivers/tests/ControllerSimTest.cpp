@@ -13,18 +13,18 @@ struct ControllerSimTest : testing::Test
     DriverServices services;
     std::unique_ptr<ControllerSim> sim;
 
-    void Open ()
+    void Open()
     {
-        services.settings.UpdateDerived ();
+        services.settings.UpdateDerived();
         sim = std::make_unique<ControllerSim> (services);
-        ASSERT_TRUE (sim->Open ());
-        sim->RunPass ();
+        ASSERT_TRUE (sim->Open());
+        sim->RunPass();
         clock.Advance (0.5);
     }
     void RunCycles (int n)
     {
         clock.Advance (n);
-        sim->RunPass ();
+        sim->RunPass();
         sim->Poll (0);
     }
     bool MoveX (int steps, const int16_t* backlash = nullptr)
@@ -37,7 +37,7 @@ struct ControllerSimTest : testing::Test
 
 TEST_F (ControllerSimTest, ReportsItselfAndAnEmptyBuffer)
 {
-    Open ();
+    Open();
     const auto& status = services.status;
     EXPECT_TRUE (status.initialized);
     EXPECT_TRUE (status.versionValid);
@@ -45,14 +45,14 @@ TEST_F (ControllerSimTest, ReportsItselfAndAnEmptyBuffer)
     EXPECT_EQ (status.bufferAvailable, 7);
     EXPECT_TRUE (status.bufferEmpty);
 
-    sim->Close ();
+    sim->Close();
     EXPECT_FALSE (status.initialized);
     EXPECT_EQ (status.connectTime, 0);
 }
 
 TEST_F (ControllerSimTest, BufferTakesNineCommandsAndExecutesOneEachCycle)
 {
-    Open ();
+    Open();
     for (int i = 1; i <= 9; ++i)
         EXPECT_TRUE (MoveX (i * 10));
     EXPECT_FALSE (MoveX (1000));
@@ -77,7 +77,7 @@ TEST_F (ControllerSimTest, ThePlayIsTakenUpBeforeTheMotorFollows)
     services.settings.simBacklashEnabled = 1;
     services.settings.motorBacklash[0] = 0.1;
     services.settings.motorStepsPerUnit[0] = 100.0;
-    Open ();
+    Open();
     services.settings.motorBacklashType = 0;
     const std::pair<int, int> moves[] = {{5, 5}, {-5, 5}, {-8, 2}, {0, 2}};
     for (const auto& [target, motor] : moves)
@@ -92,21 +92,21 @@ TEST_F (ControllerSimTest, ThePlayIsTakenUpBeforeTheMotorFollows)
 
 TEST_F (ControllerSimTest, PositionOutlivesTheController)
 {
-    Open ();
+    Open();
     MoveX (1234);
     RunCycles (2);
     sim = nullptr;
-    Open ();
+    Open();
     EXPECT_EQ (services.status.motorSteps[0], 1234);
 }
 
 TEST_F (ControllerSimTest, EStopDropsTheBufferAndMovesUntilReleased)
 {
-    Open ();
+    Open();
     MoveX (10);
     MoveX (20);
     sim->CmdEStop (true);
-    EXPECT_EQ (services.run.GetAbortState (), RunStateCls::EStopRequested);
+    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::EStopRequested);
     EXPECT_TRUE (MoveX (30));
     EXPECT_TRUE (sim->CmdOutput (-1, -1, 0, 5, true));
     RunCycles (10);
@@ -121,7 +121,7 @@ TEST_F (ControllerSimTest, EStopDropsTheBufferAndMovesUntilReleased)
 
 TEST_F (ControllerSimTest, ADelayHoldsUpNobodyElse)
 {
-    Open ();
+    Open();
     sim->CmdDelay (1, 1, 60.0);
     MoveX (10);
     RunCycles (100);
@@ -130,11 +130,11 @@ TEST_F (ControllerSimTest, ADelayHoldsUpNobodyElse)
 
     // The trigger answers at once; it ends the dwell and what was waiting behind it.
     services.run.SetRunMode (RunStateCls::ProgramRunning);
-    sim->CmdProbeTrigger ();
+    sim->CmdProbeTrigger();
     RunCycles (2);
     EXPECT_TRUE (services.status.bufferEmpty);
     EXPECT_TRUE (services.status.probeValid);
-    EXPECT_EQ (services.run.GetPendingEvent (), RunStateCls::EventProbe);
+    EXPECT_EQ (services.run.GetPendingEvent(), RunStateCls::EventProbe);
 
     // Moves planned before the planner knew are dropped until the run goes on.
     MoveX (20);
@@ -149,7 +149,7 @@ TEST_F (ControllerSimTest, ADelayHoldsUpNobodyElse)
 
 TEST_F (ControllerSimTest, DelayEndsAfterItsTime)
 {
-    Open ();
+    Open();
     sim->CmdDelay (1, 1, 0.5);
     MoveX (10);
     RunCycles (1);
@@ -170,7 +170,7 @@ TEST_F (ControllerSimTest, SpindleRestartsAsItRan)
     settings.spindlePWMFreq = 1000;
     settings.spindleSpeedMin = 0.0;
     settings.spindleSpeedMax = 10000.0;
-    Open ();
+    Open();
 
     sim->CmdSpindle (-1, -1, -1, true, 5000.0f);
     RunCycles (1);
@@ -196,12 +196,12 @@ TEST_F (ControllerSimTest, EStopSettingsSwitchOff)
     services.settings.mistPin = 3;
     services.settings.eventEStopMist = 1;
     services.settings.eventEStopFlood = 0;
-    Open ();
+    Open();
     sim->CmdMist (-1, -1, true, true);
     sim->CmdFlood (-1, -1, true, true);
     services.status.requestedMist = true;
-    services.run.RequestEStop ();
-    services.run.SetEStopped ();
+    services.run.RequestEStop();
+    services.run.SetEStopped();
     RunCycles (1);
     EXPECT_FALSE (services.status.mistOn);
     EXPECT_TRUE (services.status.floodOn);
@@ -211,10 +211,10 @@ TEST_F (ControllerSimTest, EStopSettingsSwitchOff)
 
 TEST_F (ControllerSimTest, EveryIOGroupHasAValueForEachCell)
 {
-    Open ();
+    Open();
     sim->CmdOutputPWM (-1, -1, 2, true, 100.0, 25.0);
     sim->Poll (0);
-    for (int group = 0; group < sim->GetIOGroupCount (); ++group)
+    for (int group = 0; group < sim->GetIOGroupCount(); ++group)
     {
         IONameTable table;
         ASSERT_TRUE (sim->GetIONames (group, &table));
@@ -237,12 +237,12 @@ TEST_F (ControllerSimTest, EveryIOGroupHasAValueForEachCell)
 
 TEST_F (ControllerSimTest, ProbeStopsAtTheSurfaceAlsoAfterANewZero)
 {
-    services.settings.UpdateDerived ();
+    services.settings.UpdateDerived();
     auto machine = std::make_unique<SimMachine> (services);
     machine->SetSurface (-2.0);
     sim = std::move (machine);
-    ASSERT_TRUE (sim->Open ());
-    sim->RunPass ();
+    ASSERT_TRUE (sim->Open());
+    sim->RunPass();
     clock.Advance (0.5);
     services.run.SetRunMode (RunStateCls::ProgramRunning);
 
@@ -254,7 +254,7 @@ TEST_F (ControllerSimTest, ProbeStopsAtTheSurfaceAlsoAfterANewZero)
         sim->CmdMove (1, 1, target, nullptr, 0x42, 1.0f, 1.0f);
     }
     RunCycles (10);
-    EXPECT_EQ (services.run.GetPendingEvent (), RunStateCls::EventProbe);
+    EXPECT_EQ (services.run.GetPendingEvent(), RunStateCls::EventProbe);
     EXPECT_DOUBLE_EQ (services.status.probePosition[2], 3.0);
     EXPECT_EQ (services.status.motorSteps[2], 300);
 }

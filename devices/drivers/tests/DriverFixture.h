@@ -1,10 +1,10 @@
 #pragma once
 
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "machine/Controller.h"
 #include "machine/MachineStatus.h"
 #include "machine/RunState.h"
+#include "settings/Settings.h"
 
 #include <atomic>
 #include <thread>
@@ -13,10 +13,10 @@
 class ManualClock : public Clock::Source
 {
 public:
-    ManualClock () { Clock::SetSource (this); }
-    ~ManualClock () override { Clock::SetSource (nullptr); }
+    ManualClock() { Clock::SetSource (this); }
+    ~ManualClock() override { Clock::SetSource (nullptr); }
 
-    double Milliseconds () override { return now; }
+    double Milliseconds() override { return now; }
     void Sleep (double) override { std::this_thread::sleep_for (std::chrono::microseconds (200)); }
     void Advance (double milliseconds) { now = now + milliseconds; }
 
@@ -34,9 +34,9 @@ public:
 class DriverServices : public ControllerServices
 {
 public:
-    SettingsStruct& GetSettings () override { return settings; }
-    MachineStatusStruct& GetStatus () override { return status; }
-    RunStateCls& GetRunState () override { return run; }
+    SettingsStruct& GetSettings() override { return settings; }
+    MachineStatusStruct& GetStatus() override { return status; }
+    RunStateCls& GetRunState() override { return run; }
 
     SettingsStruct settings;
     MachineStatusStruct status;

@@ -1,5 +1,5 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/Interpreter.h"
+#include "settings/Settings.h"
 
 #include <benchmark/benchmark.h>
 

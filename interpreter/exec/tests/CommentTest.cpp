@@ -69,7 +69,7 @@ TEST (Comments, WriteListsIntoParameters)
         ProgramRunner runner;
         ASSERT_EQ (runner.Preview (c.program), -1) << c.program << runner.errors.GetText (true);
         std::vector<double> values;
-        for (int i = 0; i <= (int)c.values.size(); ++i)
+        for (int i = 0; i <= (int) c.values.size(); ++i)
             values.push_back (runner.state.namedValues.GetValue (std::to_string (c.first + i), true, true, -1));
         EXPECT_TRUE (std::isnan (values.back())) << c.program;
         values.pop_back();
@@ -119,7 +119,7 @@ TEST (Comments, ColourTheDrawing)
     const auto colour = [&] (const std::string& program)
     {
         EXPECT_EQ (runner.Preview (program), -1) << runner.errors.GetText (true);
-        return (unsigned)runner.path.colour;
+        return (unsigned) runner.path.colour;
     };
     EXPECT_EQ (colour ("(color=0xFF0000)\nG0 X1"), 0xffff0000u);
     EXPECT_EQ (colour ("(color=255)\n(color=red)\nG0 X1"), 0u);

@@ -29,7 +29,7 @@ static void ExpectContinuous (const ProgramRunner& runner, const std::string& pr
     const double* last = nullptr;
     for (const MotionCmd::Data& record : runner.machine.records)
     {
-        if (!record.IsMove())
+        if (! record.IsMove())
             continue;
         const MotionCmd::MoveData& move = record.move;
         for (int axis = 0; axis < 3; ++axis)
@@ -55,7 +55,7 @@ static std::vector<Spot> ToolPath (const ProgramRunner& runner, int leadMoves = 
     std::vector<Spot> path;
     for (const MotionCmd::Data& record : runner.machine.records)
     {
-        if (!record.IsMove() || leadMoves-- > 0)
+        if (! record.IsMove() || leadMoves-- > 0)
             continue;
         const MotionCmd::MoveData& move = record.move;
         for (int i = 0; i <= 50; ++i)
@@ -81,7 +81,7 @@ static std::string Ends (const ProgramRunner& runner)
             text += record.IsArc() ? "arc " : "";
             for (int axis = 0; axis < 3; ++axis)
                 if (std::abs (record.move.startPosition[axis] - record.move.endPosition[axis]) > 1e-9)
-                    text += "XYZ"[axis] + std::to_string ((int)std::lround (record.move.endPosition[axis] * 100.0)) + " ";
+                    text += "XYZ"[axis] + std::to_string ((int) std::lround (record.move.endPosition[axis] * 100.0)) + " ";
             text.back() = ',';
         }
     return text;
@@ -211,38 +211,33 @@ TEST (CutterComp, HasNoJumps)
     {
         std::string program = run % 2 == 0 ? "F100 G91 G41.1 D3\n" : "F100 G91 G42.1 D3\n";
         int outputs = 0;
-        const int lines = 2 + (int)(random() % 12);
+        const int lines = 2 + (int) (random() % 12);
         for (int i = 0; i < lines; ++i)
             switch (random() % 6)
             {
-            case 0:
-                program += "G1 Z" + number (-1, 1) + "\n";
-                break;
-            case 1:
-                program += "M62 P1 Q" + std::to_string (i % 2) + "\n";
-                ++outputs;
-                break;
-            case 2:
-                program += (random() % 2 == 0 ? "G2 I" : "G3 I") + number (-8, 8) + " J" + number (-8, 8) + "\n";
-                break;
-            case 3:
-            {
-                // A part of a circle.
-                const double x = std::uniform_real_distribution<> (-6, 6) (random),
-                             r = std::abs (x) * 0.5 + (double)(random() % 5);
-                program += (random() % 2 == 0 ? "G2 X" : "G3 X") + std::to_string (x) + " Z" + number (-1, 1) + " R" +
-                           (random() % 2 == 0 ? "-" : "") + std::to_string (r + 0.01) + "\n";
-                break;
-            }
-            default:
-                program += "G1 X" + number (-6, 6) + " Y" + number (-6, 6) + " Z" + number (-1, 1) + "\n";
+                case 0: program += "G1 Z" + number (-1, 1) + "\n"; break;
+                case 1:
+                    program += "M62 P1 Q" + std::to_string (i % 2) + "\n";
+                    ++outputs;
+                    break;
+                case 2: program += (random() % 2 == 0 ? "G2 I" : "G3 I") + number (-8, 8) + " J" + number (-8, 8) + "\n"; break;
+                case 3:
+                {
+                    // A part of a circle.
+                    const double x = std::uniform_real_distribution<> (-6, 6) (random),
+                                 r = std::abs (x) * 0.5 + (double) (random() % 5);
+                    program += (random() % 2 == 0 ? "G2 X" : "G3 X") + std::to_string (x) + " Z" + number (-1, 1) + " R" +
+                               (random() % 2 == 0 ? "-" : "") + std::to_string (r + 0.01) + "\n";
+                    break;
+                }
+                default: program += "G1 X" + number (-6, 6) + " Y" + number (-6, 6) + " Z" + number (-1, 1) + "\n";
             }
         program += "G40";
 
         ProgramRunner runner;
         ASSERT_EQ (runner.Run (program), -1) << program << runner.errors.GetText (true);
         ASSERT_NO_FATAL_FAILURE (ExpectContinuous (runner, program));
-        EXPECT_EQ (runner.machine.OfType (MotionCmd::Output).size(), (size_t)outputs) << program;
+        EXPECT_EQ (runner.machine.OfType (MotionCmd::Output).size(), (size_t) outputs) << program;
         for (auto record = runner.machine.records.rbegin(); record != runner.machine.records.rend(); ++record)
             if (record->IsMove())
             {

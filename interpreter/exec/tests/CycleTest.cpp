@@ -170,7 +170,7 @@ TEST (Cycles, CutThreadsDeeperAndDeeper)
     }
     ASSERT_EQ (depths.size(), 26u);
     for (int pass = 1; pass <= 24; ++pass)
-        EXPECT_NEAR (depths[(size_t)pass - 1], 1.0 + 0.2 * std::sqrt (pass), 1e-5);
+        EXPECT_NEAR (depths[(size_t) pass - 1], 1.0 + 0.2 * std::sqrt (pass), 1e-5);
     EXPECT_EQ (depths[24], 2.0);
     EXPECT_EQ (depths[25], 2.0);
 
@@ -180,8 +180,8 @@ TEST (Cycles, CutThreadsDeeperAndDeeper)
     ASSERT_EQ (passes.size(), 2u);
     for (size_t i = 0; i < 2; ++i)
     {
-        EXPECT_NEAR (passes[i].move.startPosition[2], -1.0 - (double)i, 1e-5);
-        EXPECT_NEAR (passes[i].move.endPosition[2], -9.0 - (double)i, 1e-5);
+        EXPECT_NEAR (passes[i].move.startPosition[2], -1.0 - (double) i, 1e-5);
+        EXPECT_NEAR (passes[i].move.endPosition[2], -9.0 - (double) i, 1e-5);
     }
 
     // Tapers at both ends, in diameters.

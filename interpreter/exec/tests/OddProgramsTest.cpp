@@ -19,7 +19,7 @@ static std::string OddLine (std::mt19937& random)
         "0",          "1",         "-1", "2.5", "90", "-0.001", "1000000", "[10 ** 308]", "[-1 * 10 ** 308]", "[10 ** -308]",
         "[10 ** 15]", "0.0000001", "3",  "45"};
 
-    const auto pick = [&] (int count) { return (int)(random() % (unsigned)count); };
+    const auto pick = [&] (int count) { return (int) (random() % (unsigned) count); };
     std::string line = codes[pick (std::size (codes))];
     for (int i = pick (5); i >= 0; --i)
         line += std::string (" ") + "XYZABCUVWIJKPQRFSDEHL@^"[pick (23)] + values[pick (std::size (values))];

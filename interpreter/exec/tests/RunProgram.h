@@ -1,9 +1,9 @@
 #pragma once
 
-#include "settings/Settings.h"
 #include "core/StringList.h"
 #include "expr/Evaluator.h"
 #include "interpreter/exec/Interpreter.h"
+#include "settings/Settings.h"
 
 #include <map>
 #include <string>

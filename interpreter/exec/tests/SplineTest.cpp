@@ -45,7 +45,7 @@ TEST (Splines, FollowTheirControlPoints)
         VECTOR last = c.points.front();
         for (const auto& record : runner.machine.records)
         {
-            if (!record.IsMove() || record.line != std::count (c.program, c.program + std::strlen (c.program), '\n'))
+            if (! record.IsMove() || record.line != std::count (c.program, c.program + std::strlen (c.program), '\n'))
                 continue;
             const VECTOR start (record.move.startPosition), end (record.move.endPosition);
             EXPECT_LT (start.Distance (last), 1e-9) << c.program;

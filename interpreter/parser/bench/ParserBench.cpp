@@ -1,5 +1,5 @@
-#include "settings/Settings.h"
 #include "interpreter/exec/Interpreter.h"
+#include "settings/Settings.h"
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
@@ -52,7 +52,7 @@ void ParseShortLines (benchmark::State& state)
         while (status == 0 && parser.linesRead < lineCount)
             status = parser.ParseLine();
         const auto after = mallinfo2();
-        bytesPerLine = (double)(after.uordblks + after.hblkhd - before.uordblks - before.hblkhd - text.size()) / lineCount;
+        bytesPerLine = (double) (after.uordblks + after.hblkhd - before.uordblks - before.hblkhd - text.size()) / lineCount;
         if (status != 0)
             state.SkipWithError (errors.GetText (true).c_str());
     }

@@ -26,7 +26,7 @@ public:
                 case 0: text.insert (at, Pick (pieces)); break;
                 case 1: text.erase (at, random() % 6); break;
                 case 2: text.insert (at, Pick (seeds)); break;
-                case 3: text.insert (at, 1, (char)random()); break;
+                case 3: text.insert (at, 1, (char) random()); break;
                 default:
                     const std::string piece = Pick (pieces);
                     for (size_t n = random() % 300; n > 0; --n)
@@ -95,9 +95,9 @@ private:
         "o1 exec",
         "m1 (a) ; b",
     };
-    static constexpr const char* pieces[] = { "[",          "]", "#", "<",   ">",     "#<", "[[",    "-", "--",
-                                              "(",          ")", "o", "O1 ", "|",     ",",  "1e-05", "%", "\r",
-                                              "9999999999", ".", "/", " ",   "expr[", "^",  "@" };
+    static constexpr const char* pieces[] = {"[",          "]", "#", "<",   ">",     "#<", "[[",    "-", "--",
+                                             "(",          ")", "o", "O1 ", "|",     ",",  "1e-05", "%", "\r",
+                                             "9999999999", ".", "/", " ",   "expr[", "^",  "@"};
 
     std::mt19937 random;
 };

@@ -42,8 +42,8 @@ TEST (ProgramFlow, EndlessLoopsEndAtTheLimit)
 {
     ScriptRunner runner;
     runner.options.loopLimit = 100;
-    const char* endless[] = { "o1 while [1]\n#1 = [#1 + 1]\no1 endwhile\n", "N1 #1 = [#1 + 1]\nGOTO 1\n",
-                              "o1 do\n#1 = [#1 + 1]\no1 while [1]\n" };
+    const char* endless[] = {"o1 while [1]\n#1 = [#1 + 1]\no1 endwhile\n", "N1 #1 = [#1 + 1]\nGOTO 1\n",
+                             "o1 do\n#1 = [#1 + 1]\no1 while [1]\n"};
     for (const char* loop : endless)
     {
         EXPECT_EQ (runner.Run (loop + std::string ("G0 X#1")), "X101 Y0;") << loop;
@@ -56,41 +56,40 @@ TEST (ProgramFlow, ErrorsOfLines)
 {
     ScriptRunner runner;
     const std::pair<const char*, const char*> cases[] = {
-        { "X1 X2", "Multiple 'X' words in one line" },
-        { "G0 G1", "Commands 'G0' and 'G1' can not be used in same line" },
-        { "M30 G0", "Commands 'M30' and 'G0' can not be used in same line" },
-        { "M7 M9", "Commands 'M7' and 'M9' can not be used in same line" },
-        { "G6.2 G17", "Commands 'G6.2' and 'G17' can not be used in same line" },
-        { "G1.25", "Unknown G-code 'G1.2'" },
-        { "G100", "Unknown G-code 'G100'" },
-        { "M1000", "Unknown M-code 'M1000'" },
-        { "N10 N20", "Multiple 'N' words in one line" },
-        { "G1 N10", "'N' should be first word in line" },
-        { "N10 O100 call", "'O' should be first word in line" },
-        { "O100 foo", "Unknown O-word 'foo'" },
-        { "O100 call", "Subprocedure 'O100' does not exists" },
-        { "O100 endif", "Unexpected O-word 'endif' without 'if' ('O100')" },
-        { "O100 if 5", "Expected expression" },
-        { "M98 P5 L0", "Invalid number L" },
-        { "G1 G92 X0", "Commands that use same words are not allowed" },
-        { "G4", "Command 'G4' without required 'P' word" },
-        { "G31", "Command 'G31' without required 'AXIS' word" },
-        { "P5", "Word 'P' without command that uses it" },
-        { "M70 X5", "Commands 'M' and 'X' can not be used in same line" },
-        { "G16 X1 @5 ^30", "Polar coordinates and X word not allowed" },
-        { "G0 ~", "Invalid character" },
-        { "G0 &", "Unknown character '&'" },
-        { "G0 X1 !x", "! should be first character in script line" },
-        { "GOTO 0", "Invalid number " },
-        { "M72", "Modal state can not be restored" },
+        {"X1 X2", "Multiple 'X' words in one line"},
+        {"G0 G1", "Commands 'G0' and 'G1' can not be used in same line"},
+        {"M30 G0", "Commands 'M30' and 'G0' can not be used in same line"},
+        {"M7 M9", "Commands 'M7' and 'M9' can not be used in same line"},
+        {"G6.2 G17", "Commands 'G6.2' and 'G17' can not be used in same line"},
+        {"G1.25", "Unknown G-code 'G1.2'"},
+        {"G100", "Unknown G-code 'G100'"},
+        {"M1000", "Unknown M-code 'M1000'"},
+        {"N10 N20", "Multiple 'N' words in one line"},
+        {"G1 N10", "'N' should be first word in line"},
+        {"N10 O100 call", "'O' should be first word in line"},
+        {"O100 foo", "Unknown O-word 'foo'"},
+        {"O100 call", "Subprocedure 'O100' does not exists"},
+        {"O100 endif", "Unexpected O-word 'endif' without 'if' ('O100')"},
+        {"O100 if 5", "Expected expression"},
+        {"M98 P5 L0", "Invalid number L"},
+        {"G1 G92 X0", "Commands that use same words are not allowed"},
+        {"G4", "Command 'G4' without required 'P' word"},
+        {"G31", "Command 'G31' without required 'AXIS' word"},
+        {"P5", "Word 'P' without command that uses it"},
+        {"M70 X5", "Commands 'M' and 'X' can not be used in same line"},
+        {"G16 X1 @5 ^30", "Polar coordinates and X word not allowed"},
+        {"G0 ~", "Invalid character"},
+        {"G0 &", "Unknown character '&'"},
+        {"G0 X1 !x", "! should be first character in script line"},
+        {"GOTO 0", "Invalid number "},
+        {"M72", "Modal state can not be restored"},
     };
     for (const auto& [line, message] : cases)
     {
         EXPECT_EQ (runner.Run (line), std::string ("error: ") + message) << line;
     }
-    for (const char* line :
-         { "g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4", "(\xC3\xA4)",
-           "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1" })
+    for (const char* line : {"g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4",
+                             "(\xC3\xA4)", "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1"})
         EXPECT_NE (runner.Run (line).substr (0, 6), "error:") << line << ": " << runner.errors.GetMessage();
 }
 
@@ -106,7 +105,7 @@ TEST (ProgramFlow, TooLongLinesAreErrors)
 
 TEST (ProgramFlow, WhatStaysOpenIsToldWithItsLine)
 {
-    for (const char* open : { "o1 if [1]", "o<a> while [1]", "GOTO 5" })
+    for (const char* open : {"o1 if [1]", "o<a> while [1]", "GOTO 5"})
     {
         ScriptRunner runner;
         EXPECT_EQ (runner.Run (std::string ("G0 X1\n") + open + "\nG0 X2\n\n").substr (0, 6), "error:");
@@ -142,11 +141,11 @@ TEST (ProgramFlow, ErrorsNameTheFileOfTheirLine)
     ScriptRunner runner;
     runner.folder.write ("part.gcode", "G0 X1\nG0 G1\n");
     runner.Run ("G0 X0\no<part> exec\n");
-    EXPECT_EQ (runner.errors.GetText (true), "Commands 'G0' and 'G1' can not be used in same line\n\nLine 2:\nG0 G1\n\nFile: "
-                                                 + runner.folder.path() + "//part.gcode");
+    EXPECT_EQ (runner.errors.GetText (true), "Commands 'G0' and 'G1' can not be used in same line\n\nLine 2:\nG0 G1\n\nFile: " +
+                                                 runner.folder.path() + "//part.gcode");
     runner.Run ("o<part> exec X5");
     EXPECT_EQ (runner.errors.GetText (true), "Unknown character 'X'\n\nLine 1:\no<part> exec X5");
-    EXPECT_EQ (runner.errors.GetTrace(), (std::vector<std::string>{ "ReadArguments", "ReadO", "ParseLine" }));
+    EXPECT_EQ (runner.errors.GetTrace(), (std::vector<std::string>{"ReadArguments", "ReadO", "ParseLine"}));
 }
 
 TEST (ProgramFlow, EWordsMoveTheAxisOfTheTool)
@@ -208,7 +207,7 @@ TEST (ProgramFlow, EventsSurroundARun)
     runner.folder.write ("OnEnd.gcode", "%\nG0 Y[#<line>]\n%\n");
     EXPECT_EQ (runner.Run ("%\no1 sub\nG0 Y1\no1 endsub\no1 call\nG0 X1\n%"), "X100 Y0;X100 Y1;X1 Y1;X1 Y6;");
     using Interpreter::RunEvent;
-    EXPECT_EQ (runner.services.events, (std::vector<RunEvent>{ RunEvent::OnStart, RunEvent::OnEnd }));
+    EXPECT_EQ (runner.services.events, (std::vector<RunEvent>{RunEvent::OnStart, RunEvent::OnEnd}));
 
     runner.services.eventResult = std::nan ("");
     EXPECT_EQ (runner.Start ("G0 X1"), 2);

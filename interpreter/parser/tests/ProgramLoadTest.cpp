@@ -26,7 +26,7 @@ public:
     int Next()
     {
         std::unique_lock guard (mutex);
-        if (!changed.wait_for (guard, std::chrono::seconds (20), [this] { return taken < values.size(); }))
+        if (! changed.wait_for (guard, std::chrono::seconds (20), [this] { return taken < values.size(); }))
             return -1;
         return values[taken++];
     }
@@ -71,7 +71,7 @@ struct Fixture
     ScriptServices services;
     WaitForSignal signal;
     CountingPath path;
-    ProgramCls program{ services };
+    ProgramCls program{services};
 };
 
 } // namespace
@@ -102,11 +102,11 @@ TEST (ProgramLoad, TellsWhyItFailed)
     TempFolder folder;
     Fixture f;
     const std::tuple<std::string, std::string, const char*> cases[] = {
-        { folder.write ("empty", ""), "RE1", "Program is empty" },
-        { folder.file ("missing"), "RE1", "Unable to open file" },
-        { folder.write ("long", "G0\n" + std::string (600, 'X')), "RE1", "Line 2 is longer than 512 characters" },
-        { folder.write ("bad", "G0 X1\nG0 G1\n"), "RBE1", "Commands 'G0' and 'G1' can not be used in same line" },
-        { folder.write ("twice", "O1 sub\nO1 endsub\nO1 sub\n"), "RBE1", "O-word with same name exists ('o1')" },
+        {folder.write ("empty", ""), "RE1", "Program is empty"},
+        {folder.file ("missing"), "RE1", "Unable to open file"},
+        {folder.write ("long", "G0\n" + std::string (600, 'X')), "RE1", "Line 2 is longer than 512 characters"},
+        {folder.write ("bad", "G0 X1\nG0 G1\n"), "RBE1", "Commands 'G0' and 'G1' can not be used in same line"},
+        {folder.write ("twice", "O1 sub\nO1 endsub\nO1 sub\n"), "RBE1", "O-word with same name exists ('o1')"},
     };
     for (const auto& [file, calls, message] : cases)
     {

@@ -19,7 +19,7 @@ public:
         return eventResult;
     }
 
-    std::map<int, std::string> scripts{ { 2, "M2" }, { 3, "M3" }, { 4, "M4" }, { 5, "M5" }, { 6, "M6" } };
+    std::map<int, std::string> scripts{{2, "M2"}, {3, "M3"}, {4, "M4"}, {5, "M5"}, {6, "M6"}};
     std::vector<Interpreter::RunEvent> events;
     double eventResult = 0.0;
     std::string log;
@@ -75,8 +75,8 @@ public:
             {
                 for (int axis = 0; axis < 3; axis++)
                     if (axis < 2 || record.move.endPosition[2] != 0.0)
-                        told += std::string (axis > 0 ? " " : "") + "XYZ"[axis]
-                                + formatFixed (record.move.endPosition[axis], 3, true);
+                        told += std::string (axis > 0 ? " " : "") + "XYZ"[axis] +
+                                formatFixed (record.move.endPosition[axis], 3, true);
                 told += ";";
             }
             else if (record.type == MotionCmd::Spindle)

@@ -31,16 +31,16 @@ TEST (LineList, TakesEveryLineEnd)
         std::string text;
         std::vector<std::string> lines;
     } cases[] = {
-        { "A\r\nB\nC\rD", { "A", "B", "C", "D" } },
-        { "A\r\n\nB", { "A", "", "B" } },
-        { "A\n\rB\n", { "A", "B" } },
-        { "\n\n", { "", "" } },
-        { "A\r\rB", { "A", "", "B" } },
+        {"A\r\nB\nC\rD", {"A", "B", "C", "D"}},
+        {"A\r\n\nB", {"A", "", "B"}},
+        {"A\n\rB\n", {"A", "B"}},
+        {"\n\n", {"", ""}},
+        {"A\r\rB", {"A", "", "B"}},
     };
     for (const auto& c : cases)
     {
         LineListCls list;
-        EXPECT_EQ (list.LoadText (c.text.data(), c.text.size(), L"", false), (int)c.text.size());
+        EXPECT_EQ (list.LoadText (c.text.data(), c.text.size(), L"", false), (int) c.text.size());
         EXPECT_EQ (LinesOf (list), c.lines) << c.text;
     }
 }
@@ -48,23 +48,23 @@ TEST (LineList, TakesEveryLineEnd)
 TEST (LineList, KeepsLinesWholeAcrossBlocks)
 {
     TempFolder folder;
-    for (const char* lineEnd : { "\n", "\r\n" })
+    for (const char* lineEnd : {"\n", "\r\n"})
     {
         std::string text = "\xEF\xBB\xBF";
         std::vector<std::string> lines;
         for (int i = 0; i < 40000; i++)
         {
-            lines.push_back ("G1 X" + std::string ((size_t)(i % 37), '1') + std::to_string (i));
+            lines.push_back ("G1 X" + std::string ((size_t) (i % 37), '1') + std::to_string (i));
             text += lines.back() + lineEnd;
         }
         LineListCls list;
-        ASSERT_EQ (list.LoadFile (WriteFile (folder, "long.gcode", text)), (int)text.size() - 3);
+        ASSERT_EQ (list.LoadFile (WriteFile (folder, "long.gcode", text)), (int) text.size() - 3);
         EXPECT_TRUE (list.GetSourceFlag());
         EXPECT_EQ (LinesOf (list), lines);
         EXPECT_EQ (list.GetText (100000000), text.substr (3));
 
         LineListCls copy;
-        EXPECT_EQ (copy.CopyFrom (&list), (int)text.size() - 3);
+        EXPECT_EQ (copy.CopyFrom (&list), (int) text.size() - 3);
         EXPECT_EQ (LinesOf (copy), lines);
     }
 }
@@ -101,10 +101,10 @@ TEST (LineList, AppendsAndSaves)
     EXPECT_EQ (LinesOf (loaded), LinesOf (list));
     EXPECT_FALSE (loaded.AddAllowed());
     EXPECT_EQ (loaded.AddLine ("G2"), -1);
-    for (unsigned long piece : { 1ul, 2ul, 3ul, 100ul })
+    for (unsigned long piece : {1ul, 2ul, 3ul, 100ul})
     {
         std::string streamed (piece, 0), all;
-        for (list.Seek (0); !list.IsEOF();)
+        for (list.Seek (0); ! list.IsEOF();)
             all.append (streamed.data(), list.Read (streamed.data(), piece));
         EXPECT_EQ (all, "G0\nG1\n\n\n");
     }

@@ -53,7 +53,7 @@ TEST (StartFromLine, KeepsModesOffsetsAndParameters)
     {
         const std::string text =
             std::string ("G0 Z9\nX2 Y1\n") + lines + "G0 X4 Y3 Z1\nG1 F50 X[1 - #1001] Y3 Z#<_workoff_z>\nX2";
-        const int start = (int)std::count (text.begin(), text.end(), '\n') - 1;
+        const int start = (int) std::count (text.begin(), text.end(), '\n') - 1;
         ScriptRunner whole, part;
         whole.Run (text);
         part.Run (text, 0, start);
@@ -84,7 +84,7 @@ TEST (StartFromLine, TellsTheStartProgramWhereItStands)
     runner.folder.write ("OnStart.gcode",
                          "#1001 = #<line>\n#1002 = #<spindlestate>\n#1003 = #<posstate_x>\n#1004 = exists[#<miststate>]\n");
     runner.Run ("M4\nG20 G0 X2\nX3\nX4", 0, 3);
-    const double expected[] = { 4, -1, 3, 0 };
+    const double expected[] = {4, -1, 3, 0};
     for (int i = 0; i < 4; i++)
         EXPECT_NEAR (runner.state.namedValues.GetValue (std::to_string (1001 + i), true, true, -1), expected[i], 1e-9) << i;
 }
@@ -93,10 +93,9 @@ TEST (StartFromLine, RefusesWhatItCannotBringBack)
 {
     ScriptRunner runner;
     EXPECT_EQ (runner.Run ("T3 M6\nG0 X1\nX2", 0, 2), "error: Tool 3 is not in the spindle");
-    EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3),
-               "error: Tool compensation can not be used with start from line");
+    EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3), "error: Tool compensation can not be used with start from line");
     EXPECT_EQ (runner.Run ("G0 X1\nG38.2 F9 Z-20\nG92 Z0\nG1 Z-1", 0, 3), "error: The probe move of line 2 can not be skipped");
-    for (const char* subprogram : { "o<a> call\nM2\no<a> sub\nG0 X1\nX2\no<a> endsub", "M98 P50\nM2\nO50\nG0 X1\nX2\nM99" })
+    for (const char* subprogram : {"o<a> call\nM2\no<a> sub\nG0 X1\nX2\no<a> endsub", "M98 P50\nM2\nO50\nG0 X1\nX2\nM99"})
         EXPECT_EQ (runner.Run (subprogram, 0, 4), "error: Can not start inside subprocedure");
     EXPECT_EQ (runner.Told(), "");
 }

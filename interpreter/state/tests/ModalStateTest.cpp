@@ -1,6 +1,6 @@
+#include "interpreter/state/ModalState.h"
 #include "StateTestServices.h"
 #include "core/TextConvert.h"
-#include "interpreter/state/ModalState.h"
 #include "interpreter/state/SystemParameters.h"
 #include "testsupport/TempFolder.h"
 
@@ -86,7 +86,7 @@ TEST_F (ModalState, ReadsWhereTheValueLives)
     state.toolTable.Add (5)->diameter = 6.0;
     state.toolTable.Find (5)->name = "F\xc3\xa4s"; // a umlaut: two bytes
     state.warpOn = true;
-    for (const auto& point : { POSITION (0, 0, 1), POSITION (10, 0, 1), POSITION (0, 10, 1) })
+    for (const auto& point : {POSITION (0, 0, 1), POSITION (10, 0, 1), POSITION (0, 10, 1)})
         state.warpPoints.Add (point);
     services.machine.inputs = 5;
     services.machine.motorPosition = POSITION (1, 1, 30);
@@ -100,42 +100,42 @@ TEST_F (ModalState, ReadsWhereTheValueLives)
         const char* name;
         double value;
     } rows[] = {
-        { "_x", 1 },
-        { "_work_axis|2", 3 },
-        { "_work_axis|9", unset },
-        { "_work_axis", unset },
-        { "_plane", 18 },
-        { "_distancemode_ijk", 91.1 },
-        { "_lathemode", 8 },
-        { "_cyclereturnmode", 99 },
-        { "_spindle", 5 },
-        { "_flood", 9 },
-        { "_motion", 800 },
-        { "_feedmode", 95 },
-        { "_feedspeed", 0.1 },
-        { "_tool_exists|5", 1 },
-        { "_tool_exists|6", 0 },
-        { "_tool_name|5", 3 },
-        { "_tool_dia_num|5", 6 },
-        { "_tool_dia_num|6", unset },
-        { "_trans_scale_x", 1 },
-        { "_trans_a0", 1 },
-        { "_warp_offset", 1 },
-        { "_probe", 0 },
-        { "_probe_x", unset },
-        { "_cam_offset_x", 2 },
-        { "_hw_input", 5 },
-        { "_hw_input_num|1", 1 },
-        { "_hw_input_num|2", 0 },
-        { "_hw_input_num|33", unset },
-        { "_hw_input_num|0", unset },
-        { "_hw_output_freq8", 8 },
-        { "_hw_output_duty2", 2 },
-        { "_hw_aux_num|3", 102 },
-        { "_hw_dist_xyz", 5 },
-        { "_ui_width", 0 },
-        { "_selected_gcode_line", -1 },
-        { "_meta_en", 0 },
+        {"_x", 1},
+        {"_work_axis|2", 3},
+        {"_work_axis|9", unset},
+        {"_work_axis", unset},
+        {"_plane", 18},
+        {"_distancemode_ijk", 91.1},
+        {"_lathemode", 8},
+        {"_cyclereturnmode", 99},
+        {"_spindle", 5},
+        {"_flood", 9},
+        {"_motion", 800},
+        {"_feedmode", 95},
+        {"_feedspeed", 0.1},
+        {"_tool_exists|5", 1},
+        {"_tool_exists|6", 0},
+        {"_tool_name|5", 3},
+        {"_tool_dia_num|5", 6},
+        {"_tool_dia_num|6", unset},
+        {"_trans_scale_x", 1},
+        {"_trans_a0", 1},
+        {"_warp_offset", 1},
+        {"_probe", 0},
+        {"_probe_x", unset},
+        {"_cam_offset_x", 2},
+        {"_hw_input", 5},
+        {"_hw_input_num|1", 1},
+        {"_hw_input_num|2", 0},
+        {"_hw_input_num|33", unset},
+        {"_hw_input_num|0", unset},
+        {"_hw_output_freq8", 8},
+        {"_hw_output_duty2", 2},
+        {"_hw_aux_num|3", 102},
+        {"_hw_dist_xyz", 5},
+        {"_ui_width", 0},
+        {"_selected_gcode_line", -1},
+        {"_meta_en", 0},
     };
     state.metaOn = true;
     for (const auto& row : rows)
@@ -155,45 +155,45 @@ TEST_F (ModalState, WritesWithinLimits)
         double written, read;
         bool accepted = true;
     } rows[] = {
-        { "_units", 20.9, 20 },
-        { "_units", 22, 20 },
-        { "_distancemode_ijk", 90.14, 90.1 },
-        { "_distancemode_ijk", 91.06, 91.1 },
-        { "_cyclereturnmode", 98, 98 },
-        { "_selected_tool", 999.6, 1000 },
-        { "_selected_tool", 1000, 1000 },
-        { "_coordsys", 0.49, 1, false },
-        { "_coordsys", unset, 1, false },
-        { "_coordsys", 5, 5 },
-        { "_coordsys", 1.5, 2 },
-        { "_workoff_x", 2e6, 1e6 },
-        { "_workoff_x", unset, unset },
-        { "_tooloff", 5e-14, 0 },
-        { "_tooloff", 2e-13, 1 },
-        { "_measure", 0.0000005, 0 },
-        { "_measure", -0.000002, 1 },
-        { "_axisscale_i", 0, 1 },
-        { "_axisscale_i", -2, -2 },
-        { "_tool_dia_num|3", -3, 0 },
-        { "_tool_dia_num|4", 5, unset },
-        { "_motoroutputorder_1", 8, 8 },
-        { "_motoroutputorder_1", 8.4, -1 },
-        { "_limitpin_xn", 9, 9 },
-        { "_limitpin_xn", 9.4, 0 },
-        { "_home_dir_x", -1, -1 },
-        { "_home_dir_x", -1.4, 0 },
-        { "_spindle_rc_lo", 199.9, 200 },
-        { "_spindle_rc_hi", 3000.4, 3000 },
-        { "_spindle_freq_min", 500000.4, 0 },
-        { "_spindle_pwm_freq", 9.4, 10 },
-        { "_motorspeed_axis|3", 50, 50 },
-        { "_motorspeed_x", unset, 50 },
-        { "_jog_stepdef", 3000, 2500 },
-        { "_probe_size_axis|2", -4, -4 },
-        { "_hw_returnparam", -2.7, -2 },
-        { "_x", 5, 0, false },
-        { "_spindle_usepwm", 1, 0, false },
-        { "_hw_serial", 1, 0, false },
+        {"_units", 20.9, 20},
+        {"_units", 22, 20},
+        {"_distancemode_ijk", 90.14, 90.1},
+        {"_distancemode_ijk", 91.06, 91.1},
+        {"_cyclereturnmode", 98, 98},
+        {"_selected_tool", 999.6, 1000},
+        {"_selected_tool", 1000, 1000},
+        {"_coordsys", 0.49, 1, false},
+        {"_coordsys", unset, 1, false},
+        {"_coordsys", 5, 5},
+        {"_coordsys", 1.5, 2},
+        {"_workoff_x", 2e6, 1e6},
+        {"_workoff_x", unset, unset},
+        {"_tooloff", 5e-14, 0},
+        {"_tooloff", 2e-13, 1},
+        {"_measure", 0.0000005, 0},
+        {"_measure", -0.000002, 1},
+        {"_axisscale_i", 0, 1},
+        {"_axisscale_i", -2, -2},
+        {"_tool_dia_num|3", -3, 0},
+        {"_tool_dia_num|4", 5, unset},
+        {"_motoroutputorder_1", 8, 8},
+        {"_motoroutputorder_1", 8.4, -1},
+        {"_limitpin_xn", 9, 9},
+        {"_limitpin_xn", 9.4, 0},
+        {"_home_dir_x", -1, -1},
+        {"_home_dir_x", -1.4, 0},
+        {"_spindle_rc_lo", 199.9, 200},
+        {"_spindle_rc_hi", 3000.4, 3000},
+        {"_spindle_freq_min", 500000.4, 0},
+        {"_spindle_pwm_freq", 9.4, 10},
+        {"_motorspeed_axis|3", 50, 50},
+        {"_motorspeed_x", unset, 50},
+        {"_jog_stepdef", 3000, 2500},
+        {"_probe_size_axis|2", -4, -4},
+        {"_hw_returnparam", -2.7, -2},
+        {"_x", 5, 0, false},
+        {"_spindle_usepwm", 1, 0, false},
+        {"_hw_serial", 1, 0, false},
     };
     services.settings.motorMaxSpeed[0] = 50.0;
     services.settings.spindleFreqMode = 0;
@@ -356,7 +356,7 @@ TEST_F (ModalState, ThereAndBack)
     state.transform.Rotate (10, 20, 30);
     state.warpOffset = 0.3;
     const POSITION work (1, 2, 3, 4, 5, 6, 7, 8, 9);
-    for (const int plane : { PlaneXY, PlaneYZ, PlaneZX })
+    for (const int plane : {PlaneXY, PlaneYZ, PlaneZX})
     {
         state.plane = plane;
         const POSITION machine = state.ToMachine (work);
@@ -421,20 +421,20 @@ TEST_F (ModalState, ExpandsReferences)
     state.currentTool = 3;
     state.programName = "part";
     state.namedTexts["operator"] = "Ann";
-    for (const auto& [name, value] : std::map<std::string, double> { { "1000", 2 }, { "1001", 'H' }, { "1002", 'i' } })
+    for (const auto& [name, value] : std::map<std::string, double>{{"1000", 2}, {"1001", 'H'}, {"1002", 'i'}})
         Write (name, value);
 
     const struct
     {
         std::string text, expanded;
     } rows[] = {
-        { "$<_toolchangename> $<_current_tool>", "??? Six" },
-        { "$<_tool_name|3>, $<_tool_name|12>, $<_tool_name|x>.", "Six, ???, ." },
-        { "$<_tool_name|3", "$<_tool_name|3" },
-        { "$<name>$<desc>$<axis|3>$<axis|9>", "partA" },
-        { "$<500> $<-1> $<1000> $<2000>", "ERROR ERROR Hi " },
-        { "$<operator>$<nobody>", "Ann" },
-        { "$<open $<name", "$<open $<name" },
+        {"$<_toolchangename> $<_current_tool>", "??? Six"},
+        {"$<_tool_name|3>, $<_tool_name|12>, $<_tool_name|x>.", "Six, ???, ."},
+        {"$<_tool_name|3", "$<_tool_name|3"},
+        {"$<name>$<desc>$<axis|3>$<axis|9>", "partA"},
+        {"$<500> $<-1> $<1000> $<2000>", "ERROR ERROR Hi "},
+        {"$<operator>$<nobody>", "Ann"},
+        {"$<open $<name", "$<open $<name"},
     };
     for (const auto& row : rows)
     {

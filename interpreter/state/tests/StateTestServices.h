@@ -1,9 +1,9 @@
 #pragma once
 
-#include "settings/Settings.h"
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/StepsPerUnit.h"
 #include "machine/MachineStatus.h"
+#include "settings/Settings.h"
 #include "testsupport/StubMachine.h"
 
 // The application as a modal state sees it, without one.

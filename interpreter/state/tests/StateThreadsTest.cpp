@@ -17,8 +17,9 @@ TEST (StateThreads, WindowSeesWholeLines)
     scope.AddProvider (&state);
 
     constexpr int lines = 20000, mostLines = 100 * lines;
-    std::atomic<bool> done { false };
-    std::atomic<int> reads { 0 };
+    std::atomic<bool> done{false};
+    std::atomic<int> reads{0};
+    // clang-format off
     std::thread program ([&] {
         // Long enough for the window to look often, however busy the computer is.
         for (int line = 1; line <= lines || (reads <= 10 && line <= mostLines); ++line)
@@ -48,6 +49,7 @@ TEST (StateThreads, WindowSeesWholeLines)
             scope.GetValue ("_tool_name|3");
         }
     });
+    // clang-format on
 
     for (double last = 0.0; ! done; ++reads)
     {
@@ -113,7 +115,8 @@ TEST (StateThreads, RunningProgram)
     interpreter.SetConsumers (&consumer, nullptr);
     interpreter.SetProgram (&lines);
 
-    std::atomic<bool> done { false };
+    std::atomic<bool> done{false};
+    // clang-format off
     std::thread program ([&] {
         int status = interpreter.InitInterp (true, nullptr);
         while (status == InterpContinue)
@@ -121,6 +124,7 @@ TEST (StateThreads, RunningProgram)
         EXPECT_EQ (status, InterpEnd) << errors.GetText (true);
         done = true;
     });
+    // clang-format on
     while (! done)
     {
         {

@@ -17,7 +17,10 @@ protected:
     TempFolder folder;
 };
 
-double nan() { return std::numeric_limits<double>::quiet_NaN(); }
+double nan()
+{
+    return std::numeric_limits<double>::quiet_NaN();
+}
 
 } // namespace
 
@@ -32,9 +35,10 @@ TEST_F (TableFiles, CoordinateSystemsComeBack)
     table.Add (0);
     EXPECT_EQ (table.Add (1), nullptr);
     ASSERT_TRUE (table.Save());
-    EXPECT_EQ (TempFolder::read (folder.file ("cs.txt")),
-               "N1 X0.0 Y0.0 Z-12.5 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0;" + fixture->name + "\n"
-               "N2 X0.0 Y0.0 Z0.0 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0\n");
+    EXPECT_EQ (TempFolder::read (folder.file ("cs.txt")), "N1 X0.0 Y0.0 Z-12.5 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0;" +
+                                                              fixture->name +
+                                                              "\n"
+                                                              "N2 X0.0 Y0.0 Z0.0 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R0.0\n");
 
     CoordSysTable read;
     EXPECT_EQ (read.Load (Path ("cs.txt")), 2);
@@ -48,7 +52,7 @@ TEST_F (TableFiles, CoordinateSystemLines)
 {
     folder.write ("cs.txt", "n1 x5 R30;first\r\n" // small letters, CR LF
                             "N2  X5\n"            // two blanks
-                            "N3 X Y4 R\n" // values that are not set
+                            "N3 X Y4 R\n"         // values that are not set
                             "N X5\n"
                             "N1 X7\n" // again: the last one counts
                             "N4\tX5\n");
@@ -96,8 +100,8 @@ TEST_F (TableFiles, ToolLines)
         const char* line;
         bool accepted;
     } lines[] = {
-        { "T5 D3", true },   { "T5 D3 xyz=3", true }, { "T5 D3 xyz=a", false }, { "T5 H5", false }, { "", false },
-        { "T5  D3", false }, { "T5 D3 ;x", false },   { ";T5 D3", false },      { "T5 I1", true },  { "T5 D", false },
+        {"T5 D3", true},   {"T5 D3 xyz=3", true}, {"T5 D3 xyz=a", false}, {"T5 H5", false}, {"", false},
+        {"T5  D3", false}, {"T5 D3 ;x", false},   {";T5 D3", false},      {"T5 I1", true},  {"T5 D", false},
     };
     for (const auto& line : lines)
         EXPECT_EQ (tool.ParseLine (line.line), line.accepted) << line.line;
@@ -122,14 +126,14 @@ TEST_F (TableFiles, EveryFieldOfAToolComesBack)
     t.offset = POSITION (1, 2, 3, 4, 5, 6, 7, 8, 9);
     t.toolChangePos = t.offset * 2.0;
     t.sensorOffset = VECTOR (0.5, 0.0, -0.5);
-    t.par = { 1, 2, 3, 4, 5, 6 };
+    t.par = {1, 2, 3, 4, 5, 6};
     t.fluteCount = 4;
     t.taperAngle = 30;
     t.coolant = 2;
     double value = 0.25;
-    for (double* number : { &t.diameter, &t.totalLength, &t.length, &t.shankDiameter, &t.shoulderLength, &t.shoulderDiameter,
-                            &t.fluteLength, &t.pitch, &t.cornerRadius, &t.sizeZ, &t.sizeX, &t.sizeY, &t.offX, &t.offY, &t.travel,
-                            &t.feed, &t.feedZ, &t.spindleSpeed })
+    for (double* number : {&t.diameter, &t.totalLength, &t.length, &t.shankDiameter, &t.shoulderLength, &t.shoulderDiameter,
+                           &t.fluteLength, &t.pitch, &t.cornerRadius, &t.sizeZ, &t.sizeX, &t.sizeY, &t.offX, &t.offY, &t.travel,
+                           &t.feed, &t.feedZ, &t.spindleSpeed})
         *number = value += 1.0;
     table.Add (-3); // only in memory
     ASSERT_TRUE (table.SaveAs (Path ("tools.txt")));
@@ -149,7 +153,7 @@ TEST (ToolTable, WalksInOrderWhileRecordsGo)
     ToolTable table;
     EXPECT_TRUE (table.TakeChanged());
     EXPECT_FALSE (table.TakeChanged());
-    for (const int number : { 5, 0, -3, INT32_MAX })
+    for (const int number : {5, 0, -3, INT32_MAX})
         table.Add (number);
     std::vector<int> numbers;
     ToolTableEntry* tool = nullptr;
@@ -158,7 +162,7 @@ TEST (ToolTable, WalksInOrderWhileRecordsGo)
         numbers.push_back (tool->number);
         table.Remove (tool->number);
     }
-    EXPECT_EQ (numbers, (std::vector<int> { -3, 0, 5, INT32_MAX }));
+    EXPECT_EQ (numbers, (std::vector<int>{-3, 0, 5, INT32_MAX}));
     EXPECT_EQ (tool, nullptr);
     EXPECT_TRUE (std::isnan (table.GetDiameter (5)));
 }
@@ -180,7 +184,7 @@ TEST_F (TableFiles, CsvComesBack)
     t.spindleSpeed = 12000;
     t.fluteCount = 2;
     t.cornerRadius = 0.5;
-    for (const char* name : { "1/4\" long, coated", "1/4\", 2 flutes", "1/4\"", "\"\"", "a\", \"b\"" })
+    for (const char* name : {"1/4\" long, coated", "1/4\", 2 flutes", "1/4\"", "\"\"", "a\", \"b\""})
     {
         t.name = name;
         ASSERT_TRUE (table.ExportCsv (Path ("tools.csv")));

@@ -25,7 +25,7 @@ TEST (Transform, RefusesWhatCannotBeUndone)
     TransformCls t;
     t.Translate (1, 2, 3);
     EXPECT_FALSE (t.Scale (0, 1, 1));
-    const double flat[12] = { 1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0 };
+    const double flat[12] = {1, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0};
     EXPECT_FALSE (t.SetAffine (flat));
     EXPECT_FALSE (TransformCls::IsInvertible (flat));
     EXPECT_FALSE (t.Translate (std::numeric_limits<double>::quiet_NaN(), 0, 0));
@@ -55,15 +55,15 @@ TEST (Transform, GivesItsRotationBack)
 
 TEST (Transform, FitsMeasuredPoints)
 {
-    const VECTOR from[] = { { 0, 0, 0 }, { 10, 0, 0 }, { 0, 10, 0 }, { 10, 10, 0 } };
-    const VECTOR to[] = { { 5, 1, 0 }, { 5, 21, 0 }, { -15, 1, 0 }, { -15, 21, 0 } }; // turned by 90 degrees, doubled, moved
+    const VECTOR from[] = {{0, 0, 0}, {10, 0, 0}, {0, 10, 0}, {10, 10, 0}};
+    const VECTOR to[] = {{5, 1, 0}, {5, 21, 0}, {-15, 1, 0}, {-15, 21, 0}}; // turned by 90 degrees, doubled, moved
     double out[15];
     ASSERT_TRUE (TransformCls::AffineFit (from, 4, to, 4, out));
-    const double expected[] = { 0, -2, 5, 2, 0, 1 };
+    const double expected[] = {0, -2, 5, 2, 0, 1};
     for (int i = 0; i < 6; ++i)
         EXPECT_NEAR (out[5 * (i % 3) + 3 + i / 3], expected[i], 1e-9) << i;
 
-    const VECTOR line[] = { { 0, 0, 0 }, { 1, 1, 0 }, { 2, 2, 0 } };
+    const VECTOR line[] = {{0, 0, 0}, {1, 1, 0}, {2, 2, 0}};
     EXPECT_FALSE (TransformCls::AffineFit (line, 3, line, 3, out));
     EXPECT_FALSE (TransformCls::AffineFit (line, 3, line, 2, out));
 }
@@ -82,26 +82,26 @@ WarpPointsCls surface (std::initializer_list<VECTOR> points)
 double heightAt (const WarpPointsCls& warp, double x, double y)
 {
     double offset = -1.0;
-    return warp.GetZOffset ({ x, y, 0 }, offset) ? offset : -999.0;
+    return warp.GetZOffset ({x, y, 0}, offset) ? offset : -999.0;
 }
 
 } // namespace
 
 TEST (WarpPoints, HeightsBetweenPoints)
 {
-    const WarpPointsCls warp = surface ({ { 0, 0, 0 }, { 10, 0, 1 }, { 0, 10, 2 }, { 10, 10, 3 } });
+    const WarpPointsCls warp = surface ({{0, 0, 0}, {10, 0, 1}, {0, 10, 2}, {10, 10, 3}});
     EXPECT_DOUBLE_EQ (heightAt (warp, 5, 5), 1.5);
     EXPECT_DOUBLE_EQ (heightAt (warp, 0, 0), 0.0);
     EXPECT_DOUBLE_EQ (heightAt (warp, 2.5, 0), 0.25);
-    EXPECT_EQ (heightAt (surface ({ { 0, 0, 0 }, { 10, 0, 1 } }), 5, 0), -999.0);
+    EXPECT_EQ (heightAt (surface ({{0, 0, 0}, {10, 0, 1}}), 5, 0), -999.0);
 }
 
 TEST (WarpPoints, StaysWithinTheMeasuredHeights)
 {
     // All but on a line: a plain interpolation gives some -250 mm here.
-    EXPECT_EQ (heightAt (surface ({ { 0, 0.01, 0.1 }, { 100, 0, 0 }, { -0.01, 50, 0 } }), -0.005, 0.005), 0.0);
+    EXPECT_EQ (heightAt (surface ({{0, 0.01, 0.1}, {100, 0, 0}, {-0.01, 50, 0}}), -0.005, 0.005), 0.0);
     // On a diagonal: the height at the nearest place of the line.
-    const WarpPointsCls diagonal = surface ({ { 0, 0, 0 }, { 10, 10, 1 }, { 20, 20, 2 } });
+    const WarpPointsCls diagonal = surface ({{0, 0, 0}, {10, 10, 1}, {20, 20, 2}});
     EXPECT_DOUBLE_EQ (heightAt (diagonal, 5, 6), 0.55);
 }
 
@@ -109,17 +109,17 @@ TEST (WarpPoints, NoPartOfAMoveIsLost)
 {
     std::vector<POSITION> pieces;
     double end = -1.0;
-    const WarpPointsCls warp = surface ({ { 0, 0, 0 }, { 10, 0, 1 }, { 0, 10, 2 }, { 10, 10, 3 } });
+    const WarpPointsCls warp = surface ({{0, 0, 0}, {10, 0, 1}, {0, 10, 2}, {10, 10, 3}});
     warp.SplitMove (pieces, POSITION (0, 0, 0), POSITION (10, 0, 0), true, end, 2.0);
     ASSERT_EQ (pieces.size(), 5u);
     for (size_t i = 0; i < pieces.size(); ++i)
         EXPECT_TRUE (pieces[i].IsEqual (POSITION (2.0 * i + 2.0, 0, 0.2 * i + 0.2))) << i;
     EXPECT_EQ (end, 1.0);
 
-    for (const bool split : { false, true })
+    for (const bool split : {false, true})
     {
         pieces.clear();
-        surface ({ { 0, 0, 0 }, { 10, 10, 1 }, { 20, 20, 2 } })
+        surface ({{0, 0, 0}, {10, 10, 1}, {20, 20, 2}})
             .SplitMove (pieces, POSITION(), POSITION (5, 5, 0), split, end, split ? 20.0 : 1.0);
         ASSERT_EQ (pieces.size(), 1u);
         EXPECT_DOUBLE_EQ (pieces[0].Z, 0.5);

@@ -9,73 +9,73 @@ struct CommentRunTest : testing::Test
 {
     EngineWorld world;
 
-    void SetUp () override { world.ConnectSimulator (); }
+    void SetUp() override { world.ConnectSimulator(); }
 };
 } // namespace
 
 TEST_F (CommentRunTest, TheRestOfALineWaitsForItsMessage)
 {
-    world.ConnectSimulator ();
+    world.ConnectSimulator();
     world.dialogs.keepOpen = true;
     world.Load ("G21 G90 G1 X5 F6000 (msg,Hi)\nG1 X8\nM2\n");
-    ASSERT_TRUE (world.Start ());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts ().size () == 1; }));
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts().size() == 1; }));
     std::this_thread::sleep_for (std::chrono::milliseconds (50));
-    EXPECT_LT (world.X (), 5.5);
+    EXPECT_LT (world.X(), 5.5);
     world.dialogs.keepOpen = false;
     world.dialogs.Close (true);
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_NEAR (world.X (), 8.0, 0.011);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 8.0, 0.011);
 }
 
 TEST_F (CommentRunTest, AnEStopReleasedWhileADialogIsOpenEndsTheProgram)
 {
-    world.ConnectSimulator ();
+    world.ConnectSimulator();
     world.dialogs.keepOpen = true;
     world.Load ("G21 G90 (msg,Hi)\nG1 X8 F6000\nM2\n");
-    ASSERT_TRUE (world.Start ());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts ().size () == 1; }));
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts().size() == 1; }));
     world.machine.CtrlEStop (true);
     world.machine.CtrlEStop (false);
     world.dialogs.keepOpen = false;
     world.dialogs.Close (true);
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_EQ (world.X (), 0.0);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (world.X(), 0.0);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.estops == 1; }));
-    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState () == 0; }));
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState() == 0; }));
 }
 
 TEST_F (CommentRunTest, CancelEndsTheProgramAndRunsTheStopScript)
 {
     const TempFolder profile;
-    juce::File (profile.path ()).getChildFile ("Scripts").createDirectory ();
+    juce::File (profile.path()).getChildFile ("Scripts").createDirectory();
     profile.write ("Scripts/OnStop.gcode", "G90 G0 Z#<line>\nM2\n");
-    world.profile = juce::File (profile.path ());
+    world.profile = juce::File (profile.path());
     world.dialogs.keepOpen = true;
     world.Load ("G21 G90 G0 X1\nG0 X2\n(msg,Go on?)\nG0 X9\nM2\n");
-    ASSERT_TRUE (world.Start ());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts ().size () == 1; }));
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts().size() == 1; }));
     world.dialogs.keepOpen = false;
     world.dialogs.Close (false);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.stops == 1 && world.ends == 2 && world.engine.IsIdle (); }));
-    EXPECT_NEAR (world.X (), 2.0, 0.011);
-    EXPECT_NEAR (world.Z (), 3.0, 0.011); // the message stands in the third line
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.stops == 1 && world.ends == 2 && world.engine.IsIdle(); }));
+    EXPECT_NEAR (world.X(), 2.0, 0.011);
+    EXPECT_NEAR (world.Z(), 3.0, 0.011); // the message stands in the third line
 }
 
 TEST_F (CommentRunTest, TheStopScriptStaysInItsFolder)
 {
     const TempFolder profile;
-    juce::File (profile.path ()).getChildFile ("Scripts").createDirectory ();
+    juce::File (profile.path()).getChildFile ("Scripts").createDirectory();
     profile.write ("Outside.gcode", "G90 G0 Z5\nM2\n");
-    world.profile = juce::File (profile.path ());
+    world.profile = juce::File (profile.path());
     std::wcscpy (world.settings.eventOnStop, L"../Outside.gcode");
     world.Load ("G21 G90 G1 X500 F6000\nM2\n");
-    ASSERT_TRUE (world.Start ());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X () > 1.0; }));
-    world.engine.RequestStop ();
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0; }));
+    world.engine.RequestStop();
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1 && world.stops == 1; }));
     std::this_thread::sleep_for (std::chrono::milliseconds (50));
-    EXPECT_EQ (world.Z (), 0.0);
+    EXPECT_EQ (world.Z(), 0.0);
 }
 
 TEST_F (CommentRunTest, DialogValuesAreInTheUnitsOfWhoReadsThem)
@@ -89,9 +89,9 @@ TEST_F (CommentRunTest, DialogValuesAreInTheUnitsOfWhoReadsThem)
     };
     ASSERT_TRUE (world.Run ("G21 G90\n#<width>=50.8\n(dlgname,Size)\n(dlg,Width,setunits,store)\n(dlg,Depth,def=3,setunits)\n"
                             "(dlgshow)\nG0 X#<width> Y#<depth>\nM2"));
-    ASSERT_TRUE (world.WaitForEnd ());
+    ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (world.dialogs.shown.title, "Size");
-    EXPECT_NEAR (world.X (), 25.4, 0.011);
+    EXPECT_NEAR (world.X(), 25.4, 0.011);
     EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 76.2, 0.011);
 }
 
@@ -101,24 +101,24 @@ TEST_F (CommentRunTest, ALogReplacesNoFileOfTheUser)
     const auto file = folder.write ("notes.txt", "mine");
     const juce::String code = "(logcreate," + juce::String (file) + ")\n(log,one)\n(logclose)\nM2";
     ASSERT_TRUE (world.Run (code));
-    ASSERT_TRUE (world.WaitForEnd ());
+    ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (TempFolder::read (file), "one\n");
     EXPECT_EQ (TempFolder::read (file + ".bak"), "mine");
 
     ASSERT_TRUE (world.Run (code)); // its own file it may replace
-    ASSERT_TRUE (world.WaitForEnd ());
+    ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (TempFolder::read (file + ".bak"), "mine");
 }
 
 TEST_F (CommentRunTest, PointsAreKeptInOrder)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G0 X4\n(pointsclear)\n(point,Z0X10 Y-2.5 Q7)\n(pointpos)\n(point)\nM2"));
-    ASSERT_TRUE (world.WaitForEnd ());
+    ASSERT_TRUE (world.WaitForEnd());
     auto& points = world.program.points;
-    ASSERT_EQ (points.GetCount (), 3);
+    ASSERT_EQ (points.GetCount(), 3);
     EXPECT_EQ (points.GetPosition (0).Y, -2.5);
     EXPECT_EQ (points.GetPosition (0).X, 10.0); // no hexadecimal Z
     EXPECT_TRUE (std::isnan (points.GetPosition (0).A));
     EXPECT_NEAR (points.GetPosition (1).X, 4.0, 0.011);
-    EXPECT_TRUE (points.GetPosition (2).IsAllNaN ());
+    EXPECT_TRUE (points.GetPosition (2).IsAllNaN());
 }

@@ -7,7 +7,7 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
 {
     EngineWorld world;
     world.settings.jogTimeout = 50;
-    world.ConnectSimulator ();
+    world.ConnectSimulator();
     world.Load ("G21 G90 G1 X4 F6000\n(print,here)\nM0\nG2 X6 I1\nM3 S1000\nG4 P0.12\nG0 X0\nM2\n");
 
     std::atomic<bool> leave{false};
@@ -17,7 +17,7 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
         threads.emplace_back (
             [&leave, pauseMs, work]
             {
-                for (int i = 0; !leave; ++i)
+                for (int i = 0; ! leave; ++i)
                 {
                     work (i);
                     std::this_thread::sleep_for (std::chrono::milliseconds (pauseMs));
@@ -28,21 +28,21 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
     repeat (1,
             [&] (int)
             {
-                world.machine.UpdatePositions ();
-                world.machine.GetDistanceLengths ();
-                world.machine.IsStop ();
+                world.machine.UpdatePositions();
+                world.machine.GetDistanceLengths();
+                world.machine.IsStop();
                 int32_t values[32], scales[32];
                 world.machine.CtrlGetIOValues (101, values, scales);
-                world.engine.GetQueue ().GetUsedCount ();
-                world.engine.GetRunTime ();
-                world.engine.IsBusy ();
+                world.engine.GetQueue().GetUsedCount();
+                world.engine.GetRunTime();
+                world.engine.IsBusy();
             });
     repeat (3,
             [&] (int i)
             {
                 if (i % 10 == 0)
-                    world.Start ();
-                world.engine.RequestResume ();
+                    world.Start();
+                world.engine.RequestResume();
                 writeLive (world.settings.speedFeedOverride, i % 2 == 0 ? 1.0 : 0.8);
             });
     repeat (7,
@@ -55,7 +55,7 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
                 if (i % 4 == 2)
                     world.jog.Reset (true);
             });
-    repeat (40, [&] (int i) { i % 3 == 0 ? world.engine.RequestStop () : world.engine.RequestPause (); });
+    repeat (40, [&] (int i) { i % 3 == 0 ? world.engine.RequestStop() : world.engine.RequestPause(); });
     repeat (11,
             [&] (int i)
             {
@@ -75,7 +75,7 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
     std::this_thread::sleep_for (std::chrono::seconds (2));
     leave = true;
     for (auto& thread : threads)
-        thread.join ();
+        thread.join();
 
     const double none[9] = {};
     world.jog.SetExternalJog (false, none);
@@ -83,11 +83,11 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
     EXPECT_TRUE (EngineWorld::WaitFor (
         [&]
         {
-            world.engine.RequestResume ();
-            return world.engine.IsIdle ();
+            world.engine.RequestResume();
+            return world.engine.IsIdle();
         }));
-    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState () == 0; }));
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState() == 0; }));
     EXPECT_TRUE (world.Run ("G90 G0 X0 Y0\nM2"));
-    EXPECT_TRUE (world.WaitForEnd ());
-    EXPECT_NEAR (world.X (), 0.0, 0.011);
+    EXPECT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 0.0, 0.011);
 }

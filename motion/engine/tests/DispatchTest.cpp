@@ -12,13 +12,13 @@ struct DispatchTest : testing::Test
     EngineWorld world;
     ScriptedController* controller = nullptr;
 
-    void SetUp () override
+    void SetUp() override
     {
         auto driver = std::make_unique<ScriptedController> (world.machine);
-        controller = driver.get ();
+        controller = driver.get();
         world.Connect (std::move (driver));
     }
-    std::set<int> GetMoveFlags ()
+    std::set<int> GetMoveFlags()
     {
         std::set<int> flags;
         for (const auto& call : controller->GetCalls ("Move"))
@@ -36,23 +36,23 @@ struct EStopRealTimeTest : DispatchTest
 TEST_F (DispatchTest, MovesCarryTheirKindAndOnlyProgramsTheirLine)
 {
     world.Load ("G21 G90 G0 X1\nG1 X2 F6000\nG2 X4 I1\nM2\n");
-    ASSERT_TRUE (world.Start ());
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_EQ (GetMoveFlags (), (std::set<int>{0x11, 0x12, 0x13}));
-    EXPECT_EQ (controller->GetCalls ("Move").front ().line, 0);
-    EXPECT_EQ (controller->GetCalls ("Move").back ().line, 2);
-    EXPECT_EQ (controller->GetCalls ("Move").back ().steps[0], 400);
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (GetMoveFlags(), (std::set<int>{0x11, 0x12, 0x13}));
+    EXPECT_EQ (controller->GetCalls ("Move").front().line, 0);
+    EXPECT_EQ (controller->GetCalls ("Move").back().line, 2);
+    EXPECT_EQ (controller->GetCalls ("Move").back().steps[0], 400);
 
     ASSERT_TRUE (world.Run ("G1 X1 F6000"));
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_EQ (controller->GetCalls ("Move").back ().line, -1);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (controller->GetCalls ("Move").back().line, -1);
 }
 
 TEST_F (DispatchTest, ARefusedMoveIsOfferedAgain)
 {
     controller->refusals = 5;
     ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F6000"));
-    ASSERT_TRUE (world.WaitForEnd ());
+    ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (controller->refusals, 0);
     int last = 0;
     for (const auto& call : controller->GetCalls ("Move"))
@@ -67,57 +67,57 @@ TEST_F (DispatchTest, TheBufferDrainsBeforeTheRunEnds)
 {
     controller->slow = true; // busy from the first move on
     ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F600"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return controller->GetCalls ("Move").back ().steps[0] == 200; }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! controller->GetCalls ("Move").empty(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return controller->GetCalls ("Move").back().steps[0] == 200; }));
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
-    EXPECT_TRUE (controller->GetCalls ("Abort").empty ());
+    EXPECT_TRUE (controller->GetCalls ("Abort").empty());
     controller->busy = false;
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_FALSE (controller->GetCalls ("Abort").empty ());
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_FALSE (controller->GetCalls ("Abort").empty());
 }
 
 TEST_F (EStopRealTimeTest, ReachesAControllerThatIsBusyOrFull)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G1 X5000 F600"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! controller->GetCalls ("Move").empty(); }));
     controller->full = true;
     std::this_thread::sleep_for (std::chrono::milliseconds (20));
-    double pressed = Clock::Milliseconds ();
+    double pressed = Clock::Milliseconds();
     world.machine.CtrlEStop (true);
     EXPECT_LT (controller->estopTime - pressed, 100.0);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState () == RunStateCls::EStopped; }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState() == RunStateCls::EStopped; }));
     controller->full = false;
-    ASSERT_TRUE (world.WaitForEnd ());
+    ASSERT_TRUE (world.WaitForEnd());
     world.machine.CtrlEStop (false);
-    world.engine.ClearEStop ();
+    world.engine.ClearEStop();
 
     // The device does not answer, and the engine holds the lock.
     controller->blocked = true;
     ASSERT_TRUE (world.Run ("G4 P0.05\nG1 X100 F6000"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Delay").empty (); }));
-    pressed = Clock::Milliseconds ();
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! controller->GetCalls ("Delay").empty(); }));
+    pressed = Clock::Milliseconds();
     world.machine.CtrlEStop (true);
-    EXPECT_LT (Clock::Milliseconds () - pressed, 50.0);
+    EXPECT_LT (Clock::Milliseconds() - pressed, 50.0);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return controller->estopTime > pressed; }));
     EXPECT_LT (controller->estopTime - pressed, 100.0);
     controller->blocked = false;
-    EXPECT_TRUE (world.WaitForEnd ());
+    EXPECT_TRUE (world.WaitForEnd());
 }
 
 TEST_F (DispatchTest, ALostControllerEndsTheRunWithOneMessage)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G1 X5000 F600"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Move").empty (); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! controller->GetCalls ("Move").empty(); }));
     controller->unplugged = true;
     controller->full = true;
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle (); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
     std::this_thread::sleep_for (std::chrono::milliseconds (20));
-    EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "Controller disconnected!");
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "Controller disconnected!");
     EXPECT_EQ (world.done, 1);
 
-    world.ConnectSimulator ();
+    world.ConnectSimulator();
     ASSERT_TRUE (world.Run ("G90 G1 X1 F6000"));
-    EXPECT_TRUE (world.WaitForEnd ());
+    EXPECT_TRUE (world.WaitForEnd());
 }
 
 TEST_F (DispatchTest, ImmediateCommandsAreSentAndOthersDropped)
@@ -126,29 +126,29 @@ TEST_F (DispatchTest, ImmediateCommandsAreSentAndOthersDropped)
     record->spindle = {1, 1000.0, 1};
     EXPECT_TRUE (world.engine.AddCommand (std::move (record)));
     EXPECT_TRUE (world.engine.AddCommand (std::make_unique<MotionCmd::Data> (MotionCmd::MoveLine)));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return !controller->GetCalls ("Spindle").empty (); }));
-    EXPECT_TRUE (controller->GetCalls ("Move").empty ());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! controller->GetCalls ("Spindle").empty(); }));
+    EXPECT_TRUE (controller->GetCalls ("Move").empty());
     world.machine.CloseController (true);
     EXPECT_FALSE (world.engine.AddCommand (std::make_unique<MotionCmd::Data> (MotionCmd::Spindle)));
 }
 
 TEST_F (DispatchTest, WaitsForAnInputOrAStop)
 {
-    auto& status = world.machine.GetStatus ();
+    auto& status = world.machine.GetStatus();
     for (const bool stopped : {false, true})
     {
         status.inputs = 0;
         ASSERT_TRUE (world.Run ("G21 G90 F6000\nM59 P3\nG1 X2\nM2"));
         std::this_thread::sleep_for (std::chrono::milliseconds (50));
-        EXPECT_TRUE (controller->GetCalls ("Move").empty ());
-        EXPECT_FALSE (world.engine.IsIdle ());
+        EXPECT_TRUE (controller->GetCalls ("Move").empty());
+        EXPECT_FALSE (world.engine.IsIdle());
         if (stopped)
-            world.engine.RequestStop ();
+            world.engine.RequestStop();
         else
             status.inputs = 1u << 2;
-        ASSERT_TRUE (world.WaitForEnd ());
-        EXPECT_EQ (controller->GetCalls ("Move").empty (), stopped);
-        controller->Forget ();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (controller->GetCalls ("Move").empty(), stopped);
+        controller->Forget();
     }
 }
 
@@ -158,14 +158,14 @@ TEST_F (EStopRealTimeTest, AProgramThatNeverMovesCanBeStopped)
     {
         ASSERT_TRUE (world.Run ("o1 while [1]\n#1=1\no1 endwhile\nM2"));
         std::this_thread::sleep_for (std::chrono::milliseconds (50));
-        const double pressed = Clock::Milliseconds ();
+        const double pressed = Clock::Milliseconds();
         if (estop)
         {
             world.machine.CtrlEStop (true);
             EXPECT_LT (controller->estopTime - pressed, 100.0);
         }
         else
-            world.engine.RequestStop ();
+            world.engine.RequestStop();
         EXPECT_TRUE (world.WaitForEnd (3.0));
     }
 }
@@ -174,18 +174,18 @@ TEST_F (EStopRealTimeTest, EndsAProbeMoveThatTheControllerNeverFinishes)
 {
     controller->slow = true;
     ASSERT_TRUE (world.Run ("G21 G90 G38.2 Z-1 F6000\nM2"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetPlannerState () == 4; }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetPlannerState() == 4; }));
     world.machine.CtrlEStop (true);
-    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle (); }, 3.0));
-    EXPECT_EQ (world.dialogs.GetTexts ().size (), 0);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }, 3.0));
+    EXPECT_EQ (world.dialogs.GetTexts().size(), 0);
 }
 
 TEST_F (DispatchTest, PositionsThatNoMotorCanTakeEndTheRun)
 {
     writeLive (world.settings.motorStepsPerUnit[0], 1e8);
     ASSERT_TRUE (world.Run ("G21 G90 G0 X1\nG0 X50\nM2"));
-    ASSERT_TRUE (world.WaitForEnd ());
-    EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "Position is out of range.");
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "Position is out of range.");
     int last = 0;
     for (const auto& call : controller->GetCalls ("Move"))
     {
@@ -198,12 +198,12 @@ TEST_F (DispatchTest, ADialogMayOutliveItsRun)
 {
     world.dialogs.keepOpen = true;
     ASSERT_TRUE (world.Run ("#<a>=1\n(dlgname,T)\n(dlg,A,param=a)\n(dlgshow)\nM2"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.IsScriptOpen (); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.IsScriptOpen(); }));
     controller->unplugged = true;
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle (); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
     world.dialogs.Close (true);
     world.dialogs.keepOpen = false;
-    world.ConnectSimulator ();
+    world.ConnectSimulator();
     ASSERT_TRUE (world.Run ("G90 G1 X1 F6000"));
-    EXPECT_TRUE (world.WaitForEnd ());
+    EXPECT_TRUE (world.WaitForEnd());
 }

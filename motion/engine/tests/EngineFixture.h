@@ -1,6 +1,5 @@
 #pragma once
 
-#include "settings/Settings.h"
 #include "core/Clock.h"
 #include "expr/Evaluator.h"
 #include "interpreter/parser/Program.h"
@@ -10,6 +9,7 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "settings/Settings.h"
 #include "testsupport/SimMachine.h"
 
 #include <gtest/gtest.h>
@@ -51,13 +51,13 @@ public:
         }
         closed (true, values);
     }
-    bool IsScriptOpen () const { return scriptOpen; }
-    void CloseScript () override {}
+    bool IsScriptOpen() const { return scriptOpen; }
+    void CloseScript() override {}
     void PressButtons (bool ok, bool, juce::WaitableEvent* done) override
     {
         Close (ok);
         if (done != nullptr)
-            done->signal ();
+            done->signal();
     }
 
     void Close (bool ok)
@@ -70,7 +70,7 @@ public:
         for (auto& closed : open)
             closed (ok);
     }
-    juce::StringArray GetTexts ()
+    juce::StringArray GetTexts()
     {
         const std::lock_guard<std::mutex> guard (lock);
         return texts;
@@ -91,7 +91,7 @@ private:
 class EngineWorld : public EngineServices, public Interpreter::InterpServices, public Interpreter::StateServices
 {
 public:
-    EngineWorld () : program (*this, this), machine (*this), jog (*this, machine), engine (*this, machine, jog)
+    EngineWorld() : program (*this, this), machine (*this), jog (*this, machine), engine (*this, machine, jog)
     {
         for (auto* each : {&program.state, &program.storedState})
             each->SetMachineStateProvider (&machine);
@@ -106,27 +106,27 @@ public:
         settings.motionMaxSpeed = 200.0;
         settings.motionMaxAcceleration = settings.motionMaxDeceleration = 5000.0;
         settings.speedTraverse = 12000.0;
-        settings.UpdateDerived ();
-        machine.InitController ();
+        settings.UpdateDerived();
+        machine.InitController();
     }
-    ~EngineWorld () override { engine.Stop (); }
+    ~EngineWorld() override { engine.Stop(); }
 
     void Connect (std::unique_ptr<ControllerCls> controller)
     {
         ASSERT_TRUE (machine.InstallController (std::move (controller)));
-        if (!engine.isThreadRunning ())
-            engine.Start ();
-        ASSERT_TRUE (WaitFor ([this] { return engine.IsReadyForCommand (); }));
+        if (! engine.isThreadRunning())
+            engine.Start();
+        ASSERT_TRUE (WaitFor ([this] { return engine.IsReadyForCommand(); }));
     }
-    void ConnectSimulator () { Connect (std::make_unique<ControllerSim> (machine)); }
+    void ConnectSimulator() { Connect (std::make_unique<ControllerSim> (machine)); }
 
     void Load (const std::string& text)
     {
-        ASSERT_TRUE (program.LoadFromText (nullptr, nullptr, nullptr, false, text.c_str (), text.size (), L"test", false));
-        ASSERT_TRUE (WaitFor ([this] { return !program.IsLoading (); }));
-        ASSERT_TRUE (program.IsLoaded ()) << program.errors.GetText (true);
+        ASSERT_TRUE (program.LoadFromText (nullptr, nullptr, nullptr, false, text.c_str(), text.size(), L"test", false));
+        ASSERT_TRUE (WaitFor ([this] { return ! program.IsLoading(); }));
+        ASSERT_TRUE (program.IsLoaded()) << program.errors.GetText (true);
     }
-    bool Start ()
+    bool Start()
     {
         return engine.StartProgram ([this] { ++done; }, 0, 0, 1);
     }
@@ -136,41 +136,41 @@ public:
     }
     bool WaitForEnd (double seconds = 20.0)
     {
-        return WaitFor ([this] { return engine.IsIdle () && !dialogs.keepOpen; }, seconds);
+        return WaitFor ([this] { return engine.IsIdle() && ! dialogs.keepOpen; }, seconds);
     }
 
     template <typename Condition>
     static bool WaitFor (Condition condition, double seconds = 10.0)
     {
-        const auto end = std::chrono::steady_clock::now () + std::chrono::duration<double> (seconds);
-        while (!condition ())
+        const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double> (seconds);
+        while (! condition())
         {
-            if (std::chrono::steady_clock::now () > end)
+            if (std::chrono::steady_clock::now() > end)
                 return false;
             std::this_thread::sleep_for (std::chrono::milliseconds (1));
         }
         return true;
     }
 
-    double X () { return machine.GetMotorPositionAxis (0); }
-    double Z () { return machine.GetMotorPositionAxis (2); }
-    std::string GetLog ()
+    double X() { return machine.GetMotorPositionAxis (0); }
+    double Z() { return machine.GetMotorPositionAxis (2); }
+    std::string GetLog()
     {
         const std::lock_guard<std::mutex> guard (logLock);
         return log;
     }
 
     // EngineServices
-    SettingsStruct& GetSettings () override { return settings; }
-    Interpreter::ProgramCls& GetProgram () override { return program; }
-    Interpreter::InterpServices& GetInterpServices () override { return *this; }
-    EngineDialogs* GetDialogs () override { return &dialogs; }
-    double RunOnStop () override
+    SettingsStruct& GetSettings() override { return settings; }
+    Interpreter::ProgramCls& GetProgram() override { return program; }
+    Interpreter::InterpServices& GetInterpServices() override { return *this; }
+    EngineDialogs* GetDialogs() override { return &dialogs; }
+    double RunOnStop() override
     {
         ++stops;
         return 0.0;
     }
-    double RunOnEStop () override
+    double RunOnEStop() override
     {
         ++estops;
         return 0.0;
@@ -180,7 +180,7 @@ public:
         endLine = line;
         ++ends;
     }
-    juce::File GetProfileFolder () override { return profile; }
+    juce::File GetProfileFolder() override { return profile; }
 
     // InterpServices
     void Print (const std::string& text, bool) override
@@ -189,10 +189,10 @@ public:
         log += text + "\n";
     }
 
-    Kestrovan::ExpressionUtils::Evaluator* GetEvaluator () override { return &evaluator; }
+    Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override { return &evaluator; }
 
     // StateServices
-    Interpreter::MachineStateProviderCls* GetMachineState () override { return &machine; }
+    Interpreter::MachineStateProviderCls* GetMachineState() override { return &machine; }
 
     SettingsStruct settings;
     Kestrovan::ExpressionUtils::Evaluator evaluator;

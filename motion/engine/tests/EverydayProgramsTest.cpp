@@ -16,22 +16,22 @@ class RecordingSim : public ControllerSim
 {
 public:
     using ControllerSim::ControllerSim;
-    ~RecordingSim () override { Close (); }
+    ~RecordingSim() override { Close(); }
 
     bool CmdMove (int source, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags, float velocity,
                   float acceleration) override
     {
-        if (!ControllerSim::CmdMove (source, line, steps, backlash, flags, velocity, acceleration))
+        if (! ControllerSim::CmdMove (source, line, steps, backlash, flags, velocity, acceleration))
             return false;
-        sent.emplace_back ();
-        std::copy_n (steps, 9, sent.back ().begin ());
+        sent.emplace_back();
+        std::copy_n (steps, 9, sent.back().begin());
         return true;
     }
 
     std::vector<Steps> sent; // by the engine's thread; read when it is idle
 };
 
-std::string Surface ()
+std::string Surface()
 {
     std::string text = "G0 X0 Y0 Z5\nG1 Z0 F600\nF2400\n";
     char line[64];
@@ -45,6 +45,7 @@ std::string Surface ()
     return text + "G0 Z5\n";
 }
 
+// clang-format off
 const std::pair<const char*, std::string> programs[] = {
     {"Profile", "G0 X-5 Y10 Z5\nG1 Z-2 F1200\nF2400 X0\nG1 Y30\nG2 X10 Y40 I10 J0\nG1 X30\nG2 X40 Y30 R10\nG1 Y10\nG3 X30 Y0 I-10\n"
                 "G1 X10\nG2 X0 Y10 J10\nG3 X0 Y10 Z-3 I4 J0\nG0 Z5\nX0 Y0\n"},
@@ -58,6 +59,7 @@ const std::pair<const char*, std::string> programs[] = {
     {"Inches", "G20\nG0 X-0.5 Y-0.5 Z0.2\nG41.1 D0.25\nG1 X0 Y0 F80\nG1 Z-0.1\nY1\nX0.5\nG2 X1 Y0.5 J-0.5\nG1 Y0\nX0\nG40\nG0 Z0.2\nX-0.5 "
                "Y-0.5\nG21\n"},
 };
+// clang-format on
 /** The moves that the interpreter makes of the loaded program, without those that go nowhere. */
 std::vector<MotionCmd::Data> Interpret (EngineWorld& world)
 {
@@ -72,12 +74,12 @@ std::vector<MotionCmd::Data> Interpret (EngineWorld& world)
     interpreter.SetProgram (&world.program.lines);
     int status = interpreter.InitInterp (true, nullptr);
     while (status == Interpreter::InterpContinue)
-        status = interpreter.NextInterp ();
+        status = interpreter.NextInterp();
     EXPECT_EQ (status, Interpreter::InterpEnd) << errors.GetText (true);
 
     std::vector<MotionCmd::Data> moves;
     for (const auto& record : machine.records)
-        if (record.IsMove () && record.GetMaxGroupDistance () > 0.0)
+        if (record.IsMove() && record.GetMaxGroupDistance() > 0.0)
             moves.push_back (record);
     return moves;
 }
@@ -85,23 +87,23 @@ std::vector<MotionCmd::Data> Interpret (EngineWorld& world)
 /** Whether the motion has to come to the very end of the move: it goes back from there, or turns a corner it must not cut. */
 bool EndsExactly (const MotionCmd::Data& move, const MotionCmd::Data& next, bool blend)
 {
-    const double cosine = PlannerGeometry::Dot (move.GetEndDir (), next.GetStartDir ());
+    const double cosine = PlannerGeometry::Dot (move.GetEndDir(), next.GetStartDir());
     return cosine < (blend ? -0.9999 : 0.99);
 }
 
 void Check (const std::vector<MotionCmd::Data>& moves, const std::vector<Steps>& sent, const double* stepsPerUnit, bool blend)
 {
-    ASSERT_FALSE (moves.empty () || sent.empty ());
+    ASSERT_FALSE (moves.empty() || sent.empty());
     const double tolerance = (blend ? blendTolerance : 0.0) + 1.0 / stepsPerUnit[0];
     size_t at = 0;
-    std::vector<bool> reached (moves.size ());
+    std::vector<bool> reached (moves.size());
     for (const auto& steps : sent)
     {
         double position[9];
         for (size_t i = 0; i < 9; ++i)
             position[i] = steps[i] / stepsPerUnit[i];
         // A position belongs to the first move that it can belong to; several may lie on one line.
-        const size_t end = std::min (moves.size (), at + 6);
+        const size_t end = std::min (moves.size(), at + 6);
         size_t next = at;
         while (next < end && DistanceToPath (moves[next], position, 0) > tolerance)
             ++next;
@@ -112,12 +114,12 @@ void Check (const std::vector<MotionCmd::Data>& moves, const std::vector<Steps>&
         {
             bool exact = true;
             for (size_t k = 0; k < 9; ++k)
-                exact = exact && steps[k] == (int32_t)std::nearbyint (moves[i].move.endPosition[k] * stepsPerUnit[k]);
+                exact = exact && steps[k] == (int32_t) std::nearbyint (moves[i].move.endPosition[k] * stepsPerUnit[k]);
             reached[i] = reached[i] || exact;
         }
     }
-    EXPECT_TRUE (reached.back ());
-    for (size_t i = 0; i + 1 < moves.size (); ++i)
+    EXPECT_TRUE (reached.back());
+    for (size_t i = 0; i + 1 < moves.size(); ++i)
         if (EndsExactly (moves[i], moves[i + 1], blend))
             EXPECT_TRUE (reached[i]) << "the end of line " << moves[i].line + 1;
 }
@@ -137,9 +139,9 @@ TEST (EverydayProgramsTest, MotorsFollowTheInterpretersMoves)
             world.Load ("G21 G90 G17\n" + (blend ? "G64 P" + std::to_string (blendTolerance) : "G61") + "\n" + text + "M2\n");
             const auto moves = Interpret (world);
 
-            ASSERT_TRUE (world.Start ());
+            ASSERT_TRUE (world.Start());
             ASSERT_TRUE (world.WaitForEnd (60.0));
-            EXPECT_EQ (world.dialogs.GetTexts ().joinIntoString ("; "), "");
+            EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
             Check (moves, sent, world.settings.motorStepsPerUnit, blend);
         }
 }

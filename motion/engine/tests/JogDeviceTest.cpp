@@ -6,8 +6,8 @@ namespace
 /** An engine that only notes what it should start. */
 struct Starter : JogStarter
 {
-    bool IsReadyForCommand () override { return ready; }
-    bool StartJogMove () override
+    bool IsReadyForCommand() override { return ready; }
+    bool StartJogMove() override
     {
         ++moves;
         return true;
@@ -32,10 +32,10 @@ struct JogDeviceTest : testing::Test
     ManualClock clock;
     EngineWorld world;
     JogDeviceCls& jog = world.jog;
-    MachineStatusStruct& status = world.machine.GetStatus ();
+    MachineStatusStruct& status = world.machine.GetStatus();
     Starter starter;
 
-    void SetUp () override
+    void SetUp() override
     {
         jog.SetEngine (&starter);
         status.initialized = true;
@@ -45,15 +45,15 @@ struct JogDeviceTest : testing::Test
         world.settings.jogSpeed = 7.0;
         world.settings.jogStep = 0.5;
         world.settings.jogPotCenter = 167;
-        world.settings.UpdateDerived ();
+        world.settings.UpdateDerived();
     }
-    void TearDown () override { jog.SetEngine (&world.engine); }
+    void TearDown() override { jog.SetEngine (&world.engine); }
 
-    std::array<double, 9> GetVelocities ()
+    std::array<double, 9> GetVelocities()
     {
         std::array<double, 9> velocities{};
         bool blocked[9] = {};
-        jog.GetVelocities (velocities.data (), blocked);
+        jog.GetVelocities (velocities.data(), blocked);
         return velocities;
     }
 };
@@ -66,19 +66,19 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     jog.AddBinding (1030, 0x2000 + 1); // a step in Y+ on input 1 of the second
 
     status.jogInputs = 4;
-    EXPECT_TRUE (jog.Process ());
-    EXPECT_EQ (GetVelocities ()[1], 1.0);
-    EXPECT_DOUBLE_EQ (jog.GetSpeed (), 10.0);
+    EXPECT_TRUE (jog.Process());
+    EXPECT_EQ (GetVelocities()[1], 1.0);
+    EXPECT_DOUBLE_EQ (jog.GetSpeed(), 10.0);
 
     status.jogInputs = 1 | 1 << 9;
     status.jogPot = 167;
-    EXPECT_TRUE (jog.Process ());
-    EXPECT_EQ (GetVelocities ()[0], -1.0);
-    EXPECT_EQ (GetVelocities ()[1], -1.0);
-    EXPECT_NEAR (jog.GetSpeed (), 5.0, 0.01);
+    EXPECT_TRUE (jog.Process());
+    EXPECT_EQ (GetVelocities()[0], -1.0);
+    EXPECT_EQ (GetVelocities()[1], -1.0);
+    EXPECT_NEAR (jog.GetSpeed(), 5.0, 0.01);
 
     status.jogInputs = 1 | 1 << 10;
-    EXPECT_TRUE (jog.Process ());
+    EXPECT_TRUE (jog.Process());
     EXPECT_EQ (starter.steps, 1);
     EXPECT_EQ (starter.direction[1], 1.0);
     EXPECT_EQ (starter.step, 0.5);
@@ -88,16 +88,16 @@ TEST_F (JogDeviceTest, AHeldStepRepeatsWhenTheLastOneIsDone)
 {
     jog.AddBinding (1028, 0x1000 + 1);
     status.jogInputs = 1;
-    EXPECT_TRUE (jog.Process ());
+    EXPECT_TRUE (jog.Process());
     clock.Advance (1000.0);
     status.bufferEmpty = false;
-    EXPECT_FALSE (jog.Process ());
+    EXPECT_FALSE (jog.Process());
     status.bufferEmpty = true;
-    EXPECT_TRUE (jog.Process ());
+    EXPECT_TRUE (jog.Process());
     clock.Advance (200.0);
-    EXPECT_FALSE (jog.Process ());
+    EXPECT_FALSE (jog.Process());
     clock.Advance (200.0);
-    EXPECT_TRUE (jog.Process ());
+    EXPECT_TRUE (jog.Process());
     EXPECT_EQ (starter.steps, 3);
 }
 
@@ -106,19 +106,19 @@ TEST_F (JogDeviceTest, ASilentSourceStopsTheAxes)
     const double right[9] = {1.0};
     jog.AddBinding (1002, 0x1000 + 1);
     status.jogInputs = 1;
-    EXPECT_TRUE (jog.Process ());
-    jog.CheckTimeout ();
-    EXPECT_TRUE (jog.IsJogging ());
+    EXPECT_TRUE (jog.Process());
+    jog.CheckTimeout();
+    EXPECT_TRUE (jog.IsJogging());
     status.jogInputs = 0;
-    jog.CheckTimeout ();
-    EXPECT_FALSE (jog.IsJogging ());
+    jog.CheckTimeout();
+    EXPECT_FALSE (jog.IsJogging());
 
     // A released source that only Process sees.
     status.jogInputs = 1;
-    jog.Process ();
+    jog.Process();
     status.jogInputs = 0;
-    jog.Process ();
-    EXPECT_FALSE (jog.IsJogging ());
+    jog.Process();
+    EXPECT_FALSE (jog.IsJogging());
 
     // Held keys and buttons have to show that they are still held.
     world.settings.jogTimeout = 1000;
@@ -126,19 +126,19 @@ TEST_F (JogDeviceTest, ASilentSourceStopsTheAxes)
     {
         EXPECT_TRUE (jog.SetJog (right, false, source));
         clock.Advance (900.0);
-        jog.Touch ();
+        jog.Touch();
         clock.Advance (900.0);
-        jog.CheckTimeout ();
-        EXPECT_TRUE (jog.IsJogging ());
+        jog.CheckTimeout();
+        EXPECT_TRUE (jog.IsJogging());
         clock.Advance (200.0);
-        jog.CheckTimeout ();
-        EXPECT_FALSE (jog.IsJogging ());
+        jog.CheckTimeout();
+        EXPECT_FALSE (jog.IsJogging());
     }
 
     EXPECT_TRUE (jog.SetJog (right, false, JogDeviceCls::SourceKeys));
     world.engine.SetPendingEvent (RunStateCls::EventOther); // a release counts also then
     jog.Reset (true);
-    EXPECT_FALSE (jog.IsJogging ());
+    EXPECT_FALSE (jog.IsJogging());
 }
 
 TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
@@ -155,36 +155,36 @@ TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
     };
     for (const auto& [mode, axis, moves] : {Selector{1, 0, true}, {6, 0, false}, {0, 0, false}, {1, 255, false}, {1, 9, false}})
     {
-        world.machine.SetMpgState (0, 0, (uint8_t)mode, 0, 0, (uint8_t)axis);
-        EXPECT_EQ (jog.Process (), moves) << mode << " " << axis;
+        world.machine.SetMpgState (0, 0, (uint8_t) mode, 0, 0, (uint8_t) axis);
+        EXPECT_EQ (jog.Process(), moves) << mode << " " << axis;
     }
     world.machine.SetMpgState (0, 0, 1, 0, 0, 0);
-    jog.Process ();
-    EXPECT_DOUBLE_EQ (GetVelocities ()[0], -0.025);
+    jog.Process();
+    EXPECT_DOUBLE_EQ (GetVelocities()[0], -0.025);
 
     // The controller's own handwheel: control inputs 1 and 2 choose the range, 10 the second set of ranges.
     world.machine.SetMpgVelocity (0.0);
     settings.ioMPGEnabled = 1;
     status.ctrlMpgVelocity = 50.0;
     status.ctrl = 1u << 3 | 1u << 1;
-    EXPECT_TRUE (jog.Process ());
-    EXPECT_DOUBLE_EQ (GetVelocities ()[0], -0.5);
+    EXPECT_TRUE (jog.Process());
+    EXPECT_DOUBLE_EQ (GetVelocities()[0], -0.5);
     status.ctrl = 1u << 3 | 1u << 1 | 1u << 2 | 1u << 10;
-    EXPECT_FALSE (jog.Process ());
+    EXPECT_FALSE (jog.Process());
 }
 
 TEST_F (JogDeviceTest, RequestsThatAreNoNumbersCountAsZero)
 {
-    const double nan = std::numeric_limits<double>::quiet_NaN ();
+    const double nan = std::numeric_limits<double>::quiet_NaN();
     const double broken[9] = {nan, 0.4, -2.0, nan};
     jog.SetExpressionJog (true, broken, 5.0, 0.1);
-    EXPECT_TRUE (jog.Process ());
+    EXPECT_TRUE (jog.Process());
     EXPECT_EQ (starter.direction[0], 0.0);
     EXPECT_EQ (starter.direction[1], 0.0);
     EXPECT_EQ (starter.direction[2], -2.0);
 
     const double nothing[9] = {nan};
     jog.SetExternalJog (false, nothing);
-    jog.Process ();
-    EXPECT_FALSE (jog.IsJogging ());
+    jog.Process();
+    EXPECT_FALSE (jog.IsJogging());
 }

@@ -29,47 +29,47 @@ public:
         firmwareVersion = requiredVersion = softwareVersion;
         serial = 4711;
     }
-    ~ScriptedController () override { services.GetStatus ().Reset (); }
+    ~ScriptedController() override { services.GetStatus().Reset(); }
 
-    bool Open () override
+    bool Open() override
     {
-        auto& status = services.GetStatus ();
+        auto& status = services.GetStatus();
         status.versionValid = true;
-        status.connectTime = status.connectTime + juce::Time::currentTimeMillis ();
+        status.connectTime = status.connectTime + juce::Time::currentTimeMillis();
         status.initialized = true;
         open = true;
         return Poll (0);
     }
-    void Close () override
+    void Close() override
     {
         open = false;
-        services.GetStatus ().Reset ();
+        services.GetStatus().Reset();
     }
-    bool IsOpen () override { return open; }
+    bool IsOpen() override { return open; }
     bool Poll (int) override
     {
-        auto& status = services.GetStatus ();
+        auto& status = services.GetStatus();
         if (unplugged)
         {
-            Close ();
+            Close();
             return false;
         }
         status.bufferAvailable = full ? 0 : 100;
-        status.bufferEmpty = !full && !busy;
+        status.bufferEmpty = ! full && ! busy;
         for (int i = 0; i < 9; ++i)
-            status.motorPosition[i] = position[i] / readLive (services.GetSettings ().motorStepsPerUnit[i]);
+            status.motorPosition[i] = position[i] / readLive (services.GetSettings().motorStepsPerUnit[i]);
         return true;
     }
 
     bool CmdEStop (bool on) override
     {
-        estopTime = Clock::Milliseconds ();
+        estopTime = Clock::Milliseconds();
         return Add ({"EStop", -1, on, 0.0, {}});
     }
     bool CmdBegin (int, int line, int flags, const int32_t* steps) override { return Add (Moved ("Begin", line, flags, steps)); }
-    bool CmdAbort () override { return Add ({"Abort", -1, 0, 0.0, {}}); }
-    bool FlushMoves () override { return Add ({"Flush", -1, 0, 0.0, {}}); }
-    bool DiscardMoves () override { return Add ({"Discard", -1, 0, 0.0, {}}); }
+    bool CmdAbort() override { return Add ({"Abort", -1, 0, 0.0, {}}); }
+    bool FlushMoves() override { return Add ({"Flush", -1, 0, 0.0, {}}); }
+    bool DiscardMoves() override { return Add ({"Discard", -1, 0, 0.0, {}}); }
     bool CmdMove (int, int line, const int32_t* steps, const int16_t*, uint8_t flags, float, float) override
     {
         if (refusals > 0)
@@ -93,8 +93,8 @@ public:
         Add ({"Delay", line, 0, seconds, {}});
         while (blocked)
         {
-            if (services.IsEStopPosted ())
-                CmdEStop (services.TakeEStop () == ControllerServices::EStopOn);
+            if (services.IsEStopPosted())
+                CmdEStop (services.TakeEStop() == ControllerServices::EStopOn);
             std::this_thread::sleep_for (std::chrono::milliseconds (1));
         }
         return true;
@@ -115,10 +115,10 @@ public:
         return result;
     }
 
-    void Forget ()
+    void Forget()
     {
         const std::lock_guard<std::mutex> guard (lock);
-        calls.clear ();
+        calls.clear();
     }
 
     std::atomic<bool> full{false}, busy{false}, slow{false}, blocked{false}, unplugged{false};

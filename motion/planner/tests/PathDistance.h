@@ -21,7 +21,7 @@ inline double DistanceToPath (const MotionCmd::Data& record, const double* posit
     using namespace PlannerGeometry;
     const auto& move = record.move;
     const double* p = position + 3 * group;
-    if (!record.IsArc () || group != 0)
+    if (! record.IsArc() || group != 0)
         return DistanceToSegment (p, move.startPosition + 3 * group, move.endPosition + 3 * group);
 
     // Distance from the helix, by the angle at which the point lies.

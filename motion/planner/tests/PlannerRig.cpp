@@ -13,13 +13,13 @@ void PlannerRig::Start (const Axes& position, const Axes& play)
 {
     end = position;
     auto& begin = Add (MotionCmd::Begin).begin;
-    std::copy_n (position.data (), 9, begin.startPosition);
-    std::copy_n (play.data (), 9, begin.backlashState);
+    std::copy_n (position.data(), 9, begin.startPosition);
+    std::copy_n (play.data(), 9, begin.backlashState);
 }
 
 MotionCmd::Data& PlannerRig::Add (MotionCmd::Type type)
 {
-    return program.emplace_back (type, (int)program.size ());
+    return program.emplace_back (type, (int) program.size());
 }
 
 MotionCmd::Data& PlannerRig::AddMove (MotionCmd::Type type, const Axes& newEnd, double feedPerMinute)
@@ -28,10 +28,10 @@ MotionCmd::Data& PlannerRig::AddMove (MotionCmd::Type type, const Axes& newEnd, 
     auto& move = record.move;
     move.speed = feedPerMinute / 60.0;
     move.feedRate = feedPerMinute;
-    std::copy_n (end.data (), 9, move.startPosition);
-    std::copy_n (newEnd.data (), 9, move.endPosition);
+    std::copy_n (end.data(), 9, move.startPosition);
+    std::copy_n (newEnd.data(), 9, move.endPosition);
     for (int k = 0; k < 9; ++k)
-        move.moveVector[k] = newEnd[(size_t)k] - end[(size_t)k];
+        move.moveVector[k] = newEnd[(size_t) k] - end[(size_t) k];
     for (int g = 0; g < 3; ++g)
     {
         move.groupLength[g] = Norm (move.moveVector + 3 * g);
@@ -67,7 +67,7 @@ MotionCmd::Data& PlannerRig::Arc (double centreFirst, double centreSecond, doubl
                                   const Axes* others)
 {
     const Plane plane (code);
-    const size_t f = (size_t)plane.first, s = (size_t)plane.second, n = (size_t)plane.normal;
+    const size_t f = (size_t) plane.first, s = (size_t) plane.second, n = (size_t) plane.normal;
     const Axes start = end;
     const double radius = std::hypot (start[f] - centreFirst, start[s] - centreSecond);
     const double startAngle = std::atan2 (start[s] - centreSecond, start[f] - centreFirst);
@@ -105,29 +105,29 @@ bool PlannerRig::Run (int maxCycles)
 {
     for (int i = 0; i < maxCycles; ++i)
     {
-        Cycle ();
-        const int state = planner.GetState ();
+        Cycle();
+        const int state = planner.GetState();
         if (state != MotionInterp::StateAnalysing && state != MotionInterp::StateInterpolating &&
-            (state != MotionInterp::StateIdle || fed == program.size ()))
+            (state != MotionInterp::StateIdle || fed == program.size()))
             return true;
     }
     return false;
 }
 
-void PlannerRig::Cycle ()
+void PlannerRig::Cycle()
 {
-    if (queue.GetUnreadCount () == 0 && planner.GetState () <= MotionInterp::StateAnalysing && fed < program.size ())
+    if (queue.GetUnreadCount() == 0 && planner.GetState() <= MotionInterp::StateAnalysing && fed < program.size())
         queue.Push (program[fed++]);
     if (onCycle)
-        onCycle ();
-    planner.SwitchState ();
+        onCycle();
+    planner.SwitchState();
 }
 
-std::vector<PlannerRig::Sent> PlannerRig::GetPositions () const
+std::vector<PlannerRig::Sent> PlannerRig::GetPositions() const
 {
     std::vector<Sent> result;
     for (const auto& item : sent)
-        if (!item.backlashOnly && item.type >= MotionCmd::MoveTraverse && item.type <= MotionCmd::MoveArc)
+        if (! item.backlashOnly && item.type >= MotionCmd::MoveTraverse && item.type <= MotionCmd::MoveArc)
             result.push_back (item);
     return result;
 }
@@ -137,16 +137,16 @@ bool PlannerRig::SendCommand (int sourceIndex, MotionCmd::Data* record, const do
     // The controller has executed everything in front of this record.
     queue.ReleaseUpTo (sourceIndex);
     ++positions;
-    if (!keepSent)
+    if (! keepSent)
         return true;
-    Sent item{sourceIndex, record->type, record->line, backlashOnly, {}, planner.GetVelocity (), {}};
+    Sent item{sourceIndex, record->type, record->line, backlashOnly, {}, planner.GetVelocity(), {}};
     for (size_t k = 0; k < 9; ++k)
     {
         item.position[k] = position[k];
-        item.tool[k] = position[k] + planner.GetBacklashValue ((int)k);
+        item.tool[k] = position[k] + planner.GetBacklashValue ((int) k);
     }
     sent.push_back (item);
-    return !onSend || onSend (item);
+    return ! onSend || onSend (item);
 }
 
 bool PlannerRig::AddCommand (std::unique_ptr<MotionCmd::Data> record)
@@ -159,7 +159,7 @@ void PlannerRig::GetJogVelocities (double* velocities, bool* blocked)
 {
     for (int k = 0; k < 9; ++k)
     {
-        const double wanted = jog[(size_t)k];
+        const double wanted = jog[(size_t) k];
         if (std::fabs (wanted) <= 1e-11)
             blocked[k] = false;
         velocities[k] = blocked[k] ? 0.0 : wanted;

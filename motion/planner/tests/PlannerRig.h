@@ -1,8 +1,8 @@
 #pragma once
 
-#include "settings/Settings.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
 
 #include <array>
 #include <functional>
@@ -59,17 +59,17 @@ public:
     MotionCmd::Data& Arc (double centreFirst, double centreSecond, double sweep, double feedPerMinute, int plane = 0,
                           const Axes* end = nullptr);
     MotionCmd::Data& Add (MotionCmd::Type type);
-    const Axes& GetEnd () const { return end; }
+    const Axes& GetEnd() const { return end; }
 
     // ---- Running ----
 
     /** Until the planner reports an end, halts or pauses. False: it did not within the cycles. */
     bool Run (int maxCycles = 2000000);
     /** One call of the planner. */
-    void Cycle ();
+    void Cycle();
     /** Positions of moves, in order. */
-    std::vector<Sent> GetPositions () const;
-    const Sent& GetLast () const { return sent.back (); }
+    std::vector<Sent> GetPositions() const;
+    const Sent& GetLast() const { return sent.back(); }
 
     SettingsStruct settings;
     MotionCmdQueue queue;
@@ -79,7 +79,7 @@ public:
     bool keepSent = true;
     long positions = 0;
     std::vector<int> spindleCommands;
-    std::function<void ()> onCycle;
+    std::function<void()> onCycle;
     std::function<bool (const Sent&)> onSend;
 
     int abortState = 0;
@@ -95,22 +95,22 @@ public:
 
     // ---- PlannerServices ----
 
-    const SettingsStruct& GetSettings () override { return settings; }
-    MotionCmdQueue& GetQueue () override { return queue; }
+    const SettingsStruct& GetSettings() override { return settings; }
+    MotionCmdQueue& GetQueue() override { return queue; }
     bool SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly) override;
     bool AddCommand (std::unique_ptr<MotionCmd::Data> record) override;
-    int GetAbortState () override { return abortState; }
-    bool SetPaused () override { return Change (1, 2); }
-    bool ClearPause () override { return Change (3, 0); }
-    bool SetStopped () override { return Change (4, 5); }
-    bool SetEStopped () override { return Change (6, 7); }
-    int GetPendingEvent () override { return pendingEvent; }
+    int GetAbortState() override { return abortState; }
+    bool SetPaused() override { return Change (1, 2); }
+    bool ClearPause() override { return Change (3, 0); }
+    bool SetStopped() override { return Change (4, 5); }
+    bool SetEStopped() override { return Change (6, 7); }
+    int GetPendingEvent() override { return pendingEvent; }
     void GetJogVelocities (double* velocities, bool* blocked) override;
-    double GetJogSpeed () override { return jogSpeed; }
-    double GetJogRound () override { return jogRound; }
-    double GetSpindleSpeed () override { return spindleSpeed; }
-    bool IsExactStop () override { return exactStop; }
-    double GetBlendTolerance () override { return blendTolerance; }
+    double GetJogSpeed() override { return jogSpeed; }
+    double GetJogRound() override { return jogRound; }
+    double GetSpindleSpeed() override { return spindleSpeed; }
+    bool IsExactStop() override { return exactStop; }
+    double GetBlendTolerance() override { return blendTolerance; }
 
 private:
     bool Change (int highest, int to);

@@ -17,23 +17,23 @@ double GetTop (const std::vector<PlannerRig::Sent>& positions)
 
 size_t CountType (const PlannerRig& rig, int type)
 {
-    return (size_t)std::count_if (rig.sent.begin (), rig.sent.end (), [=] (const auto& s) { return s.type == type; });
+    return (size_t) std::count_if (rig.sent.begin(), rig.sent.end(), [=] (const auto& s) { return s.type == type; });
 }
 } // namespace
 
 TEST (Planner, RunsALineWithARampOnEachSide)
 {
     PlannerRig rig;
-    rig.Start ();
+    rig.Start();
     rig.Line ({10}, 600);
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
 
-    const auto positions = rig.GetPositions ();
-    EXPECT_NEAR ((double)positions.size (), 1400.0, 1.0);
+    const auto positions = rig.GetPositions();
+    EXPECT_NEAR ((double) positions.size(), 1400.0, 1.0);
     EXPECT_NEAR (GetTop (positions), 10.0, 1e-9);
-    EXPECT_EQ (positions.back ().position[0], 10.0);
+    EXPECT_EQ (positions.back().position[0], 10.0);
 }
 
 TEST (Planner, WhatAProgramMayBeginWith)
@@ -45,8 +45,8 @@ TEST (Planner, WhatAProgramMayBeginWith)
         PlannerRig rig;
         rig.Add (type);
         rig.Run (10);
-        EXPECT_EQ (rig.planner.GetState (), state);
-        EXPECT_TRUE (rig.sent.empty ());
+        EXPECT_EQ (rig.planner.GetState(), state);
+        EXPECT_TRUE (rig.sent.empty());
     }
 }
 
@@ -54,7 +54,7 @@ TEST (Planner, RunsShortSegmentsAtFullFeed)
 {
     PlannerRig rig;
     rig.settings.softLimitsIgnore = 3;
-    rig.Start ();
+    rig.Start();
     const double radius = 50.0, step = 0.1 / radius;
     for (int i = 1; i <= 3000; ++i)
         rig.Line ({radius * std::sin (i * step), radius * (1.0 - std::cos (i * step)), 0.2 * std::sin (i * step)}, 1200);
@@ -65,23 +65,23 @@ TEST (Planner, RunsShortSegmentsAtFullFeed)
     rig.onCycle = [&]
     {
         ++cycles;
-        if (rig.planner.GetState () == MotionInterp::StatePaused)
+        if (rig.planner.GetState() == MotionInterp::StatePaused)
             rig.abortState = 3;
         else if (cycles == 9000)
             rig.settings.speedFeedOverride = 0.9;
         else if (cycles == 12000)
             rig.abortState = 1;
     };
-    ASSERT_TRUE (rig.Run ());
-    ASSERT_EQ (rig.planner.GetState (), MotionInterp::StatePaused);
-    rig.Cycle ();
-    ASSERT_TRUE (rig.Run ());
-    ASSERT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    ASSERT_TRUE (rig.Run());
+    ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
+    rig.Cycle();
+    ASSERT_TRUE (rig.Run());
+    ASSERT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
 
-    const auto positions = rig.GetPositions ();
+    const auto positions = rig.GetPositions();
     EXPECT_NEAR (GetTop (positions), 20.0, 0.01);
     // 300 mm at 20 and 18 mm/s, a ramp of 0.8 s at each end and around the pause
-    EXPECT_LT ((double)positions.size (), 1000.0 * (300.0 / 18.5 + 4 * 0.4 + 0.3));
+    EXPECT_LT ((double) positions.size(), 1000.0 * (300.0 / 18.5 + 4 * 0.4 + 0.3));
     size_t slow = 0;
     for (const auto& p : positions)
         slow += p.velocity < 17.9;
@@ -96,20 +96,20 @@ TEST (Planner, RunsARotaryAxisAlongWithShortSegments)
     {
         PlannerRig rig;
         rig.settings.softLimitsIgnore = 3;
-        rig.Start ();
+        rig.Start();
         const auto rounded = [] (double value) { return std::round (value * 1000.0) / 1000.0; };
         for (int i = 1; i <= 1000; ++i)
             rig.Line ({rounded (0.1 * i), rounded (3.0 * std::sin (i * 0.02)), 0.0, rounded (turn * i)}, 600);
         rig.Add (MotionCmd::End);
-        ASSERT_TRUE (rig.Run ());
-        EXPECT_LT (rig.GetPositions ().size (), longest);
+        ASSERT_TRUE (rig.Run());
+        EXPECT_LT (rig.GetPositions().size(), longest);
     }
 }
 
 TEST (Planner, PassesOtherRecordsOnInOrder)
 {
     PlannerRig rig;
-    rig.Start ();
+    rig.Start();
     rig.Line ({5}, 600);
     rig.Add (MotionCmd::Spindle);
     rig.Add (MotionCmd::Output);
@@ -117,11 +117,11 @@ TEST (Planner, PassesOtherRecordsOnInOrder)
     rig.Add (MotionCmd::Delay);
     rig.Line ({10, 5}, 600);
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
+    ASSERT_TRUE (rig.Run());
 
     std::vector<int> types;
     for (const auto& s : rig.sent)
-        if (types.empty () || types.back () != s.type)
+        if (types.empty() || types.back() != s.type)
             types.push_back (s.type);
     EXPECT_EQ (types, (std::vector<int>{MotionCmd::Begin, MotionCmd::MoveLine, MotionCmd::Spindle, MotionCmd::Output,
                                         MotionCmd::MoveLine, MotionCmd::Delay, MotionCmd::MoveLine, MotionCmd::End}));
@@ -157,7 +157,7 @@ TEST (Planner, LimitsOfASingleMove)
         PlannerRig rig;
         rig.settings.motorMaxSpeed[2] = 8.0;
         rig.settings.motorMaxSpeed[0] = 100.0;
-        rig.Start ();
+        rig.Start();
         auto record = c.add (rig);
         rig.planner.groupCoordinated[0] = true;
         double distance[3];
@@ -191,36 +191,36 @@ TEST (Planner, RefusesMovesThatCannotRun)
     for (const auto& c : cases)
     {
         PlannerRig rig;
-        rig.Start ();
+        rig.Start();
         rig.Line ({2}, 600);
         rig.Line ({4}, 600);
         c.add (rig);
         rig.Add (MotionCmd::End);
-        ASSERT_TRUE (rig.Run ()) << c.name;
-        EXPECT_EQ (rig.planner.GetState (), c.state) << c.name;
-        EXPECT_EQ (rig.GetLast ().position[0], 4.0) << c.name;
+        ASSERT_TRUE (rig.Run()) << c.name;
+        EXPECT_EQ (rig.planner.GetState(), c.state) << c.name;
+        EXPECT_EQ (rig.GetLast().position[0], 4.0) << c.name;
     }
 }
 
 TEST (Planner, HaltsAtAPauseAndGoesOn)
 {
     PlannerRig rig;
-    rig.Start ();
+    rig.Start();
     rig.Line ({5}, 600);
     rig.Add (MotionCmd::Pause);
     rig.Line ({10}, 600);
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateHalted);
-    EXPECT_EQ (rig.GetLast ().position[0], 5.0);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateHalted);
+    EXPECT_EQ (rig.GetLast().position[0], 5.0);
     rig.Run (20);
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateHalted);
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateHalted);
 
     rig.abortState = 3;
-    rig.Cycle ();
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
-    EXPECT_EQ (rig.GetLast ().position[0], 10.0);
+    rig.Cycle();
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+    EXPECT_EQ (rig.GetLast().position[0], 10.0);
 }
 
 TEST (Planner, StopsWithARampAndEStopsAtOnce)
@@ -228,18 +228,18 @@ TEST (Planner, StopsWithARampAndEStopsAtOnce)
     for (const int request : {4, 6})
     {
         PlannerRig rig;
-        rig.Start ();
+        rig.Start();
         rig.Line ({100}, 1200);
         rig.Add (MotionCmd::End);
         rig.onCycle = [&]
         {
-            if (rig.sent.size () == 1500 && rig.abortState == 0)
+            if (rig.sent.size() == 1500 && rig.abortState == 0)
                 rig.abortState = request;
         };
-        ASSERT_TRUE (rig.Run ());
-        EXPECT_EQ (rig.planner.GetState (), request == 4 ? MotionInterp::StateStopped : MotionInterp::StateEStopped);
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), request == 4 ? MotionInterp::StateStopped : MotionInterp::StateEStopped);
         // From 20 mm/s at 25 mm/s2: 800 more cycles.
-        EXPECT_NEAR ((double)rig.sent.size (), request == 4 ? 2300 : 1500, 3);
+        EXPECT_NEAR ((double) rig.sent.size(), request == 4 ? 2300 : 1500, 3);
     }
 }
 
@@ -255,20 +255,20 @@ TEST (Planner, ProbeEvents)
     for (const Case c : {Case{true, true, 4}, Case{true, false, 4}, Case{false, true, 3}})
     {
         PlannerRig rig;
-        rig.Start ();
+        rig.Start();
         rig.Line ({10}, 600).expectEvent = c.expected;
         rig.Add (MotionCmd::Probe);
         rig.Line ({20}, 600);
         rig.Add (MotionCmd::End);
         rig.onCycle = [&]
         {
-            if (c.trips && rig.sent.size () == 500)
+            if (c.trips && rig.sent.size() == 500)
                 rig.pendingEvent = 201;
         };
-        ASSERT_TRUE (rig.Run ());
-        EXPECT_EQ (rig.planner.GetState (), c.state);
-        EXPECT_EQ (rig.queue.GetUnreadCount (), 0);
-        EXPECT_LE (rig.GetLast ().position[0], 10.0);
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), c.state);
+        EXPECT_EQ (rig.queue.GetUnreadCount(), 0);
+        EXPECT_LE (rig.GetLast().position[0], 10.0);
     }
 }
 
@@ -278,7 +278,7 @@ TEST (Planner, AnOptionalPauseIsSwitchedBeforeItIsPlanned)
     {
         PlannerRig rig;
         rig.settings.pauseOptionalEnabled = on;
-        rig.Start ();
+        rig.Start();
         rig.Line ({10}, 600);
         rig.Add (MotionCmd::Pause).pause.optional = 1;
         rig.Line ({10, 10}, 600);
@@ -291,8 +291,8 @@ TEST (Planner, AnOptionalPauseIsSwitchedBeforeItIsPlanned)
                 rig.settings.speedFeedOverride = 1.5; // a new plan
             }
         };
-        ASSERT_TRUE (rig.Run ());
-        EXPECT_EQ (rig.planner.GetState (), on != 0 ? MotionInterp::StateHalted : MotionInterp::StateFinished);
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), on != 0 ? MotionInterp::StateHalted : MotionInterp::StateFinished);
     }
 }
 
@@ -307,30 +307,30 @@ TEST (Planner, AStopOutranksAnEvent)
     for (const Case c : {Case{true, 4, 7}, Case{true, 6, 8}, Case{false, 6, 8}})
     {
         PlannerRig rig;
-        rig.Start ();
+        rig.Start();
         rig.Line ({10}, 600);
         rig.Add (MotionCmd::Pause);
         if (c.halted)
-            ASSERT_TRUE (rig.Run ());
+            ASSERT_TRUE (rig.Run());
         else
-            while (rig.sent.size () < 500)
-                rig.Cycle ();
+            while (rig.sent.size() < 500)
+                rig.Cycle();
         rig.abortState = c.request;
         rig.pendingEvent = 201;
-        rig.Cycle ();
-        EXPECT_EQ (rig.planner.GetState (), c.state) << c.halted << c.request;
+        rig.Cycle();
+        EXPECT_EQ (rig.planner.GetState(), c.state) << c.halted << c.request;
     }
 }
 
 TEST (Planner, LosesTheController)
 {
     PlannerRig rig;
-    rig.Start ();
+    rig.Start();
     rig.Line ({10}, 600);
     rig.Add (MotionCmd::End);
     rig.onSend = [] (const PlannerRig::Sent& s) { return s.position[0] < 5.0; };
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateConnectionLost);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateConnectionLost);
 }
 
 TEST (Planner, SoftLimits)
@@ -372,10 +372,10 @@ TEST (Planner, SoftLimits)
         rig.settings.softLimitsIgnore = 0;
         c.add (rig);
         rig.Add (MotionCmd::End);
-        ASSERT_TRUE (rig.Run ()) << c.name;
-        EXPECT_EQ (rig.planner.GetState (), c.state) << c.name;
+        ASSERT_TRUE (rig.Run()) << c.name;
+        EXPECT_EQ (rig.planner.GetState(), c.state) << c.name;
         for (size_t k = 0; k < 9; ++k)
-            EXPECT_NEAR (rig.GetLast ().position[k], c.end[k], 1e-6) << c.name << k;
+            EXPECT_NEAR (rig.GetLast().position[k], c.end[k], 1e-6) << c.name << k;
         for (const auto& s : rig.sent)
             for (const double value : s.position)
                 ASSERT_TRUE (std::isfinite (value)) << c.name;
@@ -387,14 +387,14 @@ TEST (Planner, ANewZeroBringsAnAxisBackIntoItsRange)
     PlannerRig rig;
     rig.Start ({-30});
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
+    ASSERT_TRUE (rig.Run());
     rig.planner.SetState (MotionInterp::StateIdle);
     rig.Start ({5});
     rig.Arc (10, 0, pi, 600);
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
-    EXPECT_NEAR (rig.GetLast ().position[0], 15.0, 1e-6);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+    EXPECT_NEAR (rig.GetLast().position[0], 15.0, 1e-6);
 }
 
 TEST (Planner, LimitSwitchesOfSettingAndMove)
@@ -416,12 +416,12 @@ struct Corner
     MotionCmd::Data* first = nullptr;
     MotionCmd::Data* second = nullptr;
 
-    void Analyse ()
+    void Analyse()
     {
         for (size_t i = 0; i < 3; ++i)
             rig.queue.Push (rig.program[i]);
         auto& pass = rig.planner.backlash;
-        pass.Init ();
+        pass.Init();
         for (int i = 1; i < 3; ++i)
         {
             auto& record = *rig.queue.GetItem (i);
@@ -444,10 +444,10 @@ TEST (Corners, BetweenLines)
     for (const Case c : {Case{100, 600, 3.62132}, Case{2, 600, 1.5}, Case{100, 120, 0.16}})
     {
         Corner corner;
-        corner.rig.Start ();
+        corner.rig.Start();
         corner.rig.Line ({c.firstLength}, c.feed);
         corner.rig.Line ({c.firstLength, 100}, c.feed);
-        corner.Analyse ();
+        corner.Analyse();
         const auto &a = corner.first->move, &b = corner.second->move;
         EXPECT_NEAR (a.endCorr.radius[0], c.radius, 1e-4);
         EXPECT_NEAR (a.groupLength[0], c.firstLength - c.radius, 1e-4);
@@ -471,9 +471,9 @@ TEST (Corners, WithArcsAreBlended)
     for (const auto& add : corners)
     {
         Corner corner;
-        corner.rig.Start ();
+        corner.rig.Start();
         add (corner.rig);
-        corner.Analyse ();
+        corner.Analyse();
         const auto &a = corner.first->move, &b = corner.second->move;
         EXPECT_GT (a.endCorr.length[0], 0.0);
         EXPECT_GT (b.startCorr.length[0], 0.0);
@@ -490,7 +490,7 @@ TEST (Corners, ExactStopStopsAtTheCorner)
 {
     // G61 in the program, then a plain G64 again.
     PlannerRig rig;
-    rig.Start ();
+    rig.Start();
     rig.Add (MotionCmd::MotionMode).motionMode.blend = 0;
     rig.Line ({10}, 600);
     rig.Line ({10, 10}, 600);
@@ -498,10 +498,10 @@ TEST (Corners, ExactStopStopsAtTheCorner)
     rig.Line ({20, 10}, 600);
     rig.Line ({20, 20}, 600);
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
+    ASSERT_TRUE (rig.Run());
     const auto visits = [&] (double x, double y)
     {
-        return std::any_of (rig.sent.begin (), rig.sent.end (),
+        return std::any_of (rig.sent.begin(), rig.sent.end(),
                             [=] (const auto& s) { return s.position[0] == x && s.position[1] == y; });
     };
     EXPECT_TRUE (visits (10, 0));
@@ -533,11 +533,11 @@ TEST (Backlash, SplitsACircleAtItsQuadrants)
         Corner corner;
         SetPlay (corner.rig.settings, type, 0.1);
         corner.rig.settings.softLimitsIgnore = 3;
-        corner.rig.Start ();
+        corner.rig.Start();
         corner.rig.Arc (-10, 0, 2 * pi, 600);
         corner.rig.Add (MotionCmd::End);
-        corner.Analyse ();
-        EXPECT_EQ (corner.first->GetChildCount (), type == 1 ? 3 : 6);
+        corner.Analyse();
+        EXPECT_EQ (corner.first->GetChildCount(), type == 1 ? 3 : 6);
         EXPECT_EQ (corner.first->needsStop, type == 1 ? 1 : 0);
     }
 }
@@ -547,13 +547,13 @@ TEST (Backlash, AShortWayBackTakesUpTheWholePlay)
     PlannerRig rig;
     SetPlay (rig.settings, 2, 0.1);
     rig.settings.motionBlendBacklash = 1;
-    rig.Start ();
+    rig.Start();
     rig.Line ({-10, 10}, 600);
     rig.Line ({-9.99, 10.2}, 600);
     rig.Line ({-9.99, 20}, 600);
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_NEAR (rig.GetPositions ().back ().tool[0], -9.99, 1e-9);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_NEAR (rig.GetPositions().back().tool[0], -9.99, 1e-9);
 }
 
 TEST (Backlash, InternalCompensationReachesEveryPoint)
@@ -563,7 +563,7 @@ TEST (Backlash, InternalCompensationReachesEveryPoint)
         PlannerRig rig;
         SetPlay (rig.settings, 2, 0.1);
         rig.settings.motionBlendBacklash = blending;
-        rig.Start ();
+        rig.Start();
         rig.Line ({10, 2}, 600);
         rig.Line ({4, 5}, 600);
         rig.Line ({4, 5, 3}, 600);
@@ -577,24 +577,24 @@ TEST (Backlash, InternalCompensationReachesEveryPoint)
             // What the motors do, with the play that has been taken up.
             Axes at = s.position;
             for (size_t k = 0; k < 9; ++k)
-                at[k] += rig.planner.GetBacklashValue ((int)k);
+                at[k] += rig.planner.GetBacklashValue ((int) k);
             tool.push_back (at);
             return true;
         };
-        ASSERT_TRUE (rig.Run ());
-        EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
         for (size_t k = 0; k < 9; ++k)
-            EXPECT_NEAR (tool.back ()[k], rig.GetEnd ()[k], 1e-9) << blending;
+            EXPECT_NEAR (tool.back()[k], rig.GetEnd()[k], 1e-9) << blending;
         const auto nearest = [&] (const Axes& point)
         {
             double best = 1e9;
             for (const auto& at : tool)
-                best = std::min (best, Distance (at.data (), point.data ()));
+                best = std::min (best, Distance (at.data(), point.data()));
             return best;
         };
         EXPECT_LT (nearest ({1, 1, 1}), 1e-9) << blending;
         EXPECT_LT (nearest ({4, -5, 3}), 0.03) << blending;
-        for (size_t i = 1; i < rig.sent.size (); ++i)
+        for (size_t i = 1; i < rig.sent.size(); ++i)
             for (size_t k = 0; k < 3; ++k)
                 ASSERT_LT (std::fabs (rig.sent[i].position[k] - rig.sent[i - 1].position[k]), 0.0101) << blending;
     }
@@ -604,7 +604,7 @@ TEST (Backlash, OffsetFollowsTheMotion)
 {
     PlannerRig rig;
     SetPlay (rig.settings, 2, 0.1);
-    rig.Start ();
+    rig.Start();
     rig.Traverse ({-0.3});
     rig.Add (MotionCmd::Delay);
     rig.Traverse ({-0.3 - 0.1 + 0.05 + 0.1});
@@ -617,24 +617,24 @@ TEST (Backlash, OffsetFollowsTheMotion)
         offsets.push_back (rig.planner.GetBacklashValue (0));
         return true;
     };
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_NEAR (offsets.back (), 0.0, 1e-12);
-    EXPECT_TRUE (std::any_of (offsets.begin (), offsets.end (), [] (double o) { return std::fabs (o - 0.05) < 1e-3; }));
+    ASSERT_TRUE (rig.Run());
+    EXPECT_NEAR (offsets.back(), 0.0, 1e-12);
+    EXPECT_TRUE (std::any_of (offsets.begin(), offsets.end(), [] (double o) { return std::fabs (o - 0.05) < 1e-3; }));
 }
 
 TEST (Backlash, ExternalStopsAndTellsTheController)
 {
     PlannerRig rig;
     SetPlay (rig.settings, 1, 0.1);
-    rig.Start ();
+    rig.Start();
     rig.Line ({10, 1}, 600);
     rig.Line ({5, 6}, 600);
     rig.Add (MotionCmd::End);
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (std::count_if (rig.sent.begin (), rig.sent.end (), [] (const auto& s) { return s.backlashOnly; }), 1);
-    EXPECT_TRUE (std::any_of (rig.sent.begin (), rig.sent.end (),
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (std::count_if (rig.sent.begin(), rig.sent.end(), [] (const auto& s) { return s.backlashOnly; }), 1);
+    EXPECT_TRUE (std::any_of (rig.sent.begin(), rig.sent.end(),
                               [] (const auto& s) { return s.position[0] == 10.0 && s.position[1] == 1.0; }));
-    EXPECT_EQ (rig.GetLast ().position[0], 5.0);
+    EXPECT_EQ (rig.GetLast().position[0], 5.0);
     EXPECT_DOUBLE_EQ (rig.planner.GetBacklash (0), 0.1);
 }
 
@@ -644,7 +644,7 @@ namespace
 {
 struct JogRig : PlannerRig
 {
-    JogRig ()
+    JogRig()
     {
         for (int k = 0; k < 3; ++k)
             settings.motorMaxDeceleration[k] = settings.motorMaxAcceleration[k] = 100;
@@ -656,17 +656,17 @@ struct JogRig : PlannerRig
         Start (start);
         Add (MotionCmd::Jog);
         for (int i = 0; i < 5; ++i)
-            Cycle ();
+            Cycle();
     }
 
     /** Lets go when the condition holds, and runs until the jog is over. */
-    void ReleaseWhen (const std::function<bool ()>& condition)
+    void ReleaseWhen (const std::function<bool()>& condition)
     {
-        for (int i = 0; i < 100000 && planner.GetState () == MotionInterp::StateInterpolating; ++i)
+        for (int i = 0; i < 100000 && planner.GetState() == MotionInterp::StateInterpolating; ++i)
         {
-            if (condition ())
+            if (condition())
                 jog = {};
-            Cycle ();
+            Cycle();
         }
     }
 };
@@ -680,8 +680,8 @@ TEST (Jog, StopsOnTheGridAfterRelease)
     rig.Jog ({2.5});
     rig.ReleaseWhen ([&] { return rig.planner.position[0] >= 3.2; });
     EXPECT_NEAR (rig.planner.position[0], 4.0, 1e-9);
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateAnalysing);
-    EXPECT_EQ (rig.GetLast ().type, MotionCmd::Synchronize);
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateAnalysing);
+    EXPECT_EQ (rig.GetLast().type, MotionCmd::Synchronize);
 }
 
 TEST (Jog, BrakesAtALimitAndStaysBlocked)
@@ -695,14 +695,14 @@ TEST (Jog, BrakesAtALimitAndStaysBlocked)
         const double limit = side > 0 ? 200.0 : -20.0;
         for (int i = 0; i < 3000; ++i)
         {
-            rig.Cycle ();
+            rig.Cycle();
             ASSERT_LE (side * rig.planner.position[0], side * limit + 1e-9);
         }
         EXPECT_NEAR (rig.planner.position[0], limit, 1e-4);
         EXPECT_TRUE (rig.planner.jogBlocked[0]);
         EXPECT_GT (rig.planner.position[1], 1.0);
         rig.ReleaseWhen ([] { return true; });
-        EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateAnalysing);
+        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateAnalysing);
     }
 }
 
@@ -714,24 +714,24 @@ TEST (Jog, PauseAndStopBrake)
         rig.jog = {1, 1};
         rig.Jog ({});
         for (int i = 0; i < 1000; ++i)
-            rig.Cycle ();
-        EXPECT_NEAR (rig.planner.GetVelocity (), 10.0, 1e-9);
+            rig.Cycle();
+        EXPECT_NEAR (rig.planner.GetVelocity(), 10.0, 1e-9);
         rig.abortState = request;
         double last = 10.0;
-        while (rig.planner.GetState () == MotionInterp::StateInterpolating)
+        while (rig.planner.GetState() == MotionInterp::StateInterpolating)
         {
-            rig.Cycle ();
-            ASSERT_GT (rig.planner.GetVelocity (), last - 0.1415);
-            last = rig.planner.GetVelocity ();
+            rig.Cycle();
+            ASSERT_GT (rig.planner.GetVelocity(), last - 0.1415);
+            last = rig.planner.GetVelocity();
         }
-        EXPECT_EQ (rig.planner.GetState (), request == 1 ? MotionInterp::StatePaused : MotionInterp::StateStopped);
+        EXPECT_EQ (rig.planner.GetState(), request == 1 ? MotionInterp::StatePaused : MotionInterp::StateStopped);
         if (request == 1)
         {
             // The key is still held, so that the jog goes on.
             rig.abortState = 3;
             for (int i = 0; i < 1000; ++i)
-                rig.Cycle ();
-            EXPECT_NEAR (rig.planner.GetVelocity (), 10.0, 1e-9);
+                rig.Cycle();
+            EXPECT_NEAR (rig.planner.GetVelocity(), 10.0, 1e-9);
         }
     }
 }
@@ -743,12 +743,12 @@ namespace
 /** A spindle that takes its time, as the planner's commands tell it. */
 struct TappingRig : PlannerRig
 {
-    TappingRig ()
+    TappingRig()
     {
         spindleSpeed = target = 600;
         onCycle = [this]
         {
-            for (; taken < spindleCommands.size (); ++taken)
+            for (; taken < spindleCommands.size(); ++taken)
             {
                 if (spindleCommands[taken] == 5)
                     direction = -direction;
@@ -760,7 +760,7 @@ struct TappingRig : PlannerRig
 
     void Tap (double depth, double pWord)
     {
-        Start ();
+        Start();
         auto& move = Line ({0, 0, -depth}, 0).move;
         move.speedMode = MotionCmd::SpeedTapping;
         move.feedRate = 1.5;
@@ -787,14 +787,14 @@ TEST (Tapping, GoesToTheEndAndBack)
         turned = std::max (turned, s.position[2]);
         return true;
     };
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
     EXPECT_EQ (rig.spindleCommands, (std::vector<int>{1, 5, 1, 5}));
     EXPECT_LT (lowest, -20.0); // while the spindle comes to rest
     EXPECT_GT (lowest, -26.0);
     EXPECT_GT (turned, 0.0);
-    EXPECT_EQ (rig.GetLast ().position[0], 5.0);
-    EXPECT_NEAR (rig.GetLast ().position[2], 0.0, 1e-9);
+    EXPECT_EQ (rig.GetLast().position[0], 5.0);
+    EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
 }
 
 TEST (Tapping, StopsAtALimit)
@@ -808,8 +808,8 @@ TEST (Tapping, StopsAtALimit)
         lowest = std::min (lowest, s.position[2]);
         return true;
     };
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateLimitReached);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateLimitReached);
     EXPECT_GE (lowest, -21.0 - 1e-9);
 }
 
@@ -819,37 +819,37 @@ TEST (Tapping, PausesWithTheSpindle)
     rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
     rig.Tap (20, 0);
     for (int i = 0; i < 1000; ++i)
-        rig.Cycle ();
+        rig.Cycle();
     rig.abortState = 1;
-    ASSERT_TRUE (rig.Run ());
-    ASSERT_EQ (rig.planner.GetState (), MotionInterp::StatePaused);
+    ASSERT_TRUE (rig.Run());
+    ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
     const double stoppedAt = rig.planner.position[2];
     EXPECT_GT (stoppedAt, -20.0);
 
     rig.abortState = 3;
     for (int i = 0; i < 500; ++i)
-        rig.Cycle ();
+        rig.Cycle();
     EXPECT_EQ (rig.planner.position[2], stoppedAt);
     rig.target = 600; // the operator starts the spindle again
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
-    EXPECT_NEAR (rig.GetLast ().position[2], 0.0, 1e-9);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+    EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
 }
 
 TEST (Tapping, FeedComesFromTheSpindle)
 {
     PlannerRig rig;
     rig.spindleSpeed = -600;
-    rig.Start ();
+    rig.Start();
     auto& tap = rig.Line ({0, 0, -5}, 0);
     tap.move.speedMode = MotionCmd::SpeedTapping;
     tap.move.feedRate = 1.5;
     for (int i = 0; i < 2; ++i)
-        rig.Cycle ();
+        rig.Cycle();
     EXPECT_EQ (rig.planner.spindleDir, -1);
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateInterpolating);
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateInterpolating);
     for (int i = 0; i < 300; ++i)
-        rig.Cycle ();
+        rig.Cycle();
     EXPECT_GT (rig.planner.pathVelocity, 5.0);
 }
 
@@ -857,7 +857,7 @@ TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
 {
     PlannerRig rig;
     rig.spindleSpeed = 600;
-    rig.Start ();
+    rig.Start();
     auto& move = rig.Line ({100}, 0).move;
     move.speedMode = MotionCmd::SpeedPerRevolution;
     move.feedRate = 1.0;
@@ -865,25 +865,25 @@ TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
     double atFirst = 0.0, later = 0.0;
     rig.onCycle = [&]
     {
-        if (rig.sent.size () == 1500)
+        if (rig.sent.size() == 1500)
         {
-            atFirst = rig.planner.GetVelocity ();
+            atFirst = rig.planner.GetVelocity();
             rig.spindleSpeed = 900;
         }
-        if (rig.sent.size () == 3000)
-            later = rig.planner.GetVelocity ();
+        if (rig.sent.size() == 3000)
+            later = rig.planner.GetVelocity();
     };
-    ASSERT_TRUE (rig.Run ());
+    ASSERT_TRUE (rig.Run());
     EXPECT_NEAR (atFirst, 10.0, 1e-6);
     EXPECT_NEAR (later, 15.0, 1e-6);
-    EXPECT_EQ (rig.GetLast ().position[0], 100.0);
+    EXPECT_EQ (rig.GetLast().position[0], 100.0);
     EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
 }
 
 TEST (Tapping, ThreadingWaitsForTheSpindle)
 {
     PlannerRig rig;
-    rig.Start ();
+    rig.Start();
     rig.Traverse ({5});
     auto& move = rig.Line ({5, 0, -8}, 0).move;
     move.speedMode = MotionCmd::SpeedSynchronised;
@@ -902,10 +902,10 @@ TEST (Tapping, ThreadingWaitsForTheSpindle)
         }
         return true;
     };
-    ASSERT_TRUE (rig.Run ());
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
     EXPECT_NEAR (fastest, 5.0, 1e-6);
-    EXPECT_EQ (rig.GetLast ().position, rig.GetEnd ());
+    EXPECT_EQ (rig.GetLast().position, rig.GetEnd());
 }
 
 // ---- Maximum speed ----
@@ -914,20 +914,20 @@ TEST (MaximumSpeed, RunsFromPointToPoint)
 {
     PlannerRig rig;
     rig.planner.maxSpeedEnabled = true;
-    rig.Start ();
+    rig.Start();
     rig.Line ({30}, 1200);
     rig.Line ({30, 30}, 1200);
     rig.Add (MotionCmd::Spindle);
     rig.Traverse ({0, 30});
     rig.Add (MotionCmd::End);
     ASSERT_TRUE (rig.Run (50000));
-    EXPECT_EQ (rig.planner.GetState (), MotionInterp::StateFinished);
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
     EXPECT_EQ (CountType (rig, MotionCmd::Spindle), 1u);
     EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
-    EXPECT_NEAR (rig.GetLast ().position[0], 0.0, 0.1);
-    EXPECT_NEAR (rig.GetLast ().position[1], 30.0, 0.1);
-    const auto positions = rig.GetPositions ();
-    for (size_t i = 1; i < positions.size (); ++i)
+    EXPECT_NEAR (rig.GetLast().position[0], 0.0, 0.1);
+    EXPECT_NEAR (rig.GetLast().position[1], 30.0, 0.1);
+    const auto positions = rig.GetPositions();
+    for (size_t i = 1; i < positions.size(); ++i)
         for (size_t k = 0; k < 2; ++k)
             ASSERT_LE (std::fabs (positions[i].position[k] - positions[i - 1].position[k]), 0.0401);
 }

@@ -28,11 +28,11 @@ public:
     // Every other one with a ring so short that it wraps.
     RandomProgram (unsigned seed, Extra extra) : rig (seed % 2 == 0 ? 1024 : 32768), random (seed)
     {
-        Build ();
+        Build();
         if (extra == Backlash)
-            AddBacklash ();
+            AddBacklash();
         else if (extra == Limits)
-            AddLimits ();
+            AddLimits();
     }
 
     PlannerRig rig;
@@ -41,10 +41,10 @@ public:
     double Uniform (double low, double high) { return std::uniform_real_distribution<double> (low, high) (random); }
     int Pick (int count) { return std::uniform_int_distribution<int> (0, count - 1) (random); }
 
-    void Disturb ()
+    void Disturb()
     {
         auto& settings = rig.settings;
-        const int state = rig.planner.GetState ();
+        const int state = rig.planner.GetState();
         if (state == MotionInterp::StatePaused && rig.abortState == 2)
             rig.abortState = 3;
         else if (disturb && rig.abortState == 0 && Pick (400) == 0)
@@ -56,7 +56,7 @@ public:
     }
 
 private:
-    void AddBacklash ()
+    void AddBacklash()
     {
         auto& s = rig.settings;
         s.motorBacklashType = 1 + Pick (2);
@@ -65,10 +65,10 @@ private:
             play = Pick (3) == 0 ? 0.0 : 0.01 * (1 + Pick (20));
         // A jog may have ended anywhere in the play.
         for (int k = 0; k < 9; ++k)
-            rig.program.front ().begin.backlashState[k] = s.motorBacklashRounded[k] * std::min (1.0, 0.5 * Pick (4));
+            rig.program.front().begin.backlashState[k] = s.motorBacklashRounded[k] * std::min (1.0, 0.5 * Pick (4));
     }
 
-    void AddLimits ()
+    void AddLimits()
     {
         auto& s = rig.settings;
         for (int k = 0; k < 9; ++k)
@@ -80,9 +80,9 @@ private:
         }
     }
 
-    void Build ()
+    void Build()
     {
-        SetUpMachine ();
+        SetUpMachine();
         Axes start{};
         for (double& value : start)
             value = Uniform (-5, 5);
@@ -90,11 +90,11 @@ private:
         groups = 1 + Pick (3);
         const int sections = 4 + Pick (8);
         for (int i = 0; i < sections; ++i)
-            AddSection ();
+            AddSection();
         rig.Add (MotionCmd::End);
     }
 
-    void SetUpMachine ()
+    void SetUpMachine()
     {
         auto& s = rig.settings;
         for (int k = 0; k < 9; ++k)
@@ -116,59 +116,53 @@ private:
         rig.exactStop = Pick (4) == 0;
     }
 
-    void AddSection ()
+    void AddSection()
     {
         switch (Pick (7))
         {
-        case 0:
-            rig.Traverse (NextPoint (10.0));
-            break;
-        case 1:
-        case 2:
-            for (int i = Pick (6); i >= 0; --i)
-                rig.Line (NextPoint (i % 2 == 0 ? 10.0 : 1.0), Feed ());
-            break;
-        case 3:
-            AddArcs ();
-            break;
-        case 4:
-        case 5:
-            AddCurve ();
-            break;
-        case 6:
-            rig.Add (Pick (2) == 0 ? MotionCmd::Spindle : MotionCmd::Delay);
-            if (Pick (3) == 0)
-                rig.Line (rig.GetEnd (), Feed ()); // goes nowhere
-            break;
+            case 0: rig.Traverse (NextPoint (10.0)); break;
+            case 1:
+            case 2:
+                for (int i = Pick (6); i >= 0; --i)
+                    rig.Line (NextPoint (i % 2 == 0 ? 10.0 : 1.0), Feed());
+                break;
+            case 3: AddArcs(); break;
+            case 4:
+            case 5: AddCurve(); break;
+            case 6:
+                rig.Add (Pick (2) == 0 ? MotionCmd::Spindle : MotionCmd::Delay);
+                if (Pick (3) == 0)
+                    rig.Line (rig.GetEnd(), Feed()); // goes nowhere
+                break;
         }
     }
 
-    double Feed () { return 60.0 * Uniform (1, 50); }
+    double Feed() { return 60.0 * Uniform (1, 50); }
 
     Axes NextPoint (double size)
     {
-        Axes next = rig.GetEnd ();
+        Axes next = rig.GetEnd();
         for (int k = 0; k < 3 * groups; ++k)
             if (Pick (2) == 0)
-                next[(size_t)k] += Uniform (-size, size);
+                next[(size_t) k] += Uniform (-size, size);
         return next;
     }
 
-    void AddArcs ()
+    void AddArcs()
     {
-        const double feed = Feed ();
+        const double feed = Feed();
         for (int i = Pick (3); i >= 0; --i)
         {
             const int code = -Pick (3);
             const Plane plane (code);
-            const Axes& at = rig.GetEnd ();
+            const Axes& at = rig.GetEnd();
             const double radius = Uniform (0.2, 8), angle = Uniform (-pi, pi);
             Axes others = at;
             if (Pick (3) == 0)
-                others[(size_t)plane.normal] += Uniform (-3, 3);
+                others[(size_t) plane.normal] += Uniform (-3, 3);
             if (groups > 1 && Pick (3) == 0)
                 others[4] += Uniform (-3, 3);
-            rig.Arc (at[(size_t)plane.first] + radius * std::cos (angle), at[(size_t)plane.second] + radius * std::sin (angle),
+            rig.Arc (at[(size_t) plane.first] + radius * std::cos (angle), at[(size_t) plane.second] + radius * std::sin (angle),
                      Uniform (0.2, 2 * pi) * (Pick (2) == 0 ? 1 : -1), feed, code, &others);
             if (Pick (2) == 0)
                 rig.Line (NextPoint (4.0), feed);
@@ -176,9 +170,9 @@ private:
     }
 
     /** Short segments, as a CAM system writes them. */
-    void AddCurve ()
+    void AddCurve()
     {
-        const double feed = Feed (), length = Uniform (0.02, 0.4), bend = Uniform (0, 0.1);
+        const double feed = Feed(), length = Uniform (0.02, 0.4), bend = Uniform (0, 0.1);
         const double ratio = Uniform (0.1, 1.1);
         double heading = Uniform (-pi, pi), slope = 0.0, turn = 0.0;
         for (int i = 20 + Pick (200); i > 0; --i)
@@ -186,7 +180,7 @@ private:
             turn = std::clamp (turn + Uniform (-0.2, 0.2) * bend, -bend, bend);
             heading += turn;
             slope = std::clamp (slope + Uniform (-0.1, 0.1) * bend, -0.5, 0.5);
-            Axes next = rig.GetEnd ();
+            Axes next = rig.GetEnd();
             next[0] += length * std::cos (heading) * std::cos (slope);
             next[1] += length * std::sin (heading) * std::cos (slope);
             next[2] += length * std::sin (slope);
@@ -203,12 +197,12 @@ private:
 /** Of the record and the moves beside it, as a corner belongs to two of them. */
 double DeviationFromPath (const std::vector<MotionCmd::Data>& program, const PlannerRig::Sent& item, int group)
 {
-    double best = DistanceToPath (program[(size_t)item.line], item.tool.data (), group);
+    double best = DistanceToPath (program[(size_t) item.line], item.tool.data(), group);
     for (const int step : {-1, 1})
-        for (int i = item.line + step; i > 0 && i < (int)program.size (); i += step)
-            if (program[(size_t)i].GetMaxGroupDistance () > 0.0)
+        for (int i = item.line + step; i > 0 && i < (int) program.size(); i += step)
+            if (program[(size_t) i].GetMaxGroupDistance() > 0.0)
             {
-                best = std::min (best, DistanceToPath (program[(size_t)i], item.tool.data (), group));
+                best = std::min (best, DistanceToPath (program[(size_t) i], item.tool.data(), group));
                 break;
             }
     return best;
@@ -217,10 +211,10 @@ double DeviationFromPath (const std::vector<MotionCmd::Data>& program, const Pla
 std::string Check (const RandomProgram& run)
 {
     const auto& s = run.rig.settings;
-    auto positions = run.rig.GetPositions ();
-    positions.insert (positions.begin (), run.rig.sent.front ()); // where it begins
+    auto positions = run.rig.GetPositions();
+    positions.insert (positions.begin(), run.rig.sent.front()); // where it begins
     Axes velocity{};
-    for (size_t i = 1; i < positions.size (); ++i)
+    for (size_t i = 1; i < positions.size(); ++i)
     {
         const auto &from = positions[i - 1], &to = positions[i];
         const auto where = [&] (const std::string& what, int axis, double value, double limit)
@@ -236,31 +230,31 @@ std::string Check (const RandomProgram& run)
         const double joins = 0.0011 * std::max (from.velocity, to.velocity) * (1 + to.line - from.line);
         for (int k = 0; k < 9; ++k)
         {
-            const double now = (to.position[(size_t)k] - from.position[(size_t)k]) / cycle;
-            if (!(std::fabs (now) <= s.motorMaxSpeed[k] * 1.000001 + joins))
+            const double now = (to.position[(size_t) k] - from.position[(size_t) k]) / cycle;
+            if (! (std::fabs (now) <= s.motorMaxSpeed[k] * 1.000001 + joins))
                 return where ("Speed", k, now, s.motorMaxSpeed[k]);
-            const double change = std::fabs (now - velocity[(size_t)k]);
+            const double change = std::fabs (now - velocity[(size_t) k]);
             const double limit = std::max (s.motorMaxAcceleration[k], s.motorMaxDeceleration[k]);
-            if (!(change <= 1.4143 * limit * cycle + joins + 1e-6))
+            if (! (change <= 1.4143 * limit * cycle + joins + 1e-6))
                 return where ("Acceleration", k, change / cycle, limit);
-            velocity[(size_t)k] = now;
+            velocity[(size_t) k] = now;
             if (s.motorLimitNegEn[k] != 0 &&
-                !(to.position[(size_t)k] >= s.motorLimitNeg[k] - 1e-6 && to.position[(size_t)k] <= s.motorLimitPos[k] + 1e-6))
-                return where ("Position", k, to.position[(size_t)k], s.motorLimitPos[k]);
+                ! (to.position[(size_t) k] >= s.motorLimitNeg[k] - 1e-6 && to.position[(size_t) k] <= s.motorLimitPos[k] + 1e-6))
+                return where ("Position", k, to.position[(size_t) k], s.motorLimitPos[k]);
         }
         for (int g = 0; g < 3; ++g)
         {
             const double play = s.motorBacklashType == 2 ? Norm (s.motorBacklashRounded + 3 * g) : 0.0;
             const double tolerance = (run.rig.exactStop ? 0.0 : s.motionBlendTolerance[g]) + play + 1e-8;
             const double deviation = DeviationFromPath (run.rig.program, to, g);
-            if (!(deviation <= tolerance))
+            if (! (deviation <= tolerance))
                 return where ("Deviation", 3 * g, deviation, tolerance);
         }
     }
-    if (run.rig.planner.GetState () == MotionInterp::StateLimitReached)
+    if (run.rig.planner.GetState() == MotionInterp::StateLimitReached)
         return {};
     // With internal compensation the motors stand off by the play that they have taken up.
-    const Axes &last = positions.back ().position, &tool = positions.back ().tool, &end = run.rig.GetEnd ();
+    const Axes &last = positions.back().position, &tool = positions.back().tool, &end = run.rig.GetEnd();
     for (size_t k = 0; k < 9; ++k)
         if (s.motorBacklashType == 2 ? std::fabs (tool[k] - end[k]) > 1e-9 : last[k] != end[k])
             return "The last position is not the programmed one";
@@ -274,20 +268,20 @@ void RunPrograms (unsigned firstSeed, unsigned count, bool disturb, RandomProgra
     {
         RandomProgram run (seed, extra);
         run.disturb = disturb;
-        run.rig.onCycle = [&run] { run.Disturb (); };
-        bool ended = run.rig.Run ();
-        while (ended && run.rig.planner.GetState () == MotionInterp::StatePaused)
-            ended = run.rig.Run ();
+        run.rig.onCycle = [&run] { run.Disturb(); };
+        bool ended = run.rig.Run();
+        while (ended && run.rig.planner.GetState() == MotionInterp::StatePaused)
+            ended = run.rig.Run();
         const std::string problem =
-            !ended ? "It does not end"
-            : run.rig.planner.GetState () != MotionInterp::StateFinished &&
-                    (extra != RandomProgram::Limits || run.rig.planner.GetState () != MotionInterp::StateLimitReached)
-                ? "It ends in state " + std::to_string (run.rig.planner.GetState ())
+            ! ended ? "It does not end"
+            : run.rig.planner.GetState() != MotionInterp::StateFinished &&
+                    (extra != RandomProgram::Limits || run.rig.planner.GetState() != MotionInterp::StateLimitReached)
+                ? "It ends in state " + std::to_string (run.rig.planner.GetState())
                 : Check (run);
-        if (!problem.empty ())
+        if (! problem.empty())
         {
             ++failures;
-            ADD_FAILURE () << "Seed " << seed << ": " << problem;
+            ADD_FAILURE() << "Seed " << seed << ": " << problem;
         }
     }
 }

@@ -1,5 +1,5 @@
-#include "app/commands/tests/RunningApplication.h"
 #include "ui/dialogs/CoordDialog.h"
+#include "app/commands/tests/RunningApplication.h"
 #include "ui/widgets/DialogHost.h"
 
 class CoordDialogTest : public RunningApplication
@@ -36,19 +36,25 @@ TEST_F (CoordDialogTest, SetsWhatIsTicked)
     EXPECT_NEAR (WorkPosition().Y, 0, 1e-6);
 
     // It begins with where the machine is.
-    Answer (645, [] (Comp_Coord& dialog)
-    {
-        EXPECT_NEAR (dialog.GetSlider (0).GetValue(), 1, 1e-6);
-        dialog.GetSlider (0).SetValue (1.25);
-        dialog.GetCheckBox (0).SetState (0, true);
-    }, DialogOK);
+    Answer (
+        645,
+        [] (Comp_Coord& dialog)
+        {
+            EXPECT_NEAR (dialog.GetSlider (0).GetValue(), 1, 1e-6);
+            dialog.GetSlider (0).SetValue (1.25);
+            dialog.GetCheckBox (0).SetState (0, true);
+        },
+        DialogOK);
     EXPECT_NEAR (WorkPosition().X, 1.25 * 25.4, 1e-6);
     EXPECT_NEAR (machine().GetMotorPosition().X, 0.25 * 25.4, 1e-6);
 
-    Answer (756, [] (Comp_Coord& dialog)
-    {
-        dialog.GetSlider (Comp_Coord::rotation).SetValue (30);
-        dialog.GetCheckBox (Comp_Coord::rotation).SetState (0, true);
-    }, DialogOK);
+    Answer (
+        756,
+        [] (Comp_Coord& dialog)
+        {
+            dialog.GetSlider (Comp_Coord::rotation).SetValue (30);
+            dialog.GetCheckBox (Comp_Coord::rotation).SetState (0, true);
+        },
+        DialogOK);
     EXPECT_NEAR (Globals().program->state.coordSysTable.GetRotation (1), 30, 1e-6);
 }

@@ -1,6 +1,6 @@
+#include "ui/dialogs/CoordSysDialog.h"
 #include "app/commands/FileTypes.h"
 #include "app/commands/tests/RunningApplication.h"
-#include "ui/dialogs/CoordSysDialog.h"
 
 class CoordSysDialogTest : public RunningApplication
 {
@@ -9,10 +9,7 @@ protected:
 
     static CoordSysTable& Table() { return Globals().program->state.coordSysTable; }
 
-    static void Choose (Comp_CoordSys& dialog, int number)
-    {
-        dialog.number.SetValueNotify (juce::sendNotificationSync, number);
-    }
+    static void Choose (Comp_CoordSys& dialog, int number) { dialog.number.SetValueNotify (juce::sendNotificationSync, number); }
 
     const std::function<juce::File (const FileQuestion&)> ask = fileDialog;
 };

@@ -6,23 +6,23 @@
 
 namespace
 {
-    // A split of 1000 x 50 with a bar of 4.
-    struct Split
+// A split of 1000 x 50 with a bar of 4.
+struct Split
+{
+    Split (int position, PanelManager::Mode mode, int width = 1000)
     {
-        Split (int position, PanelManager::Mode mode, int width = 1000)
-        {
-            manager.Init (0);
-            manager.SetFirst (&first, 250);
-            manager.SetSecond (&second, 100);
-            manager.SetBar (&bar, 4, position, mode);
-            manager.SetFirstVisible (true);
-            manager.SetSecondVisible (true);
-            manager.Layout ({0, 0, width, 50});
-        }
+        manager.Init (0);
+        manager.SetFirst (&first, 250);
+        manager.SetSecond (&second, 100);
+        manager.SetBar (&bar, 4, position, mode);
+        manager.SetFirstVisible (true);
+        manager.SetSecondVisible (true);
+        manager.Layout ({0, 0, width, 50});
+    }
 
-        PanelManager manager;
-        juce::Component first, second, bar;
-    };
+    PanelManager manager;
+    juce::Component first, second, bar;
+};
 }
 
 TEST (PanelManagerTest, SharesTheWidth)
@@ -33,9 +33,9 @@ TEST (PanelManagerTest, SharesTheWidth)
         PanelManager::Mode mode;
         int width, first, second;
     };
-    for (const auto& c : {Case {260, PanelManager::SecondSize, 1000, 736, 260}, Case {260, PanelManager::FirstSize, 1000, 260, 736},
-                          Case {10, PanelManager::FirstSize, 1000, 250, 746}, Case {5000, PanelManager::FirstSize, 1000, 900, 96},
-                          Case {260, PanelManager::FirstSize, 300, 150, 146}})
+    for (const auto& c : {Case{260, PanelManager::SecondSize, 1000, 736, 260}, Case{260, PanelManager::FirstSize, 1000, 260, 736},
+                          Case{10, PanelManager::FirstSize, 1000, 250, 746}, Case{5000, PanelManager::FirstSize, 1000, 900, 96},
+                          Case{260, PanelManager::FirstSize, 300, 150, 146}})
     {
         const Split split (c.position, c.mode, c.width);
         EXPECT_EQ (split.first.getWidth(), c.first);
@@ -77,7 +77,8 @@ protected:
     {
         auto& bar = window().GetMainForm().GetLayout().GetToolbar (0);
         for (int i = 0; i < bar.getNumItems(); ++i)
-            if (auto* button = dynamic_cast<MyToolbarButton*> (bar.getItemComponent (i)); button != nullptr && button->GetCommandId() == id)
+            if (auto* button = dynamic_cast<MyToolbarButton*> (bar.getItemComponent (i));
+                button != nullptr && button->GetCommandId() == id)
                 return button;
         return nullptr;
     }
@@ -112,7 +113,8 @@ TEST_F (MainWindowTest, AToolbarLineDefinesAButton)
     EXPECT_EQ (uint32_t (script->id), 0x80000003u);
 
     EXPECT_EQ (parseToolbarLine ("---- anything", 1)->id, ToolbarButtonStruct::separatorBar);
-    for (const char* nothing : {"", "; comment", "cmd Machine.Start", "cmd  Machine.Start \"Go\"", "CMD Machine.Start \"Go\"", "cmd No.Such \"Go\""})
+    for (const char* nothing :
+         {"", "; comment", "cmd Machine.Start", "cmd  Machine.Start \"Go\"", "CMD Machine.Start \"Go\"", "cmd No.Such \"Go\""})
         EXPECT_EQ (parseToolbarLine (nothing, 1), nullptr) << nothing;
 }
 
@@ -122,7 +124,8 @@ TEST_F (MainWindowTest, AFileIsOpenedStartedAndFollowedToItsEnd)
     file.replaceWithText ("G0 X0 Y0\nG1 X3 F300\nG1 Y3\n(corner)\nG1 X5\n");
     window().GetMainForm().filesDropped ({file.getFullPathName()}, 0, 0);
     ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }));
-    ASSERT_TRUE (Until ([] { return ButtonOf (350)->isEnabled() && Settings().mem > 0; })); // the window has looked at the computer
+    ASSERT_TRUE (
+        Until ([] { return ButtonOf (350)->isEnabled() && Settings().mem > 0; })); // the window has looked at the computer
 
     ButtonOf (350)->triggerClick();
     std::vector<int> followed;
@@ -245,7 +248,8 @@ protected:
     {
         const juce::File keys (Globals().requestedProfile + "/Keys.txt");
         keys.create();
-        keys.replaceWithText ("Machine/Emergency Stop=" + juce::String (juce::KeyPress::escapeKey) + "\nMachine/Stop=" + juce::String (juce::KeyPress::endKey) + "\n");
+        keys.replaceWithText ("Machine/Emergency Stop=" + juce::String (juce::KeyPress::escapeKey) +
+                              "\nMachine/Stop=" + juce::String (juce::KeyPress::endKey) + "\n");
     }
 };
 
@@ -282,7 +286,9 @@ protected:
     void Prepare() override
     {
         file.create();
-        file.replaceWithText ("(name," + file.getFileName() + ")\nFile=Datei\nMachine/Home=Referenzfahrt\nMachine/Start=Los\nWnd/Machine=Maschine\nWnd/IO=Anschluss\n");
+        file.replaceWithText (
+            "(name," + file.getFileName() +
+            ")\nFile=Datei\nMachine/Home=Referenzfahrt\nMachine/Start=Los\nWnd/Machine=Maschine\nWnd/IO=Anschluss\n");
     }
     ~LanguageSwitch() override { file.deleteFile(); }
 
@@ -293,7 +299,9 @@ protected:
                 EXPECT_TRUE (Run (228 + i));
     }
 
-    const juce::File file = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getSiblingFile ("Lang").getNonexistentChildFile ("test", ".txt");
+    const juce::File file = juce::File::getSpecialLocation (juce::File::currentExecutableFile)
+                                .getSiblingFile ("Lang")
+                                .getNonexistentChildFile ("test", ".txt");
 };
 
 TEST_F (LanguageSwitch, ChangesMenusButtonsAndTabs)

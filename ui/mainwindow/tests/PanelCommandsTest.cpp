@@ -45,8 +45,9 @@ TEST_F (PanelCommandsTest, TheOperatorsOwnPosition)
         CommandID id;
         CommandArgsStruct args;
         double expected;
-    } steps[] = {{968, CommandArgsStruct::WithValue (0), 0},    {969, CommandArgsStruct::WithIndex (0, 10), 10}, {971, CommandArgsStruct::WithIndex (0, 2), 5},
-                 {971, CommandArgsStruct::WithIndex (9, 7), 5}, {969, CommandArgsStruct::WithIndex (0, none), 5}, {970, CommandArgsStruct::WithValue (0.4), 3}};
+    } steps[] = {{968, CommandArgsStruct::WithValue (0), 0},       {969, CommandArgsStruct::WithIndex (0, 10), 10},
+                 {971, CommandArgsStruct::WithIndex (0, 2), 5},    {971, CommandArgsStruct::WithIndex (9, 7), 5},
+                 {969, CommandArgsStruct::WithIndex (0, none), 5}, {970, CommandArgsStruct::WithValue (0.4), 3}};
     for (const auto& step : steps)
     {
         Run (step.id, step.args);

@@ -1,26 +1,26 @@
-#include "app/commands/tests/RunningApplication.h"
 #include "app/commands/UserDefined.h"
+#include "app/commands/tests/RunningApplication.h"
 #include "app/core/CodeCheck.h"
 #include "ui/mainwindow/MainWindow.h"
 
 namespace
 {
-    // The types of a text's tokens, blank ones apart.
-    std::vector<int> tokensOf (const juce::String& text)
+// The types of a text's tokens, blank ones apart.
+std::vector<int> tokensOf (const juce::String& text)
+{
+    juce::CodeDocument document;
+    document.replaceAllContent (text);
+    GCodeTokeniser tokeniser;
+    std::vector<int> types;
+    for (juce::CodeDocument::Iterator it (document); ! it.isEOF();)
     {
-        juce::CodeDocument document;
-        document.replaceAllContent (text);
-        GCodeTokeniser tokeniser;
-        std::vector<int> types;
-        for (juce::CodeDocument::Iterator it (document); ! it.isEOF();)
-        {
-            const int start = it.getPosition();
-            const int type = tokeniser.readNextToken (it);
-            if (document.getTextBetween ({document, start}, {document, it.getPosition()}).trim().isNotEmpty())
-                types.push_back (type);
-        }
-        return types;
+        const int start = it.getPosition();
+        const int type = tokeniser.readNextToken (it);
+        if (document.getTextBetween ({document, start}, {document, it.getPosition()}).trim().isNotEmpty())
+            types.push_back (type);
     }
+    return types;
+}
 }
 
 TEST (GCodeTokeniserTest, TokensFollowTheDialect)
@@ -45,9 +45,9 @@ TEST (GCodeTokeniserTest, TokensFollowTheDialect)
 
     const auto optional = Settings().gcodeOptionalBlock;
     Settings().gcodeOptionalBlock = 1;
-    EXPECT_EQ (tokensOf ("/G0\n//G0"), (std::vector<int> {T::Other, T::GWord, T::Comment}));
+    EXPECT_EQ (tokensOf ("/G0\n//G0"), (std::vector<int>{T::Other, T::GWord, T::Comment}));
     Settings().gcodeOptionalBlock = 0;
-    EXPECT_EQ (tokensOf ("/G0"), std::vector<int> {T::Comment});
+    EXPECT_EQ (tokensOf ("/G0"), std::vector<int>{T::Comment});
     Settings().gcodeOptionalBlock = optional;
 }
 

@@ -4,39 +4,40 @@
 
 namespace
 {
-    class LeftColumnTest : public RunningApplication
+class LeftColumnTest : public RunningApplication
+{
+protected:
+    static Layout_MainLeft& Left() { return Globals().mainWindow->GetMainForm().GetLayout().GetLeft(); }
+    static Comp_PositionPanel& Row (int axis) { return *Left().positions.GetCurrentPanels()->GetPanel (axis); }
+
+    // Replaces the number in the call-out that has just opened, and confirms it.
+    static void Enter (const juce::String& text)
     {
-    protected:
-        static Layout_MainLeft& Left() { return Globals().mainWindow->GetMainForm().GetLayout().GetLeft(); }
-        static Comp_PositionPanel& Row (int axis) { return *Left().positions.GetCurrentPanels()->GetPanel (axis); }
-
-        // Replaces the number in the call-out that has just opened, and confirms it.
-        static void Enter (const juce::String& text)
+        const auto editor = [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); };
+        ASSERT_TRUE (
+            Until ([&] { return editor() != nullptr && editor()->findParentComponentOfClass<Comp_Panel_Editor>() != nullptr; }));
+        Wait (0.05);
+        const auto press = [&] (int key, juce::juce_wchar character)
         {
-            const auto editor = [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); };
-            ASSERT_TRUE (Until ([&] { return editor() != nullptr && editor()->findParentComponentOfClass<Comp_Panel_Editor>() != nullptr; }));
-            Wait (0.05);
-            const auto press = [&] (int key, juce::juce_wchar character)
-            {
-                editor()->getPeer()->handleKeyPress (key, character);
-                Wait (0.005);
-            };
-            press (juce::KeyPress::deleteKey, 0);
-            for (const auto character : text)
-                press (int (character), character);
-            press (juce::KeyPress::returnKey, '\r');
-            ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
-        }
+            editor()->getPeer()->handleKeyPress (key, character);
+            Wait (0.005);
+        };
+        press (juce::KeyPress::deleteKey, 0);
+        for (const auto character : text)
+            press (int (character), character);
+        press (juce::KeyPress::returnKey, '\r');
+        ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
+    }
 
-        template <typename Type>
-        static Type* Child (juce::Component& parent, int number)
-        {
-            for (auto* child : parent.getChildren())
-                if (auto* wanted = dynamic_cast<Type*> (child); wanted != nullptr && number-- == 0)
-                    return wanted;
-            return nullptr;
-        }
-    };
+    template <typename Type>
+    static Type* Child (juce::Component& parent, int number)
+    {
+        for (auto* child : parent.getChildren())
+            if (auto* wanted = dynamic_cast<Type*> (child); wanted != nullptr && number-- == 0)
+                return wanted;
+        return nullptr;
+    }
+};
 }
 
 TEST_F (LeftColumnTest, APositionIsTyped)
@@ -47,9 +48,10 @@ TEST_F (LeftColumnTest, APositionIsTyped)
         const char* text;
         double millimetres; // from 10
     };
-    for (const auto& c : {Case {true, false, "=-1.5", 8.5}, Case {true, false, "=5", 15}, Case {true, false, "1,5*a2", 3}, Case {true, false, "=*2", 10},
-                          Case {true, false, "", 10}, Case {true, false, "-", 10}, Case {true, true, "=1", 35.4}, Case {false, true, "1", 25.4},
-                          Case {false, false, "1.13", 1.13}, Case {false, false, "-123456.123456", -123456.1234}, Case {false, false, "1-2.3.4", 12.34}})
+    for (const auto& c : {Case{true, false, "=-1.5", 8.5}, Case{true, false, "=5", 15}, Case{true, false, "1,5*a2", 3},
+                          Case{true, false, "=*2", 10}, Case{true, false, "", 10}, Case{true, false, "-", 10},
+                          Case{true, true, "=1", 35.4}, Case{false, true, "1", 25.4}, Case{false, false, "1.13", 1.13},
+                          Case{false, false, "-123456.123456", -123456.1234}, Case{false, false, "1-2.3.4", 12.34}})
     {
         Settings().enableExprEval = c.expressions;
         Settings().units = c.inches;
@@ -71,8 +73,9 @@ TEST_F (LeftColumnTest, TheIconTellsOfLimitsAndRowsHaveTheirOrder)
         double softNegative, softPositive, motorNegative, motorPositive; // the axis stands at 0
         uint32_t colour;
     };
-    for (const auto& c : {Case {0, 9, 0, 0, s.uiPositionColorBtnLimNeg}, Case {-9, 0, 0, 0, s.uiPositionColorBtnLimPos}, Case {-9, 9, 1, 1, s.uiPositionColorBtn},
-                          Case {0, 0, 0, 9, s.uiPositionColorBtnLimNeg}, Case {0, 0, 0, 0, s.uiPositionColorBtn}})
+    for (const auto& c : {Case{0, 9, 0, 0, s.uiPositionColorBtnLimNeg}, Case{-9, 0, 0, 0, s.uiPositionColorBtnLimPos},
+                          Case{-9, 9, 1, 1, s.uiPositionColorBtn}, Case{0, 0, 0, 9, s.uiPositionColorBtnLimNeg},
+                          Case{0, 0, 0, 0, s.uiPositionColorBtn}})
     {
         s.motionLimitNeg[0] = c.softNegative;
         s.motionLimitPos[0] = c.softPositive;
@@ -101,8 +104,9 @@ TEST_F (LeftColumnTest, AnOverrideChangesOnceForADragAndInRoundSteps)
     const auto event = [&] (float x)
     {
         const auto now = juce::Time::getCurrentTime();
-        return juce::MouseEvent (juce::Desktop::getInstance().getMainMouseSource(), {x, 5}, juce::ModifierKeys::leftButtonModifier, 0, 0, 0, 0, 0, &slider,
-                                 &slider, now, {20, 5}, now, 1, true);
+        return juce::MouseEvent (juce::Desktop::getInstance().getMainMouseSource(), {x, 5},
+                                 juce::ModifierKeys::leftButtonModifier, 0, 0, 0, 0, 0, &slider, &slider, now, {20, 5}, now, 1,
+                                 true);
     };
     slider.mouseDown (event (20));
     for (const float x : {30.0f, 50.0f, 80.0f})
@@ -137,7 +141,8 @@ TEST_F (LeftColumnTest, AJogSpeedIsTyped)
         const char* text;
         double speed; // mm/s
     };
-    for (const auto& c : {Case {false, "600", 10}, Case {false, "0.5", 0.01}, Case {false, "", 12}, Case {false, "-", 12}, Case {true, "10", 4.2333}})
+    for (const auto& c :
+         {Case{false, "600", 10}, Case{false, "0.5", 0.01}, Case{false, "", 12}, Case{false, "-", 12}, Case{true, "10", 4.2333}})
     {
         Settings().units = c.inches;
         Settings().jogSpeed = 12;

@@ -7,19 +7,19 @@
 
 namespace
 {
-    // "G01|N X|A ..." with a letter for each colour.
-    juce::String coloured (const wchar_t* line, double room = 100)
-    {
-        const auto& s = Settings();
-        const std::map<uint32_t, char> names = {{s.uiGCodeColorGWord, 'g'},      {s.uiGCodeColorMWord, 'm'},       {s.uiGCodeColorAxisWord, 'a'},
-                                                {s.uiGCodeColorIJKRWord, 'i'},   {s.uiGCodeColorNumber, 'n'},      {s.uiGCodeColorFWord, 'f'},
-                                                {s.uiGCodeColorExpression, 'e'}, {s.uiGCodeColorComment, 'c'},     {s.uiGCodeColorOWord, 'o'},
-                                                {s.uiGCodeColorOther, '_'}};
-        juce::String text;
-        for (const auto& run : colourGCode (line, room))
-            text << "{" << juce::String::charToString (juce::juce_wchar (names.at (run.colour))) << run.text.c_str() << "}";
-        return text;
-    }
+// "G01|N X|A ..." with a letter for each colour.
+juce::String coloured (const wchar_t* line, double room = 100)
+{
+    const auto& s = Settings();
+    const std::map<uint32_t, char> names = {
+        {s.uiGCodeColorGWord, 'g'},  {s.uiGCodeColorMWord, 'm'}, {s.uiGCodeColorAxisWord, 'a'},   {s.uiGCodeColorIJKRWord, 'i'},
+        {s.uiGCodeColorNumber, 'n'}, {s.uiGCodeColorFWord, 'f'}, {s.uiGCodeColorExpression, 'e'}, {s.uiGCodeColorComment, 'c'},
+        {s.uiGCodeColorOWord, 'o'},  {s.uiGCodeColorOther, '_'}};
+    juce::String text;
+    for (const auto& run : colourGCode (line, room))
+        text << "{" << juce::String::charToString (juce::juce_wchar (names.at (run.colour))) << run.text.c_str() << "}";
+    return text;
+}
 }
 
 class ListingTest : public RunningApplication
@@ -40,8 +40,9 @@ TEST_F (ListingTest, ColoursTheWordsOfALine)
 {
     uint32_t colour = 0xff000001; // the defaults share some
     auto& s = Settings();
-    for (uint32_t* own : {&s.uiGCodeColorGWord, &s.uiGCodeColorMWord, &s.uiGCodeColorAxisWord, &s.uiGCodeColorIJKRWord, &s.uiGCodeColorNumber,
-                          &s.uiGCodeColorFWord, &s.uiGCodeColorExpression, &s.uiGCodeColorComment, &s.uiGCodeColorOWord, &s.uiGCodeColorOther})
+    for (uint32_t* own :
+         {&s.uiGCodeColorGWord, &s.uiGCodeColorMWord, &s.uiGCodeColorAxisWord, &s.uiGCodeColorIJKRWord, &s.uiGCodeColorNumber,
+          &s.uiGCodeColorFWord, &s.uiGCodeColorExpression, &s.uiGCodeColorComment, &s.uiGCodeColorOWord, &s.uiGCodeColorOther})
         *own = colour++;
 
     s.gcodeOptionalBlock = 1;

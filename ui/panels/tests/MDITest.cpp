@@ -3,26 +3,26 @@
 
 namespace
 {
-    class MDITest : public RunningApplication
+class MDITest : public RunningApplication
+{
+protected:
+    static Comp_MDI& line() { return Globals().listing->GetMDI(); }
+
+    static juce::String Typed (const juce::String& text)
     {
-    protected:
-        static Comp_MDI& line() { return Globals().listing->GetMDI(); }
+        line().setText (text);
+        Wait (0.05);
+        return line().getText();
+    }
 
-        static juce::String Typed (const juce::String& text)
-        {
-            line().setText (text);
-            Wait (0.05);
-            return line().getText();
-        }
-
-        static juce::StringArray History()
-        {
-            juce::StringArray texts;
-            for (const auto& item : line().GetHistory())
-                texts.add (item.text);
-            return texts;
-        }
-    };
+    static juce::StringArray History()
+    {
+        juce::StringArray texts;
+        for (const auto& item : line().GetHistory())
+            texts.add (item.text);
+        return texts;
+    }
+};
 }
 
 TEST_F (MDITest, WritesGCodeInCapitalsWithPoints)
@@ -99,7 +99,8 @@ TEST_F (MDITest, OnlyEditingKeysStayWithCtrl)
     line().setText ("G0 X1");
     line().grabKeyboardFocus();
     ASSERT_TRUE (Until ([] { return line().hasKeyboardFocus (true); }, 5));
-    const auto press = [] (char key) { line().getPeer()->handleKeyPress (juce::KeyPress (key, juce::ModifierKeys::ctrlModifier, 0)); };
+    const auto press = [] (char key)
+    { line().getPeer()->handleKeyPress (juce::KeyPress (key, juce::ModifierKeys::ctrlModifier, 0)); };
     press ('a');
     EXPECT_EQ (line().getHighlightedText(), "G0 X1");
     EXPECT_TRUE (line().hasKeyboardFocus (true));

@@ -1,5 +1,5 @@
-#include "app/commands/tests/RunningApplication.h"
 #include "app/commands/FileTypes.h"
+#include "app/commands/tests/RunningApplication.h"
 #include "app/core/SystemReport.h"
 #include "devices/discovery/ControllerList.h"
 #include "ui/mainwindow/MainWindow.h"
@@ -13,8 +13,8 @@ TEST (OutputPaneTest, MarksAtTheBeginOfALineAreNotShown)
         const char *stored, *text;
         bool bold, italic, error;
     };
-    for (const auto& c : {Case {"|!|bword", "word", true, false, true}, Case {"|i|x", "|x", false, true, false}, Case {"|", "|", false, false, false},
-                          Case {"a|b", "a|b", false, false, false}})
+    for (const auto& c : {Case{"|!|bword", "word", true, false, true}, Case{"|i|x", "|x", false, true, false},
+                          Case{"|", "|", false, false, false}, Case{"a|b", "a|b", false, false, false}})
     {
         const Comp_Output::Line line (c.stored);
         EXPECT_EQ (line.text, c.text);
@@ -55,7 +55,8 @@ TEST_F (PanesTest, TheReportIsSavedWithAllItsSections)
     Comp_Log pane (true);
     pane.UpdateSettings();
     EXPECT_TRUE (pane.GetText().startsWith ("Files:"));
-    const auto click = [&] (int item) { pane.ToolbarButtonClicked (dynamic_cast<MyToolbarButton*> (pane.GetToolbar().getItemComponent (item))); };
+    const auto click = [&] (int item)
+    { pane.ToolbarButtonClicked (dynamic_cast<MyToolbarButton*> (pane.GetToolbar().getItemComponent (item))); };
     click (6);
     EXPECT_EQ (pane.GetText(), "Device not connected!");
 
@@ -90,5 +91,6 @@ TEST (UsbReportTest, ALineTellsWhatAndWhereADeviceIs)
     device.found = true;
     device.hidProtocols = 3;
     device.product = "P";
-    EXPECT_EQ (describeUsbDevice (device), "! VID: 0x1dc3 PID: 0x1001 (3.1.4) Speed:12 Mbit/s (USB FullSpeed), HID (keyboard+mouse), Product:P");
+    EXPECT_EQ (describeUsbDevice (device),
+               "! VID: 0x1dc3 PID: 0x1001 (3.1.4) Speed:12 Mbit/s (USB FullSpeed), HID (keyboard+mouse), Product:P");
 }

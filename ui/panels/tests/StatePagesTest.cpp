@@ -7,20 +7,20 @@
 
 namespace
 {
-    // All components of a kind below another one, in the order in which they were added.
-    template <typename Kind>
-    std::vector<Kind*> all (juce::Component& parent)
+// All components of a kind below another one, in the order in which they were added.
+template <typename Kind>
+std::vector<Kind*> all (juce::Component& parent)
+{
+    std::vector<Kind*> found;
+    for (auto* child : parent.getChildren())
     {
-        std::vector<Kind*> found;
-        for (auto* child : parent.getChildren())
-        {
-            if (auto* match = dynamic_cast<Kind*> (child))
-                found.push_back (match);
-            for (auto* match : all<Kind> (*child))
-                found.push_back (match);
-        }
-        return found;
+        if (auto* match = dynamic_cast<Kind*> (child))
+            found.push_back (match);
+        for (auto* match : all<Kind> (*child))
+            found.push_back (match);
     }
+    return found;
+}
 }
 
 TEST (ValueRowsTest, NumbersReadByTheirKind)
@@ -90,7 +90,7 @@ TEST_F (StatePagesTest, NumberedFilesBecomeTabs)
     EXPECT_EQ (tabs().getTabNames().joinIntoString (","), "IO,State1,Two words,Spindle,State30,State31");
 
     // Next, Prev, First and Last, none beyond the ends
-    for (const auto& [command, tab] : {std::pair {966, 5}, {963, 5}, {964, 4}, {965, 0}, {964, 0}, {963, 1}})
+    for (const auto& [command, tab] : {std::pair{966, 5}, {963, 5}, {964, 4}, {965, 0}, {964, 0}, {963, 1}})
     {
         EXPECT_TRUE (Run (command));
         EXPECT_EQ (tabs().GetCurrentTab(), tab) << command;
@@ -144,11 +144,12 @@ TEST_F (StatePagesTest, AFileDefinesRows)
 TEST_F (StatePagesTest, ThePageMayGoWhileItsExpressionWaits)
 {
     bool gone = false;
-    juce::Timer::callAfterDelay (200, [&]
-    {
-        Page ("expr: 2");
-        gone = true;
-    });
+    juce::Timer::callAfterDelay (200,
+                                 [&]
+                                 {
+                                     Page ("expr: 2");
+                                     gone = true;
+                                 });
     Page ("expr: sleep(0.5)\nexpr: 2\n");
     ASSERT_TRUE (Until ([&] { return gone; }, 5));
     Wait (0.5);
@@ -178,6 +179,9 @@ TEST_F (StatePagesTest, TheIOPageShowsTheControllersOwnGroups)
     EXPECT_EQ (all<Comp_ValueIO> (*tabs().getTabContentComponent (0)).size(), 11u);
 
     EXPECT_TRUE (Run (973)); // reconnects
-    EXPECT_TRUE (Until ([] { return int (all<Comp_ValueIOGroup> (*tabs().getTabContentComponent (0)).size()) == machine().CtrlGetIOGroupCount(); }, 5));
+    EXPECT_TRUE (Until (
+        []
+        { return int (all<Comp_ValueIOGroup> (*tabs().getTabContentComponent (0)).size()) == machine().CtrlGetIOGroupCount(); },
+        5));
     EXPECT_GT (machine().CtrlGetIOGroupCount(), 0);
 }

@@ -1,83 +1,83 @@
 #include "app/core/Globals.h"
-#include "settings/Settings.h"
 #include "motion/engine/MachineState.h"
+#include "settings/Settings.h"
 #include "ui/widgets/Drawing.h"
 #include "ui/widgets/LookAndFeel.h"
 
 namespace
 {
-    constexpr int pauseCommand = 352;
-    constexpr float toolbarMarkRadius = 3.0f;
-    constexpr float toolbarMarkLine = 2.0f;
+constexpr int pauseCommand = 352;
+constexpr float toolbarMarkRadius = 3.0f;
+constexpr float toolbarMarkLine = 2.0f;
 
-    juce::Colour contrastingByState (juce::Colour colour, bool mouseOver, bool down)
-    {
-        if (down)
-            return colour.contrasting (0.2f);
-        return mouseOver ? colour.contrasting (0.1f) : colour;
-    }
+juce::Colour contrastingByState (juce::Colour colour, bool mouseOver, bool down)
+{
+    if (down)
+        return colour.contrasting (0.2f);
+    return mouseOver ? colour.contrasting (0.1f) : colour;
+}
 
-    float outlineByState (bool enabled, bool mouseOver, bool down)
-    {
-        if (! enabled)
-            return 0.3f;
-        return mouseOver || down ? 1.1f : 0.5f;
-    }
+float outlineByState (bool enabled, bool mouseOver, bool down)
+{
+    if (! enabled)
+        return 0.3f;
+    return mouseOver || down ? 1.1f : 0.5f;
+}
 
-    // The toolkit's glass sphere, but one that can be faded.
-    void drawSphere (juce::Graphics& g, juce::Rectangle<float> area, juce::Colour colour, float outline, bool faded)
-    {
-        const float x = area.getX(), y = area.getY(), d = area.getWidth();
-        if (d <= outline)
-            return;
-        const auto white = juce::Colours::white;
-        const auto black = juce::Colours::black;
+// The toolkit's glass sphere, but one that can be faded.
+void drawSphere (juce::Graphics& g, juce::Rectangle<float> area, juce::Colour colour, float outline, bool faded)
+{
+    const float x = area.getX(), y = area.getY(), d = area.getWidth();
+    if (d <= outline)
+        return;
+    const auto white = juce::Colours::white;
+    const auto black = juce::Colours::black;
 
-        const auto edge = white.overlaidWith (colour.withMultipliedAlpha (0.3f)).withMultipliedAlpha (faded ? 0.5f : 1.0f);
-        juce::ColourGradient body (edge, 0, y, edge, 0, y + d, false);
-        body.addColour (0.4, white.overlaidWith (colour));
-        g.setGradientFill (body);
-        g.fillEllipse (area);
+    const auto edge = white.overlaidWith (colour.withMultipliedAlpha (0.3f)).withMultipliedAlpha (faded ? 0.5f : 1.0f);
+    juce::ColourGradient body (edge, 0, y, edge, 0, y + d, false);
+    body.addColour (0.4, white.overlaidWith (colour));
+    g.setGradientFill (body);
+    g.fillEllipse (area);
 
-        g.setGradientFill ({white, 0, y + d * 0.06f, juce::Colours::transparentWhite, 0, y + d * 0.3f, false});
-        g.fillEllipse (x + d * 0.2f, y + d * 0.05f, d * 0.6f, d * 0.4f);
+    g.setGradientFill ({white, 0, y + d * 0.06f, juce::Colours::transparentWhite, 0, y + d * 0.3f, false});
+    g.fillEllipse (x + d * 0.2f, y + d * 0.05f, d * 0.6f, d * 0.4f);
 
-        juce::ColourGradient rim (juce::Colours::transparentBlack, x + d / 2, y + d / 2,
-                                  black.withAlpha (0.5f * outline * colour.getFloatAlpha()), x, y + d / 2, true);
-        rim.addColour (0.7, juce::Colours::transparentBlack);
-        rim.addColour (0.8, black.withAlpha (0.1f * outline));
-        g.setGradientFill (rim);
-        g.fillEllipse (area);
+    juce::ColourGradient rim (juce::Colours::transparentBlack, x + d / 2, y + d / 2,
+                              black.withAlpha (0.5f * outline * colour.getFloatAlpha()), x, y + d / 2, true);
+    rim.addColour (0.7, juce::Colours::transparentBlack);
+    rim.addColour (0.8, black.withAlpha (0.1f * outline));
+    g.setGradientFill (rim);
+    g.fillEllipse (area);
 
-        g.setColour (black.withAlpha (0.5f * colour.getFloatAlpha()));
-        g.drawEllipse (area, outline);
-    }
+    g.setColour (black.withAlpha (0.5f * colour.getFloatAlpha()));
+    g.drawEllipse (area, outline);
+}
 
-    juce::Path makeTick()
-    {
-        juce::Path tick;
-        tick.startNewSubPath (1.5f, 3.0f);
-        tick.lineTo (3.0f, 6.0f);
-        tick.lineTo (6.0f, 0.0f);
-        return tick;
-    }
+juce::Path makeTick()
+{
+    juce::Path tick;
+    tick.startNewSubPath (1.5f, 3.0f);
+    tick.lineTo (3.0f, 6.0f);
+    tick.lineTo (6.0f, 0.0f);
+    return tick;
+}
 
-    // Only the Tab key gives a button the focus, and its user must see where it is.
-    void drawFocus (juce::Graphics& g, const juce::Button& button, float radius)
-    {
-        if (! button.isEnabled() || ! button.hasKeyboardFocus (false))
-            return;
-        g.setColour (button.findColour (juce::TextEditor::focusedOutlineColourId));
-        g.drawRoundedRectangle (button.getLocalBounds().toFloat().reduced (1.0f), radius, 2.0f);
-    }
+// Only the Tab key gives a button the focus, and its user must see where it is.
+void drawFocus (juce::Graphics& g, const juce::Button& button, float radius)
+{
+    if (! button.isEnabled() || ! button.hasKeyboardFocus (false))
+        return;
+    g.setColour (button.findColour (juce::TextEditor::focusedOutlineColourId));
+    g.drawRoundedRectangle (button.getLocalBounds().toFloat().reduced (1.0f), radius, 2.0f);
+}
 
-    // Sizes in a toggle button of that height.
-    struct ToggleSizes
-    {
-        explicit ToggleSizes (int height) : font (juce::jmin (0.75f * float (height), 15.0f)), tick (1.1f * font) {}
+// Sizes in a toggle button of that height.
+struct ToggleSizes
+{
+    explicit ToggleSizes (int height) : font (juce::jmin (0.75f * float (height), 15.0f)), tick (1.1f * font) {}
 
-        const float font, tick;
-    };
+    const float font, tick;
+};
 }
 
 // ---- Text buttons ----

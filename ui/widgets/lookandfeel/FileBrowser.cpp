@@ -80,10 +80,12 @@ void MyLookAndFeel::layoutFileBrowserComponent (juce::FileBrowserComponent& brow
 
     // The display gives the keys to the dialog's window, which has no use for them.
     constexpr int untilShown = 200; // ms
-    juce::Timer::callAfterDelay (untilShown, [browser = juce::Component::SafePointer<juce::FileBrowserComponent> (&browser),
-                                              name = juce::Component::SafePointer<juce::Component> (nameBox)]
-    {
-        if (browser != nullptr && name != nullptr && browser->isShowing() && ! browser->hasKeyboardFocus (true))
-            name->grabKeyboardFocus();
-    });
+    juce::Timer::callAfterDelay (untilShown,
+                                 [browser = juce::Component::SafePointer<juce::FileBrowserComponent> (&browser),
+                                  name = juce::Component::SafePointer<juce::Component> (nameBox)]
+                                 {
+                                     if (browser != nullptr && name != nullptr && browser->isShowing() &&
+                                         ! browser->hasKeyboardFocus (true))
+                                         name->grabKeyboardFocus();
+                                 });
 }

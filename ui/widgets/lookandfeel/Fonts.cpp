@@ -6,52 +6,51 @@
 
 namespace
 {
-    enum class Face
-    {
-        Sans,
-        SansBold,
-        Display,
-        DisplayBold,
-        LED,
-        Code,
-        CodeBold,
-        CodeItalic,
-        CodeBoldItalic
-    };
+enum class Face
+{
+    Sans,
+    SansBold,
+    Display,
+    DisplayBold,
+    LED,
+    Code,
+    CodeBold,
+    CodeItalic,
+    CodeBoldItalic
+};
 
-    juce::Typeface::Ptr load (Face face)
+juce::Typeface::Ptr load (Face face)
+{
+    using namespace EmbeddedFonts;
+    const auto make = [] (const char* data, int size) { return juce::Typeface::createSystemTypefaceFor (data, size_t (size)); };
+    switch (face)
     {
-        using namespace EmbeddedFonts;
-        const auto make = [] (const char* data, int size)
-        { return juce::Typeface::createSystemTypefaceFor (data, size_t (size)); };
-        switch (face)
-        {
-            case Face::Sans: return make (DejaVuSans_ttf, DejaVuSans_ttfSize);
-            case Face::SansBold: return make (DejaVuSansBold_ttf, DejaVuSansBold_ttfSize);
-            case Face::Display:
-            case Face::LED: return make (HackRegular_ttf, HackRegular_ttfSize);
-            case Face::DisplayBold: return make (HackBold_ttf, HackBold_ttfSize);
-            case Face::Code: return make (DejaVuSansMono_ttf, DejaVuSansMono_ttfSize);
-            case Face::CodeBold: return make (DejaVuSansMonoBold_ttf, DejaVuSansMonoBold_ttfSize);
-            case Face::CodeItalic: return make (DejaVuSansMonoOblique_ttf, DejaVuSansMonoOblique_ttfSize);
-            case Face::CodeBoldItalic: return make (DejaVuSansMonoBoldOblique_ttf, DejaVuSansMonoBoldOblique_ttfSize);
-        }
-        return nullptr;
+        case Face::Sans: return make (DejaVuSans_ttf, DejaVuSans_ttfSize);
+        case Face::SansBold: return make (DejaVuSansBold_ttf, DejaVuSansBold_ttfSize);
+        case Face::Display:
+        case Face::LED: return make (HackRegular_ttf, HackRegular_ttfSize);
+        case Face::DisplayBold: return make (HackBold_ttf, HackBold_ttfSize);
+        case Face::Code: return make (DejaVuSansMono_ttf, DejaVuSansMono_ttfSize);
+        case Face::CodeBold: return make (DejaVuSansMonoBold_ttf, DejaVuSansMonoBold_ttfSize);
+        case Face::CodeItalic: return make (DejaVuSansMonoOblique_ttf, DejaVuSansMonoOblique_ttfSize);
+        case Face::CodeBoldItalic: return make (DejaVuSansMonoBoldOblique_ttf, DejaVuSansMonoBoldOblique_ttfSize);
     }
+    return nullptr;
+}
 
-    // Loaded at its first use and kept.
-    template <Face face>
-    const juce::Typeface::Ptr& embedded()
-    {
-        static const juce::Typeface::Ptr typeface = load (face);
-        return typeface;
-    }
+// Loaded at its first use and kept.
+template <Face face>
+const juce::Typeface::Ptr& embedded()
+{
+    static const juce::Typeface::Ptr typeface = load (face);
+    return typeface;
+}
 
-    template <Face face>
-    juce::Font fontOf (float height)
-    {
-        return juce::Font (embedded<face>()).withHeight (height);
-    }
+template <Face face>
+juce::Font fontOf (float height)
+{
+    return juce::Font (embedded<face>()).withHeight (height);
+}
 }
 
 MyLookAndFeel::MyLookAndFeel()

@@ -4,39 +4,39 @@
 
 namespace
 {
-    juce::Path makePill (juce::Rectangle<float> area, bool vertical)
-    {
-        juce::Path pill;
-        pill.addRoundedRectangle (area, (vertical ? area.getWidth() : area.getHeight()) / 2);
-        return pill;
-    }
+juce::Path makePill (juce::Rectangle<float> area, bool vertical)
+{
+    juce::Path pill;
+    pill.addRoundedRectangle (area, (vertical ? area.getWidth() : area.getHeight()) / 2);
+    return pill;
+}
 
-    void drawShinyBar (juce::Graphics& g, juce::Colour base, juce::Rectangle<float> area, float line)
-    {
-        if (area.getWidth() <= 1.1f * line || area.getHeight() <= 1.1f * line)
-            return;
-        juce::ColourGradient gradient (base, 0, area.getY(), base.overlaidWith (juce::Colour (0x070000ff)), 0, area.getBottom(),
-                                       false);
-        gradient.addColour (0.5, base.overlaidWith (juce::Colour (0x33ffffff)));
-        gradient.addColour (0.51, base.overlaidWith (juce::Colour (0x110000ff)));
-        g.setGradientFill (gradient);
-        g.fillRect (area);
-        juce::Path outline;
-        outline.addRectangle (area);
-        g.setColour (juce::Colour (0x80000000));
-        g.strokePath (outline, juce::PathStrokeType (line));
-    }
+void drawShinyBar (juce::Graphics& g, juce::Colour base, juce::Rectangle<float> area, float line)
+{
+    if (area.getWidth() <= 1.1f * line || area.getHeight() <= 1.1f * line)
+        return;
+    juce::ColourGradient gradient (base, 0, area.getY(), base.overlaidWith (juce::Colour (0x070000ff)), 0, area.getBottom(),
+                                   false);
+    gradient.addColour (0.5, base.overlaidWith (juce::Colour (0x33ffffff)));
+    gradient.addColour (0.51, base.overlaidWith (juce::Colour (0x110000ff)));
+    g.setGradientFill (gradient);
+    g.fillRect (area);
+    juce::Path outline;
+    outline.addRectangle (area);
+    g.setColour (juce::Colour (0x80000000));
+    g.strokePath (outline, juce::PathStrokeType (line));
+}
 
-    juce::Colour knobColour (const juce::Slider& slider)
-    {
-        const bool enabled = slider.isEnabled();
-        const auto colour = slider.findColour (juce::Slider::thumbColourId)
-                                .withMultipliedSaturation (enabled && slider.hasKeyboardFocus (false) ? 1.3f : 0.9f)
-                                .contrasting (0.2f);
-        if (enabled && slider.isMouseButtonDown())
-            return colour.contrasting (0.2f);
-        return enabled && slider.isMouseOverOrDragging() ? colour.contrasting (0.1f) : colour;
-    }
+juce::Colour knobColour (const juce::Slider& slider)
+{
+    const bool enabled = slider.isEnabled();
+    const auto colour = slider.findColour (juce::Slider::thumbColourId)
+                            .withMultipliedSaturation (enabled && slider.hasKeyboardFocus (false) ? 1.3f : 0.9f)
+                            .contrasting (0.2f);
+    if (enabled && slider.isMouseButtonDown())
+        return colour.contrasting (0.2f);
+    return enabled && slider.isMouseOverOrDragging() ? colour.contrasting (0.1f) : colour;
+}
 }
 
 // ---- Scroll bars ----

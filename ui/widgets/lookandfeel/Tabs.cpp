@@ -11,84 +11,84 @@
 // The bar draws the line, the tab draws itself and the two feet. Tabs below a page are the same, upside down.
 namespace
 {
-    constexpr float quarter = juce::MathConstants<float>::halfPi;
+constexpr float quarter = juce::MathConstants<float>::halfPi;
 
-    struct Geometry
+struct Geometry
+{
+    Geometry()
     {
-        Geometry()
-        {
-            const auto& settings = Settings();
-            line = settings.uiOutlineThick;
-            radius = settings.uiOutlineRadiusSmall;
-            gap = float (settings.uiGap2) + line;
-        }
-
-        float line, radius, gap;
-        float half() const { return line / 2; }
-        float cornerRadius() const { return radius / 6 * 2.5f; }
-    };
-
-    bool isSideways (const juce::TabbedButtonBar& bar)
-    {
-        return bar.isVertical();
+        const auto& settings = Settings();
+        line = settings.uiOutlineThick;
+        radius = settings.uiOutlineRadiusSmall;
+        gap = float (settings.uiGap2) + line;
     }
 
-    bool isAtTop (const juce::TabbedButtonBar& bar)
-    {
-        return bar.getOrientation() == juce::TabbedButtonBar::TabsAtTop;
-    }
+    float line, radius, gap;
+    float half() const { return line / 2; }
+    float cornerRadius() const { return radius / 6 * 2.5f; }
+};
 
-    void addArc (juce::Path& path, float x, float y, float radius, float from, float to)
-    {
-        path.addCentredArc (x, y, radius, radius, 0, from * quarter, to * quarter);
-    }
+bool isSideways (const juce::TabbedButtonBar& bar)
+{
+    return bar.isVertical();
+}
 
-    void addRoundTab (juce::Path& path, float width, float height, bool first, const Geometry& geometry)
-    {
-        const float c = geometry.half(), r = geometry.radius, corner = geometry.cornerRadius();
-        const float base = height + c - r;
-        const float right = width + c - r;
-        if (first)
-        {
-            path.startNewSubPath (c, height + c);
-            path.lineTo (c, c + r);
-            addArc (path, c + r, c + r, r, 3, 4);
-        }
-        else
-        {
-            path.startNewSubPath (c, base);
-            addArc (path, c, base - r, r, 2, 1);
-            path.lineTo (c + r, c + corner);
-            addArc (path, c + r + corner, c + corner, corner, 3, 4);
-        }
-        path.lineTo (right - corner, c);
-        addArc (path, right - corner, c + corner, corner, 0, 1);
-        path.lineTo (right, base - r);
-        addArc (path, right + r, base - r, r, 3, 2);
-    }
+bool isAtTop (const juce::TabbedButtonBar& bar)
+{
+    return bar.getOrientation() == juce::TabbedButtonBar::TabsAtTop;
+}
 
-    void addSquareTab (juce::Path& path, float width, float height, const Geometry& geometry)
+void addArc (juce::Path& path, float x, float y, float radius, float from, float to)
+{
+    path.addCentredArc (x, y, radius, radius, 0, from * quarter, to * quarter);
+}
+
+void addRoundTab (juce::Path& path, float width, float height, bool first, const Geometry& geometry)
+{
+    const float c = geometry.half(), r = geometry.radius, corner = geometry.cornerRadius();
+    const float base = height + c - r;
+    const float right = width + c - r;
+    if (first)
     {
-        const float c = geometry.half();
-        const float base = height + c - geometry.gap;
+        path.startNewSubPath (c, height + c);
+        path.lineTo (c, c + r);
+        addArc (path, c + r, c + r, r, 3, 4);
+    }
+    else
+    {
         path.startNewSubPath (c, base);
-        path.lineTo (c, c);
-        path.lineTo (width - c, c);
-        path.lineTo (width - c, base);
+        addArc (path, c, base - r, r, 2, 1);
+        path.lineTo (c + r, c + corner);
+        addArc (path, c + r + corner, c + corner, corner, 3, 4);
     }
+    path.lineTo (right - corner, c);
+    addArc (path, right - corner, c + corner, corner, 0, 1);
+    path.lineTo (right, base - r);
+    addArc (path, right + r, base - r, r, 3, 2);
+}
 
-    juce::AffineTransform upsideDown (float height)
-    {
-        return juce::AffineTransform::verticalFlip (height);
-    }
+void addSquareTab (juce::Path& path, float width, float height, const Geometry& geometry)
+{
+    const float c = geometry.half();
+    const float base = height + c - geometry.gap;
+    path.startNewSubPath (c, base);
+    path.lineTo (c, c);
+    path.lineTo (width - c, c);
+    path.lineTo (width - c, base);
+}
 
-    void fillAndStroke (juce::Graphics& g, const juce::TabbedButtonBar& bar, const juce::Path& path)
-    {
-        g.setColour (bar.findColour (juce::TabbedButtonBar::tabOutlineColourId));
-        g.fillPath (path);
-        g.setColour (bar.findColour (juce::TabbedButtonBar::frontOutlineColourId));
-        g.strokePath (path, juce::PathStrokeType (Settings().uiOutlineThick));
-    }
+juce::AffineTransform upsideDown (float height)
+{
+    return juce::AffineTransform::verticalFlip (height);
+}
+
+void fillAndStroke (juce::Graphics& g, const juce::TabbedButtonBar& bar, const juce::Path& path)
+{
+    g.setColour (bar.findColour (juce::TabbedButtonBar::tabOutlineColourId));
+    g.fillPath (path);
+    g.setColour (bar.findColour (juce::TabbedButtonBar::frontOutlineColourId));
+    g.strokePath (path, juce::PathStrokeType (Settings().uiOutlineThick));
+}
 }
 
 int MyLookAndFeel::getTabButtonOverlap (int)

@@ -6,125 +6,124 @@
 
 namespace
 {
-    // Shapes lie in a square of 100.
-    class MyDocumentWindowButton : public juce::Button
+// Shapes lie in a square of 100.
+class MyDocumentWindowButton : public juce::Button
+{
+public:
+    MyDocumentWindowButton (const juce::String& name, juce::Colour colour, juce::Path normal, juce::Path toggled)
+        : juce::Button (name), colour (colour), normalShape (std::move (normal)), toggledShape (std::move (toggled))
     {
-    public:
-        MyDocumentWindowButton (const juce::String& name, juce::Colour colour, juce::Path normal, juce::Path toggled)
-            : juce::Button (name), colour (colour), normalShape (std::move (normal)), toggledShape (std::move (toggled))
+    }
+
+    void paintButton (juce::Graphics& g, bool mouseOver, bool down) override
+    {
+        const int size = getHeight();
+        if (mouseOver)
         {
+            g.setColour (colour.withAlpha (0.4f));
+            g.fillRect (2, 2, juce::jmax (size - 4, 0), juce::jmax (size - 4, 0));
         }
-
-        void paintButton (juce::Graphics& g, bool mouseOver, bool down) override
-        {
-            const int size = getHeight();
-            if (mouseOver)
-            {
-                g.setColour (colour.withAlpha (0.4f));
-                g.fillRect (2, 2, juce::jmax (size - 4, 0), juce::jmax (size - 4, 0));
-            }
-            const auto& shape = getToggleState() ? toggledShape : normalShape;
-            const auto place = getLocalBounds().withSizeKeepingCentre (size, size).toFloat().reduced (0.25f * float (size));
-            g.setColour (isEnabled() && ! down ? colour : colour.withAlpha (0.6f));
-            g.fillPath (shape, shape.getTransformToScaleToFit (place, true));
-        }
-
-    private:
-        const juce::Colour colour;
-        const juce::Path normalShape, toggledShape;
-    };
-
-    void addLine (juce::Path& path, float x1, float y1, float x2, float y2)
-    {
-        path.addLineSegment ({x1, y1, x2, y2}, 15.0f);
+        const auto& shape = getToggleState() ? toggledShape : normalShape;
+        const auto place = getLocalBounds().withSizeKeepingCentre (size, size).toFloat().reduced (0.25f * float (size));
+        g.setColour (isEnabled() && ! down ? colour : colour.withAlpha (0.6f));
+        g.fillPath (shape, shape.getTransformToScaleToFit (place, true));
     }
 
-    // The horizontal lines reach over the corners.
-    void addSquare (juce::Path& path, float left, float top, float size)
+private:
+    const juce::Colour colour;
+    const juce::Path normalShape, toggledShape;
+};
+
+void addLine (juce::Path& path, float x1, float y1, float x2, float y2)
+{
+    path.addLineSegment ({x1, y1, x2, y2}, 15.0f);
+}
+
+// The horizontal lines reach over the corners.
+void addSquare (juce::Path& path, float left, float top, float size)
+{
+    const float right = left + size, bottom = top + size;
+    addLine (path, left, top, left, bottom);
+    addLine (path, left - 7.5f, bottom, right + 7.5f, bottom);
+    addLine (path, right, bottom, right, top);
+    addLine (path, right + 7.5f, top, left - 7.5f, top);
+}
+
+// Sized by the first title bar they are for.
+const juce::Font& mainTitleFont (int barHeight)
+{
+    static const auto font = makeFontBold (0.75f * float (juce::jmin (barHeight, 32)));
+    return font;
+}
+
+const juce::Font& fileNameFont (int barHeight)
+{
+    static const auto font = makeFontBold (0.6f * float (juce::jmin (barHeight, 28)));
+    return font;
+}
+
+const juce::Font& dialogTitleFont()
+{
+    static const auto font = makeFontBold (17.0f);
+    return font;
+}
+
+int titleY (int barHeight, const juce::Font& font)
+{
+    return int ((float (barHeight) - font.getHeight()) / 1.5f - 2);
+}
+
+// The end of a file name tells more than its begin.
+juce::String cutAtLeft (const juce::String& name, const juce::Font& font, int space)
+{
+    const auto width = float (font.getStringWidth (name));
+    if (width <= float (space))
+        return name;
+    if (space < font.getStringWidth ("...nc"))
+        return {};
+    return "..." + name.substring (int (float (name.length()) * (1.0f - float (space) / width) + 3));
+}
+
+// From the right: room for the buttons, the title, the file name, the menu bar.
+void drawMainTitle (juce::Graphics& g, const juce::DocumentWindow& window, const MenuTitleBar& menuBar, int width, int height,
+                    const juce::Image* icon)
+{
+    const auto& settings = Settings();
+    const juce::Colour colour (settings.uiMenuColorTitleText);
+    const bool active = window.isActiveWindow();
+    const juce::Colour back (settings.uiMenuColorTitleBack);
+    if (! back.isTransparent())
+        drawRoundedBox (g, {settings.uiGap, 0, juce::jmax (width - settings.uiGap, 0) - settings.uiGap, height - settings.uiGap},
+                        juce::Colour (settings.uiColorOutline), back, settings.uiOutlineRadius, settings.uiOutlineThick);
+
+    int right = width - juce::jmin (width, 9 * settings.uiMenuDlgSize);
+    int menuRight = juce::jmin (right, menuBar.GetMenuBarBounds().getRight());
+
+    const auto& titleFont = mainTitleFont (height);
+    const auto title = window.getName() + (settings.saveDisabled != 0 ? "(R)" : "");
+    const int titleWidth = juce::jmin (titleFont.getStringWidth (title), right - menuRight);
+    right -= titleWidth;
+    g.setFont (titleFont);
+    g.setColour (active ? colour : colour.withAlpha (0.6f));
+    g.drawText (title, right, titleY (height, titleFont), titleWidth, height, juce::Justification::topLeft, true);
+    if (icon == nullptr)
+        return;
+
+    if (const auto fileName = menuBar.GetProgramFileName(); fileName.isNotEmpty())
     {
-        const float right = left + size, bottom = top + size;
-        addLine (path, left, top, left, bottom);
-        addLine (path, left - 7.5f, bottom, right + 7.5f, bottom);
-        addLine (path, right, bottom, right, top);
-        addLine (path, right + 7.5f, top, left - 7.5f, top);
+        const auto& font = fileNameFont (height);
+        menuRight = juce::jmin (menuRight, right);
+        const int space = right - menuRight - juce::jmin (right - menuRight, settings.uiMenuDlgSize);
+        const auto shown = cutAtLeft (fileName, font, space);
+        const int shownWidth = juce::jmin (space, font.getStringWidth (shown));
+        g.setFont (font);
+        g.setColour (colour.withAlpha (active ? 0.85f : 0.6f));
+        g.drawText (shown, menuRight + space - shownWidth, titleY (height, font), shownWidth, height,
+                    juce::Justification::topRight, true);
     }
-
-    // Sized by the first title bar they are for.
-    const juce::Font& mainTitleFont (int barHeight)
-    {
-        static const auto font = makeFontBold (0.75f * float (juce::jmin (barHeight, 32)));
-        return font;
-    }
-
-    const juce::Font& fileNameFont (int barHeight)
-    {
-        static const auto font = makeFontBold (0.6f * float (juce::jmin (barHeight, 28)));
-        return font;
-    }
-
-    const juce::Font& dialogTitleFont()
-    {
-        static const auto font = makeFontBold (17.0f);
-        return font;
-    }
-
-    int titleY (int barHeight, const juce::Font& font)
-    {
-        return int ((float (barHeight) - font.getHeight()) / 1.5f - 2);
-    }
-
-    // The end of a file name tells more than its begin.
-    juce::String cutAtLeft (const juce::String& name, const juce::Font& font, int space)
-    {
-        const auto width = float (font.getStringWidth (name));
-        if (width <= float (space))
-            return name;
-        if (space < font.getStringWidth ("...nc"))
-            return {};
-        return "..." + name.substring (int (float (name.length()) * (1.0f - float (space) / width) + 3));
-    }
-
-    // From the right: room for the buttons, the title, the file name, the menu bar.
-    void drawMainTitle (juce::Graphics& g, const juce::DocumentWindow& window, const MenuTitleBar& menuBar, int width, int height,
-                        const juce::Image* icon)
-    {
-        const auto& settings = Settings();
-        const juce::Colour colour (settings.uiMenuColorTitleText);
-        const bool active = window.isActiveWindow();
-        const juce::Colour back (settings.uiMenuColorTitleBack);
-        if (! back.isTransparent())
-            drawRoundedBox (g,
-                            {settings.uiGap, 0, juce::jmax (width - settings.uiGap, 0) - settings.uiGap, height - settings.uiGap},
-                            juce::Colour (settings.uiColorOutline), back, settings.uiOutlineRadius, settings.uiOutlineThick);
-
-        int right = width - juce::jmin (width, 9 * settings.uiMenuDlgSize);
-        int menuRight = juce::jmin (right, menuBar.GetMenuBarBounds().getRight());
-
-        const auto& titleFont = mainTitleFont (height);
-        const auto title = window.getName() + (settings.saveDisabled != 0 ? "(R)" : "");
-        const int titleWidth = juce::jmin (titleFont.getStringWidth (title), right - menuRight);
-        right -= titleWidth;
-        g.setFont (titleFont);
-        g.setColour (active ? colour : colour.withAlpha (0.6f));
-        g.drawText (title, right, titleY (height, titleFont), titleWidth, height, juce::Justification::topLeft, true);
-        if (icon == nullptr)
-            return;
-
-        if (const auto fileName = menuBar.GetProgramFileName(); fileName.isNotEmpty())
-        {
-            const auto& font = fileNameFont (height);
-            menuRight = juce::jmin (menuRight, right);
-            const int space = right - menuRight - juce::jmin (right - menuRight, settings.uiMenuDlgSize);
-            const auto shown = cutAtLeft (fileName, font, space);
-            const int shownWidth = juce::jmin (space, font.getStringWidth (shown));
-            g.setFont (font);
-            g.setColour (colour.withAlpha (active ? 0.85f : 0.6f));
-            g.drawText (shown, menuRight + space - shownWidth, titleY (height, font), shownWidth, height,
-                        juce::Justification::topRight, true);
-        }
-        g.setOpacity (active ? 1.0f : 0.6f);
-        g.drawImageAt (*icon, height / 2 - icon->getWidth() / 2 + settings.uiGap, height / 2 - icon->getHeight() / 2 - 2);
-    }
+    g.setOpacity (active ? 1.0f : 0.6f);
+    g.drawImageAt (*icon, height / 2 - icon->getWidth() / 2 + settings.uiGap, height / 2 - icon->getHeight() / 2 - 2);
+}
 }
 
 void MyLookAndFeel::fillResizableWindowBackground (juce::Graphics& g, int, int, const juce::BorderSize<int>&,
@@ -173,7 +172,8 @@ void MyLookAndFeel::drawCallOutBoxBackground (juce::CallOutBox& box, juce::Graph
     if (mask.isNull()) // the box has a new outline
     {
         const float scale = g.getInternalContext().getPhysicalPixelScaleFactor();
-        mask = {juce::Image::SingleChannel, juce::roundToInt (float (box.getWidth()) * scale), juce::roundToInt (float (box.getHeight()) * scale), true};
+        mask = {juce::Image::SingleChannel, juce::roundToInt (float (box.getWidth()) * scale),
+                juce::roundToInt (float (box.getHeight()) * scale), true};
         juce::Graphics shape (mask);
         shape.addTransform (juce::AffineTransform::scale (scale));
         shape.fillPath (path);

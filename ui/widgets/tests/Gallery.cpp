@@ -13,33 +13,33 @@ std::unique_ptr<juce::Drawable> commandImage (int id)
     const bool own = id == 349;
     return createToolbarButtonImage ({}, icon.data, icon.bytes, ! own, juce::Colour (Settings().uiToolbarColorBtn), {}, 10, 50,
                                      own ? -1.0f : 1.1f, 1, 0, false);
-    }
+}
 
-    std::unique_ptr<juce::Drawable> paneImage (const juce::String& name)
+std::unique_ptr<juce::Drawable> paneImage (const juce::String& name)
+{
+    const auto icon = getPaneIcon (name);
+    return createToolbarButtonImage ({}, icon.data, icon.bytes, true, juce::Colour (Settings().uiToolbarColorBtn), {}, 10, 50, -1,
+                                     1, 0, false);
+}
+
+class TableModel : public juce::TableListBoxModel
+{
+    int getNumRows() override { return 30; }
+    void paintRowBackground (juce::Graphics& g, int row, int, int, bool selected) override
     {
-        const auto icon = getPaneIcon (name);
-        return createToolbarButtonImage ({}, icon.data, icon.bytes, true, juce::Colour (Settings().uiToolbarColorBtn), {}, 10, 50,
-                                         -1, 1, 0, false);
+        if (selected || row % 2 == 0)
+            g.fillAll (juce::Colour (Settings().uiColorText).withAlpha (selected ? 0.25f : 0.04f));
     }
-
-    class TableModel : public juce::TableListBoxModel
+    void paintCell (juce::Graphics& g, int row, int column, int width, int height, bool) override
     {
-        int getNumRows() override { return 30; }
-        void paintRowBackground (juce::Graphics& g, int row, int, int, bool selected) override
-        {
-            if (selected || row % 2 == 0)
-                g.fillAll (juce::Colour (Settings().uiColorText).withAlpha (selected ? 0.25f : 0.04f));
-        }
-        void paintCell (juce::Graphics& g, int row, int column, int width, int height, bool) override
-        {
-            g.setColour (juce::Colour (Settings().uiColorText));
-            g.setFont (makeFont (14));
-            g.drawText (juce::String (row + 1) + "." + juce::String (column), 4, 0, width - 8, height,
-                        juce::Justification::centredLeft);
-        }
-    };
+        g.setColour (juce::Colour (Settings().uiColorText));
+        g.setFont (makeFont (14));
+        g.drawText (juce::String (row + 1) + "." + juce::String (column), 4, 0, width - 8, height,
+                    juce::Justification::centredLeft);
+    }
+};
 
-    TableModel tableModel;
+TableModel tableModel;
 }
 
 Gallery::Gallery() : Comp_Base (FrameBox)

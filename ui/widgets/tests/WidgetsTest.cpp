@@ -4,101 +4,102 @@
 
 namespace
 {
-    void saveImage (const juce::Image& image, const juce::String& name)
+void saveImage (const juce::Image& image, const juce::String& name)
+{
+    const auto file = juce::File (XELTO_BINARY_DIR).getChildFile ("gallery").getChildFile (name + ".png");
+    file.getParentDirectory().createDirectory();
+    file.deleteFile();
+    juce::FileOutputStream stream (file);
+    juce::PNGImageFormat().writeImageToStream (image, stream);
+}
+
+struct Reports : public MyBaseComp::Listener
+{
+    void DoubleValueChanged (MyBaseComp*, double value) override { numbers.push_back (value); }
+    void IntValueChanged (MyBaseComp*, int value) override { ints.push_back (value); }
+    void TextValueChanged (MyBaseComp*, const juce::String& text) override { texts.add (text); }
+    void MultiValueChanged (MyBaseComp*, int item, bool state) override { items.emplace_back (item, state); }
+
+    std::vector<double> numbers;
+    std::vector<int> ints;
+    juce::StringArray texts;
+    std::vector<std::pair<int, bool>> items;
+};
+
+// A dialog with one field of each kind that takes keys.
+class FieldsDialog : public Comp_WithButtons
+{
+public:
+    explicit FieldsDialog (bool applyMode = false) : Comp_WithButtons (false, applyMode)
     {
-        const auto file = juce::File (XELTO_BINARY_DIR).getChildFile ("gallery").getChildFile (name + ".png");
-        file.getParentDirectory().createDirectory();
-        file.deleteFile();
-        juce::FileOutputStream stream (file);
-        juce::PNGImageFormat().writeImageToStream (image, stream);
+        title = "Fields";
+        number.SetRange (0, 100, 0.01, 1, 10, 5);
+        text.SetCaption ("Text:");
+        combo.addItem ("One", 1);
+        combo.addItem ("Two", 2);
+        combo.SetSelectedId (1);
+        group.AddItem ("A", true, true, 100);
+        group.AddItem ("B", false, true, 100);
+        int y = 10;
+        const auto add = [&] (juce::Component& field, MyBaseComp& base)
+        {
+            base.SetListener (&reports);
+            addAndMakeVisible (field);
+            field.setBounds (100, y, 200, 22);
+            y += 30;
+        };
+        add (number, number);
+        add (text, text);
+        add (combo, combo);
+        add (group, group);
+        add (address, address);
+        setSize (400, 300);
     }
 
-    struct Reports : public MyBaseComp::Listener
+    ~FieldsDialog() override { group.Clear(); }
+
+    void OnOK() override { ++okCount; }
+    void OnCancel() override { ++cancelCount; }
+    void ResizedContent (juce::Rectangle<int>) override {}
+
+    Reports reports;
+    MySlider number;
+    MyTextEditor text;
+    MyComboBox combo;
+    MyRadioButton group;
+    MyIPComponent address;
+    int okCount = 0, cancelCount = 0;
+};
+
+class Widgets : public RunningApplication
+{
+protected:
+    MyDocumentWindow* Open (Comp_Base& panel)
     {
-        void DoubleValueChanged (MyBaseComp*, double value) override { numbers.push_back (value); }
-        void IntValueChanged (MyBaseComp*, int value) override { ints.push_back (value); }
-        void TextValueChanged (MyBaseComp*, const juce::String& text) override { texts.add (text); }
-        void MultiValueChanged (MyBaseComp*, int item, bool state) override { items.emplace_back (item, state); }
+        DialogOptions options;
+        options.ownsPanel = false;
+        result = -1;
+        auto* window = openDialog (
+            &panel, [this] (int value) { result = value; }, options);
+        Wait (0.05);
+        return window;
+    }
 
-        std::vector<double> numbers;
-        std::vector<int> ints;
-        juce::StringArray texts;
-        std::vector<std::pair<int, bool>> items;
-    };
-
-    // A dialog with one field of each kind that takes keys.
-    class FieldsDialog : public Comp_WithButtons
+    static void Press (int key, juce::ModifierKeys modifiers = {}, juce::juce_wchar character = 0)
     {
-    public:
-        explicit FieldsDialog (bool applyMode = false) : Comp_WithButtons (false, applyMode)
-        {
-            title = "Fields";
-            number.SetRange (0, 100, 0.01, 1, 10, 5);
-            text.SetCaption ("Text:");
-            combo.addItem ("One", 1);
-            combo.addItem ("Two", 2);
-            combo.SetSelectedId (1);
-            group.AddItem ("A", true, true, 100);
-            group.AddItem ("B", false, true, 100);
-            int y = 10;
-            const auto add = [&] (juce::Component& field, MyBaseComp& base)
-            {
-                base.SetListener (&reports);
-                addAndMakeVisible (field);
-                field.setBounds (100, y, 200, 22);
-                y += 30;
-            };
-            add (number, number);
-            add (text, text);
-            add (combo, combo);
-            add (group, group);
-            add (address, address);
-            setSize (400, 300);
-        }
+        if (auto* focused = juce::Component::getCurrentlyFocusedComponent())
+            focused->getPeer()->handleKeyPress (juce::KeyPress (key, modifiers, character));
+        Wait (0.02);
+    }
 
-        ~FieldsDialog() override { group.Clear(); }
-
-        void OnOK() override { ++okCount; }
-        void OnCancel() override { ++cancelCount; }
-        void ResizedContent (juce::Rectangle<int>) override {}
-
-        Reports reports;
-        MySlider number;
-        MyTextEditor text;
-        MyComboBox combo;
-        MyRadioButton group;
-        MyIPComponent address;
-        int okCount = 0, cancelCount = 0;
-    };
-
-    class Widgets : public RunningApplication
+    static void Type (const juce::String& text)
     {
-    protected:
-        MyDocumentWindow* Open (Comp_Base& panel)
-        {
-            DialogOptions options;
-            options.ownsPanel = false;
-            result = -1;
-            auto* window = openDialog (&panel, [this] (int value) { result = value; }, options);
-            Wait (0.05);
-            return window;
-        }
+        for (const auto character : text)
+            Press (int (character), {}, character);
+    }
 
-        static void Press (int key, juce::ModifierKeys modifiers = {}, juce::juce_wchar character = 0)
-        {
-            if (auto* focused = juce::Component::getCurrentlyFocusedComponent())
-                focused->getPeer()->handleKeyPress (juce::KeyPress (key, modifiers, character));
-            Wait (0.02);
-        }
-
-        static void Type (const juce::String& text)
-        {
-            for (const auto character : text)
-                Press (int (character), {}, character);
-        }
-
-        int result = -1;
-    };
+    int result = -1;
+};
 }
 
 // For the eye: gallery/*.png in the build folder.
@@ -201,8 +202,8 @@ TEST_F (Widgets, SlidersSnapAndReadNumbers)
         double minimum, maximum, interval, value, expected;
         const char* text;
     } values[] = {
-        {0, 10, 0.5, 0.25, 0.5, "0.5"}, {0, 10, 0.5, 0.2, 0, "0.0"},        {0.1, 10, 1, 2, 2.1, "2"},
-        {0, 10, 0.25, 99, 10, "10.00"}, {5, 10, 0.001, 0, 5, "5.000"},      {0, 1, 1e-8, 0.5, 0.5, "0.5000000"},
+        {0, 10, 0.5, 0.25, 0.5, "0.5"}, {0, 10, 0.5, 0.2, 0, "0.0"},           {0.1, 10, 1, 2, 2.1, "2"},
+        {0, 10, 0.25, 99, 10, "10.00"}, {5, 10, 0.001, 0, 5, "5.000"},         {0, 1, 1e-8, 0.5, 0.5, "0.5000000"},
         {5, 2, 1, 3, 5, "5"},           {0, 1e6, 1, 123456, 123456, "123456"},
     };
     for (const auto& row : values)
