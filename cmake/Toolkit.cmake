@@ -12,19 +12,19 @@ target_compile_options(toolkit PRIVATE -w)
 # How to compile against the modules, without linking them: the program's library holds them already.
 add_library(toolkit_headers INTERFACE)
 target_compile_definitions(toolkit_headers INTERFACE
-  JUCE_WEB_BROWSER=0 JUCE_USE_CURL=0 JUCE_STANDALONE_APPLICATION=1 JUCE_MODAL_LOOPS_PERMITTED=1
+  JUCE_WEB_BROWSER=0 JUCE_USE_CURL=1 JUCE_STANDALONE_APPLICATION=1 JUCE_MODAL_LOOPS_PERMITTED=1
   JUCE_DONT_DECLARE_PROJECTINFO=1 JUCE_DISPLAY_SPLASH_SCREEN=0 JUCE_REPORT_APP_USAGE=0
   $<TARGET_PROPERTY:toolkit,COMPILE_DEFINITIONS>)
 target_include_directories(toolkit_headers SYSTEM INTERFACE $<TARGET_PROPERTY:toolkit,INCLUDE_DIRECTORIES>)
 target_include_directories(toolkit_headers INTERFACE ${CMAKE_SOURCE_DIR})
 target_compile_definitions(toolkit PRIVATE
-  JUCE_WEB_BROWSER=0 JUCE_USE_CURL=0 JUCE_STANDALONE_APPLICATION=1 JUCE_MODAL_LOOPS_PERMITTED=1
+  JUCE_WEB_BROWSER=0 JUCE_USE_CURL=1 JUCE_STANDALONE_APPLICATION=1 JUCE_MODAL_LOOPS_PERMITTED=1
   JUCE_DONT_DECLARE_PROJECTINFO=1 JUCE_DISPLAY_SPLASH_SCREEN=0 JUCE_REPORT_APP_USAGE=0)
 target_link_libraries(toolkit INTERFACE toolkit_headers)
 
 find_package(Threads REQUIRED)
 target_link_libraries(toolkit INTERFACE
-  crypt fontconfig jpeg png z FLAC vorbisfile vorbisenc vorbis ogg freetype asound X11 Xext Xinerama Xrandr GL dl Threads::Threads)
+  curl crypt fontconfig jpeg png z FLAC vorbisfile vorbisenc vorbis ogg freetype asound X11 Xext Xinerama Xrandr GL dl Threads::Threads)
 
 # The precompiled header of all own code.
 add_library(pch STATIC ${CMAKE_CURRENT_LIST_DIR}/Pch.cpp)
