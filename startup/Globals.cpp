@@ -8,6 +8,8 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "sound/Midi.h"
+#include "sound/Sound.h"
 #include "startup/Services.h"
 #include "view3d/Vertices.h"
 
@@ -38,6 +40,14 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<
     program = std::make_shared<Interpreter::ProgramCls> (links->interp);
     jogDevice = std::make_shared<JogDeviceCls> (links->engine, *machineState);
     motionEngine = std::make_shared<MotionEngineCls> (links->engine, *machineState, *jogDevice);
+    sound = std::make_shared<SoundCls>();
+    midiIn = std::make_shared<MidiInDeviceCls> (
+        [this] (const juce::String& text)
+        {
+            PrintNewLine (false);
+            Print (text, true);
+        });
+    midiOut = std::make_shared<MidiOutDeviceCls>();
     evaluator = std::make_shared<Kestrovan::ExpressionUtils::Evaluator> (&links->expr);
 
     commands = std::make_shared<CommandsCls>();

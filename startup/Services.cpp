@@ -12,6 +12,8 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "sound/Midi.h"
+#include "sound/Sound.h"
 #include "ui/panels/ProgramListing.h"
 
 // ---- Modal state and system parameters ----
@@ -460,3 +462,23 @@ juce::File ExprLink::GetProfileFile (const std::string& name)
 {
     return globals.GetProfileFolder().getChildFile (juceStringFromStdString (name));
 }
+
+// ---- Sound and MIDI ----
+
+void ExprLink::PlayTone (int durationMs, bool siren, double frequency, double levelPercent)
+{
+    globals.sound->Tone().Play (durationMs, siren, frequency, levelPercent);
+}
+
+// clang-format off
+bool ExprLink::LoadSound (int slot, const juce::File& file) { return globals.sound->Load (slot, file); }
+void ExprLink::UnloadSound (int slot) { globals.sound->Slot (slot).Unload(); }
+void ExprLink::PlaySound (int slot) { globals.sound->Slot (slot).Play(); }
+void ExprLink::StopSound (int slot) { globals.sound->Slot (slot).Stop(); }
+bool ExprLink::IsSoundPlaying (int slot) { return globals.sound->Slot (slot).IsPlaying(); }
+int ExprLink::SendMidi (const juce::MidiMessage& message) { return globals.midiOut->SendToAll (message); }
+int ExprLink::GetMidiInChannel() { return globals.midiIn->GetChannel(); }
+int ExprLink::GetMidiInProgram() { return globals.midiIn->GetProgram(); }
+int ExprLink::GetMidiInNote (int note) { return globals.midiIn->GetNote (note); }
+int ExprLink::GetMidiInController (int controller) { return globals.midiIn->GetController (controller); }
+// clang-format on

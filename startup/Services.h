@@ -131,6 +131,17 @@ public:
     JogSettings GetJogSettings() override;
     void SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound) override;
     juce::File GetProfileFile (const std::string& name) override;
+    void PlayTone (int durationMs, bool siren, double frequency, double levelPercent) override;
+    bool LoadSound (int slot, const juce::File& file) override;
+    void UnloadSound (int slot) override;
+    void PlaySound (int slot) override;
+    void StopSound (int slot) override;
+    bool IsSoundPlaying (int slot) override;
+    int SendMidi (const juce::MidiMessage& message) override;
+    int GetMidiInChannel() override;
+    int GetMidiInProgram() override;
+    int GetMidiInNote (int note) override;
+    int GetMidiInController (int controller) override;
 
 private:
     // Commands are the message thread's. Who waits for it goes on polling, and gives up when the machine is stopped.

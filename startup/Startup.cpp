@@ -10,6 +10,8 @@
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
+#include "sound/Midi.h"
+#include "sound/Sound.h"
 #include "startup/Services.h"
 #include "ui/dialogs/ScriptDialogs.h"
 #include "ui/mainwindow/MainWindow.h"
@@ -78,6 +80,9 @@ void MyGlobalsCls::Shutdown()
     stateManager->Stop();
     stateManager->ClearUIStates();
     jogDevice->ClearBindings();
+    midiIn->Close();
+    midiOut->Close();
+    sound->Shutdown();
 
     // A start that never got so far has nothing worth keeping.
     if (wasUp)

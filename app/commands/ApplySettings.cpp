@@ -9,6 +9,8 @@
 #include "motion/engine/MotionEngine.h"
 #include "motion/kinematics/Kinematics.h"
 #include "settings/SettingsTable.h"
+#include "sound/Midi.h"
+#include "sound/Sound.h"
 #include "ui/widgets/LookAndFeel.h"
 #include "view3d/View.h"
 
@@ -150,6 +152,10 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     if (previous == nullptr || previous->motionKinematicsId != s.motionKinematicsId || CurrentKinematics == nullptr)
         CurrentKinematics.reset (kinematics->Create());
     CurrentKinematics->SetParameters (kinematics->GetParameters());
+
+    globals.sound->Initialize();
+    globals.midiIn->Open();
+    globals.midiOut->Open();
 
     // Reading the profile's files takes the longest: side by side, none of them waits for this thread.
     std::vector<std::future<void>> jobs;

@@ -5,6 +5,7 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "sound/Midi.h"
 
 namespace
 {
@@ -89,6 +90,12 @@ void StateManagerCls::timerCallback()
 {
     Globals().machineState->UpdatePositions();
     HandleInputs();
+    if (++ticksSinceDevices > 10)
+    {
+        ticksSinceDevices = 0;
+        Globals().midiIn->UpdateDevices (false);
+        Globals().midiOut->UpdateDevices (false);
+    }
 
     // The stop inputs work whatever else waits.
     RunAlone (

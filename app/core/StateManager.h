@@ -55,6 +55,7 @@ private:
     void PrintCounters();
 
     std::vector<UIState*> states; // message thread
+    int ticksSinceDevices = 0;    // since the MIDI devices were looked for
     std::mutex inputLock;         // guards the commands of the words while settings are applied
     InputWord inputs[inputWords];
     bool evaluating = false;
