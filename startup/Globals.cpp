@@ -89,6 +89,11 @@ bool MyGlobalsCls::HasProgramLines() const
     return userInterface != nullptr && ! program->IsLoading() && program->lines.GetLineCount() > 0;
 }
 
+Interpreter::InterpServices& MyGlobalsCls::GetInterpServices() const
+{
+    return links->interp;
+}
+
 Interpreter::InterpreterPosCls* MyGlobalsCls::GetToolPath() const
 {
     return vertices.get();

@@ -264,8 +264,15 @@ int CommandsCls::UpdateCommandStates (int first, int last)
     if (last == 0)
         last = 1056;
     for (int id = first; id <= last; ++id)
-        if (auto* item = GetCommand (id))
-            if (const auto* row = findCommandRow (id); row != nullptr && row->state != nullptr)
-                row->state (now, *item);
+    {
+        auto* item = GetCommand (id);
+        const auto* row = findCommandRow (id);
+        if (item == nullptr || row == nullptr || row->state == nullptr)
+            continue;
+        row->state (now, *item);
+        const bool isSubMenu = row->path[0] == '@';
+        if (row->run == nullptr && ! isSubMenu)
+            item->enabled = false;
+    }
     return 1;
 }

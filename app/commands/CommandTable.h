@@ -14,7 +14,7 @@ struct CommandRow
     const char* path;
     int parent;
     State state; // null: keeps its flags
-    Run run;     // null: does nothing
+    Run run;     // any function; null: a sub-menu ("@"), or a command that is never enabled
     uint64_t key = 0;
     uint32_t flags = 0;
 
@@ -61,34 +61,36 @@ using CommandState::When;
 using Conditions = CommandConditions;
 namespace States = CommandState;
 
-template <typename Result, typename Function>
-int asResult (Function function)
+template <auto handler, typename... Arguments>
+int asResult (Arguments&&... arguments)
 {
-    if constexpr (std::is_void_v<Result>)
+    if constexpr (std::is_void_v<std::invoke_result_t<decltype (handler), Arguments...>>)
     {
-        function();
+        std::invoke (handler, arguments...);
         return 1;
     }
     else
     {
-        return function() ? 1 : 0;
+        return std::invoke (handler, arguments...) ? 1 : 0;
     }
 }
 
-template <auto method>
+// A member of CommandsCls, or a function in a file of its own that takes nothing, or the commands first. Either may also take
+// the command's number, its arguments, or both.
+template <auto handler>
 int Call (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
 {
-    using Method = decltype (method);
-    if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandID, CommandArgsStruct*>)
-        return asResult<std::invoke_result_t<Method, CommandsCls&, CommandID, CommandArgsStruct*>> (
-            [&] { return (commands.*method) (id, args); });
-    else if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandArgsStruct*>)
-        return asResult<std::invoke_result_t<Method, CommandsCls&, CommandArgsStruct*>> ([&]
-                                                                                         { return (commands.*method) (args); });
-    else if constexpr (std::is_invocable_v<Method, CommandsCls&, CommandID>)
-        return asResult<std::invoke_result_t<Method, CommandsCls&, CommandID>> ([&] { return (commands.*method) (id); });
+    using Handler = decltype (handler);
+    if constexpr (std::is_invocable_v<Handler, CommandsCls&, CommandID, CommandArgsStruct*>)
+        return asResult<handler> (commands, id, args);
+    else if constexpr (std::is_invocable_v<Handler, CommandsCls&, CommandArgsStruct*>)
+        return asResult<handler> (commands, args);
+    else if constexpr (std::is_invocable_v<Handler, CommandsCls&, CommandID>)
+        return asResult<handler> (commands, id);
+    else if constexpr (std::is_invocable_v<Handler, CommandsCls&>)
+        return asResult<handler> (commands);
     else
-        return asResult<std::invoke_result_t<Method, CommandsCls&>> ([&] { return (commands.*method)(); });
+        return asResult<handler>();
 }
 
 // Families: the handler takes the place in the family, counted from `first`.
@@ -125,4 +127,6 @@ int AxisScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args)
 int UnwindScript (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
 int ToggleMotors (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
 int Nothing (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
+// Values to read, axes that move while their key is held, and sub-menus whose path lacks the "@": a click does nothing.
+int Passive (CommandsCls& commands, CommandID id, CommandArgsStruct* args);
 }

@@ -20,12 +20,6 @@ class Poly;
 
 struct SettingsStruct;
 struct UserDefinedItemStruct;
-struct ImportCADData;
-struct ImportGerberData;
-struct ImportNCDrillData;
-struct ImportImageData;
-struct ExportDXFData;
-struct ExportCSVData;
 class UserDefinedCodeCls;
 class UserDefinedGenCls;
 enum FileTypeEnum : int;
@@ -82,8 +76,6 @@ public:
     // Settings
     void SetMainSettings (const SettingsStruct* previous);
     bool ApplySettingsFile (const juce::File& file, bool temporary);
-    bool OpenSettingsFile();
-    bool SaveSettingsFileAs();
 
     // The controller, any thread
     bool IsControllerInitialized() const;
@@ -125,24 +117,7 @@ public:
     bool CloseProgram();
     void UpdateRecentFiles (const std::wstring& path); // any thread
 
-    bool ShowImportCADDialog (const juce::File& file, const juce::String& format);
-    bool ShowImportGerberDialog (const juce::File& file);
-    bool ShowImportNCDrillDialog (const juce::File& file);
-    bool ShowImportImageDialog (const juce::File& file);
-    bool ImportPythonScript (const juce::File& file, const juce::String& code);
-    bool ImportDXF (const ImportCADData& data);
-    bool ImportPLT (const ImportCADData& data);
-    bool ImportSVG (const ImportCADData& data);
-    bool ImportGerber (const ImportGerberData& data);
-    bool ImportNCDrill (const ImportNCDrillData& data);
-    bool ImportImage (const ImportImageData& data);
-    bool ImportCSV (const juce::File& file);
-    bool ImportMIDI (const juce::File& file);
     bool ExportGCode (const juce::File& file);
-    bool ShowExportDXFDialog (const juce::File& file);
-    bool ShowExportCSVDialog (const juce::File& file);
-    bool ExportDXF (const ExportDXFData& data);
-    bool ExportCSV (const ExportCSVData& data);
 
     // Program transformation and view
     void PushTransformUndo (const Interpreter::TransformCls* transform = nullptr);
@@ -159,26 +134,12 @@ public:
     bool file_OpenFile (CommandArgsStruct* args);
     bool file_OpenCode (CommandArgsStruct* args);
     bool file_ImportGCode();
-    bool file_ImportDXF();
-    bool file_ImportPLT();
-    bool file_ImportSVG();
-    bool file_ImportGerber();
-    bool file_ImportNCDrill();
-    bool file_ImportCSV();
-    bool file_ImportImage();
-    bool file_ImportMIDI();
-    bool file_ImportPythonScript();
     bool file_ExportGCode();
-    bool file_ExportDXF();
-    bool file_ExportCSV();
-    bool file_RunPythonScript();
-    bool file_Settings();
     bool file_ProfileImportDialog();
     bool file_ProfileImport (const juce::File& file);
     bool file_ProfileExportDialog();
     bool file_ProfileExport (const juce::File& file);
     bool SelectLanguage (int index);
-    bool file_Update();
     bool file_Exit();
 
     // View menu
@@ -230,15 +191,8 @@ public:
     void program_BookmarksClear();
     void program_BookmarksToolBlock();
     void program_BookmarksSpindleBlock();
-    void program_Transformation();
-    void program_Shift();
-    void program_Scale();
-    void program_Rotate();
-    void program_Mirror();
-    void program_Points();
     void program_Clear();
     void program_Undo();
-    void program_Warp();
     void program_CopyXYZtoUVW();
     void program_CopyUVWtoXYZ();
     void program_SwapXYZUVW();
@@ -318,7 +272,6 @@ public:
     bool machine_SelectTool (CommandArgsStruct* args);
     bool machine_SelectToolRow (int row);
     bool machine_SelectToolNumber (int tool);
-    bool machine_EditToolTable();
     bool machine_CoordDialog (CommandID id);
     bool machine_ToValue (CommandID id, CommandArgsStruct* args);
     bool machine_SelectCoordinateSystemIndex (int index);
@@ -334,7 +287,6 @@ public:
     bool machine_PointsClear();
     bool machine_PointsAddFromPosition();
     bool machine_PointsAddFromCamera();
-    bool machine_CameraShow();
     bool machine_CameraMark();
     bool machine_CameraRead1();
     bool machine_CameraRead2();
@@ -356,16 +308,10 @@ public:
     bool machine_OperatorOffsetTo (CommandArgsStruct* args);
     bool machine_ControllerReconnect();
     bool machine_ControllerReset();
-    bool machine_FirmwareUpdate();
-    bool machine_ControllerParameters();
-    bool machine_CheckMemory();
-    bool machine_RevertToV1();
-    static int FirmwareUpdateDone (bool success, const juce::String& message, void* owner);
 
     // Jog and Help menus
     bool jog_JogSpeedSet (CommandArgsStruct* args);
     bool jog_JogSpeedShow();
-    bool jog_JogSpeedClick();
     bool jog_JogSpeedIncrease();
     bool jog_JogSpeedDecrease();
     bool help_UserManual();

@@ -1,14 +1,18 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "devices/discovery/ControllerList.h"
+#include "devices/drivers/DriverFactory.h"
 #include "motion/engine/MachineState.h"
 
 void CommandsCls::ConnectPrimaryController()
 {
-    const auto& s = Settings();
-    Globals().machineState->CreateController (ConnectionTypeOf (s.connectionPrimaryDevice),
-                                              DeviceModelOf (s.connectionPrimaryDevice), s.connectionPrimarySerial,
-                                              s.connectionPrimaryIP, s.connectionPrimaryPort);
+    Globals().machineState->CreateController (
+        [&s = Settings()] (ControllerServices& services)
+        {
+            return BuildController (services, ConnectionTypeOf (s.connectionPrimaryDevice),
+                                    DeviceModelOf (s.connectionPrimaryDevice), s.connectionPrimarySerial, s.connectionPrimaryIP,
+                                    s.connectionPrimaryPort);
+        });
 }
 
 bool CommandsCls::machine_ControllerReconnect()

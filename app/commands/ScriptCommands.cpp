@@ -175,3 +175,8 @@ int CommandRun::Nothing (CommandsCls&, CommandID, CommandArgsStruct*)
 {
     return 1;
 }
+
+int CommandRun::Passive (CommandsCls&, CommandID, CommandArgsStruct*)
+{
+    return 0;
+}

@@ -4,7 +4,6 @@
 #include "core/ThreadHandler.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
-#include "startup/Services.h"
 
 struct CodeCheck::Job : Kestrovan::ThreadHandler
 {
@@ -13,7 +12,7 @@ struct CodeCheck::Job : Kestrovan::ThreadHandler
     juce::String Run()
     {
         Interpreter::ErrorListCls errors;
-        Interpreter::InterpreterCls interpreter (errors, services);
+        Interpreter::InterpreterCls interpreter (errors, Globals().GetInterpServices());
         interpreter.SetSubsPaths (folders);
         interpreter.SetModalState (&state, nullptr);
         interpreter.SetOptions (options);
@@ -35,7 +34,6 @@ struct CodeCheck::Job : Kestrovan::ThreadHandler
     Interpreter::ModalStateCls state;
     Interpreter::SubsPathCls folders;
     Interpreter::InterpOptions options;
-    InterpLink services{Globals()};
     std::function<void (const juce::String&)> done;
     std::atomic<bool> stop{false};
     bool finished = false;

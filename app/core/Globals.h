@@ -13,6 +13,7 @@
 namespace Interpreter
 {
 class InterpreterPosCls;
+class InterpServices;
 class LineListCls;
 class ProgramCls;
 }
@@ -57,7 +58,8 @@ public:
     std::string PrintGCodeError(); // of the loaded program; returns its text
     void PrintExpressionError (const std::string& statement, const std::string& message);
     void SetLanguage (int index);
-    Interpreter::InterpreterPosCls* GetToolPath() const; // takes the picture of a program that is loaded; may be null
+    Interpreter::InterpServices& GetInterpServices() const; // what an interpreter needs around it
+    Interpreter::InterpreterPosCls* GetToolPath() const;    // takes the picture of a program that is loaded; may be null
 
     // Whether a program would run, without moving anything. On failure the line, from 1 on (0: none), and the error's text.
     bool TestLineList (Interpreter::LineListCls& lines, int& line, std::string& error);

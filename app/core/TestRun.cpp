@@ -3,12 +3,11 @@
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
-#include "startup/Services.h"
 
 bool MyGlobalsCls::TestLineList (Interpreter::LineListCls& lines, int& line, std::string& error)
 {
     Interpreter::ErrorListCls errors;
-    Interpreter::InterpreterCls interpreter (errors, links->interp);
+    Interpreter::InterpreterCls interpreter (errors, GetInterpServices());
     Interpreter::ModalStateCls state;
     state.CopyFrom (&program->state, true);
     state.ClearPositions();

@@ -1,5 +1,4 @@
 #include "core/Clock.h"
-#include "devices/drivers/DriverFactory.h"
 #include "machine/ControllerDummy.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MachineState.h"
@@ -105,12 +104,12 @@ void MachineStateCls::CloseController (bool installDummy)
     }
 }
 
-void MachineStateCls::CreateController (ConnectionType type, DeviceModel model, int serial, int address, int port)
+void MachineStateCls::CreateController (const DriverBuilder& build)
 {
     {
         const Guard guard (controllerLock);
         CloseController (false);
-        InstallController (BuildController (*this, type, model, serial, address, port));
+        InstallController (build (*this));
     }
     services.ControllerChanged();
 }

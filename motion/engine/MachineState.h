@@ -7,12 +7,11 @@
 #include "machine/MachineStatus.h"
 #include "machine/RunState.h"
 
+#include <functional>
 #include <memory>
 #include <mutex>
 
 class EngineServices;
-enum class ConnectionType : int32_t;
-enum class DeviceModel : int32_t;
 
 /**
     The machine: what its controller reports, the one current controller, and the positions as operators read them.
@@ -45,8 +44,10 @@ public:
     /** End of the application. */
     void DeleteController();
     void CloseController (bool installDummy);
-    /** Replaces the controller by the one of these settings; by none when it can't be opened. */
-    void CreateController (ConnectionType type, DeviceModel model, int serial, int address, int port);
+    /** Makes the driver for a device, not opened yet. Null: there is none. */
+    using DriverBuilder = std::function<std::unique_ptr<ControllerCls> (ControllerServices&)>;
+    /** Replaces the controller by the one that is built; by none when it can't be opened. */
+    void CreateController (const DriverBuilder& build);
     /** Opens the driver and makes it current; false: it could not be opened, and nothing is connected. */
     bool InstallController (std::unique_ptr<ControllerCls> driver);
 

@@ -1,6 +1,6 @@
 #include "ui/mainwindow/MenuModel.h"
 
-#include "app/commands/CommandTable.h"
+#include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
@@ -266,9 +266,7 @@ void MenuModel::AddMenuItem (CommandID id, juce::PopupMenu& menu, const juce::St
         return;
     juce::PopupMenu::Item item (prefix + command->displayName);
     item.itemID = id;
-    const auto* row = findCommandRow (id);
-    const bool showsValue = row != nullptr && row->path[0] == '/';
-    item.isEnabled = command->enabled && row != nullptr && (row->run != nullptr || showsValue);
+    item.isEnabled = command->enabled;
     item.isTicked = command->checked;
     item.shortcutKeyDescription = command->shortcutText;
     menu.addItem (item);

@@ -30,6 +30,17 @@ TEST_F (CommandsTest, EveryCommandHasItsNameAndPlace)
     EXPECT_EQ (commands().GetCommand (1001)->shortcutText, "Ctrl+Left");
 }
 
+TEST_F (CommandsTest, WhatNobodyCarriesOutIsEnabledNowhere)
+{
+    commands().UpdateCommandStates (0, 0);
+    for (const auto& row : commandRows())
+        if (row.run == nullptr && row.path[0] != '@')
+            for (CommandID id = row.first; id <= row.last; ++id)
+                EXPECT_FALSE (commands().GetCommand (id)->enabled) << id;
+    for (const CommandID id : {227, 295, 274, 437, 1001}) // menus, a value, an axis to jog
+        EXPECT_TRUE (commands().GetCommand (id)->enabled) << id;
+}
+
 TEST_F (CommandsTest, AWorkerGetsItsResultAndADisabledCommandDoesNotRun)
 {
     std::atomic<bool> ended{false};

@@ -3,6 +3,7 @@
 #include "motion/engine/tests/ScriptedController.h"
 
 #include "devices/discovery/ControllerList.h"
+#include "devices/drivers/DriverFactory.h"
 
 namespace
 {
@@ -53,10 +54,12 @@ TEST_F (MachineStateTest, AStopStaysVisibleUntilTheMachineRests)
 
 TEST_F (MachineStateTest, DevicesWithoutADriverAreNotConnected)
 {
-    machine.CreateController (ConnectionType::Simulation, DeviceModel::Simulation, 0, 0, 0);
+    const auto connect = [this] (ConnectionType type, DeviceModel model)
+    { machine.CreateController ([=] (ControllerServices& s) { return BuildController (s, type, model, 0, 0, 0); }); };
+    connect (ConnectionType::Simulation, DeviceModel::Simulation);
     EXPECT_TRUE (machine.IsInitialized());
     EXPECT_EQ (world.settings.serial, 65535);
-    machine.CreateController (ConnectionType::Usb, DeviceModel (53), 0, 0, 0);
+    connect (ConnectionType::Usb, DeviceModel (53));
     EXPECT_FALSE (machine.IsInitialized());
     EXPECT_EQ (world.settings.serial, 65535);
     EXPECT_EQ (machine.CtrlGetIOGroupCount(), 0);
