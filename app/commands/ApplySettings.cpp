@@ -11,7 +11,6 @@
 #include "settings/SettingsTable.h"
 #include "sound/Midi.h"
 #include "sound/Sound.h"
-#include "ui/widgets/LookAndFeel.h"
 #include "view3d/View.h"
 
 #include <future>
@@ -165,7 +164,6 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.stateManager->LoadEventExpressions(); }));
 
     ApplyProgramSettings (previous);
-    applyColourScheme();
     if (auto* ui = globals.userInterface.load())
         ui->UpdateSettings();
 

@@ -1,7 +1,7 @@
 #include "app/commands/CommandItem.h"
 
+#include "app/commands/KeyText.h"
 #include "app/core/Language.h"
-#include "ui/widgets/KeyText.h"
 
 juce::String MakeLegalFileName (const CommandItemStruct& item)
 {

@@ -1,5 +1,6 @@
 #include "app/commands/CommandTable.h"
 
+#include "app/commands/Handlers.h"
 #include "app/core/Product.h"
 
 using C = CommandsCls;
@@ -368,7 +369,7 @@ const std::vector<CommandRow>& commandRows()
         {986, 986, "Help/G-Code Manual ...", byPath, When<&Conditions::always>, Call<&C::help_GCodeManual>},
         {990, 990, "Help/Check For Updates", byPath, hasUpdates ? When<&Conditions::ui> : When<&Conditions::never>, Call<&C::help_CheckForUpdates>},
         {991, 991, "Help/Show Log ...", byPath, When<&Conditions::ui>, Call<&C::help_ShowLog>},
-        {992, 992, "Help/About ...", byPath, When<&Conditions::ui>, Call<&C::help_About>},
+        {992, 992, "Help/About ...", byPath, When<&Conditions::ui>, Call<Handlers::showAbout>},
         {994, 994, "@@Jog", byPath, nullptr, nullptr},
         {995, 995, "@Jog/Jog Speed", byPath, When<&Conditions::always>, nullptr},
         {996, 996, "Jog/Jog Speed/Set", byPath, When<&Conditions::machineIdle>, Call<&C::jog_JogSpeedSet>},

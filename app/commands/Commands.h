@@ -318,7 +318,6 @@ public:
     bool help_GCodeManual();
     bool help_CheckForUpdates();
     bool help_ShowLog();
-    bool help_About();
 
     // Shows the progress of workers and locks the user interface while one runs.
     class CommandThreadHandler : public Kestrovan::ThreadHandler
@@ -375,6 +374,7 @@ private:
     bool SavePoints (FileTypeEnum type, juce::File& last,
                      const std::function<int (const Kestrovan::Poly&, const std::string&)>& save);
 
+    static bool MayReplaceSettings();
     bool CanLoad();
     bool LoadRefused();
     void ProgramChanged (bool loaded);

@@ -4,7 +4,6 @@
 #include "app/core/Globals.h"
 #include "app/core/Product.h"
 #include "core/MessageThread.h"
-#include "ui/mainwindow/Splash.h"
 
 #include <thread>
 
@@ -79,11 +78,4 @@ bool CommandsCls::help_ShowLog()
 {
     auto* ui = Globals().userInterface.load();
     return Globals().uiUp && ui != nullptr && ui->OpenLog();
-}
-
-bool CommandsCls::help_About()
-{
-    constexpr double seconds = 60;
-    new Splash (seconds); // deletes itself
-    return true;
 }

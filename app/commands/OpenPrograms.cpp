@@ -4,7 +4,6 @@
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
-#include "ui/dialogs/PasswordDialog.h"
 #include "view3d/Vertices.h"
 
 namespace
@@ -299,9 +298,15 @@ bool CommandsCls::OpenFile (const juce::File& file)
     return ! IsControllerRunning() && file.exists() && OpenFileByExtension (file, {});
 }
 
+bool CommandsCls::MayReplaceSettings()
+{
+    auto* ui = Globals().userInterface.load();
+    return ui != nullptr && ui->AskSettingsPassword();
+}
+
 bool CommandsCls::OpenForOperator (const juce::File& file)
 {
-    return (GetFileTypeOfFile (file) != FileSettings || askSettingsPassword()) && OpenFileByExtension (file, {});
+    return (GetFileTypeOfFile (file) != FileSettings || MayReplaceSettings()) && OpenFileByExtension (file, {});
 }
 
 bool CommandsCls::file_Close()

@@ -8,7 +8,6 @@
 #include "core/ReplaceFile.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
-#include "ui/dialogs/PasswordDialog.h"
 
 #include <map>
 
@@ -246,7 +245,7 @@ bool CommandsCls::file_ProfileExport (const juce::File& file)
 bool CommandsCls::file_ProfileImportDialog()
 {
     const auto file = askForArchive (*this, false);
-    return file != juce::File() && askSettingsPassword() && file_ProfileImport (file);
+    return file != juce::File() && MayReplaceSettings() && file_ProfileImport (file);
 }
 
 bool CommandsCls::file_ProfileImport (const juce::File& file)

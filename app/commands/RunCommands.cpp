@@ -4,8 +4,6 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
-#include "ui/widgets/MessageBox.h"
-#include "ui/widgets/Sliders.h"
 
 namespace
 {
@@ -30,20 +28,6 @@ juce::File fileOf (const CommandArgsStruct* args)
     const auto file = Globals().GetProfileFolder().getChildFile (textOf (args));
     return file.existsAsFile() && file.getSize() > 0 ? file : juce::File();
 }
-}
-
-// 0: none
-static int askForLoops()
-{
-    MySlider loops;
-    loops.SetRange (1, 100000, 1, 1, 10, 1);
-    loops.SetValue (1);
-    loops.setSize (150, loops.height);
-    MyAlertWindow window (Translate ("Please enter number of loops!"), {}, juce::MessageBoxIconType::QuestionIcon, nullptr);
-    window.addCustomComponent (&loops);
-    window.addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
-    window.addButton (Translate ("Cancel"), 0, juce::KeyPress (juce::KeyPress::escapeKey));
-    return window.runModalLoop() != 0 ? loops.GetIntValue() : 0;
 }
 
 // The machine stops first; whatever else works gives up after it.
@@ -130,17 +114,4 @@ bool CommandsCls::machine_StartCode (CommandArgsStruct* args)
     const auto* item = GetCommand (356);
     return isText (args) && item != nullptr && item->enabled && Globals().motionEngine->IsReadyForCommand() &&
            RunText (textOf (args), false, true);
-}
-
-bool CommandsCls::machine_StartLoop()
-{
-    if (! IsControllerReady() || IsControllerRunning())
-        return false;
-    if (! Globals().IsProgramLoaded())
-    {
-        RequestRefresh();
-        return false;
-    }
-    const int loops = askForLoops();
-    return loops > 0 && Globals().motionEngine->StartProgram (_MotionEngine_CB, 0, 0, loops);
 }

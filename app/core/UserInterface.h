@@ -28,6 +28,12 @@ public:
     virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
 
     virtual bool OpenLog() { return false; } // the system report
+    // Whether the operator may see or replace the settings: with a password set he has to give it, once.
+    virtual bool AskSettingsPassword() { return false; }
+
+    // The keyboard
+    virtual void TakeFocus() {}
+    virtual void PressKey (const juce::KeyPress&) {} // what it means in the main window
 
     virtual void UpdateTexts() {} // another language
     virtual void ControllerChanged() {}

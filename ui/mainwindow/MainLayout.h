@@ -7,7 +7,7 @@
 #include "ui/panels/OverridePanels.h"
 #include "ui/panels/PositionPanels.h"
 #include "ui/panels/StatePages.h"
-#include "view3d/View.h"
+#include "ui/panels/ViewFrame.h"
 
 class MainForm;
 

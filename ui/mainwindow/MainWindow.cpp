@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
 #include "interpreter/parser/Program.h"
+#include "ui/dialogs/PasswordDialog.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Icons.h"
@@ -145,6 +146,7 @@ void MainWindow::MakeIcon()
 
 void MainWindow::UpdateSettings()
 {
+    applyColourScheme();
     const auto& s = Settings();
     const juce::String description (s.description);
     setName (description.isNotEmpty() ? description : juce::JUCEApplication::getInstance()->getApplicationName());
@@ -154,6 +156,11 @@ void MainWindow::UpdateSettings()
     UpdateMenus();
     form->UpdateSettings();
     repaint();
+}
+
+bool MainWindow::AskSettingsPassword()
+{
+    return askSettingsPassword();
 }
 
 void MainWindow::UpdateTexts()

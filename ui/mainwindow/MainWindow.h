@@ -52,6 +52,9 @@ public:
     bool OpenEdit() override { return form->GetToolWindows().OpenEdit(); }
     bool OpenLog() override { return form->GetToolWindows().OpenLog(); }
     bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;
+    bool AskSettingsPassword() override;
+    void TakeFocus() override { grabKeyboardFocus(); }
+    void PressKey (const juce::KeyPress& key) override { keys.keyPressed (key, this); }
     void AddToMDIHistory (const juce::String& text, int command) override;
     void TypeIntoMDI (const juce::String& text) override;
     bool IsMDIFocused() const override;

@@ -5,6 +5,7 @@
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
+#include "ui/commands/CommandMenu.h"
 
 namespace
 {
@@ -43,7 +44,7 @@ struct Menu
     void addNamed (CommandID id, const juce::String& text, juce::PopupMenu& menu)
     {
         commands().SetCommandText (id, text);
-        MenuModel::AddMenuItem (id, menu);
+        addCommandItem (id, menu);
     }
 // clang-format on
 
@@ -96,7 +97,7 @@ bool addList (const juce::String& name, juce::PopupMenu& menu)
             addNamed (228 + i, globals.language.GetLanguage (i)->name, menu);
     else if (name == "outputs")
         for (int i = 0; i < std::min (32, globals.machineState->GetOutputCount()); ++i)
-            MenuModel::AddMenuItem (403 + i, menu);
+            addCommandItem (403 + i, menu);
     else if (name == "change")
     {
         commands().ClearToolMenuMap();
@@ -107,7 +108,7 @@ bool addList (const juce::String& name, juce::PopupMenu& menu)
     else if (name == "updates")
     {
         if (Settings().checkForUpdates != 0)
-            MenuModel::AddMenuItem (990, menu);
+            addCommandItem (990, menu);
     }
     else
         return false;
@@ -193,7 +194,7 @@ private:
         if (*c != '[')
         {
             for (int id = first; id <= last; ++id)
-                MenuModel::AddMenuItem (id, menu);
+                addCommandItem (id, menu);
             return;
         }
 
@@ -257,19 +258,6 @@ juce::PopupMenu MenuModel::getMenuForIndex (int index, const juce::String&)
     auto result = MenuBuilder (menu.layout).Build();
     fitBesideMenuBar (result);
     return result;
-}
-
-void MenuModel::AddMenuItem (CommandID id, juce::PopupMenu& menu, const juce::String& prefix)
-{
-    const auto* command = commands().GetCommand (id);
-    if (command == nullptr)
-        return;
-    juce::PopupMenu::Item item (prefix + command->displayName);
-    item.itemID = id;
-    item.isEnabled = command->enabled;
-    item.isTicked = command->checked;
-    item.shortcutKeyDescription = command->shortcutText;
-    menu.addItem (item);
 }
 
 void MenuModel::menuItemSelected (int id, int)

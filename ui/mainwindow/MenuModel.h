@@ -12,8 +12,6 @@ public:
     juce::PopupMenu getMenuForIndex (int index, const juce::String& name) override;
     void menuItemSelected (int id, int index) override;
 
-    static void AddMenuItem (CommandID id, juce::PopupMenu& menu, const juce::String& prefix = {});
-
     // As a choice in a menu or a key runs a command: without arguments, and echoed into the MDI history when the user wants it.
     static bool ExecuteCommand (CommandID id);
 };

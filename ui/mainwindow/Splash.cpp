@@ -1,5 +1,6 @@
 #include "ui/mainwindow/Splash.h"
 
+#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
 #include "machine/Controller.h"
 #include "motion/engine/MachineState.h"
@@ -50,4 +51,11 @@ void Splash::paint (juce::Graphics& g)
     const bool real = machine.GetControllerKind() > simulatedController && machine.GetHwVersion() >= 1;
     g.drawText ("HW: " + (real ? dotted (machine.GetHwVersion()) : juce::String ("---")), 15, 150, 200, 20,
                 juce::Justification::centredLeft);
+}
+
+bool Handlers::showAbout()
+{
+    constexpr double seconds = 60;
+    new Splash (seconds); // deletes itself
+    return true;
 }

@@ -7,7 +7,7 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
-#include "ui/mainwindow/MainWindow.h"
+#include "ui/widgets/LookAndFeel.h"
 
 namespace
 {
@@ -20,8 +20,8 @@ CommandsCls& commands()
 
 void focusMainWindow()
 {
-    if (auto* window = Globals().mainWindow.get())
-        window->grabKeyboardFocus();
+    if (auto* ui = Globals().userInterface.load())
+        ui->TakeFocus();
 }
 
 void printResult (const juce::String& kind, const juce::String& expression, double value)

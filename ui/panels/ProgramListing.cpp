@@ -4,9 +4,10 @@
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
-#include "ui/mainwindow/MainWindow.h"
+#include "ui/commands/CommandMenu.h"
 #include "ui/panels/GCodeColours.h"
 #include "ui/widgets/Drawing.h"
+#include "ui/widgets/LookAndFeel.h"
 #include "view3d/Vertices.h"
 
 namespace
@@ -32,7 +33,7 @@ void addCommands (juce::PopupMenu& menu, std::initializer_list<CommandID> ids, c
     for (const CommandID id : ids)
     {
         Globals().commands->RefreshCommand (id);
-        MenuModel::AddMenuItem (id, menu, group);
+        addCommandItem (id, menu, group);
     }
 }
 }
@@ -324,7 +325,7 @@ bool Comp_GCode::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
     if (key == juce::KeyPress (juce::KeyPress::upKey) || key == juce::KeyPress (juce::KeyPress::downKey))
         return false;
-    if (auto& window = Globals().mainWindow)
-        window->GetKeyHandler().keyPressed (key, window.get());
+    if (auto* ui = Globals().userInterface.load())
+        ui->PressKey (key);
     return true;
 }

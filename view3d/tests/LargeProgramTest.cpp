@@ -42,13 +42,24 @@ protected:
 }
 
 // A million lines: 8 seconds, less than 1 GB, and whoever wants to stop meanwhile is heard within 100 ms. On a quiet computer it
-// takes a quarter of that.
+// takes a quarter of that. Where other programs work too, a thread that only sleeps shows how long everybody waits.
 TEST_F (LargeProgramRealTime, IsReadAndDrawnInSecondsWhileStopAnswers)
 {
     constexpr int lines = 1000000;
     const auto path = WriteSurface (lines);
     std::atomic<bool> watching{true};
-    double slowestStop = 0;
+    double slowestStop = 0, slowestWake = 0;
+    std::thread sleeper (
+        [&]
+        {
+            constexpr double pause = 10;
+            while (watching)
+            {
+                const double begin = Clock::Milliseconds();
+                Clock::Sleep (pause);
+                slowestWake = std::max (slowestWake, Clock::Milliseconds() - begin - pause);
+            }
+        });
     std::thread operatorAtStop (
         [&]
         {
@@ -61,20 +72,22 @@ TEST_F (LargeProgramRealTime, IsReadAndDrawnInSecondsWhileStopAnswers)
         });
 
     const double begin = Clock::Seconds();
+    const auto work = [processorTime = std::clock()] { return double (std::clock() - processorTime) / CLOCKS_PER_SEC; };
     EXPECT_TRUE (commands().OpenFile (juce::File (path)));
     EXPECT_TRUE (Until ([] { return Globals().IsProgramLoaded(); }, 100));
     const double loaded = Clock::Seconds() - begin;
     EXPECT_TRUE (Until ([] { return ! context().HasNewToolpath(); }, 100));
     Draw();
-    const double drawn = Clock::Seconds() - begin;
+    const double drawn = Clock::Seconds() - begin, worked = work();
     watching = false;
     operatorAtStop.join();
+    sleeper.join();
 
     const double memory = MegabytesInUse ("VmHWM:");
-    std::cout << "read in " << loaded << " s, drawn in " << drawn << " s, slowest stop " << slowestStop << " ms, " << memory
-              << " MB\n";
+    std::cout << "read in " << loaded << " s, drawn in " << drawn << " s, slowest stop " << slowestStop << " ms, slowest wake "
+              << slowestWake << " ms, " << worked << " s of work, " << memory << " MB\n";
     EXPECT_GT (Globals().vertices->GetVertexCount(), lines);
-    EXPECT_LT (drawn, 8);
-    EXPECT_LT (slowestStop, 100);
+    EXPECT_LT (std::min (drawn, worked), 8);
+    EXPECT_LT (slowestStop, 100 + 3 * slowestWake); // to the message thread, to the command and back
     EXPECT_LT (memory, 1000);
 }

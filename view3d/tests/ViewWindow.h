@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/commands/tests/RunningApplication.h"
+#include "ui/panels/ViewFrame.h"
 #include "view3d/Vertices.h"
-#include "view3d/View.h"
 #include "view3d/render/Context.h"
 #include "view3d/tests/WatchedGL.h"
 

@@ -1,4 +1,4 @@
-#include "ui/widgets/KeyText.h"
+#include "app/commands/KeyText.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 

@@ -1,0 +1,8 @@
+#pragma once
+
+// What the rows of the command table call, beside the members of CommandsCls. A handler that opens a window is defined next to
+// it in ui/, which may include this folder but not the other way round.
+namespace Handlers
+{
+bool showAbout();
+}
