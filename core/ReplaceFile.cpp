@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -24,6 +26,8 @@ std::string folderOf (const std::string& path)
         return ".";
     return slash == 0 ? "/" : path.substr (0, slash);
 }
+
+constexpr std::string_view unfinished = ".unfinished";
 
 mode_t modeFor (const std::string& path)
 {
@@ -51,14 +55,15 @@ FileReplacement::FileReplacement (const std::string& path) : target (resolved (p
         return;
     }
 
-    temporary = target + ".XXXXXX";
-    const int fd = mkostemp (temporary.data(), O_CLOEXEC);
+    temporary = target + ".XXXXXX" + std::string (unfinished);
+    const int fd = mkostemps (temporary.data(), int (unfinished.size()), O_CLOEXEC);
     if (fd < 0)
     {
         temporary.clear();
         Fail ("Unable to write beside ");
         return;
     }
+    flock (fd, LOCK_EX | LOCK_NB);
     fchmod (fd, modeFor (target));
     stream = fdopen (fd, "wb");
     if (stream == nullptr)
@@ -89,14 +94,13 @@ bool FileReplacement::Commit()
 
     if (ferror (stream) != 0 || fflush (stream) != 0 || fsync (fileno (stream)) != 0)
         Fail ("Unable to write ");
-    if (fclose (std::exchange (stream, nullptr)) != 0)
-        Fail ("Unable to write ");
+    if (error.empty() && rename (temporary.c_str(), target.c_str()) != 0)
+        Fail ("Unable to replace ");
+    if (error.empty())
+        temporary.clear();
+    fclose (std::exchange (stream, nullptr)); // ends the lock; everything is on the disk
     if (! error.empty())
         return false;
-
-    if (rename (temporary.c_str(), target.c_str()) != 0)
-        return Fail ("Unable to replace ");
-    temporary.clear();
 
     // The new name itself reaches the disk with its folder.
     const int folder = open (folderOf (target).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -123,4 +127,38 @@ bool replaceFile (const std::string& path, std::string_view content, std::string
     if (error != nullptr)
         *error = file.Error();
     return done;
+}
+
+void removeUnfinishedFiles (const std::string& folder)
+{
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator (folder, ignored))
+    {
+        const std::string path = entry.path().string();
+        if (path.size() < unfinished.size() || path.substr (path.size() - unfinished.size()) != unfinished)
+            continue;
+        const int fd = open (path.c_str(), O_RDONLY | O_CLOEXEC);
+        if (fd >= 0 && flock (fd, LOCK_EX | LOCK_NB) == 0)
+            unlink (path.c_str());
+        if (fd >= 0)
+            close (fd);
+    }
+}
+
+std::string keepUnreadableFile (const std::string& path)
+{
+    const juce::File file (juce::String::fromUTF8 (path.c_str()));
+    juce::MemoryBlock content;
+    if (! file.loadFileAsData (content))
+        return {};
+    for (int number = 1;; ++number)
+    {
+        const auto copy = file.getSiblingFile (file.getFileNameWithoutExtension() + ".unreadable" +
+                                               (number > 1 ? juce::String (number) : juce::String()) + file.getFileExtension());
+        const auto name = copy.getFullPathName().toStdString();
+        if (! copy.exists())
+            return replaceFile (name, {static_cast<const char*> (content.getData()), content.getSize()}) ? name : std::string();
+        if (copy.hasIdenticalContentTo (file))
+            return name;
+    }
 }

@@ -5,7 +5,8 @@
 #include <string_view>
 
 // Replaces a file as a whole or not at all: the new content is written beside it, checked and flushed to the disk before
-// it takes the old one's name. A crash, a power cut or a full disk leaves the old file as it was.
+// it takes the old one's name. A crash, a power cut or a full disk leaves the old file as it was. While it is written, the new
+// file is locked.
 class FileReplacement
 {
 public:
@@ -32,3 +33,10 @@ private:
 };
 
 bool replaceFile (const std::string& path, std::string_view content, std::string* error = nullptr);
+
+// Removes from a folder what replacements left there whose process was killed.
+void removeUnfinishedFiles (const std::string& folder);
+
+// For a file that holds what was not understood, before it is saved over: "Name.ext" stays as "Name.unreadable.ext", with a
+// number when there is another. The copy's path; empty when it can't be made.
+std::string keepUnreadableFile (const std::string& path);

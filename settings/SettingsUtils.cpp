@@ -17,6 +17,45 @@ struct ProcessLockScope
     juce::InterProcessLock* lock;
     bool entered;
 };
+
+// Whether every element ends, in its order, and nothing follows the last. The toolkit's parser takes a file that was cut off,
+// or stops at a damaged tag, and what it did not see would be lost for good at the next save.
+bool isWhole (const std::string& text)
+{
+    std::vector<std::string> open;
+    bool ended = false;
+    for (size_t tag = text.find ('<'); tag != std::string::npos; tag = text.find ('<', tag))
+    {
+        const auto skip = [&] (const char* begin, const char* end)
+        {
+            const size_t length = strlen (begin);
+            if (text.compare (tag, length, begin) != 0)
+                return false;
+            tag = text.find (end, tag + length);
+            return true;
+        };
+        if (skip ("<?", "?>") || skip ("<!--", "-->") || skip ("<![CDATA[", "]]>") || skip ("<!", ">"))
+            continue;
+
+        const size_t end = text.find ('>', tag);
+        if (ended || end == std::string::npos || end == tag + 1)
+            return false;
+        const auto content = text.substr (tag + 1, end - tag - 1);
+        const bool closes = content.front() == '/';
+        const auto name = content.substr (closes, content.find_first_of (" \t\r\n/", 1) - closes);
+        tag = end;
+        if (! closes)
+            open.push_back (name);
+        if (closes || content.back() == '/')
+        {
+            if (open.empty() || open.back() != name)
+                return false;
+            open.pop_back();
+            ended = open.empty();
+        }
+    }
+    return ended;
+}
 }
 
 SettingsUtilsCls::SettingsUtilsCls() : SettingsUtilsCls ("Settings") {}
@@ -32,18 +71,13 @@ void SettingsUtilsCls::propertyChanged()
 bool SettingsUtilsCls::Load (const juce::File& file)
 {
     const ProcessLockScope processScope (processLock);
-    if (! processScope.entered || ! file.existsAsFile())
-        return false;
+    return processScope.entered && file.existsAsFile() && LoadText (file.loadFileAsString());
+}
 
-    const auto text = file.loadFileAsString();
-    juce::XmlDocument document (text);
-    const auto outer = document.getDocumentElement (true);
-    if (outer == nullptr || ! outer->getTagName().equalsIgnoreCase (name))
-        return false;
-    const auto root = document.getDocumentElement();
-    // The parser takes a file that was cut off, and what it lost would be lost for good at the next save.
-    const auto complete = text.containsIgnoreCase ("</" + name) || text.trimEnd().endsWith ("/>");
-    if (root == nullptr || ! complete)
+bool SettingsUtilsCls::LoadText (const juce::String& text)
+{
+    const auto root = juce::parseXML (text);
+    if (root == nullptr || ! root->getTagName().equalsIgnoreCase (name) || ! isWhole (text.toStdString()))
         return false;
 
     const juce::ScopedLock scope (getLock());

@@ -10,6 +10,7 @@ public:
 
     // Merges the file's properties into the set. False, with the set untouched, when there is no readable settings file.
     bool Load (const juce::File& file);
+    bool LoadText (const juce::String& text); // of such a file
 
     // Replaces the file as a whole or not at all. False when it can't be written.
     bool Save (const juce::File& file);

@@ -121,9 +121,8 @@ void MyGlobalsCls::PrintExpressionError (const std::string& statement, const std
                 {"|!  " + juceStringFromStdString (statement), "|!|i  " + juceStringFromStdString (message)});
 }
 
-std::string MyGlobalsCls::PrintGCodeError()
+std::string MyGlobalsCls::PrintGCodeError (const Interpreter::ErrorListCls& errors)
 {
-    const auto& errors = program->errors;
     const auto text = errors.GetText (true);
     if (text.empty())
         return text;

@@ -118,11 +118,6 @@ int StateLink::GetToolNumber()
     return globals.toolNumber;
 }
 
-void StateLink::Log (const std::string& text)
-{
-    globals.PrintUtf8 (text, true);
-}
-
 void StateLink::TellOperator (const std::string& text)
 {
     globals.PrintUtf8 ("|!" + text, true);
@@ -188,7 +183,7 @@ Interpreter::ProgramCls& EngineLink::GetProgram()
 
 void EngineLink::PrintGCodeError()
 {
-    globals.PrintGCodeError();
+    globals.PrintGCodeError (globals.program->errors);
 }
 
 double EngineLink::RunOnJog()

@@ -33,7 +33,6 @@ public:
     CoordValues GetCoordValues() override;
     int GetToolNumber() override;
     WindowValues GetWindowValues() override;
-    void Log (const std::string& text) override;
     void TellOperator (const std::string& text) override;
 
     // Takes over what has waited for the end of a run.

@@ -40,6 +40,7 @@ public:
     CommandID GetCommandIdFromMdi (const std::wstring& text) const; // upper case
     CommandID GetCommandIdFromMdi (const std::string& text) const;
     CommandID GetCommandIdFromKey (uint64_t key) const;
+    void ReadKeyFile(); // keys, aliases and inputs of all commands; they count after the next IndexShortcuts
     void IndexShortcuts();
     bool UpdateCommandTexts (CommandItemStruct* item);
     void SetCommandText (CommandID id, const juce::String& text);

@@ -30,15 +30,19 @@ juce::StringArray split (const juce::String& text, juce::juce_wchar separator)
     return parts;
 }
 
-std::map<juce::String, KeyEntry> readKeyFile (const juce::File& file)
+std::map<juce::String, KeyEntry> readKeys (const juce::StringArray& lines, bool& damaged)
 {
     std::map<juce::String, KeyEntry> entries;
-    juce::StringArray lines;
-    file.readLines (lines);
     for (const auto& line : lines)
     {
         const auto parts = split (line.startsWith ("Jog ") ? "Jog/" + line : line, '=');
-        if (parts.size() != 2)
+        const bool understood = parts.size() == 2 && parts[1].isNotEmpty();
+        if (! understood && line.isNotEmpty())
+        {
+            damaged = true;
+            Log().PrintLine ("|!Keys.txt: this line was not understood: " + line, true);
+        }
+        if (! understood)
             continue;
         const auto values = split (parts[1], '/');
         const auto flags = uint32_t (values[2].getHexValue64());
@@ -66,23 +70,38 @@ juce::String defaultKeyFile()
 
 void CommandsCls::BuildCommandTable()
 {
-    const auto file = Globals().GetProfileFolder().getChildFile ("Keys.txt");
-    if (! file.existsAsFile())
-        replaceFile (file.getFullPathName().toStdString(), defaultKeyFile().toStdString());
-    const auto entries = readKeyFile (file);
-
     for (CommandID id = 0; id < commandCount; ++id)
     {
         auto item = CreateCommand (id);
         nameIndex[toWide (MakeLegalFileName (*item))] = id;
-        if (const auto entry = entries.find (item->path); entry != entries.end())
-        {
-            item->key = entry->second.key;
-            item->mdiText = entry->second.alias;
-            item->flags = entry->second.flags;
-        }
-        CommandItemStruct::UpdateTexts (item.get());
         records.push_back (std::move (item));
+    }
+    ReadKeyFile();
+}
+
+void CommandsCls::ReadKeyFile()
+{
+    const auto& emergencyStop = *findCommandRow (349);
+    const auto file = Globals().GetProfileFolder().getChildFile ("Keys.txt");
+    if (! file.existsAsFile())
+        replaceFile (file.getFullPathName().toStdString(), defaultKeyFile().toStdString());
+
+    // The operator's key to stop must not get lost with a damaged file.
+    juce::StringArray lines;
+    if (! readProfileFile (file, lines) || lines.joinIntoString ({}).isEmpty())
+        lines = juce::StringArray::fromLines (defaultKeyFile());
+    bool damaged = false;
+    auto entries = readKeys (lines, damaged);
+    if (damaged)
+        entries.emplace (emergencyStop.path, KeyEntry{emergencyStop.key, {}, emergencyStop.flags});
+    for (const auto& item : records)
+    {
+        const auto found = entries.find (item->path);
+        const auto entry = found != entries.end() ? found->second : KeyEntry();
+        item->key = entry.key;
+        item->mdiText = entry.alias;
+        item->flags = entry.flags;
+        CommandItemStruct::UpdateTexts (item.get());
     }
 }
 

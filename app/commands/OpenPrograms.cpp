@@ -208,7 +208,7 @@ void CommandsCls::ProgramLoaded (int value)
         }
         case 1:
         {
-            const auto text = juce::String::fromUTF8 (globals.PrintGCodeError().c_str());
+            const auto text = juce::String::fromUTF8 (globals.PrintGCodeError (program().loadErrors).c_str());
             fail ("Error in G-Code!", text.isNotEmpty() ? text : Translate ("Unknown error!"));
             break;
         }

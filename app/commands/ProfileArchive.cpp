@@ -14,7 +14,6 @@
 namespace
 {
 constexpr int compression = 9;
-constexpr const char* settingsEntry = "Settings.settings";
 
 struct Entry
 {
@@ -171,32 +170,6 @@ bool writeArchive (const juce::File& target, const juce::File& profile, const st
     ArchiveStream stream (file, handler);
     return archive.writeToStream (stream, &stream.progress) && stream.wanted && file.Commit();
 }
-
-// Nothing leaves the folder, and a damaged archive leaves the old file as it is.
-bool extract (juce::ZipFile& archive, int index, const juce::File& folder, const juce::String& name)
-{
-    const auto* entry = archive.getEntry (index);
-    const auto file = folder.getChildFile (name);
-    if (entry->isSymbolicLink || name.endsWithChar ('/') || juce::StringArray::fromTokens (name, "/", "").contains ("..") ||
-        ! file.isAChildOf (folder))
-        return false;
-
-    const std::unique_ptr<juce::InputStream> stream (archive.createStreamForEntry (index));
-    juce::MemoryBlock content;
-    if (stream == nullptr)
-        return false;
-    stream->readIntoMemoryBlock (content);
-    return juce::int64 (content.getSize()) == entry->uncompressedSize && file.getParentDirectory().createDirectory() &&
-           replaceFile (file.getFullPathName().toStdString(), {static_cast<const char*> (content.getData()), content.getSize()});
-}
-
-juce::File askForArchive (CommandsCls& commands, bool save)
-{
-    juce::String extension, filter;
-    const auto path = commands.ShowFileDialog (FileZip, juce::File::getSpecialLocation (juce::File::userHomeDirectory), save,
-                                               extension, filter);
-    return path.isNotEmpty() ? juce::File (path) : juce::File();
-}
 }
 
 int ZipInputStream::read (void* buffer, int size)
@@ -212,6 +185,14 @@ bool ZipInputStream::setPosition (juce::int64 position)
 {
     ended = false;
     return source != nullptr && position >= 0 && source->Seek (static_cast<unsigned long> (position));
+}
+
+juce::File askForArchive (CommandsCls& commands, bool save)
+{
+    juce::String extension, filter;
+    const auto path = commands.ShowFileDialog (FileZip, juce::File::getSpecialLocation (juce::File::userHomeDirectory), save,
+                                               extension, filter);
+    return path.isNotEmpty() ? juce::File (path) : juce::File();
 }
 
 bool CommandsCls::file_ProfileExportDialog()
@@ -240,32 +221,4 @@ bool CommandsCls::file_ProfileExport (const juce::File& file)
     if (! started)
         Globals().SetLock (false);
     return started;
-}
-
-bool CommandsCls::file_ProfileImportDialog()
-{
-    const auto file = askForArchive (*this, false);
-    return file != juce::File() && MayReplaceSettings() && file_ProfileImport (file);
-}
-
-bool CommandsCls::file_ProfileImport (const juce::File& file)
-{
-    const auto folder = Globals().GetProfileFolder();
-    juce::ZipFile archive (file);
-    const int settings = archive.getIndexOfFileName (settingsEntry, true);
-    if (settings < 0 || ! extract (archive, settings, folder, settingsEntry))
-        return false;
-    Globals().program->state.SaveChangedTables(); // now, not over the tables of the archive
-    for (int i = 0; i < archive.getNumEntries(); ++i)
-    {
-        const auto name = archive.getEntry (i)->filename.replaceCharacter ('\\', '/');
-        if (i != settings && ! name.startsWith ("Data/"))
-            extract (archive, i, folder, name);
-    }
-    if (! ApplySettingsFile (folder.getChildFile (settingsEntry), false))
-        return false;
-    // Otherwise the next run saves the old ones over them.
-    if (archive.getIndexOfFileName ("Parameters.txt") >= 0)
-        Globals().program->state.ReadParameterFile (toWide (folder.getChildFile ("Parameters.txt").getFullPathName()));
-    return true;
 }

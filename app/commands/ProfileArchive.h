@@ -4,6 +4,11 @@
 
 #include <juce_core/juce_core.h>
 
+class CommandsCls;
+
+// The operator's choice; no file when he cancels.
+juce::File askForArchive (CommandsCls& commands, bool save);
+
 // Lets the zip builder read a program's text. The program keeps the text: the builder deletes only this.
 class ZipInputStream : public juce::InputStream
 {

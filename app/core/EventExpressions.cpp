@@ -32,10 +32,9 @@ void ExprEventsCls::Clear()
 
 bool ExprEventsCls::Load (const juce::File& file)
 {
-    if (! file.existsAsFile())
-        return false;
     juce::StringArray lines;
-    file.readLines (lines);
+    if (! readProfileFile (file, lines))
+        return file.existsAsFile();
 
     const std::lock_guard<std::mutex> guard (lock);
     size_t current = Loop;

@@ -12,14 +12,11 @@
 
 namespace Interpreter
 {
+class ErrorListCls;
 class InterpreterPosCls;
 class InterpServices;
 class LineListCls;
 class ProgramCls;
-}
-namespace Kestrovan
-{
-class PythonCls;
 }
 class CommandsCls;
 class Comp_GCode;
@@ -34,7 +31,8 @@ class MidiOutDeviceCls;
 class MotionEngineCls;
 class MainWindow;
 class NamedPipeReaderCls;
-class PluginManagerCls;
+class PluginServices;
+class PythonServices;
 class SoundCls;
 class StateManagerCls;
 struct ServiceLinks;
@@ -55,7 +53,7 @@ public:
 
     bool IsProgramLoaded() const;
     bool HasProgramLines() const;
-    std::string PrintGCodeError(); // of the loaded program; returns its text
+    std::string PrintGCodeError (const Interpreter::ErrorListCls& errors); // returns its text
     void PrintExpressionError (const std::string& statement, const std::string& message);
     void SetLanguage (int index);
     Interpreter::InterpServices& GetInterpServices() const; // what an interpreter needs around it
@@ -88,10 +86,10 @@ public:
     std::shared_ptr<Interpreter::ProgramCls> program;
     std::shared_ptr<CommandsCls> commands;
     std::shared_ptr<NamedPipeReaderCls> pipeServer; // text commands of other programs
-    std::shared_ptr<Kestrovan::PythonCls> python;
+    std::shared_ptr<PythonServices> python;
     std::shared_ptr<StateManagerCls> stateManager;
     std::shared_ptr<HidManager> hidManager;
-    std::shared_ptr<PluginManagerCls> plugins;
+    std::shared_ptr<PluginServices> plugins;
     std::shared_ptr<MotionEngineCls> motionEngine;
     std::shared_ptr<JogDeviceCls> jogDevice;
     std::shared_ptr<SoundCls> sound;

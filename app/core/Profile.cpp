@@ -1,5 +1,20 @@
 #include "app/core/Profile.h"
 
+#include "app/core/Log.h"
+#include "core/ReplaceFile.h"
+
+bool readProfileFile (const juce::File& file, juce::StringArray& lines)
+{
+    if (! file.existsAsFile())
+        return false;
+    const bool read = juce::FileInputStream (file).openedOk();
+    if (read)
+        file.readLines (lines);
+    else
+        Log().PrintLine ("|!" + file.getFullPathName() + " can't be read", true);
+    return read;
+}
+
 ProfileCls::ProfileCls (SettingsStruct& settings) : settings (settings)
 {
     SetFontName ({});
@@ -60,6 +75,9 @@ void ProfileCls::SelectProfile (const juce::StringArray& arguments)
     for (const auto* name : {"Scripts", "UserGen", "UserCmd"})
         if (! folder.getChildFile (name).exists())
             folder.getChildFile (name).createDirectory();
+
+    for (const auto* name : {"", "Scripts", "UserGen", "UserCmd"})
+        removeUnfinishedFiles (folder.getChildFile (name).getFullPathName().toStdString());
 
     programFolder = program.getFullPathName();
     program.setAsCurrentWorkingDirectory();

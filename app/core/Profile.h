@@ -3,6 +3,9 @@
 #include "settings/Settings.h"
 #include "settings/SettingsUtils.h"
 
+// The lines of a text file of the profile. False when there is none; the log names one that can't be read.
+bool readProfileFile (const juce::File& file, juce::StringArray& lines);
+
 // The profile folder holds every file that belongs to one machine. This chooses it, and loads and saves its settings.
 class ProfileCls
 {

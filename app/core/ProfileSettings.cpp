@@ -1,5 +1,6 @@
 #include "app/core/Password.h"
 #include "app/core/Profile.h"
+#include "core/ReplaceFile.h"
 #include "motion/kinematics/Kinematics.h"
 #include "settings/SettingsTable.h"
 
@@ -24,14 +25,13 @@ bool ProfileCls::KeepUnreadableSettings()
     if (! unreadable)
         return true;
     const auto file = GetSettingsFile();
-    const auto copy = GetProfileFolder().getNonexistentChildFile ("Settings.unreadable", ".settings", false);
-    unreadable = file.existsAsFile() && ! file.copyFileTo (copy);
-    settingsNotice =
-        unreadable
-            ? "The settings file can't be read, and the default settings are in force! It could not be copied, "
-              "so no settings will be saved: " +
-                  file.getFullPathName()
-            : "The settings file can't be read, and the default settings are in force! It was kept as: " + copy.getFullPathName();
+    const juce::String copy (keepUnreadableFile (file.getFullPathName().toStdString()));
+    unreadable = file.existsAsFile() && copy.isEmpty();
+    settingsNotice = unreadable
+                         ? "The settings file can't be read, and the default settings are in force! It could not be copied, "
+                           "so no settings will be saved: " +
+                               file.getFullPathName()
+                         : "The settings file can't be read, and the default settings are in force! It was kept as: " + copy;
     return ! unreadable;
 }
 

@@ -1,11 +1,11 @@
 #include "core/ReplaceFile.h"
+#include "testsupport/FullDisk.h"
 #include "testsupport/TempFolder.h"
 
-#include <csignal>
 #include <filesystem>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -28,18 +28,11 @@ TEST (ReplaceFile, AFailedWriteLeavesTheOldFileAndNoRest)
     TempFolder folder;
     const auto path = folder.write ("table.txt", "old");
 
-    // A limit on the file size stands for the full disk.
-    std::signal (SIGXFSZ, SIG_IGN);
-    rlimit before;
-    getrlimit (RLIMIT_FSIZE, &before);
-    rlimit small = before;
-    small.rlim_cur = 1000;
-    setrlimit (RLIMIT_FSIZE, &small);
     std::string error;
-    const bool done = replaceFile (path, std::string (100000, 'x'), &error);
-    setrlimit (RLIMIT_FSIZE, &before);
-
-    EXPECT_FALSE (done);
+    {
+        const FullDisk disk (1000);
+        EXPECT_FALSE (replaceFile (path, std::string (100000, 'x'), &error));
+    }
     EXPECT_NE (error.find (path), std::string::npos);
     EXPECT_EQ (TempFolder::read (path), "old");
     EXPECT_EQ (std::distance (fs::directory_iterator (folder.path()), {}), 1);
@@ -58,4 +51,26 @@ TEST (ReplaceFile, WithoutCommitNothingHappens)
     EXPECT_FALSE (replaceFile (folder.file ("missing/folder.txt"), "x"));
     chmod (path.c_str(), 0444);
     EXPECT_EQ (replaceFile (path, "new"), geteuid() == 0); // root may write everything
+}
+
+TEST (ReplaceFile, WhatAKilledProcessLeftGoesAtTheNextStart)
+{
+    TempFolder folder;
+    const auto path = folder.write ("table.txt", "old");
+    FileReplacement stillWriting (path);
+    const pid_t child = fork();
+    if (child == 0)
+    {
+        FileReplacement file (path);
+        file.Write ("half");
+        _exit (0);
+    }
+    waitpid (child, nullptr, 0);
+    EXPECT_EQ (std::distance (fs::directory_iterator (folder.path()), {}), 3);
+
+    removeUnfinishedFiles (folder.path());
+    EXPECT_EQ (std::distance (fs::directory_iterator (folder.path()), {}), 2);
+    stillWriting.Write ("new");
+    EXPECT_TRUE (stillWriting.Commit());
+    EXPECT_EQ (TempFolder::read (path), "new");
 }

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <mutex>
 #include <string>
 #include <vector>
 
 namespace Interpreter
 {
 
-/** The first error of a run: its message, the line it happened in, and the methods it passed on its way up. */
+/** The first error of a run: its message, the line it happened in, and the methods it passed on its way up. Any thread. */
 class ErrorListCls
 {
 public:
@@ -24,16 +25,25 @@ public:
     /** The text shown to the user; empty when there is no error. */
     std::string GetText (bool withLineNumber) const;
     std::string GetLine (int& line) const;
-    std::string GetFileName() const { return fileName; }
-    std::string GetMessage() const { return message; }
-    const std::vector<std::string>& GetTrace() const { return trace; }
+    std::string GetFileName() const;
+    std::string GetMessage() const;
+    std::vector<std::string> GetTrace() const;
 
 private:
-    std::vector<std::string> trace;
-    int lineIndex = -1;
-    std::string lineText;
-    std::string fileName;
-    std::string message;
+    struct Error
+    {
+        bool IsSet() const { return ! message.empty() || ! lineText.empty(); }
+
+        std::vector<std::string> trace;
+        int lineIndex = -1;
+        std::string lineText;
+        std::string fileName;
+        std::string message;
+    };
+    Error GetError() const;
+
+    mutable std::mutex lock;
+    Error error; // guarded by it
 };
 
 } // namespace Interpreter

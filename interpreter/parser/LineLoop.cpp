@@ -11,8 +11,9 @@ namespace Interpreter
 int LineParseCls::ParseLine()
 {
     int status = PrepareLine();
-    if (status == 1 && (errors.GetTrace().empty() || errors.GetTrace().back() != "ParseLine"))
-        Trace ("ParseLine");
+    if (status == 1)
+        if (const auto trace = errors.GetTrace(); trace.empty() || trace.back() != "ParseLine")
+            Trace ("ParseLine");
     return status;
 }
 

@@ -50,6 +50,7 @@ ProgramCls::~ProgramCls()
 void ProgramCls::ResetResults()
 {
     errors.Clear();
+    loadErrors.Clear();
     status = 0;
     loaded = false;
     progressKnown = true;
@@ -97,14 +98,8 @@ void ProgramCls::ClearAll()
     ResetResults();
     lines.Clear();
     interpreter.Reset();
-    for (auto* each : {&state, &storedState})
-    {
-        std::lock_guard guard (each->lock);
-        each->toolTable.Clear();
-        each->coordSysTable.Clear();
-        each->namedValues.Clear();
-        each->shapes.Clear();
-    }
+    state.UnloadTables();
+    storedState.UnloadTables();
     std::lock_guard guard (pointsLock);
     points.Clear();
 }
@@ -240,7 +235,7 @@ void ProgramCls::Refuse (const std::string& reason, InterpreterPosCls* consumer)
     loaded = false;
     if (consumer != nullptr)
         consumer->Reset();
-    errors.Report ("LoadINT", nullptr, 0, {}, "%s", reason.c_str());
+    loadErrors.Report ("LoadINT", nullptr, 0, {}, "%s", reason.c_str());
     status = InterpError;
     if (consumer != nullptr)
         consumer->End (status);
@@ -258,7 +253,7 @@ try
 
     ModalStateCls copy;
     CopyState (copy, fromMachine);
-    InterpreterCls reader (errors, services);
+    InterpreterCls reader (loadErrors, services);
     reader.SetSubsPaths (subsPaths);
     reader.SetModalState (&copy, nullptr);
     reader.SetOptions (loadOptions);

@@ -44,7 +44,7 @@ struct ProgramSummary
 
 /**
     The one program that the operator has opened, with what is needed to verify, preview and run it. Loads work on a
-    thread of their own; until their signal the lines, the summary and the errors belong to that thread.
+    thread of their own; until their signal the lines, the summary and the load's errors belong to that thread.
 */
 class ProgramCls
 {
@@ -93,7 +93,8 @@ public:
     /** What the last pass found out, for any thread; false while there is no loaded program. */
     bool GetResults (ProgramSummary& results, double& textSize, int& linesInText) const;
 
-    ErrorListCls errors;
+    ErrorListCls errors;       // of what runs on the machine
+    ErrorListCls loadErrors;   // of the last load: a command that ends meanwhile must not wipe them
     ModalStateCls state;       // the current modal state; the program's own interpreter works on it
     ModalStateCls storedState; // saved and restored by M70 to M73
     InterpOptions loadOptions, runOptions, commandOptions;

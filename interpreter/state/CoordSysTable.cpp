@@ -133,7 +133,7 @@ int CoordSysTable::Read (FILE* file, std::string* skippedLines)
     while (TextFile::readLine (file, line))
     {
         CoordSysTableEntry record;
-        if (record.ParseLine (line))
+        if (TextFile::isText (line) && record.ParseLine (line))
         {
             records[record.number] = record;
             ++count;

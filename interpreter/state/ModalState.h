@@ -129,6 +129,7 @@ public:
         parameter file are taken over the first time only, so they survive when changed settings are applied.
     */
     void LoadTables (const std::wstring& profileFolder);
+    void UnloadTables(); // the next load reads all again
     /** Everything that LoadTables reads. */
     bool SaveTables();
     /** Only the tables that a program or an expression has changed. */
@@ -270,7 +271,7 @@ private:
     void BindNamedValues();
     void ExpandToolNames (std::string& text) const;
     std::string GetReferencedText (const std::string& name) const;
-    void Log (const std::string& text) const;
+    void TellOperator (const std::string& text) const;
     template <typename Table>
     bool SaveTable (const Table& table, bool& changedMark, const char* what);
     bool ReportSave (bool saved, const char* what, const std::string& error) const;

@@ -1,4 +1,6 @@
+#include "core/Files.h"
 #include "core/NumberText.h"
+#include "core/ReplaceFile.h"
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
 #include "interpreter/state/ModalState.h"
@@ -13,29 +15,62 @@ namespace Interpreter
 
 using Guard = std::lock_guard<StateLock>;
 
-void ModalStateCls::Log (const std::string& text) const
+void ModalStateCls::TellOperator (const std::string& text) const
 {
-    if (services != nullptr)
-        services->Log (text);
+    if (services != nullptr && ! text.empty())
+        services->TellOperator (text);
 }
 
 bool ModalStateCls::ReportSave (bool saved, const char* what, const std::string& error) const
 {
-    if (! saved && services != nullptr)
-        services->TellOperator (std::string (what) + " could not be saved: " + error);
+    if (! saved)
+        TellOperator (std::string (what) + " could not be saved: " + error);
     return saved;
 }
 
 namespace
 {
 
-/** What to log about a table that was read; empty when all went well. */
-std::string describeLoad (const std::wstring& path, bool bound, const std::string& skippedLines)
+/** A number that was cut off is another number: who writes a whole file ends its last line. */
+bool endsInsideLine (const std::string& path)
+{
+    FILE* file = openFile (path, "r");
+    if (file == nullptr)
+        return false;
+    const bool inside = fseek (file, -1, SEEK_END) == 0 && fgetc (file) != '\n';
+    fclose (file);
+    return inside;
+}
+
+/**
+    After a file was read: what the operator must know; empty when all went well. Lines that were not understood stay in a copy,
+    because the next save loses them. Without one the file is not bound any more, which keeps it from being saved over.
+*/
+std::string checkRead (const std::wstring& path, bool& bound, const std::string& skippedLines)
 {
     const std::string file = wideToUtf8 (path);
+    const bool cut = bound && endsInsideLine (file);
+    if (bound && ! cut && skippedLines.empty())
+        return {};
+    const std::string copy = bound ? keepUnreadableFile (file) : std::string();
+    bound = ! copy.empty();
     if (! bound)
-        return "|!" + file + " can't be read, and is not going to be saved over";
-    return skippedLines.empty() ? std::string() : "|!" + file + ": these lines were not understood:\n" + skippedLines;
+        return file + " can't be read, and is not going to be saved over.";
+    return file + (cut ? " ends in the middle of a line, as if it had been cut off." : " holds lines that were not understood.") +
+           " It was kept as: " + copy + "\n\n" + skippedLines;
+}
+
+template <typename Table>
+std::string loadTable (Table& table, const std::wstring& path)
+{
+    std::string skipped;
+    table.Clear();
+    table.Load (path, &skipped);
+    bool bound = table.HasFileName();
+    auto message = checkRead (path, bound, skipped);
+    if (! bound)
+        table.SetFileName ({});
+    return message;
 }
 
 } // namespace
@@ -50,28 +85,38 @@ void ModalStateCls::LoadTables (const std::wstring& profileFolder)
     {
         const Guard guard (lock);
         first = profileFolder != loadedFolder;
+        // What could not be saved is newer than the file.
+        const bool keepCoordSystems = ! first && coordSysTableChanged, keepTools = ! first && toolTableChanged;
         Reset (first, first && ! loadedFolder.empty(), true); // nothing of another profile stays
         loadedFolder = profileFolder;
         ClearNumbers();
 
-        std::string skipped;
-        coordSysTable.Clear();
-        coordSysTable.Load (coordSysPath, &skipped);
-        messages[0] = describeLoad (coordSysPath, coordSysTable.HasFileName(), skipped);
-
-        skipped.clear();
-        toolTable.Clear();
-        toolTable.Load (toolPath, &skipped);
-        messages[1] = describeLoad (toolPath, toolTable.HasFileName(), skipped);
+        coordSysTableChanged = keepCoordSystems;
+        if (! keepCoordSystems)
+            messages[0] = loadTable (coordSysTable, coordSysPath);
+        toolTableChanged = keepTools;
+        if (! keepTools)
+            messages[1] = loadTable (toolTable, toolPath);
     }
     for (const std::string& message : messages)
-        if (! message.empty())
-            Log (message);
+        TellOperator (message);
 
     RegisterSystemParameters();
     if (first)
         ReadParameterFile (profileFolder + L"/Parameters.txt");
     UpdateFromMachine();
+}
+
+void ModalStateCls::UnloadTables()
+{
+    const Guard guard (lock);
+    toolTable.Clear();
+    coordSysTable.Clear();
+    toolTableChanged = coordSysTableChanged = false;
+    namedValues.Clear();
+    shapes.Clear();
+    loadedFolder.clear();
+    parameterFileName.clear();
 }
 
 bool ModalStateCls::SaveTables()
@@ -151,41 +196,40 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
 {
     bool missing = false;
     FILE* file = TextFile::openForReading (path, missing);
+    const bool opened = file != nullptr;
+    bool bound = opened || missing, empty = opened;
+    std::string line, skipped;
+    while (opened && TextFile::readLine (file, line))
     {
-        const Guard guard (lock);
-        parameterFileName = file != nullptr || missing ? path : std::wstring();
-    }
-    if (file == nullptr)
-    {
-        if (! missing)
-            Log (describeLoad (path, false, {}));
-        return -1;
-    }
-
-    std::string line;
-    while (TextFile::readLine (file, line))
-    {
+        empty = false;
         if (line.empty() || line[0] == ';')
             continue;
-        std::replace (line.begin(), line.end(), '\t', ' ');
+        std::string text = line;
+        std::replace (text.begin(), text.end(), '\t', ' ');
         std::vector<std::string> words;
-        splitString (line, ' ', words, true);
-        if (words.empty() || words[0][0] != '_')
+        splitString (text, ' ', words, true);
+        if (words.empty())
             continue;
         double value = notSet;
-        if (words.size() < 2 || ! tryParseDouble (words[1].c_str(), &value))
-            value = notSet;
-        namedValues.SetValue (words[0], true, true, -1, true, value, Kestrovan::NameValueCls::UnitNone, true);
+        const bool hasValue = words.size() > 1 && tryParseDouble (words[1].c_str(), &value);
+        if (words[0][0] != '_' || ! TextFile::isText (line) || (words.size() > 1 && ! hasValue))
+            TextFile::addSkipped (&skipped, line);
+        if (words[0][0] == '_' && TextFile::isText (line))
+            namedValues.SetValue (words[0], true, true, -1, true, hasValue ? value : notSet, Kestrovan::NameValueCls::UnitNone,
+                                  true);
     }
-    const bool complete = ferror (file) == 0;
-    fclose (file);
-    if (complete)
-        return 0;
+    if (opened)
+    {
+        bound = ferror (file) == 0;
+        fclose (file);
+    }
 
-    Log (describeLoad (path, false, {}));
+    TellOperator (checkRead (path, bound, skipped));
+    if (bound && empty)
+        TellOperator (wideToUtf8 (path) + " is empty. Work offsets and home positions begin at zero!");
     const Guard guard (lock);
-    parameterFileName.clear(); // what was not read must not be saved over
-    return -1;
+    parameterFileName = bound ? path : std::wstring();
+    return opened && bound ? 0 : -1;
 }
 
 bool ModalStateCls::WriteParameterFile()

@@ -75,9 +75,7 @@ public:
     /** The tool that a tool command hands to its macro. */
     virtual int GetToolNumber() { return 0; }
 
-    /** UTF-8 text for the log. */
-    virtual void Log (const std::string& /*text*/) {}
-    /** Something that the operator must know now, such as offsets that could not be saved. */
+    /** UTF-8. Something that the operator must know now, such as offsets that could not be saved. */
     virtual void TellOperator (const std::string& /*text*/) {}
 
 protected:

@@ -13,13 +13,13 @@ namespace Interpreter::TextFile
 bool readLine (FILE* file, std::string& line)
 {
     line.clear();
-    char piece[512];
-    while (fgets (piece, sizeof piece, file) != nullptr)
-    {
-        line += piece;
-        if (line.back() == '\n')
-            break;
-    }
+    // By length: a damaged file may hold zeros, which end no line.
+    char* text = nullptr;
+    size_t room = 0;
+    const auto length = getline (&text, &room, file);
+    if (length > 0)
+        line.assign (text, size_t (length));
+    free (text);
     if (line.empty())
         return false;
     while (! line.empty() && (line.back() == '\n' || line.back() == '\r'))
@@ -46,8 +46,9 @@ bool save (const std::wstring& path, const std::string& content, std::string* er
     return replaceFile (wideToUtf8 (path), content, error);
 }
 
-void addSkipped (std::string* skippedLines, const std::string& line)
+void addSkipped (std::string* skippedLines, std::string line)
 {
+    std::replace (line.begin(), line.end(), '\0', '?');
     if (skippedLines != nullptr && ! line.empty())
         *skippedLines += line + "\n";
 }

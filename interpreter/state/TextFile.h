@@ -19,7 +19,13 @@ std::string numberText (double value);
 /** Replaces the file as a whole, or leaves it as it was. */
 bool save (const std::wstring& path, const std::string& content, std::string* error);
 
+/** Not when it holds zeros, as a damaged file does: what follows them would be lost. */
+inline bool isText (const std::string& line)
+{
+    return line.find ('\0') == std::string::npos;
+}
+
 /** Appends a line to the texts that a reader did not understand. */
-void addSkipped (std::string* skippedLines, const std::string& line);
+void addSkipped (std::string* skippedLines, std::string line);
 
 } // namespace Interpreter::TextFile

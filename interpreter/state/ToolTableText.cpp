@@ -226,7 +226,7 @@ int ToolTable::ReadText (FILE* file, std::string* skippedLines)
     while (TextFile::readLine (file, line))
     {
         ToolTableEntry record;
-        if (record.ParseLine (line))
+        if (TextFile::isText (line) && record.ParseLine (line))
         {
             Store (record);
             ++count;

@@ -149,10 +149,8 @@ std::unique_ptr<ToolbarButtonStruct> parseToolbarLine (const std::string& line, 
 
 void loadToolbarFile (const juce::File& file, ToolbarEntries& entries)
 {
-    if (! file.existsAsFile())
-        return;
     juce::StringArray lines;
-    file.readLines (lines);
+    readProfileFile (file, lines);
     for (const auto& line : lines)
         if (auto entry = parseToolbarLine (line.trim().toStdString(), int (entries.size()) + 1))
             entries.push_back (std::move (entry));

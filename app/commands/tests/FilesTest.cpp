@@ -5,6 +5,7 @@
 #include "app/core/Password.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
+#include "testsupport/FullDisk.h"
 #include "ui/mainwindow/MainWindow.h"
 
 class FilesTest : public RunningApplication
@@ -120,6 +121,80 @@ TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
     archive.replaceWithData (bytes.getData(), bytes.getSize());
     EXPECT_FALSE (commands().file_ProfileImport (archive));
     EXPECT_EQ (Profile ("Settings.settings").loadFileAsString(), before);
+}
+
+// An imported profile is there as a whole, or not at all.
+TEST_F (FilesTest, AnImportThatFailsChangesNothing)
+{
+    const juce::File archive (folder.file ("a.zip"));
+    const auto import = [&] (const std::vector<std::pair<juce::String, juce::String>>& entries)
+    {
+        Pack (archive, entries);
+        return commands().file_ProfileImport (archive);
+    };
+    const juce::String settings ("<Settings><units>1</units></Settings>");
+    folder.write ("profiles/Test/ToolTable.txt", "T3 D4.0\n");
+    BoxCloser closer;
+    const auto before = Profile ("Settings.settings").loadFileAsString();
+    const auto isUntouched = [&]
+    {
+        return Profile ("ToolTable.txt").loadFileAsString() == "T3 D4.0\n" &&
+               Profile ("Settings.settings").loadFileAsString() == before && ! Profile ("new").exists() && Settings().units == 0;
+    };
+
+    EXPECT_FALSE (import ({{"ToolTable.txt", "T3 D9.0\n"}, {"Settings.settings", "garbage"}}));
+    EXPECT_TRUE (isUntouched());
+    {
+        const FullDisk disk (1000);
+        EXPECT_FALSE (import ({{"ToolTable.txt", "T3 D9.0\n"},
+                               {"Settings.settings", settings},
+                               {"Scripts/long.gcode", juce::String::repeatedString ("G0 X1\n", 1000)}}));
+    }
+    EXPECT_TRUE (isUntouched());
+    {
+        ASSERT_TRUE (Until ([] { return Load ("G91\nG1 X100 F600\nM30\n"); })); // once the boxes are closed
+        ASSERT_TRUE (Until ([] { return Run (350); }));
+        ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
+        EXPECT_FALSE (import ({{"ToolTable.txt", "T3 D9.0\n"}, {"Settings.settings", settings}}));
+        EXPECT_TRUE (isUntouched());
+        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (UntilIdle());
+    }
+}
+
+TEST_F (FilesTest, DamagedEntriesOfAnArchiveAreNamedAndTheOthersCome)
+{
+    const juce::File archive (folder.file ("a.zip"));
+    const auto script = juce::String::repeatedString ("G0 X1 (one)\n", 50);
+    Profile ("Scripts/M6.gcode").replaceWithText ("old");
+    Pack (archive, {{"Settings.settings", "<Settings><units>1</units></Settings>"},
+                    {"Scripts/M6.gcode", script},
+                    {"Scripts/M7.gcode", "M9"}});
+    juce::MemoryBlock bytes;
+    archive.loadFileAsData (bytes);
+    const auto place = std::string_view (static_cast<const char*> (bytes.getData()), bytes.getSize()).find ("Scripts/M6.gcode");
+    bytes[int (place) + 16 + 4] ^= 4; // another letter, nothing else
+    archive.replaceWithData (bytes.getData(), bytes.getSize());
+
+    BoxCloser closer;
+    EXPECT_TRUE (commands().file_ProfileImport (archive));
+    EXPECT_TRUE (Until ([&] { return closer.sawBox; }));
+    EXPECT_EQ (Profile ("Scripts/M6.gcode").loadFileAsString(), "old");
+    EXPECT_EQ (Profile ("Scripts/M7.gcode").loadFileAsString(), "M9");
+    EXPECT_EQ (Settings().units, 1);
+}
+
+// Not only after the next start: with the inputs of the profile before, a stop button may do nothing.
+TEST_F (FilesTest, KeysAndInputsOfAnImportedProfileCountAtOnce)
+{
+    const juce::File archive (folder.file ("a.zip"));
+    Pack (archive, {{"Settings.settings", "<Settings/>"}, {"Keys.txt", "Machine/Stop=65/\"HALT\"/103\n"}});
+    EXPECT_EQ (commands().GetCommandIdFromKey (27), 349);
+    ASSERT_TRUE (commands().file_ProfileImport (archive));
+    EXPECT_EQ (commands().GetCommandIdFromKey (27), 0);
+    EXPECT_EQ (commands().GetCommandIdFromKey (65), 351);
+    EXPECT_EQ (commands().GetCommandIdFromMdi (std::string ("HALT")), 351);
+    EXPECT_EQ (commands().GetCommand (351)->flags, 0x103u);
 }
 
 TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)

@@ -171,6 +171,23 @@ TEST (SettingsFile, KeepsAnUnreadableFile)
     EXPECT_TRUE (healthy.profile.GetSettingsNotice().isEmpty());
 }
 
+// Steps per unit that became the defaults would move the machine elsewhere.
+TEST (SettingsFile, IsWholeOrUnreadable)
+{
+    TestProfile test (element ("units", "1"));
+    test.profile.LoadSettings();
+    test.profile.SaveSettings();
+    const auto whole = test.FileText().trimEnd();
+    for (int length = 0; length < whole.length(); length += 1 + length / 40)
+        EXPECT_FALSE (SettingsUtilsCls().LoadText (whole.substring (0, length))) << length;
+
+    const auto inner = element ("units", "1") + "<a/>" + element ("b", "&lt;/Settings&gt;");
+    for (const auto& text : {inner, "<a><b>2</b></a>" + inner, inner + "<!-- <x> -->"})
+        EXPECT_TRUE (SettingsUtilsCls().LoadText ("<Settings>" + text + "</Settings>\n<!-- mine -->\n")) << text;
+    for (const auto& text : {inner + "</x>", inner + "<x>", "</>" + inner, "<a>1</b>" + inner})
+        EXPECT_FALSE (SettingsUtilsCls().LoadText ("<Settings>" + text + "</Settings>")) << text;
+}
+
 TEST (SettingsFile, ANewProfileGetsAnEmptyFile)
 {
     TestProfile test;

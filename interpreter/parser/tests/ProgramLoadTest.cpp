@@ -112,7 +112,7 @@ TEST (ProgramLoad, TellsWhyItFailed)
     {
         f.path.calls.clear();
         EXPECT_EQ (f.LoadFile (file), 0) << message;
-        EXPECT_EQ (f.program.errors.GetMessage(), message);
+        EXPECT_EQ (f.program.loadErrors.GetMessage(), message);
         EXPECT_EQ (f.path.calls, calls) << message;
         EXPECT_EQ (f.program.status, 1);
     }
@@ -124,7 +124,7 @@ TEST (ProgramLoad, WithoutMemoryItFailsAndTheNextOneLoads)
     f.path.full = true;
     EXPECT_EQ (f.LoadText ("G0 X1\n"), 0);
     EXPECT_EQ (f.program.status, 1);
-    EXPECT_EQ (f.program.errors.GetMessage(), "Out of memory");
+    EXPECT_EQ (f.program.loadErrors.GetMessage(), "Out of memory");
     f.path.full = false;
     EXPECT_EQ (f.LoadText ("G0 X1\n"), 1);
 }
@@ -197,7 +197,7 @@ TEST (ProgramLoad, ExpressionsReachNothingOutside)
 
     Fixture f;
     f.services.evaluator = &evaluator;
-    EXPECT_EQ (f.LoadText (text), 1) << f.program.errors.GetMessage();
+    EXPECT_EQ (f.LoadText (text), 1) << f.program.loadErrors.GetMessage();
     EXPECT_EQ (f.program.summary.maxAll.X, 12);
     EXPECT_EQ (outside.calls, 0);
 

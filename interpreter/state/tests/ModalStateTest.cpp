@@ -2,11 +2,10 @@
 #include "StateTestServices.h"
 #include "core/TextConvert.h"
 #include "interpreter/state/SystemParameters.h"
+#include "testsupport/FullDisk.h"
 #include "testsupport/TempFolder.h"
 
-#include <csignal>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
 using namespace Interpreter;
 
@@ -459,7 +458,7 @@ TEST_F (ModalState, TablesAndOffsetsSurviveARestart)
     EXPECT_EQ (Read ("_indented"), 6.0);
     EXPECT_EQ (state.workOffset.X, 1.5);
     EXPECT_EQ (state.coordSysOffset.X, 9.0);
-    EXPECT_NE (services.log.find ("nonsense"), std::string::npos);
+    EXPECT_NE (services.told.find ("nonsense"), std::string::npos);
 
     state.toolTable.Add (3);
     ASSERT_TRUE (state.SaveToolTable());
@@ -497,21 +496,58 @@ TEST_F (ModalState, AFullDiskIsToldAndCostsNothing)
     ASSERT_TRUE (state.SaveTables());
     const std::string before = TempFolder::read (folder.file ("Parameters.txt"));
 
-    std::signal (SIGXFSZ, SIG_IGN);
-    rlimit limit;
-    getrlimit (RLIMIT_FSIZE, &limit);
-    rlimit small = limit;
-    small.rlim_cur = 20;
-    setrlimit (RLIMIT_FSIZE, &small);
     state.workOffset.X = 3.5;
-    state.toolTable.Add (1);
-    state.toolTableChanged = true;
-    const bool saved = state.SaveTables();
-    setrlimit (RLIMIT_FSIZE, &limit);
-
-    EXPECT_FALSE (saved);
-    EXPECT_TRUE (state.toolTableChanged);
+    state.toolTable.Add (1)->offset.Z = 80;
+    state.coordSysTable.Add (2)->offsets.X = 7;
+    state.toolTableChanged = state.coordSysTableChanged = true;
+    {
+        const FullDisk disk;
+        EXPECT_FALSE (state.SaveTables());
+        // Settings are applied: the older files must not take the place of what was measured.
+        state.LoadTables (utf8ToWide (folder.path()));
+    }
+    EXPECT_TRUE (state.toolTableChanged && state.coordSysTableChanged);
+    EXPECT_EQ (state.toolTable.Find (1)->offset.Z, 80);
+    EXPECT_EQ (state.coordSysTable.GetOffsets (2).X, 7);
     EXPECT_NE (services.told.find ("Work offsets"), std::string::npos);
     EXPECT_NE (services.told.find ("tool table"), std::string::npos);
     EXPECT_EQ (TempFolder::read (folder.file ("Parameters.txt")), before);
+
+    state.LoadTables (utf8ToWide (folder.path()));
+    EXPECT_FALSE (state.toolTableChanged);
+    EXPECT_NE (TempFolder::read (folder.file ("ToolTable.txt")).find ("Z80"), std::string::npos);
+}
+
+// What a damaged file still holds is used, and nothing of it is lost at the next save.
+TEST_F (ModalState, DamagedTablesAreToldAndKept)
+{
+    using namespace std::string_literals;
+    const struct
+    {
+        const char* file;
+        std::string content;
+        bool told;
+    } cases[] = {{"ToolTable.txt", "T1 D6.0\nT2 D\0.0;x\nT3 D8.0\n"s, true},
+                 {"ToolTable.txt", "\0\0\0\nT3 D8.0\n"s, true},
+                 {"ToolTable.txt", "T3 D8.0\nT4 D9.0 X0.0 Y0.0 Z-1", true}, // it was -125
+                 {"ToolTable.txt", "T3 D8.0\n", false},
+                 {"CoordinateSystem.txt", "N1 X5.0\nN2 X\0.0\n"s, true},
+                 {"Parameters.txt", "_home1_x 1\n_workoff_x q7\n", true},
+                 {"Parameters.txt", "", true},
+                 {"Parameters.txt", "; mine\n\n_mine\n", false}};
+    for (const auto& [name, content, told] : cases)
+    {
+        TempFolder folder;
+        const auto path = folder.write (name, content);
+        StateTestServices operatorServices;
+        ModalStateCls next (&operatorServices);
+        next.LoadTables (utf8ToWide (folder.path()));
+        EXPECT_EQ (operatorServices.told.find (path) != std::string::npos, told) << name << ": " << content;
+        if (content.find ("T3") != std::string::npos)
+            EXPECT_EQ (next.toolTable.GetDiameter (3), 8);
+
+        ASSERT_TRUE (next.SaveTables());
+        const auto kept = path.substr (0, path.size() - 4) + ".unreadable.txt";
+        EXPECT_EQ (TempFolder::read (kept), told ? content : "") << name << ": " << content;
+    }
 }

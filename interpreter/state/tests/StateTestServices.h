@@ -18,7 +18,6 @@ public:
     int GetReturnParameter() override { return returnParameter; }
     void SetReturnParameter (int value) override { returnParameter = value; }
     POSITION GetPoint (int) override { return POSITION(); }
-    void Log (const std::string& text) override { log += text + "\n"; }
     void TellOperator (const std::string& text) override { told += text + "\n"; }
 
     SettingsStruct settings;
@@ -26,5 +25,5 @@ public:
     POSITION toGo;
     WindowValues window;
     int returnParameter = 0;
-    std::string log, told;
+    std::string told;
 };

@@ -124,7 +124,7 @@ public:
     {
         ASSERT_TRUE (program.LoadFromText (nullptr, nullptr, nullptr, false, text.c_str(), text.size(), L"test", false));
         ASSERT_TRUE (WaitFor ([this] { return ! program.IsLoading(); }));
-        ASSERT_TRUE (program.IsLoaded()) << program.errors.GetText (true);
+        ASSERT_TRUE (program.IsLoaded()) << program.loadErrors.GetText (true);
     }
     bool Start()
     {
