@@ -53,6 +53,12 @@ using FunctionBody = double (*) (FunctionCall&);
 /** The names of all built-in functions, as their messages write them. */
 std::vector<std::string> GetFunctionNames();
 
+struct FunctionHelp
+{
+    std::string name, arguments, text;
+};
+std::vector<FunctionHelp> GetFunctionHelp();
+
 // The functions that are more than a line, by family. FunctionTable.cpp lists them all with their arguments.
 
 // FunctionsNumbers.cpp

@@ -28,19 +28,28 @@ juce::String versionRequest()
 
 void checkVersion (const juce::String& headers)
 {
-    int status = 0;
-    const auto options = juce::URL::InputStreamOptions (juce::URL::ParameterHandling::inPostData)
-                             .withExtraHeaders (headers)
-                             .withConnectionTimeoutMs (10000)
-                             .withNumRedirectsToFollow (5)
-                             .withStatusCode (&status);
-    const auto stream = juce::URL (Product::versionAddress).createInputStream (options);
-    const auto report = describeVersionAnswer (stream != nullptr ? status : 0,
-                                               stream != nullptr ? stream->readEntireStreamAsString() : juce::String());
+    const auto report = askVersionServer (Product::versionAddress, headers);
     Globals().ShowMessage (report.icon, {}, report.text);
     if (report.isOther && ! MessageThread::IsLeaving())
         CommandsCls::OpenWithDesktop (Product::downloadPage);
 }
+}
+
+VersionReport askVersionServer (const juce::String& address, const juce::String& headers, int patienceMs)
+{
+    constexpr int longestAnswer = 1000; // bytes; one without an end is none
+    int status = 0;
+    const auto options = juce::URL::InputStreamOptions (juce::URL::ParameterHandling::inPostData)
+                             .withExtraHeaders (headers)
+                             .withConnectionTimeoutMs (patienceMs)
+                             .withNumRedirectsToFollow (5)
+                             .withStatusCode (&status);
+    juce::MemoryBlock answer;
+    if (const auto stream = juce::URL (address).createInputStream (options))
+        stream->readIntoMemoryBlock (answer, longestAnswer);
+    else
+        status = 0;
+    return describeVersionAnswer (answer.getSize() < longestAnswer ? status : 0, answer.toString());
 }
 
 VersionReport describeVersionAnswer (int status, const juce::String& answer)

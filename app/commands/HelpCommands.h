@@ -10,5 +10,8 @@ struct VersionReport
     bool isOther; // than this program: there is something to download
 };
 
+// Waits for the answer. The headers have a line each. Also the time without any progress is limited.
+VersionReport askVersionServer (const juce::String& address, const juce::String& headers, int patienceMs = 10000);
+
 // status 0: there was no answer.
 VersionReport describeVersionAnswer (int status, const juce::String& answer);

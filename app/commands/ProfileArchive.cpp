@@ -91,9 +91,7 @@ std::vector<Entry> describeApplication()
             {"Data/trans.txt", transformText (transform)},
             {"Data/warp.txt", warpText (warpPoints)},
             {"Data/log_system.txt", reportText (PrintInfoSystem)},
-            {"Data/log_device.txt", reportText (PrintInfoController)},
-            {"Data/log_usb.txt", reportText (
-                                     PrintInfoUsb, [] (juce::StringArray& lines) { lines.add ({}); }, PrintInfoHid)}};
+            {"Data/log_device.txt", reportText (PrintInfoController)}};
 }
 
 // Archives are sent to others: the password, though only a hash, stays here.
@@ -165,6 +163,9 @@ bool writeArchive (const juce::File& target, const juce::File& profile, const st
     archive.addEntry (new ZipInputStream (&lines), compression, "Data/gcode.txt", juce::Time::getCurrentTime());
     for (const auto& [name, text] : texts)
         addText (archive, name, text, juce::Time::getCurrentTime());
+    const auto devices = reportText (
+        PrintInfoUsb, [] (juce::StringArray& lines) { lines.add ({}); }, PrintInfoHid);
+    addText (archive, "Data/log_usb.txt", devices, juce::Time::getCurrentTime());
 
     FileReplacement file (target.getFullPathName().toStdString());
     ArchiveStream stream (file, handler);

@@ -2,6 +2,7 @@
 
 #include "app/core/Globals.h"
 #include "app/core/Product.h"
+#include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
 #include "motion/engine/MachineState.h"
 #include "view3d/View.h"
@@ -135,8 +136,18 @@ void printFolders (juce::StringArray& lines)
         "User documents folder:          " + pathOf (juce::File::userDocumentsDirectory),
         "User application data folder:   " + pathOf (juce::File::userApplicationDataDirectory),
         "Common application data folder: " + pathOf (juce::File::commonApplicationDataDirectory),
-        "Current working directory:      " + juce::File::getCurrentWorkingDirectory().getFullPathName(), "",
-        "Python:             NOT AVAILABLE", ""});
+        "Current working directory:      " + juce::File::getCurrentWorkingDirectory().getFullPathName(), ""});
+}
+
+void printPython (juce::StringArray& lines)
+{
+    const auto& python = Globals().python;
+    const bool available = python != nullptr && python->IsAvailable(), disabled = python != nullptr && python->IsDisabled();
+    lines.add ("Python:             " +
+               (available ? python->GetVersion() : juce::String (disabled ? "DISABLED" : "NOT AVAILABLE")));
+    if (available)
+        lines.add ("  Path:             " + python->GetPath());
+    lines.add ({});
 }
 }
 
@@ -162,6 +173,7 @@ void PrintInfoSystem (juce::StringArray& lines)
     lines.add ({});
     printNetwork (lines);
     printFolders (lines);
+    printPython (lines);
 }
 
 void PrintInfoDisplays (juce::StringArray& lines)

@@ -9,6 +9,8 @@ void PrintInfoSystem (juce::StringArray& lines);
 void PrintInfoDisplays (juce::StringArray& lines);
 void PrintInfoInputDevices (juce::StringArray& lines);
 void PrintInfoController (juce::StringArray& lines);
+
+// Any other thread: a device that hangs takes a second for each of its texts.
 void PrintInfoUsb (juce::StringArray& lines);
 void PrintInfoHid (juce::StringArray& lines);
 juce::String describeUsbDevice (const ControllerInfo& device);

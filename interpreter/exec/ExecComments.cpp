@@ -18,6 +18,7 @@ struct LineParseCls::CommentCommand
     const char* word;
     Form form;
     int kind; // what the machine does when it comes to this place; 0: the interpreter acts itself
+    const char* help;
     int (LineParseCls::*run) (const std::string& argument) = nullptr;
 
     bool Fits (const std::string& comment) const
@@ -27,64 +28,79 @@ struct LineParseCls::CommentCommand
     }
 };
 
-int LineParseCls::ExecComments()
+const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommands()
 {
     using Command = CommentCommand;
-    static const Command commands[] = {
-        {"clear", Command::Exact, 1},
-        {"print,", Command::Text, 2},
-        {"status,", Command::Text, 3},
-        {"status", Command::Exact, 3},
-        {"msg,", Command::Text, 4},
-        {"msgdlg,", Command::Text, 4},
-        {"clipboard,", Command::Text, 5},
-        {"mdi,", Command::Text, 6},
-        {"log,", Command::Text, 8},
-        {"logcreate,", Command::Text, 9},
-        {"logopen,", Command::Text, 10},
-        {"logclose", Command::Exact, 11},
-        {"paramsclear", Command::Exact, 12},
-        {"pointsclear", Command::Exact, 16},
-        {"pointssave,", Command::Text, 17},
-        {"pointsload,", Command::Text, 18},
-        {"pointsshapes", Command::Exact, 19},
-        {"point,", Command::Text, 13},
-        {"pointpos", Command::Exact, 14},
-        {"point", Command::Prefix, 15},
-        {"py,", Command::Text, 20},
-        {"pythr,", Command::Text, 21},
-        {"name,", Command::Text, 0, &LineParseCls::SetProgramName},
-        {"desc,", Command::Text, 0, &LineParseCls::SetProgramDescription},
-        {"dlgname,", Command::Text, 0, &LineParseCls::BeginDialog},
-        {"dlgname", Command::Exact, 0, &LineParseCls::BeginDialog},
-        {"dlg,", Command::Text, 0, &LineParseCls::AddDialogItem},
-        {"dlgshow", Command::Exact, 0, &LineParseCls::ShowDialog},
-        {"array,", Command::Text, 0, &LineParseCls::StoreArray},
-        {"arrchr,", Command::Text, 0, &LineParseCls::StoreCharacters},
-        {"crc16,", Command::Text, 0, &LineParseCls::AppendCrc16},
-        {"crc32,", Command::Text, 0, &LineParseCls::IgnoreComment},
-        {"txt,", Command::Text, 7},
-        {"sw_reset", Command::Exact, 23},
-        {"sw_print", Command::Exact, 24},
-        {"block_begin", Command::Exact, 0, &LineParseCls::BeginBlock},
-        {"block_end", Command::Exact, 0, &LineParseCls::EndBlock},
-        {"usb,", Command::Text, 25},
-        {"expr,", Command::Text, 26},
-        {"color=", Command::Prefix, 0, &LineParseCls::SetToolpathColour},
-        {"color", Command::Exact, 0, &LineParseCls::SetToolpathColour},
+    // clang-format off
+    static const std::vector<Command> commands = {
+        {"clear", Command::Exact, 1, "empties the log"},
+        {"print,", Command::Text, 2, "a line in the log"},
+        {"status,", Command::Text, 3, "text of the status bar"},
+        {"status", Command::Exact, 3, "empties the status bar"},
+        {"msg,", Command::Text, 4, "shows a message and waits for its OK"},
+        {"msgdlg,", Command::Text, 4, "the same"},
+        {"clipboard,", Command::Text, 5, "puts a text on the clipboard"},
+        {"mdi,", Command::Text, 6, "puts a text into the MDI line"},
+        {"log,", Command::Text, 8, "a line in the log file"},
+        {"logcreate,", Command::Text, 9, "begins a log file of that name"},
+        {"logopen,", Command::Text, 10, "goes on with a log file"},
+        {"logclose", Command::Exact, 11, "closes it"},
+        {"paramsclear", Command::Exact, 12, "deletes all named parameters"},
+        {"pointsclear", Command::Exact, 16, "empties the list of points"},
+        {"pointssave,", Command::Text, 17, "saves it as a file"},
+        {"pointsload,", Command::Text, 18, "loads it"},
+        {"pointsshapes", Command::Exact, 19, "adds the points of the shapes (G06)"},
+        {"point,", Command::Text, 13, "adds a point such as X1 Y2"},
+        {"pointpos", Command::Exact, 14, "adds the position of the machine"},
+        {"point", Command::Prefix, 15, "adds the last probed position"},
+        {"py,", Command::Text, 20, "runs Python"},
+        {"pythr,", Command::Text, 21, "runs Python beside the program"},
+        {"name,", Command::Text, 0, "name of the program", &LineParseCls::SetProgramName},
+        {"desc,", Command::Text, 0, "its description", &LineParseCls::SetProgramDescription},
+        {"dlgname,", Command::Text, 0, "begins a dialog with that title", &LineParseCls::BeginDialog},
+        {"dlgname", Command::Exact, 0, "begins a dialog", &LineParseCls::BeginDialog},
+        {"dlg,", Command::Text, 0, "a field of the dialog", &LineParseCls::AddDialogItem},
+        {"dlgshow", Command::Exact, 0, "shows the dialog; its values become parameters", &LineParseCls::ShowDialog},
+        {"array,", Command::Text, 0, "base, values: their count and the values become parameters from #base on", &LineParseCls::StoreArray},
+        {"arrchr,", Command::Text, 0, "base, text: the same with its characters", &LineParseCls::StoreCharacters},
+        {"crc16,", Command::Text, 0, "base: adds the CRC-16 to such a list", &LineParseCls::AppendCrc16},
+        {"crc32,", Command::Text, 0, "has no effect", &LineParseCls::IgnoreComment},
+        {"txt,", Command::Text, 7, "keeps a text under a name: name, comma, text"},
+        {"sw_reset", Command::Exact, 23, "starts the stopwatch"},
+        {"sw_print", Command::Exact, 24, "has no effect that can be seen"},
+        {"block_begin", Command::Exact, 0, "no pause from here on", &LineParseCls::BeginBlock},
+        {"block_end", Command::Exact, 0, "up to here", &LineParseCls::EndBlock},
+        {"usb,", Command::Text, 25, "sends a command to a pendant or USB device: device, comma, command"},
+        {"expr,", Command::Text, 26, "runs an expression"},
+        {"color=", Command::Prefix, 0, "colour of the tool path from here on, such as #FF0000", &LineParseCls::SetToolpathColour},
+        {"color", Command::Exact, 0, "the usual colour again", &LineParseCls::SetToolpathColour},
     };
+    // clang-format on
+    return commands;
+}
 
+std::vector<std::pair<std::string, std::string>> LineParseCls::GetCommentHelp()
+{
+    std::vector<std::pair<std::string, std::string>> help;
+    for (const auto& command : GetCommentCommands())
+        help.emplace_back (command.word, command.help);
+    return help;
+}
+
+int LineParseCls::ExecComments()
+{
+    const auto& commands = GetCommentCommands();
     for (size_t i = 0; i < bracketComments.GetCount(); ++i)
     {
         const std::string& comment = bracketComments.GetRef (i);
         const auto command =
-            std::find_if (std::begin (commands), std::end (commands), [&] (const Command& c) { return c.Fits (comment); });
+            std::find_if (std::begin (commands), std::end (commands), [&] (const CommentCommand& c) { return c.Fits (comment); });
         if (command == std::end (commands))
             continue;
 
-        const std::string argument = command->form == Command::Exact ? "" : comment.substr (std::strlen (command->word));
+        const std::string argument = command->form == CommentCommand::Exact ? "" : comment.substr (std::strlen (command->word));
         if (command->run == nullptr)
-            QueueComment (command->kind, command->form == Command::Text ? argument : "");
+            QueueComment (command->kind, command->form == CommentCommand::Text ? argument : "");
         else if ((this->*command->run) (argument) != 0)
             return 1;
     }

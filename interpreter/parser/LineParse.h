@@ -57,6 +57,10 @@ public:
 
     void SetProgram (LineListCls* lines) { program = lines; }
     LineListCls* GetProgram() const { return program; }
+
+    /** Words of the comments that are commands, each with its meaning. */
+    static std::vector<std::pair<std::string, std::string>> GetCommentHelp();
+
     void SetOptions (const InterpOptions& newOptions) { options = newOptions; }
     InterpOptions* GetOptions() { return &options; }
 
@@ -179,6 +183,8 @@ public:
     int RedirectCmds();
     int FixRedirectPos();
     int ExecComments();
+    struct CommentCommand;
+    static const std::vector<CommentCommand>& GetCommentCommands();
     int ExecMotion();
 
     // ---- Execution: modes, feed, spindle, tools ----
@@ -445,7 +451,6 @@ private:
     void HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain);
 
     // Commands in comments
-    struct CommentCommand;
     int SetProgramName (const std::string& argument);
     int SetProgramDescription (const std::string& argument);
     int BeginBlock (const std::string& argument);

@@ -190,6 +190,8 @@ void Layout_Main::UpdateSettings()
 {
     for (auto& toolbar : toolbars)
     {
+        toolbar->bar.clear();
+        toolbar->factory.ReadFile(); // an imported profile brings others
         toolbar->bar.setVisible (toolbar->factory.IsShown());
         if (toolbar->factory.IsShown())
             Fill (*toolbar);

@@ -57,6 +57,11 @@ const ToolbarPlace& toolbarPlace (int index)
 MyToolbarItemFactory::MyToolbarItemFactory (const ToolbarPlace& toolbar, juce::Button::Listener& owner)
     : place (toolbar), listener (owner)
 {
+}
+
+void MyToolbarItemFactory::ReadFile()
+{
+    entries.clear();
     loadToolbarFile (Globals().GetProfileFolder().getChildFile (place.file), entries);
 }
 

@@ -23,12 +23,13 @@ struct ToolbarPlace
 // The five toolbars of the main window, in the order top, left, bottom, right, second bottom.
 const ToolbarPlace& toolbarPlace (int index);
 
-// Makes the built-in buttons of a toolbar and those of its file. The file is read once.
+// Makes the built-in buttons of a toolbar and those of its file.
 class MyToolbarItemFactory : public juce::ToolbarItemFactory
 {
 public:
     MyToolbarItemFactory (const ToolbarPlace& place, juce::Button::Listener& listener);
 
+    void ReadFile(); // with no buttons left in the toolbar
     bool HasEntries() const { return ! entries.empty(); }
     bool IsShown() const; // has something to show
     int GetThickness() const { return Settings().*place.thickness; }

@@ -5,6 +5,7 @@
 #include "app/core/Globals.h"
 #include "app/core/SystemReport.h"
 #include "core/ReplaceFile.h"
+#include "core/ThreadHandler.h"
 #include "ui/panels/MidTab.h"
 #include "ui/widgets/LookAndFeel.h"
 
@@ -21,13 +22,40 @@ struct Section
 {
     const char *button, *title;
     void (*print) (juce::StringArray& lines);
+    bool takesTime = false;
 };
 constexpr Section sections[] = {{"Computer", "SystemInfo ", PrintInfoSystem},
-                                {"USB", "USBInfo ", PrintInfoUsb},
-                                {"USB HID", "HIDInfo ", PrintInfoHid},
+                                {"USB", "USBInfo ", PrintInfoUsb, true},
+                                {"USB HID", "HIDInfo ", PrintInfoHid, true},
                                 {"Device", "DeviceInfo ", PrintInfoController}};
 constexpr int sectionCount = int (std::size (sections));
 constexpr int ruleLength = 64;
+
+// Devices that answer slowly must not hold up the window and its stop buttons.
+void onWorker (std::function<void()> work)
+{
+    Kestrovan::StartWorker (nullptr, nullptr, "Report",
+                            [work]
+                            {
+                                work();
+                                return 0;
+                            });
+}
+
+void saveReport (const juce::String& path, const std::vector<juce::StringArray>& parts)
+{
+    juce::StringArray lines;
+    for (int i = 0; i < sectionCount; ++i)
+    {
+        lines.add (juce::String (sections[i].title).paddedRight ('-', ruleLength));
+        lines.addArray (parts[size_t (i)]);
+    }
+    lines.add (juce::String::repeatedString ("-", ruleLength));
+    std::string error;
+    if (! replaceFile (path.toStdString(), (lines.joinIntoString ("\n") + "\n").toStdString(), &error))
+        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The report was not saved!"),
+                               juce::String::fromUTF8 (error.c_str()));
+}
 }
 
 Comp_Log::Comp_Log (bool framed) : Comp_WithToolbar (framed), section (firstSection)
@@ -45,7 +73,31 @@ Comp_Log::Comp_Log (bool framed) : Comp_WithToolbar (framed), section (firstSect
 void Comp_Log::BuildReport (bool fromTop)
 {
     juce::StringArray lines;
-    sections[section - firstSection].print (lines);
+    const auto& shown = sections[section - firstSection];
+    if (! shown.takesTime)
+    {
+        shown.print (lines);
+        Show (lines, fromTop);
+        return;
+    }
+    if (fromTop)
+        Show ({"..."}, true);
+    onWorker (
+        [pane = juce::Component::SafePointer<Comp_Log> (this), id = section, print = shown.print, fromTop]
+        {
+            juce::StringArray found;
+            print (found);
+            juce::MessageManager::callAsync (
+                [=]
+                {
+                    if (pane != nullptr && pane->section == id)
+                        pane->Show (found, fromTop);
+                });
+        });
+}
+
+void Comp_Log::Show (const juce::StringArray& lines, bool fromTop)
+{
     report.setScrollToShowCursor (fromTop);
     report.setText (lines.joinIntoString ("\n"), false);
     if (fromTop)
@@ -58,17 +110,20 @@ void Comp_Log::Save()
     const auto path = Globals().commands->ShowFileDialog (FileText, {}, true, extension, filter);
     if (path.isEmpty())
         return;
-    juce::StringArray lines;
-    for (const auto& part : sections)
+    std::vector<juce::StringArray> parts (sectionCount);
+    const auto print = [] (std::vector<juce::StringArray>& all, bool slow)
     {
-        lines.add (juce::String (part.title).paddedRight ('-', ruleLength));
-        part.print (lines);
-    }
-    lines.add (juce::String::repeatedString ("-", ruleLength));
-    std::string error;
-    if (! replaceFile (path.toStdString(), (lines.joinIntoString ("\n") + "\n").toStdString(), &error))
-        Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The report was not saved!"),
-                               juce::String::fromUTF8 (error.c_str()));
+        for (int i = 0; i < sectionCount; ++i)
+            if (sections[i].takesTime == slow)
+                sections[i].print (all[size_t (i)]);
+    };
+    print (parts, false);
+    onWorker (
+        [path, parts, print]() mutable
+        {
+            print (parts, true);
+            saveReport (path, parts);
+        });
 }
 
 void Comp_Log::UpdateSettings()

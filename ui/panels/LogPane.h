@@ -17,6 +17,7 @@ public:
 
 private:
     void BuildReport (bool fromTop); // else the view keeps its place
+    void Show (const juce::StringArray& lines, bool fromTop);
     void Save();
 
     juce::TextEditor report;

@@ -2,10 +2,13 @@
 
 #include "app/commands/FileTypes.h"
 #include "app/commands/HelpCommands.h"
+#include "app/commands/UserDefined.h"
 #include "app/core/Password.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "testsupport/FullDisk.h"
+#include "testsupport/HttpServer.h"
+#include "testsupport/SimMachine.h"
 #include "ui/mainwindow/MainWindow.h"
 
 class FilesTest : public RunningApplication
@@ -185,16 +188,45 @@ TEST_F (FilesTest, DamagedEntriesOfAnArchiveAreNamedAndTheOthersCome)
 }
 
 // Not only after the next start: with the inputs of the profile before, a stop button may do nothing.
-TEST_F (FilesTest, KeysAndInputsOfAnImportedProfileCountAtOnce)
+TEST_F (FilesTest, AnImportedProfileCountsAtOnce)
 {
     const juce::File archive (folder.file ("a.zip"));
-    Pack (archive, {{"Settings.settings", "<Settings/>"}, {"Keys.txt", "Machine/Stop=65/\"HALT\"/103\n"}});
+    Pack (archive, {{"Settings.settings", "<Settings><motorStepsPerUnit0>777</motorStepsPerUnit0></Settings>"},
+                    {"Keys.txt", "Machine/Stop=65/\"HALT\"/103\n"},
+                    {"ToolTable.txt", "T3 D4.0 Z80.0\n"},
+                    {"CoordinateSystem.txt", "N2 X7.0\n"},
+                    {"Parameters.txt", "_workoff_y 1.5\n_fixture 12.5\n"},
+                    {"Expr.txt", "#OnCmd\nheard = 1\n"},
+                    {"BtnTop.txt", "cmd: Machine.Start \"Begin\"\n"},
+                    {"UserCmd/Polish.gcode", "G0 X1\n"}});
     EXPECT_EQ (commands().GetCommandIdFromKey (27), 349);
+    const auto buttons = [] { return Globals().mainWindow->GetMainForm().GetLayout().GetToolbar (0).getNumItems(); };
+    const int buttonsBefore = buttons();
     ASSERT_TRUE (commands().file_ProfileImport (archive));
     EXPECT_EQ (commands().GetCommandIdFromKey (27), 0);
     EXPECT_EQ (commands().GetCommandIdFromKey (65), 351);
     EXPECT_EQ (commands().GetCommandIdFromMdi (std::string ("HALT")), 351);
-    EXPECT_EQ (commands().GetCommand (351)->flags, 0x103u);
+
+    auto& state = Globals().program->state;
+    EXPECT_EQ (Settings().motorStepsPerUnit[0], 777);
+    EXPECT_EQ (state.toolTable.Find (3)->offset.Z, 80);
+    EXPECT_EQ (state.coordSysTable.GetOffsets (2).X, 7);
+    EXPECT_EQ (state.workOffset.Y, 1.5);
+    EXPECT_EQ (state.namedValues.GetValue (std::string ("_fixture"), true, true, -1), 12.5);
+    EXPECT_EQ (commands().userCommands->GetCount(), 1);
+    EXPECT_GT (buttons(), buttonsBefore);
+
+    // Input 3 rises where the tip touches something.
+    Settings().probePin[0] = 3;
+    auto driver = std::make_unique<SimMachine> (machine());
+    driver->AddObstacle ([] (const POSITION& tip) { return tip.X >= 5; });
+    ASSERT_TRUE (machine().InstallController (std::move (driver)));
+    ASSERT_TRUE (Until (
+        [] { return Globals().IsUIReady() && commands().IsControllerReady() && Load ("G21 G90\nG53 G1 X100 F600\nM30\n"); }));
+    ASSERT_TRUE (Until ([] { return Run (350); }));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_GT (machine().GetMotorPositionAxis (0), 4.9);
+    EXPECT_LT (machine().GetMotorPositionAxis (0), 30);
 }
 
 TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)
@@ -275,4 +307,19 @@ TEST (Help, WhatTheVersionServerSays)
         EXPECT_TRUE (report.text.startsWith (text)) << report.text;
         EXPECT_EQ (report.isOther, isOther);
     }
+}
+
+TEST (Help, TheVersionServerMayBeSlowOrBroken)
+{
+    const auto ask = [] (const std::string& answer)
+    {
+        const HttpServer server (answer);
+        return askVersionServer (juce::String (server.Address()), "Kv-Ser: 1\n", 1000).text;
+    };
+    const std::string ok ("HTTP/1.1 200 OK\r\n\r\n"), product ("Kestrovan Xelto 20");
+    EXPECT_TRUE (ask (ok + product + "21.11.15").startsWith ("You are using latest version"));
+    EXPECT_TRUE (ask (ok + product + "22.01.01").startsWith ("Another version is available!"));
+    for (const auto& answer : {"HTTP/1.1 500 Error\r\n\r\n" + product, ok + product + std::string (10000000, '1'), std::string()})
+        EXPECT_TRUE (ask (answer).startsWith ("Unable to check for updates!"));
+    EXPECT_TRUE (askVersionServer ("http://127.0.0.1:1/a", {}, 1000).text.startsWith ("Unable to check for updates!"));
 }

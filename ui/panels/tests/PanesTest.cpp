@@ -59,10 +59,13 @@ TEST_F (PanesTest, TheReportIsSavedWithAllItsSections)
     { pane.ToolbarButtonClicked (dynamic_cast<MyToolbarButton*> (pane.GetToolbar().getItemComponent (item))); };
     click (6);
     EXPECT_EQ (pane.GetText(), "Device not connected!");
+    click (5);
+    EXPECT_TRUE (Until ([&] { return pane.GetText().startsWith ("HID devices:"); }));
 
     const auto target = folder.file ("report.txt");
     const auto ask = std::exchange (fileDialog, [&] (const FileQuestion&) { return juce::File (target); });
     click (1);
+    EXPECT_TRUE (Until ([&] { return juce::File (target).existsAsFile(); }));
     juce::StringArray titles;
     for (const auto& line : juce::StringArray::fromLines (TempFolder::read (target)))
         if (line.endsWith ("----") && line.length() == 64)
@@ -70,10 +73,9 @@ TEST_F (PanesTest, TheReportIsSavedWithAllItsSections)
     EXPECT_EQ (titles.joinIntoString (","), "SystemInfo,USBInfo,HIDInfo,DeviceInfo,");
 
     fileDialog = [&] (const FileQuestion&) { return juce::File (folder.file ("none/report.txt")); };
-    bool told = false;
-    juce::Timer::callAfterDelay (200, [&] { told = juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); });
+    BoxCloser closer;
     click (1);
-    EXPECT_TRUE (told);
+    EXPECT_TRUE (Until ([&] { return closer.sawBox; }));
     fileDialog = ask;
 }
 
