@@ -94,6 +94,7 @@ void MyGlobalsCls::Shutdown()
     }
 
     motionEngine->Stop();
+    commands->EndWorkers();
     program->ClearAll();
     commands->Clear();
     userInterface = nullptr;

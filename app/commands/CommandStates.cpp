@@ -1,5 +1,7 @@
 #include "app/commands/CommandTable.h"
+#include "app/commands/ImportFormats.h"
 #include "app/core/Globals.h"
+#include "app/core/Scripting.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -61,9 +63,12 @@ namespace CommandState
 using Now = const CommandConditions&;
 using Item = CommandItemStruct&;
 
-void ImportPython (Now, Item item)
+void Import (Now now, Item item)
 {
-    item.enabled = false;
+    const auto* format = findImportFormat (item.id);
+    const auto& python = Globals().python;
+    const bool ready = format->fileType != FilePython || (python != nullptr && python->IsAvailable());
+    item.enabled = now.uiIdle && format->open != nullptr && ready;
 }
 void RunPython (Now, Item item)
 {

@@ -1,6 +1,7 @@
 #include "app/commands/CommandTable.h"
 
 #include "app/commands/Handlers.h"
+#include "app/commands/ImportFormats.h"
 #include "app/core/Product.h"
 
 using C = CommandsCls;
@@ -25,15 +26,15 @@ const std::vector<CommandRow>& commandRows()
         {8, 8, "File/Recent Files", byPath, When<&Conditions::uiIdle>, Nothing},
         {9, 108, "/File/Recent Files/Recent ", 8, When<&Conditions::uiIdle>, Row<&C::OpenRecentFile, 9>},
         {109, 109, "File/Import G-Code ...", byPath, When<&Conditions::uiIdle>, Call<&C::file_ImportGCode>},
-        {110, 110, "File/Import DXF ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {111, 111, "File/Import PLT, HPGL ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {112, 112, "File/Import SVG ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {113, 113, "File/Import Gerber ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {114, 114, "File/Import NC Drill ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {115, 115, "File/Import CSV ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {116, 116, "File/Import Image ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {117, 117, "File/Import MIDI ...", byPath, When<&Conditions::uiIdle>, nullptr},
-        {118, 118, "File/Import Python Script ...", byPath, States::ImportPython, nullptr},
+        {110, 110, "File/Import DXF ...", byPath, States::Import, Call<importFile>},
+        {111, 111, "File/Import PLT, HPGL ...", byPath, States::Import, Call<importFile>},
+        {112, 112, "File/Import SVG ...", byPath, States::Import, Call<importFile>},
+        {113, 113, "File/Import Gerber ...", byPath, States::Import, Call<importFile>},
+        {114, 114, "File/Import NC Drill ...", byPath, States::Import, Call<importFile>},
+        {115, 115, "File/Import CSV ...", byPath, States::Import, Call<importFile>},
+        {116, 116, "File/Import Image ...", byPath, States::Import, Call<importFile>},
+        {117, 117, "File/Import MIDI ...", byPath, States::Import, Call<importFile>},
+        {118, 118, "File/Import Python Script ...", byPath, States::Import, Call<importFile>},
         {119, 119, "@File/Generate", byPath, When<&Conditions::always>, nullptr},
         {120, 219, "File/Generate/Generate ", byPath, When<&Conditions::uiIdle>, Row<&C::RunGenerator, 120>},
         {220, 220, "File/Export G-Code ...", byPath, When<&Conditions::programIdle>, Call<&C::file_ExportGCode>},

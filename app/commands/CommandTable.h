@@ -43,7 +43,7 @@ struct CommandConditions
 namespace CommandState
 {
 using Rule = void (const CommandConditions&, CommandItemStruct&);
-Rule ImportPython, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause, SpeedOverride,
+Rule Import, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause, SpeedOverride,
     SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle,
     SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, ViewOption;
 

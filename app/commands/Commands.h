@@ -120,6 +120,16 @@ public:
 
     bool ExportGCode (const juce::File& file);
 
+    // A converter runs on a thread of its own, with a handler that shows its progress and aborts it, and signals its end: 0 done,
+    // 1 failed, 2 aborted. False: it did not start.
+    using StartConverter = std::function<bool (Kestrovan::ThreadHandler*, Kestrovan::SignalCallback*)>;
+    // It writes the program's lines and name. The program of before is gone when this gives true.
+    bool ImportProgram (const StartConverter& start);
+    bool ImportPythonScript (const juce::File& file, const juce::String& code); // without a code the whole file runs
+    // It reads the program's lines, and replaces the target when it is done.
+    bool ExportProgram (const juce::File& target, const StartConverter& start);
+    void EndWorkers(); // of all kinds
+
     // Program transformation and view
     void PushTransformUndo (const Interpreter::TransformCls* transform = nullptr);
     bool PopTransformUndo();
@@ -330,14 +340,18 @@ public:
         void ThreadProgress_INT (double progress);
     };
 
-    class OpenSignal : public Kestrovan::SignalCallback
+    // A worker has ended: a member hears of it on the message thread.
+    class EndSignal : public Kestrovan::SignalCallback
     {
     public:
+        explicit EndSignal (void (CommandsCls::*ended) (int)) : ended (ended) {}
         void Signal (int value) override;
+
+    private:
+        void (CommandsCls::*const ended) (int);
     };
 
     CommandThreadHandler threadHandler;
-    OpenSignal openSignal;
     std::unique_ptr<UserDefinedCodeCls> userCommands;
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 
@@ -382,6 +396,8 @@ private:
     void ClearToolPath();
     void ClearProgram();
     void ProgramLoaded (int value);
+    void ImportEnded (int result);
+    void ExportEnded (int result);
     void ShowRecentFiles();
     void RedrawTransformed();
     void CopyAxes (int kind); // 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
@@ -399,4 +415,8 @@ private:
     POSITION cameraMark;                      // where the tool stood at the last Mark
     std::unordered_map<int, int> toolMenuMap; // row of the Tools menu to tool number, guarded by toolMenuLock
     juce::File lastPointFile, lastStlFile, lastDxfFile;
+    EndSignal openSignal{&CommandsCls::ProgramLoaded}, importSignal{&CommandsCls::ImportEnded},
+        exportSignal{&CommandsCls::ExportEnded};
+    bool importing = false; // until the signal has been heard
+    juce::File exportTarget;
 };

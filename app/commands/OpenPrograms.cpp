@@ -1,5 +1,5 @@
 #include "app/commands/Commands.h"
-#include "app/commands/FileTypes.h"
+#include "app/commands/ImportFormats.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
@@ -57,7 +57,7 @@ bool CommandsCls::CanLoad()
 {
     if (! Globals().uiUp || IsControllerRunning())
         return false;
-    if (threadHandler.GetThreadCount() == 0 && ! program().IsLoading())
+    if (threadHandler.GetThreadCount() == 0 && ! program().IsLoading() && ! importing)
         return true;
     ProgramChanged (true);
     return false;
@@ -121,7 +121,7 @@ bool CommandsCls::ReinterpretProgram (bool reset)
 {
     if (! Globals().uiUp || IsControllerRunning())
         return false;
-    const bool free = threadHandler.GetThreadCount() == 0 && ! program().IsLoading();
+    const bool free = threadHandler.GetThreadCount() == 0 && ! program().IsLoading() && ! importing;
     if (free)
         ClearToolPath();
     if (free && ! Globals().IsLocked() && (Globals().IsProgramLoaded() || Globals().HasProgramLines()))
@@ -139,7 +139,7 @@ bool CommandsCls::CloseProgram()
 {
     if (IsControllerRunning())
         return true;
-    if (program().IsLoading())
+    if (program().IsLoading() || importing)
     {
         // Its signal empties the program.
         threadHandler.Abort();
@@ -150,17 +150,6 @@ bool CommandsCls::CloseProgram()
     LoadRefused();
     tellHost (0);
     return true;
-}
-
-void CommandsCls::OpenSignal::Signal (int value)
-{
-    if (! juce::MessageManager::getInstance()->isThisTheMessageThread())
-    {
-        juce::MessageManager::callAsync ([this, value] { Signal (value); });
-        return;
-    }
-    if (Globals().uiUp && Globals().commands != nullptr)
-        Globals().commands->ProgramLoaded (value);
 }
 
 void CommandsCls::ProgramLoaded (int value)
@@ -272,25 +261,16 @@ bool CommandsCls::RunGenerator (int index)
     return opened;
 }
 
-bool CommandsCls::OpenFileByExtension (const juce::File& file, const juce::String&)
+bool CommandsCls::OpenFileByExtension (const juce::File& file, const juce::String& text)
 {
     if (! Globals().uiUp || IsControllerRunning())
         return false;
-    switch (GetFileTypeOfFile (file))
-    {
-        case FileSettings: return ApplySettingsFile (file, true);
-        // Drawings, images, sounds and scripts need a converter.
-        case FileDxf:
-        case FilePlot:
-        case FileSvg:
-        case FileGerber:
-        case FileDrill:
-        case FileImage:
-        case FileCsv:
-        case FileMidi:
-        case FilePython: return false;
-        default: return OpenProgramFile (file);
-    }
+    const auto type = GetFileTypeOfFile (file);
+    if (type == FileSettings)
+        return ApplySettingsFile (file, true);
+    if (const auto* format = findImportFormat (type))
+        return format->open != nullptr && format->open (file, text);
+    return OpenProgramFile (file);
 }
 
 bool CommandsCls::OpenFile (const juce::File& file)

@@ -93,12 +93,16 @@ protected:
     public:
         BoxCloser() { startTimer (20); }
         bool sawBox = false;
+        juce::String title; // of the last one
 
     private:
         void timerCallback() override
         {
-            if (Globals().GetOpenMessageBoxCount() > 0)
-                sawBox = juce::ModalComponentManager::getInstance()->cancelAllModalComponents() || sawBox;
+            if (Globals().GetOpenMessageBoxCount() <= 0)
+                return;
+            if (const auto* box = juce::ModalComponentManager::getInstance()->getModalComponent (0))
+                title = box->getName();
+            sawBox = juce::ModalComponentManager::getInstance()->cancelAllModalComponents() || sawBox;
         }
     };
 
