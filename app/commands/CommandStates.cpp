@@ -70,6 +70,10 @@ void Import (Now now, Item item)
     const bool ready = format->fileType != FilePython || (python != nullptr && python->IsAvailable());
     item.enabled = now.uiIdle && format->open != nullptr && ready;
 }
+void Export (Now now, Item item)
+{
+    item.enabled = now.programIdle && findExportFormat (item.id)->save != nullptr;
+}
 void RunPython (Now, Item item)
 {
     item.enabled = false;

@@ -43,8 +43,8 @@ struct CommandConditions
 namespace CommandState
 {
 using Rule = void (const CommandConditions&, CommandItemStruct&);
-Rule Import, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause, SpeedOverride,
-    SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle,
+Rule Import, Export, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause,
+    SpeedOverride, SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle,
     SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, ViewOption;
 
 template <bool CommandConditions::*condition>

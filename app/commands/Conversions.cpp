@@ -74,6 +74,8 @@ bool CommandsCls::ImportPythonScript (const juce::File& file, const juce::String
 
 bool CommandsCls::ExportProgram (const juce::File& target, const StartConverter& start)
 {
+    if (target == juce::File())
+        return true; // nowhere to write to
     if (IsControllerRunning() || importing || threadHandler.GetThreadCount() != 0 || ! Globals().IsProgramLoaded())
         return false;
     exportTarget = target;

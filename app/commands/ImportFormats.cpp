@@ -16,23 +16,29 @@ constexpr ImportFormat formats[] = {
     {116, FileImage, nullptr},  {117, FileMidi, nullptr},  {118, FilePython, openScript},
 };
 
-template <typename Value>
-const ImportFormat* find (Value ImportFormat::*field, Value value)
+constexpr ExportFormat exportFormats[] = {{221, FileDxf, nullptr}, {222, FileCsv, nullptr}};
+
+template <typename Row, size_t count, typename Value>
+const Row* find (const Row (&rows)[count], Value Row::*field, Value value)
 {
-    const auto found =
-        std::find_if (std::begin (formats), std::end (formats), [&] (const auto& row) { return row.*field == value; });
-    return found != std::end (formats) ? found : nullptr;
+    const auto found = std::find_if (std::begin (rows), std::end (rows), [&] (const auto& row) { return row.*field == value; });
+    return found != std::end (rows) ? found : nullptr;
 }
 }
 
 const ImportFormat* findImportFormat (CommandID command)
 {
-    return find (&ImportFormat::command, command);
+    return find (formats, &ImportFormat::command, command);
 }
 
 const ImportFormat* findImportFormat (FileTypeEnum fileType)
 {
-    return find (&ImportFormat::fileType, fileType);
+    return find (formats, &ImportFormat::fileType, fileType);
+}
+
+const ExportFormat* findExportFormat (CommandID command)
+{
+    return find (exportFormats, &ExportFormat::command, command);
 }
 
 bool importFile (CommandsCls& commands, CommandID command)
@@ -43,4 +49,14 @@ bool importFile (CommandsCls& commands, CommandID command)
     juce::String extension, filter;
     const juce::File file (commands.ShowFileDialog (format->fileType, {}, false, extension, filter));
     return file.existsAsFile() && format->open (file, {});
+}
+
+// A cancelled file dialog gives no name: the options can still be looked at, and nothing is written.
+bool exportFile (CommandsCls& commands, CommandID command)
+{
+    const auto* format = findExportFormat (command);
+    if (format == nullptr || format->save == nullptr || commands.IsControllerRunning() || ! Globals().IsProgramLoaded())
+        return false;
+    juce::String extension, filter;
+    return format->save (juce::File (commands.ShowFileDialog (format->fileType, {}, true, extension, filter)));
 }

@@ -11,13 +11,24 @@ struct ImportFormat
 {
     CommandID command;
     FileTypeEnum fileType;
-    // Asks for the options where the format has some, and starts the converter. Null: there is none yet. The text is what a
-    // generator hands to its script.
+    // Asks for the options where the format has some (askForOptions in ui/dialogs), and starts the converter
+    // (CommandsCls::ImportProgram). Null: there is none yet. The text is what a generator hands to its script.
     bool (*open) (const juce::File& file, const juce::String& text);
 };
 
 const ImportFormat* findImportFormat (CommandID command);
 const ImportFormat* findImportFormat (FileTypeEnum fileType);
 
-// The commands File/Import ...
+// The other way: what can be made of a program.
+struct ExportFormat
+{
+    CommandID command;
+    FileTypeEnum fileType;
+    bool (*save) (const juce::File& target); // null: there is no converter yet
+};
+
+const ExportFormat* findExportFormat (CommandID command);
+
+// The commands File/Import ... and File/Export ...
 bool importFile (CommandsCls& commands, CommandID command);
+bool exportFile (CommandsCls& commands, CommandID command);

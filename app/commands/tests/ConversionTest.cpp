@@ -146,6 +146,27 @@ TEST_F (ConversionTest, TheMachineIsNotDisturbedByAnImportThatEnds)
     EXPECT_FALSE (Globals().HasProgramLines());
 }
 
+TEST_F (ConversionTest, AnExportThatFailsIsTold)
+{
+    const auto save = [] (const juce::File& target, int result)
+    {
+        return commands().ExportProgram (target,
+                                         [result] (Kestrovan::ThreadHandler* handler, Kestrovan::SignalCallback* signal) {
+                                             return Kestrovan::StartWorker (handler, signal, "Test", [result] { return result; });
+                                         });
+    };
+    const juce::File target (folder.file ("out.csv"));
+    EXPECT_FALSE (save (target, 0)); // nothing is open
+    ASSERT_TRUE (Load ("G1 X1 F100\nM30\n"));
+    EXPECT_TRUE (save ({}, 1));
+    EXPECT_TRUE (save (target, 2));
+    ASSERT_TRUE (IsFree() && UntilHandled());
+    EXPECT_FALSE (closer.sawBox);
+    EXPECT_TRUE (save (target, 1));
+    EXPECT_TRUE (Until ([&] { return closer.sawBox; }));
+    EXPECT_TRUE (Globals().IsProgramLoaded());
+}
+
 // Scripts write the program line by line.
 TEST_F (ConversionTest, AScriptBuildsTheProgram)
 {
