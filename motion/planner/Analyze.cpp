@@ -65,7 +65,17 @@ void Interpolator_v1::ClassifyRecord()
         case MotionCmd::MoveLine:
         case MotionCmd::MoveArc:
             if (record.move.speedMode == MotionCmd::SpeedTapping)
-                StartSynchronised (record);
+            {
+                // It starts from rest: what comes before it is run first.
+                const PlannerPoint before = GetPrevious ({record.id, 0});
+                if (planStart == before)
+                    StartSynchronised (record);
+                else
+                {
+                    planMode = PlanStop;
+                    analysePoint = before;
+                }
+            }
             else if (! NeedsStop (record))
             {
                 double distance[3];

@@ -172,7 +172,8 @@ bool Interpolator_v1::CutExecutedMove()
     {
         // Too little to run: the move is over.
         std::copy_n (end, 9, position);
-        pathVelocity = std::min (pathVelocity, move.regionEndVel[6]);
+        if (move.regionEndVel[6] == 0.0)
+            pathVelocity = 0.0;
         return false;
     }
     double rest[3];

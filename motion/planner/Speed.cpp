@@ -5,6 +5,8 @@
 namespace
 {
 constexpr double tiny = 1e-11;
+// A feed of 0 holds the motion wherever it has come to rest. A planned speed of 0 is one that it must end with.
+constexpr double held = 1e-12;
 
 double SpeedAfter (double speed, double acceleration, double distance)
 {
@@ -130,14 +132,15 @@ void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* 
     double speed = next != nullptr ? JunctionVelocity (record, distance, length, *next) : 0.0;
     for (int region = 6; region >= 0; --region)
     {
-        speed = StraightPieceEnds (move, distance, move.regionEnd[region]) ? 0.0 : std::min (speed, move.regionMaxVel[region]);
+        const double limit = std::max (move.regionMaxVel[region], held);
+        speed = StraightPieceEnds (move, distance, move.regionEnd[region]) ? 0.0 : std::min (speed, limit);
         move.regionEndVel[region] = speed;
 
         const double width = move.regionEnd[region] - (region > 0 ? move.regionEnd[region - 1] : 0.0);
         if (width > tiny)
             speed = move.regionDecel[region] > tiny
-                        ? std::min (SpeedAfter (speed, move.regionDecel[region], width * length), move.regionMaxVel[region])
-                        : move.regionMaxVel[region];
+                        ? std::min (SpeedAfter (speed, move.regionDecel[region], width * length), limit)
+                        : limit;
     }
     startVelocity = StraightPieceEnds (move, distance, 0.0) ? 0.0 : speed;
     std::copy_n (distance, 3, nextDistance);
@@ -203,13 +206,14 @@ void Interpolator_v1::CalcTimes (MotionCmd::Data& record)
 
     // A new plan in the middle of a move may find a little less room than the old one. The motion brakes harder then, and it
     // never runs past a stop.
+    const bool stops = move.regionEndVel[execRegion] == 0.0;
     const double needed = length > 0.0 ? (pathVelocity * pathVelocity - end * end) / (2.0 * length) : 0.0;
-    if (brakes && needed > deceleration && (end <= tiny || (needed < 1.3 * deceleration && ! IsRamp())))
+    if (brakes && needed > deceleration && (stops || (end > tiny && needed < 1.3 * deceleration && ! IsRamp())))
         deceleration = needed;
 
     if (IsRamp())
     {
-        CalcRampTimes (length, deceleration, end <= tiny);
+        CalcRampTimes (length, deceleration, stops);
         return;
     }
 
@@ -249,7 +253,7 @@ void Interpolator_v1::CalcTimes (MotionCmd::Data& record)
     if (! ramps && regionAccelSign > 0)
         pathVelocity = cruise;
     regionT1 = time (start, cruise, firstRate);
-    regionT2 = regionT1 + (level > 0.0 ? level / cruise : 0.0);
+    regionT2 = regionT1 + (level > 1e-9 || cruise > tiny ? level / cruise : 0.0);
     regionT3 = regionT2 + time (cruise, end, deceleration);
     regionEndSpeed = end;
 }

@@ -86,14 +86,13 @@ bool Interpolator_v1::IsFasterThanMachine (const MotionCmd::Data& record) const
     return false;
 }
 
-/** A tapping move has been read. It starts from rest, so that everything before it is run first. */
+/** A tapping move has been read. */
 void Interpolator_v1::AnalyzeSpeedMode4()
 {
     auto& record = *analyseRec;
-    const PlannerPoint before = GetPrevious ({record.id, 0});
     if (CheckSpeedMode4LimitsBegin (record))
     {
-        FinishWithError (PlanLimit, StateLimitReached, before);
+        FinishWithError (PlanLimit, StateLimitReached, GetPrevious ({record.id, 0}));
         return;
     }
 
@@ -101,14 +100,6 @@ void Interpolator_v1::AnalyzeSpeedMode4()
     backlash.limitIndex = record.id;
     backlash.Analyze (record);
     readyIndex = record.id;
-    if (planStart.index != before.index)
-    {
-        planMode = PlanStop;
-        planEnd = analysePoint = before;
-        std::fill_n (gatheredDist, 3, 0.0);
-        CalcSpeed (planStart, planEnd);
-        return;
-    }
     analysePoint = {record.id, 0};
     Analyze();
 }

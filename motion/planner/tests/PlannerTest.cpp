@@ -223,6 +223,52 @@ TEST (Planner, HaltsAtAPauseAndGoesOn)
     EXPECT_EQ (rig.GetLast().position[0], 10.0);
 }
 
+TEST (Planner, AFeedOfNothingBrakesOnThePath)
+{
+    // In long moves and in short segments, by the override and by a spindle that stops.
+    for (const double length : {100.0, 0.1, 0.02})
+        for (const bool bySpindle : {false, true})
+        {
+            PlannerRig rig;
+            rig.spindleSpeed = 900;
+            rig.settings.speedFeedOverride = 1.5;
+            rig.Start();
+            for (double x = length; x < 100.0 + 0.5 * length; x += length)
+            {
+                auto& move = rig.Line ({x}, 600).move;
+                if (bySpindle)
+                {
+                    move.speedMode = MotionCmd::SpeedPerRevolution;
+                    move.feedRate = 1.0 / 1.5;
+                }
+            }
+            rig.Add (MotionCmd::End);
+
+            double position = 0.0, speed = 0.0;
+            rig.onSend = [&] (const PlannerRig::Sent& s)
+            {
+                const double now = (s.position[0] - position) * 1000.0;
+                EXPECT_NEAR (now, speed, 0.0251) << length << " " << bySpindle;
+                position = s.position[0];
+                speed = now;
+                return true;
+            };
+            double& feed = bySpindle ? rig.spindleSpeed : rig.settings.speedFeedOverride;
+            const double full = std::exchange (feed, 0.0);
+            for (const double wanted : {0.0, full, 0.0, full, 0.0})
+            {
+                feed = wanted;
+                for (int i = 0; i < 3000; ++i)
+                    rig.Cycle();
+                EXPECT_NEAR (speed, wanted > 0.0 ? 15.0 : 0.0, 1e-6) << length << " " << bySpindle;
+            }
+            feed = full;
+            ASSERT_TRUE (rig.Run());
+            EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+            EXPECT_NEAR (position, 100.0, 1e-9);
+        }
+}
+
 TEST (Planner, StopsWithARampAndEStopsAtOnce)
 {
     for (const int request : {4, 6})
@@ -834,6 +880,42 @@ TEST (Tapping, PausesWithTheSpindle)
     ASSERT_TRUE (rig.Run());
     EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
     EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
+}
+
+TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
+{
+    // In the middle, and so late that the ramp ends with the move.
+    for (const int pauseAt : {3000, 5001, 5060})
+    {
+        TappingRig rig;
+        rig.Start ({0, 0, 20});
+        rig.Line ({0, 0, 10}, 120);
+        auto& move = rig.Line ({0, 0, 5}, 0).move;
+        move.speedMode = MotionCmd::SpeedTapping;
+        move.feedRate = 1.0;
+        rig.Add (MotionCmd::End);
+        double lowest = 20.0;
+        rig.onSend = [&] (const PlannerRig::Sent& s)
+        {
+            EXPECT_TRUE (s.line == 2 || s.velocity < 2.0 + 1e-6) << pauseAt;
+            lowest = std::min (lowest, s.position[2]);
+            return true;
+        };
+        while (rig.positions < pauseAt)
+            rig.Cycle();
+        rig.abortState = 1;
+        ASSERT_TRUE (rig.Run());
+        ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
+        EXPECT_TRUE (rig.spindleCommands.empty());
+        rig.abortState = 3;
+        rig.Cycle();
+        ASSERT_TRUE (rig.Run (100000)) << pauseAt;
+        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+        EXPECT_EQ (rig.spindleCommands, (std::vector<int>{1, 5, 1, 5}));
+        EXPECT_LT (lowest, 5.0) << pauseAt; // while the spindle comes to rest
+        EXPECT_GT (lowest, 1.0) << pauseAt;
+        EXPECT_NEAR (rig.GetLast().position[2], 10.0, 1e-9);
+    }
 }
 
 TEST (Tapping, FeedComesFromTheSpindle)

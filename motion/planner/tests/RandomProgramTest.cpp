@@ -50,7 +50,7 @@ public:
         else if (disturb && rig.abortState == 0 && Pick (400) == 0)
             rig.abortState = 1;
         if (disturb && Pick (300) == 0)
-            settings.speedFeedOverride = Uniform (0.1, 2.0);
+            settings.speedFeedOverride = Pick (8) == 0 ? 0.0 : Uniform (0.1, 2.0);
         if (disturb && Pick (500) == 0)
             settings.speedTraverseOverride = Uniform (0.1, 1.5);
     }
