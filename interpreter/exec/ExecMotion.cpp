@@ -380,7 +380,11 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
     cmdQueue.Push (std::move (record));
 
     if (tapping) // the tap comes back to its start
+    {
         RestoreWarpStep (before);
+        if (value > 0) // about: there it stays where the spindle has come to rest
+            return Cmd_Synchronize (true);
+    }
     else
     {
         modalState->workPosition = workEnd;

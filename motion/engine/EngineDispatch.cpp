@@ -1,3 +1,4 @@
+#include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "motion/engine/EngineParts.h"
@@ -99,6 +100,28 @@ static uint8_t getMoveFlags (const MotionCmd::Data& record)
     return (uint8_t) (0x11 + record.type - MotionCmd::MoveTraverse);
 }
 
+/** Where a position is wrong, the machine must not go on: neither there nor with what follows. */
+bool MotionEngineCls::PassGuard (const MotionCmd::Data& record, const double* position)
+{
+    static const char* const messages[] = {"", "The next position is not a number.",
+                                           "The next position is too far away to be reached in time.",
+                                           "The next position is outside of the soft limits."};
+    const auto finding = guard.Check (services.GetSettings(), record, position);
+    if (finding.fault == PositionGuard::None)
+        return true;
+    if (GetAbortState() >= EStopRequested)
+        return false;
+
+    RequestEStop();
+    machine.CtrlEStop (true);
+    auto text = services.Translate (messages[finding.fault]) + "\n\n" + services.Translate ("Axis") + " " +
+                juce::String::charToString ((juce::juce_wchar) axisLetterFromIndex (finding.axis));
+    if (record.line >= 0)
+        text << ", " << services.Translate ("Line") << " " << record.line + 1;
+    ShowError (text);
+    return false;
+}
+
 bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly)
 {
     const int backlashType = services.GetSettings().motorBacklashType;
@@ -111,6 +134,8 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
+    if (! PassGuard (record, position))
+        return true; // the emergency stop ends the run
     int32_t steps[axisCount];
     if (! ToSteps (position, backlashType == 2, steps))
         return false;
@@ -128,6 +153,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
 void MotionEngineCls::SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position)
 {
     int32_t steps[axisCount];
+    guard.Begin (position);
     if (ToSteps (position, true, steps))
         machine.CtrlBegin (sourceIndex, record.line, record.begin.beginFlags, steps);
 }

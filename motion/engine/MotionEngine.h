@@ -5,6 +5,7 @@
 #include "machine/RunState.h"
 #include "motion/engine/EngineDialogs.h"
 #include "motion/engine/JogDevice.h"
+#include "motion/planner/PositionGuard.h"
 
 #include <juce_core/juce_core.h>
 
@@ -172,6 +173,7 @@ private:
     Room WaitForRoom();
     Room WaitForChange();
     bool SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly);
+    bool PassGuard (const MotionCmd::Data& record, const double* position);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record);
@@ -207,6 +209,7 @@ private:
     std::unique_ptr<Consumer> consumer;
     std::unique_ptr<PlannerLink> plannerLink;
     std::unique_ptr<Interpolator_v1> planner;
+    PositionGuard guard;
     Live<int> plannerState; // for other threads
 
     // Taken for readiness checks and every start of a run; and by the engine's thread when it ends a run or lets a halted

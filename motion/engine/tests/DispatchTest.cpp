@@ -104,6 +104,29 @@ TEST_F (EStopRealTimeTest, ReachesAControllerThatIsBusyOrFull)
     EXPECT_TRUE (world.WaitForEnd());
 }
 
+TEST_F (DispatchTest, APositionThatMustNotBeEndsTheRunInAnEmergencyStop)
+{
+    // The move was read while the limits were ignored.
+    world.settings.motionLimitPosEn[0] = 1;
+    world.settings.motionLimitPos[0] = 500.0;
+    world.settings.softLimitsIgnore = 3;
+    world.Load ("G21 G90\nG1 Y1 F6000\nG1 X5000 F12000\nM2\n");
+    controller->refusals = 1000000;
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return controller->refusals < 1000000; }));
+    writeLive (world.settings.softLimitsIgnore, 0);
+    controller->refusals = 0;
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (world.engine.GetAbortState(), RunStateCls::EStopped);
+    EXPECT_EQ (controller->GetCalls ("EStop").size(), 1u);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.estops == 1; }));
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "),
+               "The next position is outside of the soft limits.\n\nAxis X, Line 3");
+    const auto last = controller->GetCalls ("Move").back().steps[0] / world.settings.motorStepsPerUnit[0];
+    EXPECT_LE (last, 500.1);
+    EXPECT_GE (last, 499.0);
+}
+
 TEST_F (DispatchTest, ALostControllerEndsTheRunWithOneMessage)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G1 X5000 F600"));

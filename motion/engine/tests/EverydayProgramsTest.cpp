@@ -145,3 +145,28 @@ TEST (EverydayProgramsTest, MotorsFollowTheInterpretersMoves)
             Check (moves, sent, world.settings.motorStepsPerUnit, blend);
         }
 }
+
+TEST (EverydayProgramsTest, AfterATapTheNextMoveBeginsWhereTheToolIs)
+{
+    for (const std::string tap : {"G33.1 Z-5 K1\n", "G33.1 Z-5 K1 P1\n", "G99 G84 X2 Y3 Z-5 R1 K1\nG80\n"})
+    {
+        SCOPED_TRACE (tap);
+        const FastClock clock (20);
+        EngineWorld world;
+        for (double& deceleration : world.settings.motorMaxDeceleration)
+            deceleration = 50.0; // it runs on a little when the spindle stands
+        auto controller = std::make_unique<RecordingSim> (world.machine);
+        const auto& sent = controller->sent;
+        world.Connect (std::move (controller));
+        world.Load ("G21 G90 G17\nM3 S600\nG0 Z2\n" + tap + "G1 X10 F1200\nG0 Z2\nM2\n");
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (world.WaitForEnd (60.0));
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+        ASSERT_FALSE (sent.empty());
+        const double stepsPerUnit = world.settings.motorStepsPerUnit[2];
+        EXPECT_EQ (sent.back()[0], 10 * stepsPerUnit);
+        EXPECT_EQ (sent.back()[2], 2 * stepsPerUnit);
+        for (size_t i = 1; i < sent.size(); ++i)
+            ASSERT_LE (std::abs (sent[i][2] - sent[i - 1][2]), 0.2 * stepsPerUnit + 1) << i;
+    }
+}

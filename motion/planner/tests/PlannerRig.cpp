@@ -2,6 +2,8 @@
 
 #include "motion/planner/Geometry.h"
 
+#include <gtest/gtest.h>
+
 using namespace PlannerGeometry;
 
 PlannerRig::PlannerRig (int queueSize)
@@ -60,6 +62,17 @@ MotionCmd::Data& PlannerRig::Traverse (const Axes& newEnd, double feedPerMinute)
 {
     auto& record = AddMove (MotionCmd::MoveTraverse, newEnd, feedPerMinute);
     SetRatios (record.move);
+    return record;
+}
+
+MotionCmd::Data& PlannerRig::Tap (const Axes& newEnd, double pitch, double pWord)
+{
+    const Axes start = end;
+    auto& record = Line (newEnd, 0);
+    record.move.speedMode = MotionCmd::SpeedTapping;
+    record.move.feedRate = pitch;
+    record.move.spindleSpeed = pWord;
+    end = start;
     return record;
 }
 
@@ -137,6 +150,15 @@ bool PlannerRig::SendCommand (int sourceIndex, MotionCmd::Data* record, const do
     // The controller has executed everything in front of this record.
     queue.ReleaseUpTo (sourceIndex);
     ++positions;
+    if (record->type == MotionCmd::Begin)
+        guard.Begin (position);
+    else if (! backlashOnly && (record->IsMove() || record->type == MotionCmd::Jog))
+    {
+        const auto finding = guard.Check (settings, *record, position);
+        if (finding.fault != PositionGuard::None)
+            ADD_FAILURE() << "Position " << positions << ": fault " << finding.fault << " of axis " << finding.axis << " in line "
+                          << record->line;
+    }
     if (! keepSent)
         return true;
     Sent item{sourceIndex, record->type, record->line, backlashOnly, {}, planner.GetVelocity(), {}};

@@ -2,6 +2,7 @@
 
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
+#include "motion/planner/PositionGuard.h"
 #include "settings/Settings.h"
 
 #include <array>
@@ -58,6 +59,8 @@ public:
     /** In the plane, with the other axes running evenly. */
     MotionCmd::Data& Arc (double centreFirst, double centreSecond, double sweep, double feedPerMinute, int plane = 0,
                           const Axes* end = nullptr);
+    /** To the end and back, at the spindle's speed. */
+    MotionCmd::Data& Tap (const Axes& end, double pitch, double pWord = 0.0);
     MotionCmd::Data& Add (MotionCmd::Type type);
     const Axes& GetEnd() const { return end; }
 
@@ -92,6 +95,7 @@ public:
     double blendTolerance = 0.0;
 
     OpenPlanner planner{*this};
+    PositionGuard guard; // every position has to pass it
 
     // ---- PlannerServices ----
 

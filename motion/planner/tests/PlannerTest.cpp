@@ -804,13 +804,10 @@ struct TappingRig : PlannerRig
         };
     }
 
-    void Tap (double depth, double pWord)
+    void TapProgram (double depth, double pWord)
     {
         Start();
-        auto& move = Line ({0, 0, -depth}, 0).move;
-        move.speedMode = MotionCmd::SpeedTapping;
-        move.feedRate = 1.5;
-        move.spindleSpeed = pWord;
+        Tap ({0, 0, -depth}, 1.5, pWord);
         Line ({5, 0, 0}, 600);
         Add (MotionCmd::End);
     }
@@ -825,7 +822,7 @@ TEST (Tapping, GoesToTheEndAndBack)
 {
     TappingRig rig;
     rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
-    rig.Tap (20, 0);
+    rig.TapProgram (20, 0);
     double lowest = 0.0, turned = 0.0;
     rig.onSend = [&] (const PlannerRig::Sent& s)
     {
@@ -847,7 +844,7 @@ TEST (Tapping, StopsAtALimit)
 {
     TappingRig rig;
     rig.settings.motionLimitNeg[2] = rig.settings.motorLimitNeg[2] = -21;
-    rig.Tap (20, 0);
+    rig.TapProgram (20, 0);
     double lowest = 0.0;
     rig.onSend = [&] (const PlannerRig::Sent& s)
     {
@@ -863,7 +860,7 @@ TEST (Tapping, PausesWithTheSpindle)
 {
     TappingRig rig;
     rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
-    rig.Tap (20, 0);
+    rig.TapProgram (20, 0);
     for (int i = 0; i < 1000; ++i)
         rig.Cycle();
     rig.abortState = 1;
@@ -890,9 +887,7 @@ TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
         TappingRig rig;
         rig.Start ({0, 0, 20});
         rig.Line ({0, 0, 10}, 120);
-        auto& move = rig.Line ({0, 0, 5}, 0).move;
-        move.speedMode = MotionCmd::SpeedTapping;
-        move.feedRate = 1.0;
+        rig.Tap ({0, 0, 5}, 1.0);
         rig.Add (MotionCmd::End);
         double lowest = 20.0;
         rig.onSend = [&] (const PlannerRig::Sent& s)
@@ -923,9 +918,7 @@ TEST (Tapping, FeedComesFromTheSpindle)
     PlannerRig rig;
     rig.spindleSpeed = -600;
     rig.Start();
-    auto& tap = rig.Line ({0, 0, -5}, 0);
-    tap.move.speedMode = MotionCmd::SpeedTapping;
-    tap.move.feedRate = 1.5;
+    rig.Tap ({0, 0, -5}, 1.5);
     for (int i = 0; i < 2; ++i)
         rig.Cycle();
     EXPECT_EQ (rig.planner.spindleDir, -1);
