@@ -1,0 +1,209 @@
+#include "devices/link/CtrlUsb.h"
+
+#include "devices/link/DeviceIdentity.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <functional>
+#include <libusb-1.0/libusb.h>
+#include <string>
+
+namespace
+{
+constexpr unsigned char outEndpoint = 0x01, inEndpoint = 0x81;
+constexpr int readsPerSend = 12;
+
+// The serial text of a device begins with its model; the decimal serial number follows.
+struct ModelPrefix
+{
+    const char* text;
+    uint32_t code;
+    bool bootLoader;
+    bool byId; // only found by ctrlOpenUsb
+};
+
+constexpr size_t prefixLength = 8;
+const ModelPrefix prefixes[] = {
+    {"00000003", CtrlFirstGeneration, false, true},
+    {"0003009.", CtrlCirra, false, false},
+    {"0003004.", CtrlDovra, false, false},
+    {"000300e.", CtrlElma, false, false},
+    {"000300d.", CtrlFusca, false, false},
+    {"9003009.", CtrlCirra, true, true},
+    {"9003004.", CtrlDovra, true, true},
+    {"900300e.", CtrlElma, true, true},
+    {"900300d.", CtrlFusca, true, true},
+    {"0003000.", CtrlUnidentified, false, true},
+    {"9003000.", CtrlUnidentified, true, true},
+};
+
+const ModelPrefix* findPrefix (const std::string& serialText)
+{
+    for (const auto& prefix : prefixes)
+        if (serialText.compare (0, prefixLength, prefix.text) == 0)
+            return &prefix;
+    return nullptr;
+}
+
+bool looksLikeController (libusb_device* device, uint16_t vendorId, uint16_t productId)
+{
+    libusb_device_descriptor descriptor;
+    if (libusb_get_device_descriptor (device, &descriptor) != 0 || descriptor.idVendor != vendorId ||
+        descriptor.idProduct != productId)
+        return false;
+    libusb_config_descriptor* config = nullptr;
+    if (libusb_get_config_descriptor (device, 0, &config) != 0)
+        return false;
+    bool fits = false;
+    if (config->bNumInterfaces > 0 && config->interface[0].num_altsetting > 0)
+    {
+        const auto& setting = config->interface[0].altsetting[0];
+        fits =
+            setting.bInterfaceClass == LIBUSB_CLASS_VENDOR_SPEC && setting.bInterfaceSubClass == 0 && setting.bNumEndpoints == 2;
+    }
+    libusb_free_config_descriptor (config);
+    return fits;
+}
+
+std::string readSerialText (libusb_device* device, libusb_device_handle* handle)
+{
+    libusb_device_descriptor descriptor;
+    unsigned char text[128];
+    const int length = libusb_get_device_descriptor (device, &descriptor) != 0
+                           ? -1
+                           : libusb_get_string_descriptor_ascii (handle, descriptor.iSerialNumber, text, sizeof (text));
+    return length > 0 ? std::string (text, text + length) : std::string();
+}
+
+/** The text of the configuration, in which a device hides who it is. */
+bool readIdentity (libusb_device* device, libusb_device_handle* handle, DeviceIdentity::Block& block)
+{
+    constexpr unsigned patienceMs = 1000;
+    libusb_config_descriptor* config = nullptr;
+    if (libusb_get_config_descriptor (device, 0, &config) != 0)
+        return false;
+    const auto index = config->iConfiguration;
+    libusb_free_config_descriptor (config);
+    unsigned char buffer[255] = {};
+    if (libusb_control_transfer (handle, LIBUSB_ENDPOINT_IN, LIBUSB_REQUEST_GET_DESCRIPTOR,
+                                 uint16_t (LIBUSB_DT_STRING << 8 | index), 0, buffer, sizeof (buffer), patienceMs) <= 0)
+        return false;
+    std::copy_n (buffer, block.size(), block.begin());
+    return true;
+}
+
+enum class Choice
+{
+    Skip,
+    Take,
+    EndSearch
+};
+
+/** Goes through the devices with these ids until one is taken; it is open while `choose` looks at it. */
+std::unique_ptr<CtrlUsbLink>
+findDevice (uint16_t vendorId, uint16_t productId,
+            const std::function<Choice (libusb_device*, libusb_device_handle*, CtrlUsbDevice&)>& choose)
+{
+    if (libusb_init (nullptr) != 0)
+        return nullptr;
+    libusb_device** devices = nullptr;
+    const auto count = libusb_get_device_list (nullptr, &devices);
+    std::unique_ptr<CtrlUsbLink> link;
+    auto choice = Choice::Skip;
+    for (ssize_t i = 0; i < count && choice == Choice::Skip; ++i)
+    {
+        libusb_device_handle* handle = nullptr;
+        if (! looksLikeController (devices[i], vendorId, productId) || libusb_open (devices[i], &handle) != 0)
+            continue;
+        CtrlUsbDevice found;
+        found.bus = libusb_get_bus_number (devices[i]);
+        const int depth = libusb_get_port_numbers (devices[i], found.ports.data(), (int) found.ports.size());
+        choice = choose (devices[i], handle, found);
+        if (choice == Choice::Take && depth > 0 && libusb_claim_interface (handle, 0) == 0)
+            link = std::make_unique<CtrlUsbLink> (handle, found);
+        else
+            libusb_close (handle);
+    }
+    if (count >= 0)
+        libusb_free_device_list (devices, 1);
+    if (link == nullptr)
+        libusb_exit (nullptr); // else the link keeps the library
+    return link;
+}
+}
+
+std::unique_ptr<CtrlUsbLink> ctrlFindUsbDevice (uint32_t serial)
+{
+    return findDevice (DeviceIdentity::vendorId, DeviceIdentity::productId,
+                       [serial] (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
+                       {
+                           const auto text = readSerialText (device, handle);
+                           const auto* prefix = findPrefix (text);
+                           if (prefix == nullptr || prefix->byId)
+                               return Choice::Skip;
+                           char wanted[16];
+                           std::snprintf (wanted, sizeof (wanted), "%08lu", (unsigned long) serial);
+                           if (serial != ctrlAnySerial && text.compare (prefixLength, std::string::npos, wanted) != 0)
+                               return Choice::Skip;
+                           found.code = prefix->code;
+                           found.serial = serial;
+                           return Choice::Take;
+                       });
+}
+
+std::unique_ptr<CtrlUsbLink> ctrlFindUsbDeviceById (uint16_t vendorId, uint16_t productId, uint8_t bus,
+                                                    const std::array<uint8_t, 8>& ports)
+{
+    return findDevice (vendorId, productId,
+                       [&] (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
+                       {
+                           DeviceIdentity::Block block{};
+                           const auto text = readSerialText (device, handle);
+                           const auto* prefix = findPrefix (text);
+                           if (prefix == nullptr || ! readIdentity (device, handle, block))
+                               return Choice::Skip;
+                           if (found.ports[0] == 0)
+                               return Choice::EndSearch;
+                           if (ports[0] != 0 && (found.ports != ports || found.bus != bus))
+                               return Choice::Skip;
+                           found.code = prefix->code;
+                           found.bootLoader = prefix->bootLoader;
+                           found.serial = prefix->code == CtrlFirstGeneration
+                                              ? DeviceIdentity::Unmask (block).serial
+                                              : (uint32_t) std::strtoul (text.c_str() + prefixLength, nullptr, 10);
+                           return Choice::Take;
+                       });
+}
+
+CtrlUsbLink::CtrlUsbLink (libusb_device_handle* openHandle, const CtrlUsbDevice& found) : device (found), handle (openHandle) {}
+
+CtrlUsbLink::~CtrlUsbLink()
+{
+    libusb_close (handle);
+    libusb_exit (nullptr);
+}
+
+double CtrlUsbLink::GetPatience (const CtrlContext& context, int) const
+{
+    return double (readsPerSend) * context.ResponseTimeout;
+}
+
+CtrlLink::Sent CtrlUsbLink::Send (const CtrlContext& context)
+{
+    int sent = 0;
+    auto* frame = const_cast<unsigned char*> (reinterpret_cast<const unsigned char*> (&context.Request));
+    const int result =
+        libusb_bulk_transfer (handle, outEndpoint, frame, (int) context.RequestLength, &sent, context.RequestTimeout);
+    return result == 0 && sent == (int) context.RequestLength ? Sent::Yes : Sent::Again;
+}
+
+CtrlLink::Got CtrlUsbLink::Receive (CtrlContext& context, double waitMs)
+{
+    int received = 0;
+    const int result = libusb_bulk_transfer (handle, inEndpoint, reinterpret_cast<unsigned char*> (&context.Response),
+                                             (int) context.ResponseLength, &received, (unsigned) std::ceil (waitMs));
+    if (result != 0 && result != LIBUSB_ERROR_TIMEOUT)
+        return Got::Broken;
+    return result == 0 && received == (int) context.ResponseLength ? Got::Frame : Got::Nothing;
+}
