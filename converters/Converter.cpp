@@ -1,0 +1,56 @@
+#include "converters/Converter.h"
+
+#include "core/TextConvert.h"
+#include "interpreter/parser/Program.h"
+#include "settings/Settings.h"
+
+Converter::Result Converter::Run (Kestrovan::ThreadHandler* progressHandler)
+{
+    handler = progressHandler;
+    const bool done = Convert();
+    return aborted ? Aborted : done ? Done : Failed;
+}
+
+bool Converter::Progress (double fractionDone)
+{
+    lastProgress = fractionDone;
+    aborted = aborted || (handler != nullptr && ! handler->ThreadProgress (std::this_thread::get_id(), fractionDone));
+    return ! aborted;
+}
+
+bool startConverter (std::unique_ptr<Converter> converter, Kestrovan::ThreadHandler* handler, Kestrovan::SignalCallback* callback)
+{
+    return Kestrovan::StartWorker (handler, callback, "Converter",
+                                   [shared = std::shared_ptr<Converter> (std::move (converter)), handler]() mutable
+                                   {
+                                       // A drawing can be large: it goes before the program is loaded.
+                                       const auto job = std::move (shared);
+                                       return int (job->Run (handler));
+                                   });
+}
+
+ImportConverter::ImportConverter (const juce::File& sourceFile, const ConverterHost& application)
+    : source (sourceFile), lines (application.program.lines), units (application.services.GetSettings().units),
+      curveTolerance (application.services.GetSettings().curveTolerance)
+{
+}
+
+Converter::Result ImportConverter::Run (Kestrovan::ThreadHandler* progressHandler)
+{
+    // Half a drawing must not stand there, ready to start.
+    struct Unfinished
+    {
+        Interpreter::LineListCls& lines;
+        bool finished = false;
+        ~Unfinished()
+        {
+            if (! finished)
+                lines.Clear();
+        }
+    } program{lines};
+
+    lines.SetName (toWide (source.getFullPathName()));
+    const auto result = Converter::Run (progressHandler);
+    program.finished = result == Done;
+    return result;
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "converters/ImportOptions.h"
+#include "geometry/PolyList.h"
+
+#include <map>
+
+namespace Interpreter
+{
+class LineListCls;
+}
+
+// What one tool cuts: polylines in the drawing's units, by a name that is the layer's, pen's, aperture's or tool's.
+class ShapeLayer
+{
+public:
+    ShapeLayer (const juce::String& layerName, double largestCoordinate) : name (layerName), limit (largestCoordinate) {}
+
+    const juce::String& GetName() const { return name; }
+    int GetTool() const { return tool; } // 0: none was given
+    double GetToolDiameter() const { return toolDiameter; }
+    void SetTool (int number, double diameter);
+
+    int GetPolyCount() const { return polys.GetCount(); }
+    Kestrovan::Poly* GetPoly (int index) const { return polys.GetAt (index); }
+    // Takes a finished polyline. One with points that are no numbers or beyond every machine is left out; Z may be unset.
+    void AddPoly (std::unique_ptr<Kestrovan::Poly> poly);
+
+    Kestrovan::PolyList polys; // for passes over all
+
+private:
+    const juce::String name;
+    const double limit;
+    int tool = 0;
+    double toolDiameter = 0; // as the header comment shows it
+};
+
+// Makes a program of layers. The converter sets options and output, fills the layers, then writes: start, layers, stop.
+class Shapes
+{
+public:
+    explicit Shapes (int unitsOfProgram); // 0 mm, 1 inches
+
+    // Units are those of the layers; set them and Scale before the first layer. Lengths in here are mm, whatever the layers have.
+    // What repeats or prepares a job (Loops, StepDown, InterpolateArcs, Smooth, UseUVW) is the converter's to carry out.
+    ImportCADData options;
+    bool writeXYZ = true, writeABC = false, writeUVW = false;
+    Kestrovan::PolyList::Stop stop; // asked for every polyline; what it ends gives false
+
+    void SetOutput (Interpreter::LineListCls* program) { output = program; }
+
+    ShapeLayer& GetLayer (const juce::String& name); // made when there is none
+    bool HasLayer (const juce::String& name) const { return layers.count (name) != 0; }
+    std::vector<ShapeLayer*> GetLayers() const; // by tool, then by name
+    int GetPolyCount() const;
+    void GetBounds (POSITION& low, POSITION& high) const; // an axis without any value is unset
+    double GetUnitScale() const;                          // from the layers' units to the program's
+    double ToDrawing (double mm) const;                   // the length in a layer that becomes this on the machine
+
+    void MirrorX (double width); // X becomes width - X
+    void MoveToUVW();
+    void InterpolateArcs (double tolerance); // mm, as below
+    void Smooth (double tolerance);
+    // Orders, joins, processes, places, and cuts tabs, as the options say. False: a shape can't be processed.
+    bool PrepareLayers();
+
+    void WriteStart();
+    // At the options' heights of this moment; loop 0: there is only one. A layer that is missing or empty writes nothing.
+    bool WriteLayer (const juce::String& name, int loop);
+    bool WritePointsLayer (const juce::String& name); // drills at every vertex
+    void WriteStop();
+
+    // Other lines: appended to the line that is being written, and ended. Control characters become blanks.
+    void Printf (const char* format, ...) __attribute__ ((format (printf, 2, 3)));
+    void PrintNumber (double value);
+    void EndLine();
+
+private:
+    const int units;
+    Interpreter::LineListCls* output = nullptr;
+    std::map<juce::String, std::unique_ptr<ShapeLayer>> layers;
+};
