@@ -101,6 +101,7 @@ ParsedText::ParsedText (const std::string& text)
         statement.term = ParseStatement (state, statement.text, statement.error);
         statements.push_back (std::move (statement));
     } while (! state.AtEnd() && statements.back().error.empty());
+    waits = state.waits;
 }
 
 bool Evaluator::Execute (const std::string& text, double& result, std::string& errorText, Callback* receiver,

@@ -34,6 +34,9 @@ public:
     ParsedText (const ParsedText&) = delete;
     ParsedText& operator= (const ParsedText&) = delete;
 
+    /** Running it may take longer than a machine in motion can go on without new positions. */
+    bool MayWait() const { return waits; }
+
 private:
     friend class Evaluator;
 
@@ -45,6 +48,7 @@ private:
     };
 
     std::vector<Statement> statements;
+    bool waits = false;
     /** The calls in the statements write their text here. */
     std::string textResult;
 };

@@ -29,7 +29,9 @@ enum Effect
     /** Changes or asks something outside the language: in a dry run it does nothing and gives 0. */
     Outside = 1,
     /** Empties the text result before anything else. */
-    ClearsText = 2
+    ClearsText = 2,
+    /** May take longer than a machine in motion can go on without new positions. */
+    Waits = 4
 };
 
 struct Row
@@ -220,18 +222,18 @@ bool IsEqual (double a, double b)
         { "ge", "nn", Pure, [] (Call& c) { return Truth (c.Number (0) >= c.Number (1)); }, "x, y|1 when x is not less" },
         { "le", "nn", Pure, [] (Call& c) { return Truth (c.Number (0) <= c.Number (1)); }, "x, y|1 when x is not greater" },
 
-        { "sleep", "n", Outside, FnSleep, "seconds|waits" },
+        { "sleep", "n", Outside | Waits, FnSleep, "seconds|waits" },
 
         // Colours, and data that gives a text
         { "rgb2hue", "n", Pure, FnRgbHue, "colour|hue in degrees" },
         { "rgb2sat", "n", Pure, FnRgbSaturation, "colour|saturation in percent" },
         { "rgb2lum", "n", Pure, FnRgbBrightness, "colour|brightness in percent" },
-        { "rubik", "t[t", ClearsText, FnRubik, "cube [, target]|solves a cube; the turns are the text result" },
-        { "url", "t[t", Outside | ClearsText, FnUrl, "address [, file]|downloads a text, or into a file; gives the size" },
+        { "rubik", "t[t", ClearsText | Waits, FnRubik, "cube [, target]|solves a cube; the turns are the text result" },
+        { "url", "t[t", Outside | ClearsText | Waits, FnUrl, "address [, file]|downloads a text, or into a file; gives the size" },
         { "sha256", "t", ClearsText, FnSha256, "text|SHA-256 as text result" },
-        { "sha256_f", "t", ClearsText, FnSha256File, "file|SHA-256 of a file" },
+        { "sha256_f", "t", ClearsText | Waits, FnSha256File, "file|SHA-256 of a file" },
         { "md5", "t", ClearsText, FnMd5, "text|MD5 as text result" },
-        { "md5_f", "t", ClearsText, FnMd5File, "file|MD5 of a file" },
+        { "md5_f", "t", ClearsText | Waits, FnMd5File, "file|MD5 of a file" },
         { "crc16", "t", ClearsText, FnCrc16, "text|CRC-16 of the bytes" },
         { "crc32", "t", ClearsText, FnCrc32, "text|CRC-32 of the bytes" },
 
@@ -256,24 +258,24 @@ bool IsEqual (double a, double b)
         // Text for the user
         { "print", ".", Outside, FnPrint, "value, ...|a line in the log" },
         { "clear", "", Outside, FnClear, "|empties the log" },
-        { "msg", ".", Outside, FnMsg, "value, ...|a message, one line for each" },
+        { "msg", ".", Outside | Waits, FnMsg, "value, ...|a message, one line for each" },
         { "status", ".", Outside, FnStatus, "value, ...|text of the status bar" },
 
         { "getparam", "t", Pure, [] (Call& c) { return c.scope.GetValue (c.Text (0)); }, "name|value of a parameter by its name" },
         { "setparam", "tn", Pure, FnSetParam, "name, value|sets it" },
 
         // Commands, programs, Python
-        { "cmdlist", "", Outside, FnCmdList, "|names of all commands in the log" },
-        { "mdilist", "", Outside, FnMdiList, "|MDI names of all commands in the log" },
-        { "cmd", CheckCommand, Outside, FnCmd, "name [, values]|runs a command" },
-        { "mdi", CheckCommand, Outside, FnMdi, "name [, values]|runs a command by its MDI name" },
-        { "startfn", "t", Outside, FnStartFile, "file|starts a program file" },
-        { "startcode", "t", Outside, FnStartCode, "text|starts G-code" },
-        { "py", "t", Outside, FnPython, "code|runs Python and waits" },
+        { "cmdlist", "", Outside | Waits, FnCmdList, "|names of all commands in the log" },
+        { "mdilist", "", Outside | Waits, FnMdiList, "|MDI names of all commands in the log" },
+        { "cmd", CheckCommand, Outside | Waits, FnCmd, "name [, values]|runs a command" },
+        { "mdi", CheckCommand, Outside | Waits, FnMdi, "name [, values]|runs a command by its MDI name" },
+        { "startfn", "t", Outside | Waits, FnStartFile, "file|starts a program file" },
+        { "startcode", "t", Outside | Waits, FnStartCode, "text|starts G-code" },
+        { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits" },
         { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else" },
 
         // Machine and devices
-        { "start", "", Outside, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },
+        { "start", "", Outside | Waits, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },
         { "stop", "", Outside, [] (Call& c) { return Truth (c.services.Stop()); }, "|stops it" },
         { "pause", "n", Outside, FnPause, "on|1 pauses, 0 goes on" },
         { "out", "nn", Outside, FnOut, "output, on|switches an output" },
@@ -310,6 +312,12 @@ const Row* FindRow (const std::string& name)
     const auto found = byName.find (toLowerCopy (name));
     return found != byName.end() ? found->second : nullptr;
 }
+}
+
+bool FunctionWaits (const std::string& name)
+{
+    const Row* row = FindRow (name);
+    return row != nullptr && (row->effect & Waits) != 0;
 }
 
 void FunctionCall::Fail (const std::string& text) const

@@ -18,6 +18,9 @@ class FunctionTerm;
 double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, std::vector<Value>& args,
                      std::string* textResult);
 
+/** A call of that function may take longer than a machine in motion can wait. */
+bool FunctionWaits (const std::string& name);
+
 /** Halves go away from zero. What has no 32-bit integer gives the smallest one. */
 int RoundToInt (double value);
 /** The low 32 bits of the rounded value; 0 for what has no 64-bit integer. */

@@ -1,5 +1,6 @@
 #include "expr/Parser.h"
 
+#include "expr/Functions.h"
 #include "expr/Terms.h"
 
 #include "core/NumberText.h"
@@ -326,6 +327,7 @@ TermRef Parser::ParseName()
 
 TermRef Parser::Call (const std::string& name)
 {
+    state.waits = state.waits || FunctionWaits (name);
     auto* function = new FunctionTerm (name, state.context);
     TermRef call = function;
     if (Consume (')'))

@@ -1,5 +1,6 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
+#include "expr/Evaluator.h"
 #include "interpreter/exec/Interpreter.h"
 
 namespace Interpreter
@@ -114,6 +115,8 @@ void LineParseCls::QueueComment (int kind, const std::string& argument)
     CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Comment, mainLine);
     record->comment.commentKind = kind;
     argument.copy (record->comment.text, MotionCmd::CommentData::maxText - 1);
+    constexpr int toMdiLine = 6, expression = 26;
+    record->needsStop = kind == toMdiLine || (kind == expression && Kestrovan::ExpressionUtils::ParsedText (argument).MayWait());
     cmdQueue.Push (std::move (record));
 }
 

@@ -170,3 +170,25 @@ TEST (EverydayProgramsTest, AfterATapTheNextMoveBeginsWhereTheToolIs)
             ASSERT_LE (std::abs (sent[i][2] - sent[i - 1][2]), 0.2 * stepsPerUnit + 1) << i;
     }
 }
+
+TEST (EverydayProgramsTest, MotionStopsWhereAnExpressionMayWait)
+{
+    for (const auto& [statement, stops] :
+         {std::pair{"a = sleepy + max(1, 2)", false}, {"sleep(0.3)", true}, {"a = 1; if(a, exec(Sleep (0.3)))", true}})
+    {
+        const FastClock clock (20);
+        EngineWorld world;
+        auto controller = std::make_unique<RecordingSim> (world.machine);
+        const auto& sent = controller->sent;
+        world.Connect (std::move (controller));
+        world.Load ("G21 G90 G1 X10 F6000\n(expr," + std::string (statement) + ")\nG1 X20\nM2\n");
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (world.WaitForEnd (60.0));
+        const int place = (int) (10 * world.settings.motorStepsPerUnit[0]);
+        int slowest = 1000;
+        for (size_t i = 1; i < sent.size(); ++i)
+            if (std::abs (sent[i][0] - place) < 20)
+                slowest = std::min (slowest, sent[i][0] - sent[i - 1][0]);
+        EXPECT_EQ (slowest < 2, stops) << statement << slowest;
+    }
+}
