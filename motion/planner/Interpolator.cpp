@@ -2,6 +2,7 @@
 
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
+#include "machine/RunState.h"
 #include "settings/Settings.h"
 
 namespace
@@ -27,7 +28,9 @@ void Interpolator_v1::SwitchState()
             break;
 
         case StateAnalysing:
-            if (CheckCtrl() && AnalyzeNextPoint() && ReadRecord())
+            if (walk.active && services.GetAbortState() < RunStateCls::EStopRequested)
+                ContinueWalk();
+            else if (CheckCtrl() && AnalyzeNextPoint() && ReadRecord())
             {
                 ForceStopOnLongRun();
                 ProcessNewPoint();
@@ -88,6 +91,7 @@ void Interpolator_v1::Init()
     spindleDir = 1;
     spindleStopped = false;
     errorMode = PlanGathering;
+    walk.active = false;
     regionStart = true;
     skipBacklashUpdate = eventExpected = false;
     recordsWithoutStop = 0;

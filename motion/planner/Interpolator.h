@@ -33,7 +33,7 @@ public:
     /** The axes are in motion: without further cycles they would stop dead. */
     bool IsMoving() const;
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
-    bool HasRecordsToPlan() const { return state == StateAnalysing && analysePoint.index != readyIndex; }
+    bool HasRecordsToPlan() const { return state == StateAnalysing && (walk.active || analysePoint.index != readyIndex); }
 
 protected:
     /** How the stretch in work ends. */
@@ -119,6 +119,7 @@ protected:
     double GetOverride (const MotionCmd::Data& record) const;
     void CalcMinDistance (const MotionCmd::Data& record, double* distance) const;
     void CalcSpeed (PlannerPoint from, PlannerPoint to);
+    void ContinueWalk();
     void StartPlan (PlannerPoint from);
     static bool StraightPieceEnds (const MotionCmd::MoveData& move, const double* distance, double at);
     void PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next);
@@ -237,6 +238,17 @@ protected:
     MotionCmd::Data* analyseRec = nullptr;
     int analyseChildCount = 0;
     double gatheredDist[3] = {}; // path since the last horizon
+
+    /** The way back from the end of a stretch, on which its speeds are found. */
+    struct Walk
+    {
+        bool active = false;
+        PlannerPoint from;
+        PlannerPoint at;
+        MotionCmd::Data* move = nullptr; // waits for the one in front of it
+        MotionCmd::Data* next = nullptr; // planned
+    };
+    Walk walk;
 
     // The problem at which the run has to end, also behind a pause
     PlanMode errorMode = PlanGathering;

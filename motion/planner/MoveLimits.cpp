@@ -195,19 +195,32 @@ void Interpolator_v1::CalcMoveLimits (MotionCmd::Data& record, const double* dis
                 Lower (cruise, GetLargestSpeed (move, g, distance[g] / length, length, deceleration[3 * g + PieceMain]));
         }
 
+    int previous = -1;
     for (int region = 0; region < 7; ++region)
     {
-        move.regionAccel[region] = move.regionDecel[region] = 0.0;
-        move.regionMaxVel[region] = cruise;
+        if (move.regionEnd[region] - (region > 0 ? move.regionEnd[region - 1] : 0.0) <= tiny)
+            continue;
+        double &regionAccel = move.regionAccel[region], &regionDecel = move.regionDecel[region];
+        double& regionMaxVel = move.regionMaxVel[region];
+        regionAccel = regionDecel = 0.0;
+        regionMaxVel = cruise;
         for (int g = 0; g < 3; ++g)
         {
             if (distance[g] <= 0.0)
                 continue;
             const int piece = 3 * g + GetPiece (record, distance[g], g, region);
-            Lower (move.regionAccel[region], scales[g] * acceleration[piece]);
-            Lower (move.regionDecel[region], scales[g] * deceleration[piece]);
+            Lower (regionAccel, scales[g] * acceleration[piece]);
+            Lower (regionDecel, scales[g] * deceleration[piece]);
             if (speed > tiny)
-                Lower (move.regionMaxVel[region], scales[g] * velocity[piece]);
+                Lower (regionMaxVel, scales[g] * velocity[piece]);
         }
+        // Empty regions take the limits of the one behind them, the last ones those in front.
+        for (int empty = previous + 1; empty < 7; ++empty)
+        {
+            move.regionAccel[empty] = regionAccel;
+            move.regionDecel[empty] = regionDecel;
+            move.regionMaxVel[empty] = regionMaxVel;
+        }
+        previous = region;
     }
 }

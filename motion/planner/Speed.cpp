@@ -7,6 +7,7 @@ namespace
 constexpr double tiny = 1e-11;
 // A feed of 0 holds the motion wherever it has come to rest. A planned speed of 0 is one that it must end with.
 constexpr double held = 1e-12;
+constexpr int recordsPerCall = 250;
 
 double SpeedAfter (double speed, double acceleration, double distance)
 {
@@ -67,8 +68,16 @@ void Interpolator_v1::CalcMinDistance (const MotionCmd::Data& record, double* di
 
 void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
 {
+    state = StateAnalysing;
+    walk = {true, from, to, nullptr, nullptr};
+    ContinueWalk();
+}
+
+/** Goes on with the way back. A long stretch takes several calls, so that no single one holds up the engine. */
+void Interpolator_v1::ContinueWalk()
+{
     // A move is planned when the one in front of it is known.
-    MotionCmd::Data *move = nullptr, *next = nullptr;
+    auto& [active, from, point, move, next] = walk;
     const auto plan = [&] (MotionCmd::Data* previous)
     {
         if (move != nullptr)
@@ -76,8 +85,10 @@ void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
         next = previous != nullptr ? move : nullptr;
         move = previous;
     };
-    for (PlannerPoint point = to; point != from; point = GetPrevious (point))
+    for (int count = 0; point != from; point = GetPrevious (point))
     {
+        if (++count > recordsPerCall)
+            return;
         auto* record = GetRecord (point);
         if (record == nullptr)
             break;
@@ -92,6 +103,7 @@ void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
             plan (nullptr);
     }
     plan (nullptr);
+    active = false;
     StartPlan (from);
 }
 

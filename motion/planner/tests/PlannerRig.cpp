@@ -2,7 +2,7 @@
 
 #include "motion/planner/Geometry.h"
 
-#include <gtest/gtest.h>
+#include <stdexcept>
 
 using namespace PlannerGeometry;
 
@@ -156,8 +156,8 @@ bool PlannerRig::SendCommand (int sourceIndex, MotionCmd::Data* record, const do
     {
         const auto finding = guard.Check (settings, *record, position);
         if (finding.fault != PositionGuard::None)
-            ADD_FAILURE() << "Position " << positions << ": fault " << finding.fault << " of axis " << finding.axis << " in line "
-                          << record->line;
+            throw std::runtime_error ("Position " + std::to_string (positions) + " has fault " + std::to_string (finding.fault) +
+                                      " in axis " + std::to_string (finding.axis) + ", line " + std::to_string (record->line));
     }
     if (! keepSent)
         return true;
