@@ -56,7 +56,7 @@ juce::File writeTone (const TempFolder& folder, const char* name, double seconds
     juce::AudioBuffer<float> buffer (2, int (seconds * rate));
     for (int i = 0; i < buffer.getNumSamples(); ++i)
         for (int channel = 0; channel < 2; ++channel)
-            buffer.setSample (channel, i, 0.5f * float (std::sin (i * 0.1)));
+            buffer.setSample (channel, i, 0.25f + 0.25f * float (std::sin (i * 0.1))); // the FLAC writer shifts negative ones
     writer->writeFromAudioSampleBuffer (buffer, 0, buffer.getNumSamples());
     return file;
 }
