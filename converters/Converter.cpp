@@ -13,8 +13,8 @@ Converter::Result Converter::Run (Kestrovan::ThreadHandler* progressHandler)
 
 bool Converter::Progress (double fractionDone)
 {
-    lastProgress = fractionDone;
-    aborted = aborted || (handler != nullptr && ! handler->ThreadProgress (std::this_thread::get_id(), fractionDone));
+    lastProgress = std::max (1e-6, fractionDone); // 0 reports the end
+    aborted = aborted || (handler != nullptr && ! handler->ThreadProgress (std::this_thread::get_id(), lastProgress));
     return ! aborted;
 }
 

@@ -22,6 +22,7 @@ protected:
 private:
     bool Convert() override;
     bool GenerateGCode();
+    bool WriteJob();
     bool WritePasses();
     bool WriteLoops();
 

@@ -4,6 +4,7 @@
 #include "geometry/PolyList.h"
 
 #include <map>
+#include <optional>
 
 namespace Interpreter
 {
@@ -76,7 +77,67 @@ public:
     void EndLine();
 
 private:
+    struct Actions // at one place of every cut
+    {
+        bool spindle, flood, mist;
+        double delay;
+        bool pause;
+    };
+
+    bool Process (ShapeLayer& layer);
+    void Place();
+
+    double FromMm (double length) const { return units == 1 ? length / 25.4 : length; }
+    POSITION FromDrawing (const POSITION& drawn) const;
+    const ShapeLayer* FindFilled (const juce::String& name) const;
+    void WriteLayerStart (const ShapeLayer& layer, int loop);
+    void WriteLayerHeader (const ShapeLayer& layer, int loop);
+    void WriteTool (int tool);
+    bool WritePoly (const Kestrovan::Poly& poly, const POSITION& start);
+    void WriteRapidAbove (POSITION target);
+    void WritePlunge (double drawnDepth);
+    void WriteRetract();
+    void WriteHeight (double height, std::optional<double> feed = {}); // without a feed a rapid move
+    void WriteMove (bool rapid, const POSITION& target);
+    void WriteSegment (const Kestrovan::Vertex& from, const Kestrovan::Vertex& to);
+    void WriteWord (char letter, double value);
+    void WriteFeed (double mmPerMinute);
+    void WriteLine (const char* text);
+
+    void SwitchOff (const Actions& actions);
+    void SwitchOn (const Actions& actions);
+    void WaitAndPause (const Actions& actions);
+    void StartSpindle();
+    void StartFlood();
+    void StartMist();
+    void StartTool(); // all that the options ask for
+    void StopSpindle();
+    void StopCoolant();
+    void EndLengthOffset();
+
+    bool HasKnife() const { return options.TangKnifeEnabled && options.Mode == 0; }
+    void TurnKnifeAtStart (const Kestrovan::Poly& poly);
+    void TurnKnife (double direction, bool atStart);
+    void WriteKnifeAlong (const Kestrovan::Vertex& from, const Kestrovan::Vertex& to);
+
     const int units;
     Interpreter::LineListCls* output = nullptr;
     std::map<juce::String, std::unique_ptr<ShapeLayer>> layers;
+
+    static constexpr int lineRoom = 512;
+    char line[lineRoom] = {}; // being written
+    int lineLength = 0;
+
+    // What the program has said so far, in its units: most words are written only when they change.
+    struct Written
+    {
+        POSITION position = POSITION::Invalid();
+        double feed = std::numeric_limits<double>::quiet_NaN();
+        double knifeAngle = feed; // degrees, winding on past a full turn
+        double spindleSpeed = 0;
+        bool spindle = false, flood = false, mist = false;
+        int tool = -1, lengthOffset = -1; // -1: none yet
+        bool anyLayer = false;
+        bool repeatXY = true; // in the next move
+    } written;
 };

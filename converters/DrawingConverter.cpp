@@ -1,0 +1,82 @@
+#include "converters/DrawingConverter.h"
+
+#include "interpreter/parser/LineList.h"
+
+DrawingConverter::DrawingConverter (const ImportCADData& chosen, const ConverterHost& application, Drawing kind)
+    : ImportConverter (chosen.File, application), shapes (units), drawing (kind)
+{
+    shapes.options = chosen;
+    if (drawing == Drawing::Flat)
+        shapes.options.Units = 0;
+    if (! (chosen.Scale > 0))
+        shapes.options.Scale = 1;
+    shapes.SetOutput (&lines);
+    shapes.stop = [this] { return IsAborted(); };
+}
+
+bool DrawingConverter::Convert()
+{
+    return Read() && GenerateGCode();
+}
+
+bool DrawingConverter::GenerateGCode()
+{
+    const auto& o = shapes.options;
+    const bool spatial = drawing == Drawing::Spatial;
+    if (o.InterpolateArcs || o.ProcessShapes || o.UseUVW || (spatial && o.Plane != 0))
+        shapes.InterpolateArcs (curveTolerance);
+    if (o.UseUVW)
+    {
+        shapes.writeUVW = true;
+        shapes.MoveToUVW();
+    }
+    if (! shapes.PrepareLayers())
+        return false;
+    if (o.Smooth && (o.Mode == 0 || ! spatial))
+        shapes.Smooth (curveTolerance);
+
+    lines.AddLine ("%");
+    if (shapes.GetPolyCount() == 0)
+        lines.AddLine ("(no elements)");
+    else if (! WriteJob())
+        return false;
+    lines.AddLine ("%");
+    return ! IsAborted();
+}
+
+bool DrawingConverter::WriteJob()
+{
+    shapes.WriteStart();
+    if (! WritePasses())
+        return false;
+    shapes.WriteStop();
+    return true;
+}
+
+// Down (or up) in equal steps; the last one ends at the cut height.
+bool DrawingConverter::WritePasses()
+{
+    constexpr double smallestStep = 0.001, same = 1e-6;
+    auto& o = shapes.options;
+    const double end = o.CutHeight, way = end - o.StartHeight, step = std::abs (o.StepDown);
+    if (o.Mode != 0 || step < smallestStep)
+        return WriteLoops();
+    for (int pass = 1; pass * step < std::abs (way) - same; ++pass)
+    {
+        o.CutHeight = o.StartHeight + std::copysign (pass * step, way);
+        if (! WriteLoops())
+            return false;
+    }
+    o.CutHeight = end;
+    return WriteLoops();
+}
+
+bool DrawingConverter::WriteLoops()
+{
+    const int loops = std::max (1, shapes.options.Loops);
+    for (int loop = 1; loop <= loops; ++loop)
+        for (const auto* layer : shapes.GetLayers())
+            if (! shapes.WriteLayer (layer->GetName(), loops > 1 ? loop : 0))
+                return false;
+    return true;
+}
