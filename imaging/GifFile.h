@@ -1,0 +1,6 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+// The first picture of a GIF file; an invalid image when there is none, or not all of it.
+juce::Image readGif (const juce::MemoryBlock& file);

@@ -1,0 +1,146 @@
+#include "imaging/Image.h"
+
+#include "imaging/PictureFile.h"
+
+namespace ImgMath
+{
+ImageCls::ImageCls (int w, int h, int channelCount)
+{
+    // Pixels are counted by an int everywhere, bytes are not.
+    if (w <= 0 || h <= 0 || int64_t (w) * h > std::numeric_limits<int>::max() || (channelCount != 1 && channelCount != 3))
+        return;
+    try
+    {
+        data.resize (size_t (w) * size_t (h) * size_t (channelCount));
+    }
+    catch (const std::bad_alloc&)
+    {
+        return;
+    }
+    width = w;
+    height = h;
+    channels = channelCount;
+}
+
+int64_t ImageCls::FromImage (const juce::Image& image)
+{
+    const auto format = image.getFormat();
+    Clear();
+    *this = ImageCls (image.getWidth(), image.getHeight(), format == juce::Image::SingleChannel ? 1 : 3);
+    if (! IsValid())
+        return 0;
+
+    const juce::Image::BitmapData bitmap (image, juce::Image::BitmapData::readOnly);
+    for (int y = 0; y < height; ++y)
+    {
+        const uint8_t* from = bitmap.getLinePointer (y);
+        uint8_t* to = At (0, y);
+        for (int x = 0; x < width; ++x, from += bitmap.pixelStride, to += channels)
+        {
+            if (format == juce::Image::SingleChannel)
+            {
+                *to = *from;
+                continue;
+            }
+            const int alpha = format == juce::Image::ARGB ? from[3] : 255;
+            for (int channel = 0; channel < 3; ++channel)
+            {
+                const int value = from[2 - channel];
+                to[channel] = uint8_t (alpha < 127 ? 255 : value + (((255 - value) * (255 - alpha)) >> 8));
+            }
+        }
+    }
+    return int64_t (data.size());
+}
+
+int64_t ImageCls::LoadFromFile (const juce::String& path)
+{
+    return FromImage (readPicture (juce::File (path)));
+}
+
+int64_t ImageCls::CopyToBitmap (juce::Image::BitmapData& bitmap) const
+{
+    if (! IsValid() || bitmap.width != width || bitmap.height != height)
+        return 0;
+    for (int y = 0; y < height; ++y)
+    {
+        uint8_t* to = bitmap.getLinePointer (y);
+        for (int x = 0; x < width; ++x, to += bitmap.pixelStride)
+        {
+            if (bitmap.pixelFormat == juce::Image::SingleChannel)
+            {
+                *to = uint8_t (GetPixelGray (x, y));
+                continue;
+            }
+            const RGB colour = GetPixelRGB (x, y);
+            for (int channel = 0; channel < 3; ++channel)
+                to[2 - channel] = colour[size_t (channel)];
+            if (bitmap.pixelFormat == juce::Image::ARGB)
+                to[3] = 255;
+        }
+    }
+    return int64_t (data.size());
+}
+
+int ImageCls::GetPixelGray (int x, int y) const
+{
+    if (! Contains (x, y))
+        return 0;
+    return channels == 3 ? int (grayValue (GetPixelRGB (x, y))) : *At (x, y);
+}
+
+void ImageCls::SetPixel (int x, int y, const RGB& colour)
+{
+    if (! Contains (x, y))
+        return;
+    if (channels == 3)
+        std::copy (colour.begin(), colour.end(), At (x, y));
+    else
+        *At (x, y) = uint8_t (grayValue (colour));
+}
+
+void ImageCls::SetPixelRGB (int x, int y, const RGB& colour)
+{
+    if (channels == 3)
+        SetPixel (x, y, colour);
+    else if (Contains (x, y))
+        *At (x, y) = roundedGray (colour);
+}
+
+void ImageCls::ToGray()
+{
+    if (channels != 3)
+        return;
+    const int count = GetPixelCount();
+    for (int i = 0; i < count; ++i)
+    {
+        const uint8_t* pixel = data.data() + int64_t (i) * 3;
+        data[size_t (i)] = uint8_t (grayValue ({pixel[0], pixel[1], pixel[2]}));
+    }
+    data.resize (size_t (count));
+    channels = 1;
+}
+
+std::vector<uint32_t> packPixels (const ImageCls& image)
+{
+    std::vector<uint32_t> pixels (size_t (image.GetPixelCount()));
+    const uint8_t* from = image.GetData();
+    if (image.GetChannels() == 1)
+        std::copy_n (from, pixels.size(), pixels.begin());
+    else
+        for (auto& pixel : pixels)
+        {
+            pixel = uint32_t (from[0] | from[1] << 8 | from[2] << 16);
+            from += 3;
+        }
+    return pixels;
+}
+
+void unpackPixels (const std::vector<uint32_t>& pixels, ImageCls& image)
+{
+    uint8_t* to = image.GetData();
+    for (const uint32_t pixel : pixels)
+        for (int channel = 0; channel < image.GetChannels(); ++channel)
+            *to++ = uint8_t (pixel >> 8 * channel);
+}
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <juce_graphics/juce_graphics.h>
+#include <vector>
+
+namespace ImgMath
+{
+using RGB = std::array<uint8_t, 3>;
+
+// The grey value of a colour, below the next whole number or not.
+inline double grayValue (const RGB& colour)
+{
+    return 0.3 * colour[0] + 0.59 * colour[1] + 0.11 * colour[2];
+}
+inline uint8_t roundedGray (const RGB& colour)
+{
+    return uint8_t (grayValue (colour) + 0.5);
+}
+
+// The pixels on which filters and edge detection work: rows from the top, without gaps; a pixel is R, G, B or one grey value.
+// Outside the picture pixels read as black and are not written.
+class ImageCls
+{
+public:
+    ImageCls() = default;
+    ImageCls (int width, int height, int channels); // black; not valid when there is no room for it
+
+    void Clear() { *this = {}; }
+    void Fill (uint8_t value) { std::fill (data.begin(), data.end(), value); }
+    int GetWidth() const { return width; }
+    int GetHeight() const { return height; }
+    int GetChannels() const { return channels; }
+    int GetPixelCount() const { return width * height; }
+    const uint8_t* GetData() const { return data.data(); }
+    uint8_t* GetData() { return data.data(); }
+    bool IsValid() const { return ! data.empty(); }
+    bool Contains (int x, int y) const { return x >= 0 && x < width && y >= 0 && y < height; }
+
+    // Both replace the content and return the number of bytes, 0 when there is no picture. Transparent ones are laid on white.
+    int64_t FromImage (const juce::Image& image);
+    int64_t LoadFromFile (const juce::String& path);
+    // Into a bitmap of the same size; else nothing is written, and 0 returned.
+    int64_t CopyToBitmap (juce::Image::BitmapData& bitmap) const;
+
+    RGB GetPixelRGB (int x, int y) const
+    {
+        if (! Contains (x, y))
+            return {};
+        const uint8_t* pixel = At (x, y);
+        return channels == 3 ? RGB{pixel[0], pixel[1], pixel[2]} : RGB{pixel[0], pixel[0], pixel[0]};
+    }
+    int GetPixelGray (int x, int y) const;
+    void SetPixel (int x, int y, const RGB& colour);    // a grey picture takes the grey value cut off: 127 for (128, 128, 128)
+    void SetPixelRGB (int x, int y, const RGB& colour); // it is rounded here
+    void ToGray();
+
+private:
+    const uint8_t* At (int x, int y) const { return data.data() + (int64_t (y) * width + x) * channels; }
+    uint8_t* At (int x, int y) { return data.data() + (int64_t (y) * width + x) * channels; }
+
+    int width = 0, height = 0, channels = 0;
+    std::vector<uint8_t> data;
+};
+
+// Every pixel as one number, to compare colours at once: grey, or R, G and B from the lowest byte on.
+std::vector<uint32_t> packPixels (const ImageCls& image);
+void unpackPixels (const std::vector<uint32_t>& pixels, ImageCls& image);
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+// A PNG, JPEG or GIF file. An invalid image: the file is missing, damaged or too large.
+juce::Image readPicture (const juce::File& file);
+
+// Black or transparent; invalid when there is no room for it.
+juce::Image makePicture (juce::Image::PixelFormat format, int width, int height);
