@@ -54,3 +54,13 @@ Converter::Result ImportConverter::Run (Kestrovan::ThreadHandler* progressHandle
     program.finished = result == Done;
     return result;
 }
+
+bool ImportConverter::ReadSource (std::string& text) const
+{
+    juce::FileInputStream stream (source);
+    const auto size = stream.openedOk() ? stream.getTotalLength() : -1;
+    if (size < 0 || size > std::numeric_limits<int>::max())
+        return false;
+    text.resize (size_t (size));
+    return stream.read (text.data(), int (size)) == size;
+}

@@ -72,6 +72,8 @@ public:
     Result Run (Kestrovan::ThreadHandler* progressHandler) override;
 
 protected:
+    bool ReadSource (std::string& text) const; // all of it
+
     const juce::File source;
     Interpreter::LineListCls& lines;
     const int units;             // of the program: 0 mm, 1 inches

@@ -1,0 +1,107 @@
+#include "converters/dxf/Dxf2GCode.h"
+#include "converters/tests/PlainDrawing.h"
+
+#include <gmock/gmock.h>
+#include <sstream>
+
+using testing::HasSubstr;
+
+namespace
+{
+/** Group codes and values, apart by blanks, as the lines of a file. */
+std::string groups (const std::string& text)
+{
+    std::istringstream words (text + " 0 EOF");
+    std::string file;
+    for (std::string word; words >> word;)
+        file += word + "\r\n";
+    return file;
+}
+
+std::string moves (const std::string& text, const ImportCADData& options = plainOptions())
+{
+    return PlainDrawing<Dxf2GCode> (groups (text), options).moves;
+}
+}
+
+TEST (DxfTest, Entities)
+{
+    const struct
+    {
+        const char *drawn, *moves;
+    } cases[] = {
+        {"0 POINT 8 0 10 1 20 2 30 3", "G00 X1.0 Y2.0 Z3.0|"},
+        {"0 LINE 8 0 10 1 20 2 11 3 21 4", "G00 X1.0 Y2.0 Z0.0|G01 X3.0 Y4.0 F1000.0|"},
+        {"0 ARC 8 0 10 10 20 0 40 5 50 0 51 90", "G00 X15.0 Y0.0 Z0.0|G03 X10.0 Y5.0 I-5.0 F1000.0|"},
+        {"0 CIRCLE 8 0 10 10 20 0 40 5", "G00 X10.0 Y-5.0 Z0.0|G03 X10.0 Y5.0 J5.0 F1000.0|G03 X10.0 Y-5.0 J-5.0|"},
+        {"0 LWPOLYLINE 8 0 90 3 70 1 38 5 10 0 20 0 10 4 20 0 42 1 10 4 20 2 42 1",
+         "G00 X0.0 Y0.0 Z5.0|G01 X4.0 F1000.0|G03 X4.0 Y2.0 J1.0|G03 X0.0 Y0.0 I-2.0 J-1.0|"},
+        // Without its end, and with the frame of the curve
+        {"0 POLYLINE 8 0 70 4 0 VERTEX 8 0 10 9 20 9 70 16 0 VERTEX 8 0 10 1 20 1 70 8 0 VERTEX 8 0 10 2 20 1 70 8",
+         "G00 X1.0 Y1.0 Z0.0|G01 X2.0 F1000.0|"},
+        {"0 SPLINE 8 0 71 1 72 4 73 2 40 0 40 0 40 1 40 1 10 0 20 0 30 1 10 2 20 2 30 1", "G00 X0.0 Y0.0 Z1.0|"},
+        // Seen from below
+        {"0 ARC 8 0 10 10 20 0 30 1 40 5 50 0 51 90 230 -1", "G00 X-10.0 Y5.0 Z-1.0|G03 X-15.0 Y0.0 J-5.0 F1000.0|"},
+        {"0 LWPOLYLINE 8 0 90 2 70 0 10 0 20 0 42 1 10 4 20 0 230 -1", "G00 X0.0 Y0.0 Z0.0|G02 X-4.0 Y0.0 I-2.0 F1000.0|"},
+    };
+    for (const auto& c : cases)
+        EXPECT_THAT (moves (c.drawn), testing::StartsWith (c.moves)) << c.drawn;
+}
+
+TEST (DxfTest, EllipsesOfAnySizeEnd)
+{
+    const auto sides = [] (const char* size)
+    {
+        const auto program =
+            moves ("0 ELLIPSE 8 0 10 0 20 0 11 " + std::string (size) + " 21 0 40 0.5 41 0 42 6.283185307179586");
+        return std::count (program.begin(), program.end(), '|') - 1;
+    };
+    EXPECT_EQ (sides ("10"), 63);
+    EXPECT_EQ (sides ("0.001"), 4);
+    EXPECT_EQ (sides ("0"), -1);
+}
+
+// Ellipse, arcs and turns have to be mirrored and stretched with their block.
+TEST (DxfTest, BlocksStandWhereTheyAreInserted)
+{
+    const std::string blocks = "0 BLOCK 2 outer 10 1 20 0 0 INSERT 2 inner 8 9 10 2 20 0 50 90 0 ENDBLK "
+                               "0 BLOCK 2 inner 10 0 20 0 0 LINE 8 0 10 0 20 0 11 1 21 0 "
+                               "0 ARC 8 0 10 0 20 0 40 1 50 0 51 90 0 INSERT 2 outer 0 ENDBLK ";
+    EXPECT_EQ (moves (blocks), ""); // nobody placed them
+    EXPECT_EQ (moves (blocks + "0 INSERT 2 outer 8 0 10 10 20 0"), "G00 X11.0 Y0.0 Z0.0|G01 Y1.0 F1000.0|G03 X10.0 Y0.0 J-1.0|");
+    EXPECT_EQ (moves (blocks + "0 INSERT 2 outer 8 0 10 10 20 0 41 -2 42 2"),
+               "G00 X8.0 Y0.0 Z0.0|G01 Y2.0 F1000.0|G02 X10.0 Y0.0 J-2.0|");
+    EXPECT_EQ (moves (blocks + "0 INSERT 2 outer 8 0 10 10 20 0 230 -1"),
+               "G00 X-11.0 Y0.0 Z0.0|G01 Y1.0 F1000.0|G02 X-10.0 Y0.0 J-1.0|");
+    EXPECT_THAT (moves (blocks + "0 INSERT 2 outer 8 0 10 10 20 0 41 2"), testing::Not (HasSubstr ("G03")));
+}
+
+TEST (DxfTest, LayersNameTheirTools)
+{
+    auto options = plainOptions();
+    options.UseToolChange = true;
+    const auto program =
+        moves ("0 POINT 8 Mill-3 10 1 0 POINT 8 Drill12 10 2 0 POINT 8 Year20261223123456 10 3 0 POINT 8 Pen 10 4", options);
+    EXPECT_EQ (program, "T0 M06|G00 X4.0 Y0.0 Z0.0|G00 X3.0 Y0.0|T3 M06|G00 X1.0 Y0.0|T12 M06|G00 X2.0 Y0.0|");
+}
+
+TEST (DxfTest, DamagedFilesEnd)
+{
+    const std::string whole =
+        groups ("0 SECTION 2 BLOCKS 0 BLOCK 2 b 10 0 20 0 0 LINE 8 0 10 1 20 2 11 3 21 4 0 ENDBLK 0 SECTION 2 ENTITIES "
+                "0 LWPOLYLINE 8 0 90 3 70 1 10 0 20 0 42 1 10 4 20 0 10 4 20 2 0 INSERT 2 b 41 2 42 3 50 30 "
+                "0 SPLINE 8 0 71 3 72 8 73 4 40 0 40 0 40 0 40 0 40 1 40 1 40 1 40 1 10 0 20 0 10 1 20 2 10 3 20 0 10 4 20 4 "
+                "0 ELLIPSE 8 0 10 0 20 0 11 10 21 0 40 0.5 41 0 42 6 0 ARC 8 0 10 10 20 0 40 5 50 0 51 90");
+    EXPECT_EQ (PlainDrawing<Dxf2GCode> ("").result, Converter::Done);
+    EXPECT_EQ (PlainDrawing<Dxf2GCode> (groups ("0 LWPOLYLINE 90 1073741824 10 0")).result, Converter::Failed);
+
+    juce::Random random (5);
+    for (int i = 0; i < 300; ++i)
+    {
+        std::string damaged = whole.substr (0, size_t (random.nextInt (int (whole.size()))));
+        for (int k = 0; k < 3 && ! damaged.empty(); ++k)
+            damaged[size_t (random.nextInt (int (damaged.size())))] = "0123456789-.eE\n\0ABLK"[random.nextInt (20)];
+        PlainDrawing<Dxf2GCode> drawing (damaged);
+        EXPECT_NE (drawing.result, Converter::Aborted);
+    }
+}
