@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/Position.h"
-#include "machine/Controller.h"
+#include "devices/drivers/IOGroups.h"
 
 #include <array>
 #include <memory>
@@ -23,9 +23,12 @@ public:
     bool Poll (int minIntervalMs) override;
     bool IsOpen() override { return true; }
 
-    int GetIOGroupCount() override;
-    bool GetIONames (int group, IONameTable* table) override;
-    int GetIOValues (int groupId, int32_t* values, int32_t* scales) override;
+    int GetIOGroupCount() override { return (int) ioGroups.size(); }
+    bool GetIONames (int group, IONameTable* table) override { return getIONames (ioGroups, group, table); }
+    int GetIOValues (int groupId, int32_t* values, int32_t* scales) override
+    {
+        return getIOValues (ioGroups, services, groupId, values, scales);
+    }
 
     bool HasSourceIndex() override { return true; }
     bool CmdMarker (int sourceIndex, int line) override;
@@ -122,7 +125,6 @@ private:
     void Trip (int event);
 
     // Spindle, coolant, outputs
-    void CalcSpindlePwm (int direction, double speed, double& frequency, double& duty);
     void SetSpindle (int direction, double speed, double frequency, double duty);
     void SetSpindleOutputs (bool writePwm, Pwm value);
     void ApplySpindleCmd (int code, double speed);
@@ -136,6 +138,7 @@ private:
     void ApplyEStopSettings();
     void ReportSpindle();
 
+    const IOGroupList ioGroups = allIOGroups ("Simulation");
     bool estop = false;
     bool tripped = false; // moves are dropped until the next run begins
     int reportedSource = -1;

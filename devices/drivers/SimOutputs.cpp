@@ -1,6 +1,7 @@
 #include "devices/drivers/ControllerSim.h"
 
 #include "core/Live.h"
+#include "devices/drivers/SpindleSignal.h"
 #include "machine/MachineStatus.h"
 #include "settings/Settings.h"
 
@@ -26,7 +27,9 @@ bool ControllerSim::CmdSpindle (int sourceIndex, int line, int direction, bool i
     auto record = MakeRecord (RecordSpindle, sourceIndex, line);
     record.code = direction;
     record.amount = speed;
-    CalcSpindlePwm (direction, speed, record.frequency, record.duty);
+    const auto signal = calcSpindleSignal (services, direction != 0, speed);
+    record.frequency = signal.frequency;
+    record.duty = signal.duty;
     if (! immediate)
         return PushRecord (record);
     const Guard guard (lock);
@@ -172,43 +175,6 @@ void ControllerSim::SetFlood (bool on)
 
 // ---- Spindle ----
 
-/** How the speed signal looks for a speed: in Hz and percent. */
-void ControllerSim::CalcSpindlePwm (int direction, double speed, double& frequency, double& duty)
-{
-    const auto& settings = services.GetSettings();
-    const double factor = services.GetStatus().spindleOverrideEnabled ? readLive (settings.speedSpindleOverride) : 1.0;
-    const double lowest = settings.spindleSpeedMin;
-    const double highest = settings.spindleSpeedMax;
-    double ratio = 0.0;
-    if (highest > 0.0 && highest > lowest)
-    {
-        const double wanted = juce::jlimit (lowest, highest, std::abs (speed)) * factor;
-        ratio = (juce::jlimit (lowest, highest, wanted) - lowest) / (highest - lowest);
-    }
-
-    frequency = 0.0;
-    duty = 0.0;
-    if (settings.spindleFreqMode == 2) // servo pulse, whether the spindle turns or not
-    {
-        frequency = 50.0;
-        duty = ((1.0 - ratio) * (settings.spindleRCLo - settings.spindleRCHi) + settings.spindleRCHi) / 200.0;
-    }
-    else if (direction != 0 && settings.spindleFreqMode == 1)
-    {
-        frequency = settings.spindlePWMFreq;
-        duty = 100.0 * ratio;
-    }
-    else if (direction != 0)
-    {
-        frequency = settings.spindleMinFreq + ratio * (settings.spindleMaxFreq - settings.spindleMinFreq);
-        duty = 50.0;
-        const double pulse = settings.spindleStepWidth / 1000000.0;
-        const double halfPeriod = 0.5 / frequency;
-        if (pulse > 0.0 && pulse <= halfPeriod && std::isfinite (halfPeriod))
-            duty = 50.0 * pulse / halfPeriod;
-    }
-}
-
 void ControllerSim::SetSpindle (int direction, double speed, double frequency, double duty)
 {
     const Pwm value{toTenths (frequency), toThousandths (duty)};
@@ -256,9 +222,8 @@ void ControllerSim::ApplySpindleCmd (int code, double speed)
             break;
         case 3: // set speed
         {
-            double frequency, duty;
-            CalcSpindlePwm (spindleDir, speed, frequency, duty);
-            SetSpindle (spindleDir, speed, frequency, duty);
+            const auto signal = calcSpindleSignal (services, spindleDir != 0, speed);
+            SetSpindle (spindleDir, speed, signal.frequency, signal.duty);
             break;
         }
         case 4: // restart

@@ -137,7 +137,7 @@ struct CtrlStatusExt
 
 struct CtrlConfig
 {
-    uint32_t Clock = 0; // ticks of the step generator in a second
+    uint32_t Clock = 0; // length of a motion cycle in ticks of the device's timer
     uint8_t reserved[172] = {};
 };
 
@@ -156,6 +156,42 @@ static_assert (sizeof (CtrlFrame) == 512 && sizeof (CtrlInfo) == 36 && sizeof (C
 static_assert (offsetof (CtrlStatus, ThcValue) == 68 && offsetof (CtrlStatus, Outputs) == 88 &&
                offsetof (CtrlStatus, Ctrl) == 140 && offsetof (CtrlStatus, EncValue) == 192 &&
                offsetof (CtrlStatus, ErrorEStopCnt) == 220);
+
+/** Many short moves in one request: this head, then CtrlMoveEntry records, each followed by CtrlMoveBacklash where the head says
+ * so. */
+struct CtrlMoveBlock
+{
+    enum Form : uint8_t
+    {
+        WithBacklash = 1,
+        Plain = 2
+    };
+
+    int32_t source = 0; // this and the next are those of the first move, as are the speeds
+    int32_t line = 0;
+    uint8_t flags = 0;
+    uint8_t form = Plain;
+    uint8_t count = 0;
+    uint8_t countAgain = 0;
+    float velocity = 0;
+    float acceleration = 0;
+    uint8_t entries[484] = {};
+};
+
+struct CtrlMoveEntry
+{
+    int32_t period = 0; // ticks between two steps of the axis that makes most of them
+    int16_t deltas[9] = {};
+    int16_t steps = 0; // of that axis
+};
+
+struct CtrlMoveBacklash
+{
+    int16_t steps[9] = {};
+    int16_t reserved = 0;
+};
+
+static_assert (sizeof (CtrlMoveBlock) == 504 && sizeof (CtrlMoveEntry) == 24 && sizeof (CtrlMoveBacklash) == 20);
 
 /** Commands; where there are two, the second is carried out at once and the first in its turn. */
 namespace CtrlCommand

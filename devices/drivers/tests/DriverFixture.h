@@ -38,6 +38,9 @@ public:
     MachineStatusStruct& GetStatus() override { return status; }
     RunStateCls& GetRunState() override { return run; }
 
+    void SetParameter (int number, double value) override { parameters[number] = value; }
+
+    std::map<int, double> parameters;
     SettingsStruct settings;
     MachineStatusStruct status;
     RunStateForTests run;

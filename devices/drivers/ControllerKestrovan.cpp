@@ -1,0 +1,221 @@
+#include "devices/drivers/ControllerKestrovan.h"
+
+#include "core/Clock.h"
+#include "machine/MachineStatus.h"
+#include "machine/RunState.h"
+#include "settings/Settings.h"
+
+#include <thread>
+
+ControllerKestrovan::ControllerKestrovan (ControllerServices& s, IOGroupList groups, int serialNumber, int deviceAddress,
+                                          int devicePort)
+    : services (s), ioGroups (std::move (groups)), deviceSerial (serialNumber), address (deviceAddress), port (devicePort)
+{
+    kind = KindKestrovan;
+    requiredVersion = softwareVersion;
+}
+
+ControllerKestrovan::~ControllerKestrovan()
+{
+    services.GetStatus().Reset();
+    for (auto& event : events)
+        event.second->signal();
+}
+
+// ---- Connection ----
+
+bool ControllerKestrovan::Open()
+{
+    Close();
+    const int type = address != 0 && port != 0 ? CtrlContext::Udp : CtrlContext::Usb;
+    link = ctrlOpen (type, (uint32_t) deviceSerial, (uint32_t) address, port);
+    if (link != nullptr)
+        link->MustStop = [this] { return services.IsEStopPosted() && IsEStopInForce(); };
+    if (link == nullptr || ! IsCtrlModel (link->SubType) || ctrlReadConfig (*link) < 0 || ! Configure())
+    {
+        link = nullptr;
+        return false;
+    }
+
+    serial = (int) link->Serial;
+    firmwareVersion = (int) link->VersionMain;
+    auto& status = services.GetStatus();
+    status.controllerKind = kind;
+    status.serial = serial;
+    status.hwVersion = firmwareVersion;
+    status.versionValid = firmwareVersion == requiredVersion;
+    status.outputCount = 8;
+    status.pwmCount = 3;
+    status.pwmKind = 100000;
+    status.inputCount = 8;
+    status.limitCount = 9;
+    status.jogCount = 11;
+    status.ctrlCount = 14;
+    status.auxCount = 4;
+    status.auxKind = 1023;
+    status.extInCount = 32;
+    status.extOutCount = 32;
+    status.connectTime = juce::Time::currentTimeMillis();
+    status.initialized = true;
+    return Poll (0);
+}
+
+void ControllerKestrovan::Close()
+{
+    services.GetStatus().Reset();
+    link = nullptr;
+    serial = 0;
+    firmwareVersion = 0;
+    lastStatusTime = 0.0;
+    lastSteps.fill (0);
+    lastBacklash.fill (0);
+    DiscardMoves();
+}
+
+bool ControllerKestrovan::Poll (int minIntervalMs)
+{
+    constexpr double longestHold = 30.0; // ms; in motion, the next move comes long before
+    const double now = Clock::Milliseconds();
+    if (link == nullptr || (minIntervalMs > 0 && now - lastStatusTime <= minIntervalMs))
+        return false;
+    if (! Finish (ctrlReadStatus (*link)))
+        return false;
+    if (heldMoves.count > 0 && now - lastHeldTime > longestHold && link->Status.FreeSlots > 0)
+        FlushMoves();
+    return link != nullptr;
+}
+
+juce::WaitableEvent* ControllerKestrovan::GetEvent (int key)
+{
+    const auto found = events.find (key);
+    return found != events.end() ? found->second.get() : nullptr;
+}
+
+juce::WaitableEvent* ControllerKestrovan::CreateEvent (int key)
+{
+    auto& event = events[key];
+    if (event == nullptr)
+        event = std::make_unique<juce::WaitableEvent>();
+    event->reset();
+    return event.get();
+}
+
+// ---- Exchanges ----
+
+bool ControllerKestrovan::IsEStopInForce() const
+{
+    return services.GetRunState().GetAbortState() >= RunStateCls::EStopRequested;
+}
+
+void ControllerKestrovan::SendPostedEStop()
+{
+    const auto request = services.TakeEStop();
+    if (request != ControllerServices::EStopNone)
+        CmdEStop (request == ControllerServices::EStopOn);
+}
+
+/** Ends every exchange: takes what the device has told, or closes a link that has failed. */
+bool ControllerKestrovan::Finish (int result)
+{
+    if (result == CtrlDuplicate) // carried out, but the answer is lost, and with it how much room there is
+        result = ctrlReadStatus (*link);
+    if (result == CtrlRefused)
+        return false;
+    if (result == CtrlGivenUp)
+    {
+        SendPostedEStop();
+        return false;
+    }
+    if (result < 0)
+    {
+        Close();
+        return false;
+    }
+    ProcessStatus();
+    return true;
+}
+
+/**
+    Until more than `taken` slots of the device are free. In an emergency stop it may never free one: then urgent commands go out
+    all the same, and others don't.
+*/
+bool ControllerKestrovan::WaitForSlots (int taken, bool urgent)
+{
+    constexpr double estopPatience = 100.0; // ms
+    const double start = Clock::Milliseconds();
+    while (link != nullptr && link->Status.FreeSlots <= taken)
+    {
+        if (IsEStopInForce())
+        {
+            if (! urgent)
+                return false;
+            if (Clock::Milliseconds() - start > estopPatience)
+                return true;
+        }
+        std::this_thread::yield();
+        if (! Finish (ctrlReadStatus (*link)))
+            return false;
+    }
+    return link != nullptr;
+}
+
+bool ControllerKestrovan::Transact (const void* request, void* reply)
+{
+    if (request == nullptr || link == nullptr)
+        return false;
+    std::memcpy (&link->Request, request, sizeof (link->Request));
+    const int result = ctrlTransact (*link);
+    if (result == CtrlAccepted && reply != nullptr)
+        std::memcpy (reply, &link->Response, sizeof (link->Response));
+    if (result == CtrlGivenUp)
+        SendPostedEStop();
+    else if (result < 0)
+        Close();
+    return result >= 0;
+}
+
+// ---- Settings ----
+
+/** The answers carry no status. */
+bool ControllerKestrovan::Write (ConfigWrites writes)
+{
+    for (const auto& write : writes)
+    {
+        const int result = write (*link, services.GetSettings());
+        if (result >= 0)
+            continue;
+        if (result == CtrlGivenUp)
+            SendPostedEStop();
+        else
+            Close();
+        return false;
+    }
+    return true;
+}
+
+/** When the device doesn't know the settings of the torch height control yet. */
+bool ControllerKestrovan::WriteThc()
+{
+    const auto& s = services.GetSettings();
+    const bool hasAxis = s.thcAxis >= 0 && s.thcAxis < 9;
+    const std::array<double, 8> current{
+        double (s.thcAxis), double (s.thcPin[0]), double (s.thcPin[1]), double (s.thcPin[2]),
+        s.thcRangeMin,      s.thcRangeMax,        s.thcSpeed,           hasAxis ? s.motorStepsPerUnit[s.thcAxis] : 0.0};
+    if (current == thcWritten)
+        return true;
+    if (! Write ({ctrlWriteThc}))
+        return false;
+    thcWritten = current;
+    return true;
+}
+
+bool ControllerKestrovan::Configure()
+{
+    const auto stopOutputs = [this] { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, 1, {})); };
+    thcWritten.fill (std::numeric_limits<double>::quiet_NaN());
+    return stopOutputs() &&
+           Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins, ctrlWriteOutputInvert, ctrlWriteInputInvert,
+                   ctrlWriteJogInvert, ctrlWriteIoConfig, ctrlWriteConfig8, ctrlWriteExtConfig, ctrlWriteSpindlePins}) &&
+           WriteThc() && Write ({ctrlWriteDriver}) && stopOutputs() && Finish (ctrlMist (*link, true, -1, -1, false)) &&
+           Finish (ctrlFlood (*link, true, -1, -1, false));
+}

@@ -1,0 +1,147 @@
+#pragma once
+
+#include "devices/drivers/IOGroups.h"
+#include "devices/drivers/MpgSpeed.h"
+#include "devices/link/CtrlRequests.h"
+
+#include <array>
+#include <map>
+
+/**
+    The maker's controllers, on USB or the network. Their answers carry the state of the whole machine, which goes to the
+    machine's status after every exchange. Short moves are held back and sent many at a time.
+
+    An emergency stop never queues: every wait here looks for one and sends it first, and the command that was in work is given
+    up. Any other failure of the link closes the driver.
+*/
+class ControllerKestrovan : public ControllerCls
+{
+public:
+    /** Address and port 0: on USB. */
+    ControllerKestrovan (ControllerServices& controllerServices, IOGroupList groups, int deviceSerial, int deviceAddress,
+                         int devicePort);
+    ~ControllerKestrovan() override;
+
+    CtrlContext* GetDevice() override { return link.get(); }
+    bool Open() override;
+    void Close() override;
+    bool Poll (int minIntervalMs) override;
+    bool IsOpen() override { return link != nullptr; }
+
+    juce::WaitableEvent* GetEvent (int key) override;
+    juce::WaitableEvent* CreateEvent (int key) override;
+
+    int GetIOGroupCount() override { return (int) ioGroups.size(); }
+    bool GetIONames (int group, IONameTable* table) override { return getIONames (ioGroups, group, table); }
+    int GetIOValues (int groupId, int32_t* values, int32_t* scales) override
+    {
+        return getIOValues (ioGroups, services, groupId, values, scales);
+    }
+
+    bool HasSourceIndex() override { return true; }
+    bool Configure() override;
+    bool Transact (const void* request, void* reply) override;
+
+    bool CmdMarker (int sourceIndex, int line) override;
+    bool CmdEStop (bool on) override;
+    bool CmdBegin (int sourceIndex, int line, int flags, const int32_t* steps) override;
+    bool CmdAbort() override;
+    bool FlushMoves() override;
+    bool DiscardMoves() override;
+    bool CmdMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags, float velocity,
+                  float acceleration) override;
+    bool CmdSetPosition (int sourceIndex, int line, int axisMask, const int32_t* steps) override;
+    bool CmdProbe (int sourceIndex, int line, int probeMode) override;
+    bool CmdDelay (int sourceIndex, int line, double seconds) override;
+    bool CmdSpindle (int sourceIndex, int line, int direction, bool immediate, float speed) override;
+    bool CmdSpindleCmd (int sourceIndex, int line, int code, bool immediate, float speed) override;
+    bool CmdMist (int sourceIndex, int line, bool on, bool immediate) override;
+    bool CmdFlood (int sourceIndex, int line, bool on, bool immediate) override;
+    bool CmdOutput (int sourceIndex, int line, int pin, int value, bool immediate) override;
+    bool CmdOutputPWM (int sourceIndex, int line, int channel, bool immediate, double frequency, double duty) override;
+    bool CmdMotorsEnable (int sourceIndex, int line, bool on, bool immediate) override;
+    bool CmdLimitsHardEnable (int sourceIndex, int line, bool on, bool immediate) override;
+    bool CmdExtOut (int sourceIndex, int line, int channel, int value, const uint8_t* data, int length, int replyParam,
+                    int replyCount) override;
+    bool CmdSerial (int sourceIndex, int line, int port, const uint8_t* data, int length, int replyParam,
+                    int replyCount) override;
+    bool CmdI2C (int sourceIndex, int line, int address, const uint8_t* data, int length, int replyParam,
+                 int replyCount) override;
+    bool CmdOption (int sourceIndex, int line, bool enable, bool flag, double value) override;
+    bool CmdTHCTrigger (bool on, int value) override;
+    bool CmdProbeTrigger() override;
+
+private:
+    // ---- Exchanges ----
+
+    bool IsEStopInForce() const;
+    void SendPostedEStop();
+    bool Finish (int result);
+    bool WaitForSlots (int taken, bool urgent);
+    template <typename Request>
+    bool Send (bool urgent, Request request)
+    {
+        return WaitForSlots (0, urgent) && Finish (request (*link));
+    }
+    using ConfigWrites = std::initializer_list<int (*) (CtrlContext&, const SettingsStruct&)>;
+    bool Write (ConfigWrites writes);
+    bool WriteThc();
+
+    // ---- Status ----
+
+    void ProcessStatus();
+    void ReportEStop (bool active);
+    void ReportMotion (const CtrlStatus& device);
+    void ReportSwitches (const CtrlStatus& device);
+    void ReportEncoders (const CtrlStatus& device);
+    bool TakeData();
+    bool TakeProbe (const CtrlStatusExt& data);
+    void TakeParameters (const CtrlStatusExt& data);
+
+    // ---- Moves ----
+
+    bool SendMove (int sourceIndex, int line, const CtrlMove& move);
+    bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
+
+    ControllerServices& services;
+    const IOGroupList ioGroups;
+    const int deviceSerial;
+    const int address; // first octet in the lowest byte
+    const int port;
+
+    std::unique_ptr<CtrlContext> link;
+    double lastStatusTime = 0.0; // ms
+    MpgSpeed mpgSpeed;
+    std::map<int, std::unique_ptr<juce::WaitableEvent>> events;
+
+    // What the device was given last, in steps.
+    std::array<int64_t, 9> lastSteps{};
+    std::array<int64_t, 9> lastBacklash{};
+    CtrlMoveBlock heldMoves;
+    double lastHeldTime = 0.0;          // ms
+    std::array<double, 8> thcWritten{}; // torch height settings that the device knows
+};
+
+class ControllerKestrovan_Cirran : public ControllerKestrovan
+{
+public:
+    ControllerKestrovan_Cirran (ControllerServices& services, int serial, int address, int port);
+};
+
+class ControllerKestrovan_Dovran : public ControllerKestrovan
+{
+public:
+    ControllerKestrovan_Dovran (ControllerServices& services, int serial);
+};
+
+class ControllerKestrovan_Elma : public ControllerKestrovan
+{
+public:
+    ControllerKestrovan_Elma (ControllerServices& services, int serial);
+};
+
+class ControllerKestrovan_Fusca : public ControllerKestrovan
+{
+public:
+    ControllerKestrovan_Fusca (ControllerServices& services, int serial);
+};

@@ -1,0 +1,278 @@
+#include "core/Clock.h"
+#include "devices/drivers/ControllerKestrovan.h"
+#include "devices/drivers/SpindleSignal.h"
+#include "machine/MachineStatus.h"
+#include "machine/RunState.h"
+#include "settings/Settings.h"
+
+#include <cmath>
+
+// ---- Emergency stop, begin and end ----
+
+/** Goes out at once, whatever the device is doing; nothing interrupts it but the end of the link's patience. */
+bool ControllerKestrovan::CmdEStop (bool on)
+{
+    if (link == nullptr)
+        return false;
+    const auto mustStop = std::exchange (link->MustStop, nullptr);
+    const int result = ctrlEStop (*link, on);
+    link->MustStop = mustStop;
+    return Finish (result);
+}
+
+bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const int32_t*)
+{
+    DiscardMoves();
+    // Moves go by differences, so they start from where the device really is.
+    if (! WaitForSlots (0, false) || ! Finish (ctrlReadStatus (*link)))
+        return false;
+    std::copy_n (link->Status.Position, 9, lastSteps.begin());
+    std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
+    if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
+        return false;
+    return Finish (ctrlBegin (*link, sourceIndex, line, flags));
+}
+
+/** When an emergency stop comes in between, the device must still forget its queue. */
+bool ControllerKestrovan::CmdAbort()
+{
+    return Send (true, ctrlAbort) || (link != nullptr && Send (true, ctrlAbort));
+}
+
+// ---- Moves ----
+
+/** Ticks between two steps, so that all of them fill one cycle. */
+static int32_t getStepPeriod (uint32_t cycleTicks, int64_t steps)
+{
+    constexpr int64_t ticksPerSecond = 204000000, ticksPerUs = 204;
+    const int64_t cyclesPerSecond = ticksPerSecond / cycleTicks;
+    if (steps > 10000)
+        return 20;
+    if (steps > 1000)
+        return int32_t (10000000 / (cyclesPerSecond * steps) * 20);
+    return int32_t (1000000 / (cyclesPerSecond * std::max<int64_t> (steps, 1)) * ticksPerUs);
+}
+
+bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags,
+                                   float velocity, float acceleration)
+{
+    constexpr uint32_t longestCycle = 102000000;
+    constexpr int lastPackable = 31, mostPackedSteps = 32000;
+    if (link == nullptr)
+        return false;
+    if (link->Config.Clock < 1 || link->Config.Clock > longestCycle)
+    {
+        Close();
+        return false;
+    }
+
+    CtrlMove move;
+    int64_t most = 0;
+    std::array<int64_t, 9> newBacklash{};
+    for (size_t i = 0; i < 9; ++i)
+    {
+        if (backlash != nullptr)
+            newBacklash[i] = move.backlash[i] = backlash[i];
+        const int64_t way = (steps[i] - newBacklash[i]) - (lastSteps[i] - (backlash != nullptr ? lastBacklash[i] : 0));
+        most = std::max (most, std::abs (way));
+        move.deltas[i] = int32_t (way);
+    }
+    if (most > std::numeric_limits<int32_t>::max())
+    {
+        Close();
+        return false;
+    }
+    move.steps = int32_t (most);
+    move.period = getStepPeriod (link->Config.Clock, most);
+    move.velocity = velocity;
+    move.acceleration = acceleration;
+    move.flags = flags;
+
+    const bool packable = services.GetSettings().deviceMaxPacket > 1 && flags <= lastPackable && most <= mostPackedSteps;
+    if (! (packable ? PackMove (sourceIndex, line, move, backlash != nullptr) : SendMove (sourceIndex, line, move)))
+        return false;
+    std::copy_n (steps, 9, lastSteps.begin());
+    lastBacklash = newBacklash;
+    services.GetStatus().bufferEmpty = false;
+    return true;
+}
+
+/** Moves that follow the spindle are only queued a little ahead of it. */
+bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& move)
+{
+    constexpr uint8_t followsSpindle = 0x80;
+    if (! FlushMoves())
+        return false;
+    const bool follows = (move.flags & followsSpindle) != 0;
+    if (follows && move.steps == 0)
+        return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
+    return WaitForSlots (follows ? 128 - services.GetSettings().deviceBufferSync : 0, false) &&
+           Finish (ctrlMove (*link, sourceIndex, line, move));
+}
+
+/** Moves of one block have everything in common but their ways. */
+bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash)
+{
+    const uint8_t form = withBacklash ? CtrlMoveBlock::WithBacklash : CtrlMoveBlock::Plain;
+    const size_t size = sizeof (CtrlMoveEntry) + (withBacklash ? sizeof (CtrlMoveBacklash) : 0);
+    const size_t room = std::min (sizeof (heldMoves.entries) / size, size_t (services.GetSettings().deviceMaxPacket));
+    const bool fits =
+        heldMoves.count < room && heldMoves.source == sourceIndex && heldMoves.flags == move.flags && heldMoves.form == form;
+    if (heldMoves.count > 0 && ! fits && ! FlushMoves())
+        return false;
+
+    if (heldMoves.count == 0)
+    {
+        heldMoves.source = sourceIndex;
+        heldMoves.line = line;
+        heldMoves.flags = move.flags;
+        heldMoves.form = form;
+        heldMoves.velocity = move.velocity;
+        heldMoves.acceleration = move.acceleration;
+    }
+    CtrlMoveEntry entry;
+    entry.period = move.period;
+    std::copy_n (move.deltas, 9, entry.deltas);
+    entry.steps = int16_t (move.steps);
+    auto* place = heldMoves.entries + heldMoves.count * size;
+    std::memcpy (place, &entry, sizeof (entry));
+    if (withBacklash)
+        std::memcpy (place + sizeof (entry), move.backlash, sizeof (move.backlash));
+    heldMoves.countAgain = ++heldMoves.count;
+    lastHeldTime = Clock::Milliseconds();
+    return true;
+}
+
+/** Whether it succeeds or not: a block is never sent twice. */
+bool ControllerKestrovan::FlushMoves()
+{
+    if (heldMoves.count == 0)
+        return link != nullptr;
+    const auto block = heldMoves;
+    DiscardMoves();
+    return Send (false, [&] (CtrlContext& context) { return ctrlSendMoveBlock (context, &block, sizeof (block)); });
+}
+
+bool ControllerKestrovan::DiscardMoves()
+{
+    heldMoves = {};
+    return true;
+}
+
+// ---- Everything else ----
+
+bool ControllerKestrovan::CmdMarker (int source, int line)
+{
+    return Send (false, [=] (CtrlContext& c) { return ctrlMarker (c, source, line, true); });
+}
+
+bool ControllerKestrovan::CmdSetPosition (int source, int line, int axisMask, const int32_t* steps)
+{
+    return Send (false, [=] (CtrlContext& c) { return ctrlSetPosition (c, source, line, axisMask, steps); });
+}
+
+bool ControllerKestrovan::CmdProbe (int source, int line, int probeMode)
+{
+    services.GetStatus().resultWord = 0;
+    return Send (false, [=] (CtrlContext& c) { return ctrlProbe (c, source, line, probeMode); });
+}
+
+bool ControllerKestrovan::CmdDelay (int source, int line, double seconds)
+{
+    return Send (false, [=] (CtrlContext& c) { return ctrlDelay (c, source, line, seconds); });
+}
+
+static CtrlSpindle toLink (const SpindleSignal& signal)
+{
+    return {(float) signal.speed, (float) signal.fraction, (float) signal.frequency, (float) signal.duty};
+}
+
+bool ControllerKestrovan::CmdSpindle (int source, int line, int direction, bool immediate, float speed)
+{
+    const auto signal = toLink (calcSpindleSignal (services, direction != 0, speed));
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlSpindle (c, immediate, source, line, direction, signal); });
+}
+
+bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool immediate, float speed)
+{
+    const auto signal = toLink (calcSpindleSignal (services, true, speed));
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
+}
+
+bool ControllerKestrovan::CmdMist (int source, int line, bool on, bool immediate)
+{
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlMist (c, immediate, source, line, on); });
+}
+
+bool ControllerKestrovan::CmdFlood (int source, int line, bool on, bool immediate)
+{
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlFlood (c, immediate, source, line, on); });
+}
+
+bool ControllerKestrovan::CmdOutput (int source, int line, int pin, int value, bool immediate)
+{
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlOutput (c, immediate, source, line, pin, value); });
+}
+
+bool ControllerKestrovan::CmdOutputPWM (int source, int line, int channel, bool immediate, double frequency, double duty)
+{
+    return Send (immediate,
+                 [=] (CtrlContext& c) { return ctrlOutputPWM (c, immediate, source, line, channel, frequency, duty); });
+}
+
+bool ControllerKestrovan::CmdMotorsEnable (int source, int line, bool on, bool immediate)
+{
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlMotorsEnable (c, immediate, source, line, on); });
+}
+
+bool ControllerKestrovan::CmdLimitsHardEnable (int source, int line, bool on, bool immediate)
+{
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlLimitsHardEnable (c, immediate, source, line, on); });
+}
+
+bool ControllerKestrovan::CmdOption (int source, int line, bool enable, bool flag, double value)
+{
+    return Send (false, [=] (CtrlContext& c) { return ctrlOption (c, source, line, enable, flag, (float) value); });
+}
+
+bool ControllerKestrovan::CmdTHCTrigger (bool on, int value)
+{
+    return Send (true, [=] (CtrlContext& c) { return ctrlTHCTrigger (c, on, value); });
+}
+
+bool ControllerKestrovan::CmdProbeTrigger()
+{
+    return Send (true, ctrlProbeTrigger);
+}
+
+// ---- Buses ----
+
+bool ControllerKestrovan::CmdExtOut (int source, int line, int channel, int value, const uint8_t* data, int length,
+                                     int replyParam, int replyCount)
+{
+    if (data == nullptr || channel < 1 || channel > 2)
+        return false;
+    services.GetStatus().resultWord = 0;
+    const CtrlData sent{data, length, replyParam, replyCount};
+    return Send (false, [&] (CtrlContext& c) { return ctrlExtOut (c, source, line, channel, value, sent); });
+}
+
+bool ControllerKestrovan::CmdSerial (int source, int line, int port, const uint8_t* data, int length, int replyParam,
+                                     int replyCount)
+{
+    if (data == nullptr || length < 1 || port < 0 || port > 1)
+        return false;
+    services.GetStatus().resultWord = 0;
+    const CtrlData sent{data, length, replyParam, replyCount};
+    return Send (false, [&] (CtrlContext& c) { return ctrlSerial (c, source, line, port, sent); });
+}
+
+bool ControllerKestrovan::CmdI2C (int source, int line, int deviceAddress, const uint8_t* data, int length, int replyParam,
+                                  int replyCount)
+{
+    if (data == nullptr || length < 1 || replyCount < 0 || replyCount > ctrlMaxData)
+        return false;
+    services.GetStatus().resultWord = 0;
+    const CtrlData sent{data, length, replyParam, replyCount};
+    return Send (false, [&] (CtrlContext& c) { return ctrlI2C (c, source, line, deviceAddress, sent); });
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <array>
+
+/** How fast the handwheel turns, from the counts of its encoder: a mean over the last tenth of a second. */
+class MpgSpeed
+{
+public:
+    /** Counts since the last call; the speed in fifths of a count per second. */
+    double Add (int counts, double nowSeconds);
+
+private:
+    struct Sample
+    {
+        double counts = 0.0;
+        double seconds = 0.0;
+    };
+
+    double sampleTime = -1.0; // seconds
+    int pending = 0;
+    std::array<Sample, 10> samples;
+    size_t newest = 0;
+    double previous = 0.0;
+    double speed = 0.0;
+};

@@ -1,0 +1,370 @@
+#include "devices/drivers/ControllerKestrovan.h"
+
+#include "devices/drivers/tests/DriverFixture.h"
+#include "devices/link/Payload.h"
+#include "testsupport/FakeNetwork.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+struct ControllerKestrovanTest : testing::Test
+{
+    FakeDevice device;
+    FakeNetwork network{device};
+    DriverServices services;
+    ControllerKestrovan_Cirran driver{services, 1234, (int) FakeNetwork::address, network.GetPort()};
+
+    void Open()
+    {
+        services.settings.UpdateDerived();
+        ASSERT_TRUE (driver.Open());
+        services.run.SetRunMode (RunStateCls::ProgramRunning);
+    }
+    bool MoveX (int steps, int source = 7, uint8_t flags = 18)
+    {
+        const int32_t target[9] = {steps};
+        return driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f);
+    }
+    /** Until everything has been executed. */
+    bool Drain()
+    {
+        for (int i = 0; i < 20000 && driver.Poll (0); ++i)
+            if (services.status.bufferEmpty)
+                return true;
+        return false;
+    }
+    CtrlMoveBlock LastBlock() { return getValue<CtrlMoveBlock> (device.GetLast (CtrlCommand::Move), 0); }
+};
+} // namespace
+
+TEST_F (ControllerKestrovanTest, OpensConfiguresAndCloses)
+{
+    Open();
+    const auto& status = services.status;
+    EXPECT_TRUE (status.initialized);
+    EXPECT_TRUE (status.versionValid);
+    EXPECT_EQ (status.controllerKind, 258);
+    EXPECT_EQ (driver.GetSerial(), 1234);
+    EXPECT_EQ (status.bufferAvailable, 127);
+    EXPECT_TRUE (status.bufferEmpty);
+    EXPECT_EQ (device.GetWriteOrder(), (std::vector<int>{2, 5, 10, 3, 4, 6, 7, 8, 9, 11, 12, 13}));
+
+    driver.Close();
+    EXPECT_FALSE (status.initialized);
+    EXPECT_EQ (status.connectTime, 0);
+    EXPECT_FALSE (MoveX (1));
+}
+
+TEST_F (ControllerKestrovanTest, ConfigurationIsWrittenByteByByte)
+{
+    auto& s = services.settings;
+    s.motorStepWidth = 5;
+    s.motorOutputReverse[1] = s.motorOutputInvert[8] = 1;
+    for (int i = 0; i < 9; ++i)
+    {
+        s.motorOutputOrder[i] = i + 1;
+        s.motorLimitPinNeg[i] = i;
+        s.motorLimitPinPos[i] = i + 16;
+    }
+    s.outputPinInvert[7] = s.inputPinInvert[0] = s.jogPinInvert[10] = 1;
+    std::fill_n (s.motorLimitPinEStop, 9, 0);
+    s.motorLimitPinInv[2] = s.motorLimitPinEStop[3] = s.probeEStop = s.jogProbeLock = 1;
+    s.probePin[0] = 5;
+    s.probePin[1] = 6;
+    s.ioExtSEL1Timer = 1;
+    s.ioExtSEL2Timer = 2;
+    s.spindlePinCW = 1;
+    s.spindlePinCCW = 2;
+    s.spindlePinSpeed = 6;
+    s.thcAxis = 2;
+    s.motorStepsPerUnit[2] = 100.0;
+    s.thcRangeMin = -1.0;
+    s.thcRangeMax = 2.0;
+    s.thcSpeed = 10.0;
+    s.driverMicrostepping = 8;
+    s.driverCurrent = 3.3f;
+    Open();
+
+    struct Expected
+    {
+        int number;
+        size_t offset;
+        std::vector<uint8_t> bytes;
+    };
+    const Expected table[] = {
+        {2, 0, {0xE0, 0x1C, 3, 0, 0xFC, 3, 2, 0, 0, 0, 0, 1, 0, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 0}},
+        {3, 0, {0x80, 0, 0, 0, 0}},
+        {4, 0, {1, 0, 0}},
+        {5, 0, {4, 0, 8, 0, 1, 0}},
+        {6, 0, {0, 4, 1, 0}},
+        {8, 0, {0, 0, 0, 0}},
+        {9, 20, {0xE0, 0x1C, 3, 0, 0xC0, 0x39, 6, 0}},
+        {10, 0, {0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23, 8, 24, 5, 6, 0}},
+        {11, 0, {1, 2, 6}},
+        {12, 3, {2, 0x9C, 0xFF, 0xFF, 0xFF, 200, 0, 0, 0, 0, 1, 0, 0}},
+        {13, 0, {8, 0, 0, 0, 0, 2}},
+    };
+    for (const auto& expected : table)
+    {
+        auto written = device.GetWritten (expected.number);
+        ASSERT_FALSE (written.empty()) << expected.number;
+        const auto begin = written.begin() + (std::ptrdiff_t) expected.offset;
+        EXPECT_EQ (std::vector<uint8_t> (begin, begin + (std::ptrdiff_t) expected.bytes.size()), expected.bytes)
+            << expected.number;
+    }
+}
+
+TEST_F (ControllerKestrovanTest, ShortMovesAreSentTogether)
+{
+    services.settings.deviceMaxPacket = 20;
+    Open();
+    for (int i = 1; i <= 21; ++i)
+        ASSERT_TRUE (MoveX (7 * i));
+    auto block = LastBlock();
+    EXPECT_EQ (block.source, 7);
+    EXPECT_EQ (block.line, 3);
+    EXPECT_EQ (block.flags, 18);
+    EXPECT_EQ (block.form, 2);
+    EXPECT_EQ (block.count, 20);
+    CtrlMoveEntry entry;
+    std::memcpy (&entry, block.entries + 19 * sizeof (entry), sizeof (entry));
+    EXPECT_EQ (entry.deltas[0], 7);
+    EXPECT_EQ (entry.steps, 7);
+
+    EXPECT_FALSE (services.status.bufferEmpty); // one is held back
+    EXPECT_TRUE (MoveX (150, 8));               // of another line
+    EXPECT_EQ (LastBlock().count, 1);
+    EXPECT_TRUE (MoveX (160, 8, 32)); // a jog goes alone
+    EXPECT_EQ (LastBlock().form, 0);
+    EXPECT_TRUE (MoveX (170, 8));
+    EXPECT_TRUE (Drain()); // what is held back goes out when nothing follows
+    EXPECT_EQ (device.GetPosition()[0], 170);
+}
+
+TEST_F (ControllerKestrovanTest, StepPeriodsFillTheCycle)
+{
+    services.settings.deviceMaxPacket = 1;
+    services.settings.cycleTime = 0.5; // the device's longest
+    Open();
+    int at = 0;
+    for (const auto& [steps, period] : {std::pair (1, 102000000), {0, 102000000}, {7, 14571312}, {2000, 50000}, {20000, 20}})
+    {
+        ASSERT_TRUE (MoveX (at += steps));
+        EXPECT_EQ (getValue<int32_t> (device.GetLast (CtrlCommand::Move), 20), period) << steps;
+    }
+}
+
+// Whatever the network does, every step is made once.
+TEST_F (ControllerKestrovanTest, EveryStepIsMadeOnceOnABadNetwork)
+{
+    Open();
+    auto& faults = network.faults;
+    faults.lostRequests = faults.lostAnswers = 40;
+    faults.lateAnswers = 60;
+    faults.repeatedAnswers = faults.shortAnswers = faults.damagedAnswers = 10;
+    faults.foreignSender = true;
+    int x = 0;
+    for (int i = 0; i < 2000; ++i)
+        ASSERT_TRUE (MoveX (x += i % 11, 7 + i / 13));
+    ASSERT_TRUE (Drain());
+    EXPECT_EQ (device.GetPosition()[0], x);
+    EXPECT_EQ (services.status.motorSteps[0], x);
+    EXPECT_GT (driver.GetDevice()->DuplicateCnt, 0u);
+}
+
+TEST_F (ControllerKestrovanTest, HandwheelCountsArriveOnceOnABadNetwork)
+{
+    Open();
+    network.faults.lostAnswers = 7;
+    for (int i = 0; i < 300; ++i)
+    {
+        device.TurnHandwheel (3);
+        ASSERT_TRUE (driver.Poll (0));
+    }
+    network.faults.lostAnswers = 0;
+    driver.Poll (0);
+    EXPECT_EQ (services.status.ctrlMpgValue, 900);
+}
+
+TEST_F (ControllerKestrovanTest, BacklashTravelsWithTheMoves)
+{
+    Open();
+    const int32_t target[9] = {112};
+    const int16_t backlash[9] = {12};
+    ASSERT_TRUE (driver.CmdMove (7, 3, target, backlash, 18, 5.0f, 25.0f));
+    ASSERT_TRUE (driver.FlushMoves());
+    const auto block = LastBlock();
+    EXPECT_EQ (block.form, 1);
+    EXPECT_EQ (block.entries[4], 100);
+    EXPECT_EQ (block.entries[24], 12);
+}
+
+// ---- News of the device ----
+
+TEST_F (ControllerKestrovanTest, DataFillsParametersAndWakesWhoWaits)
+{
+    Open();
+    auto* event = driver.CreateEvent (10);
+    CtrlStatusExt data;
+    data.EventCode = 100010;
+    data.DataSize = 6;
+    data.ItemSize = 2;
+    data.Data[0] = 0x34;
+    data.Data[1] = 0x12;
+    data.Data[4] = 7;
+    device.SendData (data);
+    ASSERT_TRUE (driver.Poll (0));
+    EXPECT_EQ (services.parameters, (std::map<int, double>{{100009, 3}, {100010, 0x1234}, {100011, 0}, {100012, 7}}));
+    EXPECT_EQ (services.status.resultWord, 100010);
+    EXPECT_TRUE (event->wait (0));
+}
+
+TEST_F (ControllerKestrovanTest, OnlyWholeProbeRecordsCount)
+{
+    struct Case
+    {
+        uint16_t itemSize, dataSize;
+        bool valid;
+    };
+    Open();
+    for (const auto& c :
+         {Case{65535, 65535, false}, {4, 35, false}, {2, 36, false}, {0, 36, false}, {4, 36, true}, {8, 72, true}})
+    {
+        services.status.probeValid = false;
+        CtrlStatusExt data;
+        data.EventCode = 100001;
+        data.ItemSize = c.itemSize;
+        data.DataSize = c.dataSize;
+        data.Data[c.itemSize % 100] = 200; // of the second axis
+        device.SendData (data);
+        ASSERT_TRUE (driver.Poll (0));
+        EXPECT_EQ (services.status.probeValid, c.valid) << c.itemSize;
+        if (c.valid)
+            EXPECT_EQ (services.status.probePosition[1], 200 / services.settings.motorStepsPerUnit[1]);
+    }
+}
+
+TEST_F (ControllerKestrovanTest, ProbeEndsTheMoveAndTellsWhere)
+{
+    services.settings.deviceMaxPacket = 1;
+    Open();
+    device.SetSurface (-95);
+    ASSERT_TRUE (driver.CmdProbe (5, 1, 2));
+    for (int i = 1; i <= 20; ++i)
+    {
+        const int32_t target[9] = {0, 0, -10 * i};
+        ASSERT_TRUE (driver.CmdMove (6, 1, target, nullptr, 0x42, 5.0f, 25.0f));
+    }
+    ASSERT_TRUE (Drain());
+    EXPECT_EQ (services.run.GetPendingEvent(), RunStateCls::EventProbe);
+    EXPECT_TRUE (services.status.probeValid);
+    EXPECT_EQ (services.status.probePosition[2], -100 / services.settings.motorStepsPerUnit[2]);
+    EXPECT_EQ (device.GetPosition()[2], -100);
+}
+
+// ---- Emergency stops ----
+
+TEST_F (ControllerKestrovanTest, EStopOfTheDeviceStopsTheRun)
+{
+    services.settings.eventEStopSpindle = 1;
+    services.settings.eventEStopMist = 0;
+    Open();
+    services.status.requestedSpindle = 1;
+    services.status.requestedMist = true;
+    device.PressEStop (true);
+    ASSERT_TRUE (driver.Poll (0));
+    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::EStopRequested);
+    EXPECT_EQ (services.status.requestedSpindle, 0);
+    EXPECT_TRUE (services.status.requestedMist);
+}
+
+// The device never frees a slot then, but the end of the run must get through.
+TEST_F (ControllerKestrovanTest, FullQueueInAnEStopHoldsNothingUp)
+{
+    Open();
+    ASSERT_TRUE (driver.CmdDelay (1, 1, 1000.0));
+    for (int i = 0; i < 126; ++i)
+        ASSERT_TRUE (driver.CmdMarker (1, 1));
+    EXPECT_EQ (services.status.bufferAvailable, 0);
+    services.run.RequestEStop();
+    ASSERT_TRUE (driver.CmdEStop (true));
+    EXPECT_FALSE (driver.CmdMarker (1, 1));
+    EXPECT_TRUE (driver.CmdAbort());
+    EXPECT_EQ (device.GetQueued(), 0);
+    EXPECT_TRUE (driver.IsOpen());
+}
+
+// Posted by another thread while the driver is busy: waiting for a slot, or for an answer that doesn't come.
+TEST_F (ControllerKestrovanTest, EStopOvertakesEveryWaitRealTime)
+{
+    for (const bool silent : {false, true})
+    {
+        Open();
+        ASSERT_TRUE (driver.CmdDelay (1, 1, 1000.0));
+        for (int i = 0; i < 126; ++i)
+            ASSERT_TRUE (driver.CmdMarker (1, 1));
+        device.SetSilent (silent);
+        std::atomic<double> posted{0.0};
+        std::thread operatorThread (
+            [&]
+            {
+                std::this_thread::sleep_for (std::chrono::milliseconds (50));
+                services.run.RequestEStop();
+                posted = Clock::Milliseconds();
+                services.PostEStop (true);
+            });
+        EXPECT_FALSE (MoveX (5, 7, 32));
+        operatorThread.join();
+        ASSERT_GT (device.GetEStopTime(), 0.0);
+        EXPECT_LT (device.GetEStopTime() - posted, 100.0);
+        EXPECT_EQ (driver.IsOpen(), ! silent);
+
+        device.SetSilent (false);
+        driver.CmdEStop (false);
+        driver.CmdAbort();
+        services.run.SetRunMode (RunStateCls::RunIdle);
+        services.run.SettleEStop();
+        driver.Poll (0);
+    }
+}
+
+TEST_F (ControllerKestrovanTest, DeviceThatDisappearsClosesTheDriver)
+{
+    Open();
+    device.SetSilent (true);
+    EXPECT_FALSE (driver.Poll (0));
+    EXPECT_FALSE (driver.IsOpen());
+    EXPECT_FALSE (services.status.initialized);
+    device.SetSilent (false);
+    EXPECT_TRUE (driver.Open());
+}
+
+// ---- Inputs and outputs ----
+
+TEST_F (ControllerKestrovanTest, ModelsShowWhatTheyHave)
+{
+    ControllerKestrovan_Dovran dovran (services, 1);
+    ControllerKestrovan_Elma elma (services, 1);
+    ControllerKestrovan_Fusca fusca (services, 1);
+    EXPECT_EQ (driver.GetIOGroupCount(), 12);
+    EXPECT_EQ (dovran.GetIOGroupCount(), 11);
+    EXPECT_EQ (elma.GetIOGroupCount(), 6);
+    EXPECT_EQ (fusca.GetIOGroupCount(), 8);
+    IONameTable table;
+    EXPECT_FALSE (elma.GetIONames (6, &table));
+    EXPECT_TRUE (fusca.GetIONames (7, &table));
+    EXPECT_EQ (table.title, "Ext2 In");
+    EXPECT_EQ (table.numbered, 1);
+
+    services.status.outputs = 0x22;
+    services.status.ctrl = 0x280;
+    services.status.pwm[0].freq = 10;
+    services.status.pwm[0].duty = 50000;
+    int32_t values[32], scales[32];
+    ASSERT_EQ (dovran.GetIOValues (101, values, scales), 3);
+    EXPECT_EQ (std::vector<int> (values, values + 3), (std::vector<int>{50000, 1, 1}));
+    EXPECT_EQ (scales[0], 100000);
+    ASSERT_EQ (dovran.GetIOValues (106, values, scales), 4);
+    EXPECT_EQ (std::vector<int> (values, values + 4), (std::vector<int>{0, 1, 0, 1}));
+}

@@ -1,0 +1,481 @@
+#include "testsupport/FakeDevice.h"
+
+#include "core/Clock.h"
+#include "devices/link/Payload.h"
+
+using namespace CtrlCommand;
+
+static constexpr size_t bufferSize = 128;
+static constexpr double ticksPerMs = 204000.0;
+
+FakeDevice::FakeDevice (uint32_t deviceCode)
+{
+    info.SubType = deviceCode;
+    info.Serial = 1234;
+    info.VersionMain = 20211115;
+    info.BufferSize = bufferSize;
+    info.IpPort = 4357;
+    status.SourceIndex = -1;
+    status.Line = -1;
+}
+
+// ---- Requests ----
+
+std::optional<CtrlFrame> FakeDevice::Answer (const CtrlFrame& request)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    if (request.command == CtrlCommand::EStop && request.p2 == estopOn && std::exchange (estopId, request.id) != request.id)
+        estopTime = Clock::Milliseconds();
+    if (silent || request.code != CtrlFrame::Request || request.checksum != request.CalcChecksum())
+        return {};
+    Run();
+
+    CtrlFrame answer;
+    answer.code = CtrlFrame::Accepted;
+    answer.command = request.command;
+    answer.id = request.id;
+    if (refusing)
+        answer.code = CtrlFrame::Rejected;
+    else if (request.id == lastId)
+    {
+        answer.code = CtrlFrame::Repeated;
+        answerLost = true;
+    }
+    else
+    {
+        // Another request: so the last answer has arrived.
+        if (! answerLost)
+        {
+            handwheel -= handwheelTold;
+            eventPending = eventPending && ! eventTold;
+        }
+        if (Execute (request, answer))
+        {
+            lastId = request.id;
+            answerLost = false;
+            lastFrames[request.command] = request;
+        }
+        else
+            answer.code = CtrlFrame::Rejected;
+    }
+    answer.checksum = answer.CalcChecksum();
+    return answer;
+}
+
+bool FakeDevice::Execute (const CtrlFrame& frame, CtrlFrame& answer)
+{
+    switch (frame.command)
+    {
+        case Read:
+            if (frame.p2 == ReadInfo)
+                return putValue (answer, 0, info), true;
+            if (frame.p2 == ReadConfig)
+                return putValue (answer, 0, config), true;
+            if (frame.p2 == ReadStatusExt)
+            {
+                if (! news.empty())
+                {
+                    lastNews = news.front();
+                    news.pop_front();
+                }
+                return putValue (answer, 0, lastNews), true;
+            }
+            if (frame.p2 == ReadChipInfo)
+            {
+                CtrlChipInfo chip;
+                chip.Info = info;
+                chip.VersionMain = info.VersionMain;
+                return putValue (answer, 0, chip), true;
+            }
+            break;
+        case Write:
+            written[frame.p2].assign (frame.payload, frame.payload + sizeof (frame.payload));
+            writeOrder.push_back (frame.p2);
+            if (frame.p2 == 1)
+            {
+                info.Dhcp = frame.payload[0];
+                std::copy_n (frame.payload + 1, 6, info.Mac);
+                info.IpAddress = getValue<uint32_t> (frame, 8);
+                info.IpMask = getValue<uint32_t> (frame, 12);
+                info.IpPort = getValue<uint32_t> (frame, 16);
+                return putValue (answer, 0, info), true;
+            }
+            if (frame.p2 == 2)
+                config.Clock = getValue<uint32_t> (frame, 0);
+            return putValue (answer, 0, config), true;
+        case CtrlCommand::EStop: SetEStop (frame.p2 == estopOn); break;
+        case CtrlCommand::Run:
+            if (frame.p2 == runAbort)
+            {
+                queue.clear();
+                lastSpeed = 0;
+            }
+            break;
+        case Restart:
+            ++restarts;
+            queue.clear();
+            lastId = -1;
+            return true;
+        case CheckMemory: return true;
+        case OutputNow:
+        case SpindleNow:
+        case SpindleCmdNow:
+        case MistNow:
+        case FloodNow:
+        case MotorsEnableNow:
+        case LimitsEnableNow: RunCommand (frame); break;
+        case ProbeTrigger: Trip (true); break;
+        case THCTrigger: break;
+        default:
+            if (! Queue (frame))
+                return false;
+    }
+    FillStatus (answer);
+    return true;
+}
+
+void FakeDevice::FillStatus (CtrlFrame& answer)
+{
+    status.FreeSlots = uint16_t (bufferSize - 1 - queue.size());
+    status.MpgValue = handwheelTold = handwheel;
+    eventTold = eventPending;
+    status.Flags = eventPending ? status.Flags | CtrlStatus::Event : status.Flags & ~uint32_t (CtrlStatus::Event);
+    for (size_t i = 0; i < 9; ++i)
+        status.Position[i] = (int32_t) position[i];
+    answer.p2 = news.empty() ? 0 : 0x100;
+    putValue (answer, 0, status);
+}
+
+void FakeDevice::SetEStop (bool on)
+{
+    if (on)
+    {
+        status.Flags |= CtrlStatus::EStop;
+        ++status.ErrorEStopCnt;
+        status.SpindleDir = 0;
+        status.Mist = status.Flood = 0;
+        lastSpeed = 0; // a stop on purpose
+    }
+    else
+        status.Flags &= ~uint32_t (CtrlStatus::EStop);
+}
+
+// ---- The queue ----
+
+bool FakeDevice::Queue (const CtrlFrame& frame)
+{
+    if (queue.size() >= bufferSize - 1)
+        return false;
+    Slot slot{frame, {}};
+    if (frame.command == Move && frame.payload[9] != 0)
+    {
+        const auto block = getValue<CtrlMoveBlock> (frame, 0);
+        const bool withBacklash = block.form == CtrlMoveBlock::WithBacklash;
+        const size_t size = sizeof (CtrlMoveEntry) + (withBacklash ? sizeof (CtrlMoveBacklash) : 0);
+        if (block.count != block.countAgain || block.count * size > sizeof (block.entries))
+            return false;
+        for (size_t i = 0; i < block.count; ++i)
+        {
+            CtrlMoveEntry entry;
+            CtrlMoveBacklash backlash;
+            std::memcpy (&entry, block.entries + i * size, sizeof (entry));
+            if (withBacklash)
+                std::memcpy (&backlash, block.entries + i * size + sizeof (entry), sizeof (backlash));
+            Step step;
+            std::copy_n (entry.deltas, 9, step.deltas.begin());
+            std::copy_n (backlash.steps, 9, step.backlash.begin());
+            step.steps = entry.steps;
+            step.milliseconds = std::max<int> (entry.steps, 1) * double (entry.period) / ticksPerMs;
+            slot.steps.push_back (step);
+        }
+    }
+    else if (frame.command == Move)
+    {
+        Step step;
+        std::memcpy (step.deltas.data(), frame.payload + 24, sizeof (step.deltas));
+        std::memcpy (step.backlash.data(), frame.payload + 60, sizeof (step.backlash));
+        step.steps = getValue<int32_t> (frame, 80);
+        step.milliseconds = std::max (step.steps, 1) * double (getValue<int32_t> (frame, 20)) / ticksPerMs;
+        slot.steps.push_back (step);
+    }
+    else if (frame.command == Delay)
+    {
+        Step step;
+        step.milliseconds = getValue<int32_t> (frame, 8);
+        slot.steps.push_back (step);
+    }
+    if (queue.empty())
+    {
+        stepInWork = 0;
+        stepStart = Clock::Milliseconds();
+    }
+    queue.push_back (std::move (slot));
+    Run();
+    return true;
+}
+
+/** Everything that is due by now. */
+void FakeDevice::Run()
+{
+    constexpr int standstill = 2; // steps in a cycle
+    const double now = Clock::Milliseconds();
+    if ((status.Flags & CtrlStatus::EStop) != 0)
+    {
+        stepStart = now;
+        return;
+    }
+    while (! queue.empty())
+    {
+        const auto& slot = queue.front();
+        status.SourceIndex = getValue<int32_t> (slot.frame, 0);
+        status.Line = getValue<int32_t> (slot.frame, 4);
+        moveFlags = slot.frame.command == Move ? slot.frame.payload[8] : 0;
+        for (; stepInWork < slot.steps.size(); ++stepInWork)
+        {
+            const auto& step = slot.steps[stepInWork];
+            if (stepStart + step.milliseconds > now)
+                return;
+            stepStart += step.milliseconds;
+            if (! RunStep (step))
+                return; // the queue is gone
+        }
+        RunCommand (slot.frame);
+        stepInWork = 0;
+        queue.pop_front();
+    }
+    if (lastSpeed > standstill)
+        ++stalls;
+    lastSpeed = 0;
+}
+
+/** False when something was touched. */
+bool FakeDevice::RunStep (const Step& step)
+{
+    const auto before = position;
+    int64_t longest = 0;
+    for (size_t i = 0; i < 9; ++i)
+    {
+        position[i] += step.deltas[i];
+        status.Backlash[i] = step.backlash[i];
+        longest = std::max<int64_t> (longest, std::abs (step.deltas[i]));
+    }
+    lastSpeed = step.steps;
+    moves += longest > 0;
+    const int contact = CheckContact (before);
+    if (contact != 0)
+        Trip (contact == 2);
+    return contact == 0;
+}
+
+/** 1: a limit switch ends the move, 2: the probe does. */
+int FakeDevice::CheckContact (const std::array<int64_t, 9>& before)
+{
+    bool reached = false; // by an axis that moves
+    status.Limits = 0;
+    for (const auto& s : switches)
+    {
+        const auto axis = size_t (s.axis);
+        if ((position[axis] + origin[axis] - s.steps) * s.direction < 0)
+            continue;
+        status.Limits |= uint16_t (1 << (s.pin - 1));
+        reached = reached || (position[axis] - before[axis]) * s.direction > 0;
+    }
+    const bool touches = surface && position[2] + origin[2] <= *surface;
+    if ((moveFlags & 0xC0) != 0x40)
+        return 0;
+    switch (moveFlags & 0x3F)
+    {
+        case 1: return reached ? 1 : 0;
+        case 2:
+        case 3: return touches ? 2 : 0;
+        default: return touches ? 0 : 2;
+    }
+}
+
+void FakeDevice::Trip (bool probe)
+{
+    queue.clear();
+    lastSpeed = 0;
+    eventPending = true;
+    eventTold = false;
+    if (! probe)
+        return;
+    CtrlStatusExt data;
+    data.EventCode = 100001;
+    data.ItemSize = sizeof (int32_t);
+    data.DataSize = 9 * sizeof (int32_t);
+    for (size_t i = 0; i < 9; ++i)
+    {
+        const auto steps = (int32_t) position[i];
+        std::memcpy (data.Data + i * sizeof (steps), &steps, sizeof (steps));
+    }
+    news.push_back (data);
+}
+
+void FakeDevice::RunCommand (const CtrlFrame& frame)
+{
+    switch (frame.command)
+    {
+        case SetPosition:
+            for (size_t i = 0; i < 9; ++i)
+                if ((getValue<int32_t> (frame, 8) >> i & 1) != 0)
+                {
+                    const int64_t steps = getValue<int32_t> (frame, 12 + 4 * i);
+                    origin[i] += position[i] - steps;
+                    position[i] = steps;
+                    status.Backlash[i] = 0;
+                }
+            break;
+        case Spindle:
+        case SpindleNow:
+            status.SpindleDir = (int8_t) frame.payload[8];
+            status.SpindleSpeed = status.SpindleDir * getValue<float> (frame, 12);
+            break;
+        case SpindleCmd:
+        case SpindleCmdNow:
+            if (frame.p2 == 1)
+                status.SpindleDir = 0;
+            status.SpindleSpeed = status.SpindleDir * getValue<float> (frame, 12);
+            break;
+        case Mist:
+        case MistNow: status.Mist = frame.p2 != 0; break;
+        case Flood:
+        case FloodNow: status.Flood = frame.p2 != 0; break;
+        case Output:
+        case OutputNow:
+            if (const int pin = getValue<int32_t> (frame, 8); frame.p2 == 0 && pin >= 1 && pin <= 32)
+            {
+                const uint32_t bit = 1u << (pin - 1);
+                status.Outputs = getValue<int32_t> (frame, 12) != 0 ? status.Outputs | bit : status.Outputs & ~bit;
+            }
+            break;
+        case ExtOut:
+        case Serial:
+        case I2C: Reply (frame); break;
+        default: break;
+    }
+}
+
+/** Buses echo what they get. */
+void FakeDevice::Reply (const CtrlFrame& frame)
+{
+    const auto count = getValue<int32_t> (frame, 20);
+    if (count < 1)
+        return;
+    CtrlStatusExt data;
+    data.EventCode = getValue<int32_t> (frame, 16);
+    data.ItemSize = 1;
+    data.DataSize = (uint16_t) std::min<size_t> (size_t (count), sizeof (data.Data));
+    std::copy_n (frame.payload + 24, std::min<size_t> (data.DataSize, 480), data.Data);
+    news.push_back (data);
+}
+
+// ---- Surroundings and results ----
+
+using Guard = std::lock_guard<std::mutex>;
+
+void FakeDevice::SetSurface (int64_t z)
+{
+    const Guard guard (lock);
+    surface = z;
+}
+
+void FakeDevice::AddLimitSwitch (int axis, int direction, int64_t steps, int pin)
+{
+    const Guard guard (lock);
+    switches.push_back ({axis, direction, steps, pin});
+}
+
+void FakeDevice::PressEStop (bool on)
+{
+    const Guard guard (lock);
+    Run();
+    SetEStop (on);
+}
+
+void FakeDevice::TurnHandwheel (int counts)
+{
+    const Guard guard (lock);
+    handwheel += counts;
+}
+
+void FakeDevice::SetSilent (bool on)
+{
+    const Guard guard (lock);
+    silent = on;
+}
+
+void FakeDevice::SetRefusing (bool on)
+{
+    const Guard guard (lock);
+    refusing = on;
+}
+
+void FakeDevice::SendData (const CtrlStatusExt& data)
+{
+    const Guard guard (lock);
+    news.push_back (data);
+}
+
+std::array<int64_t, 9> FakeDevice::GetPosition()
+{
+    const Guard guard (lock);
+    Run();
+    return position;
+}
+
+CtrlStatus FakeDevice::GetStatus()
+{
+    const Guard guard (lock);
+    Run();
+    return status;
+}
+
+int FakeDevice::GetQueued()
+{
+    const Guard guard (lock);
+    Run();
+    return (int) queue.size();
+}
+
+int FakeDevice::GetStalls()
+{
+    const Guard guard (lock);
+    return stalls;
+}
+
+int64_t FakeDevice::GetMoves()
+{
+    const Guard guard (lock);
+    return moves;
+}
+
+double FakeDevice::GetEStopTime()
+{
+    const Guard guard (lock);
+    return estopTime;
+}
+
+std::vector<uint8_t> FakeDevice::GetWritten (int number)
+{
+    const Guard guard (lock);
+    return written[number];
+}
+
+std::vector<int> FakeDevice::GetWriteOrder()
+{
+    const Guard guard (lock);
+    return writeOrder;
+}
+
+CtrlFrame FakeDevice::GetLast (uint8_t command)
+{
+    const Guard guard (lock);
+    return lastFrames[command];
+}
+
+int FakeDevice::GetRestarts()
+{
+    const Guard guard (lock);
+    return restarts;
+}
