@@ -194,7 +194,7 @@ const std::vector<CommandRow>& commandRows()
         {439, 538, "/Machine/Tools/Change_Tool ", 438, When<&Conditions::machineIdle>, Row<&C::machine_ChangeToolRow, 438>},
         {539, 539, "@Machine/Tools/Select", byPath, When<&Conditions::machineIdle>, Call<&C::machine_SelectTool>},
         {540, 639, "/Machine/Tools/Select_Tool ", 539, When<&Conditions::machineIdle>, Row<&C::machine_SelectToolRow, 539>},
-        {640, 640, "Machine/Tools/Edit Tool Table ...", byPath, When<&Conditions::uiIdle>, nullptr},
+        {640, 640, "Machine/Tools/Edit Tool Table ...", byPath, When<&Conditions::uiIdle>, Call<Handlers::editToolTable>},
         {641, 641, "@Machine/Tools/Measure Current Tool", byPath, When<&Conditions::machineCommand>, Script<true>},
         {642, 642, "@Machine/Tools/Measure All Tools", byPath, When<&Conditions::machineCommand>, Script<true>},
         {643, 643, "@Machine/Move", byPath, When<&Conditions::always>, nullptr},

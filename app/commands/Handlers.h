@@ -5,4 +5,5 @@
 namespace Handlers
 {
 bool showAbout();
+bool editToolTable();
 }

@@ -3,7 +3,6 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/dialogs/CoordDialog.h"
-#include "ui/dialogs/CoordSysDialog.h"
 #include "ui/widgets/DialogHost.h"
 
 namespace
@@ -52,39 +51,5 @@ bool CommandsCls::machine_CoordDialog (CommandID id)
                     if (result == DialogOK && Globals().uiUp)
                         RunScriptCommandEx (id, false, true, id != moveTo, ran);
                 });
-    return true;
-}
-
-bool CommandsCls::machine_EditCoordinateSystems()
-{
-    if (IsEditGesture() || ! Globals().uiUp)
-        return false;
-    auto& s = Settings();
-    DialogOptions options;
-    options.width = s.displayCSW;
-    options.height = s.displayCSH;
-    options.rememberPosition = false;
-    options.beforeShown = [&] (MyDocumentWindow& opened)
-    {
-        if (s.displayCSX >= 0 && s.displayCSY >= 0)
-            opened.setBounds (opened.getBounds().withCentre ({s.displayCSX, s.displayCSY}));
-    };
-    auto* dialog = new Comp_CoordSys;
-    openDialog (
-        dialog,
-        [dialog = juce::Component::SafePointer<Comp_CoordSys> (dialog)] (int)
-        {
-            const auto* closing = dialog != nullptr ? dialog->GetDocumentWindow() : nullptr;
-            if (closing == nullptr)
-                return;
-            const auto bounds = closing->getBounds();
-            auto& places = Settings();
-            places.displayCSX = bounds.getCentreX();
-            places.displayCSY = bounds.getCentreY();
-            places.displayCSW = bounds.getWidth();
-            places.displayCSH = bounds.getHeight();
-        },
-        options);
-    RequestRefresh();
     return true;
 }
