@@ -216,34 +216,36 @@ void SpeedFeedPage::Remember() const
 
 void SpeedFeedPage::Calculate()
 {
-    spindleSpeed = feed = plunge = 0;
     Remember();
-    if (cuttingTools.Has (tool.type) && HasMaterial())
+    Calc calc;
+    calc.SetTool (tool);
+    calc.SetMaterial (material.GetSelectedId() - firstMaterialId, hardness.GetValue());
+    calc.cutDepth = displayUnitsToMm (depth.GetValue()) / mmPerInch;
+    calc.cutWidth = displayUnitsToMm (width.GetValue()) / mmPerInch;
+    calc.profile = profile.GetValue();
+    calc.hsm = hsm.GetState (0);
+    for (size_t i = 0; i < wishCount; ++i)
     {
-        Calc calc;
-        calc.SetTool (tool);
-        calc.SetMaterial (material.GetSelectedId() - firstMaterialId, hardness.GetValue());
-        calc.cutDepth = displayUnitsToMm (depth.GetValue()) / mmPerInch;
-        calc.cutWidth = displayUnitsToMm (width.GetValue()) / mmPerInch;
-        calc.profile = profile.GetValue();
-        calc.hsm = hsm.GetState (0);
-        for (size_t i = 0; i < wishCount; ++i)
-        {
-            const double value = wishes[i].slider.GetValue() / shown (1, wishRows[i].unit);
-            if (wishes[i].fix.GetState (0) && wishes[i].fix.isEnabled() && value > 0)
-                calc.*wishRows[i].value = {value, true};
-        }
-        if (calc.Calculate())
-            ShowRecommendation (calc);
-        else
-        {
-            for (auto* text : {&axialText, &radialText, &perRevText})
-                text->SetText ({});
-            for (auto& wish : wishes)
-                wish.slider.SetValue (0);
-        }
+        const double value = wishes[i].slider.GetValue() / shown (1, wishRows[i].unit);
+        if (wishes[i].fix.GetState (0) && wishes[i].fix.isEnabled() && value > 0)
+            calc.*wishRows[i].value = {value, true};
     }
+    if (HasMaterial() && calc.Calculate())
+        ShowRecommendation (calc);
+    else
+        ShowNothing();
     resized();
+}
+
+void SpeedFeedPage::ShowNothing()
+{
+    spindleSpeed = feed = plunge = 0;
+    for (auto* text : {&axialText, &radialText, &perRevText})
+        text->SetText ({});
+    for (auto& wish : wishes)
+        wish.slider.SetValue (0);
+    for (auto& result : results)
+        result.SetText ({});
 }
 
 void SpeedFeedPage::ShowRecommendation (const Calc& calc)

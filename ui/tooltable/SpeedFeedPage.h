@@ -31,6 +31,7 @@ private:
     void Remember() const;
     void Calculate();
     void ShowRecommendation (const SpeedFeedCalcCls& calc);
+    void ShowNothing();
 
     ToolTableEntry& tool;
     double spindleSpeed = 0, feed = 0, plunge = 0; // for "Set": rpm and mm/min
