@@ -64,6 +64,13 @@ std::array<bool, 512> makeRemovable()
 int ImgProcessEdgeDetectionCenter::GetSurroundings (Pixel p) const
 {
     const uint32_t colour = ColourAt (p);
+    if (p.x > 0 && p.x < width - 1 && p.y > 0 && p.y < height - 1)
+    {
+        const uint32_t* row = &pixels[IndexOf ({p.x - 1, p.y - 1})];
+        const auto read = [&] (ptrdiff_t at)
+        { return (row[at] == colour) << 2 | (row[at + 1] == colour) << 1 | (row[at + 2] == colour); };
+        return read (0) << 6 | read (width) << 3 | read (2 * ptrdiff_t (width));
+    }
     int code = 0;
     for (int y = p.y - 1; y <= p.y + 1; ++y)
         for (int x = p.x - 1; x <= p.x + 1; ++x)
@@ -79,7 +86,7 @@ bool ImgProcessEdgeDetectionCenter::Thin()
 
     // Once a pixel has stood through all four passes, it stays until something beside it goes.
     std::vector<uint8_t> passesLeft (pixels.size());
-    std::vector<int> open, gone;
+    std::vector<Pixel> open, gone;
     for (Pixel p{0, 0}; p.y < height; ++p.y)
     {
         if (! progress.Report (0.5 * p.y / height))
@@ -88,7 +95,7 @@ bool ImgProcessEdgeDetectionCenter::Thin()
             if (ColourAt (p) != background && GetSurroundings (p) != 0x1ff)
             {
                 passesLeft[IndexOf (p)] = passes;
-                open.push_back (int (IndexOf (p)));
+                open.push_back (p);
             }
     }
 
@@ -96,30 +103,29 @@ bool ImgProcessEdgeDetectionCenter::Thin()
     {
         gone.clear();
         size_t kept = 0;
-        for (const int i : open)
+        for (const Pixel p : open)
         {
             if (! progress.GoOn())
                 return false;
-            const Pixel p{i % width, i / width};
             const int surroundings = GetSurroundings (p);
             if ((surroundings & neighbours[pass]) == 0 && removable[size_t (surroundings)] && ! IsKept (p, pass))
-                gone.push_back (i);
-            else if (--passesLeft[size_t (i)] > 0)
-                open[kept++] = i;
+                gone.push_back (p);
+            else if (--passesLeft[IndexOf (p)] > 0)
+                open[kept++] = p;
         }
         open.resize (kept);
 
-        for (const int i : gone)
-            pixels[size_t (i)] = background;
-        for (const int i : gone)
+        for (const Pixel p : gone)
+            pixels[IndexOf (p)] = background;
+        for (const Pixel middle : gone)
             for (int direction = 0; direction < 8; ++direction)
             {
-                const Pixel p{i % width + columnSteps[direction], i / width + rowSteps[direction]};
+                const Pixel p{middle.x + columnSteps[direction], middle.y + rowSteps[direction]};
                 if (! IsInside (p) || ColourAt (p) == background)
                     continue;
                 auto& left = passesLeft[IndexOf (p)];
                 if (left == 0)
-                    open.push_back (int (IndexOf (p)));
+                    open.push_back (p);
                 left = passes;
             }
     }

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "converters/midi/Midi2GCode.h"
 
 namespace
 {
@@ -10,10 +11,29 @@ bool openScript (const juce::File& file, const juce::String& text)
     return Globals().commands->ImportPythonScript (file, text);
 }
 
+// Without any options
+template <typename Format>
+bool openPlain (const juce::File& file, const juce::String&)
+{
+    auto& globals = Globals();
+    return globals.commands->ImportProgram (
+        [&] (Kestrovan::ThreadHandler* handler, Kestrovan::SignalCallback* signal)
+        {
+            const ConverterHost host{*globals.program, globals.GetInterpServices()};
+            return startConverter (std::make_unique<Format> (file, host), handler, signal);
+        });
+}
+
 constexpr ImportFormat formats[] = {
-    {110, FileDxf, nullptr},    {111, FilePlot, nullptr},  {112, FileSvg, nullptr},
-    {113, FileGerber, nullptr}, {114, FileDrill, nullptr}, {115, FileCsv, nullptr},
-    {116, FileImage, nullptr},  {117, FileMidi, nullptr},  {118, FilePython, openScript},
+    {110, FileDxf, nullptr},
+    {111, FilePlot, nullptr},
+    {112, FileSvg, nullptr},
+    {113, FileGerber, nullptr},
+    {114, FileDrill, nullptr},
+    {115, FileCsv, nullptr},
+    {116, FileImage, nullptr},
+    {117, FileMidi, openPlain<Midi2GCode>},
+    {118, FilePython, openScript},
 };
 
 constexpr ExportFormat exportFormats[] = {{221, FileDxf, nullptr}, {222, FileCsv, nullptr}};
