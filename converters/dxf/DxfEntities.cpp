@@ -33,6 +33,12 @@ int toolNumber (const juce::String& name)
 }
 }
 
+// Inserts enlarge blocks, often from inches to mm.
+double DxfEntities::Fineness() const
+{
+    return block != nullptr ? 25.4 : 1.0;
+}
+
 DxfEntities::DxfEntities (Shapes& target, DL_Dxf& reader, double curveToleranceMm)
     : shapes (target), library (reader), tolerance (target.ToDrawing (curveToleranceMm))
 {
@@ -170,7 +176,7 @@ void DxfEntities::addEllipse (const DL_EllipseData& data)
     const double sweep = data.angle2 - data.angle1 + (data.angle2 < data.angle1 ? 2 * pi : 0);
     // Small ones keep four sides, large ones end somewhere.
     constexpr double mostSides = 1e6;
-    const double sides = std::min (mostSides, std::ceil (sweep / std::acos (std::max (0.0, 1 - tolerance / a))));
+    const double sides = std::min (mostSides, std::ceil (sweep / std::acos (std::max (0.0, 1 - tolerance / Fineness() / a))));
     auto poly = std::make_unique<Poly>();
     for (int i = 0; i <= sides; ++i)
     {
@@ -257,7 +263,7 @@ void DxfEntities::FinishSpline()
 {
     constexpr double mmPerSample = 25;
     std::vector<std::unique_ptr<Vertex>> vertices;
-    spline.ToVertices (spline.GetSegmentCount (4, 1 / shapes.ToDrawing (1), mmPerSample), vertices, splineZ);
+    spline.ToVertices (spline.GetSegmentCount (4, Fineness() / shapes.ToDrawing (1), mmPerSample), vertices, splineZ);
     for (auto& vertex : vertices)
         open->AddVertex (vertex.release());
 }

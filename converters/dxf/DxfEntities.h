@@ -61,6 +61,7 @@ private:
     ShapeLayer& GetLayer (const std::string& name);
     bool Place (const Insert& insert, std::vector<PolyPtr>& placed);
     void FinishSpline();
+    double Fineness() const; // of curves
 
     Shapes& shapes;
     DL_Dxf& library;
