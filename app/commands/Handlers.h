@@ -1,9 +1,14 @@
 #pragma once
 
+#include <juce_core/juce_core.h>
+
 // What the rows of the command table call, beside the members of CommandsCls. A handler that opens a window is defined next to
 // it in ui/, which may include this folder but not the other way round.
 namespace Handlers
 {
 bool showAbout();
 bool editToolTable();
+
+// Rows of ImportFormats.cpp: they ask for options first.
+bool importDxf (const juce::File& file, const juce::String&);
 }

@@ -1,7 +1,7 @@
 #include "app/commands/ImportFormats.h"
 
-#include "app/commands/Commands.h"
-#include "app/core/Globals.h"
+#include "app/commands/Handlers.h"
+#include "app/commands/StartConversion.h"
 #include "converters/midi/Midi2GCode.h"
 
 namespace
@@ -11,21 +11,14 @@ bool openScript (const juce::File& file, const juce::String& text)
     return Globals().commands->ImportPythonScript (file, text);
 }
 
-// Without any options
 template <typename Format>
 bool openPlain (const juce::File& file, const juce::String&)
 {
-    auto& globals = Globals();
-    return globals.commands->ImportProgram (
-        [&] (Kestrovan::ThreadHandler* handler, Kestrovan::SignalCallback* signal)
-        {
-            const ConverterHost host{*globals.program, globals.GetInterpServices()};
-            return startConverter (std::make_unique<Format> (file, host), handler, signal);
-        });
+    return startImport<Format> (file);
 }
 
 constexpr ImportFormat formats[] = {
-    {110, FileDxf, nullptr},
+    {110, FileDxf, Handlers::importDxf},
     {111, FilePlot, nullptr},
     {112, FileSvg, nullptr},
     {113, FileGerber, nullptr},
