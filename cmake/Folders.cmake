@@ -82,3 +82,9 @@ add_library(testsupport STATIC ${support})
 target_link_libraries(testsupport PUBLIC toolkit_headers)
 target_compile_options(testsupport PRIVATE ${XELTO_WARNINGS})
 target_precompile_headers(testsupport REUSE_FROM pch)
+
+# A motion controller in software, for trying the program without a machine.
+add_executable(fake_controller EXCLUDE_FROM_ALL testsupport/fakecontroller/Main.cpp)
+target_compile_options(fake_controller PRIVATE ${XELTO_WARNINGS})
+target_precompile_headers(fake_controller REUSE_FROM pch)
+target_link_libraries(fake_controller PRIVATE testsupport devices machine settings core toolkit)

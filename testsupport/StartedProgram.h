@@ -24,6 +24,12 @@ class StartedProgram
 {
 public:
     explicit StartedProgram (const std::vector<std::string>& extra = {}) { Start (extra); }
+    // With these settings, keys in angle brackets.
+    explicit StartedProgram (const juce::String& settings)
+    {
+        folder.write ("profiles/Test/Settings.settings", "<Settings>" + settings.toStdString() + "</Settings>");
+        Start ({});
+    }
 
     void Start (const std::vector<std::string>& extra) { process = Launch ({"-p", folder.file ("profiles/Test")}, extra); }
 

@@ -1,0 +1,138 @@
+#include "automation/pipe/PipeClient.h"
+#include "devices/discovery/ControllerList.h"
+#include "testsupport/FakeNetwork.h"
+#include "testsupport/StartedProgram.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace
+{
+constexpr int stepsPerUnit = 100;
+
+/** The program on a controller in software, over the network. */
+struct ControllerRun : testing::Test
+{
+    ControllerRun() { setenv ("TMPDIR", program.folder.path().c_str(), 1); }
+    ~ControllerRun() override
+    {
+        EXPECT_TRUE (Until ("iscmdenabled 261"));
+        PipeTransact ("exit\n", false);
+        EXPECT_EQ (program.End (0), 0) << program.Output();
+        unsetenv ("TMPDIR");
+    }
+
+    juce::String Settings() const
+    {
+        const auto key = [] (const juce::String& name, int value)
+        { return "<" + name + ">" + juce::String (value) + "</" + name + ">"; };
+        return key ("connectionPrimaryDevice", CombinedDeviceCode (ConnectionType::Net, DeviceModel::Cirra)) +
+               key ("connectionPrimarySerial", 1234) + key ("connectionPrimaryIP", (int) FakeNetwork::address) +
+               key ("connectionPrimaryPort", network.GetPort());
+    }
+
+    static std::string Ask (const std::string& request) { return PipeTransact (request + "\n", true); }
+    static bool Until (const std::string& request, const std::string& reply = "1", int seconds = 60)
+    {
+        return waitUntil ([&] { return Ask (request) == reply; }, seconds);
+    }
+    static void Do (const std::string& code)
+    {
+        ASSERT_TRUE (Until ("iscodeexenabled"));
+        ASSERT_EQ (Ask ("startcode " + code), "1") << code;
+        ASSERT_TRUE (Until ("iscodeexenabled")) << code;
+    }
+    /** The device and the program agree on where the machine is. */
+    void ExpectAt (double x, double y, double z)
+    {
+        const double wanted[] = {x, y, z};
+        const std::string words[] = {"posmotorx", "posmotory", "posmotorz"};
+        const auto position = device.GetPosition();
+        for (size_t i = 0; i < 3; ++i)
+        {
+            EXPECT_EQ (position[i], std::lround (wanted[i] * stepsPerUnit)) << i;
+            EXPECT_NEAR (PipeGetDouble (words[i], true), wanted[i], 0.5 / stepsPerUnit) << i;
+        }
+    }
+
+    FakeDevice device;
+    FakeNetwork network{device};
+    StartedProgram program{Settings()};
+};
+} // namespace
+
+// A surface of short lines, as a 3D program has them, then an arc.
+static std::string denseProgram()
+{
+    std::string code = "G21 G90 G64\nG0 X0 Y0 Z0\nF3000\n";
+    for (int i = 1; i <= 1000; ++i)
+    {
+        char line[80];
+        std::snprintf (line, sizeof (line), "G1 X%.3f Y%.3f Z%.3f\n", 0.02 * i, 5.0 * std::sin (0.003 * i), std::sin (0.01 * i));
+        code += line;
+    }
+    return code + "G1 X10 Y5 Z1\nG2 X20 Y5 I5 J0\nM30\n";
+}
+
+TEST_F (ControllerRun, EveryAxisEndsOnTheProgrammedStep)
+{
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    EXPECT_EQ (Ask ("serial"), "1234");
+    const auto file = program.folder.write ("dense.nc", denseProgram());
+    ASSERT_EQ (Ask ("openfile \"" + file + "\""), "1");
+    for (const int lost : {0, 100})
+    {
+        network.faults.lostAnswers = network.faults.lostRequests = network.faults.lateAnswers = lost;
+        ASSERT_TRUE (Until ("isstartenabled"));
+        ASSERT_EQ (Ask ("start"), "1");
+        ASSERT_TRUE (waitUntil ([this] { return device.GetQueued() > 0; }));
+        ASSERT_TRUE (Until ("isidle"));
+        ExpectAt (20, 5, 1);
+    }
+    network.faults.lostAnswers = network.faults.lostRequests = network.faults.lateAnswers = 0;
+
+    // Steps by keys: X+, as long as it is held.
+    const auto before = device.GetPosition();
+    ASSERT_TRUE (waitUntil (
+        [&]
+        {
+            return std::system (
+                       "xdotool mousemove 800 300 click 1 keydown ctrl keydown Right sleep 0.5 keyup Right keyup ctrl") == 0 &&
+                   device.GetPosition()[0] > before[0];
+        }));
+    ASSERT_TRUE (Until ("isidle"));
+    EXPECT_NEAR (PipeGetDouble ("posmotorx", true), device.GetPosition()[0] / double (stepsPerUnit), 1e-9);
+
+    device.SetSurface (-250);
+    Do ("G38.2 Z-5 F300");
+    EXPECT_NEAR (PipeGetDouble ("posmotorz", true), -2.5, 0.05);
+    Do ("G0 Z0");
+
+    device.AddLimitSwitch (0, -1, -300, 1);
+    for (const char* setting : {"_home_order_x=1", "_home_dir_x=-1", "_home_swpos_x=-10", "_home_moveto_x=2", "_limitpin_xn=1",
+                                "_home_speed=600", "_home_speed_low=60", "_home_swdist=1"})
+        Ask (std::string ("param ") + setting);
+    ASSERT_EQ (Ask ("cmdexec 790"), "1");
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    ExpectAt (2, 5, 0);
+}
+
+TEST_F (ControllerRun, GoesOnWhenTheDeviceIsBack)
+{
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    ASSERT_EQ (Ask ("startcode G1 X300 F600"), "1");
+    ASSERT_TRUE (waitUntil ([this] { return device.GetPosition()[0] > 500; }));
+    device.SetSilent (true);
+    ASSERT_TRUE (Until ("isinitialized", "0"));
+    device.SetSilent (false);
+    // The operator closes the message, and everything works again.
+    ASSERT_TRUE (waitUntil ([] { return std::system ("xdotool key Return") == 0 && Ask ("iscmdenabled 973") == "1"; }));
+    ASSERT_EQ (Ask ("cmdexec 973"), "1");
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    const auto place = device.GetPosition()[0];
+    EXPECT_GT (place, 500);
+    EXPECT_NEAR (PipeGetDouble ("posmotorx", true), place / double (stepsPerUnit), 1e-9);
+    Do ("G0 X4 Y0 Z0");
+    ExpectAt (4, 0, 0);
+}

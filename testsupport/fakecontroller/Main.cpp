@@ -1,0 +1,39 @@
+// A motion controller in software, for trying the program without a machine: fake_controller [port]
+// It listens on 127.0.0.1 and obeys the words that it reads, each with a number:
+
+#include "testsupport/FakeNetwork.h"
+
+#include <functional>
+#include <iostream>
+
+int main (int argc, char** argv)
+{
+    FakeDevice device;
+    FakeNetwork network (device, argc > 1 ? std::atoi (argv[1]) : 4357);
+    std::cout << "Listening on 127.0.0.1:" << network.GetPort() << std::endl;
+
+    const std::map<std::string, std::function<void (int)>> words{
+        {"surface", [&] (int z) { device.SetSurface (z); }}, // steps, as below
+        {"switches",
+         [&] (int place)
+         {
+             for (int axis = 0; axis < 3; ++axis)
+                 device.AddLimitSwitch (axis, place < 0 ? -1 : 1, place, axis + 1);
+         }},
+        {"estop", [&] (int on) { device.PressEStop (on != 0); }},
+        {"handwheel", [&] (int counts) { device.TurnHandwheel (counts); }},
+        {"silent", [&] (int on) { device.SetSilent (on != 0); }},
+        {"lose", [&] (int oneIn) { network.faults.lostRequests = network.faults.lostAnswers = oneIn; }},
+        {"status", [&] (int)
+         {
+             for (const auto steps : device.GetPosition())
+                 std::cout << steps << ' ';
+             std::cout << "queued " << device.GetQueued() << " moves " << device.GetMoves() << " stalls " << device.GetStalls()
+                       << std::endl;
+         }}};
+    std::string word;
+    for (int number = 0; std::cin >> word >> number;)
+        if (const auto found = words.find (word); found != words.end())
+            found->second (number);
+    return 0;
+}
