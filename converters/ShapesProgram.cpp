@@ -308,8 +308,8 @@ void Shapes::WriteSegment (const Vertex& from, const Vertex& to)
 {
     const POSITION end = FromDrawing (to.position);
     const POSITION toCentre = FromDrawing (POSITION (to.centre)) - FromDrawing (from.position);
-    constexpr double noRadius = 1e-13;
-    if (! to.IsArc() || (std::abs (toCentre.X) < noRadius && std::abs (toCentre.Y) < noRadius))
+    const auto isZero = [] (double value) { return std::abs (value) < 5e-7; }; // in the text
+    if (! to.IsArc() || (isZero (toCentre.X) && isZero (toCentre.Y)))
     {
         WriteMove (false, end);
         return;
@@ -324,9 +324,9 @@ void Shapes::WriteSegment (const Vertex& from, const Vertex& to)
         WriteWord ('Z', end.Z);
         written.position.Z = end.Z;
     }
-    if (toCentre.X != 0)
+    if (! isZero (toCentre.X))
         WriteWord ('I', toCentre.X);
-    if (toCentre.Y != 0)
+    if (! isZero (toCentre.Y))
         WriteWord ('J', toCentre.Y);
     if (HasKnife())
         WriteKnifeAlong (from, to);

@@ -2,6 +2,7 @@
 
 #include "app/commands/Handlers.h"
 #include "app/commands/StartConversion.h"
+#include "converters/csv/CSV2GCode.h"
 #include "converters/midi/Midi2GCode.h"
 
 namespace
@@ -23,13 +24,13 @@ constexpr ImportFormat formats[] = {
     {112, FileSvg, nullptr},
     {113, FileGerber, nullptr},
     {114, FileDrill, nullptr},
-    {115, FileCsv, nullptr},
+    {115, FileCsv, openPlain<CSV2GCode>},
     {116, FileImage, nullptr},
     {117, FileMidi, openPlain<Midi2GCode>},
     {118, FilePython, openScript},
 };
 
-constexpr ExportFormat exportFormats[] = {{221, FileDxf, nullptr}, {222, FileCsv, nullptr}};
+constexpr ExportFormat exportFormats[] = {{221, FileDxf, Handlers::exportDxf}, {222, FileCsv, Handlers::exportCsv}};
 
 template <typename Row, size_t count, typename Value>
 const Row* find (const Row (&rows)[count], Value Row::*field, Value value)

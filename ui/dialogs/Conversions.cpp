@@ -1,6 +1,9 @@
 #include "app/commands/Handlers.h"
 #include "app/commands/StartConversion.h"
 #include "converters/dxf/Dxf2GCode.h"
+#include "converters/export/GCode2CSV.h"
+#include "converters/export/GCode2Dxf.h"
+#include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/ImportCADDialog.h"
 #include "ui/dialogs/OptionsDialog.h"
 
@@ -14,9 +17,27 @@ bool importDrawing (const juce::File& file, const char* name)
     options.Name = name;
     return askForOptions<Comp_DlgImportCAD, ImportCADData> (options, startImport<Format, ImportCADData>);
 }
+
+template <typename Format, typename Dialog, typename Options>
+bool exportAs (const juce::File& target)
+{
+    Options options;
+    options.File = target;
+    return askForOptions<Dialog, Options> (options, startExport<Format, Options>);
+}
 }
 
 bool Handlers::importDxf (const juce::File& file, const juce::String&)
 {
     return importDrawing<Dxf2GCode> (file, "DXF");
+}
+
+bool Handlers::exportDxf (const juce::File& target)
+{
+    return exportAs<GCode2Dxf, Comp_DlgExportDXF, ExportDXFData> (target);
+}
+
+bool Handlers::exportCsv (const juce::File& target)
+{
+    return exportAs<GCode2CSV, Comp_DlgExportCSV, ExportCSVData> (target);
 }

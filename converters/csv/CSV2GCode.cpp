@@ -1,0 +1,76 @@
+#include "converters/csv/CSV2GCode.h"
+
+#include "core/NumberText.h"
+#include "interpreter/parser/LineList.h"
+
+namespace
+{
+constexpr std::string_view axisLetters = "XYZABCUVW";
+constexpr double largestOnMachine = 1e7;
+}
+
+bool CSV2GCode::Convert()
+{
+    std::string text;
+    if (! ReadSource (text))
+        return false;
+
+    lines.AddLine ("%");
+    constexpr int linesBetweenReports = 1024;
+    size_t begin = 0;
+    for (int count = 0; begin < text.size(); ++count)
+    {
+        if (count % linesBetweenReports == 0 && ! Progress (double (begin) / double (text.size())))
+            return false;
+        const size_t end = std::min (text.find ('\n', begin), text.size());
+        TakeLine ({text.data() + begin, end - begin});
+        begin = end + 1;
+    }
+    lines.AddLine ("%");
+    return true;
+}
+
+void CSV2GCode::TakeLine (std::string_view line)
+{
+    if (line.empty() || line.front() == '#')
+        return;
+    constexpr const char* separators = "\t; \r";
+    size_t begin = 0;
+    for (size_t column = 0; column < axisLetters.size(); ++column)
+    {
+        begin = line.find_first_not_of (separators, begin);
+        if (begin == std::string_view::npos)
+            break;
+        const size_t end = std::min (line.find_first_of (separators, begin), line.size());
+        std::string token (line.substr (begin, end - begin));
+        begin = end;
+
+        size_t axis = axisLetters.find (char (std::toupper (token.front())));
+        if (axis == std::string_view::npos)
+            axis = column;
+        else
+            token.erase (0, 1);
+        // A header or a word like "-inf" is no value.
+        const double value = parseDecimal (token.c_str());
+        if (std::abs (value) <= largestOnMachine)
+            current[unsigned (axis)] = value;
+    }
+    WriteMove();
+}
+
+void CSV2GCode::WriteMove()
+{
+    if (current.IsEqual (written))
+        return;
+    std::string move = "G01";
+    for (unsigned axis = 0; axis < axisCount; ++axis)
+    {
+        if (current[axis] == written[axis])
+            continue;
+        char number[64];
+        formatNumber (number, sizeof (number), current[axis]);
+        move += std::string (" ") + axisLetters[axis] + number;
+    }
+    lines.AddLine (move);
+    written = current;
+}

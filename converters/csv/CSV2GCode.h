@@ -1,0 +1,18 @@
+#pragma once
+
+#include "converters/Converter.h"
+#include "core/Position.h"
+
+// A point a line: numbers in the order of the axes, or behind the letters of theirs. What a line doesn't name stays.
+class CSV2GCode : public ImportConverter
+{
+public:
+    CSV2GCode (const juce::File& file, const ConverterHost& application) : ImportConverter (file, application) {}
+
+private:
+    bool Convert() override;
+    void TakeLine (std::string_view line);
+    void WriteMove();
+
+    POSITION current, written;
+};

@@ -1,0 +1,43 @@
+#include "converters/export/GCode2CSV.h"
+
+#include "core/NumberText.h"
+#include "settings/Settings.h"
+
+GCode2CSV::GCode2CSV (const ExportCSVData& chosen, const ConverterHost& application)
+    : ExportConverter (chosen.File, application, Start::Zero), options (chosen), file (target)
+{
+    for (const int axis : application.services.GetSettings().uiPositionAxisOrder)
+        if (axis >= 0)
+            columns.push_back (unsigned (axis));
+}
+
+bool GCode2CSV::Convert()
+{
+    return file.Stream() != nullptr && RunProgram() && file.Commit();
+}
+
+bool GCode2CSV::Move (int, const POSITION& end, int, int, const char* axisGiven, int)
+{
+    constexpr const char* letters = "XYZABCUVW";
+    FILE* out = file.Stream();
+    bool any = false;
+    for (const unsigned axis : columns)
+    {
+        const double value = end[axis];
+        const bool isLeftOut = options.UseAxisNames && ((options.SkipUnusedValue && axisGiven[axis] == 0) ||
+                                                        (options.SkipSameValue && std::abs (value - last[axis]) < 1e-13));
+        if (! std::isfinite (value) || isLeftOut)
+            continue;
+        if (any)
+            std::fputc (options.Separator, out);
+        if (options.UseAxisNames)
+            std::fputc (letters[axis], out);
+        writeNumber (out, value);
+        any = true;
+    }
+    if (any)
+        std::fputc ('\n', out);
+    last = end;
+    hasFailed = std::ferror (out) != 0;
+    return ! hasFailed;
+}

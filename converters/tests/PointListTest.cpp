@@ -1,0 +1,109 @@
+#include "converters/csv/CSV2GCode.h"
+#include "converters/dxf/Dxf2GCode.h"
+#include "converters/export/GCode2CSV.h"
+#include "converters/export/GCode2Dxf.h"
+#include "converters/tests/PlainDrawing.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+std::string imported (const std::string& content)
+{
+    const juce::TemporaryFile file;
+    std::ofstream (file.getFile().getFullPathName().toStdString(), std::ios::binary) << content;
+    ConverterApplication application;
+    EXPECT_EQ (CSV2GCode (file.getFile(), application.host).Run (nullptr), Converter::Done);
+    return application.Text();
+}
+
+template <typename Format, typename Options>
+struct Exported
+{
+    Exported (const std::string& code, Options options, Kestrovan::ThreadHandler* handler = nullptr)
+    {
+        const juce::TemporaryFile file;
+        file.getFile().replaceWithText ("old");
+        options.File = file.getFile();
+        ConverterApplication application;
+        application.program.lines.LoadText (code.data(), code.size(), L"", false);
+        result = Format (options, application.host).Run (handler);
+        content = file.getFile().loadFileAsString().toStdString();
+    }
+    int result;
+    std::string content;
+};
+using CSV = Exported<GCode2CSV, ExportCSVData>;
+using DXF = Exported<GCode2Dxf, ExportDXFData>;
+}
+
+TEST (PointListTest, LinesBecomeMoves)
+{
+    const struct
+    {
+        std::string list, moves;
+    } cases[] = {
+        {"", ""},
+        {"0;0;0\n10;0;0\n10;5;0\n10;5;0\nX20", "G01 X10.0\nG01 Y5.0\nG01 X20.0\n"},
+        {"X Y Z\r\n# 7\r\n\r\n;1,5 -2 .5\r\n", "G01 X1.0 Y-2.0 Z0.5\n"},
+        {"y20 10\nX 4\nF100 -inf +nan 1e300 3", "G01 Y10.0\nG01 Y4.0\nG01 B3.0\n"},
+        {"1 2 3 4 5 6 7 8 9 10", "G01 X1.0 Y2.0 Z3.0 A4.0 B5.0 C6.0 U7.0 V8.0 W9.0\n"},
+        {std::string (600, ' ') + "1\n2", "G01 X1.0\nG01 X2.0\n"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ (imported (c.list), "%\n" + c.moves + "%\n") << c.list;
+}
+
+TEST (PointListTest, MovesBecomeRows)
+{
+    const std::string code = "G00 X0 Y0 Z0\nG01 X10 Y5 F100\nG01 X10 Y6\n";
+    ExportCSVData options;
+    options.SkipSameValue = false;
+    EXPECT_EQ (CSV (code, options).content, "X0.0\tY0.0\tZ0.0\nX10.0\tY5.0\nX10.0\tY6.0\n");
+    options.SkipSameValue = true;
+    options.Separator = ';';
+    EXPECT_EQ (CSV (code, options).content, "X0.0;Y0.0;Z0.0\nX10.0;Y5.0\nY6.0\n");
+    options.UseAxisNames = false;
+    EXPECT_EQ (CSV ("G00 X1\n", options).content, "1.0;0.0;0.0;0.0;0.0;0.0;0.0;0.0;0.0\n");
+}
+
+TEST (PointListTest, ExportsAreWholeOrLeaveTheOldFile)
+{
+    const auto rows = CSV ("o1 repeat [500]\nG91 G00 X1\no1 endrepeat\n", {}).content;
+    EXPECT_EQ (std::count (rows.begin(), rows.end(), '\n'), 500);
+
+    const CSV broken ("G00 X1\nG01 X[1/]\n", {});
+    EXPECT_EQ (broken.result, Converter::Failed);
+    EXPECT_EQ (broken.content, "old");
+
+    for (const char* code : {"o1 while [1]\nG91 G00 X1\no1 endwhile\n", "o1 while [1]\no1 endwhile\n"})
+    {
+        ImpatientHandler first (20), second (20);
+        const CSV points (code, {}, &first);
+        const DXF drawing (code, {}, &second);
+        EXPECT_EQ (points.result, Converter::Aborted);
+        EXPECT_EQ (drawing.result, Converter::Aborted);
+        EXPECT_EQ (points.content + drawing.content, "oldold");
+    }
+}
+
+TEST (PointListTest, ADrawingThatComesBackCutsTheSamePath)
+{
+    const struct
+    {
+        const char *code, *moves;
+    } cases[] = {
+        {"G00 X0 Y0\nG01 X10 F100\nG01 Y10\nG00 X20\n", "G00 X0.0 Y0.0 Z0.0|G01 X10.0 F1000.0|G01 Y10.0|"},
+        {"G00 X0 Y0 Z1\nG01 Z-1 F100\nG03 X10 I5\nG03 X10 I-5\nG01 Y10 Z0\n",
+         "G00 X0.0 Y0.0 Z1.0|G01 Z-1.0 F1000.0|G03 X10.0 Y0.0 I5.0|G03 X0.0 Y0.0 I-5.0|G03 X10.0 Y0.0 I5.0|G01 Y10.0 Z0.0|"},
+        {"G01 X1 F100\nG01 X2\nG00 Y1\n", "G00 X1.0 Y0.0 Z0.0|G01 X2.0 F1000.0|"},
+    };
+    for (const auto& c : cases)
+    {
+        ExportDXFData options;
+        options.Force2D = false;
+        const DXF drawing (c.code, options);
+        EXPECT_EQ (drawing.result, Converter::Done);
+        EXPECT_EQ (PlainDrawing<Dxf2GCode> (drawing.content).moves, c.moves) << c.code;
+    }
+}
