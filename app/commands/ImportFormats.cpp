@@ -20,7 +20,7 @@ bool openPlain (const juce::File& file, const juce::String&)
 
 constexpr ImportFormat formats[] = {
     {110, FileDxf, Handlers::importDxf},
-    {111, FilePlot, nullptr},
+    {111, FilePlot, Handlers::importPlot},
     {112, FileSvg, nullptr},
     {113, FileGerber, nullptr},
     {114, FileDrill, nullptr},

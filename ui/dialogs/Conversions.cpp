@@ -3,6 +3,7 @@
 #include "converters/dxf/Dxf2GCode.h"
 #include "converters/export/GCode2CSV.h"
 #include "converters/export/GCode2Dxf.h"
+#include "converters/hpgl/HPGL2GCode.h"
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/ImportCADDialog.h"
 #include "ui/dialogs/OptionsDialog.h"
@@ -30,6 +31,11 @@ bool exportAs (const juce::File& target)
 bool Handlers::importDxf (const juce::File& file, const juce::String&)
 {
     return importDrawing<Dxf2GCode> (file, "DXF");
+}
+
+bool Handlers::importPlot (const juce::File& file, const juce::String&)
+{
+    return importDrawing<HPGL2GCode> (file, "HPGL/PLT");
 }
 
 bool Handlers::exportDxf (const juce::File& target)
