@@ -14,4 +14,5 @@ bool importDxf (const juce::File& file, const juce::String&);
 bool importPlot (const juce::File& file, const juce::String&);
 bool exportDxf (const juce::File& target);
 bool exportCsv (const juce::File& target);
+bool importImage (const juce::File& file, const juce::String&);
 }

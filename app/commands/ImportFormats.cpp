@@ -25,7 +25,7 @@ constexpr ImportFormat formats[] = {
     {113, FileGerber, nullptr},
     {114, FileDrill, nullptr},
     {115, FileCsv, openPlain<CSV2GCode>},
-    {116, FileImage, nullptr},
+    {116, FileImage, Handlers::importImage},
     {117, FileMidi, openPlain<Midi2GCode>},
     {118, FilePython, openScript},
 };

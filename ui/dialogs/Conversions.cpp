@@ -4,8 +4,10 @@
 #include "converters/export/GCode2CSV.h"
 #include "converters/export/GCode2Dxf.h"
 #include "converters/hpgl/HPGL2GCode.h"
+#include "converters/image/Image2GCode.h"
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/ImportCADDialog.h"
+#include "ui/dialogs/ImportImageDialog.h"
 #include "ui/dialogs/OptionsDialog.h"
 
 namespace
@@ -46,4 +48,14 @@ bool Handlers::exportDxf (const juce::File& target)
 bool Handlers::exportCsv (const juce::File& target)
 {
     return exportAs<GCode2CSV, Comp_DlgExportCSV, ExportCSVData> (target);
+}
+
+bool Handlers::importImage (const juce::File& file, const juce::String&)
+{
+    ImportImageData options;
+    options.File = file;
+    DialogOptions window;
+    window.resizable = true;
+    window.beforeShown = [] (MyDocumentWindow& shown) { shown.setResizeLimits (550, 370, 10000, 10000); };
+    return askForOptions<Comp_DlgImportImage, ImportImageData> (options, startImport<Image2GCode, ImportImageData>, window);
 }

@@ -1,6 +1,7 @@
 #include "ui/dialogs/OptionsPanel.h"
 
 #include "app/core/Globals.h"
+#include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/LookAndFeel.h"
 
 OptionsPanel::OptionsPanel (const juce::String& name, const juce::String& heading, int width, int height)
@@ -68,8 +69,7 @@ void OptionsPanel::AddNumber (Place place, const juce::String& caption, double v
     field.SetRange (range.minimum, range.maximum, range.interval, range.step, range.drag, range.preset);
     field.SetValue (value);
     setters[&field] = std::move (set);
-    if (isEnabled)
-        updates.push_back ([&field, isEnabled = std::move (isEnabled)] { field.setEnabled (isEnabled()); });
+    EnableWhen (field, std::move (isEnabled));
 }
 
 void OptionsPanel::AddLength (Place place, const juce::String& caption, double& mm, const Range& metric, const Range& inches,
@@ -81,13 +81,24 @@ void OptionsPanel::AddLength (Place place, const juce::String& caption, double& 
 }
 
 void OptionsPanel::AddChoice (Place place, const juce::String& caption, std::initializer_list<std::pair<int, const char*>> items,
-                              int chosen, std::function<void (int)> set)
+                              int chosen, std::function<void (int)> set, Condition isEnabled)
 {
     auto& field = Add<MyComboBox> (place, caption);
     for (const auto& [id, text] : items)
         field.addItem (text, id);
     field.SetSelectedId (chosen);
     setters[&field] = [set = std::move (set)] (double id) { set (int (id)); };
+    EnableWhen (field, std::move (isEnabled));
+}
+
+void OptionsPanel::AddColour (Place place, int& argb, Condition isEnabled)
+{
+    auto& field = Add<MyColorPicker> (place, {});
+    field.SetMode (2);
+    field.SetOptionFlag (true);
+    field.SetARGB (uint32_t (argb));
+    setters[&field] = [&argb] (double value) { argb = int (value); };
+    EnableWhen (field, std::move (isEnabled));
 }
 
 void OptionsPanel::AddHeading (Place place, const juce::String& text)
@@ -103,6 +114,12 @@ void OptionsPanel::AddRule (Place place)
         Add<MySeparatorV> (place, {});
     else
         Add<MySeparatorH> (place, {});
+}
+
+void OptionsPanel::EnableWhen (juce::Component& field, Condition isEnabled)
+{
+    if (isEnabled)
+        updates.push_back ([&field, isEnabled = std::move (isEnabled)] { field.setEnabled (isEnabled()); });
 }
 
 void OptionsPanel::Update()

@@ -33,7 +33,8 @@ protected:
     void AddLength (Place place, const juce::String& caption, double& mm, const Range& metric, const Range& inches,
                     Condition isEnabled = {});
     void AddChoice (Place place, const juce::String& caption, std::initializer_list<std::pair<int, const char*>> items,
-                    int chosen, std::function<void (int)> set);
+                    int chosen, std::function<void (int)> set, Condition isEnabled = {});
+    void AddColour (Place place, int& argb, Condition isEnabled = {}); // can be taken from a picture of the dialog
     void AddHeading (Place place, const juce::String& text);
     void AddRule (Place place); // upright when it is higher than wide
 
@@ -45,6 +46,7 @@ private:
     void DoubleValueChanged (MyBaseComp* field, double value) override;
     void IntValueChanged (MyBaseComp* field, int value) override;
     void Changed (MyBaseComp* field, double value);
+    void EnableWhen (juce::Component& field, Condition isEnabled);
 
     template <typename Field>
     Field& Add (Place place, const juce::String& caption);
