@@ -152,7 +152,7 @@ TEST (Application, OpensTheProgramsThatStartsName)
     const TempFolder programs;
     const auto first = programs.write ("first.nc", "G1 X1 F100\nM30\n");
     const auto second = programs.write ("second.nc", "G1 X2 F100\nM30\n");
-    StartedProgram program ({first});
+    StartedProgram program (std::vector<std::string>{first});
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
     const auto isOpen = [] (const std::string& file)
     { return PipeTransact ("filename\n", true) == file && PipeGetInt ("isopenenabled", true) == 1; };
