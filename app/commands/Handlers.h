@@ -12,6 +12,7 @@ bool editToolTable();
 // Rows of ImportFormats.cpp: they ask for options first.
 bool importDxf (const juce::File& file, const juce::String&);
 bool importPlot (const juce::File& file, const juce::String&);
+bool importSvg (const juce::File& file, const juce::String&);
 bool exportDxf (const juce::File& target);
 bool exportCsv (const juce::File& target);
 bool importImage (const juce::File& file, const juce::String&);

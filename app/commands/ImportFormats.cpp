@@ -21,7 +21,7 @@ bool openPlain (const juce::File& file, const juce::String&)
 constexpr ImportFormat formats[] = {
     {110, FileDxf, Handlers::importDxf},
     {111, FilePlot, Handlers::importPlot},
-    {112, FileSvg, nullptr},
+    {112, FileSvg, Handlers::importSvg},
     {113, FileGerber, nullptr},
     {114, FileDrill, nullptr},
     {115, FileCsv, openPlain<CSV2GCode>},

@@ -5,6 +5,7 @@
 #include "converters/export/GCode2Dxf.h"
 #include "converters/hpgl/HPGL2GCode.h"
 #include "converters/image/Image2GCode.h"
+#include "converters/svg/SVG2GCode.h"
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/ImportCADDialog.h"
 #include "ui/dialogs/ImportImageDialog.h"
@@ -38,6 +39,11 @@ bool Handlers::importDxf (const juce::File& file, const juce::String&)
 bool Handlers::importPlot (const juce::File& file, const juce::String&)
 {
     return importDrawing<HPGL2GCode> (file, "HPGL/PLT");
+}
+
+bool Handlers::importSvg (const juce::File& file, const juce::String&)
+{
+    return importDrawing<SVG2GCode> (file, "SVG");
 }
 
 bool Handlers::exportDxf (const juce::File& target)

@@ -1,0 +1,226 @@
+#include "converters/svg/SVG2GCode.h"
+
+#include "converters/svg/SvgElement.h"
+#include "converters/svg/SvgValues.h"
+#include "converters/svg/SvgXml.h"
+
+bool SVG2GCode::Read()
+{
+    std::string text;
+    if (! ReadSource (text))
+        return false;
+    const auto root = readSvg (text);
+    return root != nullptr && DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
+}
+
+// The view box into the page, as preserveAspectRatio says.
+juce::AffineTransform SVG2GCode::PlaceDocument (const juce::XmlElement& root)
+{
+    double box[4];
+    const auto boxText = root.getStringAttribute ("viewBox");
+    SvgCursor cursor (boxText.toRawUTF8());
+    const bool hasBox =
+        std::all_of (std::begin (box), std::end (box), [&] (double& value) { return cursor.Length (value, 100); });
+    width = hasBox && box[2] > 0 ? box[2] : 100;
+    height = hasBox && box[3] > 0 ? box[3] : 100;
+
+    const auto size = [&root] (const char* name, double whole)
+    { return root.hasAttribute (name) ? svgLength (root.getStringAttribute (name), whole) : whole; };
+    const juce::Rectangle<float> page (float (size ("width", width)), float (size ("height", height)));
+    if (! hasBox)
+    {
+        width = page.getWidth();
+        height = page.getHeight();
+        return {};
+    }
+
+    using Placement = juce::RectanglePlacement;
+    const auto aspect = root.getStringAttribute ("preserveAspectRatio").trim();
+    const auto has = [&aspect] (const char* word) { return aspect.containsIgnoreCase (word); };
+    int flags = has ("xMin") ? Placement::xLeft : has ("xMax") ? Placement::xRight : Placement::xMid;
+    flags |= has ("yMin") ? Placement::yTop : has ("yMax") ? Placement::yBottom : Placement::yMid;
+    if (has ("slice"))
+        flags |= Placement::fillDestination;
+    if (aspect.equalsIgnoreCase ("none"))
+        flags = Placement::stretchToFit;
+    return Placement (flags).getTransformToFit ({float (box[0]), float (box[1]), float (width), float (height)}, page);
+}
+
+// False when the import was aborted.
+bool SVG2GCode::DrawChildren (const SvgElement& element)
+{
+    for (const auto* child : element.Xml().getChildIterator())
+        if (! child->isTextElement() && ! DrawElement (SvgElement (*child, &element, css)))
+            return false;
+    return true;
+}
+
+bool SVG2GCode::DrawElement (const SvgElement& element)
+{
+    if (IsAborted())
+        return false;
+    const auto name = element.Name();
+    if (name == "style")
+        css = element.Xml().getAllSubText() + "\n" + css;
+    else if (name == "g" || name == "a")
+        return DrawChildren (element);
+    else if (name == "switch")
+    {
+        const auto* chosen = ChooseLanguage (element.Xml());
+        return chosen == nullptr || DrawElement (SvgElement (*chosen, &element, css));
+    }
+    else if (name == "text")
+    {
+        Pen pen;
+        return DrawText (element, pen);
+    }
+    else if (element.IsVisible())
+        Add (OutlineOf (element), element);
+    return true;
+}
+
+// English, else one for all, else the first.
+const juce::XmlElement* SVG2GCode::ChooseLanguage (const juce::XmlElement& element) const
+{
+    const juce::XmlElement* chosen = nullptr;
+    for (const auto* child : element.getChildIterator())
+    {
+        const auto language = child->getStringAttribute ("systemLanguage");
+        if (chosen != nullptr && language.isEmpty())
+            return child;
+        if (chosen == nullptr || language.startsWithIgnoreCase ("en"))
+            chosen = child;
+    }
+    return chosen;
+}
+
+// Shapes
+
+double SVG2GCode::Length (const SvgElement& element, const char* attribute, double whole) const
+{
+    return svgLength (element.Xml().getStringAttribute (attribute), whole);
+}
+
+juce::Path SVG2GCode::OutlineOf (const SvgElement& element) const
+{
+    const auto name = element.Name();
+    const auto x = [&] (const char* attribute) { return float (Length (element, attribute, width)); };
+    const auto y = [&] (const char* attribute) { return float (Length (element, attribute, height)); };
+    juce::Path path;
+    if (name == "path")
+        path = svgPath (element.Xml().getStringAttribute ("d"));
+    else if (name == "rect")
+    {
+        const bool hasX = element.Xml().hasAttribute ("rx"), hasY = element.Xml().hasAttribute ("ry");
+        const float rx = hasX ? x ("rx") : y ("ry"), ry = hasY ? y ("ry") : rx;
+        if (hasX || hasY)
+            path.addRoundedRectangle (x ("x"), y ("y"), x ("width"), y ("height"), rx, ry);
+        else
+            path.addRectangle (x ("x"), y ("y"), x ("width"), y ("height"));
+    }
+    else if (name == "circle" || name == "ellipse")
+    {
+        const float rx = x (name == "circle" ? "r" : "rx"), ry = name == "circle" ? rx : y ("ry");
+        path.addEllipse (x ("cx") - rx, y ("cy") - ry, 2 * rx, 2 * ry);
+    }
+    else if (name == "line")
+    {
+        path.startNewSubPath (x ("x1"), y ("y1"));
+        path.lineTo (x ("x2"), y ("y2"));
+    }
+    else if (name == "polyline" || name == "polygon")
+        path = PointList (element);
+    return path;
+}
+
+juce::Path SVG2GCode::PointList (const SvgElement& element) const
+{
+    const auto points = element.Xml().getStringAttribute ("points");
+    SvgCursor cursor (points.toRawUTF8());
+    juce::Path path;
+    bool isFirst = true;
+    for (double x, y; cursor.Length (x, width) && cursor.Length (y, height); isFirst = false)
+    {
+        if (isFirst)
+            path.startNewSubPath (float (x), float (y));
+        else
+            path.lineTo (float (x), float (y));
+    }
+    if (element.Name() == "polygon")
+        path.closeSubPath();
+    return path;
+}
+
+void SVG2GCode::Add (juce::Path path, const SvgElement& element)
+{
+    constexpr double mmPerPixel = 25.4 / 96;
+    path.applyTransform (element.Transform());
+    Kestrovan::PolyArray polys;
+    Kestrovan::PolyList::PathToPolys (polys, path, POSITION(), false, mmPerPixel, 0);
+    const bool isFilled = element.IsFilled();
+    const double stroke = element.GetStrokeWidth (std::hypot (width, height)) * mmPerPixel;
+    for (auto& poly : polys)
+    {
+        if (poly->GetCount() == 0)
+            continue;
+        poly->SetFilled (isFilled);
+        poly->SetWidth (stroke);
+        shapes.GetLayer ("Layer").AddPoly (std::move (poly));
+    }
+}
+
+// Texts
+
+bool SVG2GCode::DrawText (const SvgElement& element, Pen& pen)
+{
+    if (! element.IsDisplayed())
+        return true;
+    if (element.Xml().hasAttribute ("x"))
+        pen.x = Length (element, "x", width);
+    if (element.Xml().hasAttribute ("y"))
+        pen.y = Length (element, "y", height);
+    pen.x += Length (element, "dx", width);
+    pen.y += Length (element, "dy", height);
+
+    for (const auto* child : element.Xml().getChildIterator())
+    {
+        if (child->isTextElement()
+                ? ! DrawLetters (element, child->getText(), pen)
+                : child->getTagNameWithoutNamespace() == "tspan" && ! DrawText (SvgElement (*child, &element, css), pen))
+            return false;
+    }
+    return true;
+}
+
+// Blanks between two pieces count as one, those at the ends not at all.
+bool SVG2GCode::DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen)
+{
+    const bool hasSpace = ! pen.isAtStart && (pen.hasSpace || content.trimStart() != content);
+    const auto text = (hasSpace ? " " : "") + content.trim();
+    pen.hasSpace = content.trimEnd() != content;
+    pen.isAtStart = false;
+
+    const auto family = element.GetStyle ("font-family", juce::Font::getDefaultSansSerifFontName()).unquoted();
+    const bool isItalic = element.GetStyle ("font-style").equalsIgnoreCase ("italic");
+    const bool isBold = element.GetStyle ("font-weight").equalsIgnoreCase ("bold");
+    juce::Path outline;
+    juce::Rectangle<float> box;
+    const auto layOut = [&] (const juce::String& letters, double size)
+    { return ! IsAborted() && Kestrovan::PolyList::Text2Path (outline, box, letters, family, size, isItalic, isBold); };
+
+    // The toolkit's sizes depend on the font; a drawing means the em, which is how wide this blank is.
+    constexpr juce::juce_wchar emSpace = 0x2003;
+    constexpr double trial = 100;
+    if (! layOut (juce::String::charToString (emSpace), trial))
+        return false;
+    const double em = box.getWidth() / trial;
+    const bool isPlausible = em > 0.8 && em < 1.4;
+    if (! layOut (text, svgLength (element.GetStyle ("font-size", "15"), 1) / (isPlausible ? em : 1)))
+        return false;
+
+    outline.applyTransform (juce::AffineTransform::translation (float (pen.x), float (pen.y)));
+    if (element.IsVisible())
+        Add (std::move (outline), element);
+    pen.x += box.getRight();
+    return true;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+// An element with what it has from those around it, which outlive it.
+class SvgElement
+{
+public:
+    SvgElement (const juce::XmlElement& element, const SvgElement* enclosing, const juce::String& styleSheets,
+                const juce::AffineTransform& placement = {});
+
+    const juce::XmlElement& Xml() const { return xml; }
+    juce::String Name() const { return xml.getTagNameWithoutNamespace(); }
+    const juce::AffineTransform& Transform() const { return transform; } // from its own units to the document's pixels
+    bool IsDisplayed() const { return isDisplayed; }
+    bool IsVisible() const { return isDisplayed && ! isHidden; }
+
+    // From its attribute, its style, its class or the element around it, in this order.
+    juce::String GetStyle (const juce::String& name, const juce::String& preset = {}, bool inherits = true) const;
+
+    bool IsFilled() const;
+    double GetStrokeWidth (double diagonal) const; // in the document's pixels, 0 without a stroke
+
+private:
+    juce::String OwnStyle (const juce::String& name) const;
+    juce::Colour GetColour (const juce::String& name) const;
+
+    const juce::XmlElement& xml;
+    const SvgElement* const parent;
+    const juce::String& css;
+    const juce::AffineTransform transform;
+    bool isDisplayed, isHidden;
+};

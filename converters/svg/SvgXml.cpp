@@ -1,0 +1,95 @@
+#include "converters/svg/SvgXml.h"
+
+#include <map>
+
+namespace
+{
+// Takes the document type out, and writes the texts that it defines to where they are used. What it defines by other
+// definitions or as elements is dropped: it could name itself, or grow without end.
+std::string withoutDocumentType (std::string text)
+{
+    const size_t begin = text.find ("<!DOCTYPE");
+    if (begin == std::string::npos)
+        return text;
+    const size_t subset = text.find ('[', begin);
+    size_t end = text.find ('>', begin);
+    if (subset < end)
+        end = text.find ('>', text.find (']', subset));
+    if (end == std::string::npos)
+        return {};
+    const std::string type = text.substr (begin, end + 1 - begin);
+    text.erase (begin, type.size());
+
+    std::map<std::string, std::string> texts;
+    constexpr std::string_view keyword = "<!ENTITY";
+    for (size_t at = type.find (keyword); at != std::string::npos; at = type.find (keyword, at + 1))
+    {
+        const size_t nameBegin = type.find_first_not_of (" \t\r\n", at + keyword.size());
+        const size_t nameEnd = type.find_first_of (" \t\r\n", nameBegin);
+        const size_t open = type.find_first_not_of (" \t\r\n", nameEnd);
+        if (open == std::string::npos || (type[open] != '"' && type[open] != '\''))
+            continue;
+        const size_t close = type.find (type[open], open + 1);
+        if (close == std::string::npos)
+            break;
+        const auto value = type.substr (open + 1, close - open - 1);
+        constexpr size_t longest = 1000;
+        if (value.find_first_of ("&<") == std::string::npos && value.size() < longest)
+            texts["&" + type.substr (nameBegin, nameEnd - nameBegin) + ";"] = value;
+    }
+    if (texts.empty())
+        return text;
+
+    std::string result;
+    size_t done = 0;
+    for (size_t at; (at = text.find ('&', done)) != std::string::npos;)
+    {
+        const size_t semicolon = std::min (text.find (';', at), text.size() - 1);
+        const auto found = texts.find (text.substr (at, semicolon + 1 - at));
+        result.append (text, done, at - done);
+        result += found != texts.end() ? found->second : "&";
+        done = found != texts.end() ? semicolon + 1 : at + 1;
+    }
+    return result.append (text, done, std::string::npos);
+}
+
+// The toolkit reads, and deletes, an element inside another by a call inside another.
+bool isNestedTooDeeply (const std::string& text)
+{
+    constexpr int deepest = 1000;
+    int depth = 0;
+    const auto skipTo = [&text] (size_t at, const char* mark) { return std::min (text.find (mark, at), text.size()); };
+    for (size_t at = text.find ('<'); at < text.size(); at = text.find ('<', at + 1))
+    {
+        if (text.compare (at, 4, "<!--") == 0)
+            at = skipTo (at, "-->");
+        else if (text.compare (at, 9, "<![CDATA[") == 0)
+            at = skipTo (at, "]]>");
+        else if (text.compare (at, 2, "<?") == 0)
+            at = skipTo (at, "?>");
+        else if (text.compare (at, 2, "</") == 0)
+            --depth;
+        else
+        {
+            char quote = 0;
+            for (; at < text.size() && (quote != 0 || text[at] != '>'); ++at)
+                if (quote != 0 ? text[at] == quote : text[at] == '"' || text[at] == '\'')
+                    quote = quote != 0 ? char (0) : text[at];
+            if (at >= text.size() || text[at - 1] != '/')
+                ++depth;
+        }
+        if (depth > deepest)
+            return true;
+    }
+    return false;
+}
+}
+
+std::unique_ptr<juce::XmlElement> readSvg (const std::string& file)
+{
+    const auto text = withoutDocumentType (juce::String::createStringFromData (file.data(), int (file.size())).toStdString());
+    if (isNestedTooDeeply (text))
+        return nullptr;
+    auto root = juce::XmlDocument (juce::String::fromUTF8 (text.data(), int (text.size()))).getDocumentElement();
+    return root != nullptr && root->hasTagName ("svg") ? std::move (root) : nullptr;
+}

@@ -1,0 +1,126 @@
+#include "converters/svg/SVG2GCode.h"
+#include "converters/svg/SvgValues.h"
+#include "converters/tests/PlainDrawing.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+// One user unit is one millimetre.
+std::string page (const std::string& content,
+                  const std::string& attributes = "width='100mm' height='100mm' viewBox='0 0 100 100'")
+{
+    return "<svg xmlns='http://www.w3.org/2000/svg' " + attributes + ">" + content + "</svg>";
+}
+
+std::string moves (const std::string& document)
+{
+    auto text = PlainDrawing<SVG2GCode> (document).moves;
+    for (size_t at; (at = text.find (" F1000.0")) != std::string::npos;)
+        text.erase (at, 8);
+    for (size_t at; (at = text.find (" Z0.0")) != std::string::npos;)
+        text.erase (at, 5);
+    return text;
+}
+
+std::string describe (const std::string& data)
+{
+    return svgPath (data).toString().toStdString();
+}
+}
+
+TEST (SvgTest, PathData)
+{
+    const struct
+    {
+        const char *data, *path;
+    } cases[] = {
+        {"M10,10 20,20 30,10", "m 10 10 l 20 20 30 10"},
+        {"m10,10 20,20", "m 10 10 l 30 30"},
+        {"M0,0 h10 V10 h-10 z 5,5 1,0", "m 0 0 l 10 0 10 10 0 10 z m 5 5 l 6 5"},
+        {"M0,0 C0,10 10,10 10,0 S20,-10 20,0", "m 0 0 c 0 10 10 10 10 0 10 -10 20 -10 20 0"},
+        {"M0,0 Q5,10 10,0 S15,5 20,0", "m 0 0 q 5 10 10 0 c 10 0 15 5 20 0"},
+        {"M0,0 L10,0 T20,10 T30,0", "m 0 0 l 10 0 q 10 0 20 10 30 20 30 0"},
+        {"M10-5L.5.5 1e2 3", "m 10 -5 l 0.5 0.5 100 3"},
+        {"M0,0 A0,5 0 1120,0 A-0 5 0 0 0 30 0", "m 0 0 l 20 0 30 0"},
+        {"10 10 M0 0", ""},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ (describe (c.data), c.path) << c.data;
+
+    for (const char* arc : {"M0,0 A1,1 0 0 1 10,0", "M0,0 A-1-1 0 0110,0"})
+    {
+        const auto box = svgPath (arc).getBounds();
+        EXPECT_NEAR (box.getY(), -5, 0.01) << arc;
+        EXPECT_NEAR (box.getBottom(), 0, 0.01) << arc;
+        EXPECT_NEAR (box.getRight(), 10, 0.01) << arc;
+    }
+}
+
+TEST (SvgTest, Values)
+{
+    EXPECT_EQ (svgColour ("#f00"), juce::Colour (0xffff0000));
+    EXPECT_EQ (svgColour ("#ff00"), juce::Colour (0xffff0000));
+    EXPECT_EQ (svgColour ("#12"), juce::Colour (0xff112200));
+    EXPECT_EQ (svgColour ("rgb(100%, 0%, 50%)"), juce::Colour (0xffff007f));
+    EXPECT_EQ (svgColour ("rgb(300,0,0)"), juce::Colour (0xff2c0000));
+    EXPECT_EQ (svgColour ("nonsense"), juce::Colour());
+    EXPECT_NEAR (svgLength ("1in", 0), 96, 1e-6);
+    EXPECT_NEAR (svgLength ("50%", 300), 150, 1e-6);
+    auto point = juce::Point<float> (1, 0).transformedBy (svgTransform ("translate(10 20), rotate(90)"));
+    EXPECT_NEAR (point.x, 10, 1e-4);
+    EXPECT_NEAR (point.y, 21, 1e-4);
+}
+
+TEST (SvgTest, ShapesLieWhereThePageHasThem)
+{
+    const std::string line = "<line x1='0' y1='0' x2='10' y2='0'/>";
+    const struct
+    {
+        std::string document, moves;
+    } cases[] = {
+        {page (line), "G00 X0.0 Y0.0|G01 X10.0|"},
+        {page ("<g transform='translate(6,5)'><a>" + line + "</a></g>"), "G00 X6.0 Y-5.0|G01 X16.0|"},
+        {page ("<polyline points='1,1 2,1 2,2 9'/><polygon points='5 5 6 5 6 6'/>"),
+         "G00 X1.0 Y-1.0|G01 X2.0|G01 Y-2.0|G00 X5.0 Y-5.0|G01 X6.0|G01 Y-6.0|G01 X5.0 Y-5.0|"},
+        {page (line, "width='96' height='192' viewBox='0 0 10 10'"), "G00 X0.0 Y-12.7|G01 X25.4|"},
+        {page (line, "width='96' height='192' viewBox='0 0 10 10' preserveAspectRatio='xMinYMin'"), "G00 X0.0 Y0.0|G01 X25.4|"},
+        {page ("<defs>" + line + "</defs><use href='#a'/><svg>" + line + "</svg>"), ""},
+        {page ("<g display='none'>" + line + "</g><g visibility='hidden'>" + line + "</g>"), ""},
+        {page ("<g visibility='hidden'><line x2='1' visibility='visible'/></g>"), "G00 X0.0 Y0.0|G01 X1.0|"},
+        {page ("<style>.a, .b { display : none }</style><line x2='1' class='b'/><line x2='2' class='c'/>"),
+         "G00 X0.0 Y0.0|G01 X2.0|"},
+        {page ("<switch><line x2='1' systemLanguage='de'/><line x2='2' systemLanguage='en'/><line x2='3'/></switch>"),
+         "G00 X0.0 Y0.0|G01 X3.0|"},
+        {"<?xml version='1.0'?><!DOCTYPE svg PUBLIC 'x' 'y' [<!ENTITY len \"7\"><!ENTITY a '&a;'>]>" +
+             page ("<line x2='&len;'/>"),
+         "G00 X0.0 Y0.0|G01 X7.0|"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ (moves (c.document), c.moves) << c.document;
+}
+
+TEST (SvgTest, ForeignAndDamagedFilesFail)
+{
+    std::string nested;
+    for (int i = 0; i < 200000; ++i)
+        nested += "<g>";
+    const auto list = [] (const char* path)
+    { return "<!DOCTYPE svg [<!ENTITY x SYSTEM '" + std::string (path) + "'>]>" + page ("<text>&x;</text>"); };
+    for (const auto& document : {std::string(), std::string ("solid"), std::string ("<html/>"), page (nested),
+                                 std::string ("<!DOCTYPE svg ["), page ("<g><line/>")})
+        EXPECT_EQ (PlainDrawing<SVG2GCode> (document).result, Converter::Failed) << document.substr (0, 100);
+    EXPECT_EQ (moves (list ("/etc/hostname")), "");
+
+    const auto whole = page (
+        "<!-- a --><g transform='rotate(5)' style='fill:#123;stroke:rgb(1,2,3)'><path d='M0,0A5 6 7 0120,3C1 2 3 4 5 6zt5,5'/>"
+        "<rect rx='3' width='5' height='6'/></g><circle r='5%'/><polygon points='1 2 3 4 5 6'/>");
+    juce::Random random (8);
+    for (int i = 0; i < 500; ++i)
+    {
+        auto damaged = whole.substr (0, i % 2 == 0 ? whole.size() : size_t (random.nextInt (int (whole.size()))));
+        for (int k = 0; k < 2 && ! damaged.empty(); ++k)
+            damaged[size_t (random.nextInt (int (damaged.size())))] = "0123456789-.eE'<>/&%\xc3 "[random.nextInt (23)];
+        EXPECT_NE (PlainDrawing<SVG2GCode> (damaged).result, Converter::Aborted);
+    }
+}
