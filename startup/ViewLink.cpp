@@ -42,6 +42,11 @@ int ViewLink::GetRunningLine()
     return engine.GetRunItemCount() == 0 && globals.commands->IsControllerRunning() ? engine.GetLastLine() : -1;
 }
 
+juce::File ViewLink::GetModelFile()
+{
+    return globals.GetProfileFolder().getChildFile ("3dObj.txt");
+}
+
 POSITION ViewLink::GetMachinePosition()
 {
     return globals.machineState->GetMotorPosition();

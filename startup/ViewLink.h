@@ -13,6 +13,7 @@ public:
     void Read (ViewValues& values) override;
     bool GetExtents (ViewExtents& extents) override;
     int GetRunningLine() override;
+    juce::File GetModelFile() override;
     POSITION GetMachinePosition() override;
     POSITION GetWorkPosition() override;
     void CenterView() override;

@@ -2,6 +2,8 @@
 
 #include "core/Position.h"
 
+#include <juce_core/juce_core.h>
+
 /** Copies of what the view shows of the machine and of the loaded program. An axis without value stands at 0. */
 struct ViewValues
 {
@@ -35,6 +37,8 @@ public:
     virtual bool GetExtents (ViewExtents& extents) = 0;
     /** Of the program that the machine carries out; -1 when there is none, and during commands. */
     virtual int GetRunningLine() = 0;
+    /** What describes the machine itself. */
+    virtual juce::File GetModelFile() = 0;
 
     // Message thread
     virtual POSITION GetMachinePosition() = 0; // as it is, axes without value included

@@ -212,7 +212,7 @@ void Comp_OpenGL::timerCallback()
 
     const uint32_t sinceFrame = juce::Time::getApproximateMillisecondCounter() - context->GetLastRenderTime();
     const bool sizeSettled = changeCount != 0 && changeCount == lastChangeCount;
-    if (moved || repaintPending || context->HasNewToolpath() || sinceFrame > longestPause || sizeSettled)
+    if (moved || repaintPending || context->HasNews() || sinceFrame > longestPause || sizeSettled)
         Repaint();
     else
         lastChangeCount = changeCount;

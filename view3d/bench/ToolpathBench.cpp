@@ -47,6 +47,7 @@ class StandingMachine : public ViewSource
     void Read (ViewValues&) override {}
     bool GetExtents (ViewExtents&) override { return true; }
     int GetRunningLine() override { return lineCount / 2; }
+    juce::File GetModelFile() override { return {}; }
     POSITION GetMachinePosition() override { return {}; }
     POSITION GetWorkPosition() override { return {}; }
     void CenterView() override {}

@@ -33,9 +33,9 @@ void OpenGL_Context::SetListing (ViewListing* newListing)
     listing = newListing;
 }
 
-bool OpenGL_Context::HasNewToolpath() const
+bool OpenGL_Context::HasNews() const
 {
-    return vertices.dataReady || vertices.dataCleared;
+    return vertices.dataReady || vertices.dataCleared || modelLoader.IsReady();
 }
 
 std::vector<int> OpenGL_Context::GetSelectedRows() const
@@ -87,9 +87,9 @@ void OpenGL_Context::ResetToolpathHistory()
     shared.historyReset = true;
 }
 
-bool OpenGL_Context::MovesWorld (int axis) const
+bool OpenGL_Context::MovesWorld (const POSITION& world, int axis) const
 {
-    return settings.displayObjects != 0 && model.world.values[axis] != 0;
+    return settings.displayObjects != 0 && world.values[axis] != 0;
 }
 
 void OpenGL_Context::UpdatePositions()
@@ -98,12 +98,12 @@ void OpenGL_Context::UpdatePositions()
     source.Read (values);
     POSITION display;
     vertices.RotateForDisplay (&display, values.machinePosition);
-    std::array<VECTOR, 3> offsets;
-    for (int i = 0; i < axisCount; ++i)
-        if (MovesWorld (i))
-            offsets[static_cast<size_t> (i / 3)][i % 3] = -values.machinePosition.values[i];
 
     const juce::ScopedLock guard (lock);
+    std::array<VECTOR, 3> offsets;
+    for (int i = 0; i < axisCount; ++i)
+        if (MovesWorld (shared.world, i))
+            offsets[static_cast<size_t> (i / 3)][i % 3] = -values.machinePosition.values[i];
     shared.values = values;
     shared.displayPosition = display;
     shared.groupOffsets = offsets;

@@ -2,7 +2,7 @@
 
 #include "core/Time.h"
 #include "view3d/Source.h"
-#include "view3d/model/Model.h"
+#include "view3d/model/ModelLoader.h"
 #include "view3d/render/Camera.h"
 #include "view3d/render/Overlay.h"
 #include "view3d/render/Scene.h"
@@ -29,7 +29,7 @@ public:
     void Detach();
     void TriggerRepaint() { context.triggerRepaint(); }
     void SetListing (ViewListing* listing);
-    bool HasNewToolpath() const;
+    bool HasNews() const; // to be seen with the next frame
 
     // Any thread
 
@@ -72,6 +72,7 @@ private:
         ViewValues values;
         POSITION displayPosition; // the machine's, turned for display
         std::array<VECTOR, 3> groupOffsets;
+        POSITION world = POSITION::Zero(); // of the machine's model
         bool selectionVisible = false;
         POSITION selection;
         int hoverX = 0, hoverY = 0;
@@ -88,12 +89,14 @@ private:
     void Pause();
     Shared TakeShared();
     void BuildScene();
+    void TakeModel();
     void UploadToolpath();
     void RebuildExtents();
     void UpdateTool (const Shared& frame);
     void SampleHistory (const Shared& frame);
     void PlaceMarkers (const Shared& frame);
     void SetProjection (const CameraStruct& camera);
+    void DrawModel (const Shared& frame);
     void DrawSurroundings (const Shared& frame);
     void DrawPositions (const Shared& frame);
     void DrawLink (const Shared& frame);
@@ -101,7 +104,7 @@ private:
     void DrawMarkers (const Shared& frame, void (ToolMarkerCls::*draw) (const VECTOR&) const);
     std::vector<int> GetSelectedRows() const;
     bool IsGroupShown (int group) const;
-    bool MovesWorld (int axis) const;
+    bool MovesWorld (const POSITION& world, int axis) const;
 
     const SettingsStruct& settings;
     GCode_Vertices& vertices;
@@ -122,7 +125,8 @@ private:
 
     // GL thread
     Kestrovan::Stopwatch renderTimer;
-    Obj3d::RootCls model;
+    ModelLoader modelLoader;
+    std::unique_ptr<Obj3d::RootCls> model; // null until it is loaded
     std::unique_ptr<Scene> scene;
     ToolpathRendererCls toolpath;
     GaugesCls gauges;

@@ -27,6 +27,8 @@ void OpenGL_Context::openGLContextClosing()
     toolpathUploadNeeded = toolpathUploadNeeded || toolpath.HasBlocks();
     toolpath.Clear();
     gauges.Release();
+    modelLoader.Stop();
+    model = nullptr;
     scene = nullptr;
     lightingSetUp = false;
 }
@@ -52,6 +54,7 @@ void OpenGL_Context::renderOpenGL()
         BuildScene();
     if (frame.historyReset)
         scene->history.Reset();
+    TakeModel();
     UploadToolpath();
     UpdateTool (frame);
     PlaceMarkers (frame);
@@ -68,6 +71,7 @@ void OpenGL_Context::renderOpenGL()
     }
 
     juce::OpenGLHelpers::clear (juce::Colour (settings.ui3DColorBack));
+    DrawModel (frame);
     DrawSurroundings (frame);
     SampleHistory (frame);
     DrawPositions (frame);
@@ -109,10 +113,22 @@ void OpenGL_Context::BuildScene()
         lightingSetUp = true;
     }
     hasBindBuffer = glBindBuffer != nullptr;
+    modelLoader.Start (source.GetModelFile()); // the old one stays in the picture until then
 
     const juce::ScopedLock guard (lock);
     information = {readInformation (GL_VENDOR), readInformation (GL_RENDERER), readInformation (GL_VERSION),
                    readInformation (GL_EXTENSIONS)};
+}
+
+void OpenGL_Context::TakeModel()
+{
+    auto loaded = modelLoader.Take();
+    if (loaded == nullptr)
+        return;
+    model = std::move (loaded);
+    model->Build();
+    const juce::ScopedLock guard (lock);
+    shared.world = model->world;
 }
 
 void OpenGL_Context::UploadToolpath()
@@ -183,11 +199,11 @@ void OpenGL_Context::SampleHistory (const Shared& frame)
 
 void OpenGL_Context::PlaceMarkers (const Shared& frame)
 {
-    const auto turnOf = [this] (int i, double angle)
-    { return settings.ui3DAxisRotation[i] != 0 && ! MovesWorld (3 + i) ? angle : 0.0; };
+    const auto turnOf = [&] (int i, double angle)
+    { return settings.ui3DAxisRotation[i] != 0 && ! MovesWorld (frame.world, 3 + i) ? angle : 0.0; };
     for (int axis = 0; axis < axisCount; ++axis)
     {
-        const double position = MovesWorld (axis) ? 0.0 : frame.displayPosition.values[axis];
+        const double position = MovesWorld (frame.world, axis) ? 0.0 : frame.displayPosition.values[axis];
         scene->positionMarkers[static_cast<size_t> (axis / 3)].base[axis % 3] = position + settings.ui3DAxisOrigin[axis];
     }
     for (int group = 0; group < 3; ++group)
@@ -212,6 +228,20 @@ bool OpenGL_Context::IsGroupShown (int group) const
 {
     const int* enabled = settings.ui3DAxisEnabled + 3 * group;
     return enabled[0] != 0 || enabled[1] != 0 || enabled[2] != 0;
+}
+
+void OpenGL_Context::DrawModel (const Shared& frame)
+{
+    if (settings.displayObjects == 0 || model == nullptr)
+        return;
+    glEnable (GL_MULTISAMPLE);
+    glEnable (GL_BLEND);
+    glEnable (GL_DEPTH_TEST);
+    glEnable (GL_CULL_FACE);
+    glBlendFunc (GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    const MatrixScope matrix;
+    glTranslate (VECTOR (settings.ui3DAxisOrigin));
+    model->Draw (frame.values.machinePosition);
 }
 
 void OpenGL_Context::DrawSurroundings (const Shared& frame)

@@ -104,6 +104,20 @@ SolidMesh BuildBoxMesh (const VECTOR& a, const VECTOR& b)
     return mesh;
 }
 
+SolidMesh BuildMeshFromTriangles (const MeshTriangles& triangles)
+{
+    SolidMesh mesh;
+    mesh.vertices.reserve (3 * triangles.size());
+    mesh.indices.reserve (3 * triangles.size());
+    for (const auto& triangle : triangles)
+        for (const auto& corner : triangle.corners)
+        {
+            mesh.indices.push_back (static_cast<uint32_t> (mesh.vertices.size()));
+            mesh.vertices.push_back (vertexAt (corner, triangle.normal));
+        }
+    return mesh;
+}
+
 void ShapeMeshStruct::Add (const SolidMesh& mesh)
 {
     buffers.push_back (GLBufferStruct::CreateLit (GL_TRIANGLES, mesh.vertices, mesh.indices));

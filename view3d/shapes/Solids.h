@@ -1,5 +1,6 @@
 #pragma once
 
+#include "geometry/MeshFiles.h"
 #include "view3d/shapes/Buffers.h"
 
 /** A list of lit triangles while it is made. */
@@ -23,6 +24,8 @@ SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart pa
                                float radius2);
 SolidMesh BuildSphereMesh (const VECTOR& centre, int stacks, int slices, float radius);
 SolidMesh BuildBoxMesh (const VECTOR& corner, const VECTOR& opposite);
+/** Each triangle has vertices of its own, all with its normal. */
+SolidMesh BuildMeshFromTriangles (const MeshTriangles& triangles);
 
 /** A body in one colour. */
 class ShapeMeshStruct

@@ -76,7 +76,7 @@ TEST_F (LargeProgramRealTime, IsReadAndDrawnInSecondsWhileStopAnswers)
     EXPECT_TRUE (commands().OpenFile (juce::File (path)));
     EXPECT_TRUE (Until ([] { return Globals().IsProgramLoaded(); }, 100));
     const double loaded = Clock::Seconds() - begin;
-    EXPECT_TRUE (Until ([] { return ! context().HasNewToolpath(); }, 100));
+    EXPECT_TRUE (Until ([] { return ! context().HasNews(); }, 100));
     Draw();
     const double drawn = Clock::Seconds() - begin, worked = work();
     watching = false;

@@ -62,6 +62,14 @@ protected:
         return pictureWidth / context().GetCamera().viewportWidth;
     }
 
+    static juce::Colour PictureAt (juce::Point<int> at)
+    {
+        const int scale = PictureScale();
+        const std::lock_guard guard (pictureLock);
+        const auto* p = &picture[4 * size_t ((pictureHeight - 1 - at.y * scale) * pictureWidth + at.x * scale)];
+        return {p[0], p[1], p[2]};
+    }
+
     // Whether a colour is seen at the point or right beside it.
     static bool Shows (juce::Colour colour, juce::Point<int> at)
     {

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "core/Vector.h"
+
+#include <functional>
+#include <juce_core/juce_core.h>
+#include <vector>
+
+// Solids from other programs, as triangles.
+
+struct MeshTriangleStruct
+{
+    VECTOR corners[3];
+    VECTOR normal;
+};
+using MeshTriangles = std::vector<MeshTriangleStruct>;
+
+/** True when nobody waits for the result any more; asked now and then by what takes long. */
+using StopCheck = std::function<bool()>;
+
+// They append. After a failure the list is of no use.
+juce::Result ReadStlFile (const juce::String& path, MeshTriangles& triangles, const StopCheck& stop = {}); // the binary form
+juce::Result ReadOffFile (const juce::String& path, MeshTriangles& triangles, const StopCheck& stop = {});
+
+/** Of length 1, or 0 for three points on a line. */
+VECTOR GetTriangleNormal (const VECTOR& a, const VECTOR& b, const VECTOR& c);

@@ -1,0 +1,115 @@
+#include "view3d/tests/ViewWindow.h"
+
+namespace
+{
+const char* const description = R"(<Object>
+ <Assembly>
+  <Color Value="ffff0000"/>
+  <Items>
+   <Part><Cuboid X="20" Y="20" L="-20" W="20" H="5"/></Part>
+   <Part><Filename Value="../3dObj.txt"/></Part>
+   <Assembly>
+    <Position X="1"/>
+    <Color Value="ff00ff00"/>
+    <Items>
+     <Part><Cylinder X="10" Y="60" R1="10" L="-5" A="2"/></Part>
+     <Part><Cylinder X="10" Y="90" R1="10" R2="0" L="5" A="2"/></Part>
+     <Part><Sphere X="10" Y="120" R="10"/></Part>
+     <Part><Filename Value="plate.stl"/><Scale Value="10"/><Translation Y="140"/></Part>
+    </Items>
+   </Assembly>
+  </Items>
+ </Assembly>
+</Object>)";
+
+class ModelTest : public ViewWindow
+{
+protected:
+    void Prepare() override
+    {
+        const juce::File profile (folder.file ("profiles/Test"));
+        profile.getChildFile ("3dObj").createDirectory();
+        profile.getChildFile ("3dObj.txt").replaceWithText (description);
+
+        // Two triangles, 2 x 2, that face up and have no normals
+        juce::MemoryOutputStream plate;
+        plate.writeRepeatedByte (' ', 80);
+        plate.writeInt (2);
+        for (const auto& facet : {std::array<float, 9>{0, 0, 0, 2, 0, 0, 2, 2, 0}, {0, 0, 0, 2, 2, 0, 0, 2, 0}})
+        {
+            for (int i = 0; i < 3; ++i)
+                plate.writeFloat (0);
+            for (const float value : facet)
+                plate.writeFloat (value);
+            plate.writeShort (0);
+        }
+        profile.getChildFile ("3dObj/plate.stl").replaceWithData (plate.getData(), plate.getDataSize());
+    }
+
+    // Lit, so only the kind of colour is known.
+    static char ColourAt (float x, float y)
+    {
+        const auto at = PixelOf (x, y, 0);
+        const auto colour = PictureAt (at);
+        const int red = colour.getRed(), green = colour.getGreen(), blue = colour.getBlue();
+        return red > 2 * green && red > 2 * blue ? 'r' : green > 2 * red && green > 2 * blue ? 'g' : '-';
+    }
+
+    static std::string ColoursAt (float x)
+    {
+        std::string colours;
+        for (const float y : {30.0f, 60.0f, 90.0f, 120.0f, 150.0f})
+            colours += ColourAt (x, y);
+        return colours;
+    }
+};
+}
+
+TEST_F (ModelTest, ItsPartsMoveWithTheAxes)
+{
+    auto& s = Settings();
+    s.displayGrid = s.displayLimits = s.displayExtents = s.displayAxesLines = s.displayAxesCenter = s.displayPosition = 0;
+    ASSERT_TRUE (Load ("G21 G90 F60000\nG1 X0 Y0\nG1 X150 Y160\nM2\n")); // so wide is the picture
+    Run (264);
+    Run (271);
+    Draw();
+    EXPECT_EQ (ColoursAt (10), "-----");
+
+    s.displayObjects = 1;
+    Draw();
+    EXPECT_TRUE (Until (
+        []
+        {
+            Draw (1);
+            return ColoursAt (10) == "rgggg";
+        }))
+        << ColoursAt (10);
+
+    ASSERT_TRUE (engine().RunCode ({}, "G90 G0 X100", false));
+    ASSERT_TRUE (UntilIdle());
+    Draw();
+    EXPECT_EQ (ColoursAt (10), "r----");
+    EXPECT_EQ (ColoursAt (110), "-gggg");
+}
+
+TEST_F (ModelTest, WhatIsSavedIsReadAgain)
+{
+    const juce::File file (folder.file ("profiles/Test/3dObj.txt")), copy = file.getSiblingFile ("copy.txt");
+    Obj3d::RootCls model, again;
+    ASSERT_TRUE (model.LoadFromFile (file));
+    ASSERT_TRUE (model.SaveToFile (copy));
+    ASSERT_TRUE (again.LoadFromFile (copy));
+    ASSERT_TRUE (again.SaveToFile (file));
+    EXPECT_EQ (file.loadFileAsString(), copy.loadFileAsString());
+    EXPECT_EQ (again.topAssembly.GetItems().size(), 3u);
+
+    // An own value replaces the inherited one; a negative scale turns the surface round.
+    SolidMesh triangle{{{{1, 0, 0}, {0, 0, 1}}, {{0, 1, 0}, {0, 0, 1}}, {{0, 0, 0}, {0, 0, 1}}}, {0, 1, 2}};
+    Obj3d::PlacementStruct place;
+    place.scale = -2;
+    place.translation = {10, 0, 0};
+    place.Apply (triangle);
+    EXPECT_EQ (triangle.vertices[0].position[0], 8);
+    EXPECT_EQ (triangle.vertices[0].normal[2], -1);
+    EXPECT_EQ (triangle.indices[0], 1u);
+}
