@@ -82,6 +82,7 @@ public:
     void AddSymbolProvider (SymbolProvider* provider) { scope.AddProvider (provider); }
     void SetCallback (Callback* newCallback) { callback = newCallback; }
     void SetServices (ExprServices* services) { scope.SetServices (services); }
+    ExprServices* GetServices() const { return scope.GetServices(); }
 
 private:
     Scope scope;

@@ -34,7 +34,13 @@ int ArcIteratorCls::Init (const POSITION& start, const POSITION& endPosition, co
     sign = signedSweep < 0.0 ? -1.0 : 1.0;
     sweep = std::abs (signedSweep);
     angle = 0.0;
-    helixPerRadian = helix * (1.0 / sweep);
+    offsetPerRadian = helix * (1.0 / sweep);
+
+    // Where start and end are not equally far from the centre, the arc widens evenly.
+    const VECTOR endOffset = groupXYZ (end) - centre, out = startOffset - axis * axis.Dot (startOffset);
+    const double startRadius = out.Length(), endRadius = (endOffset - axis * axis.Dot (endOffset)).Length();
+    if (startRadius > 0.0)
+        offsetPerRadian += out * ((endRadius / startRadius - 1.0) / sweep);
     for (unsigned i = 0; i < 6; ++i)
     {
         startRest[i] = start.Get (i + 3);
@@ -72,7 +78,7 @@ bool ArcIteratorCls::Next (POSITION& out)
     angle += stepAngle;
     double rotation[16];
     axis.RotationMatrix (sign * angle, rotation);
-    const VECTOR point = centre + (startOffset + helixPerRadian * angle).Transformed (rotation);
+    const VECTOR point = centre + (startOffset + offsetPerRadian * angle).Transformed (rotation);
     out.SetXYZValues (point.X, point.Y, point.Z);
     for (unsigned i = 0; i < 6; ++i)
         out[i + 3] = startRest[i] + restPerRadian[i] * angle;

@@ -26,7 +26,7 @@ private:
     VECTOR startOffset;
     double startRest[6] = {};
     VECTOR centre;
-    VECTOR helixPerRadian;
+    VECTOR offsetPerRadian;
     double restPerRadian[6] = {};
     VECTOR axis;
     double sign = 1.0, sweep = 0.0, angle = 0.0, stepAngle = 0.0;

@@ -79,12 +79,19 @@ void DxfWriter::WriteHeader()
     dw.sectionEntities();
 }
 
-void DxfWriter::StartPolyline (size_t count, bool planar, double elevation)
+// The library's own polyline lies at elevation 0, and its vertex has no flags.
+
+void DxfWriter::StartPolyline (bool planar, double elevation)
 {
-    dxf.writePolyline (*writer, {int (count), 0, 0, planar ? 0 : 8, planar ? elevation : 0.0}, entityAttributes);
+    writer->dxfString (0, "POLYLINE");
+    writer->dxfString (8, entityAttributes.getLayer());
+    writer->dxfInt (62, entityAttributes.getColor());
+    writer->dxfString (6, entityAttributes.getLinetype());
+    writer->dxfInt (66, 1); // vertices follow
+    writer->dxfInt (70, planar ? 0 : 8);
+    writer->coord (10, 0.0, 0.0, planar ? elevation : 0.0);
 }
 
-// The library's own vertex has no flags.
 void DxfWriter::WriteVertex (const DxfVertex& vertex)
 {
     writer->dxfString (0, "VERTEX");
@@ -112,7 +119,7 @@ void DxfWriter::WritePoly (const Kestrovan::Poly& poly)
         p.InvalidToZero();
         return p;
     };
-    StartPolyline (size_t (count), planar, pointAt (0).Z);
+    StartPolyline (planar, pointAt (0).Z);
     for (int i = 0; count > 1 && i < count; ++i)
     {
         // A vertex carries the bulge of the segment that leaves it.
@@ -133,7 +140,7 @@ void DxfWriter::WritePolyline (std::vector<DxfVertex>& vertices, bool planar)
 {
     if (vertices.empty())
         return;
-    StartPolyline (vertices.size(), planar, vertices.front().z);
+    StartPolyline (planar, vertices.front().z);
     for (auto& vertex : vertices)
     {
         vertex.flags = planar ? 0 : 32;

@@ -27,7 +27,7 @@ public:
     bool Close(); // false when the file could not be written whole
 
 private:
-    void StartPolyline (size_t count, bool planar, double elevation);
+    void StartPolyline (bool planar, double elevation);
     void WriteVertex (const DxfVertex& vertex);
 
     DL_Dxf dxf;

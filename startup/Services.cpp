@@ -30,7 +30,7 @@ Interpreter::MachineStateProviderCls* StateLink::GetMachineState()
 
 POSITION StateLink::GetMachineWorkPosition()
 {
-    return globals.machineState->GetWorkPosition();
+    return globals.program->ToWork (globals.machineState->GetMotorPosition());
 }
 
 POSITION StateLink::GetDistanceToGo()
@@ -77,9 +77,15 @@ void StateLink::StoreStepsPerUnit()
 
 StateLink::WindowValues StateLink::GetWindowValues()
 {
-    const std::lock_guard<std::mutex> guard (globals.windowValuesLock);
-    auto values = globals.windowValues;
+    WindowValues values;
+    {
+        const std::lock_guard<std::mutex> guard (globals.windowValuesLock);
+        values = globals.windowValues;
+    }
     values.ready = globals.uiUp;
+    // The picture's point is not good enough to move to.
+    if (values.selectedPosition.IsValid())
+        globals.program->GetLineEnd (values.selectedLine, values.selectedPosition);
     return values;
 }
 

@@ -1,5 +1,7 @@
 #include "view3d/Vertices.h"
 
+#include <numeric>
+
 namespace
 {
 constexpr int searchedLines = 50; // behind a line that doesn't move
@@ -7,6 +9,20 @@ constexpr int searchedLines = 50; // behind a line that doesn't move
 POSITION pointOf (const GCodeVertexStruct& vertex)
 {
     return POSITION (vertex.axis);
+}
+
+double distanceToPiece (const POSITION& p, const POSITION& start, const POSITION& end)
+{
+    double along = 0.0, square = 0.0;
+    for (int i = 0; i < axisCount; ++i)
+    {
+        const double way = end.values[i] - start.values[i];
+        along += way * (p.values[i] - start.values[i]);
+        square += way * way;
+    }
+    const double share = square > 0.0 ? juce::jlimit (0.0, 1.0, along / square) : 0.0;
+    const POSITION off = p - (start * (1.0 - share) + end * share);
+    return std::sqrt (std::inner_product (off.values, off.values + axisCount, off.values, 0.0));
 }
 
 double distanceOf (const POSITION& a, const GCodeVertexStruct& b)
@@ -46,6 +62,29 @@ int GCode_Vertices::GetLineRange (int line, int n, int* first, int* count) const
         *count = static_cast<int> (range->count);
     }
     return ranges;
+}
+
+int GCode_Vertices::FindPass (int line, int from, const POSITION& tool) const
+{
+    constexpr int mostVertices = 20000; // looked at in one frame
+    constexpr double alike = 0.001;     // the first of equal passes
+    int best = -1, looked = 0, first, count;
+    double nearest = std::numeric_limits<double>::max();
+    const int ranges = GetLineRange (line, 0, &first, &count);
+    for (int n = 0; n < ranges && looked < mostVertices; ++n)
+    {
+        GetLineRange (line, n, &first, &count);
+        if (first < from)
+            continue;
+        for (int i = std::max (1, first); i < first + count && looked < mostVertices; ++i, ++looked)
+            if (const double distance = distanceToPiece (tool, pointOf (At (i - 1)), pointOf (At (i)));
+                distance < nearest - alike)
+            {
+                nearest = distance;
+                best = first;
+            }
+    }
+    return best;
 }
 
 // Lengths never fall along the path.

@@ -111,14 +111,14 @@ POSITION GCode_Vertices::FromDisplay (const POSITION& point) const
     return machine;
 }
 
-bool GCode_Vertices::Move (int line, const POSITION& end, int kind, int moveNumber, const char* axisGiven, int colour)
+bool GCode_Vertices::Move (int line, const POSITION& end, int kind, int, const char* axisGiven, int colour)
 {
     const SpinRWLock::ScopedWriteLock guard (&lock);
-    return AppendMove (line, end, kind, moveNumber, axisGiven, colour);
+    return AppendMove (line, end, kind, axisGiven, colour);
 }
 
 // A turn of the workpiece bends the path: it is drawn in straight pieces.
-bool GCode_Vertices::AppendMove (int line, const POSITION& target, int kind, int moveNumber, const char* axisGiven, int colour)
+bool GCode_Vertices::AppendMove (int line, const POSITION& target, int kind, const char* axisGiven, int colour)
 {
     const POSITION start = lastPosition;
     const POSITION end = POSITION (target).FillInvalid (start); // one point without value would spoil the length of all the rest
@@ -134,12 +134,12 @@ bool GCode_Vertices::AppendMove (int line, const POSITION& target, int kind, int
     for (int i = 1; i < pieces; ++i)
     {
         RotateForDisplay (&point, start + step * i);
-        if (! AppendVertex (line, point, kind, moveNumber, axisGiven, colour))
+        if (! AppendVertex (line, point, kind, axisGiven, colour))
             return false;
     }
     lastPosition = end;
     RotateForDisplay (&point, end);
-    return AppendVertex (line, point, kind, moveNumber, axisGiven, colour);
+    return AppendVertex (line, point, kind, axisGiven, colour);
 }
 
 /*  The path is one line strip a block. Where the colour changes and where a block begins, the shared point comes twice:
@@ -147,7 +147,7 @@ bool GCode_Vertices::AppendMove (int line, const POSITION& target, int kind, int
         colour a   0---1---2            the line from 2 to 3 has no length
         colour b           3---4---5
 */
-bool GCode_Vertices::AppendVertex (int line, const POSITION& point, int kind, int moveNumber, const char* axisGiven, int colour)
+bool GCode_Vertices::AppendVertex (int line, const POSITION& point, int kind, const char* axisGiven, int colour)
 {
     const int code = colour != 0 ? colour : kind;
     const bool first = lastKind == 0;
@@ -172,7 +172,7 @@ bool GCode_Vertices::AppendVertex (int line, const POSITION& point, int kind, in
     lastKind = kind;
     pathLength = length;
 
-    if (moveNumber > 0 && axisGiven != nullptr)
+    if (axisGiven != nullptr)
         for (int i = 0; i < axisCount; ++i)
             if (axisGiven[i] != 0)
             {

@@ -64,6 +64,11 @@ public:
     const GCodeVertexStruct* GetBlock (int block, int* count) const;
     /** How many runs of vertices a line has, and the n-th of them. */
     int GetLineRange (int line, int n, int* first, int* count) const;
+    /**
+        The first vertex of the pass of a line that the tool is in, of those from a vertex on. Loops run a line many times; the
+        pass nearest to the tool counts. -1: none. The tool in the vertices' coordinates.
+    */
+    int FindPass (int line, int from, const POSITION& tool) const;
     /** The vertex that ends the piece of path with this length; the vertex count when there is none. */
     int FindByPathLength (float length) const;
 
@@ -86,8 +91,8 @@ private:
     };
     using Block = std::unique_ptr<GCodeVertexStruct[]>;
 
-    bool AppendMove (int line, const POSITION& target, int kind, int moveNumber, const char* axisGiven, int colour);
-    bool AppendVertex (int line, const POSITION& point, int kind, int moveNumber, const char* axisGiven, int colour);
+    bool AppendMove (int line, const POSITION& target, int kind, const char* axisGiven, int colour);
+    bool AppendVertex (int line, const POSITION& point, int kind, const char* axisGiven, int colour);
     bool Store (const POSITION& point, int code, int line, double length);
     void IndexVertex (int line, int kind, bool stripStarted);
     void AddRange (int line, const Range& range);

@@ -130,13 +130,15 @@ void Comp_OpenGL::SetSceneScale (float x, float y, float z)
 
 void Comp_OpenGL::mouseMove (const juce::MouseEvent& e)
 {
-    context->RequestHoverPick (e.x, getHeight() - e.y);
+    if (! selectPending) // the line below the double-click comes first
+        context->RequestHoverPick (e.x, getHeight() - e.y);
     RequestRepaint();
 }
 
 void Comp_OpenGL::mouseDown (const juce::MouseEvent& e)
 {
     source.FocusWindow(); // shortcuts go on working
+    selectPending = false;
     lastMouseX = e.x;
     lastMouseY = e.y;
     mouseMove (e);
@@ -185,8 +187,21 @@ void Comp_OpenGL::mouseDoubleClick (const juce::MouseEvent& e)
         Repaint();
         return;
     }
+    if (settings.displayHover == 0)
+        return;
+    // A quick click comes before the frame that finds the line below the mouse.
+    selectPending = true;
+    SelectPickedLine();
+    RequestRepaint();
+}
+
+void Comp_OpenGL::SelectPickedLine()
+{
+    if (! selectPending || context->IsPicking())
+        return;
+    selectPending = false;
     const int line = context->GetHoverLine();
-    if (settings.displayHover == 0 || line < 0)
+    if (line < 0)
         return;
     if (listing != nullptr)
         listing->SelectRow (line);
@@ -204,6 +219,7 @@ void Comp_OpenGL::resized()
 void Comp_OpenGL::timerCallback()
 {
     tickTimer.Start();
+    SelectPickedLine();
     const POSITION machine = source.GetMachinePosition(), work = source.GetWorkPosition();
     const bool moved =
         (machine.IsValid() && ! machine.IsEqual (lastMachinePosition)) || (work.IsValid() && ! work.IsEqual (lastWorkPosition));

@@ -78,6 +78,7 @@ public:
 
 private:
     void timerCallback() override;
+    void SelectPickedLine();
 
     SettingsStruct& settings;
     ViewSource& source;
@@ -85,7 +86,8 @@ private:
     std::unique_ptr<OpenGL_Context> context;
     int lastMouseX = 0, lastMouseY = 0;
     bool repaintPending = false;
-    int changeCount = 0; // resizes since the last repaint
+    bool selectPending = false; // a double-click waits for its line
+    int changeCount = 0;        // resizes since the last repaint
     int lastChangeCount = 0;
     POSITION lastMachinePosition, lastWorkPosition;
     Kestrovan::Stopwatch tickTimer;

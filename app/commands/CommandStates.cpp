@@ -232,8 +232,7 @@ void Output (Now now, Item item)
 
 void SelectedLine (Now now, Item item)
 {
-    auto* ui = Globals().userInterface.load();
-    item.enabled = now.machineCommand && ui != nullptr && ui->GetSelectedPosition().IsValid();
+    item.enabled = now.machineCommand && Globals().program->state.GetServices()->GetWindowValues().selectedPosition.HasAnyValid();
 }
 
 void CoordinateSystem (Now now, Item item)

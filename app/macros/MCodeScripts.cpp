@@ -142,7 +142,7 @@ const char* const changerPin = R"(
           O<@ID@p@STEP@> endif
 )";
 
-const char* const measureAndReturn = R"(
+const char* const measure = R"(
       M6
     O<atcen> else
       M6
@@ -184,7 +184,10 @@ const char* const measureAndReturn = R"(
       O<tmset> endif
     O<tm> endif
   O<st> endif
+)";
 
+// Behind it the caller's offsets are in force, but not his modes: the way back is given in plain coordinates.
+const char* const enableToolOffset = R"(
   O<toen> if [#<_tc_tooloff_en>]
     M72
     M71
@@ -194,8 +197,12 @@ const char* const measureAndReturn = R"(
     O<tois> elseif [#<_tc_tooloff_en> EQ 1]
       G43.1
     O<tois> endif
+    M73
+    G90 G08 G15
   O<toen> endif
+)";
 
+const char* const returnToStart = R"(
   o<ar> if [#<_tc_autoreturn>]
     G00 X#<wstartx> Y#<wstarty>
     G00 Z#<wstartz>
@@ -208,7 +215,14 @@ const char* const measureAndReturn = R"(
     (print,  Turn spindle CCW)
     M4
   O<sp> endif
-O<en> else
+)";
+
+// Where the program is only read, the new tool has its length too.
+const char* const readOnly = R"(O<en> elseif [#<_tc_enable>]
+  M6
+)";
+
+const char* const withoutChanger = R"(O<en> else
   M6
 O<en> endif
 )";
@@ -251,7 +265,7 @@ std::string GetDefaultMCodeScript (int code)
         case 5: return GetSpindleScript ("Stop spindle", "M5", "stop");
         case 6:
             return std::string (sensorCheck) + machinePreamble + changePosition + GetChangerWay (true) + GetChangerWay (false) +
-                   measureAndReturn;
+                   measure + enableToolOffset + returnToStart + readOnly + enableToolOffset + withoutChanger;
         default: return {};
     }
 }

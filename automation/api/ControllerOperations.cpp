@@ -1,6 +1,7 @@
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/Live.h"
+#include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 
 // An operation a line:
@@ -16,10 +17,12 @@ namespace
     double displayLength (double mm) { return readLive (Settings().units) == 1 ? mm / 25.4 : mm; }
     int lowWord (int value) { return value & 0xffff; }
 
+    // Not the panels' copies: those are as old as the last tick.
+    POSITION inUnits (const POSITION& position) { return position.MmToInch (readLive (Settings().units) == 1); }
     POSITION motor() { return machine().GetMotorPosition(); }
-    POSITION work() { return machine().GetWorkPosition(); }
-    POSITION workUnits() { return machine().GetWorkUnitsPosition(); }
-    POSITION motorUnits() { return machine().GetMotorUnitsPosition(); }
+    POSITION work() { return Globals().program->ToWork (motor()); }
+    POSITION workUnits() { return inUnits (work()); }
+    POSITION motorUnits() { return inUnits (motor()); }
 
     double axisOf (POSITION (*read)(), int axis)
     {

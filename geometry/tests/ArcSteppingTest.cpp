@@ -47,6 +47,19 @@ TEST (ArcIterator, HelixStaysOnTheCylinderAndEndsExactly)
     EXPECT_FALSE (p != end);
 }
 
+TEST (ArcIterator, WidensEvenlyToAnEndFartherOut)
+{
+    ArcIteratorCls arc;
+    const int n =
+        arc.Init (POSITION (10, 0, 0), POSITION (0, 11, 0), VECTOR::Zero(), VECTOR::Zero(), VECTOR (0, 0, 1), pi / 2, 10.5, 0.01);
+    POSITION p;
+    for (int k = 1; k <= n; ++k)
+    {
+        arc.Next (p);
+        EXPECT_NEAR (std::hypot (p.X, p.Y), 10 + double (k) / n, 1e-9);
+    }
+}
+
 TEST (Biarc, LinesHalfCirclesAndNeighbours)
 {
     BiarcArc a, b;

@@ -420,6 +420,7 @@ TEST (PolyFiles, DxfKeepsThePolylineAsItIs)
     EXPECT_TRUE (std::isnan (poly.GetPosition (2).Z));
     const auto text = TempFolder::read (folder.file ("a.dxf"));
     EXPECT_NE (text.find (" 42\n0.9999999999999999\n"), std::string::npos);
+    EXPECT_NE (text.find (" 70\n0\n 10\n0.0\n 20\n0.0\n 30\n2.0\n"), std::string::npos); // its elevation
     EXPECT_NE (text.find ("$ACADVER\n  1\nAC1009\n"), std::string::npos);
     EXPECT_EQ (poly.SaveDxf (folder.path() + "/no/folder.dxf"), 0);
 }

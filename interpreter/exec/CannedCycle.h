@@ -59,6 +59,7 @@ public:
     int axisIndex = 2;
     double rWord = unset;
     double depthWord = unset;
+    POSITION seriesStart; // of the machine, before the first of these cycle lines
     double initialLevel = unset;
     double rLevel = unset;
     double depthLevel = unset;

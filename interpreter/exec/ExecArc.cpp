@@ -81,13 +81,16 @@ bool LineParseCls::KeepsArcs (bool machineCoords, int plane) const
     return isNearZero (state.rotationAngleXYZ) && isNearZero (state.coordSysRotation);
 }
 
-/** The signed angle about the centre, in the plane's coordinates: up to one full turn, which equal points make. */
-static double AngleWithinTurn (const VECTOR& fromCentre, const VECTOR& toCentre, bool clockwise)
+/**
+    The signed angle about the centre, in the plane's coordinates: up to one full turn, which equal points make. Sums of
+    incremental moves are not exact, so points count as equal when the way between them is below 1e-6 mm.
+*/
+static double AngleWithinTurn (const VECTOR& fromCentre, const VECTOR& toCentre, double radius, bool clockwise)
 {
     double angle = angleFromXY (toCentre.X, toCentre.Y) - angleFromXY (fromCentre.X, fromCentre.Y);
     if (clockwise)
         angle = -angle;
-    while (angle <= 1e-12)
+    while (angle * radius < 1e-6)
         angle += 2.0 * pi;
     return clockwise ? -angle : angle;
 }
@@ -114,7 +117,7 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     if (startRadius < 0.0001 || endRadius < 0.0001)
         return Fail ("Cmd_MotionArc", "Arc with zero radius is invalid");
 
-    const double partTurn = AngleWithinTurn (fromCentre, toCentre, turns < 0);
+    const double partTurn = AngleWithinTurn (fromCentre, toCentre, startRadius, turns < 0);
     const double sweep = partTurn + 2.0 * pi * (turns < 0 ? turns + 1 : std::max (0, turns - 1));
     if (std::abs (sweep) * std::sqrt (10.0 * startRadius) > maxPieces)
         return Fail ("Cmd_MotionArc", "Invalid number %s", std::abs (turns) > 1 ? "P" : "R");

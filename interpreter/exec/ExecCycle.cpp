@@ -106,8 +106,6 @@ int LineParseCls::FindCycleLevels()
     cycles.depthWord = CycleLength (words.Axis (axis), cycles.depthWord);
     if ((drills || std::isfinite (cycles.rWord)) && ! std::isfinite (cycles.depthWord))
         return Fail ("ExecCycle", "Cycle is invalid without %s word", letter.c_str());
-    if (cycles.depthWord > cycles.rWord)
-        return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "R", "Z");
 
     // A and W are words of the pocket here, not axes.
     POSITION axisWords = POSITION::Invalid();
@@ -135,15 +133,17 @@ int LineParseCls::FindCycleLevels()
 
     const POSITION& start = cycles.machineCoords ? modalState->machinePosition : modalState->workPosition;
     const POSITION& hole = cycles.machineCoords ? bottom.machine : bottom.work;
-    cycles.initialLevel = start.values[axis];
     cycles.rLevel = (cycles.machineCoords ? top.machine : top.work).values[axis];
     cycles.depthLevel = hole.values[axis];
     if (cycles.depthLevel > cycles.rLevel)
         return Fail ("ExecCycle", "Cycle is invalid when %s is less than %s", "R", "Z");
 
-    cycles.startsBelowR = cycles.initialLevel < cycles.rLevel;
-    if (cycles.startsBelowR)
-        cycles.initialLevel = cycles.rLevel;
+    // Holes that return to R leave the tool low. Where it came from is clear of all that stands between the holes.
+    if (cycles.execCount == 1)
+        cycles.seriesStart = modalState->machinePosition;
+    const POSITION first = cycles.machineCoords ? cycles.seriesStart : modalState->ToWork (cycles.seriesStart);
+    cycles.startsBelowR = start.values[axis] < cycles.rLevel;
+    cycles.initialLevel = std::max ({start.values[axis], first.values[axis], cycles.rLevel});
     cycles.returnLevel = modalState->cycleReturnMode != 0 ? cycles.initialLevel : cycles.rLevel;
 
     cycles.holeStep = incremental ? hole - start : POSITION();

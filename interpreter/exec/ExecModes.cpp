@@ -386,8 +386,18 @@ int LineParseCls::Set_ToolSelected (int tool)
 int LineParseCls::Set_ToolChange()
 {
     modalState->currentTool = modalState->selectedTool;
-    modalState->toolChangeName.clear();
+    if (! IsInToolChangeProgram()) // which has the name from the line that called it
+        modalState->toolChangeName.clear();
     return 0;
+}
+
+bool LineParseCls::IsInToolChangeProgram() const
+{
+    for (int i = 1; i < frames.GetCount(); ++i)
+        if (const SubsCls::Data* sub = frames.GetItem (i)->subroutine;
+            sub != nullptr && sub->callKind == SubsCls::CalledByMCode && sub->code == 6)
+            return true;
+    return false;
 }
 
 int LineParseCls::Set_ToolSet (int tool)

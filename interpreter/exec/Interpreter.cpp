@@ -3,6 +3,7 @@
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/ThreadHandler.h"
+#include "interpreter/exec/LineEnds.h"
 #include "settings/Settings.h"
 
 namespace Interpreter
@@ -178,7 +179,7 @@ int InterpreterCls::NextInterp()
 }
 
 /** Takes the ready records of a run without a machine: into the statistics, and onto the drawing when there is one. */
-int InterpreterCls::DrawReadyRecords (int result, bool draw)
+int InterpreterCls::DrawReadyRecords (int result, bool draw, LineEndsCls* lineEnds)
 {
     if (result == InterpEnd)
         parser.cmdQueue.GetCompensation().FinishCompensation();
@@ -190,6 +191,8 @@ int InterpreterCls::DrawReadyRecords (int result, bool draw)
         parser.UpdateStatistics (record);
         if (draw)
             parser.DrawCmd (record);
+        if (lineEnds != nullptr)
+            lineEnds->AddMove (*record);
         parser.cmdQueue.Pop();
     }
     return result;
@@ -310,7 +313,7 @@ int InterpreterCls::ScanSubroutines (Kestrovan::ThreadHandler* handler)
     return result;
 }
 
-int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler)
+int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler, LineEndsCls* lineEnds)
 {
     LineListCls* program = parser.GetProgram();
     const int lineCount = program != nullptr ? program->GetLineCount() : 0;
@@ -321,7 +324,9 @@ int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler)
     int result = parser.StartRun (modalState, cmdConsumer, posConsumer, storedState, nullptr);
     while (result == InterpContinue)
     {
-        result = DrawReadyRecords (ExecuteNextLine(), true);
+        result = DrawReadyRecords (ExecuteNextLine(), true, lineEnds);
+        if (lineEnds != nullptr && parser.modalState->toolCompMode == 0)
+            lineEnds->EndLine (parser.currentMainLine, *parser.modalState);
         const double linesDone = parser.highestMainLine + (double) lineCount * (parser.pass - 1) + 1.0;
         if (result == InterpContinue && ! progress.Report (linesDone / ((double) lineCount * parser.passCount)))
             result = InterpEndedEarly;

@@ -19,6 +19,8 @@ class ThreadHandler;
 namespace Interpreter
 {
 
+class LineEndsCls;
+
 enum InterpStatus
 {
     InterpContinue = 0,
@@ -111,11 +113,11 @@ public:
 
     /** The two passes of program loading; the handler may be null and can cancel (2). */
     int ScanSubroutines (Kestrovan::ThreadHandler* handler);
-    int LoadPass (Kestrovan::ThreadHandler* handler);
+    int LoadPass (Kestrovan::ThreadHandler* handler, LineEndsCls* lineEnds = nullptr);
 
 private:
     int ExecuteNextLine();
-    int DrawReadyRecords (int result, bool draw);
+    int DrawReadyRecords (int result, bool draw, LineEndsCls* lineEnds = nullptr);
     int Refuse (const char* method, const char* message);
     void ApplySwitchesAtOnce();
 

@@ -57,19 +57,24 @@ static void CalcArc (MotionCmd::MoveData& move)
     const double turn = move.arcSweep > 0.0 ? 1.0 : move.arcSweep < 0.0 ? -1.0 : 0.0;
     const double rise = move.endPosition[normal] - move.startPosition[normal];
 
-    const auto tangentAt = [&] (const double* point, double* out)
-    {
-        VECTOR tangent;
-        tangent[first] = turn * (move.arcCenter[second] - point[second]);
-        tangent[second] = -turn * (move.arcCenter[first] - point[first]);
-        tangent[normal] = turn != 0.0 ? rise / std::abs (move.arcSweep) : 0.0;
-        tangent.Normalize (1.0).ToArray (out);
-    };
-    tangentAt (move.startPosition, move.startDir);
-    tangentAt (move.endPosition, move.endDir);
-
+    const auto radiusAt = [&] (const double* point)
+    { return std::hypot (point[first] - move.arcCenter[first], point[second] - move.arcCenter[second]); };
+    const double widening = radiusAt (move.endPosition) - radiusAt (move.startPosition);
     const double aroundLength = std::abs (move.arcSweep) * move.arcRadius;
-    move.groupLength[0] = std::hypot (aroundLength, rise);
+    move.groupLength[0] = std::hypot (aroundLength, widening, rise);
+
+    const auto directionAt = [&] (const double* point, double* out)
+    {
+        const double radius = radiusAt (point), around = turn * aroundLength / radius, outwards = widening / radius;
+        const double x = point[first] - move.arcCenter[first], y = point[second] - move.arcCenter[second];
+        VECTOR direction;
+        direction[first] = outwards * x - around * y;
+        direction[second] = outwards * y + around * x;
+        direction[normal] = rise;
+        direction.Normalize (1.0).ToArray (out);
+    };
+    directionAt (move.startPosition, move.startDir);
+    directionAt (move.endPosition, move.endDir);
     const double longest = LongestGroup (move);
 
     for (int group : {1, 2})

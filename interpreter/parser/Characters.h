@@ -25,4 +25,9 @@ inline char ToUpper (char c)
     return c >= 'a' && c <= 'z' ? (char) (c - 32) : c;
 }
 
+inline bool StartsComment (char c)
+{
+    return c == '(' || c == ';' || c == '/';
+}
+
 } // namespace Interpreter

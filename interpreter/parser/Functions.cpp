@@ -212,8 +212,8 @@ const Function functions[] = {
 class ReadingServices : public Kestrovan::ExpressionUtils::ExprServices
 {
 public:
-    ReadingServices (const ModalStateCls& modalState, const SettingsStruct& settings)
-        : state (modalState), displayInch (settings.units == 1)
+    ReadingServices (const ModalStateCls& modalState, const SettingsStruct& settings, ExprServices* applicationServices)
+        : state (modalState), displayInch (settings.units == 1), application (applicationServices)
     {
     }
 
@@ -223,10 +223,15 @@ public:
     POSITION GetMachinePosition() override { return state.machinePosition; }
     POSITION ToMachine (const POSITION& work) override { return state.ToMachine (work); }
     POSITION ToWork (const POSITION& machine) override { return state.ToWork (machine); }
+    juce::File GetProfileFile (const std::string& name) override
+    {
+        return application != nullptr ? application->GetProfileFile (name) : ExprServices::GetProfileFile (name);
+    }
 
 private:
     const ModalStateCls& state;
     const bool displayInch;
+    ExprServices* const application;
 };
 
 // Tells the log what the statements of a running program gave, and keeps the reason of a failure.
@@ -413,7 +418,7 @@ bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan:
     auto* evaluator = services.GetEvaluator();
     if (evaluator == nullptr)
         return false;
-    ReadingServices readingServices (*modalState, services.GetSettings());
+    ReadingServices readingServices (*modalState, services.GetSettings(), evaluator->GetServices());
     const Kestrovan::ExpressionUtils::DryRun dryRun{modalState, &readingServices};
     StateLock::Released released (realModalState->lock);
     return evaluator->Evaluate (statements, value, &callback, FeedsMachine() ? nullptr : &dryRun);

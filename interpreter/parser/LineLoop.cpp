@@ -146,13 +146,15 @@ bool LineParseCls::ControlRun (int& status)
             compensation.FinishCompensation(); // the moves that it holds back still belong to the run
             return true;
         }
-        DetachOutput();
-        runStartLine = runEndLine = 0;
+        runEndLine = 0;
+        status = EndSequence();
+        return true;
     }
     const bool starts = ! live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine;
+    if (starts)
+        FetchAgain (runStartLine); // a refusal names it
     if (starts && IsInSubprogram (runStartLine))
     {
-        FetchAgain (runStartLine);
         status = Fail ("ParseLine", "Can not start inside subprocedure");
         return true;
     }
@@ -246,8 +248,11 @@ bool LineParseCls::ReadItem (int& status, bool wasSkipping)
     if (c == '%' && itemCount == 0)
         return ReadPercent (status);
 
-    programState = 1;
-    frames.GetCurrent()->started = true;
+    if (! StartsComment (c)) // which may stand above the '%' that opens the program
+    {
+        programState = 1;
+        frames.GetCurrent()->started = true;
+    }
     status = ReadStatement (c);
     if (status == 0 && oWordKind != OWordKind::None && ! (wasSkipping && IsSkipping()))
         status = ReadEOL (true);

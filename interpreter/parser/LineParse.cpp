@@ -201,18 +201,6 @@ void LineParseCls::FinishStatistics (bool keep)
                 minimum->values[axis] = maximum->values[axis] = place.values[axis];
 }
 
-void LineParseCls::DetachOutput()
-{
-    commandConsumer = nullptr;
-    positionConsumer = nullptr;
-    if (live || modalState == nullptr)
-    {
-        privateState = MakePrivateState();
-        modalState = privateState.get();
-    }
-    live = false;
-}
-
 void LineParseCls::NoteSkippedZ (double machineZ)
 {
     if (! live && machineZ > highestSkippedZ)
@@ -239,6 +227,7 @@ void LineParseCls::ClearLine()
     words.Clear();
     restAfterCalls = false;
     position = itemCount = textReplacements = 0;
+    exponentStart = -1;
     ifTrue = false;
 }
 

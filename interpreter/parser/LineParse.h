@@ -79,8 +79,6 @@ public:
     int ParseSubsLine();
     void EndRun (int status);
     void Reset (bool full);
-    /** The rest of the program runs without effects. */
-    void DetachOutput();
 
     std::string GetFileName() const;
     LineListCls* GetLineList() const;
@@ -148,6 +146,7 @@ public:
     struct WordUseTally;
 
     int CheckLine();
+    int CheckExponent();
     int CheckG (int code, WordUseTally& tally, bool shareH);
     int CheckM (int code, WordUseTally& tally);
     int ReplaceEWord();
@@ -202,6 +201,7 @@ public:
     int Set_SpindleMode (int mode);
     int Set_ToolSelected (int tool);
     int Set_ToolChange();
+    bool IsInToolChangeProgram() const;
     int Set_ToolSet (int tool);
     int Cmd_SpindleSpeed (double value);
     int Cmd_Spindle (int state);
@@ -362,7 +362,8 @@ public:
     int lineIndex = -1; // in the innermost frame's text; given with every error
     int lineDepth = 0;  // of the frame that the line belongs to, the main program's is 0
     int position = 0;
-    int itemCount = 0; // words, comments and other items read in this line
+    int itemCount = 0;      // words, comments and other items read in this line
+    int exponentStart = -1; // of a number in this line that goes on like 1.5E-05
 
     // ---- The run ----
 
@@ -374,7 +375,7 @@ public:
     InterpreterCmdCls* commandConsumer = nullptr;  // null: nothing goes out
     InterpreterPosCls* positionConsumer = nullptr; // null: nothing is drawn
     ModalStateCls* modalState = nullptr;           // what the lines work on: realModalState while live, else a copy
-    bool live = false;                             // the lines work on the real state with the consumers attached
+    bool live = false; // from the start line on: the lines work on the real state with the consumers attached
     InterpreterCmdCls* savedCommandConsumer = nullptr;
     InterpreterPosCls* savedPositionConsumer = nullptr;
     ModalStateCls* realModalState = nullptr;

@@ -85,9 +85,8 @@ int LineParseCls::ReadNumber (double& value)
     }
     position += (int) (c - start);
 
-    // Scripts write tiny values as 1.5e-05: that is no word E-05.
-    if (*c == 'e' && IsDigit (c[-1]) && (c[1] == '-' || c[1] == '+') && IsDigit (c[2]) && IsDigit (c[3]))
-        return Fail ("ReadNumber", "Invalid number %s", std::string (start, c + 4).c_str());
+    if (ToUpper (*c) == 'E' && (c[1] == '-' || c[1] == '+') && IsDigit (c[2]))
+        exponentStart = (int) (start - text);
     return 0;
 }
 

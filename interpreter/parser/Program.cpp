@@ -59,6 +59,7 @@ void ProgramCls::ResetResults()
     size = 0;
     lineCount = 0;
     summary = ProgramSummary();
+    lineEnds = LineEndsCls();
 }
 
 std::wstring ProgramCls::GetName() const
@@ -74,6 +75,22 @@ bool ProgramCls::GetResults (ProgramSummary& results, double& textSize, int& lin
     textSize = (double) size;
     linesInText = lineCount;
     return loaded;
+}
+
+bool ProgramCls::GetLineEnd (int line, POSITION& end) const
+{
+    const std::lock_guard stateGuard (state.lock);
+    const std::lock_guard guard (resultsLock);
+    return lineEnds.Get (line, state, end);
+}
+
+POSITION ProgramCls::ToWork (const POSITION& machine) const
+{
+    const std::lock_guard guard (state.lock);
+    double height = 0.0;
+    if (! state.warpOn || ! state.warpPoints.IsValid() || ! state.warpPoints.GetZOffset (machine.GetXYZ(), height))
+        height = 0.0;
+    return state.MachineToWork (machine, true, true, true, height);
 }
 
 bool ProgramCls::Clear()
@@ -253,12 +270,12 @@ try
 
     ModalStateCls copy;
     CopyState (copy, fromMachine);
+    LineEndsCls ends (lineCount, copy);
+    const bool drawsWithoutTool = consumer != nullptr && services.GetSettings().ui3DToolOff != 0;
+    if (drawsWithoutTool)
+        copy.toolOffset.SetZero();
     InterpreterCls reader (loadErrors, services);
-    reader.SetSubsPaths (subsPaths);
-    reader.SetModalState (&copy, nullptr);
-    reader.SetOptions (loadOptions);
-    reader.SetConsumers (nullptr, consumer);
-    reader.SetProgram (&lines);
+    SetUp (reader, copy, consumer);
     if (consumer != nullptr)
         consumer->Begin (lineCount, copy.machinePosition);
 
@@ -266,11 +283,15 @@ try
     status = reader.ScanSubroutines (&handler);
     if (status == InterpEnd)
     {
-        status = reader.LoadPass (&handler);
+        status = reader.LoadPass (&handler, drawsWithoutTool ? nullptr : &ends);
         TakeSummary (reader.GetParser());
         loaded = status == InterpEnd || status == InterpContinue;
         if (loaded && adoptSubroutines)
             interpreter.GetSubs().MoveFrom (&reader.GetSubs());
+        if (loaded && drawsWithoutTool) // no run goes along the drawn path
+            ends = FindLineEnds (fromMachine, handler);
+        const std::lock_guard guard (resultsLock);
+        lineEnds = std::move (ends);
     }
     if (consumer != nullptr)
         consumer->End (status);
@@ -278,6 +299,28 @@ try
 catch (const std::exception&)
 {
     Refuse ("Out of memory", consumer);
+}
+
+void ProgramCls::SetUp (InterpreterCls& reader, ModalStateCls& copy, InterpreterPosCls* consumer)
+{
+    reader.SetSubsPaths (subsPaths);
+    reader.SetModalState (&copy, nullptr);
+    reader.SetOptions (loadOptions);
+    reader.SetConsumers (nullptr, consumer);
+    reader.SetProgram (&lines);
+}
+
+LineEndsCls ProgramCls::FindLineEnds (bool fromMachine, Handler& handler)
+{
+    ModalStateCls copy;
+    CopyState (copy, fromMachine);
+    LineEndsCls ends (lineCount, copy);
+    ErrorListCls knownErrors;
+    InterpreterCls reader (knownErrors, services);
+    SetUp (reader, copy, nullptr);
+    if (reader.ScanSubroutines (&handler) == InterpEnd)
+        reader.LoadPass (&handler, &ends);
+    return ends;
 }
 
 void ProgramCls::CopyState (ModalStateCls& copy, bool fromMachine)
@@ -294,8 +337,6 @@ void ProgramCls::CopyState (ModalStateCls& copy, bool fromMachine)
         machine->UpdateModalState (&copy);
     if (! fromMachine || machine == nullptr || ! copy.HasPosition())
         copy.ClearPositions();
-    if (services.GetSettings().ui3DToolOff != 0)
-        copy.toolOffset.SetZero();
 }
 
 void ProgramCls::TakeSummary (const LineParseCls& run)

@@ -4,6 +4,7 @@
 #include "geometry/Poly.h"
 #include "interpreter/exec/ErrorList.h"
 #include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/LineEnds.h"
 #include "interpreter/parser/InterpOptions.h"
 #include "interpreter/parser/LineList.h"
 #include "interpreter/parser/Subs.h"
@@ -80,6 +81,9 @@ public:
                        unsigned long length, const std::wstring& newName, bool flag);
     bool LoadFromCallback (Callback* signal, LineCallbackCls* provider);
 
+    /** The program's coordinates of a place of the machine, with the measured surface below it. Any thread. */
+    POSITION ToWork (const POSITION& machine) const;
+
     void LoadTables (const std::wstring& profileFolder) { state.LoadTables (profileFolder); }
     void SaveTables() { state.SaveTables(); }
 
@@ -92,6 +96,11 @@ public:
     std::wstring GetName() const;
     /** What the last pass found out, for any thread; false while there is no loaded program. */
     bool GetResults (ProgramSummary& results, double& textSize, int& linesInText) const;
+    /**
+        Where the machine stands at the end of a line; an axis that the program has not named yet has no value. False when
+        nobody knows, also while offsets are others than at the last load. Any thread.
+    */
+    bool GetLineEnd (int line, POSITION& end) const;
 
     ErrorListCls errors;       // of what runs on the machine
     ErrorListCls loadErrors;   // of the last load: a command that ends meanwhile must not wipe them
@@ -120,10 +129,13 @@ private:
     void Refuse (const std::string& reason, InterpreterPosCls* consumer);
     void LoadINT (Handler* handler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines);
     void CopyState (ModalStateCls& copy, bool fromMachine);
+    void SetUp (InterpreterCls& reader, ModalStateCls& copy, InterpreterPosCls* consumer);
+    LineEndsCls FindLineEnds (bool fromMachine, Handler& handler);
     void TakeSummary (const LineParseCls& run);
 
     InterpServices& services;
-    mutable std::mutex resultsLock;   // guards name, size, lineCount and summary against threads that don't wait for the signal
+    mutable std::mutex resultsLock; // guards name, size, lineCount, summary and lineEnds against threads that don't wait
+    LineEndsCls lineEnds;
     std::atomic<bool> loading{false}; // until the worker has signalled
     std::atomic<bool> working{false}; // until its passes are done
     std::atomic<bool> stopping{false};

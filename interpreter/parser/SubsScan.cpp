@@ -54,7 +54,8 @@ int LineParseCls::ScanItem()
         programState = 1;
         return closes ? -1 : 0;
     }
-    programState = 1;
+    if (! StartsComment (c))
+        programState = 1;
     if (c != '!' && c != 'O' && c != 'o')
         return 0;
     position = start;

@@ -1,3 +1,4 @@
+#include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
@@ -115,6 +116,30 @@ int LineParseCls::ReplaceEWord()
     return 0;
 }
 
+/**
+    Scripts write tiny values as 1.5E-05. Where no command of the line has a use for the word E-05, it is the rest of a number
+    that would be wrong by powers of ten without it.
+*/
+int LineParseCls::CheckExponent()
+{
+    const bool isAxis = words.H.present || (options.replaceEWord && words.gCodes[GroupMotion] >= 0);
+    if (exponentStart < 0 || ! words.E.present || isAxis)
+        return 0;
+    for (int code : {120, 130, 650, 730, 760, 830}) // all others take E only with H
+        if (words.gCodes[FindGCode (code)->group] == code)
+            return 0;
+    for (int code : words.mCodes)
+        if (const auto* row = code >= 0 ? FindMCode (code) : nullptr; code > 99 || (row != nullptr && strchr (row->allowed, 'E')))
+            return 0;
+
+    int end = exponentStart;
+    while (ToUpper (text[end]) != 'E')
+        end++;
+    for (end += 2; IsDigit (text[end]);)
+        end++;
+    return Fail ("CheckLine", "Invalid number %s", std::string (text + exponentStart, text + end).c_str());
+}
+
 int LineParseCls::CheckLine()
 {
     int& motion = words.gCodes[GroupMotion];
@@ -126,7 +151,7 @@ int LineParseCls::CheckLine()
         const bool setsPosition =
             words.gCodes[GroupNonModal] == 90 || words.gCodes[GroupAxisOffset] == 520 || workOffset == 920 || workOffset == 921;
         const bool moves = (motion >= 0 && motion <= 30) || motion == 280 || motion == 300;
-        if ((motion < 0 && setsPosition) || (moves && ! words.H.present))
+        if (! words.H.present && ((motion < 0 && setsPosition) || moves)) // behind H it is the axis's value
             if (ReplaceEWord() != 0)
                 return Trace ("CheckLine");
     }
@@ -159,6 +184,9 @@ int LineParseCls::CheckLine()
         if (CheckG (motion, tally, setsToolOffset) != 0)
             return Trace ("CheckLine");
     }
+
+    if (CheckExponent() != 0)
+        return Trace ("CheckLine");
 
     // F, S, T and N act without a command.
     for (const char* letter = "XYZABCUVW@^IJKPQRDEHLM"; *letter != 0; letter++)

@@ -318,13 +318,20 @@ inline double selectedLine (State& s, int)
 
 inline double isLineSelected (State& s, int)
 {
-    return ask (s, 0.0, [] (StateServices& a) { return a.GetWindowValues().selectedPosition.IsValid(); });
+    return ask (s, 0.0, [] (StateServices& a) { return a.GetWindowValues().selectedPosition.HasAnyValid(); });
 }
 
+/** An axis that the program has not named up to the line stays where it is. */
 template <int Axis>
 double selectedAxis (State& s, int)
 {
-    return ask (s, unset, [] (StateServices& a) { return a.GetWindowValues().selectedPosition.values[Axis]; });
+    return ask (s, unset,
+                [&s] (StateServices& a)
+                {
+                    const POSITION selected = a.GetWindowValues().selectedPosition;
+                    const double value = selected.values[Axis];
+                    return std::isfinite (value) || selected.IsAllNaN() ? value : s.machinePosition.values[Axis];
+                });
 }
 
 inline double toolNumber (State& s, int)

@@ -340,11 +340,19 @@ void Interpolator_v1::MoveOnMain (int group, double step, bool atEnd)
     else if (execRec->IsArc() && group == 0)
     {
         const int normal = (2 - move.arcPlane) % 3, first = (normal + 1) % 3, second = (normal + 2) % 3;
+        const double* centre = move.arcCenter;
+        const double radius = std::hypot (p[first] - centre[first], p[second] - centre[second]);
+        const double endRadius = std::hypot (move.endPosition[first] - centre[first], move.endPosition[second] - centre[second]);
+
+        // Radius and height change evenly over the angle that is left, so that the arc leads to its end point.
         double& angle = arcAngle[0][PieceMain];
-        angle += Sign (move.arcSweep) * ratio[first] * step / move.arcRadius;
-        p[first] = move.arcCenter[first] + move.arcRadius * std::cos (angle);
-        p[second] = move.arcCenter[second] + move.arcRadius * std::sin (angle);
-        p[normal] += ratio[normal] * step;
+        const double left = std::fabs (move.arcStartAngle + move.arcSweep - angle);
+        const double turn = ratio[first] * step / move.arcRadius, share = turn < left ? turn / left : 1.0;
+        angle += Sign (move.arcSweep) * turn;
+        const double newRadius = radius + share * (endRadius - radius);
+        p[first] = centre[first] + newRadius * std::cos (angle);
+        p[second] = centre[second] + newRadius * std::sin (angle);
+        p[normal] += share * (move.endPosition[normal] - p[normal]);
     }
     else
         for (int k = 0; k < 3; ++k)

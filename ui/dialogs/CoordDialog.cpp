@@ -24,8 +24,8 @@ POSITION toDisplay (const POSITION& mm)
 
 POSITION selectedPosition()
 {
-    auto* ui = Globals().userInterface.load();
-    return ui != nullptr ? ui->GetSelectedPosition() : POSITION::Invalid();
+    POSITION selected = Globals().program->state.GetServices()->GetWindowValues().selectedPosition;
+    return selected.HasAnyValid() ? selected.FillInvalid (Globals().machineState->GetMotorPosition()) : selected;
 }
 
 // In work coordinates

@@ -51,7 +51,8 @@ public:
     int GetSelectedRowCount() const override { return int (selectionCopy.size()); }
     int GetSelectedRowAt (int n) const override;
 
-    // Where the machine would stand at the selected line, or at the slider; invalid when nobody knows
+    // The drawn point at the end of the selected line, or at the slider, as machine position; invalid when there is none.
+    // Where a run really stands there, ProgramCls::GetLineEnd tells.
     const POSITION& GetSelectedPosition() const { return selectedPosition; }
     void SetSelectedPosition (const POSITION& displayed) override;
     void CopySelectedPosition (POSITION& out, bool& valid) const;

@@ -66,6 +66,7 @@ void OpenGL_Context::RequestHoverPick (int x, int y)
     shared.hoverX = x;
     shared.hoverY = y;
     shared.hoverPickPending = true;
+    shared.pick = ++picksAsked;
 }
 
 void OpenGL_Context::SetSelectionMarker (bool visible, const POSITION& position)

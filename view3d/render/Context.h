@@ -36,6 +36,7 @@ public:
     void Recreate();                                                  // the scene is built anew, from changed settings
     void RequestHoverPick (int x, int y);                             // in view pixels, from the bottom left
     int GetHoverLine() const { return hoverLine; }                    // of the last pick, -1 none
+    bool IsPicking() const { return picksDone != picksAsked; }        // the line at the last point is not known yet
     void SetSelectionMarker (bool visible, const POSITION& position); // in the scene, as the tool path's vertices are
     bool IsSelectionMarkerVisible() const;
     void ResetToolpathHistory();
@@ -77,6 +78,7 @@ private:
         POSITION selection;
         int hoverX = 0, hoverY = 0;
         bool hoverPickPending = false;
+        int pick = 0; // number of the request
         bool historyReset = false;
         bool sceneOutdated = true;
     };
@@ -118,6 +120,7 @@ private:
 
     std::atomic<uint32_t> lastRenderMs{0};
     std::atomic<int> hoverLine{-1};
+    std::atomic<int> picksAsked{0}, picksDone{0};
     std::atomic<bool> hasBindBuffer{false};
     juce::WaitableEvent leaving{true};
     std::atomic<uint32_t> frameCount{0};

@@ -68,6 +68,7 @@ void OpenGL_Context::renderOpenGL()
     {
         toolpath.Pick (pixels (frame.hoverX), pixels (frame.hoverY), frame.groupOffsets);
         hoverLine = toolpath.GetHoverLine();
+        picksDone = frame.pick;
     }
 
     juce::OpenGLHelpers::clear (juce::Colour (settings.ui3DColorBack));
@@ -347,7 +348,10 @@ void OpenGL_Context::DrawToolpath (const Shared& frame)
         toolpath.DrawSelected (GetSelectedRows(), frame.groupOffsets);
         glSwitch (GL_DEPTH_TEST, depthTest);
         glSwitch (GL_MULTISAMPLE, settings.displayMultisample != 0);
-        toolpath.Draw (source.GetRunningLine(), frame.groupOffsets);
+        POSITION tool = frame.displayPosition + POSITION (settings.ui3DAxisOrigin);
+        if (settings.ui3DToolOff != 0) // the path is drawn without tool lengths
+            tool.SetXYZ (tool.GetXYZ() - frame.values.toolOffset);
+        toolpath.Draw (source.GetRunningLine(), tool, frame.groupOffsets);
     }
 
     if (settings.displayPosition != 0 && depthTest)

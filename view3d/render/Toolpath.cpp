@@ -101,17 +101,19 @@ void ToolpathRendererCls::DrawInBlock (size_t block, const StripList& strips, ui
             DrawStrip (source, group, offsets[static_cast<size_t> (group)], colour, width, strips);
 }
 
-void ToolpathRendererCls::Draw (int runningLine, const GroupOffsets& offsets) const
+void ToolpathRendererCls::Draw (int runningLine, const POSITION& tool, const GroupOffsets& offsets)
 {
-    // The last vertex that the machine has reached
-    int reached = -1;
     if (settings.displayCompleted != 0 && runningLine > 0)
     {
         const SpinRWLock::ScopedReadLock guard (&vertices.GetLock());
-        int first, count;
-        if (vertices.GetLineRange (runningLine, 0, &first, &count) > 0)
+        int first = vertices.FindPass (runningLine, reached + 1, tool);
+        if (first < 0) // behind the last pass: the program runs once more
+            first = vertices.FindPass (runningLine, 0, tool);
+        if (first >= 0)
             reached = first - 1;
     }
+    else
+        reached = -1;
 
     const auto width = static_cast<float> (settings.ui3DThickness);
     const uint32_t completed = toMemoryOrder (settings.ui3DColorToolpathCompleted);

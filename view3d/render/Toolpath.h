@@ -3,6 +3,7 @@
 #include "view3d/shapes/Strips.h"
 
 class GCode_Vertices;
+class POSITION;
 struct SettingsStruct;
 
 /** Draws the program's tool path from one buffer for each block of the vertex store. GL thread only. */
@@ -20,8 +21,8 @@ public:
     /** The surfaces between the XYZ and the UVW path exist, if the settings want them. */
     bool IsComplete() const;
 
-    /** The whole path; its part before the running line in the colour of what is done. -1: nothing runs. */
-    void Draw (int runningLine, const GroupOffsets& offsets) const;
+    /** The whole path; its part before the running line in the colour of what is done. -1: nothing runs. The tool as drawn. */
+    void Draw (int runningLine, const POSITION& tool, const GroupOffsets& offsets);
     void DrawSelected (const std::vector<int>& rows, const GroupOffsets& offsets);
     void DrawHover (const GroupOffsets& offsets) const;
     void DrawLink() const;
@@ -51,6 +52,7 @@ private:
     GLBufferList blocks;
     GLBufferList skins;
     int hoverLine = -1;
+    int reached = -1; // the last vertex that the machine has passed
 
     // Of the selection as it was last drawn
     std::vector<int> selectedRows;

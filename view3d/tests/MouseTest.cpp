@@ -92,6 +92,16 @@ TEST_F (MouseTest, ADoubleClickSelectsTheLineWhichThenStandsOut)
     view().mouseDoubleClick (At (at.x, at.y, juce::ModifierKeys::leftButtonModifier));
     ASSERT_EQ (listing.rows, std::vector<int> ({2}));
 
+    // A quick one, without a frame between.
+    const auto other = PixelOf (120, 70, 0);
+    view().mouseDown (At (other.x, other.y, juce::ModifierKeys::leftButtonModifier));
+    view().mouseDoubleClick (At (other.x, other.y, juce::ModifierKeys::leftButtonModifier));
+    view().mouseMove (At (1, 1, 0));
+    view().StartTimer (10);
+    EXPECT_TRUE (Until ([this] { return listing.rows == std::vector<int> ({3}); }));
+    view().StopTimer();
+    listing.rows = {2};
+
     view().mouseMove (At (1, 1, 0)); // away from it
     Draw();
     const auto beside = at.translated (0, 3);

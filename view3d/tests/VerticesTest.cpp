@@ -194,6 +194,35 @@ TEST_F (VerticesTest, ASliderMovesAlongTheLines)
     EXPECT_FLOAT_EQ (length, 200 * 0.73f);
 }
 
+TEST_F (VerticesTest, AnArcMayNameAnAxisFirst)
+{
+    ASSERT_TRUE (store.Move (0, {10, 0, 0}, rapid, 1, "\1\1\0\0\0\0\0\0\0", 0));
+    for (int i = 1; i <= 4; ++i) // a helix; arcs have no move number
+        ASSERT_TRUE (store.Move (1, {10, double (i), 2.0 * i}, arc, 0, "\1\1\1\0\0\0\0\0\0", 0));
+    Move (2, {20, 4, 50});
+    store.End (-1);
+    EXPECT_EQ (At (store.GetVertexCount() - 3).axis[2], 8); // not the height of what comes later
+}
+
+TEST_F (VerticesTest, KnowsThePassOfALoop)
+{
+    Move (0, {0, 0, 0});
+    for (int pass = 0; pass < 3; ++pass)
+    {
+        Move (1, {10, 0, -1.0 * pass});
+        Move (2, {0, 0, -1.0 * pass});
+    }
+    store.End (-1);
+    int first[3], count;
+    for (int pass = 0; pass < 3; ++pass)
+        ASSERT_EQ (store.GetLineRange (1, pass, &first[pass], &count), 3);
+    EXPECT_EQ (store.FindPass (1, 0, {5, 0, -0.1}), first[0]);
+    EXPECT_EQ (store.FindPass (1, 0, {9, 0, -2}), first[2]);
+    EXPECT_EQ (store.FindPass (1, first[1], {5, 0, 0}), first[1]);
+    EXPECT_EQ (store.FindPass (1, first[2] + 1, {5, 0, 0}), -1);
+    EXPECT_EQ (store.FindPass (50, 0, {5, 0, 0}), -1);
+}
+
 TEST_F (VerticesTest, AFailedLoadLeavesNothing)
 {
     Move (0, {1, 0, 0});

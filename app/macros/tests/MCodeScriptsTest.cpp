@@ -83,6 +83,45 @@ TEST (MCodeScripts, ChangeTheToolByHand)
     EXPECT_EQ (runner.machine.OfType (MotionCmd::Pause).size(), 1u);
 }
 
+TEST (MCodeScripts, ReturnWhateverTheCallersModes)
+{
+    for (const char* modes : {"G90", "G7", "G16", "G91", "G20", "G10 L3 X2 Y0 Z0 A0 B1 C0 I10 J0 K0"})
+        for (int toolOffset : {0, 1, 2})
+        {
+            ScriptRunner runner;
+            runner.settings.tcEnable = runner.settings.tcSafeHeightEn = runner.settings.tcAutoReturn = 1;
+            runner.settings.tcToolOffEn = toolOffset;
+            runner.settings.tcSafeHeight = 40;
+            const std::string program = std::string ("G0 X7 Y3 Z2\n") + modes + "\nG0 X4 Y30\nT6 M6\nG0 X1";
+            ASSERT_EQ (runner.Run (program), -1) << modes << runner.errors.GetText (true);
+            const auto moves = runner.machine.OfType (MotionCmd::MoveTraverse);
+            ASSERT_EQ (moves.size(), 6u) << modes << runner.Actions();
+            EXPECT_TRUE (POSITION (moves[4].move.endPosition).IsEqualTol (POSITION (moves[1].move.endPosition), 1e-6))
+                << modes << ", tool offset " << toolOffset << "\n"
+                << runner.Actions();
+        }
+}
+
+TEST (MCodeScripts, AProgramThatIsOnlyReadTakesTheToolsLengthToo)
+{
+    ScriptRunner runner;
+    runner.settings.tcEnable = 1;
+    runner.settings.tcToolOffEn = 2;
+    runner.state.toolTable.Add (2)->offset.Z = 12;
+    ASSERT_EQ (runner.Preview ("T2 M6\nG0 Z5"), -1) << runner.errors.GetText (true);
+    EXPECT_EQ (runner.path.points.back().end.Z, 17.0);
+}
+
+TEST (MCodeScripts, KeepTheNameOfTheNewTool)
+{
+    ScriptRunner runner;
+    runner.settings.tcEnable = 1;
+    ASSERT_EQ (runner.Run ("T7 M6 (Drill 5 mm)"), -1) << runner.errors.GetText (true);
+    EXPECT_EQ (runner.state.toolChangeName, "Drill 5 mm");
+    ASSERT_EQ (runner.Run ("T8 M6"), -1);
+    EXPECT_EQ (runner.state.toolChangeName, "");
+}
+
 TEST (MCodeScripts, ChangeTheToolWithTheChanger)
 {
     ScriptRunner runner;

@@ -30,6 +30,10 @@ TEST (Cycles, DrillTheHolesOfTheirLines)
         // A tool that stands too low rises before it travels.
         {"G81 X10 Z-5 R2", {0, 2, 10, 2, 10, 2, 10, -5, 10, 2}},
         {"G20 G0 Z1\nG81 X1 Z-1 R0.5", {0, 25.4, 25.4, 25.4, 25.4, 12.7, 25.4, -25.4, 25.4, 25.4}},
+        {"G0 Z10\nG91 G99 G81 X5 Z-3 R-8 L2", {0, 10, 5, 10, 5, 2, 5, -1, 5, 2, 10, 2, 10, 2, 10, -1, 10, 2}},
+        // Behind holes that return to R the tool rises to where the first one began.
+        {"G0 Z20\nG99 G81 X10 Z-5 R2\nG98 X20\nX30",
+         {0, 20, 10, 20, 10, 2, 10, -5, 10, 2, 20, 2, 20, 2, 20, -5, 20, 20, 30, 20, 30, 2, 30, -5, 30, 20}},
         // The caller's polar and diameter modes.
         {"G0 Z5\nG16 G81 X10 Y0 Z-5 R2", {0, 5, 10, 5, 10, 2, 10, -5, 10, 5}},
         {"G0 Z5\nG7 G81 X10 Z-5 R2\nG0 X4", {0, 5, 5, 5, 5, 2, 5, -5, 5, 5, 2, 5}},

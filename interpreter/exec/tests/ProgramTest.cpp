@@ -41,6 +41,8 @@ TEST (Program, MovesEndWhereItsWordsSay)
         // machine coordinates
         {"G10 L2 P1 X7\nG54\nG53 G0 X1\nG91 G53 G0 X1", {2, 0, 0}},
         {"G1 F100 H2 E5", {0, 0, 5}},
+        {"G1 F100 H2E-1.5", {0, 0, -1.5}},
+        {"G92 H2 E5\nG0 Z6", {0, 0, 1}},
         {"G28.1 Z30\nG0 X5 Y5\nG28 Z10", {5, 5, 30}},
         {"G10 L9 X100\nG91 G0 X1", {101, 0, 0}},
         // after G28 and G53 the program's own coordinates go on
@@ -166,6 +168,26 @@ TEST (Program, TurnsArcsRoundTheirMachineCentre)
         // What the planner computes from centre, radius and angles meets both ends.
         EXPECT_NEAR (move.arcCenter[0] + move.arcRadius * std::cos (move.arcStartAngle), move.startPosition[0], 1e-9);
         EXPECT_NEAR (move.arcCenter[1] + move.arcRadius * std::sin (move.arcEndAngle), move.endPosition[1], 1e-9);
+    }
+}
+
+TEST (Program, KnowsACircleFromAShortArc)
+{
+    const struct
+    {
+        const char* program;
+        double sweep;
+    } cases[] = {
+        {"G0 X331.1\nG91 G0 X0.1\nX0.1\nX0.1\nX-0.3\nG90 G3 F100 X331.1 Y0 I0 J0.25", 2 * pi}, // 5.7e-14 mm beside it
+        {"G0 X331.1\nG91 G0 X0.1\nX0.1\nX0.1\nX-0.3\nG90 G2 F100 X331.1 Y0 I0 J0.25", -2 * pi},
+        {"G3 F100 X0.001 Y0 I0 J1500", 0.001 / 1500},
+        {"G2 F100 X-0.001 Y0 I0 J1500 P2", -2 * pi - 0.001 / 1500},
+    };
+    for (const auto& c : cases)
+    {
+        ProgramRunner runner;
+        ASSERT_EQ (runner.Run (c.program), -1) << c.program << runner.errors.GetText (true);
+        EXPECT_NEAR (runner.machine.OfType (MotionCmd::MoveArc).at (0).move.arcSweep, c.sweep, 1e-10) << c.program;
     }
 }
 

@@ -130,6 +130,23 @@ TEST (Expressions, Errors)
     }
 }
 
+TEST (Expressions, AnExponentIsNoWord)
+{
+    ProgramRunner runner;
+    runner.options.replaceEWord = false;
+    for (const char* line : {"G1 F100 X0 Y1E-7", "X1.5E-05", "X1e-3 Y2", "G4 P2.E+1", "G2 X1E-3 R5", "F1E+3"})
+    {
+        EXPECT_EQ (runner.Run (std::string ("G1 F100 X1\n") + line), 1) << line;
+        EXPECT_EQ (runner.Error().substr (0, 14), "Invalid number") << line;
+    }
+    for (const char* line : {"G1 F100 H2E-1.5", "G13 Z-2 R0 W20 D6 P2E+40 F100", "G65 P7A2E-3"})
+        EXPECT_EQ (runner.Run (line + std::string ("\nM2\nO7\nM99")), -1) << line << runner.errors.GetText (true);
+
+    runner.options.replaceEWord = true; // of a printer's extruder
+    EXPECT_EQ (runner.Run ("G0 A0 X0\nG1 F100 X1E-2"), -1);
+    EXPECT_EQ (runner.state.machinePosition.A, -2.0);
+}
+
 TEST (Parameters, NamesAndTables)
 {
     ProgramRunner runner;

@@ -130,6 +130,8 @@ TEST (ProgramFlow, CallsFiles)
     EXPECT_EQ (runner.Run ("G65 P1234 A5\no<part> exec\no77 call\nG0 X4"), "X5 Y0;X2 Y0;X3 Y0;X4 Y0;");
     EXPECT_EQ (runner.Run ("G0 X0\nM98 P2000 L3\nG0 X9"), "X0 Y0;X1 Y0;X2 Y0;X3 Y0;X9 Y0;");
     EXPECT_EQ (runner.Run ("G0 X1\no<empty> exec\no<empty> exec\nG0 X2"), "X1 Y0;X2 Y0;");
+    runner.folder.write ("commented.gcode", "(by hand)\n; for steel\n\n%\nG0 X2\n%\nG0 X9\n");
+    EXPECT_EQ (runner.Run ("o<commented> exec"), "X2 Y0;");
     EXPECT_EQ (runner.Run ("o<bad> exec"), "error: Line 1 is longer than 512 characters ('bad')");
 
     runner.folder.write ("part.gcode", "G0 X7\n"); // edited between two runs
@@ -187,6 +189,15 @@ TEST (ProgramFlow, StateWordsOutlastTheirSubroutine)
     EXPECT_EQ (runner.Run ("G90 G0 X5\no<inner> exec\nX5"), "X5 Y0;X6 Y0;X5 Y0;");
     EXPECT_EQ (runner.Run ("G90\nM70\nG91\nG0 X1\nM72\nG0 X1"), "X6 Y0;X1 Y0;");
     EXPECT_EQ (runner.Run ("G91\nM72\nG0 X2"), "X2 Y0;"); // kept from the run before
+}
+
+TEST (ProgramFlow, CommentsMayStandAboveTheOpeningPercent)
+{
+    ScriptRunner runner;
+    for (const char* comment : {"(made by hand)\n", "; made by hand\n", "/ G0 X5\n", "\n  (one) (two)\n"})
+        EXPECT_EQ (runner.Run (comment + std::string ("%\no1 call\nM2\no1 sub\nG0 X1\no1 endsub\n%\nG0 X9")), "X1 Y0;")
+            << comment;
+    EXPECT_EQ (runner.Run ("(a)\nG0 X2\n%\nG0 X9"), "X2 Y0;"); // here it closes
 }
 
 TEST (ProgramFlow, SeveralPasses)

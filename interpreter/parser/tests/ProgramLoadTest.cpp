@@ -206,3 +206,63 @@ TEST (ProgramLoad, ExpressionsReachNothingOutside)
     EXPECT_EQ (runner.Run (text), "X12 Y0;");
     EXPECT_EQ (outside.calls, 4);
 }
+
+TEST (ProgramLoad, ExpressionsFindTheFilesThatTheRunFinds)
+{
+    class Outside : public Kestrovan::ExpressionUtils::ExprServices
+    {
+    public:
+        juce::File GetProfileFile (const std::string& name) override { return juce::File (folder.file (name)); }
+        TempFolder folder;
+    } outside;
+    outside.folder.write ("part.txt", "12 letters..");
+    Kestrovan::ExpressionUtils::Evaluator evaluator (&outside);
+    Fixture f;
+    f.services.evaluator = &evaluator;
+    EXPECT_EQ (f.LoadText ("G0 X[expr[sha256_f('part.txt')]] Y[expr[md5_f('part.txt')]]"), 1)
+        << f.program.loadErrors.GetMessage();
+    EXPECT_EQ (f.program.summary.maxAll.X, 12);
+    EXPECT_EQ (f.program.summary.maxAll.Y, 12);
+}
+
+TEST (ProgramLoad, KnowsWhereTheMachineStandsBehindEachLine)
+{
+    for (int drawnWithoutTool : {0, 1})
+    {
+        Fixture f;
+        f.services.settings.ui3DToolOff = drawnWithoutTool;
+        auto& state = f.program.state;
+        state.toolTable.Add (2)->offset.Z = 20;
+        ASSERT_EQ (f.LoadText ("G0 X50 Y40\n(a comment)\nG43 H2\nG0 Z5\no1 repeat [2]\nG91 G0 X1\no1 endrepeat\n"
+                               "G90 G41.1 D2\nG1 F100 X60\nF200\nY50\nG40\nM2\nX9"),
+                   1);
+
+        constexpr double none = std::numeric_limits<double>::quiet_NaN();
+        const struct
+        {
+            int line;
+            double x, y, z;
+        } cases[] = {{0, 50, 40, none}, {1, 50, 40, none}, {3, 50, 40, 25},  {5, 52, 40, 25},
+                     {6, 52, 40, 25},   {8, 59, 40, 25},   {10, 59, 50, 25}, {11, 59, 50, 25}};
+        POSITION end;
+        for (const auto& c : cases)
+        {
+            EXPECT_TRUE (f.program.GetLineEnd (c.line, end)) << c.line;
+            EXPECT_TRUE (end.GetXYZ().IsEqualTol ({c.x, c.y, c.z}, 1e-6)) << c.line << " " << end.ToString();
+            EXPECT_TRUE (std::isnan (end.A));
+        }
+        for (int line : {-1, 9, 13, 14}) // F200 below a contour: the tool waits for the next corner
+            EXPECT_FALSE (f.program.GetLineEnd (line, end)) << line;
+
+        // Another tool length counts up to where the program sets its own.
+        state.toolOffsetOn = true;
+        state.toolOffset.Z = 7;
+        EXPECT_FALSE (f.program.GetLineEnd (1, end));
+        EXPECT_TRUE (f.program.GetLineEnd (3, end));
+        state.workOffset.X = 1;
+        EXPECT_FALSE (f.program.GetLineEnd (3, end));
+        state.workOffset.X = 0;
+        state.toolTable.Find (2)->offset.Z = 21;
+        EXPECT_FALSE (f.program.GetLineEnd (3, end));
+    }
+}

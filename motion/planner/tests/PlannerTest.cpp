@@ -36,6 +36,25 @@ TEST (Planner, RunsALineWithARampOnEachSide)
     EXPECT_EQ (positions.back().position[0], 10.0);
 }
 
+TEST (Planner, AnArcLeadsToAnEndFartherFromItsCentre)
+{
+    // G3 X0 Y202.7 Z50 I0 J100: the radii differ by what is accepted of rounded programs.
+    PlannerRig rig;
+    rig.settings.softLimitsIgnore = 3;
+    rig.Start();
+    const Axes others{0, 0, 50};
+    auto& move = rig.Arc (0, 100, pi, 6000, 0, &others).move;
+    move.endPosition[1] = 202.7;
+    move.arcRadius = 101.35;
+    move.groupLength[0] = std::hypot (pi * move.arcRadius, 2.7, 50.0);
+    rig.Add (MotionCmd::End);
+    ASSERT_TRUE (rig.Run());
+    const auto positions = rig.GetPositions();
+    for (size_t i = 1; i < positions.size(); ++i)
+        EXPECT_LT (Distance (positions[i - 1].position.data(), positions[i].position.data()), 0.102) << i; // 100 mm/s
+    EXPECT_EQ (positions.back().position[1], 202.7);
+}
+
 TEST (Planner, WhatAProgramMayBeginWith)
 {
     const std::pair<MotionCmd::Type, int> cases[] = {{MotionCmd::End, MotionInterp::StateFinished},

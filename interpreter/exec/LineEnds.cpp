@@ -1,0 +1,114 @@
+#include "interpreter/exec/LineEnds.h"
+
+#include "interpreter/state/ModalState.h"
+
+namespace Interpreter
+{
+
+static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+
+static bool IsSame (double a, double b)
+{
+    return std::abs (a - b) < 1e-9 || (std::isnan (a) && std::isnan (b));
+}
+
+/** What lies between the program's words and the machine. */
+static LineEndsCls::Offsets GetOffsets (const ModalStateCls& state)
+{
+    LineEndsCls::Offsets offsets;
+    double* next = offsets.data();
+    const POSITION tool = state.toolOffsetOn ? state.toolOffset : POSITION();
+    for (const POSITION* position : {&state.coordSysOffset, &state.workOffset, &state.axisOffset, &tool})
+        next = std::copy_n (position->values, axisCount, next);
+    for (const VECTOR* v : {&state.scaleCentreXYZ, &state.scaleXYZ, &state.scaleCentreUVW, &state.scaleUVW,
+                            &state.rotationCentreXYZ, &state.rotationCentreUVW})
+        for (double value : {v->X, v->Y, v->Z})
+            *next++ = value;
+    for (double value : {state.coordSysRotation, state.rotationAngleXYZ, state.rotationAngleUVW,
+                         state.axisSwapOn ? (double) state.axisSwapKind : 0.0, (double) state.transformOn})
+        *next++ = value;
+    state.transform.GetAffine (next); // 12 values
+    return offsets;
+}
+
+/** The offsets that the program may still select. */
+static std::vector<double> GetTables (const ModalStateCls& state)
+{
+    std::vector<double> values;
+    const auto add = [&values] (int number, const POSITION& offset, double last)
+    {
+        values.push_back (number);
+        values.insert (values.end(), offset.values, offset.values + axisCount);
+        values.push_back (last);
+    };
+    const CoordSysTableEntry* system;
+    for (auto place = state.coordSysTable.Begin(); state.coordSysTable.Next (place, system);)
+        add (system->number, system->offsets, system->rotation);
+    const ToolTableEntry* tool;
+    for (auto place = state.toolTable.First(); state.toolTable.Next (place, tool);)
+        add (tool->number, tool->offset, tool->diameter);
+    return values;
+}
+
+LineEndsCls::LineEndsCls (int lineCount, const ModalStateCls& atStart)
+    : reached ((size_t) std::max (0, lineCount)), offsets (GetOffsets (atStart)), tables (GetTables (atStart))
+{
+    ownSince.fill (std::numeric_limits<int>::max());
+}
+
+void LineEndsCls::Set (int line, const POSITION& machine)
+{
+    if (line < 0 || line >= (int) reached.size())
+        return;
+    reached[(size_t) line] = true;
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (named[axis])
+        {
+            if (axes[axis].empty())
+                axes[axis].assign (reached.size(), unset);
+            axes[axis][(size_t) line] = machine.values[axis];
+        }
+}
+
+void LineEndsCls::AddMove (const MotionCmd::Data& record)
+{
+    if (! record.IsMove())
+        return;
+    const MotionCmd::MoveData& move = record.move;
+    if (move.probeMode > 0 || move.speedMode == MotionCmd::SpeedTapping)
+        return; // one ends nobody knows where, the other where it began
+    for (int axis = 0; axis < axisCount; ++axis)
+        named[axis] = named[axis] || move.axisGiven[axis] != 0 || move.endPosition[axis] != move.startPosition[axis];
+    Set (record.line, POSITION (move.endPosition));
+}
+
+void LineEndsCls::EndLine (int line, const ModalStateCls& state)
+{
+    Set (line, state.machinePosition);
+    const Offsets now = GetOffsets (state);
+    for (size_t i = 0; i < now.size(); ++i)
+        if (line < ownSince[i] && ! IsSame (now[i], offsets[i]))
+            ownSince[i] = line;
+}
+
+bool LineEndsCls::Get (int line, const ModalStateCls& now, POSITION& end) const
+{
+    end.SetInvalid();
+    if (line < 0 || line >= (int) reached.size() || ! reached[(size_t) line])
+        return false;
+
+    const Offsets newOffsets = GetOffsets (now);
+    const std::vector<double> newTables = GetTables (now);
+    for (size_t i = 0; i < offsets.size(); ++i)
+        if (line < ownSince[i] && ! IsSame (newOffsets[i], offsets[i]))
+            return false;
+    if (! std::equal (newTables.begin(), newTables.end(), tables.begin(), tables.end(), IsSame))
+        return false;
+
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (! axes[axis].empty())
+            end.values[axis] = axes[axis][(size_t) line];
+    return end.HasAnyValid();
+}
+
+} // namespace Interpreter

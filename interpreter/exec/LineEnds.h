@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/Position.h"
+#include "machine/MotionCmd.h"
+
+#include <array>
+#include <vector>
+
+namespace Interpreter
+{
+
+class ModalStateCls;
+
+/**
+    Where the machine stands at the end of each line of a program, as the pass that loads it finds out. It holds as long as the
+    offsets are those that the program began with, apart from what the program itself has set up to that line.
+*/
+class LineEndsCls
+{
+public:
+    using Offsets = std::array<double, 71>;
+
+    LineEndsCls() = default;
+    LineEndsCls (int lineCount, const ModalStateCls& atStart);
+
+    /** In the order of the run. The axes of the move count as named from here on. */
+    void AddMove (const MotionCmd::Data& record);
+    /** Behind the line's moves; not under tool compensation, which sends them later and beside the programmed path. */
+    void EndLine (int line, const ModalStateCls& state);
+
+    /** An axis that the program has not named yet has no value. False when the program doesn't come there, or offsets differ. */
+    bool Get (int line, const ModalStateCls& now, POSITION& end) const;
+
+private:
+    void Set (int line, const POSITION& machine);
+
+    std::vector<bool> reached;
+    std::vector<double> axes[axisCount]; // by line; empty for an axis that the program never names
+    bool named[axisCount] = {};
+    Offsets offsets{}; // at the start
+    std::vector<double> tables;
+    std::array<int, std::tuple_size<Offsets>::value> ownSince{}; // the line from which on the program has its own
+};
+
+} // namespace Interpreter
