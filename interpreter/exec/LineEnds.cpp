@@ -12,7 +12,7 @@ static bool IsSame (double a, double b)
     return std::abs (a - b) < 1e-9 || (std::isnan (a) && std::isnan (b));
 }
 
-/** What lies between the program's words and the machine. */
+/** What lies between the program's words and the machine. The macros that ask have matrix and swap switched off meanwhile. */
 static LineEndsCls::Offsets GetOffsets (const ModalStateCls& state)
 {
     LineEndsCls::Offsets offsets;
@@ -24,8 +24,7 @@ static LineEndsCls::Offsets GetOffsets (const ModalStateCls& state)
                             &state.rotationCentreXYZ, &state.rotationCentreUVW})
         for (double value : {v->X, v->Y, v->Z})
             *next++ = value;
-    for (double value : {state.coordSysRotation, state.rotationAngleXYZ, state.rotationAngleUVW,
-                         state.axisSwapOn ? (double) state.axisSwapKind : 0.0, (double) state.transformOn})
+    for (double value : {state.coordSysRotation, state.rotationAngleXYZ, state.rotationAngleUVW, (double) state.axisSwapKind})
         *next++ = value;
     state.transform.GetAffine (next); // 12 values
     return offsets;

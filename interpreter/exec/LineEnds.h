@@ -18,7 +18,7 @@ class ModalStateCls;
 class LineEndsCls
 {
 public:
-    using Offsets = std::array<double, 71>;
+    using Offsets = std::array<double, 70>;
 
     LineEndsCls() = default;
     LineEndsCls (int lineCount, const ModalStateCls& atStart);

@@ -1,6 +1,7 @@
 #include "ui/panels/ProgramListing.h"
 
 #include "app/commands/tests/RunningApplication.h"
+#include "interpreter/parser/Program.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/panels/GCodeColours.h"
 #include "view3d/Vertices.h"
@@ -83,6 +84,30 @@ TEST_F (ListingTest, SelectionSliderAndPositionGoTogether)
     ASSERT_TRUE (Run (661));
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().X, 10, 0.01);
+}
+
+TEST_F (ListingTest, TheMachineGoesWhereARunWouldStandBehindTheLine)
+{
+    Settings().ui3DToolOff = 1;
+    Globals().program->state.toolTable.Add (1)->offset.Z = 20;
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G53 G0 Z3")) && UntilIdle());
+    ASSERT_TRUE (Load ("G0 X5 Y4\nG43 H1\nG0 Z1\n"));
+
+    listing().SelectRow (0);
+    ASSERT_TRUE (Run (661) && UntilIdle()); // Z has no place yet
+    EXPECT_TRUE (machine().GetMotorPosition().GetXYZ().IsEqualTol ({5, 4, 3}, 0.01));
+    listing().SelectRow (2);
+    ASSERT_TRUE (Run (661) && UntilIdle());
+    EXPECT_NEAR (machine().GetMotorPosition().Z, 21, 0.01);
+
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G10 L20 P1 X0")) && UntilIdle());
+    EXPECT_FALSE (Run (661)); // the drawn path lies elsewhere now
+    EXPECT_EQ (Parameter ("_selected_gcode"), 0);
+    Run (304); // Redraw
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded(); }) && UntilHandled());
+    listing().SelectRow (0);
+    ASSERT_TRUE (Run (661) && UntilIdle());
+    EXPECT_NEAR (machine().GetMotorPosition().X, 10, 0.01);
 }
 
 TEST_F (ListingTest, TheSelectedPositionIsTheMachinesAlsoWhenARotaryAxisTurnsThePicture)
