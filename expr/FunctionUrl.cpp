@@ -17,6 +17,44 @@ constexpr size_t maxTextSize = 64 * 1024 * 1024;
 constexpr int timeoutMs = 30000;
 constexpr int maxRedirects = 5;
 
+/** One of the downloads that run, given up ones too. The end of the process waits for them: it takes the toolkit's locks away. */
+class Running
+{
+public:
+    Running()
+    {
+        const std::lock_guard<std::mutex> guard (All().lock);
+        ++All().count;
+    }
+
+    ~Running()
+    {
+        const std::lock_guard<std::mutex> guard (All().lock);
+        --All().count;
+        All().ended.notify_all();
+    }
+
+private:
+    struct Downloads
+    {
+        ~Downloads()
+        {
+            std::unique_lock<std::mutex> guard (lock);
+            ended.wait (guard, [this] { return count == 0; });
+        }
+
+        std::mutex lock;
+        std::condition_variable ended;
+        int count = 0;
+    };
+
+    static Downloads& All()
+    {
+        static Downloads all;
+        return all;
+    }
+};
+
 /** One download on a thread of its own, so that whoever waits for it can give up. Both sides own it. */
 class Download
 {
@@ -27,6 +65,7 @@ public:
         {
             web = std::make_unique<juce::WebInputStream> (url, false);
             web->withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (maxRedirects);
+            running.emplace(); // behind the first use of the toolkit's locks, so the wait comes before their end
         }
         if (! fileName.empty())
             file = std::make_unique<FileReplacement> (fileName);
@@ -83,6 +122,7 @@ private:
         return expected >= 0 ? size == expected : stream.isExhausted();
     }
 
+    std::optional<Running> running; // goes last
     juce::URL url;
     std::unique_ptr<juce::WebInputStream> web;
     bool complete = false;

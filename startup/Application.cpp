@@ -5,7 +5,9 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/pipe/TextCommands.h"
+#include "ui/mainwindow/MainWindow.h"
 #include "ui/mainwindow/Splash.h"
+#include "ui/widgets/DialogHost.h"
 
 static constexpr const char* argumentEnd = "\x1f"; // no argument has one, while a program's text has lines
 
@@ -27,6 +29,7 @@ bool KestrovanApplication::moreThanOneInstanceAllowed()
 
 void KestrovanApplication::initialise (const juce::String& commandLine)
 {
+    juce::Component::SafePointer<Splash> splash;
     // Before the start-up changes the working directory.
     const auto arguments = ResolveFileArguments (getCommandLineParameterArray());
     if (commandLine.equalsIgnoreCase ("hide"))
@@ -34,11 +37,13 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     else if (! Globals().startHidden)
     {
         constexpr double seconds = 7.5;
-        new Splash (seconds);
+        splash = new Splash (seconds);
         juce::MessageManager::getInstance()->runDispatchLoopUntil (20); // shows it before the long start
     }
 
     Globals().Init();
+    if (splash != nullptr)
+        keepAbove (*splash, *Globals().mainWindow);
     processCommandLine (arguments);
 
     if (auto& instance = Globals().instance)
@@ -84,6 +89,8 @@ void KestrovanApplication::processCommandLine (const juce::StringArray& argument
     const CommandLineRequest request (arguments);
     if (Globals().hostedMode)
         return;
+    if (request.missingFile.isNotEmpty())
+        return Globals().PostWarning (Translate ("This file doesn't exist:") + "\n" + request.missingFile);
     if (request.programFile == juce::File())
         return Globals().commands->ExecuteTextCommand (request.command);
     juce::MessageManager::callAsync (
@@ -95,5 +102,8 @@ void KestrovanApplication::processCommandLine (const juce::StringArray& argument
             const auto* command = commands.GetCommand (openCommand);
             if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
                 commands.OpenFileByExtension (file, {});
+            else
+                Globals().PostWarning (Translate ("No file can be opened while the machine works or another file is loaded:") +
+                                       "\n" + file.getFullPathName());
         });
 }

@@ -70,7 +70,9 @@ int runHosted (bool hidden, const juce::String& profile)
 
 int RunLib__ (int argc, char** argv)
 {
-    const juce::StringArray all (const_cast<const char**> (argv), argc);
+    juce::StringArray all;
+    for (int i = 0; i < argc; ++i)
+        all.add (juce::String::fromUTF8 (argv[i]));
     auto& globals = Globals();
     globals.hostedMode = false;
     globals.requestedProfile.clear();

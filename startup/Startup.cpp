@@ -47,11 +47,12 @@ void MyGlobalsCls::Init()
     view3D = std::make_shared<Comp_OpenGL> (Settings(), *vertices, links->view);
     listing = std::make_shared<Comp_GCode> (*view3D, *vertices);
 
-    mainWindow = std::make_shared<MainWindow> (startHidden);
+    mainWindow = std::make_shared<MainWindow>();
     userInterface = mainWindow.get();
     listing->GetMDI().LoadHistory();
 
     commands->SetMainSettings (nullptr);
+    mainWindow->Open (startHidden);
     uiUp = true;
     SetLock (false);
     SetProgress (0);

@@ -31,4 +31,11 @@ CommandLineRequest::CommandLineRequest (const juce::StringArray& arguments)
         }
     }
     command = arguments.joinIntoString (" ", commandStart);
+
+    // Text commands have no folders in their first word.
+    const bool profileFirst = arguments.size() == commandStart + 3;
+    if (const auto& last = arguments[arguments.size() - 1]; (profileFirst || arguments.size() == commandStart + 1) &&
+                                                            last.containsChar ('/') && ! last.containsAnyOf (" =()[]") &&
+                                                            last.fromLastOccurrenceOf ("/", false, false).containsChar ('.'))
+        missingFile = last;
 }

@@ -6,6 +6,7 @@ struct CommandLineRequest
     explicit CommandLineRequest (const juce::StringArray& arguments);
 
     juce::File programFile;
+    juce::String missingFile; // what looks like a path, and is none
     juce::String command;
 };
 

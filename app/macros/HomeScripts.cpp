@@ -5,6 +5,7 @@ namespace
 {
 // One axis after the other, in the order of the settings: onto its switch, back off, once more slowly, to its place.
 const char* const home = R"(
+#<homed>=0
 #<main>=0
 o<mainloop> while [#<main> LT 9]
   #<axis>=0
@@ -31,12 +32,18 @@ o<mainloop> while [#<main> LT 9]
       o<checkpin> endif
       ;--------------------------------------------
       o<probehome> call [#<axis>] [#<dir>]
+      #<homed> = 1
       ;--------------------------------------------
     o<ord> endif
     #<axis> = [#<axis> + 1]
   o<axisloop> endwhile
   #<main> = [#<main> + 1]
 o<mainloop> endwhile
+
+o<none> if [#<homed> EQ 0]
+  (print,|!No axis is set up for homing)
+  (status,No axis is set up for homing)
+o<none> endif
 
 M11P1
 M2

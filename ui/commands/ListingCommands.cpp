@@ -51,10 +51,25 @@ void CommandsCls::OnFindDialogClosed (int result)
 
 // ---- Bookmarks ----
 
+void CommandsCls::program_BookmarksSelectNext()
+{
+    if (listing().CheckBookmarks())
+        listing().SelectNextBookmark();
+}
+
+void CommandsCls::program_BookmarksSelectPrevious()
+{
+    if (listing().CheckBookmarks())
+        listing().SelectPreviousBookmark();
+}
+
+void CommandsCls::program_BookmarksSelectAll()
+{
+    if (listing().CheckBookmarks())
+        listing().SelectAllBookmarks();
+}
+
 // clang-format off
-void CommandsCls::program_BookmarksSelectNext() { listing().SelectNextBookmark(); }
-void CommandsCls::program_BookmarksSelectPrevious() { listing().SelectPreviousBookmark(); }
-void CommandsCls::program_BookmarksSelectAll() { listing().SelectAllBookmarks(); }
 void CommandsCls::program_BookmarksToggle() { listing().ToggleBookmark(); }
 void CommandsCls::program_BookmarksClear() { listing().ClearBookmarks(); }
 // clang-format on

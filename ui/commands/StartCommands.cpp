@@ -48,17 +48,18 @@ bool CommandsCls::machine_StartFromSelectedLine()
 
 bool CommandsCls::machine_StartFromBookmarkToBookmark()
 {
-    return listing().GetLastBookmark() > 0 && StartRange (listing().GetFirstBookmark(), listing().GetLastBookmark());
+    return listing().CheckBookmarks() && listing().GetLastBookmark() > 0 &&
+           StartRange (listing().GetFirstBookmark(), listing().GetLastBookmark());
 }
 
 bool CommandsCls::machine_StartFromBeginningToBookmark()
 {
-    return listing().GetLastBookmark() > 0 && StartRange (0, listing().GetLastBookmark());
+    return listing().CheckBookmarks() && listing().GetLastBookmark() > 0 && StartRange (0, listing().GetLastBookmark());
 }
 
 bool CommandsCls::machine_StartFromBookmarkToEnd()
 {
-    return listing().HasBookmarks() && StartRange (listing().GetFirstBookmark(), 0);
+    return listing().CheckBookmarks() && StartRange (listing().GetFirstBookmark(), 0);
 }
 
 bool CommandsCls::machine_StartLoop()

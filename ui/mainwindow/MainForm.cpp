@@ -80,6 +80,7 @@ void MainForm::ShowBubble (const juce::String& text, int x, int y, int side)
 {
     juce::AttributedString message;
     message.append (text, makeFont (15), findColour (juce::TextButton::textColourOffId));
+    juce::Desktop::getInstance().getAnimator().cancelAnimation (&bubble, false); // the last text's fade-out would hide this one
     bubble.setAllowedPlacement (side);
     bubble.showAt (juce::Rectangle<int> (x, y, 0, 0), message, 1500, true, false);
 }

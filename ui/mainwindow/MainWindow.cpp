@@ -57,7 +57,7 @@ void MyPanelsButton::paintButton (juce::Graphics& g, bool over, bool down)
     g.strokePath (icon, juce::PathStrokeType (1.2f), juce::AffineTransform::scale (float (getWidth()) / iconSide));
 }
 
-MainWindow::MainWindow (bool hidden)
+MainWindow::MainWindow()
     : juce::DocumentWindow (juce::JUCEApplication::getInstance()->getApplicationName(), juce::Colour (Settings().uiColorBack),
                             allButtons)
 {
@@ -87,11 +87,14 @@ MainWindow::MainWindow (bool hidden)
 
     form = std::make_unique<MainForm>();
     setContentNonOwned (form.get(), false);
-    UpdateSettings();
-    setVisible (! hidden);
-    RestorePlacement();
     Globals().stateManager->AddUIState (&keys);
     Globals().stateManager->AddUIState (form.get());
+}
+
+void MainWindow::Open (bool hidden)
+{
+    RestorePlacement();
+    setVisible (! hidden);
 }
 
 MainWindow::~MainWindow()
@@ -118,8 +121,7 @@ void MainWindow::RestorePlacement()
         const auto area = main->userArea;
         centreWithSize (area.getWidth() * 3 / 5, area.getHeight() * 3 / 5);
     }
-    if (s.displayState == 1)
-        setFullScreen (true);
+    maximiseWhenShown = s.displayState == 1; // the toolkit would show a hidden window
 }
 
 void MainWindow::SavePlacement()
@@ -273,6 +275,8 @@ void MainWindow::visibilityChanged()
 {
     DocumentWindow::visibilityChanged();
     Globals().windowVisible = isVisible();
+    if (isVisible() && std::exchange (maximiseWhenShown, false))
+        setFullScreen (true);
 }
 
 void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)

@@ -23,8 +23,9 @@ private:
 class MainWindow : public juce::DocumentWindow, public UserInterface, public MenuTitleBar, private juce::Button::Listener
 {
 public:
-    explicit MainWindow (bool hidden);
+    MainWindow(); // empty and invisible until the settings are applied
     ~MainWindow() override;
+    void Open (bool hidden);
 
     MainForm& GetMainForm() { return *form; }
     KeyHandler& GetKeyHandler() { return keys; }
@@ -80,6 +81,7 @@ private:
     MenuModel menus;
     juce::MenuBarComponent menuBar{&menus};
     int menuWidth = 0;
+    bool maximiseWhenShown = false;
     std::vector<std::unique_ptr<MyPanelsButton>> panelButtons; // left to right
     KeyHandler keys{*this};
     std::unique_ptr<MainForm> form;

@@ -38,7 +38,10 @@ void Comp_Edit::LoadFromProgram()
     const auto text = program.lines.GetText (longestText);
     incomplete = text.size() > size_t (longestText);
     programName = juce::String (program.lines.GetName().c_str());
+    const bool replacesWork = Comp_CodePane::HasUnsavedWork();
     document.replaceAllContent (juce::String::fromUTF8 (text.data(), int (text.size())));
+    if (! replacesWork)
+        document.clearUndoHistory(); // loading is no edit
     document.setSavePoint();
     editor.moveCaretTo ({document, 0}, false);
     editor.scrollToLine (0);

@@ -36,10 +36,14 @@ public:
 
     std::vector<ColouredText> Split (const std::wstring& line)
     {
+        const double tabs = double (std::count (line.begin(), line.end(), L'\t')), length = double (line.size()) + tabs;
+        double used = 0;
         for (const wchar_t c : line)
         {
-            if (room < ellipsisLength)
+            used += c == '\t' ? 2 : 1;
+            if (length > room && used > room - ellipsisLength)
             {
+                Finish();
                 run = {L"...", s.uiGCodeColorOther};
                 break;
             }
@@ -65,7 +69,6 @@ private:
     {
         if (run.text.empty())
             return;
-        room -= double (run.text.size());
         if (! runs.empty() && runs.back().colour == run.colour)
             runs.back().text += run.text;
         else
@@ -163,7 +166,7 @@ private:
     const SettingsStruct& s = Settings();
     std::vector<ColouredText> runs;
     ColouredText run{{}, s.uiGCodeColorOther};
-    double room;
+    const double room;
     int depth = 0; // of brackets
     bool takesRest = false, slashSeen = false;
     bool inParameter = false, inName = false; // behind "#", between "<" and ">"

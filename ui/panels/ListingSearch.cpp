@@ -214,6 +214,16 @@ void Comp_GCode::ClearBookmarks()
     listBox.repaint();
 }
 
+bool Comp_GCode::CheckBookmarks() const
+{
+    if (HasBookmarks())
+        return true;
+    const auto text = Translate ("There are no bookmarks.");
+    Globals().PrintLine (text, true);
+    Globals().SetStatusText (text);
+    return false;
+}
+
 int Comp_GCode::GetFirstBookmark() const
 {
     return HasBookmarks() ? bookmarks[0] : 0;

@@ -96,7 +96,8 @@ void Comp_MDI::paint (juce::Graphics& g)
         return;
     g.setColour (juce::Colour (s.uiGCodeMDIColorFocus));
     g.setFont (getFont());
-    g.drawText ("MDI MDI MDI MDI MDI MDI MDI MDI MDI MDI", getLocalBounds(), juce::Justification::centred, false);
+    const int fitting = int (float (getWidth()) / getFont().getStringWidthFloat ("MDI "));
+    g.drawText (juce::String::repeatedString ("MDI ", fitting).trimEnd(), getLocalBounds(), juce::Justification::centred, false);
 }
 
 // G-code stands in capitals and with points, whatever is typed.

@@ -156,16 +156,27 @@ void Comp_GCode::paintListBoxItem (int row, juce::Graphics& g, int width, int he
     area.removeFromLeft (numberDigitWidth);
 
     g.setFont (codeFont);
+    for (const auto& run : colourGCode (CodeAt (row), area.getWidth() / codeDigitWidth))
+    {
+        g.setColour (juce::Colour (run.colour));
+        g.drawText (juce::String (run.text.c_str()), area, juce::Justification::centredLeft, false);
+        area.removeFromLeft (float (run.text.size()) * codeDigitWidth);
+    }
+}
+
+std::wstring Comp_GCode::CodeAt (int row) const
+{
     auto line = utf8ToWide (program().lines.GetLine (row));
     line.erase (std::find_if (line.rbegin(), line.rend(), [] (wchar_t c) { return ! std::iswspace (wint_t (c)); }).base(),
                 line.end());
-    for (const auto& run : colourGCode (line, area.getWidth() / codeDigitWidth))
-    {
-        const size_t shown = size_t (area.getWidth() / codeDigitWidth) + 1;
-        g.setColour (juce::Colour (run.colour));
-        g.drawText (juce::String (run.text.substr (0, shown).c_str()), area, juce::Justification::centredLeft, false);
-        area.removeFromLeft (float (run.text.size()) * codeDigitWidth);
-    }
+    return line;
+}
+
+juce::String Comp_GCode::getTooltipForRow (int row)
+{
+    const auto line = row >= 0 && row < GetRowCount() ? CodeAt (row) : std::wstring();
+    const float width = float (listBox.getVisibleRowWidth()) - numberColumnWidth - numberDigitWidth;
+    return float (line.size()) * codeDigitWidth > width ? juce::String (line.c_str()) : juce::String();
 }
 
 // ---- Selection ----

@@ -82,6 +82,7 @@ public:
     void AddBookmarks (int first, int end);
     void ClearBookmarks();
     bool HasBookmarks() const { return ! bookmarks.isEmpty(); }
+    bool CheckBookmarks() const;  // the operator is told when there are none
     int GetFirstBookmark() const; // 0 for none
     int GetLastBookmark() const;
     void SelectNextBookmark();
@@ -91,6 +92,7 @@ public:
 private:
     int getNumRows() override { return GetRowCount(); }
     void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected) override;
+    juce::String getTooltipForRow (int row) override; // the whole text of a line that doesn't fit
     void listBoxItemClicked (int row, const juce::MouseEvent& event) override;
     void listBoxItemDoubleClicked (int row, const juce::MouseEvent& event) override;
     void selectedRowsChanged (int lastRow) override;
@@ -100,6 +102,7 @@ private:
     std::string LineAt (int row) const; // without blanks around it
     void UpdateFonts();
     void UpdateNumberColumn();
+    std::wstring CodeAt (int row) const;
     void CentreRow (int row);
     void SelectAlone (int row);
     int SelectFound (int row);
@@ -116,7 +119,22 @@ private:
     bool showProgram = true;
     bool followSelection = true; // the simulation goes to the line that is selected
     POSITION selectedPosition = POSITION::Invalid();
+    // Toolbars show hints of their own.
+    class LineTips : public juce::TooltipWindow
+    {
+    public:
+        explicit LineTips (juce::ListBox& lines) : lines (lines) {}
+        juce::String getTipFor (juce::Component& c) override
+        {
+            return lines.isParentOf (&c) ? juce::TooltipWindow::getTipFor (c) : juce::String();
+        }
+
+    private:
+        juce::ListBox& lines;
+    };
+
     juce::ListBox listBox{"GCode"};
+    LineTips tips{listBox};
     juce::Font numberFont, codeFont;
     float numberDigitWidth = 0, numberColumnWidth = 0, codeDigitWidth = 0;
     juce::SparseSet<int> bookmarks;

@@ -315,7 +315,7 @@ void Comp_BasePanel::LayOutValues (juce::Rectangle<int> area)
 
 void Comp_BasePanel::paint (juce::Graphics& g)
 {
-    constexpr int markWidth = 3, markHeight = 5;
+    constexpr int markWidth = 7, markHeight = 3; // on the line below the row: among the digits it reads as a comma
     Comp_Base::paint (g);
     if (! (rangeMax > rangeMin + 0.0001) || ! std::isfinite (secondValue))
         return;
@@ -323,7 +323,7 @@ void Comp_BasePanel::paint (juce::Graphics& g)
     if (! std::isfinite (x))
         return;
     g.setColour (GetCaptionColour());
-    g.fillRect (x, float (getHeight() - 8), float (markWidth), float (markHeight));
+    g.fillRect (x, float (getHeight() - markHeight), float (markWidth), float (markHeight));
 }
 
 void Comp_BasePanel::mouseDown (const juce::MouseEvent& event)

@@ -56,7 +56,7 @@ const Artwork artworks[] = {
     {657, "MoveXYToZero", goRight, "", above ("XY")},
     {659, "MoveToG28", goRight, "", above ("G28")},
     {660, "MoveToG30", goRight, "", above ("G30")},
-    {708, "ZeroAll", origin, "", above ("XYZ")},
+    {708, "RemoveOffset", "M9 4 V41 H46 M4 10 L9 4 L14 10 M40 36 L46 41 L40 46 M21 9 L39 27 M39 9 L21 27"}, // axes, crossed out
     {704, "ZeroXY", origin, "", above ("XY")},
     {697, "ZeroZ", origin, "", above ("Z")},
     {706, "MeasureHeight", "M25 5 V31 M15 21 L25 31 L35 21 M5 39 H45 V45 H5 Z"},

@@ -10,7 +10,7 @@ TEST (CommandLine, AsksForAProgramOrACommand)
     const struct
     {
         juce::StringArray arguments;
-        juce::String programFile, command;
+        juce::String programFile, command, missingFile = {};
     } cases[] = {
         {{file}, file, ""},
         {{"-p", "Lathe", file}, file, ""},
@@ -18,7 +18,10 @@ TEST (CommandLine, AsksForAProgramOrACommand)
         {{"Lathe.settings", file}, file, ""},
         {{"Lathe.settings"}, "", ""},
         {{"hide"}, "", "hide"},
-        {{"/missing/part.nc"}, "", "/missing/part.nc"},
+        {{"/missing/part.nc"}, "", "/missing/part.nc", "/missing/part.nc"},
+        {{"-p", "/profiles/Lathe", "./part.nc"}, "", "-p /profiles/Lathe ./part.nc", "./part.nc"},
+        {{"-p", "/profiles/Lathe.1"}, "", "-p /profiles/Lathe.1"},
+        {{"=3/1.5"}, "", "=3/1.5"},
         {{}, "", ""},
     };
     for (const auto& entry : cases)
@@ -26,6 +29,7 @@ TEST (CommandLine, AsksForAProgramOrACommand)
         const CommandLineRequest request (entry.arguments);
         EXPECT_EQ (request.programFile.getFullPathName(), entry.programFile);
         EXPECT_EQ (request.command, entry.command);
+        EXPECT_EQ (request.missingFile, entry.missingFile);
     }
 }
 

@@ -55,7 +55,9 @@ TEST_F (ListingTest, ColoursTheWordsOfALine)
     EXPECT_EQ (coloured (L"/G0 X0"), "{_/}{gG0}{_ }{aX}{n0}");
     EXPECT_EQ (coloured (L"//G0 X0"), "{c//G0 X0}");
     EXPECT_EQ (coloured (L"G1\tX1"), "{gG1}{_  }{aX}{n1}");
-    EXPECT_EQ (coloured (L"G1 X10 Y20 Z30", 8), "{gG1}{_ }{aX}{n10}{_...}");
+    EXPECT_EQ (coloured (L"G1 X10 Y20 Z30", 8), "{gG1}{_ }{aX}{n1}{_...}");
+    EXPECT_EQ (coloured (L"Z-4.833", 7), "{aZ}{n-4.833}");
+    EXPECT_EQ (coloured (L"Z-4.833", 6), "{aZ}{n-4}{_...}");
     s.gcodeOptionalBlock = 0;
     EXPECT_EQ (coloured (L"/G0 X0"), "{c/G0 X0}");
 }

@@ -21,6 +21,38 @@ juce::AlertWindow* MyLookAndFeel::createAlertWindow (const juce::String& title, 
     return window;
 }
 
+// The icon stands beside the text, in the strip that the toolkit keeps free for it.
+void MyLookAndFeel::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert, const juce::Rectangle<int>& textArea,
+                                  juce::TextLayout& text)
+{
+    constexpr int strip = 80;
+    constexpr float side = 54;
+    g.fillAll (alert.findColour (juce::AlertWindow::backgroundColourId));
+    auto area = textArea.toFloat();
+    if (const auto type = alert.getAlertType(); type != juce::MessageBoxIconType::NoIcon)
+    {
+        const auto place = area.removeFromLeft (strip).withSize (side, side).translated (4, 4);
+        const bool warning = type == juce::MessageBoxIconType::WarningIcon;
+        juce::Path icon;
+        if (warning)
+            icon.addTriangle (place.getCentreX(), place.getY(), place.getRight(), place.getBottom(), place.getX(),
+                              place.getBottom());
+        else
+            icon.addEllipse (place);
+        g.setColour (warning ? juce::Colours::orange : juce::Colour (0xff3f7fbf));
+        g.fillPath (warning ? icon.createPathWithRoundedCorners (5) : icon);
+        g.setColour (juce::Colours::white);
+        g.setFont (makeFontBold (side * 0.7f));
+        g.drawText (warning                                      ? "!"
+                    : type == juce::MessageBoxIconType::InfoIcon ? "i"
+                                                                 : "?",
+                    warning ? place.withTrimmedTop (side * 0.2f) : place, juce::Justification::centred, false);
+    }
+    text.draw (g, area);
+    g.setColour (alert.findColour (juce::AlertWindow::outlineColourId));
+    g.drawRect (alert.getLocalBounds());
+}
+
 juce::Font MyLookAndFeel::getAlertWindowTitleFont()
 {
     return makeFontBold (16.5f);
