@@ -103,7 +103,7 @@ void KestrovanApplication::processCommandLine (const juce::StringArray& argument
             if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
                 commands.OpenFileByExtension (file, {});
             else
-                Globals().PostWarning (Translate ("No file can be opened while the machine works or another file is loaded:") +
-                                       "\n" + file.getFullPathName());
+                Globals().PostWarning (Translate ("The program is busy, so this file was not opened:") + "\n" +
+                                       file.getFullPathName());
         });
 }

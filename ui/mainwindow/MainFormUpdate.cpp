@@ -133,6 +133,8 @@ void MainForm::ProgramCompleted()
 void MainForm::ShowRunProgress()
 {
     auto& globals = Globals();
+    if (globals.motionEngine->GetRunItemCount() != 0)
+        return; // a command says nothing of the program's time
     if (globals.motionEngine->GetRunMode() == RunStateCls::ProgramRunning && globals.commands->IsControllerRunning())
     {
         showsRun = true;

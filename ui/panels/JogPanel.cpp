@@ -88,7 +88,7 @@ void Comp_JogPanel::resized()
         jogButtons.setBounds (strip.withSizeKeepingCentre (width, strip.getHeight()));
         area.removeFromTop (Settings().uiGap2);
     }
-    LayOutValues (area);
+    LayOutValues (area.withTrimmedRight (17)); // in line with the positions, which have a scroll bar there
 }
 
 void Comp_JogPanel::buttonClicked (juce::Button*)

@@ -96,6 +96,9 @@ void drawMainTitle (juce::Graphics& g, const juce::DocumentWindow& window, const
         drawRoundedBox (g, {settings.uiGap, 0, juce::jmax (width - settings.uiGap, 0) - settings.uiGap, height - settings.uiGap},
                         juce::Colour (settings.uiColorOutline), back, settings.uiOutlineRadius, settings.uiOutlineThick);
 
+    constexpr int border = 4; // of a window that isn't maximised: menus and buttons stay where they are with it
+    if (window.isFullScreen())
+        g.setOrigin (0, border);
     int right = width - juce::jmin (width, 9 * settings.uiMenuDlgSize);
     int menuRight = juce::jmin (right, menuBar.GetMenuBarBounds().getRight());
 
