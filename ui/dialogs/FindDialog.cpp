@@ -7,6 +7,7 @@ Comp_FindString::Comp_FindString() : Comp_WithButtons (false, false)
 {
     constexpr int mostCharacters = 80;
     setName ("Find");
+    setWantsKeyboardFocus (false); // the text has it when the window opens
     title = Translate ("DlgFind/Find");
     text.SetCaption ({});
     text.setInputRestrictions (mostCharacters);

@@ -10,7 +10,6 @@ public:
 
     void OnOK() override;
     void ResizedContent (juce::Rectangle<int> area) override;
-    void WindowShown() override { text.grabKeyboardFocus(); }
 
 private:
     MyTextEditor text;

@@ -233,6 +233,18 @@ void MainWindow::TypeIntoMDI (const juce::String& text)
     line.grabKeyboardFocus();
 }
 
+// The toolkit learns who had the focus only from the display, which tells it too late when a dialog opens: it would come back to
+// the component of before.
+void MainWindow::TakeFocus()
+{
+    grabKeyboardFocus();
+    auto* peer = getPeer();
+    if (peer == nullptr || ! hasKeyboardFocus (false))
+        return;
+    peer->handleFocusLoss();
+    peer->handleFocusGain();
+}
+
 bool MainWindow::IsMDIFocused() const
 {
     return Globals().listing->GetMDI().hasKeyboardFocus (true);

@@ -54,7 +54,7 @@ public:
     bool OpenLog() override { return form->GetToolWindows().OpenLog(); }
     bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;
     bool AskSettingsPassword() override;
-    void TakeFocus() override { grabKeyboardFocus(); }
+    void TakeFocus() override;
     void PressKey (const juce::KeyPress& key) override { keys.keyPressed (key, this); }
     void AddToMDIHistory (const juce::String& text, int command) override;
     void TypeIntoMDI (const juce::String& text) override;

@@ -133,7 +133,15 @@ private:
         juce::ListBox& lines;
     };
 
-    juce::ListBox listBox{"GCode"};
+    // The toolkit's list would keep held jog keys from the window.
+    class Lines : public juce::ListBox
+    {
+    public:
+        using juce::ListBox::ListBox;
+        bool keyStateChanged (bool) override { return false; }
+    };
+
+    Lines listBox{"GCode"};
     LineTips tips{listBox};
     juce::Font numberFont, codeFont;
     float numberDigitWidth = 0, numberColumnWidth = 0, codeDigitWidth = 0;

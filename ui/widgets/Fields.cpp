@@ -19,6 +19,21 @@ void recolour (juce::TextEditor& editor)
     editor.applyColourToAllText (
         editor.findColour (juce::TextEditor::textColourId).withMultipliedAlpha (editor.isEnabled() ? 1.0f : 0.5f), false);
 }
+
+// Space ticks it. Return is the dialog's.
+class TickBox : public juce::ToggleButton
+{
+public:
+    using juce::ToggleButton::ToggleButton;
+
+    bool keyPressed (const juce::KeyPress& key) override
+    {
+        if (! key.isKeyCode (juce::KeyPress::spaceKey))
+            return false;
+        triggerClick();
+        return true;
+    }
+};
 }
 
 // ---- Texts ----
@@ -213,7 +228,7 @@ juce::ToggleButton* MyRadioButton::AddItem (const juce::String& text, bool state
         rowY += rowHeight;
     }
 
-    auto* item = items.add (new juce::ToggleButton (text.trimCharactersAtStart ("\\")));
+    auto* item = items.add (new TickBox (text.trimCharactersAtStart ("\\")));
     item->setBounds (vertical ? 0 : nextX, vertical ? nextRowY : rowY, juce::jmax (itemWidth, 24), rowHeight);
     nextX += vertical ? 0 : itemWidth;
     maxWidth = juce::jmax (maxWidth, vertical ? itemWidth : nextX);

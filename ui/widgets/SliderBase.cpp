@@ -327,6 +327,18 @@ void MySliderBase::labelTextChanged (juce::Label*)
         ShowValueText();
 }
 
+// Return and Escape end the typing; the next ones are the dialog's.
+void MySliderBase::editorHidden (juce::Label*, juce::TextEditor& editor)
+{
+    if (! editor.hasKeyboardFocus (true))
+        return;
+    auto* next = getParentComponent();
+    while (next != nullptr && ! next->getWantsKeyboardFocus())
+        next = next->getParentComponent();
+    if (next != nullptr)
+        next->grabKeyboardFocus();
+}
+
 // ---- Listeners ----
 
 void MySliderBase::AddListener (Listener* newListener)

@@ -77,15 +77,8 @@ void MyLookAndFeel::layoutFileBrowserComponent (juce::FileBrowserComponent& brow
         if (auto* dialog = browser.findParentComponentOfClass<juce::FileChooserDialogBox>())
             dialog->setVisible (false);
     };
-
-    // The display gives the keys to the dialog's window, which has no use for them.
-    constexpr int untilShown = 200; // ms
-    juce::Timer::callAfterDelay (untilShown,
-                                 [browser = juce::Component::SafePointer<juce::FileBrowserComponent> (&browser),
-                                  name = juce::Component::SafePointer<juce::Component> (nameBox)]
-                                 {
-                                     if (browser != nullptr && name != nullptr && browser->isShowing() &&
-                                         ! browser->hasKeyboardFocus (true))
-                                         name->grabKeyboardFocus();
-                                 });
+    // The cursor is there when the window opens: the window itself has no use for the keys.
+    nameBox->setExplicitFocusOrder (1);
+    if (auto* dialog = browser.findParentComponentOfClass<juce::FileChooserDialogBox>())
+        dialog->setWantsKeyboardFocus (false);
 }
