@@ -143,7 +143,7 @@ TEST_F (Widgets, EveryFieldWorksWithTheKeyboardAlone)
     EXPECT_EQ (reports.ints, std::vector<int> ({2}));
     Press (juce::KeyPress::tabKey);
     Press (juce::KeyPress::tabKey);
-    Press (juce::KeyPress::returnKey);
+    Press (juce::KeyPress::spaceKey);
     EXPECT_TRUE (dialog.group.GetState (1));
     EXPECT_FALSE (dialog.group.GetState (0));
     for (const char* byte : {"192", "168", "1", "999"})
