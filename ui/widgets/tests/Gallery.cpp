@@ -1,5 +1,7 @@
 #include "ui/widgets/tests/Gallery.h"
 
+#include "ui/panels/CameraPane.h"
+
 #include "settings/Settings.h"
 #include "ui/dialogs/MeasurePictures.h"
 
@@ -52,7 +54,7 @@ Gallery::Gallery() : Comp_Base (FrameBox)
     AddIcons (620, 214);
     AddLamps (620, 400);
     AddControls (620, 500);
-    setSize (1240, 900);
+    setSize (1240, 940);
 }
 
 Gallery::~Gallery()
@@ -299,6 +301,8 @@ void Gallery::AddControls (int x, int y)
         tabs.getTabbedButtonBar().setColour (juce::TabbedButtonBar::frontOutlineColourId,
                                              juce::Colour (Settings().uiColorOutline));
     }
+    for (const bool framed : {true, false})
+        Add<Comp_Cam> (x + (framed ? 530 : 565), y + 230, 30, 190, framed).UpdateSettings();
     int pictureX = x;
     for (const char* name : {"data::MeasureHole", "data::MeasureProtrusion", "data::MeasureSurface"})
     {
