@@ -319,6 +319,8 @@ public:
     bool machine_OperatorOffsetTo (CommandArgsStruct* args);
     bool machine_ControllerReconnect();
     bool machine_ControllerReset();
+    bool machine_CheckMemory();
+    bool machine_RevertToV1();
 
     // Jog and Help menus
     bool jog_JogSpeedSet (CommandArgsStruct* args);

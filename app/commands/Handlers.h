@@ -7,6 +7,7 @@
 namespace Handlers
 {
 bool showAbout();
+bool editControllerParameters();
 bool editToolTable();
 
 // Rows of ImportFormats.cpp: they ask for options first.

@@ -4,6 +4,7 @@
 #include "app/core/Product.h"
 #include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
+#include "devices/link/CtrlContext.h"
 #include "motion/engine/MachineState.h"
 #include "view3d/View.h"
 #include "view3d/render/Context.h"
@@ -231,8 +232,46 @@ void PrintInfoInputDevices (juce::StringArray& lines)
     }
 }
 
-// No driver so far talks over a link of its own.
+static juce::String linkText (const CtrlContext& device)
+{
+    if (device.Type == CtrlContext::Usb)
+        return " USB VID: 0x" + juce::String::toHexString (device.UsbVid).paddedLeft ('0', 4) + " PID: 0x" +
+               juce::String::toHexString (device.UsbPid).paddedLeft ('0', 4);
+    const auto address = device.Info.IpAddress;
+    juce::String text = " NET IP: ";
+    text << int (address & 255) << "." << int (address >> 8 & 255) << "." << int (address >> 16 & 255) << "."
+         << int (address >> 24) << " MAC: ";
+    for (const int byte : device.Info.Mac)
+        text << juce::String::toHexString (byte).toUpperCase();
+    return text + (device.Type == CtrlContext::Udp ? " UDP" : " TCP");
+}
+
 void PrintInfoController (juce::StringArray& lines)
 {
-    lines.add ("Device not connected!");
+    const auto loan = Globals().machineState->CtrlGetDevice();
+    if (! loan)
+    {
+        lines.add ("Device not connected!");
+        return;
+    }
+    const auto& device = *loan.Get();
+    lines.add ("Device:" + linkText (device));
+    const std::pair<const char*, int64_t> values[] = {{"Serial", device.Serial},
+                                                      {"Type", device.Type},
+                                                      {"SubType", device.SubType},
+                                                      {"VersionMain", device.VersionMain},
+                                                      {"VersionBoot", device.VersionBoot},
+                                                      {"RequestTimeout", device.RequestTimeout},
+                                                      {"ResponseTimeout", device.ResponseTimeout},
+                                                      {"CommCnt", device.CommCnt},
+                                                      {"RetriesSendCnt", device.RetriesSendCnt},
+                                                      {"RetriesReadCnt", device.RetriesReadCnt},
+                                                      {"ErrorTransferCnt", device.ErrorTransferCnt},
+                                                      {"DuplicateCnt", device.DuplicateCnt},
+                                                      {"LimitCnt", device.Status.LimitCnt},
+                                                      {"InputCnt", device.Status.InputCnt},
+                                                      {"JogCnt", device.Status.JogCnt},
+                                                      {"Error&EStopCnt", device.Status.ErrorEStopCnt}};
+    for (const auto& [name, value] : values)
+        lines.add ("  " + (juce::String (name) + ":").paddedRight (' ', 18) + juce::String (value));
 }

@@ -177,6 +177,19 @@ int ctrlReset (CtrlContext& context)
     return ctrlTransact (context);
 }
 
+int ctrlCheckMemory (CtrlContext& context)
+{
+    ctrlRequestInit (context, CheckMemory, 0, 0);
+    return ctrlTransact (context);
+}
+
+int ctrlRevertToFirstGeneration (CtrlContext& context)
+{
+    ctrlRequestInit (context, BootLoader, 0, revertToFirstGeneration);
+    putValue (context.Request, 472, context.Serial);
+    return ctrlTransactOnce (context);
+}
+
 static bool isFinite (const CtrlSpindle& s)
 {
     return std::isfinite (s.speed) && std::isfinite (s.fraction) && std::isfinite (s.frequency) && std::isfinite (s.duty);

@@ -82,6 +82,10 @@ struct CtrlSpindle
 int ctrlEStop (CtrlContext& context, bool on);
 /** The device restarts and must be opened anew. */
 int ctrlReset (CtrlContext& context);
+/** The device checks itself; it doesn't tell the result. */
+int ctrlCheckMemory (CtrlContext& context);
+/** Puts the firmware of the first generation back. The device restarts without an answer. */
+int ctrlRevertToFirstGeneration (CtrlContext& context);
 int ctrlSpindle (CtrlContext& context, bool now, int source, int line, int direction, const CtrlSpindle& spindle);
 int ctrlSpindleCmd (CtrlContext& context, bool now, int source, int line, int code, const CtrlSpindle& spindle);
 int ctrlMist (CtrlContext& context, bool now, int source, int line, bool on);
