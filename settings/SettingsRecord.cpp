@@ -19,26 +19,12 @@ void setNumber (SettingsStruct& settings, const SettingRow& row, int element, do
     switch (row.kind)
     {
         case SettingKind::Int:
-        case SettingKind::Bool: fieldAt<int> (settings, row, element) = static_cast<int> (value); break;
+        case SettingKind::Bool: fieldAt<int> (settings, row, element) = static_cast<int> (std::round (value)); break;
         case SettingKind::Double: fieldAt<double> (settings, row, element) = value; break;
         case SettingKind::Float: fieldAt<float> (settings, row, element) = static_cast<float> (value); break;
         case SettingKind::Colour: fieldAt<uint32_t> (settings, row, element) = static_cast<uint32_t> (value); break;
         case SettingKind::Text: break;
     }
-}
-
-double getNumber (const SettingsStruct& settings, const SettingRow& row, int element)
-{
-    switch (row.kind)
-    {
-        case SettingKind::Int:
-        case SettingKind::Bool: return fieldAt<int> (settings, row, element);
-        case SettingKind::Double: return fieldAt<double> (settings, row, element);
-        case SettingKind::Float: return static_cast<double> (fieldAt<float> (settings, row, element));
-        case SettingKind::Colour: return fieldAt<uint32_t> (settings, row, element);
-        case SettingKind::Text: break;
-    }
-    return 0;
 }
 
 double parseNumber (const SettingRow& row, const juce::String& text)
@@ -96,10 +82,39 @@ SettingRow SettingRow::With (SettingUse newUse) const
     return row;
 }
 
+double SettingRow::Get (const SettingsStruct& settings, int element) const
+{
+    switch (kind)
+    {
+        case SettingKind::Int:
+        case SettingKind::Bool: return fieldAt<int> (settings, *this, element);
+        case SettingKind::Double: return fieldAt<double> (settings, *this, element);
+        case SettingKind::Float: return static_cast<double> (fieldAt<float> (settings, *this, element));
+        case SettingKind::Colour: return fieldAt<uint32_t> (settings, *this, element);
+        case SettingKind::Text: break;
+    }
+    return 0;
+}
+
+void SettingRow::Set (SettingsStruct& settings, int element, double value) const
+{
+    setNumber (settings, *this, element, std::min (std::max (value, low), high));
+}
+
+juce::String SettingRow::GetText (const SettingsStruct& settings) const
+{
+    return juce::String (&fieldAt<wchar_t> (settings, *this, 0));
+}
+
+void SettingRow::SetText (SettingsStruct& settings, const juce::String& newText) const
+{
+    copyText (&fieldAt<wchar_t> (settings, *this, 0), capacity, newText);
+}
+
 void SettingRow::SetDefault (SettingsStruct& settings) const
 {
     if (kind == SettingKind::Text)
-        copyText (&fieldAt<wchar_t> (settings, *this, 0), capacity, juce::String (text));
+        SetText (settings, juce::String (text));
     else
         for (int element = 0; element < std::max (elements, 1); ++element)
             setNumber (settings, *this, element, Default (element));
@@ -111,7 +126,7 @@ void SettingRow::Load (const juce::PropertySet& properties, SettingsStruct& sett
         return;
     if (kind == SettingKind::Text)
     {
-        copyText (&fieldAt<wchar_t> (settings, *this, 0), capacity, properties.getValue (key, juce::String (text)));
+        SetText (settings, properties.getValue (key, juce::String (text)));
         return;
     }
     for (int element = 0; element < std::max (elements, 1); ++element)
@@ -120,7 +135,7 @@ void SettingRow::Load (const juce::PropertySet& properties, SettingsStruct& sett
         auto value = properties.containsKey (name) ? parseNumber (*this, properties.getValue (name)) : Default (element);
         if (! std::isfinite (value))
             value = Default (element);
-        setNumber (settings, *this, element, std::min (std::max (value, low), high));
+        Set (settings, element, value);
     }
 }
 
@@ -130,12 +145,12 @@ void SettingRow::Save (const SettingsStruct& settings, juce::PropertySet& proper
         return;
     if (kind == SettingKind::Text)
     {
-        properties.setValue (key, juce::String (&fieldAt<wchar_t> (settings, *this, 0)));
+        properties.setValue (key, GetText (settings));
         return;
     }
     for (int element = 0; element < std::max (elements, 1); ++element)
     {
-        auto value = getNumber (settings, *this, element);
+        auto value = Get (settings, element);
         if (! std::isfinite (value))
             value = Default (element);
         if (kind == SettingKind::Colour)
@@ -168,8 +183,13 @@ void SettingsStruct::UpdateDerived()
     uiOutlineRadiusSmall = std::min (uiOutlineRadius, 6.0f);
     uiMenuDlgSize = std::min (uiMenuSize - 4, 32);
 
+    // The engine takes up backlash in whole steps, and not more than fit into 16 bits.
+    constexpr double mostSteps = 32000;
     for (int axis = 0; axis < 9; ++axis)
+    {
+        motorBacklash[axis] = std::min (motorBacklash[axis], mostSteps / motorStepsPerUnit[axis]);
         motorBacklashRounded[axis] = std::round (motorBacklash[axis] * motorStepsPerUnit[axis]) / motorStepsPerUnit[axis];
+    }
 
     // Half speed at the reading that stands in jogPotCenter, none at the highest one.
     const auto steps = 1023.0 / jogPotCenter;
@@ -192,4 +212,29 @@ void SaveSettingsRecord (const SettingsStruct& settings, juce::PropertySet& prop
 {
     for (const auto& row : SettingsTable())
         row.Save (settings, properties);
+}
+
+void TakeOverChanges (const SettingsStruct& opened, const SettingsStruct& edited, SettingsStruct& settings)
+{
+    for (const auto& row : SettingsTable())
+        if (row.kind == SettingKind::Text)
+        {
+            if (row.GetText (edited) != row.GetText (opened))
+                row.SetText (settings, row.GetText (edited));
+        }
+        else
+            for (int element = 0; element < std::max (row.elements, 1); ++element)
+                if (const double value = row.Get (edited, element); value != row.Get (opened, element))
+                    row.Set (settings, element, value);
+
+    // What is in use follows a new default.
+    if (edited.jogSpeedDef != opened.jogSpeedDef)
+        settings.jogSpeed = settings.jogSpeedDef;
+    if (edited.jogStepDef != opened.jogStepDef)
+        settings.jogStep = settings.jogStepDef;
+    if (edited.jogRoundDef != opened.jogRoundDef)
+        settings.jogRound = settings.jogRoundDef;
+    if (juce::String (edited.password) != juce::String (opened.password))
+        settings.passwordGiven = 0;
+    settings.UpdateDerived();
 }

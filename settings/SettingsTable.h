@@ -38,6 +38,12 @@ struct SettingRow
     double Default (int element) const;
     SettingRow With (SettingUse newUse) const;
 
+    // Of a number; Set keeps it within the limits.
+    double Get (const SettingsStruct& settings, int element) const;
+    void Set (SettingsStruct& settings, int element, double value) const;
+    juce::String GetText (const SettingsStruct& settings) const;
+    void SetText (SettingsStruct& settings, const juce::String& newText) const;
+
     void SetDefault (SettingsStruct& settings) const;
     void Load (const juce::PropertySet& properties, SettingsStruct& settings) const;
     void Save (const SettingsStruct& settings, juce::PropertySet& properties) const;
@@ -49,3 +55,6 @@ const std::vector<SettingRow>& SettingsTable();
 // The whole record at once, with what follows from the fields.
 void LoadSettingsRecord (const juce::PropertySet& properties, SettingsStruct& settings);
 void SaveSettingsRecord (const SettingsStruct& settings, juce::PropertySet& properties);
+
+// What was edited in a copy of the record, and nothing that has changed in the record meanwhile. `opened` is the copy as it was.
+void TakeOverChanges (const SettingsStruct& opened, const SettingsStruct& edited, SettingsStruct& settings);

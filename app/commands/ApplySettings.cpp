@@ -193,26 +193,18 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
         view->StartTimer (s.ui3DRefresh);
 }
 
-bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
+// Closes the program, and every part takes the changed settings over.
+void CommandsCls::ChangeSettings (const std::function<void (SettingsStruct&)>& change)
 {
     auto& globals = Globals();
     auto& s = Settings();
-    if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || ! SettingsUtilsCls().Load (file))
-        return false;
-
     globals.SetLock (true);
     globals.stateManager->Stop();
     CloseProgram();
 
     const auto before = std::make_unique<SettingsStruct> (s);
-    globals.LoadSettingsFile (file);
-    s.displaySetX = before->displaySetX;
-    s.displaySetY = before->displaySetY;
-    s.displaySetW = before->displaySetW;
-    s.displaySetH = before->displaySetH;
-    std::fill (std::begin (s.password), std::end (s.password), L'\0');
-    s.saveDisabled = temporary;
-    if (! temporary && ! globals.SaveSettings())
+    change (s);
+    if (! globals.SaveSettings())
         globals.PostWarning (Translate ("There is a problem accessing settings file."));
     SetMainSettings (before.get());
 
@@ -221,5 +213,34 @@ bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
     RequestRefresh();
     globals.RefreshWindow();
     globals.stateManager->Start (s.uiRefreshRate);
+}
+
+bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
+{
+    if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || ! SettingsUtilsCls().Load (file))
+        return false;
+
+    ChangeSettings (
+        [&] (SettingsStruct& s)
+        {
+            const int x = s.displaySetX, y = s.displaySetY, w = s.displaySetW, h = s.displaySetH;
+            Globals().LoadSettingsFile (file);
+            s.displaySetX = x;
+            s.displaySetY = y;
+            s.displaySetW = w;
+            s.displaySetH = h;
+            std::fill (std::begin (s.password), std::end (s.password), L'\0');
+            s.saveDisabled = temporary;
+        });
+    return true;
+}
+
+bool CommandsCls::ApplyEditedSettings (const SettingsStruct& opened, const SettingsStruct& edited)
+{
+    if (IsControllerRunning() || threadHandler.GetThreadCount() != 0)
+        return false;
+    ChangeSettings ([&] (SettingsStruct& s) { TakeOverChanges (opened, edited, s); });
+    if (Settings().saveDisabled != 0)
+        Globals().PostWarning (Translate ("The settings of an opened file are in force for the moment. Changes are not saved."));
     return true;
 }

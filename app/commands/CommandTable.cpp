@@ -41,7 +41,7 @@ const std::vector<CommandRow>& commandRows()
         {221, 221, "File/Export DXF ...", byPath, States::Export, Call<exportFile>},
         {222, 222, "File/Export CSV ...", byPath, States::Export, Call<exportFile>},
         {223, 223, "File/Run Python Script ...", byPath, States::RunPython, nullptr},
-        {224, 224, "File/Settings ...", byPath, States::Settings, nullptr},
+        {224, 224, "File/Settings ...", byPath, States::Settings, Call<Handlers::showSettings>},
         {225, 225, "File/Import Profile ...", byPath, When<&Conditions::uiIdle>, Call<&C::file_ProfileImportDialog>},
         {226, 226, "File/Export Profile ...", byPath, When<&Conditions::uiIdle>, Call<&C::file_ProfileExportDialog>},
         {227, 227, "File/Language", byPath, When<&Conditions::uiIdle>, Passive},

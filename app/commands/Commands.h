@@ -77,6 +77,8 @@ public:
     // Settings
     void SetMainSettings (const SettingsStruct* previous);
     bool ApplySettingsFile (const juce::File& file, bool temporary);
+    // What was changed in a copy of the settings, which is given as it was opened and as it is. False while something runs.
+    bool ApplyEditedSettings (const SettingsStruct& opened, const SettingsStruct& edited);
 
     // The controller, any thread
     bool IsControllerInitialized() const;
@@ -405,6 +407,7 @@ private:
     void CopyAxes (int kind); // 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
     bool StartRange (int first, int last);
     void ApplyProgramSettings (const SettingsStruct* previous);
+    void ChangeSettings (const std::function<void (SettingsStruct&)>& change);
 
     std::vector<std::unique_ptr<CommandItemStruct>> records; // index = id
     juce::ReadWriteLock indexLock;                           // guards the next two

@@ -8,6 +8,7 @@ namespace Handlers
 {
 bool showAbout();
 bool editControllerParameters();
+bool showSettings();
 bool editToolTable();
 
 // Rows of ImportFormats.cpp: they ask for options first.

@@ -1,9 +1,13 @@
 #include "ui/mainwindow/ToolWindows.h"
 
 #include "app/commands/Commands.h"
+#include "app/commands/Handlers.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "ui/dialogs/PasswordDialog.h"
+#include "ui/mainwindow/MainWindow.h"
 #include "ui/panels/LogPane.h"
+#include "ui/settings/SettingsWindow.h"
 
 ToolWindows::~ToolWindows()
 {
@@ -18,7 +22,8 @@ const ToolWindows::Place& ToolWindows::PlaceOf (int kind)
     static const std::array<Place, kinds> places{
         Place{&S::displayEditX, &S::displayEditY, &S::displayEditW, &S::displayEditH},
         Place{&S::displayScriptX, &S::displayScriptY, &S::displayScriptW, &S::displayScriptH},
-        Place{&S::displayLogX, &S::displayLogY, &S::displayLogW, &S::displayLogH}};
+        Place{&S::displayLogX, &S::displayLogY, &S::displayLogW, &S::displayLogH},
+        Place{&S::displaySetX, &S::displaySetY, &S::displaySetW, &S::displaySetH}};
     return places[size_t (kind)];
 }
 
@@ -67,6 +72,7 @@ void ToolWindows::componentBeingDeleted (juce::Component& component)
             StorePlacement (kind);
             windows[size_t (kind)] = nullptr;
         }
+    settingsOpen = windows[SettingsPages] != nullptr;
 }
 
 bool ToolWindows::IsAnyOpen() const
@@ -174,4 +180,41 @@ bool ToolWindows::OpenScript (const CommandItemStruct* command, int mCode, int s
     const std::shared_ptr<UserDefinedItemStruct> own (userScript != nullptr ? new UserDefinedItemStruct (*userScript) : nullptr);
     pane->WhenWorkMayGo ([=] { pane->OpenScript (command, mCode, subprogram, own.get()); });
     return true;
+}
+
+// ---- Settings ----
+
+bool ToolWindows::OpenSettings()
+{
+    if (windows[SettingsPages] != nullptr)
+        return true;
+    if (IsAnyOpen() || ! askSettingsPassword())
+        return false;
+
+    const auto* display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
+    const int available = display != nullptr ? display->userArea.getHeight() : 0;
+    auto& s = Settings();
+    s.displaySetW = s.displaySetW < 1 ? 780 : juce::jlimit (780, 4096, s.displaySetW);
+    if (s.displaySetH > 0 && s.displaySetH < available)
+        s.displaySetH = juce::jlimit (400, 4096, s.displaySetH);
+    else
+        s.displaySetH = available > 1000 ? 750 : available > 600 ? 600 : available > 480 ? 480 : 400;
+
+    auto* window =
+        new MyDocumentWindow (nullptr, new Form_Settings(), false, true, false, false, s.displaySetW, s.displaySetH, false);
+    windows[SettingsPages] = window;
+    settingsOpen = true;
+    if (s.displaySetX >= 0 && s.displaySetY >= 0)
+        window->setBounds (window->getBounds().withCentre ({s.displaySetX, s.displaySetY}));
+    window->addComponentListener (this);
+    window->setVisible (true);
+    window->setResizeLimits (785, 400, 10000, 10000);
+    window->enterModalState (true);
+    Globals().commands->RequestRefresh();
+    return true;
+}
+
+bool Handlers::showSettings()
+{
+    return Globals().mainWindow->GetMainForm().GetToolWindows().OpenSettings();
 }

@@ -19,6 +19,9 @@ public:
     bool OpenLog(); // false too when its window stands already
     bool OpenScript (const CommandItemStruct* command, int mCode, int subprogram, const UserDefinedItemStruct* userScript);
 
+    bool OpenSettings();                                  // asks for the password before
+    bool AreSettingsOpen() const { return settingsOpen; } // any thread
+
     void OpenLastPanes(); // the tabs of before the last end
     bool IsAnyOpen() const;
     void StorePlacements() const;
@@ -29,6 +32,7 @@ private:
         Edit,
         Script,
         Log,
+        SettingsPages,
         kinds
     };
     using Place = std::array<int SettingsStruct::*, 4>; // centre, width, height
@@ -44,4 +48,5 @@ private:
 
     Comp_MidTab& tabs;
     std::array<MyDocumentWindow*, kinds> windows{};
+    std::atomic<bool> settingsOpen{false};
 };

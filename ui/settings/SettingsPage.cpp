@@ -1,0 +1,379 @@
+#include "ui/settings/SettingsPage.h"
+
+#include "app/core/Language.h"
+#include "core/Axis.h"
+#include "ui/settings/SettingsWindow.h"
+#include "ui/widgets/LookAndFeel.h"
+
+namespace
+{
+bool isTurningAxis (const SettingField& field)
+{
+    return field.row->elements == 9 && field.element >= 3 && field.element <= 5;
+}
+
+class LimitSlider : public MySlider
+{
+public:
+    double GetValueFromText (const juce::String& text) override
+    {
+        const double value = MySlider::GetValueFromText (text);
+        return value != 0 || text.trimStart().startsWithChar ('0') ? value : std::numeric_limits<double>::quiet_NaN();
+    }
+};
+}
+
+SettingField::SettingField (ptrdiff_t offset, int element) : element (element)
+{
+    const auto& table = SettingsTable();
+    const auto found =
+        std::find_if (table.begin(), table.end(), [=] (const SettingRow& each) { return ptrdiff_t (each.offset) == offset; });
+    jassert (found != table.end());
+    row = &*found;
+}
+
+// ---- Rows ----
+
+SettingsPageRow& SettingsPageRow::Caption (const juce::String& text)
+{
+    widget->SetCaption (text);
+    return *this;
+}
+
+SettingsPageRow& SettingsPageRow::Width (int pixels)
+{
+    widget->width = pixels;
+    return *this;
+}
+
+SettingsPageRow& SettingsPageRow::Indent (int newX)
+{
+    x = newX;
+    return *this;
+}
+
+SettingsPageRow& SettingsPageRow::Beside (int newX)
+{
+    beside = true;
+    return Indent (newX);
+}
+
+SettingsPageRow& SettingsPageRow::OnChange (std::function<void()> action)
+{
+    changed = std::move (action);
+    return *this;
+}
+
+SettingsPageRow& SettingsPageRow::Enabled (bool enabled)
+{
+    control->setEnabled (enabled);
+    return *this;
+}
+
+SettingsPageRow& SettingsPageRow::Values (std::vector<int> newValues)
+{
+    values = std::move (newValues);
+    show();
+    return *this;
+}
+
+SettingsPageRow& SettingsPageRow::Menu (const juce::String& text, std::function<void()> action)
+{
+    dynamic_cast<MySlider&> (*control).AddPopupItem (text);
+    menu.push_back (std::move (action));
+    return *this;
+}
+
+// ---- Page ----
+
+Form_SettingsBase::Form_SettingsBase (Form_Settings& window, const juce::String& path, const juce::String& keys)
+    : window (window), settings (window.GetSettings()), keys (keys.isNotEmpty() ? keys : path + "/")
+{
+    title.setFont (makeTitleFont());
+    title.setText (Translate (path).fromLastOccurrenceOf (":", false, false), juce::dontSendNotification);
+    title.setJustificationType (juce::Justification::centredLeft);
+    addAndMakeVisible (title);
+    setWantsKeyboardFocus (true);
+    Separator();
+}
+
+juce::String Form_SettingsBase::Translated (const char* key) const
+{
+    const juce::String text (key);
+    return Translate (text.startsWith ("Set/") ? text : keys + text);
+}
+
+SettingsPageRow& Form_SettingsBase::Add (const char* caption, MyBaseComp& widget, std::unique_ptr<juce::Component> control)
+{
+    if (*caption != 0)
+        widget.SetCaption (Translated (caption) + ":");
+    widget.SetListener (this);
+    addAndMakeVisible (*control);
+    rows.push_back (std::make_unique<Row>());
+    auto& row = *rows.back();
+    row.widget = &widget;
+    row.control = std::move (control);
+    row.show = [] {};
+    return row;
+}
+
+void Form_SettingsBase::Separator()
+{
+    Add ("", std::make_unique<MySeparatorH>());
+}
+
+MyLabel& Form_SettingsBase::Label (const juce::String& text, const juce::Font& font)
+{
+    auto owned = std::make_unique<MyLabel>();
+    auto& label = *owned;
+    label.SetText (text);
+    label.setFont (font);
+    Add ("", std::move (owned));
+    return label;
+}
+
+SettingsPageRow& Form_SettingsBase::Heading (const char* key, const char* suffix)
+{
+    Label (Translated (key) + suffix, makeFontBold (17));
+    return *rows.back();
+}
+
+SettingsPageRow& Form_SettingsBase::AddNumber (const char* caption, std::unique_ptr<MySlider> owned, SettingField field,
+                                               const NumberRange& range, const ShownUnit& unit)
+{
+    auto& slider = *owned;
+    auto& row = Add (caption, std::move (owned));
+    const bool turning = unit.turningText != nullptr && isTurningAxis (field);
+    const bool inches = InInches() && ! turning;
+    row.field = field;
+    row.factor = inches ? unit.inchFactor : unit.factor;
+    slider.SetUnitsText (juce::String::fromUTF8 (turning ? unit.turningText : inches ? unit.inchText : unit.text));
+    const double standard =
+        std::isfinite (range.defaultValue) ? range.defaultValue : field.row->Default (field.element) * row.factor;
+    slider.SetRange (range.low, range.high, range.interval, range.step, range.dragRange, standard);
+    row.show = [this, &row, &slider] { slider.SetValue (row.field.row->Get (settings, row.field.element) * row.factor); };
+    row.show();
+    return row.Width (150);
+}
+
+SettingsPageRow& Form_SettingsBase::Number (const char* caption, SettingField field, const NumberRange& range,
+                                            const ShownUnit& unit)
+{
+    return AddNumber (caption, std::make_unique<MySlider>(), field, range, unit);
+}
+
+SettingsPageRow& Form_SettingsBase::Limit (const char* caption, SettingField field, const NumberRange& range,
+                                           const ShownUnit& unit)
+{
+    return AddNumber (caption, std::make_unique<LimitSlider>(), field, range, unit);
+}
+
+SettingsPageRow& Form_SettingsBase::Choice (const char* caption, SettingField field, const Choices& choices)
+{
+    auto owned = std::make_unique<MyComboBox>();
+    auto& box = *owned;
+    auto& row = Add (caption, std::move (owned));
+    row.field = field;
+    for (const auto& [text, value] : choices)
+    {
+        row.values.push_back (value);
+        box.addItem (text, int (row.values.size()));
+    }
+    row.show = [this, &row, &box]
+    {
+        const int stored = int (row.field.row->Get (settings, row.field.element));
+        const auto found = std::find (row.values.begin(), row.values.end(), stored);
+        box.SetSelectedId (found != row.values.end() ? int (found - row.values.begin()) + 1 : 0);
+    };
+    row.show();
+    return row;
+}
+
+SettingsPageRow& Form_SettingsBase::Options (const char* caption, SettingField field, const std::vector<const char*>& items,
+                                             int itemWidth)
+{
+    auto owned = std::make_unique<MyRadioButton>();
+    auto& group = *owned;
+    auto& row = Add (caption, std::move (owned));
+    row.field = field;
+    for (const auto* item : items)
+    {
+        row.values.push_back (int (row.values.size()));
+        group.AddItem (Translated (item), false, true, itemWidth);
+    }
+    row.show = [this, &row, &group]
+    {
+        const int stored = int (row.field.row->Get (settings, row.field.element));
+        for (size_t i = 0; i < row.values.size(); ++i)
+            group.SetState (int (i), row.values[i] == stored);
+    };
+    row.show();
+    return row;
+}
+
+SettingsPageRow& Form_SettingsBase::Toggle (const char* caption, SettingField field, const char* item, int itemWidth)
+{
+    auto owned = std::make_unique<MyRadioButton>();
+    auto& toggle = *owned;
+    toggle.AddItem (*item != 0 ? Translated (item) : juce::String(), false, false, itemWidth);
+    auto& row = Add (caption, std::move (owned));
+    row.field = field;
+    row.values = {0, 1};
+    row.show = [this, &row, &toggle]
+    {
+        const int stored = int (row.field.row->Get (settings, row.field.element));
+        toggle.SetState (0, row.values[0] != row.values[1] ? stored != row.values[0] : stored == row.values[1]);
+    };
+    row.show();
+    return row;
+}
+
+template <typename Editor>
+SettingsPageRow& Form_SettingsBase::AddText (const char* caption, SettingField field)
+{
+    auto owned = std::make_unique<Editor>();
+    auto& editor = *owned;
+    editor.setInputRestrictions (field.row->capacity - 1);
+    auto& row = Add (caption, std::move (owned));
+    row.field = field;
+    row.show = [this, &row, &editor] { editor.SetText (row.field.row->GetText (settings)); };
+    row.show();
+    return row;
+}
+
+SettingsPageRow& Form_SettingsBase::Text (const char* caption, SettingField field)
+{
+    return AddText<MyTextEditor> (caption, field);
+}
+
+SettingsPageRow& Form_SettingsBase::Lines (const char* caption, SettingField field, int height)
+{
+    auto& row = AddText<MyTextMulti> (caption, field);
+    row.widget->height = height;
+    return row;
+}
+
+SettingsPageRow& Form_SettingsBase::Address (const char* caption, SettingField field)
+{
+    auto owned = std::make_unique<MyIPComponent>();
+    auto& address = *owned;
+    auto& row = Add (caption, std::move (owned));
+    row.field = field;
+    row.show = [this, &row, &address] { address.SetValue (uint32_t (int (row.field.row->Get (settings, row.field.element)))); };
+    row.show();
+    return row;
+}
+
+Form_SettingsBase::Choices Form_SettingsBase::Axes()
+{
+    Choices choices{{"---", -1}};
+    for (int axis = 0; axis < 9; ++axis)
+        choices.emplace_back (juce::String::charToString (axisLetterFromIndex (axis)), axis);
+    return choices;
+}
+
+Form_SettingsBase::Choices Form_SettingsBase::Numbers (int last)
+{
+    Choices choices{{"---", 0}};
+    for (int number = 1; number <= last; ++number)
+        choices.emplace_back (juce::String (number), number);
+    return choices;
+}
+
+// ---- Changes ----
+
+SettingsPageRow& Form_SettingsBase::RowOf (const MyBaseComp* widget) const
+{
+    return **std::find_if (rows.begin(), rows.end(), [=] (const auto& row) { return row->widget == widget; });
+}
+
+// Shows what was stored: the record's own limits may be narrower than the control's.
+void Form_SettingsBase::Take (Row& row, double value)
+{
+    row.field.row->Set (settings, row.field.element, value);
+    row.show();
+    if (row.changed)
+        row.changed();
+}
+
+void Form_SettingsBase::Clicked (MyBaseComp* widget)
+{
+    RowOf (widget).changed();
+}
+
+void Form_SettingsBase::IntValueChanged (MyBaseComp* widget, int value)
+{
+    auto& row = RowOf (widget);
+    if (dynamic_cast<MySlider*> (widget) != nullptr)
+        row.menu[size_t (value - 1)]();
+    else if (! row.values.empty())
+        Take (row, row.values[size_t (value - 1)]);
+    else
+        Take (row, row.field.row->kind == SettingKind::Colour ? double (uint32_t (value)) : value);
+}
+
+void Form_SettingsBase::DoubleValueChanged (MyBaseComp* widget, double value)
+{
+    auto& row = RowOf (widget);
+    Take (row, value / row.factor);
+}
+
+void Form_SettingsBase::TextValueChanged (MyBaseComp* widget, const juce::String& text)
+{
+    auto& row = RowOf (widget);
+    row.field.row->SetText (settings, text);
+    if (row.changed)
+        row.changed();
+}
+
+void Form_SettingsBase::MultiValueChanged (MyBaseComp* widget, int item, bool state)
+{
+    auto& row = RowOf (widget);
+    if (dynamic_cast<MyRadioButton*> (widget)->GetCount() == 1)
+        Take (row, row.values[state ? 1 : 0]);
+    else if (state)
+        Take (row, row.values[size_t (item)]);
+}
+
+void Form_SettingsBase::ShowAll()
+{
+    for (auto& row : rows)
+        row->show();
+}
+
+void Form_SettingsBase::TakeTyped()
+{
+    for (auto& row : rows)
+        if (auto* slider = dynamic_cast<MySlider*> (row->widget))
+            slider->HideEditor (false);
+}
+
+// ---- Layout ----
+
+void Form_SettingsBase::resized()
+{
+    constexpr int left = 150, right = 20, gap = 11, gapBelowLabel = 6, unitsWidth = 100;
+    title.setBounds (left, 15, getWidth() - left - right, 22);
+
+    int y = 48, next = y;
+    bool lineBegun = false;
+    for (const auto& row : rows)
+    {
+        lineBegun = lineBegun && row->beside;
+        if (! row->control->isVisible())
+            continue;
+        if (! lineBegun)
+            y = next;
+        lineBegun = true;
+
+        const auto& widget = *row->widget;
+        const int x = left + row->x;
+        row->control->setBounds (x, y, widget.width != 0 ? widget.width : getWidth() - x - right, widget.height);
+        // After the control: it takes its labels with it.
+        if (widget.width != 0)
+            row->widget->GetUnitsLabel().setBounds (row->control->getRight() - 4, y, unitsWidth, widget.height);
+        const bool isLabel = dynamic_cast<const MyLabel*> (&widget) != nullptr;
+        next = std::max (next, y + widget.height + (isLabel ? gapBelowLabel : gap));
+    }
+    setSize (getWidth(), next);
+}

@@ -1,0 +1,148 @@
+#pragma once
+
+#include "settings/SettingsTable.h"
+#include "ui/widgets/Fields.h"
+#include "ui/widgets/Sliders.h"
+
+class Form_Settings;
+
+// A number or text of the record: `{&SettingsStruct::units}`, or one element of an array field.
+struct SettingField
+{
+    SettingField() = default;
+    template <typename Type>
+    SettingField (Type SettingsStruct::*member, int element = 0)
+        : SettingField (reinterpret_cast<const char*> (&(Settings().*member)) - reinterpret_cast<const char*> (&Settings()),
+                        element)
+    {
+    }
+
+    const SettingRow* row = nullptr;
+    int element = 0;
+
+private:
+    SettingField (ptrdiff_t offset, int element);
+};
+
+// The unit in which a number is shown, and the factor from the stored value: in millimetres, in inches, and for an axis that
+// turns.
+struct ShownUnit
+{
+    const char* text = "";
+    double factor = 1;
+    const char* inchText = text;
+    double inchFactor = factor;
+    const char* turningText = nullptr; // null: an element of the field is no axis
+};
+
+namespace Units
+{
+constexpr double inch = 1 / 25.4;
+constexpr ShownUnit length{"mm", 1, "in", inch, "°"};
+constexpr ShownUnit perMinute{"mm/min", 60, "in/min", 60 * inch, "°/min"}; // stored per second
+constexpr ShownUnit perSecond{"mm/s", 1, "in/s", inch, "°/s"};
+constexpr ShownUnit acceleration{"mm/s²", 1, "in/s²", inch, "°/s²"};
+constexpr ShownUnit steps{"st/mm", 1, "st/in", 1 / inch, "st/°"};
+constexpr ShownUnit radians{"°", 180 / 3.14159265358979323846}; // shown as degrees
+}
+
+// What can be typed, as it is shown. Without a default here the menu offers that of the settings.
+struct NumberRange
+{
+    double low, high, interval, step, dragRange;
+    double defaultValue = std::numeric_limits<double>::quiet_NaN();
+};
+
+// One control of a page, the field that it edits and its place. The functions return the row to set more of it.
+struct SettingsPageRow
+{
+    SettingsPageRow& Caption (const juce::String& text); // in place of the key's with a colon
+    SettingsPageRow& Width (int pixels);
+    SettingsPageRow& Indent (int newX);
+    SettingsPageRow& Beside (int newX); // in the line above, so far from where the lines begin
+    SettingsPageRow& OnChange (std::function<void()> action);
+    SettingsPageRow& Enabled (bool enabled);
+    SettingsPageRow& Values (std::vector<int> newValues);                           // in place of 0, 1, ...
+    SettingsPageRow& Menu (const juce::String& text, std::function<void()> action); // an item in a number's menu
+
+    std::unique_ptr<juce::Component> control;
+    MyBaseComp* widget = nullptr; // the same
+    SettingField field;
+    double factor = 1;          // from the stored to the shown value
+    std::vector<int> values;    // of the items, in their order; of a toggle off and on, the same when a click always chooses it
+    std::function<void()> show; // takes the value from the record
+    std::function<void()> changed; // the record has a new value, or the button was pressed
+    std::vector<std::function<void()>> menu;
+    int x = 0;
+    bool beside = false; // of the row before
+};
+
+/**
+    A page of the settings window. Its constructor adds rows, which show the edited copy of the settings and write each change
+    into it at once. A page has code of its own only for its own rules.
+
+    Captions and items are keys of the translation below that of the page, or whole keys that begin with "Set/".
+*/
+class Form_SettingsBase : public juce::Component, private MyBaseComp::Listener
+{
+public:
+    // keys: where the page's texts lie in the translation, when that is not below its path.
+    Form_SettingsBase (Form_Settings& window, const juce::String& path, const juce::String& keys = {});
+
+    void TakeTyped(); // a number typed and not confirmed counts
+    void resized() override;
+
+protected:
+    using S = SettingsStruct;
+    using Row = SettingsPageRow;
+    using Choices = std::vector<std::pair<juce::String, int>>; // text and stored value
+
+    void Separator();
+    Row& Heading (const char* key, const char* suffix = "");
+    MyLabel& Label (const juce::String& text, const juce::Font& font);
+    Row& Number (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit = {});
+    // Of a number that limits the machine and where 0 means no limit: only a typed 0 counts as one.
+    Row& Limit (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit);
+    Row& Choice (const char* caption, SettingField field, const Choices& choices);
+    Row& Options (const char* caption, SettingField field, const std::vector<const char*>& items, int itemWidth = 110);
+    Row& Toggle (const char* caption, SettingField field, const char* item = "", int itemWidth = 110);
+    Row& Text (const char* caption, SettingField field);
+    Row& Lines (const char* caption, SettingField field, int height);
+    Row& Address (const char* caption, SettingField field);
+
+    template <typename Widget>
+    Row& Add (const char* caption, std::unique_ptr<Widget> widget)
+    {
+        auto* component = widget.get();
+        return Add (caption, *component, std::move (widget));
+    }
+
+    juce::String Translated (const char* key) const;
+    static Choices Axes();             // none (-1) and the nine axes
+    static Choices Numbers (int last); // none (0) and the numbers from 1 on
+    void ShowAll();                    // the copy has changed
+    bool InInches() const { return settings.units == 1; }
+    void Relayout() { resized(); } // after rows were shown or hidden
+
+    Form_Settings& window;
+    SettingsStruct& settings; // the edited copy
+
+private:
+    Row& Add (const char* caption, MyBaseComp& widget, std::unique_ptr<juce::Component> control);
+    Row& AddNumber (const char* caption, std::unique_ptr<MySlider> slider, SettingField field, const NumberRange& range,
+                    const ShownUnit& unit);
+    template <typename Editor>
+    Row& AddText (const char* caption, SettingField field);
+    Row& RowOf (const MyBaseComp* widget) const;
+    void Take (Row& row, double value);
+
+    void Clicked (MyBaseComp* widget) override;
+    void IntValueChanged (MyBaseComp* widget, int value) override;
+    void DoubleValueChanged (MyBaseComp* widget, double value) override;
+    void TextValueChanged (MyBaseComp* widget, const juce::String& text) override;
+    void MultiValueChanged (MyBaseComp* widget, int item, bool state) override;
+
+    const juce::String keys;
+    juce::Label title;
+    std::vector<std::unique_ptr<Row>> rows;
+};

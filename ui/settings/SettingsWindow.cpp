@@ -1,0 +1,121 @@
+#include "ui/settings/SettingsWindow.h"
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "ui/settings/PageList.h"
+#include "ui/widgets/Colours.h"
+#include "ui/widgets/DialogHost.h"
+#include "ui/widgets/Drawing.h"
+#include "ui/widgets/LookAndFeel.h"
+
+Form_Settings::Form_Settings() : opened (Settings()), edited (Settings())
+{
+    list.setModel (this);
+    list.setRowHeight (22);
+    list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
+    addAndMakeVisible (list);
+    addAndMakeVisible (viewport);
+    viewport.setScrollBarsShown (true, false);
+
+    okButton.setButtonText (Translate ("OK"));
+    okButton.onClick = [this] { Accept(); };
+    cancelButton.setButtonText (Translate ("Cancel"));
+    cancelButton.onClick = [this] { Close (DialogCancel); };
+    addAndMakeVisible (okButton);
+    addAndMakeVisible (cancelButton);
+
+    list.selectRow (juce::jlimit (0, getNumRows() - 1, Settings().settingsPageNumber));
+}
+
+Form_Settings::~Form_Settings()
+{
+    ShowPage (-1);
+}
+
+// -1: none
+void Form_Settings::ShowPage (int row)
+{
+    viewport.setViewedComponent (nullptr, false);
+    page = nullptr;
+    if (row < 0)
+        return;
+    page = SettingsPageList::GetList()[size_t (row)].CreatePage (*this);
+    viewport.setViewedComponent (page.get(), false);
+    resized();
+}
+
+void Form_Settings::Accept()
+{
+    page->TakeTyped();
+    ShowPage (-1); // a page that holds the controller lets it go first
+    if (Globals().commands->ApplyEditedSettings (opened, edited))
+        return Close (DialogOK);
+    ShowPage (list.getSelectedRow());
+    Globals().PostWarning (Translate ("The settings can't change while the machine runs."));
+}
+
+void Form_Settings::Close (int result)
+{
+    if (auto* window = findParentComponentOfClass<MyDocumentWindow>())
+        window->Close (result);
+}
+
+// ---- List ----
+
+int Form_Settings::getNumRows()
+{
+    return int (SettingsPageList::GetList().size());
+}
+
+void Form_Settings::selectedRowsChanged (int row)
+{
+    if (row < 0)
+        return;
+    if (page != nullptr)
+        page->TakeTyped();
+    Settings().settingsPageNumber = edited.settingsPageNumber = row;
+    ShowPage (row);
+}
+
+void Form_Settings::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected)
+{
+    if (row < 0 || row >= getNumRows())
+        return;
+    const auto& s = Settings();
+    const juce::Colour text (s.uiColorText);
+    if (selected)
+    {
+        g.setColour (text);
+        g.fillRect (juce::Rectangle<float> (s.uiOutlineThick, 2, float (width) - 2 * s.uiOutlineThick, float (height - 4)));
+    }
+    const auto name = Translate (SettingsPageList::GetList()[size_t (row)].path);
+    const bool child = name.containsChar (':');
+    const int indent = child ? 36 : int (s.uiOutlineThick) + 6;
+    g.setFont (makeFont (15));
+    g.setColour (selected ? contrastColourForSettings (text, 70) : text);
+    g.drawText (child ? name.fromFirstOccurrenceOf (":", false, false).trim() : name, indent + 6, 0, width - indent - 8, height,
+                juce::Justification::centredLeft);
+}
+
+// ---- Layout ----
+
+void Form_Settings::resized()
+{
+    auto area = getLocalBounds().withTrimmedLeft (10).withTrimmedRight (2).withTrimmedTop (5).withTrimmedBottom (2);
+    auto buttons = area.removeFromBottom (35);
+    for (auto* button : {&cancelButton, &okButton})
+        button->setBounds (buttons.removeFromRight (80).reduced (5));
+    list.setBounds (area.removeFromLeft (180));
+    area.removeFromLeft (Settings().uiGap);
+    viewport.setBounds (area);
+    if (page != nullptr)
+        page->setSize (area.getWidth() - viewport.getScrollBarThickness(), page->getHeight());
+}
+
+void Form_Settings::paint (juce::Graphics& g)
+{
+    const auto& s = Settings();
+    for (const auto& area : {viewport.getBounds().withTrimmedRight (viewport.getScrollBarThickness() + 2), list.getBounds()})
+        drawRoundedBox (g, area, juce::Colour (s.uiColorOutline), juce::Colour (s.uiColorMain), s.uiOutlineRadius,
+                        s.uiOutlineThick);
+}

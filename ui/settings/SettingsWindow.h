@@ -1,0 +1,35 @@
+#pragma once
+
+#include "ui/settings/SettingsPage.h"
+
+// The content of the settings window: the list of pages, and the one that is chosen. The pages edit a copy of the settings.
+class Form_Settings : public juce::Component, private juce::ListBoxModel
+{
+public:
+    Form_Settings();
+    ~Form_Settings() override;
+
+    SettingsStruct& GetSettings() { return edited; }
+    Form_SettingsBase* GetPage() const { return page.get(); }
+    void SelectPage (int row) { list.selectRow (row); }
+
+    void paint (juce::Graphics& g) override;
+    void resized() override;
+
+private:
+    void ShowPage (int row);
+    void Accept();
+    void Close (int result);
+
+    int getNumRows() override;
+    void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected) override;
+    void selectedRowsChanged (int row) override;
+    juce::MouseCursor getMouseCursorForRow (int) override { return juce::MouseCursor::PointingHandCursor; }
+
+    const SettingsStruct opened;
+    SettingsStruct edited;
+    juce::Viewport viewport;
+    juce::ListBox list;
+    juce::TextButton okButton, cancelButton;
+    std::unique_ptr<Form_SettingsBase> page;
+};

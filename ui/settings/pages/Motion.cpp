@@ -1,0 +1,84 @@
+#include "ui/settings/pages/MachinePages.h"
+#include "ui/widgets/LookAndFeel.h"
+
+Form_Settings_Motion::Form_Settings_Motion (Form_Settings& window) : Form_SettingsBase (window, "Set/Motion")
+{
+    constexpr NumberRange acceleration{0, 100000000, 0.01, 1, 10000};
+    Limit ("Maximum Speed", &S::motionMaxSpeed, {0, 1000000, 0.01, 1, 10000}, Units::perMinute);
+    Limit ("Max Acceleration", &S::motionMaxAcceleration, acceleration, Units::acceleration);
+    Limit ("Max Deceleration", &S::motionMaxDeceleration, acceleration, Units::acceleration);
+    Separator();
+    Toggle ("Motion XYZ", {&S::motionCoordSys, 0}, "Enable", 120);
+    Toggle ("Motion ABC", {&S::motionCoordSys, 1}, "Enable", 120);
+    Toggle ("Motion UVW", {&S::motionCoordSys, 2}, "Enable", 120);
+}
+
+Form_Settings_MotionAdvanced::Form_Settings_MotionAdvanced (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/Motion:Advanced")
+{
+    Number ("Cycle Time", &S::cycleTime, {0.001, 0.5, 0.001, 0.001, 0.5}, {"sec"}).Enabled (false);
+    Number ("Motion Engine Buffer", &S::motionEngineBuffer, {32, 1048576, 1, 256, 32768}).Enabled (false);
+    Number ("Device Buffer", &S::deviceBuffer, {4, 128, 1, 1, 128});
+    Number ("", &S::deviceBufferSync, {4, 128, 1, 1, 128}).Beside (180);
+    Number ("Device Max Packet", &S::deviceMaxPacket, {1, 20, 1, 1, 20});
+    Separator();
+    Number ("Read Ahead", &S::readAhead, {2, 10000, 1, 10, 1000});
+    Number ("Curve Tolerance", &S::curveTolerance, {0.0001, 100, 0.0001, 0.1, 2}, Units::length);
+}
+
+// ---- Blend ----
+
+Form_Settings_MotionBlend::Form_Settings_MotionBlend (Form_Settings& window) : Form_SettingsBase (window, "Set/Motion:Blend")
+{
+    Options ("Blend Backlash", &S::motionBlendBacklash, {"Disable", "Precise", "Loose"}, 90);
+    Separator();
+    AddGroup (0, "XYZ");
+    AddGroup (1, "ABC");
+    AddGroup (2, "UVW");
+    UpdateInfo();
+}
+
+void Form_Settings_MotionBlend::AddGroup (int group, const char* name)
+{
+    Label (name, makeFontBold (17));
+    auto& tolerance = Number ("Blend Tolerance", {&S::motionBlendTolerance, group}, {0, 100, 0.0001, 0.1, 10},
+                              group == 1 ? ShownUnit{"°"} : Units::length)
+                          .OnChange ([=] { UpdateInfo(); });
+    Toggle ("", {&S::motionBlendToleranceEnforce, group}, "Enforce").Beside (190);
+    Number ("Join Angle", {&S::motionJoinAngle, group}, {0, 180, 1, 1, 180}, {"", Units::radians.factor});
+    Number ("Break Angle", {&S::motionBreakAngle, group}, {0, 180, 1, 1, 180}, Units::radians).Beside (240);
+    for (auto*& line : info[group])
+    {
+        line = &Label ({}, makeFont (15));
+        line->setVisible (false);
+    }
+    info[group][0]->SetCaption (Translated ("Info") + ":");
+    tolerance.Menu (Translated ("Info"),
+                    [=]
+                    {
+                        for (auto* line : info[group])
+                            line->setVisible (! line->isVisible());
+                        Relayout();
+                    });
+    Separator();
+}
+
+// What the tolerance asks for at full speed, and what speed it allows at full acceleration.
+void Form_Settings_MotionBlend::UpdateInfo()
+{
+    const auto& unit = Units::length;
+    const double factor = InInches() ? unit.inchFactor : unit.factor;
+    const juce::String name (InInches() ? unit.inchText : unit.text);
+    const auto speed = [&] (double value) { return "v=" + juce::String (value * factor * 60, 2) + name + "/min"; };
+    const auto acceleration = [&] (double value)
+    { return "a=" + juce::String (value * factor, 2) + name + juce::String::fromUTF8 ("/s²"); };
+
+    const double v = settings.motionMaxSpeed, a = settings.motionMaxAcceleration;
+    for (int group = 0; group < 3; ++group)
+    {
+        const double tolerance = settings.motionBlendTolerance[group];
+        const bool valid = tolerance > 0;
+        info[group][0]->SetText (valid ? speed (v) + "; " + acceleration (v * v / tolerance) : "NAN");
+        info[group][1]->SetText (valid ? acceleration (a) + "; " + speed (std::sqrt (tolerance * a)) : "");
+    }
+}
