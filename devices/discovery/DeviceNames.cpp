@@ -40,3 +40,29 @@ juce::String ControllerListCls::DeviceModelName (DeviceModel model)
     }
     return "Unknown";
 }
+
+juce::String ControllerListCls::GetDisplayText (int code, int serialNumber, uint32_t ipAddress, bool showConnection)
+{
+    const auto type = ConnectionTypeOf (code);
+    const auto model = DeviceModelOf (code);
+    const bool usb = type == ConnectionType::Usb || type == ConnectionType::PoKeysUsb;
+    const bool network = type == ConnectionType::Net || type == ConnectionType::PoKeysNet;
+
+    juce::StringArray parts;
+    if (! usb && ! network)
+        parts.add ("Simulation");
+    else if (showConnection)
+        parts.add (usb ? "USB" : "NET");
+    if (model != DeviceModel::Simulation)
+    {
+        parts.add (DeviceModelName (model));
+        if (serialNumber > 0)
+            parts.add ("Serial: " + juce::String (serialNumber));
+    }
+    if (showConnection && type == ConnectionType::Net && ipAddress != 0)
+    {
+        const auto octet = [=] (int index) { return juce::String (ipAddress >> (8 * index) & 255); };
+        parts.add ("IP:" + octet (0) + "." + octet (1) + "." + octet (2) + "." + octet (3));
+    }
+    return parts.joinIntoString (", ");
+}

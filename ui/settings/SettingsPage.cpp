@@ -3,6 +3,7 @@
 #include "app/core/Language.h"
 #include "core/Axis.h"
 #include "ui/settings/SettingsWindow.h"
+#include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/LookAndFeel.h"
 
 namespace
@@ -46,6 +47,18 @@ SettingsPageRow& SettingsPageRow::Width (int pixels)
     return *this;
 }
 
+SettingsPageRow& SettingsPageRow::Size (int buttonWidth)
+{
+    dynamic_cast<MyButton&> (*control).GetButton().setSize (buttonWidth, widget->height);
+    return Width (buttonWidth);
+}
+
+SettingsPageRow& SettingsPageRow::ItemText (juce::juce_wchar letter)
+{
+    dynamic_cast<juce::Button&> (*control->getChildComponent (0)).setButtonText (juce::String::charToString (letter));
+    return *this;
+}
+
 SettingsPageRow& SettingsPageRow::Indent (int newX)
 {
     x = newX;
@@ -77,6 +90,12 @@ SettingsPageRow& SettingsPageRow::Values (std::vector<int> newValues)
     return *this;
 }
 
+SettingsPageRow& SettingsPageRow::OnlyFor (int value, int otherwise)
+{
+    onlyForLast = true;
+    return Values ({otherwise, value});
+}
+
 SettingsPageRow& SettingsPageRow::Menu (const juce::String& text, std::function<void()> action)
 {
     dynamic_cast<MySlider&> (*control).AddPopupItem (text);
@@ -99,8 +118,7 @@ Form_SettingsBase::Form_SettingsBase (Form_Settings& window, const juce::String&
 
 juce::String Form_SettingsBase::Translated (const char* key) const
 {
-    const juce::String text (key);
-    return Translate (text.startsWith ("Set/") ? text : keys + text);
+    return Translate (*key == '@' ? juce::String (key + 1) : keys + key);
 }
 
 SettingsPageRow& Form_SettingsBase::Add (const char* caption, MyBaseComp& widget, std::unique_ptr<juce::Component> control)
@@ -120,6 +138,11 @@ SettingsPageRow& Form_SettingsBase::Add (const char* caption, MyBaseComp& widget
 void Form_SettingsBase::Separator()
 {
     Add ("", std::make_unique<MySeparatorH>());
+}
+
+MyLabel& Form_SettingsBase::Label (const juce::String& text)
+{
+    return Label (text, makeFontBold (14));
 }
 
 MyLabel& Form_SettingsBase::Label (const juce::String& text, const juce::Font& font)
@@ -222,7 +245,7 @@ SettingsPageRow& Form_SettingsBase::Toggle (const char* caption, SettingField fi
     row.show = [this, &row, &toggle]
     {
         const int stored = int (row.field.row->Get (settings, row.field.element));
-        toggle.SetState (0, row.values[0] != row.values[1] ? stored != row.values[0] : stored == row.values[1]);
+        toggle.SetState (0, row.onlyForLast ? stored == row.values[1] : stored != row.values[0]);
     };
     row.show();
     return row;
@@ -264,6 +287,78 @@ SettingsPageRow& Form_SettingsBase::Address (const char* caption, SettingField f
     return row;
 }
 
+SettingsPageRow& Form_SettingsBase::Colour (const char* caption, SettingField field, bool withAlpha)
+{
+    auto owned = std::make_unique<MyColorPicker>();
+    auto& picker = *owned;
+    picker.allowHsluv = true;
+    picker.showAlpha = withAlpha;
+    auto& row = Add (caption, std::move (owned));
+    row.field = field;
+    row.show = [this, &row, &picker] { picker.SetARGB (uint32_t (row.field.row->Get (settings, row.field.element))); };
+    row.show();
+    return row;
+}
+
+SettingsPageRow& Form_SettingsBase::Button (const char* text, std::function<void()> pressed)
+{
+    auto owned = std::make_unique<MyButton>();
+    owned->SetButtonText (Translated (text));
+    return Add ("", std::move (owned)).Size (100).OnChange (std::move (pressed));
+}
+
+void Form_SettingsBase::MatchButton (void (*match) (SettingsStruct&))
+{
+    Button ("Find Match",
+            [=]
+            {
+                match (settings);
+                ShowAll();
+            });
+}
+
+SettingsPageRow& Form_SettingsBase::Triple (Row& row, int column, const char* caption, juce::juce_wchar letter)
+{
+    const auto name = juce::String::charToString (letter) + ":";
+    row.Width (110).Caption (*caption != 0 ? Translated (caption) + ":   " + name : name);
+    if (column < 2)
+        row.widget->SetUnitsText ({}); // there is room for one behind the last
+    const int x = 24 + 134 * column;
+    return column == 0 ? row.Indent (x) : row.Beside (x);
+}
+
+void Form_SettingsBase::Point (const char* caption, SettingField first, const NumberRange& range, const ShownUnit& unit)
+{
+    for (int i = 0; i < 3; ++i)
+    {
+        auto field = first;
+        field.element += i;
+        Triple (Number ("", field, range, unit), i, i == 0 ? caption : "", "XYZ"[i]);
+    }
+}
+
+SettingsPageRow& Form_SettingsBase::Direction (SettingField field, int x)
+{
+    const auto showBoth = [this] { ShowAll(); };
+    auto& minus = Toggle ("", field, "@-", 40).OnlyFor (-1, 0).OnChange (showBoth);
+    Toggle ("", field, "@+", 40).OnlyFor (1, 0).Beside (x + 40).OnChange (showBoth);
+    return minus;
+}
+
+void Form_SettingsBase::SafeHeight (SettingField field, int x)
+{
+    const auto takeLimit = [=]
+    {
+        field.row->Set (settings, field.element, settings.motorLimitPos[2]);
+        ShowAll();
+    };
+    auto& height = Number (x == 0 ? "Safe Height" : "", field, {-1000000, 1000000, 0.0001, 1, 1000}, Units::length)
+                       .Menu (Translated ("Copy Motor Limits"), takeLimit);
+    if (x > 0)
+        height.Beside (x);
+    Button ("Copy Motor Limits", takeLimit).Size (130).Beside (x + 200);
+}
+
 Form_SettingsBase::Choices Form_SettingsBase::Axes()
 {
     Choices choices{{"---", -1}};
@@ -290,9 +385,14 @@ SettingsPageRow& Form_SettingsBase::RowOf (const MyBaseComp* widget) const
 // Shows what was stored: the record's own limits may be narrower than the control's.
 void Form_SettingsBase::Take (Row& row, double value)
 {
-    row.field.row->Set (settings, row.field.element, value);
+    const auto& field = row.field;
+    if (field.row == nullptr)
+        return row.changed();
+    const double before = field.row->Get (settings, field.element);
+    field.row->Set (settings, field.element, value);
     row.show();
-    if (row.changed)
+    // A colour is also reported when its selector opens.
+    if (row.changed && field.row->Get (settings, field.element) != before)
         row.changed();
 }
 
@@ -309,7 +409,7 @@ void Form_SettingsBase::IntValueChanged (MyBaseComp* widget, int value)
     else if (! row.values.empty())
         Take (row, row.values[size_t (value - 1)]);
     else
-        Take (row, row.field.row->kind == SettingKind::Colour ? double (uint32_t (value)) : value);
+        Take (row, dynamic_cast<MyColorPicker*> (widget) != nullptr ? double (uint32_t (value)) : value);
 }
 
 void Form_SettingsBase::DoubleValueChanged (MyBaseComp* widget, double value)
@@ -329,7 +429,9 @@ void Form_SettingsBase::TextValueChanged (MyBaseComp* widget, const juce::String
 void Form_SettingsBase::MultiValueChanged (MyBaseComp* widget, int item, bool state)
 {
     auto& row = RowOf (widget);
-    if (dynamic_cast<MyRadioButton*> (widget)->GetCount() == 1)
+    if (row.field.row == nullptr)
+        row.changed();
+    else if (dynamic_cast<MyRadioButton*> (widget)->GetCount() == 1)
         Take (row, row.values[state ? 1 : 0]);
     else if (state)
         Take (row, row.values[size_t (item)]);

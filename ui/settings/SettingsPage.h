@@ -39,6 +39,7 @@ namespace Units
 {
 constexpr double inch = 1 / 25.4;
 constexpr ShownUnit length{"mm", 1, "in", inch, "°"};
+constexpr ShownUnit feed{"mm/min", 1, "in/min", inch, "°/min"};
 constexpr ShownUnit perMinute{"mm/min", 60, "in/min", 60 * inch, "°/min"}; // stored per second
 constexpr ShownUnit perSecond{"mm/s", 1, "in/s", inch, "°/s"};
 constexpr ShownUnit acceleration{"mm/s²", 1, "in/s²", inch, "°/s²"};
@@ -58,19 +59,24 @@ struct SettingsPageRow
 {
     SettingsPageRow& Caption (const juce::String& text); // in place of the key's with a colon
     SettingsPageRow& Width (int pixels);
+    SettingsPageRow& Size (int buttonWidth);             // of a button
+    SettingsPageRow& ItemText (juce::juce_wchar letter); // of a toggle, where no translation is wanted
     SettingsPageRow& Indent (int newX);
     SettingsPageRow& Beside (int newX); // in the line above, so far from where the lines begin
     SettingsPageRow& OnChange (std::function<void()> action);
     SettingsPageRow& Enabled (bool enabled);
-    SettingsPageRow& Values (std::vector<int> newValues);                           // in place of 0, 1, ...
+    SettingsPageRow& Values (std::vector<int> newValues); // of the items, in place of 0, 1, ...
+    // Of a toggle that is on for one value alone. A click that turns it off stores the other one.
+    SettingsPageRow& OnlyFor (int value, int otherwise);
     SettingsPageRow& Menu (const juce::String& text, std::function<void()> action); // an item in a number's menu
 
     std::unique_ptr<juce::Component> control;
     MyBaseComp* widget = nullptr; // the same
     SettingField field;
-    double factor = 1;          // from the stored to the shown value
-    std::vector<int> values;    // of the items, in their order; of a toggle off and on, the same when a click always chooses it
-    std::function<void()> show; // takes the value from the record
+    double factor = 1;             // from the stored to the shown value
+    std::vector<int> values;       // of the items, in their order; of a toggle off and on
+    bool onlyForLast = false;      // a toggle is off for any value but that of "on"
+    std::function<void()> show;    // takes the value from the record
     std::function<void()> changed; // the record has a new value, or the button was pressed
     std::vector<std::function<void()>> menu;
     int x = 0;
@@ -81,7 +87,7 @@ struct SettingsPageRow
     A page of the settings window. Its constructor adds rows, which show the edited copy of the settings and write each change
     into it at once. A page has code of its own only for its own rules.
 
-    Captions and items are keys of the translation below that of the page, or whole keys that begin with "Set/".
+    Captions and items are keys of the translation below that of the page. One with "@" in front is a whole key.
 */
 class Form_SettingsBase : public juce::Component, private MyBaseComp::Listener
 {
@@ -99,6 +105,7 @@ protected:
 
     void Separator();
     Row& Heading (const char* key, const char* suffix = "");
+    MyLabel& Label (const juce::String& text);
     MyLabel& Label (const juce::String& text, const juce::Font& font);
     Row& Number (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit = {});
     // Of a number that limits the machine and where 0 means no limit: only a typed 0 counts as one.
@@ -109,6 +116,13 @@ protected:
     Row& Text (const char* caption, SettingField field);
     Row& Lines (const char* caption, SettingField field, int height);
     Row& Address (const char* caption, SettingField field);
+    Row& Colour (const char* caption, SettingField field, bool withAlpha = false);
+    Row& Button (const char* text, std::function<void()> pressed);
+    void MatchButton (void (*match) (SettingsStruct&)); // takes the colours over from the scheme
+    // One of three side by side; the caption stands before the first. Returns the row.
+    Row& Triple (Row& row, int column, const char* caption, juce::juce_wchar letter);
+    // X, Y and Z side by side
+    void Point (const char* caption, SettingField first, const NumberRange& range, const ShownUnit& unit = {});
 
     template <typename Widget>
     Row& Add (const char* caption, std::unique_ptr<Widget> widget)
@@ -118,6 +132,10 @@ protected:
     }
 
     juce::String Translated (const char* key) const;
+    // Two toggles, towards minus (which is returned) and towards plus at x + 40.
+    Row& Direction (SettingField field, int x);
+    // With a way to take the upper limit of Z over. x: beside a toggle that has the caption.
+    void SafeHeight (SettingField field, int x = 0);
     static Choices Axes();             // none (-1) and the nine axes
     static Choices Numbers (int last); // none (0) and the numbers from 1 on
     void ShowAll();                    // the copy has changed

@@ -1,5 +1,4 @@
 #include "ui/settings/pages/MachinePages.h"
-#include "ui/widgets/LookAndFeel.h"
 
 Form_Settings_IO::Form_Settings_IO (Form_Settings& window) : Form_SettingsBase (window, "Set/Input//Output")
 {
@@ -42,9 +41,8 @@ Form_Settings_IOSpindle::Form_Settings_IOSpindle (Form_Settings& window) : Form_
     Separator();
 
     // One choice, spread over the three sections.
-    const auto signal = [this] (const char* caption, int value) {
-        Toggle (caption, &S::spindleFreqMode, "", 25).Values ({value, value}).OnChange ([=] { ShowAll(); });
-    };
+    const auto signal = [this] (const char* caption, int value)
+    { Toggle (caption, &S::spindleFreqMode, "", 25).OnlyFor (value, value).OnChange ([=] { ShowAll(); }); };
     Heading ("Frequency");
     signal ("Use Frequency", 0);
     Number ("Freq Min", &S::spindleMinFreq, frequency, {"Hz"}).Width (120);
@@ -119,7 +117,7 @@ Form_Settings_IOExt::Form_Settings_IOExt (Form_Settings& window)
     const auto line =
         [this] (const char* name, const char* caption, SettingField invert, SettingField in, SettingField out, SettingField timer)
     {
-        Label (name, makeFontBold (14));
+        Label (name);
         Toggle (caption, invert, "Invert");
         Number ("", in, {0, 4, 1, 1, 4}).Width (90).Caption (Translated ("In Size"));
         Number ("", out, {0, 10, 1, 1, 10}).Width (90).Beside (150).Caption (Translated ("Out Size"));

@@ -2,6 +2,9 @@
 
 #include "ui/settings/SettingsPage.h"
 
+class MyControllerScan;
+struct ControllerInfo;
+
 // clang-format off
 struct Form_Settings_Machine : Form_SettingsBase { explicit Form_Settings_Machine (Form_Settings& window); };
 struct Form_Settings_Drivers : Form_SettingsBase { explicit Form_Settings_Drivers (Form_Settings& window); };
@@ -29,6 +32,25 @@ public:
 
 private:
     void AddPassword();
+};
+
+class Form_Settings_Connection : public Form_SettingsBase
+{
+public:
+    explicit Form_Settings_Connection (Form_Settings& window);
+
+private:
+    template <typename Widget>
+    Widget& AddShown (const char* caption, int width = 0);
+    void ShowPrimary();
+    void Choose (const ControllerInfo& found);
+    void ShowDetails (const ControllerInfo* found); // null: none
+
+    MyTextEditor *primary, *info, *path;
+    MyControllerScan* scan;
+    MyIPComponent *ip, *mask;
+    MyMACComponent* mac;
+    MyRadioButton* dhcp;
 };
 
 class Form_Settings_MotorsBacklash : public Form_SettingsBase

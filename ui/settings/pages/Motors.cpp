@@ -69,9 +69,9 @@ Form_Settings_MotorsBacklash::Form_Settings_MotorsBacklash (Form_Settings& windo
             .Caption (motorCaption (axis))
             .OnChange ([=] { BacklashChanged (axis); });
     Separator();
-    mode = &Options ("Backlash", &S::motorBacklashType, {"Disable", "External", "Internal"}, 90)
+    mode = &Options ("Backlash", &S::motorBacklashType, {"@Disable", "External", "Internal"}, 90)
                 .OnChange ([=] { ResetSimulation(); });
-    Options ("Simulation", &S::simBacklashEnabled, {"Disable", "Enable"}, 90).OnChange ([=] { ResetSimulation(); });
+    Options ("Simulation", &S::simBacklashEnabled, {"@Disable", "@Enable"}, 90).OnChange ([=] { ResetSimulation(); });
     UpdateMode();
 }
 

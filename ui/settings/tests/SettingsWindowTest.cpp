@@ -95,7 +95,17 @@ protected:
             Type (*slider, slider->GetTextFromValue (value + step <= slider->GetMaximum() ? value + step : value - step));
         }
         else if (auto* box = dynamic_cast<MyComboBox*> (&control))
-            box->setSelectedId (box->getSelectedId() == 2 ? 3 : 2, juce::sendNotificationSync);
+        {
+            if (box->getNumItems() < 3)
+                return false;    // no device
+            static int turn = 0; // another one each time: no two axes can have the same
+            do
+                turn = turn % (box->getNumItems() - 1) + 1;
+            while (turn + 1 == box->getSelectedId());
+            box->setSelectedId (turn + 1, juce::sendNotificationSync);
+        }
+        else if (auto* picker = dynamic_cast<MyColorPicker*> (&control))
+            Pick (*picker, juce::Colour (0xff000000 | (picker->GetColour().getARGB() ^ 0x010203)));
         else if (auto* group = dynamic_cast<MyRadioButton*> (&control))
         {
             const int next = (group->GetSelectedIndex() + 1) % group->GetCount();
@@ -111,6 +121,18 @@ protected:
         else
             return false;
         return true;
+    }
+
+    static void Pick (MyColorPicker& picker, juce::Colour colour)
+    {
+        picker.ShowSelector ({100, 100, 20, 20}, 0);
+        auto* box = juce::Component::getCurrentlyModalComponent();
+        for (auto* child : box->getChildren())
+            if (auto* selector = dynamic_cast<MyColorSelector*> (child))
+                selector->SetCurrentColour (colour, juce::sendNotificationSync);
+        UntilHandled();
+        box->exitModalState (0);
+        Until ([] { return Window() != nullptr; });
     }
 
     static void Type (MySlider& slider, const juce::String& text)

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "devices/discovery/ControllerList.h"
+#include "ui/widgets/FieldBase.h"
+
+// Looks for controllers on USB and the network.
+class ControllerFinder
+{
+public:
+    virtual ~ControllerFinder() = default;
+    virtual void Start (bool usb, bool network) = 0; // anew, when it runs already
+    virtual std::vector<ControllerInfo> GetFound() = 0;
+
+    static std::function<std::unique_ptr<ControllerFinder>()> create; // without one only the simulator is found
+};
+
+// The controllers found so far. Their devices are free for the search as long as the list exists: the machine's own link is
+// closed and opened again. While something is switched on the link stays, and nothing is looked for.
+class MyControllerScan : public MyBaseComp, public juce::Component, private juce::ListBoxModel, private juce::Timer
+{
+public:
+    MyControllerScan();
+    ~MyControllerScan() override;
+
+    void StartScan (bool usb, bool network);
+    bool KeepsLink() const { return keepsLink; }
+
+    std::function<void (const ControllerInfo*)> onClick; // null: the list has become empty, or has changed
+    std::function<void (const ControllerInfo&)> onDoubleClick;
+
+private:
+    int getNumRows() override { return int (found.size()); }
+    void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected) override;
+    void listBoxItemClicked (int row, const juce::MouseEvent&) override;
+    void listBoxItemDoubleClicked (int row, const juce::MouseEvent&) override;
+    void timerCallback() override;
+
+    const bool keepsLink, wasConnected;
+    const int connectedDevice;
+    std::unique_ptr<ControllerFinder> finder;
+    std::vector<ControllerInfo> found;
+    juce::ListBox list;
+};

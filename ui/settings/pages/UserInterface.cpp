@@ -1,0 +1,343 @@
+#include "app/commands/Commands.h"
+#include "app/commands/FileTypes.h"
+#include "app/core/Globals.h"
+#include "sound/Midi.h"
+#include "ui/settings/ColourSchemes.h"
+#include "ui/settings/pages/InterfacePages.h"
+
+namespace
+{
+constexpr NumberRange panelSize{36, 100, 1, 1, 100};
+}
+
+// ---- The whole application ----
+
+Form_Settings_02UserInterface::Form_Settings_02UserInterface (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface")
+{
+    AddScheme();
+    Separator();
+    Heading ("Properties");
+    Number ("Gap", &S::uiGap, {0, 30, 1, 1, 30}, {"pt"}).Width (100);
+    Number ("", &S::uiGap2, {0, 30, 1, 1, 30}, {"pt"}).Width (100).Beside (120);
+    Number ("Outline Radius", &S::uiOutlineRadius, {0, 30, 1, 1, 30}, {"pt"});
+    Number ("Outline Thickness", &S::uiOutlineThick, {0, 8, 0.1, 0.1, 8}, {"pt"});
+    Separator();
+    Number ("Refresh Rate", &S::uiRefreshRate, {25, 1000, 1, 10, 1000}, {"ms"});
+    Number ("Line Limit", &S::uiLineLimit, {0, 2000000, 1, 100, 10000}, {"x1000", 0.001});
+    Number ("Time Limit", &S::uiTimeLimit, {0, 3600, 1, 60, 3600}, {"s"});
+    Number ("Loop Limit", &S::uiLoopLimit, {0, 1000000, 1, 10, 1000});
+    Number ("Run Time Correction", &S::uiRunTimeCorrection, {0, 1, 0.01, 0.05, 0.5});
+    Separator();
+    Heading ("Dialogs");
+    Toggle ("Native File Dialogs", &S::uiDialogType, "@Enable").Values ({0, std::max (1, settings.uiDialogType)});
+    auto& buttons = *Options ("Dialog Options", &S::uiDialogOptionApply, {"@OK", "@Apply"}).control;
+    const auto addText = [&] (int index, const char* second)
+    {
+        auto& item = dynamic_cast<juce::Button&> (*buttons.getChildComponent (index));
+        item.setButtonText (item.getButtonText() + "/" + Translate (second));
+    };
+    addText (0, "Cancel");
+    addText (1, "Close");
+    Separator();
+    Heading ("Commands");
+    Options ("Spindle Command", &S::uiSpindleCmd, {"Native", "Uses M-Code"});
+    Options ("Coolant Command", &S::uiCoolantCmd, {"Native", "Uses M-Code"});
+    Separator();
+    Toggle ("Auto Redraw", &S::uiAutoRedraw1, "On Program Cmd", 140);
+    Toggle ("", &S::uiAutoRedraw2, "On Machine Cmd", 140).Beside (140);
+}
+
+void Form_Settings_02UserInterface::AddScheme()
+{
+    Heading ("Colors");
+    Colour ("Main", &S::uiColorMain, true)
+        .OnChange (
+            [this]
+            {
+                matchSchemeTo (settings, juce::Colour (settings.uiColorMain));
+                ShowAll();
+            });
+    Colour ("Background", &S::uiColorBack, true);
+    Colour ("Outline", &S::uiColorOutline, true);
+    Colour ("Text", &S::uiColorText, true);
+    Separator();
+    Text ("Skin", &S::uiColorSkin).Width (369);
+    Button ("@...", [this] { ChooseSkin(); }).Size (30).Beside (374);
+    Separator();
+    Button ("Reset All",
+            [this]
+            {
+                const auto keys = juce::ModifierKeys::getCurrentModifiersRealtime();
+                const bool light = keys.isShiftDown() || keys.isCtrlDown();
+                settings.uiColorSkin[0] = 0;
+                matchSchemeTo (settings, juce::Colour (light ? 0xffececec : 0xff1f2930));
+                matchAllPanels (settings);
+                ShowAll();
+            });
+    Button ("Match Other", [this] { matchAllPanels (settings); }).Beside (120);
+}
+
+void Form_Settings_02UserInterface::ChooseSkin()
+{
+    juce::String extension, filter;
+    const SettingField skin (&S::uiColorSkin);
+    const auto chosen = Globals().commands->ShowFileDialog (
+        FileImage, Globals().GetProfileFolder().getChildFile (skin.row->GetText (settings)), false, extension, filter);
+    if (chosen.isEmpty())
+        return;
+    skin.row->SetText (settings, chosen);
+    ShowAll();
+}
+
+Form_Settings_02UserInterfaceMenu::Form_Settings_02UserInterfaceMenu (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:Menu")
+{
+    Heading ("Colors");
+    MatchButton (matchMenus);
+    Colour ("Title Background", &S::uiMenuColorTitleBack, true);
+    Colour ("Title Text", &S::uiMenuColorTitleText);
+    Colour ("Background", &S::uiMenuColorBack);
+    Colour ("Text", &S::uiMenuColorText);
+    Separator();
+    Heading ("Properties");
+    Number ("Title Size", &S::uiMenuSize, {16, 64, 1, 1, 64}, {"pt"});
+}
+
+Form_Settings_02UserInterfaceToolbar::Form_Settings_02UserInterfaceToolbar (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:Toolbars")
+{
+    constexpr NumberRange size{16, 250, 1, 1, 42};
+    Heading ("Colors");
+    MatchButton (matchToolbars);
+    Colour ("Background", &S::uiToolbarColorBack, true);
+    Colour ("Button", &S::uiToolbarColorBtn);
+    Colour ("Button Active", &S::uiToolbarColorBtnActive);
+    Colour ("Button Alert", &S::uiToolbarColorBtnAlert);
+    Separator();
+    Heading ("Properties");
+    Number ("Size Top", &S::uiToolbarSizeTop, size, {"pt"});
+    Number ("Size Left", &S::uiToolbarSizeLeft, size, {"pt"});
+    Number ("Size Right", &S::uiToolbarSizeRight, size, {"pt"});
+    Number ("Size Bottom", &S::uiToolbarSizeBottom, size, {"pt"});
+    Options ("Buttons", &S::uiToolbarButtons, {"Hide", "Show"});
+    Options ("Hints", &S::uiToolbarHints, {"Hide", "Show"});
+}
+
+// ---- Panels ----
+
+Form_Settings_02UserInterfacePosition::Form_Settings_02UserInterfacePosition (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:Position")
+{
+    Heading ("Colors");
+    MatchButton (matchPositions);
+    Colour ("Background", &S::uiPositionColorBack, true);
+    Colour ("Work", &S::uiPositionColorWork);
+    Colour ("Machine", &S::uiPositionColorMachine);
+    Colour ("Operator", &S::uiPositionColorOperator);
+    Colour ("GCode", &S::uiPositionColorGCode);
+    Separator();
+    Colour ("Button", &S::uiPositionColorBtn);
+    Colour ("Button Lim-", &S::uiPositionColorBtnLimNeg);
+    Colour ("Button Lim+", &S::uiPositionColorBtnLimPos);
+    Separator();
+    Heading ("Properties");
+    Number ("Size", &S::uiPositionSize, panelSize, {"pt"});
+    Number ("Number of Rows", &S::uiPositionNoOfRows, {1, 9, 1, 1, 9});
+    Number ("Number of Decimals", &S::uiPositionNoOfDecimals, {1, 4, 1, 1, 4});
+    Separator();
+    for (int row = 0; row < 9; ++row)
+    {
+        auto& axis = Choice ("", {&S::uiPositionAxisOrder, row}, Axes())
+                         .Width (70)
+                         .Caption (Translated ("Row") + " " + juce::String (row + 1) + ":")
+                         .OnChange ([=] { MoveAxisTo (row); });
+        if (row % 3 != 0)
+            axis.Beside (140 * (row % 3));
+    }
+    Separator();
+    Heading ("Commands");
+    Label (Translated ("@Wnd/Work"));
+    Options ("Button", &S::uiPositionWorkBtnMode, {"@Disable", "Work Position", "Coordinate System"}, 130);
+    Label (Translated ("@Wnd/Machine"));
+    Options ("Button", &S::uiPositionMachineBtnMode, {"@Disable", "Machine Position"}, 130);
+}
+
+// No axis stands in two rows.
+void Form_Settings_02UserInterfacePosition::MoveAxisTo (int row)
+{
+    auto& order = settings.uiPositionAxisOrder;
+    for (int other = 0; other < 9; ++other)
+        if (other != row && order[other] == order[row])
+            order[other] = -1;
+    ShowAll();
+}
+
+Form_Settings_02UserInterfaceSpeed::Form_Settings_02UserInterfaceSpeed (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:Speed")
+{
+    const auto limits = [this] (SettingField lowest, SettingField highest, SettingField step)
+    {
+        constexpr ShownUnit percent{"", 100};
+        Number ("", lowest, {0, 100, 0.1, 0.1, 1000}, percent)
+            .Width (100)
+            .Caption (Translated ("Override") + ": " + Translated ("Min"));
+        Number ("", highest, {100, 1000, 0.1, 0.1, 1000}, percent).Width (100).Beside (140).Caption (Translated ("Max"));
+        Number ("", step, {1, 100, 0.1, 0.1, 100}, percent).Width (100).Beside (280).Caption (Translated ("Step"));
+    };
+
+    Heading ("Colors");
+    MatchButton (matchSpeeds);
+    Colour ("Background", &S::uiSpeedColorBack, true);
+    Colour ("Value", &S::uiSpeedColorValue);
+    Colour ("Button", &S::uiSpeedColorBtn);
+    Colour ("Button Active", &S::uiSpeedColorBtnAct);
+    Colour ("Button Alert", &S::uiSpeedColorBtnAlert);
+    Separator();
+    Heading ("Speed");
+    Options ("", &S::uiSpeedPanel, {"Hide", "Show"});
+    Number ("Size", &S::uiSpeedSize, panelSize, {"pt"});
+    limits (&S::uiSpeedOverrideFeedMin, &S::uiSpeedOverrideFeedMax, &S::uiSpeedOverrideFeedStep);
+    limits (&S::uiSpeedOverrideTraverseMin, &S::uiSpeedOverrideTraverseMax, &S::uiSpeedOverrideTraverseStep);
+    Options ("", &S::uiSpeedOverrideSlider, {"Feed", "Traverse", "Both"}).Values ({1, 2, 3}).Caption (Translated ("Slider"));
+    Separator();
+    Heading ("Spindle");
+    Options ("", &S::uiSpindlePanel, {"Hide", "Show"});
+    Number ("Size", &S::uiSpindleSize, panelSize, {"pt"});
+    limits (&S::uiSpindleOverrideMin, &S::uiSpindleOverrideMax, &S::uiSpindleOverrideStep);
+    Options ("Spindle RPM", &S::uiSpindleRPM, {"As Set", "From Index", "From Encoder"});
+}
+
+Form_Settings_02UserInterfaceState::Form_Settings_02UserInterfaceState (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:State")
+{
+    constexpr NumberRange lampSize{20, 60, 1, 1, 1};
+    Heading ("Colors");
+    MatchButton (matchStates);
+    Colour ("Background", &S::uiStateColorBack, true);
+    Colour ("Value", &S::uiStateColorValue);
+    Colour ("Label", &S::uiStateColorLabel);
+    Separator();
+    Heading ("GCode");
+    Options ("", &S::uiStateGCode, {"Hide", "Show"});
+    Separator();
+    Heading ("IO");
+    Options ("", &S::uiStateIO, {"Hide", "Show"});
+    Number ("LED Size", &S::uiStateIOLedSize, lampSize, {"pt"});
+    Colour ("LED Red", &S::uiLEDColorRed);
+    Colour ("LED Green", &S::uiLEDColorGreen);
+    Colour ("LED Dark Green", &S::uiLEDColorDarkGreen);
+    Colour ("LED Orange", &S::uiLEDColorOrange);
+    Colour ("LED Blue", &S::uiLEDColorBlue);
+    Separator();
+    Number ("Status Size", &S::uiStatusSize, lampSize, {"pt"});
+    Text ("Status LEDs", &S::uiStateStatusLEDs);
+}
+
+Form_Settings_02UserInterfaceJog::Form_Settings_02UserInterfaceJog (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:Jog")
+{
+    Heading ("Colors");
+    MatchButton (matchJogPanel);
+    Colour ("Background", &S::uiJogColorBack, true);
+    Colour ("Value", &S::uiJogColorValue);
+    Colour ("Button", &S::uiJogColorBtn);
+    Colour ("Arrows", &S::uiJogColorArrows);
+    Separator();
+    Heading ("Properties");
+    Options ("", &S::uiJogPanel, {"Hide", "Show", "Fixed"});
+    Number ("Size", &S::uiJogSize, panelSize, {"pt"});
+    Toggle ("", &S::uiJogCrossXY, "XY Cross");
+    Toggle ("", &S::uiJogCrossUV, "UV Cross").Beside (110);
+}
+
+Form_Settings_UserInterfaceGCode::Form_Settings_UserInterfaceGCode (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:GCode")
+{
+    constexpr NumberRange textSize{15, 100, 1, 1, 100};
+    Heading ("Colors");
+    MatchButton (matchCode);
+    Colour ("Background", &S::uiGCodeColorBack, true)
+        .OnChange (
+            [this]
+            {
+                matchCodeToBackground (settings);
+                ShowAll();
+            });
+    Colour ("Line No", &S::uiGCodeColorLineNo);
+    Colour ("G Word", &S::uiGCodeColorGWord);
+    Colour ("M Word", &S::uiGCodeColorMWord);
+    Colour ("Axis Word", &S::uiGCodeColorAxisWord);
+    Colour ("IJKR Word", &S::uiGCodeColorIJKRWord);
+    Colour ("N Word", &S::uiGCodeColorNWord);
+    Colour ("O Word", &S::uiGCodeColorOWord);
+    Colour ("S Word", &S::uiGCodeColorSWord);
+    Colour ("T Word", &S::uiGCodeColorTWord);
+    Colour ("F Word", &S::uiGCodeColorFWord);
+    Colour ("Numbers", &S::uiGCodeColorNumber);
+    Colour ("Param", &S::uiGCodeColorParam);
+    Colour ("Expression", &S::uiGCodeColorExpression);
+    Colour ("Comment", &S::uiGCodeColorComment);
+    Colour ("Script", &S::uiGCodeColorScript);
+    Colour ("Other", &S::uiGCodeColorOther);
+    Separator();
+    Heading ("Properties");
+    Number ("Text Size", &S::uiGCodeTextSize, textSize, {"pt"});
+    Separator();
+    Heading ("MDI");
+    Number ("MDI Text Size", &S::uiGCodeMDITextSize, {15, 100, 1, 1, 25}, {"pt"});
+    Colour ("MDI Background", &S::uiGCodeMDIColorBack, true);
+    Colour ("MDI Focus", &S::uiGCodeMDIColorFocus, true);
+    Colour ("MDI Text", &S::uiGCodeMDIColorText);
+    Toggle ("History", &S::uiGCodeMDIHistory, "@Enable");
+    Number ("History Count", &S::uiGCodeMDIHistoryCnt, {1, 10, 1, 1, 10});
+}
+
+// ---- Utilities ----
+
+Form_Settings_02UserInterfaceUtils::Form_Settings_02UserInterfaceUtils (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/User Interface:Utilities")
+{
+    Heading ("Colors");
+    MatchButton (matchUtilities);
+    Colour ("Background", &S::uiMidColorBack, true);
+    Colour ("Text", &S::uiMidColorText);
+    Colour ("Button", &S::uiMidColorBtn);
+    Separator();
+    Heading ("Panels");
+    Toggle ("Edit", &S::uiMidUseForEdit, "Embed");
+    Toggle ("Camera", &S::uiMidUseForCam, "Embed");
+    Toggle ("Log", &S::uiMidUseForLog, "Embed");
+    Separator();
+    Heading ("Counters");
+    Toggle ("Limit", &S::uiCntLimit, "Enable");
+    Toggle ("Input", &S::uiCntInput, "Enable");
+    Toggle ("Jog", &S::uiCntJog, "Enable");
+    Toggle ("Error & EStop", &S::uiCntErrEStp, "Enable");
+    Separator();
+
+    const auto namesOf = [] (const auto& devices)
+    {
+        juce::StringArray names;
+        for (int i = 0; i < devices.GetDeviceCount(); ++i)
+            names.addIfNotAlreadyThere (devices.GetDeviceName (i));
+        return names;
+    };
+    Heading ("Midi");
+    Device ("Midi In", &S::midiIn, namesOf (*Globals().midiIn));
+    Toggle ("", &S::midiInDbg, "Debug").Beside (320);
+    Device ("Midi Out", &S::midiOut, namesOf (*Globals().midiOut));
+}
+
+// One that is not connected keeps its name.
+SettingsPageRow& Form_Settings_02UserInterfaceUtils::Device (const char* caption, SettingField field,
+                                                             const juce::StringArray& names)
+{
+    auto owned = std::make_unique<MyComboBox>();
+    auto& box = *owned;
+    box.addItemList (names, 1);
+    box.setText (field.row->GetText (settings), juce::dontSendNotification);
+    return Add (caption, std::move (owned))
+        .Width (300)
+        .OnChange ([this, field, &box] { field.row->SetText (settings, box.getText()); });
+}
