@@ -192,9 +192,10 @@ void SettingsStruct::UpdateDerived()
     }
 
     // Half speed at the reading that stands in jogPotCenter, none at the highest one.
-    const auto steps = 1023.0 / jogPotCenter;
+    const auto centre = std::min (jogPotCenter, 1022);
+    const auto steps = 1023.0 / centre;
     jogPotCenterR1 = 2 * std::log (steps - 1);
-    jogPotCenterR0 = jogPotCenter / (steps - 2);
+    jogPotCenterR0 = centre / (steps - 2);
 }
 
 void LoadSettingsRecord (const juce::PropertySet& properties, SettingsStruct& settings)
@@ -236,5 +237,11 @@ void TakeOverChanges (const SettingsStruct& opened, const SettingsStruct& edited
         settings.jogRound = settings.jogRoundDef;
     if (juce::String (edited.password) != juce::String (opened.password))
         settings.passwordGiven = 0;
+
+    const auto limit = [] (double& value, double lowest, double highest)
+    { value = std::max (lowest, std::min (value, highest)); };
+    limit (settings.speedFeedOverride, settings.uiSpeedOverrideFeedMin, settings.uiSpeedOverrideFeedMax);
+    limit (settings.speedTraverseOverride, settings.uiSpeedOverrideTraverseMin, settings.uiSpeedOverrideTraverseMax);
+    limit (settings.speedSpindleOverride, settings.uiSpindleOverrideMin, settings.uiSpindleOverrideMax);
     settings.UpdateDerived();
 }

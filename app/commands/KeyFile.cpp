@@ -1,4 +1,6 @@
 #include "app/commands/CommandTable.h"
+#include "app/commands/Shortcuts.h"
+#include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
 #include "core/ReplaceFile.h"
@@ -12,6 +14,20 @@ struct KeyEntry
     uint64_t key = 0;
     juce::String alias;
     uint32_t flags = 0;
+    bool operator== (const KeyEntry& other) const { return key == other.key && alias == other.alias && flags == other.flags; }
+
+    // Of the key file; empty for no binding.
+    juce::String Line (const juce::String& path) const
+    {
+        if (*this == KeyEntry())
+            return {};
+        juce::String line = path + "=" + juce::String (int64_t (key));
+        if (alias.isNotEmpty() || flags != 0)
+            line << "/\"" << alias << "\"";
+        if (flags != 0)
+            line << "/" << juce::String::toHexString (int (flags));
+        return line + "\n";
+    }
 };
 
 // Splits at a character outside double quotes.
@@ -57,13 +73,7 @@ juce::String defaultKeyFile()
 {
     juce::String text;
     for (const auto& row : commandRows())
-        if (row.key != 0 || row.flags != 0)
-        {
-            text << row.PathOf (row.first) << "=" << juce::String (row.key);
-            if (row.flags != 0)
-                text << "/\"\"/" << juce::String::toHexString (int (row.flags));
-            text << "\n";
-        }
+        text << KeyEntry{row.key, {}, row.flags}.Line (row.PathOf (row.first));
     return text;
 }
 }
@@ -134,4 +144,101 @@ void CommandsCls::IndexShortcuts()
             if ((item.flags & (0x100u << word)) != 0)
                 globals.stateManager->SetInputCommand (word, pin, item.id);
     }
+}
+
+// ---- What the operator edits ----
+
+namespace
+{
+// Menus that the program fills, and what only makes sense with a value
+constexpr std::pair<CommandID, CommandID> withoutShortcut[] = {
+    {8, 108},   {227, 260}, {366, 366}, {371, 371}, {377, 377}, {438, 639}, {646, 646},
+    {669, 669}, {693, 693}, {710, 710}, {757, 757}, {775, 775}, {975, 982}, {996, 996},
+};
+
+bool canHaveShortcut (const CommandItemStruct& item)
+{
+    const auto& commands = *Globals().commands;
+    const auto isIn = [&] (const auto& range) { return item.id >= range.first && item.id <= range.second; };
+    if (item.path.isEmpty() || item.path.startsWithChar ('/') ||
+        std::any_of (std::begin (withoutShortcut), std::end (withoutShortcut), isIn))
+        return false;
+    constexpr CommandID firstGenerator = 120, lastGenerator = 219, firstUserCommand = 837, lastUserCommand = 936;
+    if (item.id >= firstGenerator && item.id <= lastGenerator)
+        return commands.userGenerators->GetItem (item.id - firstGenerator) != nullptr;
+    if (item.id >= firstUserCommand && item.id <= lastUserCommand)
+        return commands.userCommands->GetItem (item.id - firstUserCommand) != nullptr;
+    return true;
+}
+
+KeyEntry entryOf (const CommandItemStruct& item)
+{
+    return {item.key, item.mdiText, item.flags};
+}
+}
+
+std::vector<ShortcutItemStruct> listShortcuts()
+{
+    constexpr CommandID last = 1053;
+    std::vector<ShortcutItemStruct> list;
+    for (CommandID id = 1; id <= last; ++id)
+    {
+        const auto* item = Globals().commands->GetCommand (id);
+        if (item == nullptr || ! canHaveShortcut (*item))
+            continue;
+        ShortcutItemStruct shortcut;
+        shortcut.id = id;
+        shortcut.name = item->displayName;
+        shortcut.level = item->path.length() - item->path.trimCharactersAtStart ("@").length();
+        shortcut.depth = juce::StringArray::fromTokens (item->path, "/", {}).size();
+        shortcut.key = item->key;
+        shortcut.mdiText = item->mdiText;
+        shortcut.pin = item->flags;
+        list.push_back (shortcut);
+    }
+    return list;
+}
+
+bool saveShortcuts (const std::vector<ShortcutItemStruct>& shortcuts)
+{
+    auto& commands = *Globals().commands;
+    std::map<CommandID, KeyEntry> changed;
+    for (const auto& shortcut : shortcuts)
+    {
+        KeyEntry entry;
+        if (! shortcut.keyConflict)
+            entry.key = shortcut.key;
+        if (! shortcut.mdiConflict)
+            entry.alias = shortcut.mdiText.removeCharacters ("\"").trim().toUpperCase(); // the file has no way to write a quote
+        if (! shortcut.pinConflict)
+            entry.flags = shortcut.pin;
+        if (! (entry == entryOf (*commands.GetCommand (shortcut.id))))
+            changed[shortcut.id] = entry;
+    }
+    if (changed.empty())
+        return true;
+
+    juce::String text;
+    for (CommandID id = 1; id < commandCount; ++id)
+    {
+        const auto& item = *commands.GetCommand (id);
+        const auto found = changed.find (id);
+        text << (found != changed.end() ? found->second : entryOf (item)).Line (item.path);
+    }
+    if (! replaceFile (Globals().GetProfileFolder().getChildFile ("Keys.txt").getFullPathName().toStdString(),
+                       text.toStdString()))
+        return false;
+
+    for (const auto& [id, entry] : changed)
+    {
+        auto& item = *commands.GetCommand (id);
+        item.key = entry.key;
+        item.mdiText = entry.alias;
+        item.flags = entry.flags;
+        CommandItemStruct::UpdateTexts (&item);
+    }
+    commands.IndexShortcuts();
+    if (auto* ui = Globals().userInterface.load())
+        ui->UpdateTexts();
+    return true;
 }

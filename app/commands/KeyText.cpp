@@ -1,7 +1,5 @@
 #include "app/commands/KeyText.h"
 
-#include <juce_gui_basics/juce_gui_basics.h>
-
 namespace
 {
 const std::map<int, juce::String>& namedKeys()
@@ -59,4 +57,9 @@ juce::String keyPressToText (uint64_t shortcut)
         return text + juce::String::charToString (juce::CharacterFunctions::toUpperCase (juce::juce_wchar (code)));
     const auto named = namedKeys().find (code);
     return text + (named != namedKeys().end() ? named->second : "#" + juce::String::toHexString (code));
+}
+
+uint64_t keyOf (const juce::KeyPress& key)
+{
+    return uint64_t (uint32_t (key.getModifiers().getRawFlags())) << 32 | uint32_t (key.getKeyCode());
 }

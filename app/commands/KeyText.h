@@ -1,7 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <juce_core/juce_core.h>
+#include <juce_gui_basics/juce_gui_basics.h>
 
 // A stored shortcut (modifier flags in the upper 32 bits, key code in the lower ones) as menus show it. 0 is none.
 juce::String keyPressToText (uint64_t shortcut);
+
+// The number of a pressed key, as shortcuts are stored and looked up.
+uint64_t keyOf (const juce::KeyPress& key);

@@ -56,8 +56,10 @@ bool ControllerKestrovan::Open()
     status.extInCount = 32;
     status.extOutCount = 32;
     status.connectTime = juce::Time::currentTimeMillis();
-    status.initialized = true;
-    return Poll (0);
+    if (! Poll (0))
+        return false;
+    status.initialized = true; // only now does the status hold what the device says
+    return true;
 }
 
 void ControllerKestrovan::Close()

@@ -76,10 +76,20 @@ void JogDeviceCls::ClearBindings()
     bindings.clear();
 }
 
-/** The keys of the inputs that are pressed, moved into the group that the selector inputs choose. */
-uint32_t JogDeviceCls::GetKeys() const
+/**
+    The keys of the inputs that are pressed, moved into the group that the selector inputs choose. An inverted input that
+    nothing is wired to reads as pressed, so one counts only when it was seen released on this connection.
+*/
+uint32_t JogDeviceCls::GetKeys()
 {
-    const uint32_t inputs = machine.GetJogInputs();
+    uint32_t inputs = machine.GetJogInputs();
+    if (connectTime != machine.GetConnectTime())
+    {
+        connectTime = machine.GetConnectTime();
+        releasedOnce = 0;
+    }
+    releasedOnce |= ~inputs;
+    inputs &= releasedOnce;
     const uint32_t keys = inputs & 0xFF;
     if ((inputs & (1u << 10)) != 0)
         return keys << 8;
@@ -91,7 +101,7 @@ uint32_t JogDeviceCls::GetKeys() const
 }
 
 /** True when one of the pressed keys makes steps. */
-bool JogDeviceCls::SumBindings (double* sum, bool withSteps) const
+bool JogDeviceCls::SumBindings (double* sum, bool withSteps)
 {
     std::fill (sum, sum + axisCount, 0.0);
     bool step = false;

@@ -119,8 +119,8 @@ private:
     Wish FromWheel (const Wheel& wheel, int source) const;
     bool RefreshVelocities();
     bool RefreshFromWheel (const Wheel& wheel);
-    uint32_t GetKeys() const;
-    bool SumBindings (double* sum, bool withSteps) const;
+    uint32_t GetKeys();
+    bool SumBindings (double* sum, bool withSteps);
     Wheel ReadPendant() const;
     Wheel ReadHandwheel() const;
     double WheelVelocity (const Wheel& wheel) const;
@@ -144,6 +144,8 @@ private:
     double expressionAmount = 0.0;
     Request external;
     std::vector<Binding> bindings;
+    int64_t connectTime = 0;    // of the connection for which the next one holds
+    uint32_t releasedOnce = 0; // jog inputs that were seen released
 
     double plannerSpeed = 0.0; // only the engine's thread
     double plannerRound = 0.0;

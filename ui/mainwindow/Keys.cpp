@@ -1,6 +1,7 @@
 #include "ui/mainwindow/Keys.h"
 
 #include "app/commands/Commands.h"
+#include "app/commands/KeyText.h"
 #include "app/core/Globals.h"
 #include "core/Clock.h"
 #include "motion/engine/JogDevice.h"
@@ -14,11 +15,6 @@ namespace
 {
 constexpr CommandID firstJog = 1001, firstStep = 1027, lastJog = 1052;
 constexpr CommandID emergencyStop = 349, stop = 351;
-
-uint64_t keyOf (const juce::KeyPress& key)
-{
-    return uint64_t (uint32_t (key.getModifiers().getRawFlags())) << 32 | uint32_t (key.getKeyCode());
-}
 
 CommandsCls* commands()
 {

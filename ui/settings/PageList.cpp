@@ -3,6 +3,7 @@
 #include "ui/settings/pages/InterfacePages.h"
 #include "ui/settings/pages/MachinePages.h"
 #include "ui/settings/pages/ProgramPages.h"
+#include "ui/settings/pages/Shortcuts.h"
 
 template <typename Page>
 static std::unique_ptr<Form_SettingsBase> page (Form_Settings& window)
@@ -25,6 +26,7 @@ const std::vector<SettingsPageList>& SettingsPageList::GetList()
         {"Set/User Interface:3D", page<Form_Settings_02UserInterface3D>},
         {"Set/User Interface:GCode", page<Form_Settings_UserInterfaceGCode>},
         {"Set/User Interface:Utilities", page<Form_Settings_02UserInterfaceUtils>},
+        {"Set/Shortcuts", page<Form_Settings_Shortcuts>},
         {"Set/Motors", page<Form_Settings_Motors>},
         {"Set/Motors:StepsPerUnit", page<Form_Settings_MotorsSPU>},
         {"Set/Motors:Speed", page<Form_Settings_MotorsSpeed>},
@@ -44,6 +46,9 @@ const std::vector<SettingsPageList>& SettingsPageList::GetList()
         {"Set/Input//Output:I2C, TX, Ext", page<Form_Settings_IOExt>},
         {"Set/THC", page<Form_Settings_THC>},
         {"Set/Program Options", page<Form_Settings_ProgramOptions>},
+        {"Set/Program Options:Paths", page<Form_Settings_ProgramOptionsPaths>},
+        {"Set/Program Options:Scripts", page<Form_Settings_ProgramOptionsScripts>},
+        {"Set/Program Options:Events", page<Form_Settings_ProgramOptionsEvents>},
         {"Set/Program Options:Probe & Measure", page<Form_Settings_ProgramOptionsProbe>},
         {"Set/Program Options:Home", page<Form_Settings_ProgramOptionsHome>},
         {"Set/Program Options:Offsets", page<Form_Settings_ProgramOptionsOffsets>},

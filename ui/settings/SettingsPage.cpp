@@ -320,10 +320,10 @@ void Form_SettingsBase::MatchButton (void (*match) (SettingsStruct&))
 SettingsPageRow& Form_SettingsBase::Triple (Row& row, int column, const char* caption, juce::juce_wchar letter)
 {
     const auto name = juce::String::charToString (letter) + ":";
-    row.Width (110).Caption (*caption != 0 ? Translated (caption) + ":   " + name : name);
+    row.Width (106).Caption (*caption != 0 ? Translated (caption) + ":   " + name : name);
     if (column < 2)
         row.widget->SetUnitsText ({}); // there is room for one behind the last
-    const int x = 24 + 134 * column;
+    const int x = 24 + 130 * column;
     return column == 0 ? row.Indent (x) : row.Beside (x);
 }
 
@@ -452,10 +452,17 @@ void Form_SettingsBase::TakeTyped()
 
 // ---- Layout ----
 
+constexpr int left = 150, right = 20;
+
+void Form_SettingsBase::PlaceTitle()
+{
+    title.setBounds (left, 15, getWidth() - left - right, 22);
+}
+
 void Form_SettingsBase::resized()
 {
-    constexpr int left = 150, right = 20, gap = 11, gapBelowLabel = 6, unitsWidth = 100;
-    title.setBounds (left, 15, getWidth() - left - right, 22);
+    constexpr int gap = 11, gapBelowLabel = 6, unitsWidth = 100;
+    PlaceTitle();
 
     int y = 48, next = y;
     bool lineBegun = false;

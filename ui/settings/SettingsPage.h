@@ -95,7 +95,8 @@ public:
     // keys: where the page's texts lie in the translation, when that is not below its path.
     Form_SettingsBase (Form_Settings& window, const juce::String& path, const juce::String& keys = {});
 
-    void TakeTyped(); // a number typed and not confirmed counts
+    void TakeTyped();                                                       // a number typed and not confirmed counts
+    virtual void SetArea (int width, int) { setSize (width, getHeight()); } // what the window has for it
     void resized() override;
 
 protected:
@@ -140,6 +141,7 @@ protected:
     static Choices Numbers (int last); // none (0) and the numbers from 1 on
     void ShowAll();                    // the copy has changed
     bool InInches() const { return settings.units == 1; }
+    void PlaceTitle();
     void Relayout() { resized(); } // after rows were shown or hidden
 
     Form_Settings& window;

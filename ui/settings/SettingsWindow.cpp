@@ -48,10 +48,14 @@ void Form_Settings::Accept()
 {
     page->TakeTyped();
     ShowPage (-1); // a page that holds the controller lets it go first
-    if (Globals().commands->ApplyEditedSettings (opened, edited))
-        return Close (DialogOK);
-    ShowPage (list.getSelectedRow());
-    Globals().PostWarning (Translate ("The settings can't change while the machine runs."));
+    if (! Globals().commands->ApplyEditedSettings (opened, edited))
+    {
+        ShowPage (list.getSelectedRow());
+        return Globals().PostWarning (Translate ("The settings can't change while the machine runs."));
+    }
+    if (! saveShortcuts (shortcuts))
+        Globals().PostWarning (Translate ("The shortcuts can't be saved: there is a problem accessing Keys.txt."));
+    Close (DialogOK);
 }
 
 void Form_Settings::Close (int result)
@@ -109,7 +113,7 @@ void Form_Settings::resized()
     area.removeFromLeft (Settings().uiGap);
     viewport.setBounds (area);
     if (page != nullptr)
-        page->setSize (area.getWidth() - viewport.getScrollBarThickness(), page->getHeight());
+        page->SetArea (area.getWidth() - viewport.getScrollBarThickness(), area.getHeight());
 }
 
 void Form_Settings::paint (juce::Graphics& g)

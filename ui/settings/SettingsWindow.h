@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/commands/Shortcuts.h"
 #include "ui/settings/SettingsPage.h"
 
 // The content of the settings window: the list of pages, and the one that is chosen. The pages edit a copy of the settings.
@@ -10,6 +11,7 @@ public:
     ~Form_Settings() override;
 
     SettingsStruct& GetSettings() { return edited; }
+    std::vector<ShortcutItemStruct>& GetShortcuts() { return shortcuts; }
     Form_SettingsBase* GetPage() const { return page.get(); }
     void SelectPage (int row) { list.selectRow (row); }
 
@@ -28,6 +30,7 @@ private:
 
     const SettingsStruct opened;
     SettingsStruct edited;
+    std::vector<ShortcutItemStruct> shortcuts = listShortcuts();
     juce::Viewport viewport;
     juce::ListBox list;
     juce::TextButton okButton, cancelButton;

@@ -100,15 +100,43 @@ TEST (Settings, ValuesThatFollowFromOthers)
 }
 
 // The potentiometer's curve has no finite value there; the file must never hold one that is none.
-TEST (Settings, SavesNoInfiniteValue)
+// Full speed at reading 0, half of it at the centre, none at the end: also with the centre at the end.
+TEST (Settings, ThePotentiometerSlowsDownWhereverItsCentreIs)
 {
-    juce::PropertySet properties;
-    properties.setValue ("jogPotCenter", 1023);
-    SettingsStruct settings;
-    LoadSettingsRecord (properties, settings);
-    EXPECT_TRUE (std::isinf (settings.jogPotCenterR1));
-    SaveSettingsRecord (settings, properties);
-    EXPECT_EQ (properties.getDoubleValue ("jogPotCenterR1", 7), 0);
+    for (const int centre : {1, 167, 511, 512, 1022, 1023})
+    {
+        SettingsStruct settings;
+        settings.jogPotCenter = centre;
+        settings.UpdateDerived();
+        const auto factor = [&] (double reading)
+        { return 1 - std::log (reading / settings.jogPotCenterR0 + 1) / settings.jogPotCenterR1; };
+        EXPECT_EQ (factor (0), 1) << centre;
+        EXPECT_NEAR (factor (std::min (centre, 1022)), 0.5, 1e-6) << centre;
+        EXPECT_NEAR (factor (1023), 0, 1e-6) << centre;
+    }
+}
+
+TEST (Settings, OnlyWhatWasEditedIsTakenOver)
+{
+    const SettingsStruct opened;
+    auto edited = opened, settings = opened;
+    settings.speedFeedOverride = 0.5; // meanwhile, as the place of a window
+    settings.displayX = 77;
+    settings.jogStep = 3;
+    settings.jogSpeed = 3;
+    edited.jogStepDef = 0.2;
+    edited.motorStepsPerUnit[0] = 8000;
+    edited.motorBacklash[0] = 5;
+    edited.uiSpindleOverrideMax = 1;
+    settings.speedSpindleOverride = 2;
+    TakeOverChanges (opened, edited, settings);
+    EXPECT_EQ (settings.speedFeedOverride, 0.5);
+    EXPECT_EQ (settings.displayX, 77);
+    EXPECT_EQ (settings.jogStep, 0.2);
+    EXPECT_EQ (settings.jogSpeed, 3);
+    EXPECT_EQ (settings.motorStepsPerUnit[0], 8000);
+    EXPECT_EQ (settings.motorBacklash[0], 4); // no more than the engine can send
+    EXPECT_EQ (settings.speedSpindleOverride, 1);
 }
 
 TEST (Settings, ValuesComeBack)

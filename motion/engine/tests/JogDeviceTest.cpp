@@ -46,6 +46,7 @@ struct JogDeviceTest : testing::Test
         world.settings.jogStep = 0.5;
         world.settings.jogPotCenter = 167;
         world.settings.UpdateDerived();
+        jog.Process(); // sees the inputs released
     }
     void TearDown() override { jog.SetEngine (&world.engine); }
 
@@ -82,6 +83,19 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     EXPECT_EQ (starter.steps, 1);
     EXPECT_EQ (starter.direction[1], 1.0);
     EXPECT_EQ (starter.step, 0.5);
+}
+
+// Nothing may be wired to it, and its reading inverted.
+TEST_F (JogDeviceTest, AnInputThatIsPressedFromTheStartMovesNothing)
+{
+    jog.AddBinding (1002, 0x1000 + 1);
+    status.connectTime = 5; // another connection
+    status.jogInputs = 1;
+    EXPECT_FALSE (jog.Process());
+    status.jogInputs = 0;
+    EXPECT_FALSE (jog.Process());
+    status.jogInputs = 1;
+    EXPECT_TRUE (jog.Process());
 }
 
 TEST_F (JogDeviceTest, AHeldStepRepeatsWhenTheLastOneIsDone)

@@ -19,7 +19,8 @@ Form_Settings_Jogging::Form_Settings_Jogging (Form_Settings& window) : Form_Sett
         Toggle ("", {&S::jogPinInvert, element++}, "Invert", 150).Indent (20).Caption (Translated ("Jog Pin") + " " + pin + ":");
 }
 
-Form_Settings_Key::Form_Settings_Key (Form_Settings& window) : Form_SettingsBase (window, "Set/Jogging:Keyboard")
+Form_Settings_Key::Form_Settings_Key (Form_Settings& window)
+    : Form_SettingsBase (window, "Set/Jogging:Keyboard/Jogging Keyboard", "Set/Jogging:Keyboard/")
 {
     Number ("Speed", &S::jogSpeedKbd, speed, Units::perMinute);
     Number ("PotCenter", &S::jogPotCenter, {1, 1023, 1, 1, 1023});

@@ -42,11 +42,11 @@ Form_Settings_ProgramOptions::Form_Settings_ProgramOptions (Form_Settings& windo
         owned->SetRange (place.low, place.high, place.interval, place.step, place.dragRange, element % 4 == 0 && element < 9);
         owned->SetValue (settings.programTrans[element]);
         auto& row = Add ("", std::move (owned))
-                        .Width (120)
+                        .Width (110)
                         .Caption (juce::String::charToString ("ABC"[column]) + juce::String (element / 3))
                         .OnChange ([=] { MatrixChanged (element); });
         if (column > 0)
-            row.Beside (160 * column);
+            row.Beside (140 * column);
     }
     Separator();
     Toggle ("Use E Word", &S::programUseEWord, "@Enable", 150);
@@ -76,13 +76,13 @@ Form_Settings_ProgramOptionsProbe::Form_Settings_ProgramOptionsProbe (Form_Setti
     Choice ("Probe 2 Pin", {&S::probePin, 1}, Numbers (8)).Width (80);
     Separator();
     Number ("Probe Speed", &S::probeSpeed, feed, Units::feed);
-    Number ("Low", &S::probeSpeedLow, lowFeed, Units::feed).Beside (250);
+    Number ("Low", &S::probeSpeedLow, lowFeed, Units::feed).Width (120).Beside (235);
     Separator();
     Number ("Probe Size Z", &S::probeSizeZ, {-1000000, 1000000, 0.00001, 1, 1000}, Units::length);
     Number ("Probe Size X", &S::probeSizeX, size, Units::length);
-    Number ("Off X", &S::probeOffX, offset, Units::length).Beside (250);
+    Number ("Off X", &S::probeOffX, offset, Units::length).Width (120).Beside (235);
     Number ("Probe Size Y", &S::probeSizeY, size, Units::length);
-    Number ("Off Y", &S::probeOffY, offset, Units::length).Beside (250);
+    Number ("Off Y", &S::probeOffY, offset, Units::length).Width (120).Beside (235);
     Number ("Probe Travel", &S::probeTravel, distance, Units::length);
     Number ("Probe Length", &S::probeLength, distance, Units::length);
     Toggle ("Use Tool Table", &S::probeUseToolTable, "Enable", 90);
@@ -101,14 +101,14 @@ Form_Settings_ProgramOptionsOffsets::Form_Settings_ProgramOptionsOffsets (Form_S
 
     heading (settings.uiPositionWorkBtnMode == 2 ? systemHeight : workHeight);
     Number ("Speed Z", &S::workoffSpeed, feed, Units::feed);
-    Number ("Low", &S::workoffSpeedLow, lowFeed, Units::feed).Beside (250);
+    Number ("Low", &S::workoffSpeedLow, lowFeed, Units::feed).Width (120).Beside (235);
     Number ("Size Z", &S::workoffSize, place, Units::length);
     Number ("Return Distance", &S::workoffSwDist, distance, Units::length);
     Toggle ("Use Probe", &S::workoffUseProbe, "@Enable");
     Separator();
     heading (toolLength);
     Number ("Speed", &S::tooloffSpeed, feed, Units::feed);
-    Number ("Low", &S::tooloffSpeedLow, lowFeed, Units::feed).Beside (250);
+    Number ("Low", &S::tooloffSpeedLow, lowFeed, Units::feed).Width (120).Beside (235);
     SafeHeight (&S::tooloffSafeHeight);
     Number ("Rapid Height", &S::tooloffRapidHeight, place, Units::length);
     for (int axis = 0; axis < 3; ++axis)
@@ -159,7 +159,7 @@ Form_Settings_ProgramOptionsHome::Form_Settings_ProgramOptionsHome (Form_Setting
     };
 
     Number ("Speed", &S::homeSpeed, feed, Units::feed);
-    Number ("Low", &S::homeSpeedLow, lowFeed, Units::feed).Beside (250);
+    Number ("Low", &S::homeSpeedLow, lowFeed, Units::feed).Width (120).Beside (235);
     Separator();
     axes ("Order",
           [this] (int axis) -> Row& {
@@ -167,7 +167,7 @@ Form_Settings_ProgramOptionsHome::Form_Settings_ProgramOptionsHome (Form_Setting
           });
     axes ("Direction",
           [this] (int axis) -> Row& {
-              return Direction ({&S::homeDir, axis}, 24 + 134 * (axis % 3));
+              return Direction ({&S::homeDir, axis}, 24 + 130 * (axis % 3));
           });
     axes ("Switch Position",
           [this] (int axis) -> Row&
@@ -265,8 +265,8 @@ void Form_Settings_ProgramOptionsToolChange::AddChanger()
     Heading ("ATC");
     Toggle ("ATC", &S::tcATCEnable, "@Enable").OnChange ([this] { EnableRows(); });
     changerRows.push_back (
-        &Number ("", &S::tcATCSpeed, feed, Units::feed).Width (134).Caption (Translated ("Speed For Move") + " 1:"));
-    changerRows.push_back (&Number ("", &S::tcATCSpeed2, feed, Units::feed).Width (134).Beside (268).Caption ("2:"));
+        &Number ("", &S::tcATCSpeed, feed, Units::feed).Width (110).Caption (Translated ("Speed For Move") + " 1:"));
+    changerRows.push_back (&Number ("", &S::tcATCSpeed2, feed, Units::feed).Width (110).Beside (220).Caption ("2:"));
     Separator();
     AddSide ("Unload",
              {&S::tcATCUnloadIn2,
@@ -317,8 +317,8 @@ void Form_Settings_ProgramOptionsToolChange::AddSwitching (SettingField pin, con
     changerRows.push_back (&Choice ("Out Pin", pin, Numbers (8)).Width (80));
     for (const size_t i : {0, 2})
     {
-        changerRows.push_back (&Options ("", fields[i], {"@Not Set", "@On", "@Off"}, 80).Values ({0, 2, 1}));
-        changerRows.push_back (&Number ("Delay", fields[i + 1], {0, 30, 0.1, 1, 30}, {"s"}).Width (120).Beside (302));
+        changerRows.push_back (&Options ("", fields[i], {"@Not Set", "@On", "@Off"}, 75).Values ({0, 2, 1}));
+        changerRows.push_back (&Number ("Delay", fields[i + 1], {0, 30, 0.1, 1, 30}, {"s"}).Width (110).Beside (285));
     }
 }
 

@@ -2,6 +2,8 @@
 
 #include "ui/settings/SettingsPage.h"
 
+struct CommandItemStruct;
+
 // clang-format off
 struct Form_Settings_Jogging : Form_SettingsBase { explicit Form_Settings_Jogging (Form_Settings& window); };
 struct Form_Settings_Key : Form_SettingsBase { explicit Form_Settings_Key (Form_Settings& window); };
@@ -56,4 +58,42 @@ private:
     void EnableRows();
 
     std::vector<Row*> positionRows, changerRows;
+};
+
+class Form_Settings_ProgramOptionsPaths : public Form_SettingsBase
+{
+public:
+    explicit Form_Settings_ProgramOptionsPaths (Form_Settings& window);
+
+private:
+    void CheckPython();
+};
+
+class Form_Settings_ProgramOptionsEvents : public Form_SettingsBase
+{
+public:
+    explicit Form_Settings_ProgramOptionsEvents (Form_Settings& window);
+
+private:
+    void AddScript (const char* event, SettingField field);
+    void Edit (const juce::String& name);
+};
+
+class Form_Settings_ProgramOptionsScripts : public Form_SettingsBase
+{
+public:
+    explicit Form_Settings_ProgramOptionsScripts (Form_Settings& window);
+
+private:
+    // Of a command, an M code or a subprogram
+    struct Script
+    {
+        const CommandItemStruct* command;
+        int mCode, subprogram;
+        juce::File file;
+        juce::String builtIn; // what runs without a file
+    };
+    void AddSection (const juce::String& heading, const Choices& items, std::function<Script (int id)> find);
+
+    std::vector<MyComboBox*> lists;
 };

@@ -1,6 +1,7 @@
 #include "ui/settings/SettingsWindow.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "settings/SettingsTable.h"
+#include "ui/settings/ControllerScan.h"
 #include "ui/settings/PageList.h"
 #include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/DialogHost.h"
@@ -50,7 +51,14 @@ protected:
         ASSERT_TRUE (Open());
     }
 
-    static MyDocumentWindow* Window() { return dynamic_cast<MyDocumentWindow*> (juce::Component::getCurrentlyModalComponent()); }
+    // Null when it isn't open.
+    static MyDocumentWindow* Window()
+    {
+        for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
+            if (auto* window = dynamic_cast<MyDocumentWindow*> (juce::TopLevelWindow::getTopLevelWindow (i)))
+                return window;
+        return nullptr;
+    }
 
     static Form_Settings& Form() { return dynamic_cast<Form_Settings&> (*Window()->getContentComponent()); }
     static SettingsStruct& Edited() { return Form().GetSettings(); }
@@ -132,7 +140,7 @@ protected:
                 selector->SetCurrentColour (colour, juce::sendNotificationSync);
         UntilHandled();
         box->exitModalState (0);
-        Until ([] { return Window() != nullptr; });
+        Until ([=] { return juce::Component::getCurrentlyModalComponent() != box; });
     }
 
     static void Type (MySlider& slider, const juce::String& text)
@@ -173,6 +181,8 @@ TEST_F (SettingsWindowTest, WhatIsSetOnAnyPageIsKept)
             EXPECT_EQ (differences (*before, Edited()).joinIntoString (","), "") << "only by showing " << path;
             draw (*Form().GetPage(), path + juce::String (units == 1 ? " in" : ""));
 
+            if (juce::String (path).endsWith (":Scripts"))
+                continue; // it edits files
             const auto controls = Form().GetPage()->getChildren();
             for (int i = 0; i < controls.size(); ++i)
             {
@@ -206,4 +216,160 @@ TEST_F (SettingsWindowTest, WhatIsSetOnAnyPageIsKept)
         ASSERT_TRUE (Open());
     }
     Press ("Cancel");
+}
+
+TEST_F (SettingsWindowTest, NothingMovesBehindTheWindowAndCancelChangesNothing)
+{
+    EXPECT_FALSE (Globals().IsUIReady());
+    EXPECT_FALSE (Run (350)); // Start
+    SelectPage ("Set/Motors:Speed");
+    const int page = Settings().settingsPageNumber;
+    const auto before = std::make_unique<SettingsStruct> (Settings());
+    Type (Number ("Motor X:"), "600");
+    EXPECT_EQ (Edited().motorMaxSpeed[0], 10);
+    Press ("Cancel");
+    EXPECT_EQ (Settings().motorMaxSpeed[0], before->motorMaxSpeed[0]);
+    ASSERT_TRUE (Open());
+    EXPECT_EQ (Settings().settingsPageNumber, page);
+    Press ("Cancel");
+}
+
+TEST_F (SettingsWindowTest, ATypedNumberCountsAndAnEmptiedLimitDoesNot)
+{
+    SelectPage ("Set/Motors:Speed");
+    Type (Number ("Motor X:"), "");
+    EXPECT_EQ (Edited().motorMaxSpeed[0], 40);
+    Type (Number ("Motor X:"), "0");
+    EXPECT_EQ (Edited().motorMaxSpeed[0], 0);
+    auto& slider = Number ("Motor Y:");
+    slider.ShowEditor(); // and no Return
+    slider.GetLabel()->getCurrentTextEditor()->setText ("1200", false);
+    Press ("OK");
+    EXPECT_EQ (Settings().motorMaxSpeed[1], 20);
+}
+
+TEST_F (SettingsWindowTest, BacklashFitsIntoWhatTheEngineCanSend)
+{
+    SelectPage ("Set/Motors:Backlash");
+    EXPECT_FALSE (Find<MyRadioButton> ("Backlash:").isEnabled());
+    Edited().motorStepsPerUnit[0] = 4000;
+    Type (Number ("Motor X:"), "10");
+    EXPECT_EQ (Edited().motorBacklash[0], 8);
+    EXPECT_EQ (Number ("Motor X:").GetValue(), 8);
+    auto& mode = Find<MyRadioButton> ("Backlash:");
+    EXPECT_TRUE (mode.isEnabled());
+    Click (dynamic_cast<juce::Button&> (*mode.getChildComponent (2)));
+    EXPECT_EQ (Edited().motorBacklashType, 2);
+    Type (Number ("Motor X:"), "0");
+    EXPECT_EQ (Edited().motorBacklashType, 0);
+    EXPECT_EQ (mode.GetSelectedIndex(), 0);
+    Press ("Cancel");
+}
+
+TEST_F (SettingsWindowTest, TheSpindleHasOneSignalInThreeSections)
+{
+    SelectPage ("Set/Input//Output:Spindle");
+    const auto signals = [this]
+    {
+        juce::String on;
+        for (const auto* name : {"Use Frequency:", "Use PWM:", "Use RC Servo:"})
+            on << int (Find<MyRadioButton> (name).GetState (0));
+        return on;
+    };
+    EXPECT_EQ (signals(), "100");
+    for (int click = 0; click < 2; ++click) // the second leaves it on
+    {
+        Click (dynamic_cast<juce::Button&> (*Find<MyRadioButton> ("Use PWM:").getChildComponent (0)));
+        EXPECT_EQ (signals(), "010");
+        EXPECT_EQ (Edited().spindleFreqMode, 1);
+    }
+    Press ("Cancel");
+}
+
+// The application without a controller, and a list that the test fills.
+TEST_F (SettingsWindowTest, OnlyAControllerThatCanRunTheMachineIsChosen)
+{
+    struct Finder : ControllerFinder
+    {
+        void Start (bool, bool) override {}
+        std::vector<ControllerInfo> GetFound() override
+        {
+            ControllerInfo old, network;
+            old.connectionType = ConnectionType::Usb;
+            old.model = DeviceModel::Bexa;
+            network.connectionType = ConnectionType::Net;
+            network.model = DeviceModel::Cirra;
+            network.serialNumber = 12;
+            network.ipAddress = 0x0100007f;
+            network.port = 4357;
+            return {old, network};
+        }
+    };
+    const auto usual = std::exchange (ControllerFinder::create, [] { return std::make_unique<Finder>(); });
+    SelectPage ("Set/Connection");
+    ControllerFinder::create = usual;
+    EXPECT_FALSE (machine().IsInitialized());
+    auto& scan = Find<MyControllerScan> ("");
+    const auto found = Finder().GetFound();
+
+    Edited().connectionPrimaryIP = 7;
+    scan.onDoubleClick (found[0]);
+    EXPECT_EQ (Edited().connectionPrimaryIP, 7);
+    scan.onClick (&found[1]);
+    EXPECT_TRUE (Find<MyIPComponent> ("IP:").isVisible());
+    scan.onDoubleClick (found[1]);
+    EXPECT_EQ (uint32_t (Edited().connectionPrimaryIP), found[1].ipAddress);
+    EXPECT_EQ (Edited().connectionPrimaryDevice, CombinedDeviceCode (ConnectionType::Net, DeviceModel::Cirra));
+    EXPECT_EQ (Find<MyTextEditor> ("Primary Controller:").getText(), "NET, Kestrovan CIRRA, Serial: 12, IP:127.0.0.1");
+
+    Press ("Cancel");
+    EXPECT_TRUE (Until ([] { return machine().IsInitialized(); })); // the link is open again
+}
+
+TEST_F (SettingsWindowTest, ThePasswordIsAskedForAndNeverShown)
+{
+    const auto passwordField = []() -> juce::TextEditor& { return Find<MyTextEditor> ("Password:"); };
+    SelectPage ("Set/General");
+    passwordField().setText ("secret", true);
+    UntilHandled();
+    Press ("OK");
+    const juce::String stored (Settings().password);
+    EXPECT_FALSE (stored.isEmpty() || stored.contains ("secret"));
+    EXPECT_EQ (Settings().passwordGiven, 0);
+
+    Settings().passwordGiven = 1;
+    ASSERT_TRUE (Open());
+    EXPECT_FALSE (passwordField().isEmpty() || stored.contains (passwordField().getText()));
+    passwordField().setText (passwordField().getText().dropLastCharacters (1), true); // as with Backspace
+    UntilHandled();
+    EXPECT_TRUE (passwordField().isEmpty());
+    Press ("OK");
+    EXPECT_EQ (juce::String (Settings().password), "");
+}
+
+TEST_F (SettingsWindowTest, ShortcutsAreSavedWithoutWhatConflicts)
+{
+    constexpr CommandID topView = 264, sideView = 265, selectTool = 540;
+    auto& hidden = *commands().GetCommand (selectTool);
+    hidden.key = 0x200000031;
+    auto& shortcuts = Form().GetShortcuts();
+    const auto find = [&] (CommandID id) -> ShortcutItemStruct&
+    { return *std::find_if (shortcuts.begin(), shortcuts.end(), [=] (const auto& each) { return each.id == id; }); };
+    auto &top = find (topView), &side = find (sideView);
+    top.key = 0x20000004f;
+    top.mdiText = "t\"v";
+    top.pin = 0x101;
+    side.key = top.key;
+    side.keyConflict = true;
+    side.mdiText = "SV";
+    Press ("OK");
+
+    const auto text = Globals().GetProfileFolder().getChildFile ("Keys.txt").loadFileAsString();
+    EXPECT_TRUE (text.contains ("View/Top View=8589934671/\"TV\"/101\n")) << text;
+    EXPECT_TRUE (text.contains ("View/Side View=0/\"SV\"\n")) << text;
+    EXPECT_TRUE (text.contains ("=8589934641\n")) << text; // of a command that the window doesn't list
+    commands().ReadKeyFile();
+    commands().IndexShortcuts();
+    EXPECT_EQ (commands().GetCommandIdFromKey (0x20000004f), topView);
+    EXPECT_EQ (commands().GetCommandIdFromMdi (std::string ("SV")), sideView);
 }

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "app/commands/CommandItem.h"
+
+// What the operator has bound to a command, as the settings window edits it.
+struct ShortcutItemStruct
+{
+    CommandID id = 0;
+    juce::String name;
+    int level = 0; // 0 a command, 1 a sub-menu, 2 a menu
+    int depth = 1; // in the menus
+    uint64_t key = 0;
+    juce::String mdiText;
+    uint32_t pin = 0;
+    // Another command has the same: it is not saved.
+    bool keyConflict = false, mdiConflict = false, pinConflict = false;
+};
+
+// All that can be bound there, in the order of the menus.
+std::vector<ShortcutItemStruct> listShortcuts();
+
+// Writes the key file when something has changed, and then the commands take the bindings over. False when it can't be written.
+// Commands that the list leaves out keep theirs.
+bool saveShortcuts (const std::vector<ShortcutItemStruct>& shortcuts);
