@@ -186,7 +186,7 @@ const char* const measure = R"(
   O<st> endif
 )";
 
-// Behind it the caller's offsets are in force, but not his modes: the way back is given in plain coordinates.
+// Behind it the caller's offsets are in force, but neither his modes nor his matrix: the way back is given without them.
 const char* const enableToolOffset = R"(
   O<toen> if [#<_tc_tooloff_en>]
     M72
@@ -199,6 +199,9 @@ const char* const enableToolOffset = R"(
     O<tois> endif
     M73
     G90 G08 G15
+    M55P0
+    M56P0
+    M57P0
   O<toen> endif
 )";
 
