@@ -1,0 +1,300 @@
+#include "converters/gerber/Copper.h"
+
+using namespace ClipperLib;
+
+namespace Gerber
+{
+namespace
+{
+bool meet (const IntRect& a, const IntRect& b)
+{
+    return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
+}
+
+IntRect boxOf (const Areas& areas)
+{
+    IntRect box = areas.front().box;
+    for (const auto& area : areas)
+    {
+        box.left = std::min (box.left, area.box.left);
+        box.right = std::max (box.right, area.box.right);
+        box.top = std::min (box.top, area.box.top);
+        box.bottom = std::max (box.bottom, area.box.bottom);
+    }
+    return box;
+}
+
+void collect (const PolyNode& parent, Areas& areas)
+{
+    for (const auto* outer : parent.Childs)
+    {
+        Paths paths{outer->Contour};
+        for (const auto* hole : outer->Childs)
+        {
+            paths.push_back (hole->Contour);
+            collect (*hole, areas);
+        }
+        areas.emplace_back (std::move (paths));
+    }
+}
+
+Areas toAreas (const PolyNode& tree)
+{
+    Areas areas;
+    collect (tree, areas);
+    return areas;
+}
+
+Areas clip (ClipType operation, const Areas& subject, const Areas& other)
+{
+    Clipper clipper;
+    for (const auto& area : subject)
+        clipper.AddPaths (area.paths, ptSubject, true);
+    for (const auto& area : other)
+        clipper.AddPaths (area.paths, ptClip, true);
+    PolyTree tree;
+    clipper.Execute (operation, tree, pftNonZero, pftNonZero);
+    return toAreas (tree);
+}
+
+// Only what reaches into the other side can change.
+Areas combine (ClipType operation, Areas a, Areas b)
+{
+    if (b.empty() || (a.empty() && operation != ctUnion))
+        return a;
+    if (a.empty())
+        return b;
+    const auto takeMeeting = [] (Areas& areas, const IntRect& box)
+    {
+        const auto far = std::partition (areas.begin(), areas.end(), [&] (const Area& area) { return ! meet (area.box, box); });
+        Areas near (std::make_move_iterator (far), std::make_move_iterator (areas.end()));
+        areas.erase (far, areas.end());
+        return near;
+    };
+    const IntRect boxA = boxOf (a), boxB = boxOf (b);
+    const Areas nearA = takeMeeting (a, boxB), nearB = takeMeeting (b, boxA);
+    Areas result = nearA.empty() && operation != ctUnion ? Areas() : clip (operation, nearA, nearB);
+    const auto append = [&] (Areas& areas)
+    { result.insert (result.end(), std::make_move_iterator (areas.begin()), std::make_move_iterator (areas.end())); };
+    append (a);
+    if (operation == ctUnion)
+        append (b);
+    return result;
+}
+
+// Unites shapes that lie near each other first. One call of the library for all would take long, and could not be stopped.
+class Uniting
+{
+public:
+    Uniting (size_t count, const Progress& unitingProgress) : total (double (count)), progress (unitingProgress) {}
+
+    Areas Run (Areas shapes)
+    {
+        constexpr size_t fewEnough = 200;
+        if (stopped || ! progress (done / total))
+        {
+            stopped = true;
+            return {};
+        }
+        if (shapes.size() <= fewEnough)
+        {
+            done += double (shapes.size());
+            return clip (ctUnion, shapes, {});
+        }
+        const IntRect box = boxOf (shapes);
+        const bool wide = box.right - box.left > box.bottom - box.top;
+        const auto middle = shapes.begin() + ptrdiff_t (shapes.size() / 2);
+        std::nth_element (shapes.begin(), middle, shapes.end(),
+                          [wide] (const Area& a, const Area& b) {
+                              return wide ? a.box.left + a.box.right < b.box.left + b.box.right
+                                          : a.box.top + a.box.bottom < b.box.top + b.box.bottom;
+                          });
+        Areas second (std::make_move_iterator (middle), std::make_move_iterator (shapes.end()));
+        shapes.erase (middle, shapes.end());
+        Areas first = Run (std::move (shapes));
+        return combine (ctUnion, std::move (first), Run (std::move (second)));
+    }
+
+    bool stopped = false;
+
+private:
+    const double total;
+    double done = 0;
+    const Progress& progress;
+};
+
+// What an outline encloses when it is drawn in one go, whichever way round
+Areas fill (const Path& path)
+{
+    return path.size() < 3 ? Areas() : clip (ctUnion, {Area ({path})}, {});
+}
+
+// The shape between two places of a convex one
+Path sweep (const Outline& outline, Point from, Point to)
+{
+    std::vector<Point> points;
+    for (const auto& point : outline)
+    {
+        points.push_back (from + point);
+        points.push_back (to + point);
+    }
+    std::sort (points.begin(), points.end(), [] (Point a, Point b) { return a.x < b.x || (a.x == b.x && a.y < b.y); });
+
+    // Its lower side from left to right, then the upper one back
+    Outline hull;
+    const auto addSide = [&] (auto begin, auto end)
+    {
+        const size_t start = hull.size();
+        for (auto point = begin; point != end; ++point)
+        {
+            const auto turnsLeft = [&]
+            {
+                const Point a = hull[hull.size() - 2], b = hull.back();
+                return (b.x - a.x) * (point->y - a.y) - (b.y - a.y) * (point->x - a.x) > 0;
+            };
+            while (hull.size() >= start + 2 && ! turnsLeft())
+                hull.pop_back();
+            hull.push_back (*point);
+        }
+        hull.pop_back(); // the other side begins with it
+    };
+    addSide (points.begin(), points.end());
+    addSide (points.rbegin(), points.rend());
+    return toPath (hull);
+}
+
+class Shaping
+{
+public:
+    explicit Shaping (const CopperParts& copperParts) : parts (copperParts) {}
+
+    void Add (const Element& element, Areas& shapes)
+    {
+        const auto& points = element.points;
+        if (element.kind == Element::Region)
+        {
+            if (parts.regions)
+                Append (fill (toPath (points)), shapes);
+        }
+        else if (element.aperture == nullptr)
+        {
+            return;
+        }
+        else if (element.kind == Element::Flash)
+        {
+            if (parts.pads)
+                AddPad (*element.aperture, points[0], shapes);
+        }
+        else if (parts.tracks && ! element.aperture->draw.empty())
+        {
+            // One that doesn't move is a dot.
+            for (size_t i = points.size() > 1 ? 1 : 0; i < points.size(); ++i)
+                shapes.emplace_back (Paths{sweep (element.aperture->draw, points[i > 0 ? i - 1 : 0], points[i])});
+        }
+    }
+
+private:
+    static void Append (Areas areas, Areas& shapes) { std::move (areas.begin(), areas.end(), std::back_inserter (shapes)); }
+
+    // Boards have many pads of a few kinds.
+    void AddPad (const Aperture& aperture, Point place, Areas& shapes)
+    {
+        const auto found = pads.find (&aperture);
+        const Areas& pad = found != pads.end() ? found->second : pads.emplace (&aperture, MakePad (aperture)).first->second;
+        const IntPoint offset (Kestrovan::toClipperInt (place.x), Kestrovan::toClipperInt (place.y));
+        for (const auto& area : pad)
+        {
+            Paths paths = area.paths;
+            for (auto& path : paths)
+                for (auto& point : path)
+                {
+                    point.X += offset.X;
+                    point.Y += offset.Y;
+                }
+            shapes.emplace_back (std::move (paths));
+        }
+    }
+
+    Areas MakePad (const Aperture& aperture) const
+    {
+        Areas pad;
+        for (const auto& part : aperture.flash)
+            pad = combine (part.adds ? ctUnion : ctDifference, std::move (pad), fill (toPath (part.outline)));
+        return parts.holes ? combine (ctDifference, std::move (pad), fill (toPath (aperture.hole))) : pad;
+    }
+
+    const CopperParts parts;
+    std::map<const Aperture*, Areas> pads; // around the origin
+};
+}
+
+Area::Area (Paths outlines) : paths (std::move (outlines)), box{}
+{
+    const auto& outer = paths.front();
+    if (outer.empty())
+        return;
+    box = {outer[0].X, outer[0].Y, outer[0].X, outer[0].Y};
+    for (const auto& p : outer)
+    {
+        box.left = std::min (box.left, p.X);
+        box.right = std::max (box.right, p.X);
+        box.top = std::min (box.top, p.Y);
+        box.bottom = std::max (box.bottom, p.Y);
+    }
+}
+
+Path toPath (const Outline& outline, Point offset)
+{
+    Path path;
+    for (const auto& point : outline)
+        path.emplace_back (Kestrovan::toClipperInt (point.x + offset.x), Kestrovan::toClipperInt (point.y + offset.y));
+    return path;
+}
+
+bool mergeCopper (const Board& board, const CopperParts& parts, Areas& copper, const Progress& progress)
+{
+    Shaping shaping (parts);
+    const auto& elements = board.elements;
+    const double total = double (elements.size());
+    for (size_t begin = 0, end = 0; begin < elements.size(); begin = end)
+    {
+        Areas shapes;
+        for (; end < elements.size() && elements[end].clears == elements[begin].clears; ++end)
+        {
+            if (end % 256 == 0 && ! progress (double (begin) / total))
+                return false;
+            shaping.Add (elements[end], shapes);
+        }
+        const Progress runProgress = [&] (double done)
+        { return progress ((double (begin) + done * double (end - begin)) / total); };
+        Uniting uniting (shapes.size(), runProgress);
+        shapes = uniting.Run (std::move (shapes));
+        if (uniting.stopped)
+            return false;
+        copper = combine (elements[begin].clears ? ctDifference : ctUnion, std::move (copper), std::move (shapes));
+    }
+    return true;
+}
+
+bool growCopper (const Areas& copper, double distance, double tolerance, Paths& outlines, const Progress& progress)
+{
+    constexpr double miterLimit = 10;
+    Areas grown;
+    for (size_t i = 0; i < copper.size(); ++i)
+    {
+        if (i % 64 == 0 && ! progress (0.5 * double (i) / double (copper.size())))
+            return false;
+        ClipperOffset offset (miterLimit, double (Kestrovan::toClipperInt (tolerance)));
+        offset.AddPaths (copper[i].paths, jtRound, etClosedPolygon);
+        PolyTree tree;
+        offset.Execute (tree, double (Kestrovan::toClipperInt (distance)));
+        collect (tree, grown);
+    }
+    const Progress second = [&] (double done) { return progress (0.5 + 0.5 * done); };
+    Uniting uniting (grown.size(), second);
+    for (auto& area : uniting.Run (std::move (grown)))
+        std::move (area.paths.begin(), area.paths.end(), std::back_inserter (outlines));
+    Kestrovan::decimatePaths (outlines, Kestrovan::toClipperInt (tolerance));
+    return ! uniting.stopped;
+}
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "converters/gerber/GerberFile.h"
+#include "geometry/PolyList.h"
+
+namespace Gerber
+{
+// A piece of copper: its outline, then the outlines of the holes in it.
+struct Area
+{
+    explicit Area (ClipperLib::Paths outlines);
+
+    ClipperLib::Paths paths;
+    ClipperLib::IntRect box; // top is the lowest Y
+};
+using Areas = std::vector<Area>;
+
+struct CopperParts
+{
+    bool regions = true, tracks = true, pads = true, holes = true; // holes of the pads
+};
+
+// Both report the part that is done; a progress of false stops them, and they return false.
+using Progress = std::function<bool (double)>;
+
+// All that a board draws and clears, in its order.
+bool mergeCopper (const Board& board, const CopperParts& parts, Areas& copper, const Progress& progress);
+// The copper grown by a distance, as outlines that a tool can follow. Holes shrink.
+bool growCopper (const Areas& copper, double distance, double tolerance, ClipperLib::Paths& outlines, const Progress& progress);
+
+ClipperLib::Path toPath (const Outline& outline, Point offset = {});
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "converters/Converter.h"
+#include "converters/Shapes.h"
+#include "converters/gerber/Copper.h"
+
+// Mills a circuit board from one of its layers: insulates the copper, clears around it, marks and drills the pads. Each operation
+// is a layer of the program with a tool of its own.
+class Gerber2GCode : public ImportConverter
+{
+public:
+    Gerber2GCode (const ImportGerberData& chosen, const ConverterHost& application);
+
+private:
+    using Paths = ClipperLib::Paths;
+
+    bool Convert() override;
+    bool AddOperations();
+    void AddPads (const char* layer, int tool, const std::array<bool, 5>& kinds);
+    void AddCenterlines();
+    void AddOutlines();
+    bool AddIsolation();
+    bool ClearCopper();
+    bool Hatch (const Paths& outlines);
+    bool Arrange();
+    void WriteHeader();
+    bool WriteLayers();
+
+    ShapeLayer& GetCutLayer (const char* name);
+    // One part of the work after the other
+    Gerber::Progress NextPhase();
+
+    const ImportGerberData options;
+    Shapes shapes;
+    Gerber::Board board;
+    Gerber::Areas copper;
+    int phase = 0, phases = 1;
+};
