@@ -319,7 +319,7 @@ struct SettingsStruct
     double ui3DAxisThickness;          // line thickness of the axis system
     int ui3DAxisEnabled[9];            // the axis is part of the drawn axis system
     double ui3DAxisOrigin[9];          // origin of the axis in the drawing
-    double ui3DAxisOrientation[9];     // orientation in degrees
+    double ui3DAxisOrientation[9];     // orientation in radians
     int ui3DAxisRotation[3];           // A, B, C: the rotary axis turns the drawing
     double ui3DAxisRotationOff[3];     // offset of that rotation
     int ui3DAxisRotationInterpolation; // rotations are interpolated along the moves
@@ -508,12 +508,12 @@ struct SettingsStruct
 
     // Program defaults
     int programUnits;           // 0 G21 (millimetres), 1 G20 (inches)
-    int programPlane;           // 0 G17, 1 G18, 2 G19
+    int programPlane;           // 0 G17, 1 G19, 2 G18
     int programDistanceMode;    // 0 G90, 1 G91
     int programDistanceModeIJK; // 0 G90.1, 1 G91.1
     int programDistanceModeABC; // 0 G90.2, 1 G91.2
-    int programLatheMode;       // 0 G07, 1 G08
-    int programCycleReturnMode; // 0 G98, 1 G99
+    int programLatheMode;       // 1 G07, 0 G08
+    int programCycleReturnMode; // 1 G98, 0 G99
     double speedTraverse;       // traverse speed, units per minute
     double speedTraverseABC;    // traverse speed of the rotary axes
     double speedFeed;           // feed speed, units per minute

@@ -89,7 +89,7 @@ struct SettingsPageRow
 
     Captions and items are keys of the translation below that of the page. One with "@" in front is a whole key.
 */
-class Form_SettingsBase : public juce::Component, private MyBaseComp::Listener
+class Form_SettingsBase : public juce::Component, public MyBaseComp::Listener
 {
 public:
     // keys: where the page's texts lie in the translation, when that is not below its path.

@@ -49,6 +49,11 @@ Form_Settings_Mpg::Form_Settings_Mpg (Form_Settings& window) : Form_SettingsBase
             reverse.Beside (25 * axis);
     }
     Separator();
+    Heading ("Wireless Handwheel");
+    auto pendant = std::make_unique<MyRadioButton>();
+    pendant->AddItem (Translated ("@Enable"), false, false, 90); // none is found
+    Add ("", std::move (pendant)).Enabled (false);
+    Separator();
     Heading ("Ctrl Handwheel");
     Toggle ("", &S::ioMPGEnabled, "@Enable", 90);
     Number ("PPR", &S::ioMPGPPR, {0, 6000, 1, 1, 6000});

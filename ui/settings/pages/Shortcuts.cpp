@@ -33,11 +33,12 @@ class Form_Settings_Shortcuts::KeyCell : public juce::Component
 public:
     explicit KeyCell (Form_Settings_Shortcuts& owner) : owner (owner) {}
 
-    void SetRow (int newRow)
+    void SetRow (int newRow, juce::Colour newColour)
     {
         if (row != newRow && hasKeyboardFocus (true))
             giveAwayKeyboardFocus();
         row = newRow;
+        textColour = newColour;
         repaint();
     }
 
@@ -72,6 +73,10 @@ public:
 
     void paint (juce::Graphics& g) override
     {
+        g.setColour (textColour);
+        g.setFont (makeFont (14));
+        g.drawFittedText (keyPressToText (owner.At (row).key), getLocalBounds().withTrimmedLeft (2),
+                          juce::Justification::centredLeft, 1);
         if (! hasKeyboardFocus (false))
             return;
         g.setColour (juce::Colour (Settings().uiToolbarColorBtnActive));
@@ -81,6 +86,7 @@ public:
 private:
     Form_Settings_Shortcuts& owner;
     int row = -1;
+    juce::Colour textColour;
 };
 
 // The table gives its cells to other rows while it scrolls: what was typed goes into its own row before.
@@ -258,14 +264,13 @@ void Form_Settings_Shortcuts::paintRowBackground (juce::Graphics& g, int row, in
 
 void Form_Settings_Shortcuts::paintCell (juce::Graphics& g, int row, int column, int width, int height, bool selected)
 {
-    if (row >= getNumRows())
+    if (row >= getNumRows() || column != Action)
         return;
     const auto& item = At (row);
     g.setColour (findColour (selected ? juce::ListBox::backgroundColourId : juce::ListBox::textColourId));
-    g.setFont (column == Action && item.level > 1 ? makeFontBold (16) : makeFont (14));
-    const int x = column == Action ? item.depth * 12 + 2 : 2;
-    const auto text = column == Action ? item.name : column == Code ? keyPressToText (item.key) : juce::String();
-    g.drawText (text, x, 0, width - x - 2, height, juce::Justification::centredLeft);
+    g.setFont (item.level > 1 ? makeFontBold (16) : makeFont (14));
+    const int x = item.depth * 12 + 2;
+    g.drawText (item.name, x, 0, width - x - 2, height, juce::Justification::centredLeft);
 }
 
 juce::Component* Form_Settings_Shortcuts::refreshComponentForCell (int row, int column, bool selected, juce::Component* existing)
@@ -285,7 +290,7 @@ juce::Component* Form_Settings_Shortcuts::refreshComponentForCell (int row, int 
     if (column == Code)
     {
         auto* key = cell (static_cast<KeyCell*> (nullptr));
-        key->SetRow (row);
+        key->SetRow (row, textColour);
         return key;
     }
     if (column == MDI)

@@ -1,6 +1,7 @@
 #include "ui/settings/SettingsWindow.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "settings/SettingsTable.h"
+#include "ui/settings/ColourSchemes.h"
 #include "ui/settings/ControllerScan.h"
 #include "ui/settings/PageList.h"
 #include "ui/widgets/ColorPicker.h"
@@ -372,4 +373,44 @@ TEST_F (SettingsWindowTest, ShortcutsAreSavedWithoutWhatConflicts)
     commands().IndexShortcuts();
     EXPECT_EQ (commands().GetCommandIdFromKey (0x20000004f), topView);
     EXPECT_EQ (commands().GetCommandIdFromMdi (std::string ("SV")), sideView);
+}
+
+TEST_F (SettingsWindowTest, RowsCloseTheGapsOfHiddenOnes)
+{
+    Window()->setContentComponentSize (785, 400);
+    EXPECT_EQ (ButtonNamed ("OK").getBounds(), juce::Rectangle<int> (628, 368, 70, 25));
+    SelectPage ("Set/General");
+    const auto top = [] (const char* caption) { return Find<MyTextEditor> (caption).getY(); };
+    EXPECT_EQ (top ("Description:"), 65);
+    EXPECT_EQ (Find<MyRadioButton> ("Units:").getY(), 98);
+    EXPECT_EQ (top ("Password:"), 319);
+    EXPECT_EQ (Form().GetPage()->getHeight(), 385);
+
+    SelectPage ("Set/Motion:Blend");
+    const int height = Form().GetPage()->getHeight();
+    auto& info = Find<MyLabel> ("Info:");
+    EXPECT_EQ (info.getText(), juce::String::fromUTF8 ("v=2400.00mm/min; a=1066.67mm/s²"));
+    static_cast<MyBaseComp::Listener&> (*Form().GetPage()).IntValueChanged (&Number ("Blend Tolerance:"), 1); // Info of its menu
+    EXPECT_TRUE (info.isVisible());
+    EXPECT_GT (Form().GetPage()->getHeight(), height);
+    Press ("Cancel");
+}
+
+TEST (ColourSchemesTest, OneColourMakesAScheme)
+{
+    SettingsStruct s;
+    const auto expectNear = [] (uint32_t argb, uint32_t expected)
+    {
+        for (int shift = 0; shift < 32; shift += 8)
+            EXPECT_NEAR (int (argb >> shift & 255), int (expected >> shift & 255), 1) << std::hex << argb;
+    };
+    matchSchemeTo (s, juce::Colour (0xff1f2930));
+    expectNear (s.uiColorBack, 0xff141b21);
+    expectNear (s.uiColorOutline, 0xff3c4d59);
+    expectNear (s.uiColorText, 0xffe0d6cc);
+    matchSchemeTo (s, juce::Colour (0xffececec));
+    matchAllPanels (s);
+    EXPECT_EQ (s.uiPositionColorWork, 0xffa0522d);
+    EXPECT_EQ (s.uiGCodeColorGWord, 0xffffa000);
+    EXPECT_EQ (s.ui3DColorToolpathLine, 0xff0b0b0d);
 }
