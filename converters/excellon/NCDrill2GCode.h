@@ -1,0 +1,29 @@
+#pragma once
+
+#include "converters/Converter.h"
+#include "converters/Shapes.h"
+
+// Drills the holes of a circuit board, tool by tool.
+class NCDrill2GCode : public ImportConverter
+{
+public:
+    NCDrill2GCode (const ImportNCDrillData& chosen, const ConverterHost& application);
+
+    // Finds out how the file of the options writes its numbers; what it can't find stays. Reads the file and changes nothing
+    // else.
+    static void Detect (ImportNCDrillData& options);
+
+private:
+    bool Convert() override;
+    bool Read (const std::vector<std::string>& fileLines);
+    void ReadTool (const std::string& line);
+    void ReadHole (const std::string& line);
+    ShapeLayer& GetTool (int number) { return shapes.GetLayer ("Tool: " + juce::String (number)); }
+    void WriteHeader();
+
+    const ImportNCDrillData options;
+    Shapes shapes;
+    bool hasPoints = false; // in its coordinates, which are plain numbers then
+    int tool = 0;
+    double x = 0, y = 0; // of the last hole, in the file's units
+};
