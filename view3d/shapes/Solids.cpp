@@ -139,9 +139,14 @@ void ShapeMeshStruct::BuildCylinder (const VECTOR& origin, Caps caps, float heig
 
 void ShapeMeshStruct::BuildSphere (juce::Colour newColour, const VECTOR& centre, float radius)
 {
+    BuildSolid (newColour, BuildSphereMesh (centre, 9, 18, radius));
+}
+
+void ShapeMeshStruct::BuildSolid (juce::Colour newColour, const SolidMesh& mesh)
+{
     Clear();
     colour = newColour;
-    Add (BuildSphereMesh (centre, 9, 18, radius));
+    Add (mesh);
 }
 
 void ShapeMeshStruct::Draw() const

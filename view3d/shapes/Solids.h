@@ -41,6 +41,7 @@ public:
     void BuildCylinder (const VECTOR& origin, Caps caps, float height, float bottomRadius, float topRadius, int axis,
                         juce::Colour colour, int segments);
     void BuildSphere (juce::Colour colour, const VECTOR& centre, float radius);
+    void BuildSolid (juce::Colour colour, const SolidMesh& mesh);
     void Clear() { buffers.clear(); }
     void Draw() const;
 

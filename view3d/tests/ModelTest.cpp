@@ -1,3 +1,5 @@
+#include "view3d/model/MeshList.h"
+#include "view3d/model/Teapot.h"
 #include "view3d/tests/ViewWindow.h"
 
 namespace
@@ -31,19 +33,25 @@ protected:
         profile.getChildFile ("3dObj").createDirectory();
         profile.getChildFile ("3dObj.txt").replaceWithText (description);
 
-        // Two triangles, 2 x 2, that face up and have no normals
+        WritePlate (1, 2);
+    }
+
+    // Two triangles that make a square, face up and have no normals; as often as wanted.
+    void WritePlate (int copies, float size) const
+    {
         juce::MemoryOutputStream plate;
         plate.writeRepeatedByte (' ', 80);
-        plate.writeInt (2);
-        for (const auto& facet : {std::array<float, 9>{0, 0, 0, 2, 0, 0, 2, 2, 0}, {0, 0, 0, 2, 2, 0, 0, 2, 0}})
-        {
-            for (int i = 0; i < 3; ++i)
-                plate.writeFloat (0);
-            for (const float value : facet)
-                plate.writeFloat (value);
-            plate.writeShort (0);
-        }
-        profile.getChildFile ("3dObj/plate.stl").replaceWithData (plate.getData(), plate.getDataSize());
+        plate.writeInt (2 * copies);
+        for (int copy = 0; copy < copies; ++copy)
+            for (const auto& facet : {std::array<float, 9>{0, 0, 0, 1, 0, 0, 1, 1, 0}, {0, 0, 0, 1, 1, 0, 0, 1, 0}})
+            {
+                for (int i = 0; i < 3; ++i)
+                    plate.writeFloat (0);
+                for (const float value : facet)
+                    plate.writeFloat (size * value);
+                plate.writeShort (0);
+            }
+        juce::File (folder.file ("profiles/Test/3dObj/plate.stl")).replaceWithData (plate.getData(), plate.getDataSize());
     }
 
     // Lit, so only the kind of colour is known.
@@ -64,6 +72,8 @@ protected:
     }
 };
 }
+
+using LargeModelRealTime = ModelTest;
 
 TEST_F (ModelTest, ItsPartsMoveWithTheAxes)
 {
@@ -112,4 +122,64 @@ TEST_F (ModelTest, WhatIsSavedIsReadAgain)
     EXPECT_EQ (triangle.vertices[0].position[0], 8);
     EXPECT_EQ (triangle.vertices[0].normal[2], -1);
     EXPECT_EQ (triangle.indices[0], 1u);
+}
+
+TEST_F (ModelTest, ListedMeshesAreDrawn)
+{
+    const juce::File list (folder.file ("profiles/Test/list.txt"));
+    list.replaceWithText ("<Obj3D><count>2000000000</count><scale>2</scale><scale0>3</scale0><file0>plate.stl</file0>"
+                          "<file7>../3dObj.txt</file7><file1999999999>plate.stl</file1999999999></Obj3D>");
+    std::atomic<int> count{-1}, red{0};
+    WatchedGL::AtFrameEnd (
+        [&]
+        {
+            ShapeMeshListCls meshes;
+            meshes.Load (list);
+            meshes.Draw();
+
+            using namespace juce::gl;
+            for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW})
+            {
+                glMatrixMode (matrix);
+                glLoadIdentity();
+            }
+            glClear (GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+            TeapotMeshCls (juce::Colours::red, 0.5f).Draw();
+            GLint port[4];
+            glGetIntegerv (GL_VIEWPORT, port);
+            uint8_t middle[4];
+            glReadPixels (port[2] / 2, port[3] / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, middle);
+            red = middle[0] - middle[1];
+            count = meshes.GetCount();
+        });
+    view().Repaint();
+    EXPECT_TRUE (Until ([&] { return count >= 0; }));
+    WatchedGL::AtFrameEnd ({});
+    EXPECT_EQ (count, 2);
+    EXPECT_GT (red, 30);
+}
+
+// A part of a million triangles: the window goes on while it is read, and is hidden without waiting for it.
+TEST_F (LargeModelRealTime, NobodyWaitsForIt)
+{
+    const auto milliseconds = [] (const std::function<void()>& work)
+    {
+        const double begin = Clock::Milliseconds();
+        work();
+        return Clock::Milliseconds() - begin;
+    };
+    Until ([] { return ! context().HasNews(); });
+    Settings().displayObjects = 1;
+    WritePlate (500000, 0.01f);
+    context().Recreate();
+    const double frame = milliseconds ([] { Draw (1); });
+    const double load = milliseconds ([] { EXPECT_TRUE (Until ([] { return context().HasNews(); }, 60)); });
+    const double upload = milliseconds ([] { Draw (1); });
+    context().Recreate();
+    Draw (1);
+    const double hide = milliseconds ([&] { panel->setVisible (false); });
+    std::cout << "read in " << load << " ms, first frame " << frame << " ms, sent in " << upload << " ms, hidden in " << hide
+              << " ms\n";
+    EXPECT_LT (hide, 100 + load);
+    panel->setVisible (true);
 }
