@@ -1,12 +1,15 @@
 #pragma once
 
 #include <array>
+#include <condition_variable>
 #include <cstdint>
+#include <mutex>
 #include <string>
+#include <thread>
+#include <vector>
 
+struct SettingsStruct;
 struct libusb_device;
-class UsbEnumCls;
-class NetEnumCls;
 
 // How a controller is connected. Bit 0x1000 marks the network.
 enum class ConnectionType : int32_t
@@ -91,46 +94,44 @@ struct ControllerInfo : UsbDeviceDesc
     int32_t serialNumber = 0;
     uint32_t deviceVersion = 0;
     std::array<uint32_t, 4> uniqueId{};
-    int64_t lastSeenMs = 0;
+    double lastSeenMs = 0; // of the monotonic clock
 };
 
-// The controllers that can be chosen now: the simulator, and what a running scan finds on USB and the network.
-class ControllerListCls : private juce::Timer
+// Looks for controllers.
+class ControllerFinder
 {
 public:
-    class Listener
-    {
-    public:
-        // On the thread that made the change, while the list is locked for writing: don't wait for the message thread in it.
-        virtual void ControllerListChange() = 0;
+    virtual ~ControllerFinder() = default;
+    // Anew, when it runs already. The settings say where.
+    virtual void Start (const SettingsStruct& settings) = 0;
+    virtual std::vector<ControllerInfo> GetFound() = 0; // by now
+};
 
-    protected:
-        ~Listener() = default;
-    };
-
-    ControllerListCls();
+// The controllers that can be chosen now: the simulator, and what is found on USB and the network as long as the list exists.
+class ControllerListCls : public ControllerFinder
+{
+public:
     ~ControllerListCls() override;
-
-    void StartScan (bool usb, bool network, Listener* newListener);
-    void StopScan();
-
-    int GetCount() const;
-    const ControllerInfo* GetItem (int index) const;
-    void Clear();
-    void AddOrUpdate (const ControllerInfo& info);
-    void QueueUsbArrival (libusb_device* device);
-    void RemoveGoneUsb (uint16_t vendorId, uint16_t productId);
+    void Start (const SettingsStruct& settings) override;
+    std::vector<ControllerInfo> GetFound() override;
 
     static juce::String GetDisplayText (int code, int serialNumber, uint32_t ipAddress, bool showConnection);
     static juce::String DeviceModelName (DeviceModel model);
     static juce::String ConnectionTypeName (ConnectionType type);
 
 private:
-    void timerCallback() override; // drops network controllers that no longer answer
+    struct Search
+    {
+        bool usb = false, network = false;
+        int port = 0;
+        uint32_t adapter = 0;
+    };
+    void Stop();
+    void Run (const Search& search);
 
-    std::unique_ptr<UsbEnumCls> usbEnum;
-    std::unique_ptr<NetEnumCls> netEnum;
-    Listener* listener = nullptr; // changes only while nothing scans
-    juce::ReadWriteLock lock;     // guards entries
-    juce::OwnedArray<ControllerInfo> entries;
+    std::thread thread;
+    std::mutex lock; // guards the next two
+    std::vector<ControllerInfo> found;
+    bool ending = false;
+    std::condition_variable end;
 };

@@ -1,4 +1,4 @@
-#include "devices/discovery/ControllerList.h"
+#include "devices/discovery/NetEnum.h"
 
 juce::String ControllerListCls::ConnectionTypeName (ConnectionType type)
 {
@@ -60,9 +60,6 @@ juce::String ControllerListCls::GetDisplayText (int code, int serialNumber, uint
             parts.add ("Serial: " + juce::String (serialNumber));
     }
     if (showConnection && type == ConnectionType::Net && ipAddress != 0)
-    {
-        const auto octet = [=] (int index) { return juce::String (ipAddress >> (8 * index) & 255); };
-        parts.add ("IP:" + octet (0) + "." + octet (1) + "." + octet (2) + "." + octet (3));
-    }
+        parts.add ("IP:" + NetEnumCls::FormatIp (ipAddress));
     return parts.joinIntoString (", ");
 }

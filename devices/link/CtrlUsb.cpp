@@ -93,6 +93,23 @@ bool readIdentity (libusb_device* device, libusb_device_handle* handle, DeviceId
     return true;
 }
 
+/** What it is, from its texts. */
+bool identify (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
+{
+    DeviceIdentity::Block block{};
+    const auto text = readSerialText (device, handle);
+    const auto* prefix = findPrefix (text);
+    if (prefix == nullptr || ! readIdentity (device, handle, block))
+        return false;
+    const auto hidden = DeviceIdentity::Unmask (block);
+    found.code = prefix->code;
+    found.bootLoader = prefix->bootLoader;
+    found.date = hidden.Date();
+    found.serial =
+        prefix->code == CtrlFirstGeneration ? hidden.serial : (uint32_t) std::strtoul (text.c_str() + prefixLength, nullptr, 10);
+    return true;
+}
+
 enum class Choice
 {
     Skip,
@@ -158,20 +175,12 @@ std::unique_ptr<CtrlUsbLink> ctrlFindUsbDeviceById (uint16_t vendorId, uint16_t 
     return findDevice (vendorId, productId,
                        [&] (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
                        {
-                           DeviceIdentity::Block block{};
-                           const auto text = readSerialText (device, handle);
-                           const auto* prefix = findPrefix (text);
-                           if (prefix == nullptr || ! readIdentity (device, handle, block))
+                           if (! identify (device, handle, found))
                                return Choice::Skip;
                            if (found.ports[0] == 0)
                                return Choice::EndSearch;
                            if (ports[0] != 0 && (found.ports != ports || found.bus != bus))
                                return Choice::Skip;
-                           found.code = prefix->code;
-                           found.bootLoader = prefix->bootLoader;
-                           found.serial = prefix->code == CtrlFirstGeneration
-                                              ? DeviceIdentity::Unmask (block).serial
-                                              : (uint32_t) std::strtoul (text.c_str() + prefixLength, nullptr, 10);
                            return Choice::Take;
                        });
 }
@@ -206,4 +215,15 @@ CtrlLink::Got CtrlUsbLink::Receive (CtrlContext& context, double waitMs)
     if (result != 0 && result != LIBUSB_ERROR_TIMEOUT)
         return Got::Broken;
     return result == 0 && received == (int) context.ResponseLength ? Got::Frame : Got::Nothing;
+}
+
+void ctrlVisitUsbDevices (const std::function<void (libusb_device*, const CtrlUsbDevice&)>& visit)
+{
+    findDevice (DeviceIdentity::vendorId, DeviceIdentity::productId,
+                [&] (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
+                {
+                    if (identify (device, handle, found))
+                        visit (device, found);
+                    return Choice::Skip;
+                });
 }

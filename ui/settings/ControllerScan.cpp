@@ -14,15 +14,10 @@ bool isSomethingOn()
     return machine.IsInitialized() &&
            (machine.GetSpindleDir() != 0 || machine.IsMistOn() || machine.IsFloodOn() || machine.GetStatus().outputs != 0);
 }
-
-class OnlySimulator : public ControllerFinder
-{
-    void Start (bool, bool) override {}
-    std::vector<ControllerInfo> GetFound() override { return {ControllerInfo()}; }
-};
 }
 
-std::function<std::unique_ptr<ControllerFinder>()> ControllerFinder::create = [] { return std::make_unique<OnlySimulator>(); };
+std::function<std::unique_ptr<ControllerFinder>()> MyControllerScan::makeFinder = []
+{ return std::make_unique<ControllerListCls>(); };
 
 MyControllerScan::MyControllerScan()
     : keepsLink (isSomethingOn()), wasConnected (Globals().machineState->IsInitialized()),
@@ -37,7 +32,7 @@ MyControllerScan::MyControllerScan()
     if (keepsLink)
         return;
     Globals().machineState->CloseController (true);
-    finder = ControllerFinder::create();
+    finder = makeFinder();
 }
 
 MyControllerScan::~MyControllerScan()
@@ -47,11 +42,11 @@ MyControllerScan::~MyControllerScan()
         Globals().commands->machine_ControllerReconnect();
 }
 
-void MyControllerScan::StartScan (bool usb, bool network)
+void MyControllerScan::StartScan (const SettingsStruct& settings)
 {
     if (finder == nullptr)
         return;
-    finder->Start (usb, network);
+    finder->Start (settings);
     timerCallback();
     startTimer (250);
 }

@@ -3,17 +3,6 @@
 #include "devices/discovery/ControllerList.h"
 #include "ui/widgets/FieldBase.h"
 
-// Looks for controllers on USB and the network.
-class ControllerFinder
-{
-public:
-    virtual ~ControllerFinder() = default;
-    virtual void Start (bool usb, bool network) = 0; // anew, when it runs already
-    virtual std::vector<ControllerInfo> GetFound() = 0;
-
-    static std::function<std::unique_ptr<ControllerFinder>()> create; // without one only the simulator is found
-};
-
 // The controllers found so far. Their devices are free for the search as long as the list exists: the machine's own link is
 // closed and opened again. While something is switched on the link stays, and nothing is looked for.
 class MyControllerScan : public MyBaseComp, public juce::Component, private juce::ListBoxModel, private juce::Timer
@@ -22,8 +11,10 @@ public:
     MyControllerScan();
     ~MyControllerScan() override;
 
-    void StartScan (bool usb, bool network);
+    void StartScan (const SettingsStruct& settings);
     bool KeepsLink() const { return keepsLink; }
+
+    static std::function<std::unique_ptr<ControllerFinder>()> makeFinder; // tests have lists of their own
 
     std::function<void (const ControllerInfo*)> onClick; // null: the list has become empty, or has changed
     std::function<void (const ControllerInfo&)> onDoubleClick;

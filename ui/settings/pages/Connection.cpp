@@ -19,11 +19,11 @@ bool canBePrimary (const ControllerInfo& info)
 
 Form_Settings_Connection::Form_Settings_Connection (Form_Settings& window) : Form_SettingsBase (window, "Set/Connection")
 {
-    const auto search = [this] { scan->StartScan (settings.connectionTypeUSB != 0, settings.connectionTypeNetwork != 0); };
+    const auto search = [this] { scan->StartScan (settings); };
     Toggle ("Connection", &S::connectionTypeUSB, "USB").OnChange (search);
     Toggle ("", &S::connectionSafemode, "Safe Mode").Beside (310);
     Toggle ("", &S::connectionTypeNetwork, "Network").OnChange (search);
-    Address ("Adapter IP", &S::connectionAdapterIP);
+    Address ("Adapter IP", &S::connectionAdapterIP).OnChange (search);
     Separator();
     primary = &AddShown<MyTextEditor> ("Primary Controller", 400);
     ShowPrimary();

@@ -43,11 +43,30 @@ void draw (Form_SettingsBase& page, const juce::String& path)
     juce::PNGImageFormat().writeImageToStream (image, out);
 }
 
+// No test asks the network that it runs in.
+struct Finder : ControllerFinder
+{
+    void Start (const SettingsStruct&) override {}
+    std::vector<ControllerInfo> GetFound() override
+    {
+        ControllerInfo old, network;
+        old.connectionType = ConnectionType::Usb;
+        old.model = DeviceModel::Bexa;
+        network.connectionType = ConnectionType::Net;
+        network.model = DeviceModel::Cirra;
+        network.serialNumber = 12;
+        network.ipAddress = 0x0100007f;
+        network.port = 4357;
+        return {old, network};
+    }
+};
+
 class SettingsWindowTest : public RunningApplication
 {
 protected:
     void SetUp() override
     {
+        MyControllerScan::makeFinder = [] { return std::make_unique<Finder>(); };
         RunningApplication::SetUp();
         ASSERT_TRUE (Open());
     }
@@ -290,25 +309,7 @@ TEST_F (SettingsWindowTest, TheSpindleHasOneSignalInThreeSections)
 // The application without a controller, and a list that the test fills.
 TEST_F (SettingsWindowTest, OnlyAControllerThatCanRunTheMachineIsChosen)
 {
-    struct Finder : ControllerFinder
-    {
-        void Start (bool, bool) override {}
-        std::vector<ControllerInfo> GetFound() override
-        {
-            ControllerInfo old, network;
-            old.connectionType = ConnectionType::Usb;
-            old.model = DeviceModel::Bexa;
-            network.connectionType = ConnectionType::Net;
-            network.model = DeviceModel::Cirra;
-            network.serialNumber = 12;
-            network.ipAddress = 0x0100007f;
-            network.port = 4357;
-            return {old, network};
-        }
-    };
-    const auto usual = std::exchange (ControllerFinder::create, [] { return std::make_unique<Finder>(); });
     SelectPage ("Set/Connection");
-    ControllerFinder::create = usual;
     EXPECT_FALSE (machine().IsInitialized());
     auto& scan = Find<MyControllerScan> ("");
     const auto found = Finder().GetFound();

@@ -1,0 +1,110 @@
+#include "devices/discovery/ControllerList.h"
+
+#include "core/Clock.h"
+#include "devices/discovery/NetEnum.h"
+#include "devices/discovery/UsbEnum.h"
+#include "devices/link/CtrlUsb.h"
+#include "settings/Settings.h"
+
+namespace
+{
+constexpr int bootLoaderModels = 256; // above those of the devices
+
+std::vector<ControllerInfo> findOnUsb()
+{
+    std::vector<ControllerInfo> list;
+    ctrlVisitUsbDevices (
+        [&] (libusb_device* device, const CtrlUsbDevice& found)
+        {
+            auto info = UsbEnumCls::DescribeDevice (device);
+            info.found = true;
+            info.connectionType = ConnectionType::Usb;
+            info.model = IsCtrlModel (found.code) ? DeviceModel (int (DeviceModel::Cirra) + int (found.code - CtrlCirra) +
+                                                                 (found.bootLoader ? bootLoaderModels : 0))
+                                                  : DeviceModel::CirraV1;
+            info.serialNumber = int32_t (found.serial);
+            info.deviceVersion = found.date;
+            list.push_back (info);
+        });
+    std::sort (list.begin(), list.end(), UsbEnumCls::IsBefore);
+    return list;
+}
+
+// Those that answered lately. One that is asked again is the same when it says the same.
+void addAnswers (std::vector<ControllerInfo>& known, const std::vector<ControllerInfo>& answers)
+{
+    constexpr double forgotten = 1000; // ms
+    const double now = Clock::Milliseconds();
+    for (auto answer : answers)
+    {
+        answer.lastSeenMs = now;
+        const auto same = [&] (const ControllerInfo& each)
+        { return each.name == answer.name && each.serialNumber == answer.serialNumber && each.model == answer.model; };
+        const auto found = std::find_if (known.begin(), known.end(), same);
+        if (found != known.end())
+            *found = answer;
+        else
+            known.push_back (answer);
+    }
+    known.erase (std::remove_if (known.begin(), known.end(),
+                                 [=] (const ControllerInfo& each) { return now - each.lastSeenMs > forgotten; }),
+                 known.end());
+}
+}
+
+ControllerListCls::~ControllerListCls()
+{
+    Stop();
+}
+
+void ControllerListCls::Stop()
+{
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        ending = true;
+    }
+    end.notify_all();
+    if (thread.joinable())
+        thread.join();
+}
+
+void ControllerListCls::Start (const SettingsStruct& settings)
+{
+    Stop();
+    ending = false;
+    found = {ControllerInfo()}; // the simulator
+    const Search search{settings.connectionTypeUSB != 0, settings.connectionTypeNetwork != 0, settings.connectionPort,
+                        uint32_t (settings.connectionAdapterIP)};
+    if (search.usb || search.network)
+        thread = std::thread ([=] { Run (search); });
+}
+
+std::vector<ControllerInfo> ControllerListCls::GetFound()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    return found;
+}
+
+void ControllerListCls::Run (const Search& search)
+{
+    constexpr std::chrono::milliseconds pause (250);
+    std::unique_ptr<NetEnumCls> network;
+    if (search.network)
+        network = std::make_unique<NetEnumCls> (search.port, search.adapter);
+    std::vector<ControllerInfo> answered;
+    for (;;)
+    {
+        std::vector<ControllerInfo> now{ControllerInfo()};
+        if (search.usb)
+            for (auto& info : findOnUsb())
+                now.push_back (std::move (info));
+        if (network != nullptr)
+            addAnswers (answered, network->Ask());
+        now.insert (now.end(), answered.begin(), answered.end());
+
+        std::unique_lock<std::mutex> guard (lock);
+        found = std::move (now);
+        if (end.wait_for (guard, pause, [this] { return ending; }))
+            return;
+    }
+}

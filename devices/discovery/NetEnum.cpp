@@ -1,0 +1,113 @@
+#include "devices/discovery/NetEnum.h"
+
+#include "core/Clock.h"
+#include "devices/link/Sockets.h"
+
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace
+{
+sockaddr_in addressOf (uint32_t ip, int port)
+{
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_port = htons (uint16_t (port));
+    address.sin_addr.s_addr = ip; // the first octet lies first in memory, as on the wire
+    return address;
+}
+
+juce::String joinBytes (uint64_t value, int count, const char* separator, bool hexadecimal)
+{
+    juce::StringArray parts;
+    for (int i = 0; i < count; ++i)
+    {
+        const int byte = int (value >> (8 * i) & 255);
+        parts.add (hexadecimal ? juce::String::toHexString (byte).toUpperCase() : juce::String (byte));
+    }
+    return parts.joinIntoString (separator);
+}
+}
+
+NetEnumCls::NetEnumCls (int port, uint32_t adapter) : port (port), socket (::socket (AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0))
+{
+    const int on = 1;
+    const auto local = addressOf (adapter, port);
+    if (setsockopt (socket, SOL_SOCKET, SO_BROADCAST, &on, sizeof (on)) == 0 &&
+        bind (socket, reinterpret_cast<const sockaddr*> (&local), sizeof (local)) == 0)
+        return;
+    close (socket);
+    socket = -1;
+}
+
+NetEnumCls::~NetEnumCls()
+{
+    if (socket >= 0)
+        close (socket);
+}
+
+CtrlFrame NetEnumCls::MakeRequest (uint8_t id)
+{
+    CtrlFrame request;
+    request.code = CtrlFrame::Request;
+    request.command = CtrlCommand::Read;
+    request.p2 = CtrlCommand::ReadChipInfo;
+    request.id = id;
+    request.checksum = request.CalcChecksum();
+    return request;
+}
+
+std::optional<ControllerInfo> NetEnumCls::ReadAnswer (const CtrlFrame& answer, uint8_t id)
+{
+    CtrlChipInfo chip;
+    std::memcpy (&chip, answer.payload, sizeof (chip));
+    if (answer.code != CtrlFrame::Accepted || answer.command != CtrlCommand::Read || answer.id != id ||
+        answer.checksum != answer.CalcChecksum() || ! IsCtrlModel (chip.Info.SubType))
+        return std::nullopt;
+
+    ControllerInfo info;
+    info.found = true;
+    info.connectionType = ConnectionType::Net;
+    info.model = DeviceModel (int (DeviceModel::Cirra) + int (chip.Info.SubType - CtrlCirra));
+    info.serialNumber = int32_t (chip.Info.Serial);
+    info.deviceVersion = chip.Info.VersionMain;
+    info.dhcp = chip.Info.Dhcp;
+    for (int i = 6; --i >= 0;)
+        info.macAddress = info.macAddress << 8 | chip.Info.Mac[i];
+    info.ipAddress = chip.Info.IpAddress;
+    info.netMask = chip.Info.IpMask;
+    info.port = chip.Info.IpPort;
+    std::copy (std::begin (chip.ChipId), std::end (chip.ChipId), info.uniqueId.begin());
+    info.name = "IP:" + FormatIp (info.ipAddress) + ":" + juce::String (info.port) + " MAC:" + FormatMac (info.macAddress);
+    return info;
+}
+
+std::vector<ControllerInfo> NetEnumCls::Ask()
+{
+    constexpr double patience = 100, longest = 1000; // ms; a network full of answers must not hold the search up
+    std::vector<ControllerInfo> found;
+    const auto request = MakeRequest (++lastId);
+    const auto everybody = addressOf (INADDR_BROADCAST, port);
+    if (socket < 0 || sendto (socket, &request, sizeof (request), MSG_DONTWAIT, reinterpret_cast<const sockaddr*> (&everybody),
+                              sizeof (everybody)) != sizeof (request))
+        return found;
+    for (const double start = Clock::Milliseconds(); Clock::Milliseconds() - start < longest && waitReadable (socket, patience);)
+    {
+        CtrlFrame answer;
+        if (recv (socket, &answer, sizeof (answer), MSG_DONTWAIT | MSG_TRUNC) != sizeof (answer))
+            continue;
+        if (const auto info = ReadAnswer (answer, lastId))
+            found.push_back (*info);
+    }
+    return found;
+}
+
+juce::String NetEnumCls::FormatIp (uint32_t address)
+{
+    return joinBytes (address, 4, ".", false);
+}
+
+juce::String NetEnumCls::FormatMac (uint64_t address)
+{
+    return joinBytes (address, 6, ":", true);
+}
