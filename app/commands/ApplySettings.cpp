@@ -200,7 +200,6 @@ void CommandsCls::ChangeSettings (const std::function<void (SettingsStruct&)>& c
     auto& s = Settings();
     globals.SetLock (true);
     globals.stateManager->Stop();
-    CloseProgram();
 
     const auto before = std::make_unique<SettingsStruct> (s);
     change (s);
@@ -220,6 +219,7 @@ bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
     if (IsControllerRunning() || threadHandler.GetThreadCount() != 0 || ! SettingsUtilsCls().Load (file))
         return false;
 
+    CloseProgram(); // it was made for another machine
     ChangeSettings (
         [&] (SettingsStruct& s)
         {
@@ -240,6 +240,7 @@ bool CommandsCls::ApplyEditedSettings (const SettingsStruct& opened, const Setti
     if (IsControllerRunning() || threadHandler.GetThreadCount() != 0)
         return false;
     ChangeSettings ([&] (SettingsStruct& s) { TakeOverChanges (opened, edited, s); });
+    RedrawProgram(); // limits, options and folders may be others
     if (Settings().saveDisabled != 0)
         Globals().PostWarning (Translate ("The settings of an opened file are in force for the moment. Changes are not saved."));
     return true;

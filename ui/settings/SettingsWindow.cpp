@@ -64,6 +64,17 @@ void Form_Settings::Close (int result)
         window->Close (result);
 }
 
+bool Form_Settings::keyPressed (const juce::KeyPress& key)
+{
+    if (key == juce::KeyPress (juce::KeyPress::returnKey))
+        Accept();
+    else if (key == juce::KeyPress (juce::KeyPress::escapeKey))
+        Close (DialogCancel);
+    else
+        return false;
+    return true;
+}
+
 // ---- List ----
 
 int Form_Settings::getNumRows()

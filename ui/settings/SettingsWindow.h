@@ -17,6 +17,7 @@ public:
 
     void paint (juce::Graphics& g) override;
     void resized() override;
+    bool keyPressed (const juce::KeyPress& key) override;
 
 private:
     void ShowPage (int row);
@@ -26,6 +27,7 @@ private:
     int getNumRows() override;
     void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected) override;
     void selectedRowsChanged (int row) override;
+    void returnKeyPressed (int) override { Accept(); }
     juce::MouseCursor getMouseCursorForRow (int) override { return juce::MouseCursor::PointingHandCursor; }
 
     const SettingsStruct opened;
