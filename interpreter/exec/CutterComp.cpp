@@ -13,9 +13,9 @@ static constexpr double noGap = 0.01;
 static constexpr double smallestTurn = 1e-5;
 static constexpr double reversal = pi - 0.02;
 
-// How far back a corner may reach.
-static constexpr size_t fewestHeld = 3, mostHeld = 16;
-static constexpr double farBehind = 8.0; // tool radii
+// How far back a corner may reach: the way round a pocket whose mouth is too narrow.
+static constexpr size_t mostHeld = 2000;
+static constexpr double farBehind = 100.0; // tool radii
 
 static PlanePoint EndOf (const MotionCmd::Data& record)
 {
@@ -51,11 +51,20 @@ static double TurnBetween (double from, double to)
 
 bool CutterCompCls::StartCompensation (Point start, int newSide, double diameter)
 {
-    if (active || (newSide != 1 && newSide != -1) || ! (std::abs (diameter) >= 1e-7) || ! std::isfinite (diameter))
+    if ((newSide != 1 && newSide != -1) || ! (std::abs (diameter) >= 1e-7) || ! std::isfinite (diameter))
         return false;
-    side = diameter < 0.0 ? -newSide : newSide;
+    if (diameter < 0.0)
+        newSide = -newSide;
     toolRadius = 0.5 * std::abs (diameter);
-    lastIn = lastOut = start;
+    if (active && newSide == side)
+        return true;
+
+    if (active)
+        FinishCompensation();
+    else
+        lastOut = start;
+    lastIn = lastOut;
+    side = newSide;
     leadInDone = false;
     active = true;
     return true;
@@ -97,89 +106,75 @@ size_t CutterCompCls::GetHeldCount() const
 
 void CutterCompCls::Accept (Record record)
 {
-    if (! active || (held.empty() && ! record->IsMove()))
+    if (! active)
     {
         output.push_back (std::move (record));
         return;
     }
-    if (held.empty())
+    const bool travels = record->IsMove() && (record->IsArc() || (EndOf (*record) - lastIn).Length() >= noTravel);
+    if (travels && held.empty())
     {
         // The first move leads from the programmed path to the offset one.
         const OffsetPiece path (lastIn, EndOf (*record));
         lastIn = path.end;
-        Add (std::move (record), path, true);
+        Add (std::move (record), path);
     }
-    else if (record->IsMove() && (record->IsArc() || (EndOf (*record) - lastIn).Length() >= noTravel))
+    else if (travels)
         AddSegment (std::move (record));
+    else if (held.empty())
+        EmitAside (std::move (record));
     else
         held.back().behind.push_back (std::move (record));
 }
 
 void CutterCompCls::AddSegment (Record record)
 {
-    double startTangent = 0.0, endTangent = 0.0;
-    const OffsetPiece path = MakePath (*record, startTangent, endTangent);
-    if (path.GetLength() < noTravel && ! path.isArc) // a hole smaller than the tool
+    OffsetPiece path = MakePath (*record);
+    if (path.radius < 0.0 && std::abs (path.sweep) > 2.0 * pi - noTravel) // a hole smaller than the tool
     {
+        MakeStraight (*record);
         held.back().behind.push_back (std::move (record));
         return;
     }
 
-    const double turn = side * TurnBetween (lastTangent, startTangent);
-    bool joined = std::abs (turn) <= smallestTurn;
     if (! leadInDone)
     {
         if (held.back().record->IsArc()) // it ends elsewhere now
             MakeStraight (*held.back().record);
-        held.back().path.end = path.start;
-        leadInDone = joined = true;
+        held.back().path = {held.back().path.start, path.start};
+        lastHeading = held.back().path.heading;
     }
-    else if (turn < -smallestTurn || turn > reversal)
+    double turn = side * TurnBetween (lastHeading, path.heading);
+    if (turn > reversal)
+        turn -= 2.0 * pi; // back again, round the tip
+    if (leadInDone && turn < 0.0)
     {
-        double sweep = side * turn;
-        if (turn > 0.0)
-            sweep -= side * 2.0 * pi; // back again, round the tip
-        const OffsetPiece corner (lastIn, toolRadius, lastTangent + side * 0.5 * pi, sweep);
+        const OffsetPiece corner (lastIn, toolRadius, lastHeading + side * 0.5 * pi, side * turn);
         if (corner.GetLength() > noGap) // a smooth curve has none
-            Add (MakeCornerArc (corner), corner, true);
-        joined = true;
+            Add (MakeCornerArc (corner), corner);
     }
+    leadInDone = true;
 
+    path.heading = lastHeading + side * turn;
+    lastHeading = path.heading + path.sweep;
     lastIn = EndOf (*record);
-    lastTangent = endTangent;
-    Add (std::move (record), path, joined);
+    travelled += path.GetLength();
+    Add (std::move (record), path);
     ReleaseSettled();
 }
 
 /** The way of the tool's centre beside a move. */
-OffsetPiece CutterCompCls::MakePath (MotionCmd::Data& record, double& startTangent, double& endTangent) const
+OffsetPiece CutterCompCls::MakePath (const MotionCmd::Data& record) const
 {
     const MotionCmd::MoveData& move = record.move;
     if (record.IsArc())
     {
-        startTangent = move.arcStartAngle + std::copysign (0.5 * pi, move.arcSweep);
-        endTangent = startTangent + move.arcSweep;
-        if (! IsTooTight (record, startTangent))
-        {
-            const double radius = move.arcRadius - std::copysign (toolRadius, side * move.arcSweep);
-            return {{move.arcCenter[0], move.arcCenter[1]}, radius, move.arcStartAngle, move.arcSweep};
-        }
-        MakeStraight (record);
+        const double radius = move.arcRadius - std::copysign (toolRadius, side * move.arcSweep);
+        return OffsetPiece ({move.arcCenter[0], move.arcCenter[1]}, radius, move.arcStartAngle, move.arcSweep);
     }
-    const Point end = EndOf (record);
-    startTangent = endTangent = (end - lastIn).Angle();
-    const Point offset = Point::AtAngle (startTangent + side * 0.5 * pi, toolRadius);
+    const Point end = EndOf (record), along = end - lastIn;
+    const Point offset = Point::AtAngle (along.Angle() + side * 0.5 * pi, toolRadius);
     return {lastIn + offset, end + offset};
-}
-
-/** An arc that curves round a tool larger than itself, or behind a neck too narrow for it. */
-bool CutterCompCls::IsTooTight (const MotionCmd::Data& arc, double startTangent) const
-{
-    if (side * arc.move.arcSweep <= 0.0)
-        return false;
-    const bool neck = leadInDone && std::abs (arc.move.arcSweep) > pi && (EndOf (arc) - lastIn).Length() < 2.0 * toolRadius &&
-                      side * TurnBetween (lastTangent, startTangent) < -smallestTurn;
-    return neck || toolRadius > arc.move.arcRadius;
 }
 
 /** Moves like the segment before the corner, at whose end the other axes stand. */
@@ -201,28 +196,25 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
     return record;
 }
 
-void CutterCompCls::Add (Record record, const OffsetPiece& path, bool joined)
+void CutterCompCls::Add (Record record, const OffsetPiece& path)
 {
-    held.push_back ({std::move (record), path, joined, {}});
+    held.push_back ({std::move (record), path, travelled, {}});
     JoinLast();
 }
 
-/** While the path has a gap, every new piece may close it. */
+/** The tool follows its path up to the first place where the new segment's contour stands in the way. */
 void CutterCompCls::JoinLast()
 {
-    bool gap = false;
-    for (size_t i = held.size() - 1; i > 0; --i)
+    OffsetPiece& last = held.back().path;
+    double way = 0.0, lastWay = 0.0;
+    for (size_t i = 0; i + 1 < held.size(); ++i)
     {
-        gap = gap || ! held[i].joined;
-        OffsetPiece &earlier = held[i - 1].path, &last = held.back().path;
-        double way = 0.0, lastWay = 0.0;
-        if (! gap || ! earlier.FindTurn (last, side, way, lastWay))
+        if (! held[i].path.FindTurn (last, side, way, lastWay))
             continue;
-        earlier.CutBehind (way);
+        held[i].path.CutBehind (way);
         last.CutBefore (lastWay);
-        Remove (i, held.size() - 1);
-        held.back().joined = true;
-        gap = false;
+        Remove (i + 1, held.size() - 1);
+        return;
     }
 }
 
@@ -246,19 +238,8 @@ void CutterCompCls::Remove (size_t first, size_t end)
 /** The tool is too far away from the first moves for a corner to change them. */
 void CutterCompCls::ReleaseSettled()
 {
-    while (held.size() > fewestHeld)
-    {
-        double length = 0.0;
-        bool gap = false;
-        for (size_t i = 1; i < held.size(); ++i)
-        {
-            length += held[i].path.GetLength();
-            gap = gap || ! held[i].joined;
-        }
-        if (held.size() <= mostHeld && (gap || length < farBehind * toolRadius))
-            return;
+    while (held.size() > mostHeld || travelled - held.front().travelled > farBehind * toolRadius)
         EmitFirst();
-    }
 }
 
 void CutterCompCls::EmitFirst()
@@ -267,11 +248,15 @@ void CutterCompCls::EmitFirst()
     held.pop_front();
     EmitMove (std::move (first.record), first.path);
     for (Record& record : first.behind)
-    {
-        if (record->IsMove()) // up or down where the tool is
-            SetEnds (*record, lastOut, lastOut);
-        output.push_back (std::move (record));
-    }
+        EmitAside (std::move (record));
+}
+
+/** What doesn't move in the plane. */
+void CutterCompCls::EmitAside (Record record)
+{
+    if (record->IsMove()) // up or down where the tool is
+        SetEnds (*record, lastOut, lastOut);
+    output.push_back (std::move (record));
 }
 
 void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
@@ -306,9 +291,10 @@ void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
     {
         if (std::equal (move.startPosition + 2, move.startPosition + 9, move.endPosition + 2))
             return;
-        if (record->IsArc())
-            MakeStraight (*record);
+        MakeStraight (*record);
     }
+    else if (path.radius < 0.0)
+        MakeStraight (*record);
     else if (path.isArc)
     {
         VECTOR (path.center.x, path.center.y, move.endPosition[2]).ToArray (move.arcCenter);

@@ -19,9 +19,9 @@ namespace Interpreter
         ------P   B               ------ | -P
               |   |                      |  |
 
-    At an inside corner a segment may be too short to reach J. It goes, and a later one is joined to an earlier one; so the
-    last few moves stay here until their neighbours are known. Records leave in program order. All coordinates are machine
-    millimetres.
+    At an inside corner a segment may be too short to reach J, and a pocket too narrow for the tool. They go, and a later
+    segment is joined to an earlier one; so moves stay here until the contour has gone on for a while. Records leave in
+    program order. All coordinates are machine millimetres.
 */
 class CutterCompCls
 {
@@ -30,8 +30,8 @@ public:
     using Point = PlanePoint;
 
     /**
-        side +1: tool left of the path, -1: right. A negative diameter turns the side. False when nothing changed:
-        already on, or no usable side and diameter. Records that are ready stay ready.
+        side +1: tool left of the path, -1: right. A negative diameter turns the side. False when there is no usable side and
+        diameter. Within a contour another diameter holds from the next segment on; to another side the tool crosses over.
     */
     bool StartCompensation (Point start, int side, double diameter);
     /** Takes every record that the interpreter queues. */
@@ -47,8 +47,6 @@ public:
     int OutputCount() const { return (int) output.size(); }
 
     bool IsActive() const { return active; }
-    int GetSide() const { return side; }
-    double GetToolRadius() const { return toolRadius; }
     /** End of the last move issued: where the tool centre really is. */
     Point GetLastOut() const { return lastOut; }
     /** Records that wait for the next moves. */
@@ -59,20 +57,20 @@ private:
     {
         Record record;
         OffsetPiece path;
-        bool joined = true;         // its path begins where the one before ends
+        double travelled = 0.0;     // the contour's length up to its end
         std::vector<Record> behind; // what follows it and doesn't move in the plane
     };
 
     void AddSegment (Record record);
-    OffsetPiece MakePath (MotionCmd::Data& record, double& startTangent, double& endTangent) const;
-    bool IsTooTight (const MotionCmd::Data& arc, double startTangent) const;
+    OffsetPiece MakePath (const MotionCmd::Data& record) const;
     Record MakeCornerArc (const OffsetPiece& path) const;
-    void Add (Record record, const OffsetPiece& path, bool joined);
+    void Add (Record record, const OffsetPiece& path);
     void JoinLast();
     void Remove (size_t first, size_t end);
 
     void ReleaseSettled();
     void EmitFirst();
+    void EmitAside (Record record);
     void EmitMove (Record record, const OffsetPiece& path);
 
     std::deque<Held> held;
@@ -81,8 +79,9 @@ private:
     bool leadInDone = false; // the first move knows its end
     int side = 0;
     double toolRadius = 0.0;
-    Point lastIn; // programmed end of the last segment
-    double lastTangent = 0.0;
+    Point lastIn;             // programmed end of the last segment
+    double lastHeading = 0.0; // at that end, full turns counted
+    double travelled = 0.0;
     Point lastOut;
 };
 

@@ -27,13 +27,10 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
         return Fail ("Cmd_ToolCompensation", "Tool compensation can not be used with %s", planeNames[modalState->plane]);
 
     CutterCompCls& compensation = cmdQueue.GetCompensation();
-    const bool starts = mode == 1 || mode == 2;
-    const int side = mode == 1 ? 1 : -1;
-
-    // Another side or diameter ends the running compensation first, or the tool would stay on the old side.
-    const bool changes = compensation.IsActive() && (compensation.GetSide() != (diameter < 0.0 ? -side : side) ||
-                                                     compensation.GetToolRadius() != 0.5 * std::abs (diameter));
-    if (compensation.IsActive() && (mode == 0 || (starts && changes)))
+    if (mode != 0)
+        compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y}, mode == 1 ? 1 : -1,
+                                        diameter);
+    else if (compensation.IsActive())
     {
         // The tool stands where its compensated path has ended.
         compensation.FinishCompensation();
@@ -41,8 +38,6 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
         modalState->machinePosition.Y = compensation.GetLastOut().y;
         RecomputeWorkPosition();
     }
-    if (starts)
-        compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y}, side, diameter);
 
     modalState->toolCompMode = mode;
     modalState->toolCompDiameter = diameter;

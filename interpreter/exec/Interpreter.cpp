@@ -255,12 +255,21 @@ void InterpreterCls::Abort()
     if (parser.modalState == nullptr)
         return;
     parser.QueueBegin();
+}
 
-    // The program still counts on its tool radius.
-    const ModalStateCls& state = *parser.modalState;
-    if (state.toolCompMode == 1 || state.toolCompMode == 2)
-        parser.cmdQueue.GetCompensation().StartCompensation ({state.machinePosition.X, state.machinePosition.Y},
-                                                             state.toolCompMode == 1 ? 1 : -1, state.toolCompDiameter);
+void InterpreterCls::KeepPlace()
+{
+    const std::lock_guard<StateLock> hold (modalState->lock);
+    place = {modalState->machinePosition, modalState->toolCompMode, modalState->toolCompDiameter};
+}
+
+void InterpreterCls::RestorePlace()
+{
+    const std::lock_guard<StateLock> hold (modalState->lock);
+    modalState->machinePosition = place.machinePosition;
+    modalState->toolCompMode = place.toolCompMode;
+    modalState->toolCompDiameter = place.toolCompDiameter;
+    modalState->workPosition = modalState->ToWork (modalState->machinePosition);
 }
 
 void InterpreterCls::UnwindFrames()

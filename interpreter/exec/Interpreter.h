@@ -102,6 +102,9 @@ public:
     /** Drops what is queued and goes on from the machine's real position. */
     void Abort();
     void UnwindFrames();
+    /** Around a command at a pause: lines that are read already have left a position and a compensation for the next ones. */
+    void KeepPlace();
+    void RestorePlace();
 
     bool IsRunning() const { return running; }
     bool IsLive() const;
@@ -129,6 +132,12 @@ private:
     InterpreterCmdCls* cmdConsumer = nullptr;
     InterpreterPosCls* posConsumer = nullptr;
     LineParseCls parser;
+    struct
+    {
+        POSITION machinePosition;
+        int toolCompMode = 0;
+        double toolCompDiameter = 0.0;
+    } place;
     bool running = false;
     int status = InterpError;
 };

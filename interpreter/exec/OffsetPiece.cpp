@@ -21,13 +21,13 @@ static double Dot (PlanePoint a, PlanePoint b)
 OffsetPiece::OffsetPiece (PlanePoint centre, double arcRadius, double fromAngle, double signedSweep)
     : start (centre + PlanePoint::AtAngle (fromAngle, arcRadius)),
       end (centre + PlanePoint::AtAngle (fromAngle + signedSweep, arcRadius)), isArc (true), center (centre), radius (arcRadius),
-      startAngle (fromAngle), sweep (signedSweep)
+      startAngle (fromAngle), sweep (signedSweep), heading (fromAngle + std::copysign (0.5 * pi, signedSweep))
 {
 }
 
 double OffsetPiece::GetLength() const
 {
-    return isArc ? std::abs (sweep) * radius : (end - start).Length();
+    return isArc ? std::abs (sweep * radius) : (end - start).Length();
 }
 
 PlanePoint OffsetPiece::GetDirection (PlanePoint place) const
@@ -92,25 +92,43 @@ double OffsetPiece::WayTo (PlanePoint place, bool lastPass) const
     return angle * radius;
 }
 
+double OffsetPiece::HeadingAt (double way) const
+{
+    return isArc && radius > 0.0 ? heading + std::copysign (way / radius, sweep) : heading;
+}
+
 bool OffsetPiece::FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const
 {
+    if (radius < 0.0 || later.radius < 0.0)
+        return false;
+    const double length = GetLength(), laterLength = later.GetLength();
+    if ((later.start - start).Length() > length + laterLength + tolerance)
+        return false;
+
     PlanePoint places[2];
+    bool found = false;
     for (int i = FindMeetings (later, places) - 1; i >= 0; --i)
     {
-        way = WayTo (places[i], true);
-        laterWay = later.WayTo (places[i], false);
-        const bool onBoth = way >= -tolerance && way <= GetLength() + tolerance && laterWay >= -tolerance &&
-                            laterWay <= later.GetLength() + tolerance;
-        if (onBoth && side * Cross (GetDirection (places[i]), later.GetDirection (places[i])) > -1e-9)
-            return true;
+        const double here = WayTo (places[i], true), there = later.WayTo (places[i], false);
+        if (here < -tolerance || here > length + tolerance || there < -tolerance || there > laterLength + tolerance)
+            continue;
+        const double turn = side * (later.HeadingAt (there) - HeadingAt (here));
+        if (turn < -1e-9 || turn > pi || (found && here > way))
+            continue;
+        way = here;
+        laterWay = there;
+        found = true;
     }
-    return false;
+    return found;
 }
 
 void OffsetPiece::CutBehind (double way)
 {
     if (isArc)
-        *this = {center, radius, startAngle, radius > 0.0 ? std::copysign (std::max (0.0, way) / radius, sweep) : 0.0};
+    {
+        sweep = radius > 0.0 ? std::copysign (std::max (0.0, way) / radius, sweep) : 0.0;
+        end = center + PlanePoint::AtAngle (startAngle + sweep, radius);
+    }
     else
         end = start + GetDirection (start) * way;
 }
@@ -120,7 +138,10 @@ void OffsetPiece::CutBefore (double way)
     if (isArc)
     {
         const double angle = radius > 0.0 ? std::copysign (std::max (0.0, way) / radius, sweep) : 0.0;
-        *this = {center, radius, startAngle + angle, sweep - angle};
+        startAngle += angle;
+        heading += angle;
+        sweep -= angle;
+        start = center + PlanePoint::AtAngle (startAngle, radius);
     }
     else
         start = start + GetDirection (start) * way;

@@ -18,12 +18,15 @@ struct PlanePoint
     static PlanePoint AtAngle (double angle, double radius) { return {radius * std::cos (angle), radius * std::sin (angle)}; }
 };
 
-/** A straight or round piece of the path of the tool's centre. */
+/**
+    A straight or round piece of the path of the tool's centre. Beside an arc that curves round a tool larger than itself the
+    radius is negative: the tool never follows it, as it touches what comes before and behind first.
+*/
 class OffsetPiece
 {
 public:
     OffsetPiece() = default;
-    OffsetPiece (PlanePoint from, PlanePoint to) : start (from), end (to) {}
+    OffsetPiece (PlanePoint from, PlanePoint to) : start (from), end (to), heading ((to - from).Angle()) {}
     OffsetPiece (PlanePoint centre, double arcRadius, double fromAngle, double signedSweep);
 
     double GetLength() const;
@@ -31,7 +34,8 @@ public:
 
     /**
         Where this piece must turn into a later one, because it would come too near to the later one's contour: the tool is on
-        the given side of both, +1 left. The ways lead from the start of each piece, in its length.
+        the given side of both, +1 left. The ways lead from the start of each piece, in its length. Pieces that meet after a
+        turn round the whole contour are no obstacle to each other, so the headings must count full turns.
     */
     bool FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const;
     void CutBehind (double way);
@@ -44,9 +48,11 @@ public:
     double radius = 0.0;
     double startAngle = 0.0;
     double sweep = 0.0;
+    double heading = 0.0; // direction at the start
 
 private:
     int FindMeetings (const OffsetPiece& other, PlanePoint* places) const;
+    double HeadingAt (double way) const;
     double WayTo (PlanePoint place, bool lastPass) const;
 };
 

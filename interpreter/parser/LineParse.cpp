@@ -16,6 +16,13 @@ namespace
 // The letters of call arguments 1 to 26; a blank has none.
 constexpr char argumentLetters[] = "ABCIJKDEF HLM  PQRSTUVWXYZ";
 
+/** It belongs to one run: nothing moves a tool radius beside the programs that follow. */
+void EndToolCompensation (ModalStateCls& state)
+{
+    state.toolCompMode = 0;
+    state.toolCompDiameter = 0.0;
+}
+
 } // namespace
 
 LineParseCls::LineParseCls (ErrorListCls& errorList, SubsCls& subroutines, InterpServices& application)
@@ -80,6 +87,7 @@ void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
     if (state == nullptr)
         ownedState = std::make_unique<ModalStateCls>();
     realModalState = state != nullptr ? state : ownedState.get();
+    EndToolCompensation (*realModalState);
     realModalState->motionLineCount = 0;
     realModalState->inBlock = false;
     storedModalState = stored;
@@ -105,6 +113,11 @@ void LineParseCls::Reset (bool full)
 {
     commandConsumer = savedCommandConsumer = nullptr;
     positionConsumer = savedPositionConsumer = nullptr;
+    if (realModalState != nullptr)
+    {
+        const std::lock_guard<StateLock> hold (realModalState->lock);
+        EndToolCompensation (*realModalState);
+    }
     // A probe, an arc or a cycle must not go on with the next run's first axis words.
     if (modalState != nullptr)
     {

@@ -169,6 +169,8 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
             int& code = words.mCodes[group];
             if (code < 0 || RunsBeforeMotion (group, code) != beforeMotion)
                 continue;
+            if (code == 6 && modalState->toolCompMode != 0) // the changer's places are none of the contour's
+                return Fail ("ProcessLine", "Tool compensation can not be used with %s", "M6");
             SubsCls::Data* record = nullptr;
             if (FindMCodeProgram (code, record) != 0)
                 return 1;

@@ -95,6 +95,8 @@ void MotionEngineCls::PushBegin (int flags)
 void MotionEngineCls::PassJogRequested()
 {
     ResetWaits();
+    if (currentInterp != nullptr)
+        currentInterp->KeepPlace();
     currentInterp = nullptr;
     if (! machine.IsVersionValid())
     {
@@ -133,6 +135,8 @@ void MotionEngineCls::PassRunRequested()
     else
         Reset();
 
+    if (currentInterp != nullptr)
+        currentInterp->KeepPlace();
     currentInterp = interp;
     if (! machine.IsVersionValid())
     {
@@ -528,6 +532,8 @@ void MotionEngineCls::PassNestedFinished()
     ResetWaits();
     ClearQueue();
     services.GetProgram().state.UpdateFromMachine();
+    if (HasWaitingRecords())
+        currentInterp->RestorePlace();
     PushBegin (0);
     queue.Push (MotionCmd::Data (MotionCmd::Pause));
     restart = true;

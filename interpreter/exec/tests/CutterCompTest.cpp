@@ -115,6 +115,10 @@ TEST (CutterComp, RunsBesideThePath)
          "X500 Y-400,arc X900 Y0,arc,arc X500 Y400,X0 Y0,"},
         // Another side in the middle.
         {"G41.1 D2\nG1 X10\nX20\nX30\nG42.1 D2\nX40 Y0\nX50\nG40", "X1000 Y100,X2000,X3000,X4000 Y-100,X5000,"},
+        // Another diameter in the middle.
+        {"G41.1 D6\nG1 X10\nX20\nG41.1 D6.2\nX30\nY10\nG40", "X1000 Y300,X2000,Y310,X2690,Y1000,"},
+        // Straight down before the contour.
+        {"G0 Z5\nG41.1 D2\nG1 Z-1\nX10 Y10\nY20\nG40", "Z500,Z-100,X900 Y1000,Y2000,"},
         // A slot narrower than the tool stays closed.
         {"G42.1 D4\nG1 X10 Y0\nX20\nY-5\nX21\nY0\nX30\nG40",
          "X1000 Y-200,X1800,Y-500,arc X2000 Y-700,X2100,arc X2300 Y-500,Y-200,X3000,"},
@@ -138,6 +142,26 @@ TEST (CutterComp, EndsWithTheLinesThatRun)
     EXPECT_EQ (runner.Start ("F100 G41.1 D2\nG1 X10\nX20\nX30\nX40\nG40", 3), 0);
     EXPECT_EQ (runner.RunToEnd(), 1);
     EXPECT_EQ (runner.Error(), "Tool compensation can not be used with start from line");
+}
+
+TEST (CutterComp, EndsWithItsRun)
+{
+    for (const char* program :
+         {"F100 G41.1 D2\nG1 X10\nX20", "F100 G41.1 D2\nG1 X10\nX20\nM2", "F100 G41.1 D2\nG1 X10\nX20\nG99999"})
+    {
+        ProgramRunner runner;
+        runner.Run (program);
+        EXPECT_EQ (runner.state.toolCompMode, 0);
+        EXPECT_EQ (runner.Run ("G18 G28"), -1) << program << runner.Error();
+    }
+}
+
+TEST (CutterComp, KeepsAwayFromTheToolChanger)
+{
+    ProgramRunner runner;
+    runner.services.mCodeScripts[6] = "G53 G0 X100";
+    EXPECT_EQ (runner.Run ("F100 G41.1 D2\nG1 X10\nX20\nT2 M6\nX30\nG40"), 1);
+    EXPECT_EQ (runner.Error(), "Tool compensation can not be used with M6");
 }
 
 TEST (CutterComp, ALoopBetweenTwoMovesDoesNotFillTheMemory)
