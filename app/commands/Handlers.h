@@ -18,4 +18,6 @@ bool importSvg (const juce::File& file, const juce::String&);
 bool exportDxf (const juce::File& target);
 bool exportCsv (const juce::File& target);
 bool importImage (const juce::File& file, const juce::String&);
+bool importGerber (const juce::File& file, const juce::String&);
+bool importDrill (const juce::File& file, const juce::String&);
 }

@@ -1,12 +1,15 @@
 #include "app/commands/Handlers.h"
 #include "app/commands/StartConversion.h"
 #include "converters/dxf/Dxf2GCode.h"
+#include "converters/excellon/NCDrill2GCode.h"
 #include "converters/export/GCode2CSV.h"
 #include "converters/export/GCode2Dxf.h"
+#include "converters/gerber/Gerber2GCode.h"
 #include "converters/hpgl/HPGL2GCode.h"
 #include "converters/image/Image2GCode.h"
 #include "converters/svg/SVG2GCode.h"
 #include "ui/dialogs/ExportDialogs.h"
+#include "ui/dialogs/ImportBoardDialogs.h"
 #include "ui/dialogs/ImportCADDialog.h"
 #include "ui/dialogs/ImportImageDialog.h"
 #include "ui/dialogs/OptionsDialog.h"
@@ -64,4 +67,18 @@ bool Handlers::importImage (const juce::File& file, const juce::String&)
     window.resizable = true;
     window.beforeShown = [] (MyDocumentWindow& shown) { shown.setResizeLimits (550, 370, 10000, 10000); };
     return askForOptions<Comp_DlgImportImage, ImportImageData> (options, startImport<Image2GCode, ImportImageData>, window);
+}
+
+bool Handlers::importGerber (const juce::File& file, const juce::String&)
+{
+    ImportGerberData options;
+    options.File = file;
+    return askForOptions<Comp_DlgImportGerber, ImportGerberData> (options, startImport<Gerber2GCode, ImportGerberData>);
+}
+
+bool Handlers::importDrill (const juce::File& file, const juce::String&)
+{
+    ImportNCDrillData options;
+    options.File = file;
+    return askForOptions<Comp_DlgImportNCDrill, ImportNCDrillData> (options, startImport<NCDrill2GCode, ImportNCDrillData>);
 }
