@@ -47,13 +47,17 @@ Form_Settings_Connection::Form_Settings_Connection (Form_Settings& window) : For
     search();
 }
 
-// A control that only shows something.
+// A control that only shows something. Texts can be copied.
 template <typename Widget>
 Widget& Form_Settings_Connection::AddShown (const char* caption, int width)
 {
     auto owned = std::make_unique<Widget>();
     auto& widget = *owned;
-    Add (caption, std::move (owned)).Width (width).Enabled (false);
+    auto& row = Add (caption, std::move (owned)).Width (width);
+    if constexpr (std::is_same_v<Widget, MyTextEditor>)
+        widget.setReadOnly (true);
+    else
+        row.Enabled (false);
     return widget;
 }
 
@@ -80,9 +84,12 @@ void Form_Settings_Connection::ShowDetails (const ControllerInfo* found)
 {
     const auto type = found != nullptr ? found->connectionType : ConnectionType::Simulation;
     const bool device = type != ConnectionType::Simulation, addresses = type == ConnectionType::Net;
-    for (juce::Component* row : {static_cast<juce::Component*> (ip), static_cast<juce::Component*> (mask),
-                                 static_cast<juce::Component*> (mac), static_cast<juce::Component*> (dhcp)})
+    const std::array<juce::Component*, 4> rows{ip, mask, mac, dhcp};
+    for (auto* row : rows)
+    {
         row->setVisible (addresses);
+        row->setEnabled (true); // until it has its text, which takes the colour of the moment
+    }
     info->setVisible (device);
     path->setVisible (device && ! addresses);
     if (device)
@@ -98,5 +105,7 @@ void Form_Settings_Connection::ShowDetails (const ControllerInfo* found)
         mac->SetValue (found->macAddress);
         dhcp->SetState (0, found->dhcp != 0);
     }
+    for (auto* row : rows)
+        row->setEnabled (false);
     Relayout();
 }

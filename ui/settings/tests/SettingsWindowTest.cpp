@@ -143,6 +143,8 @@ protected:
         }
         else if (auto* text = dynamic_cast<juce::TextEditor*> (&control))
         {
+            if (text->isReadOnly())
+                return false;
             text->setText (text->getText() + "x", true);
             UntilHandled();
         }
