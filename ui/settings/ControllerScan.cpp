@@ -38,7 +38,8 @@ MyControllerScan::MyControllerScan()
 MyControllerScan::~MyControllerScan()
 {
     finder = nullptr;
-    if (! keepsLink && wasConnected && Settings().connectionPrimaryDevice == connectedDevice)
+    const bool leaving = ! Globals().uiUp;
+    if (! leaving && ! keepsLink && wasConnected && Settings().connectionPrimaryDevice == connectedDevice)
         Globals().commands->machine_ControllerReconnect();
 }
 
