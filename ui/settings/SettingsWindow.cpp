@@ -46,6 +46,8 @@ void Form_Settings::ShowPage (int row)
 
 void Form_Settings::Accept()
 {
+    if (page == nullptr)
+        return; // the second click of a double click
     page->TakeTyped();
     ShowPage (-1); // a page that holds the controller lets it go first
     if (! Globals().commands->ApplyEditedSettings (opened, edited))
