@@ -2,6 +2,7 @@
 #include "app/commands/ImportFormats.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
+#include "devices/link/FirmwareFile.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -255,6 +256,11 @@ void Measure (Now now, Item item)
 void GantrySquare (Now now, Item item)
 {
     item.enabled = now.machineIdle && ::Settings().gantrySquareAxis >= 0 && ::Settings().gantrySquareDir != 0;
+}
+
+void FirmwareUpdate (Now now, Item item)
+{
+    item.enabled = now.uiIdle && Firmware::GetFile().existsAsFile();
 }
 
 void Advanced (Now now, Item item)

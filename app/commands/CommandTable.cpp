@@ -360,7 +360,7 @@ const std::vector<CommandRow>& commandRows()
         {972, 972, "@Machine/Controller", byPath, When<&Conditions::always>, nullptr},
         {973, 973, "Machine/Controller/Reconnect", byPath, When<&Conditions::ui>, Call<&C::machine_ControllerReconnect>},
         {974, 974, "Machine/Controller/Reset", byPath, When<&Conditions::ui>, Call<&C::machine_ControllerReset>},
-        {975, 975, "Machine/Controller/Firmware Update", byPath, When<&Conditions::uiIdle>, nullptr},
+        {975, 975, "Machine/Controller/Firmware Update", byPath, States::FirmwareUpdate, Call<&C::machine_FirmwareUpdate>},
         {976, 976, "@Machine/Controller/Advanced", byPath, When<&Conditions::always>, nullptr},
         {977, 977, "Machine/Controller/Advanced/Set Parameters ...", byPath, States::Advanced, Call<Handlers::editControllerParameters>},
         {978, 978, "Machine/Controller/Advanced/Check Memory", byPath, States::Advanced, Call<&C::machine_CheckMemory>},

@@ -321,6 +321,7 @@ public:
     bool machine_OperatorOffsetTo (CommandArgsStruct* args);
     bool machine_ControllerReconnect();
     bool machine_ControllerReset();
+    bool machine_FirmwareUpdate();
     bool machine_CheckMemory();
     bool machine_RevertToV1();
 
@@ -360,10 +361,13 @@ public:
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 
 private:
+    bool updatingFirmware = false; // the program must not end now
+
     class RefreshTimerCls;
 
     void CancelRefresh();
     void ConnectPrimaryController();
+    void FirmwareUpdateDone (bool success, const juce::String& text);
     bool ReadCameraOffset (double offset[3]);
     void ExecuteLater (std::function<CommandID (CommandsCls&)> find, CommandArgsStruct* args, bool* result,
                        juce::WaitableEvent* done);

@@ -337,6 +337,8 @@ bool CommandsCls::file_OpenCode (CommandArgsStruct* args)
 // The shutdown stops the machine first.
 bool CommandsCls::file_Exit()
 {
+    if (updatingFirmware)
+        return false;
     juce::JUCEApplicationBase::quit();
     return true;
 }
