@@ -1,0 +1,174 @@
+#include "devices/usb/tests/FakeUsb.h"
+
+#include <cerrno>
+#include <cstring>
+#include <linux/usbdevice_fs.h>
+#include <sys/ioctl.h>
+#include <umockdev.h>
+
+namespace
+{
+using Data = UMockdevIoctlData;
+
+/** The requests that the USB library makes of the kernel for one device. */
+struct Port
+{
+    FakeDevice* device = nullptr;
+    std::string serialText;
+    std::optional<CtrlFrame> answer;
+    std::deque<Data*> done;
+    Data* waiting = nullptr; // a read that nothing has come for
+
+    bool Handle (UMockdevIoctlClient* client)
+    {
+        auto* argument = umockdev_ioctl_client_get_arg (client);
+        switch (umockdev_ioctl_client_get_request (client))
+        {
+            case USBDEVFS_GET_CAPABILITIES:
+            {
+                guint32 capabilities = USBDEVFS_CAP_BULK_CONTINUATION;
+                auto* target = umockdev_ioctl_data_resolve (argument, 0, sizeof (capabilities), nullptr);
+                umockdev_ioctl_data_update (target, 0, reinterpret_cast<guint8*> (&capabilities), sizeof (capabilities));
+                return Complete (client);
+            }
+            case USBDEVFS_CLAIMINTERFACE:
+            case USBDEVFS_RELEASEINTERFACE:
+            case USBDEVFS_CLEAR_HALT: return Complete (client);
+            case USBDEVFS_SUBMITURB:
+                Submit (umockdev_ioctl_data_resolve (argument, 0, sizeof (usbdevfs_urb), nullptr));
+                return Complete (client);
+            case USBDEVFS_REAPURB:
+            case USBDEVFS_REAPURBNDELAY:
+                if (done.empty())
+                    return Complete (client, EAGAIN);
+                umockdev_ioctl_data_set_ptr (umockdev_ioctl_data_resolve (argument, 0, sizeof (gpointer), nullptr), 0,
+                                             done.front());
+                done.pop_front();
+                return Complete (client);
+            case USBDEVFS_DISCARDURB:
+                if (waiting == nullptr)
+                    return Complete (client, EINVAL);
+                Finish (std::exchange (waiting, nullptr), 0, -ENOENT);
+                return Complete (client);
+            default: return Complete (client, ENOTTY);
+        }
+    }
+
+private:
+    static bool Complete (UMockdevIoctlClient* client, int error = 0)
+    {
+        umockdev_ioctl_client_complete (client, error == 0 ? 0 : -1, error);
+        return true;
+    }
+
+    static usbdevfs_urb& UrbOf (Data* data) { return *reinterpret_cast<usbdevfs_urb*> (data->data); }
+
+    void Finish (Data* data, int length, int status = 0)
+    {
+        UrbOf (data).actual_length = length;
+        UrbOf (data).status = status;
+        done.push_back (data);
+    }
+
+    void Submit (Data* data)
+    {
+        constexpr int outEndpoint = 0x01;
+        auto& urb = UrbOf (data);
+        auto* bytes =
+            umockdev_ioctl_data_resolve (data, G_STRUCT_OFFSET (usbdevfs_urb, buffer), (gsize) urb.buffer_length, nullptr)->data;
+        if (urb.type == USBDEVFS_URB_TYPE_CONTROL)
+            Finish (data, Describe (bytes));
+        else if (urb.endpoint == outEndpoint)
+        {
+            CtrlFrame request;
+            std::memcpy (&request, bytes, sizeof (request));
+            answer = device->Answer (request);
+            Finish (data, urb.buffer_length);
+        }
+        else if (answer)
+        {
+            std::memcpy (bytes, &*answer, sizeof (CtrlFrame));
+            answer.reset();
+            Finish (data, sizeof (CtrlFrame));
+        }
+        else
+            waiting = data;
+    }
+
+    /** Its texts; the first one tells the language. */
+    int Describe (uint8_t* setup) const
+    {
+        std::vector<uint8_t> text{4, 3, 9, 4};
+        if (setup[2] != 0)
+        {
+            text = {uint8_t (2 + 2 * serialText.size()), 3};
+            for (const char c : serialText)
+                text.insert (text.end(), {uint8_t (c), 0});
+        }
+        const auto length = std::min<size_t> (text.size(), size_t (setup[6] | setup[7] << 8));
+        std::copy_n (text.begin(), length, setup + 8);
+        return (int) length;
+    }
+};
+
+// What the emulation wants: a class of its object system.
+struct PortObject
+{
+    UMockdevIoctlBase parent;
+    Port* port;
+};
+struct PortObjectClass
+{
+    UMockdevIoctlBaseClass parent;
+};
+
+gboolean handleIoctl (UMockdevIoctlBase* self, UMockdevIoctlClient* client)
+{
+    return reinterpret_cast<PortObject*> (self)->port->Handle (client);
+}
+
+GType portType()
+{
+    static const GType type = g_type_register_static_simple (
+        UMOCKDEV_TYPE_IOCTL_BASE, "FakeUsbPort", sizeof (PortObjectClass),
+        [] (gpointer itsClass, gpointer) { static_cast<UMockdevIoctlBaseClass*> (itsClass)->handle_ioctl = handleIoctl; },
+        sizeof (PortObject), [] (GTypeInstance*, gpointer) {}, GTypeFlags (0));
+    return type;
+}
+} // namespace
+
+struct FakeUsb::Bed
+{
+    UMockdevTestbed* testbed = umockdev_testbed_new();
+    Port port;
+};
+
+bool FakeUsb::IsPossible()
+{
+    const char* preloaded = std::getenv ("LD_PRELOAD");
+    return preloaded != nullptr && std::strstr (preloaded, "umockdev") != nullptr;
+}
+
+FakeUsb::FakeUsb (FakeDevice& device, const std::string& serialText) : bed (std::make_unique<Bed>())
+{
+    bed->port.device = &device;
+    bed->port.serialText = serialText;
+    const std::string node = "/dev/bus/usb/001/002";
+    const std::string description =
+        "P: /devices/pci0/usb1/1-1\nN: bus/usb/001/002\nE: DEVNAME=" + node +
+        "\nE: DEVTYPE=usb_device\nE: SUBSYSTEM=usb\nE: BUSNUM=001\nE: DEVNUM=002\nA: busnum=1\nA: devnum=2\nA: speed=480\n"
+        "A: bConfigurationValue=1\nA: idVendor=1209\nA: idProduct=000c\nH: descriptors="
+        "12010002FF00004009120C00000101020301"
+        "0902200001010480320904000002FF0000000705010200020007058102000200\n";
+    GError* error = nullptr;
+    umockdev_testbed_add_from_string (bed->testbed, description.c_str(), &error);
+    auto* object = static_cast<PortObject*> (g_object_new (portType(), nullptr));
+    object->port = &bed->port;
+    umockdev_testbed_attach_ioctl (bed->testbed, node.c_str(), UMOCKDEV_IOCTL_BASE (object), &error);
+    g_object_unref (object);
+}
+
+FakeUsb::~FakeUsb()
+{
+    g_object_unref (bed->testbed);
+}

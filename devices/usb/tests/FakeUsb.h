@@ -1,0 +1,21 @@
+#pragma once
+
+#include "testsupport/FakeDevice.h"
+
+#include <memory>
+#include <string>
+
+/** Puts a device on an emulated USB port, below the real USB library. The process must run under umockdev-wrapper. */
+class FakeUsb
+{
+public:
+    /** serialText: how the device names itself, its model in front. */
+    FakeUsb (FakeDevice& device, const std::string& serialText);
+    ~FakeUsb();
+
+    static bool IsPossible();
+
+private:
+    struct Bed;
+    std::unique_ptr<Bed> bed;
+};
