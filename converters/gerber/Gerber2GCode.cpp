@@ -65,7 +65,10 @@ bool Gerber2GCode::Convert()
         lines.AddLine (remark);
     if (! board.failed)
     {
-        if (! AddOperations() || ! Arrange())
+        if (! AddOperations())
+            return false;
+        copper = {}; // a large board needs the room
+        if (! Arrange())
             return false;
         if (shapes.GetPolyCount() == 0)
             lines.AddLine ("(no elements)");

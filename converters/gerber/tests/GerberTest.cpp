@@ -175,6 +175,34 @@ TEST (GerberCopper, IsWhatTheBoardDraws)
     EXPECT_NEAR (getCopper (square + "%LPC*%D11*X0Y0D03*", 0.1), 20.2 * 20.2 - 9.8 * 9.8, 0.02);
 }
 
+TEST (GerberCopper, TheToolKeepsItsDistance)
+{
+    const auto go = [] (double) { return true; };
+    const double radius = 0.3;
+    Areas copper;
+    ClipperLib::Paths outlines;
+    ASSERT_TRUE (mergeCopper (read (mm + "%ADD10C,8*%%ADD11R,3X1*%D10*X0Y0D03*D11*X0Y0D02*X80000Y50000D01*%LPC*%X0Y0D03*"), {},
+                              copper, go));
+    ASSERT_TRUE (growCopper (copper, radius, tolerance, outlines, go));
+    EXPECT_GT (outlines.size(), 1u);
+
+    const auto toPoint = [] (const ClipperLib::IntPoint& p) { return Point (double (p.X) / 1e6, double (p.Y) / 1e6); };
+    for (const auto& outline : outlines)
+        for (const auto& place : outline)
+        {
+            double nearest = 1e9;
+            for (const auto& area : copper)
+                for (const auto& path : area.paths)
+                    for (size_t i = 0; i < path.size(); ++i)
+                    {
+                        Point foot;
+                        const juce::Line<double> edge (toPoint (path[i]), toPoint (path[(i + 1) % path.size()]));
+                        nearest = std::min (nearest, edge.getDistanceFromPoint (toPoint (place), foot));
+                    }
+            EXPECT_NEAR (nearest, radius, tolerance);
+        }
+}
+
 // Thousands of pieces are united in portions, with the same result.
 TEST (GerberCopper, PortionsMeet)
 {
