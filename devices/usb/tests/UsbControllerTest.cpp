@@ -17,6 +17,12 @@ struct Model
     int groups;
 };
 
+// The name of the case.
+void PrintTo (const Model& model, std::ostream* out)
+{
+    *out << model.serialText;
+}
+
 struct UsbController : testing::TestWithParam<Model>
 {
 };
