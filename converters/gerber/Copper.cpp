@@ -11,6 +11,11 @@ bool meet (const IntRect& a, const IntRect& b)
     return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
 }
 
+bool contains (const IntRect& a, const IntRect& b)
+{
+    return a.left <= b.left && b.right <= a.right && a.top <= b.top && b.bottom <= a.bottom;
+}
+
 IntRect boxOf (const Areas& areas)
 {
     IntRect box = areas.front().box;
@@ -24,27 +29,6 @@ IntRect boxOf (const Areas& areas)
     return box;
 }
 
-void collect (const PolyNode& parent, Areas& areas)
-{
-    for (const auto* outer : parent.Childs)
-    {
-        Paths paths{outer->Contour};
-        for (const auto* hole : outer->Childs)
-        {
-            paths.push_back (hole->Contour);
-            collect (*hole, areas);
-        }
-        areas.emplace_back (std::move (paths));
-    }
-}
-
-Areas toAreas (const PolyNode& tree)
-{
-    Areas areas;
-    collect (tree, areas);
-    return areas;
-}
-
 Areas clip (ClipType operation, const Areas& subject, const Areas& other)
 {
     Clipper clipper;
@@ -52,9 +36,13 @@ Areas clip (ClipType operation, const Areas& subject, const Areas& other)
         clipper.AddPaths (area.paths, ptSubject, true);
     for (const auto& area : other)
         clipper.AddPaths (area.paths, ptClip, true);
-    PolyTree tree;
-    clipper.Execute (operation, tree, pftNonZero, pftNonZero);
-    return toAreas (tree);
+    // Not as a tree: the library would look for the place of every hole, in every portion.
+    Paths paths;
+    clipper.Execute (operation, paths, pftNonZero, pftNonZero);
+    Areas areas;
+    for (auto& path : paths)
+        areas.emplace_back (Paths{std::move (path)});
+    return areas;
 }
 
 // Only what reaches into the other side can change.
@@ -123,6 +111,57 @@ private:
     const Progress& progress;
 };
 
+// Holes are outlines of their own, which run the other way. What is to be united must hold an outline with its holes.
+Paths toPaths (const Areas& areas)
+{
+    Paths paths;
+    for (const auto& area : areas)
+        paths.insert (paths.end(), area.paths.begin(), area.paths.end());
+    return paths;
+}
+
+void addShape (Paths paths, Areas& shapes)
+{
+    if (! paths.empty())
+        shapes.emplace_back (std::move (paths));
+}
+
+// Each hole goes to the smallest outline around it.
+Areas withHoles (const Areas& copper)
+{
+    struct Outer
+    {
+        size_t index;
+        double size;
+    };
+    Areas shapes;
+    std::vector<Outer> outers;
+    for (const auto& area : copper)
+        if (Orientation (area.paths[0]))
+        {
+            outers.push_back ({shapes.size(), ClipperLib::Area (area.paths[0])});
+            shapes.push_back (area);
+        }
+    std::sort (outers.begin(), outers.end(), [] (const Outer& a, const Outer& b) { return a.size < b.size; });
+    for (const auto& area : copper)
+    {
+        const auto& hole = area.paths[0];
+        if (Orientation (hole))
+            continue;
+        const double size = -ClipperLib::Area (hole);
+        const auto around = std::find_if (outers.begin(), outers.end(),
+                                          [&] (const Outer& outer)
+                                          {
+                                              const auto& shape = shapes[outer.index];
+                                              return outer.size > size && contains (shape.box, area.box) &&
+                                                     PointInPolygon (hole[0], shape.paths[0]) != 0;
+                                          });
+        if (around != outers.end())
+            shapes[around->index].paths.push_back (hole);
+    }
+    return shapes;
+}
+
 // What an outline encloses when it is drawn in one go, whichever way round
 Areas fill (const Path& path)
 {
@@ -174,7 +213,7 @@ public:
         if (element.kind == Element::Region)
         {
             if (parts.regions)
-                Append (fill (toPath (points)), shapes);
+                addShape (toPaths (fill (toPath (points))), shapes);
         }
         else if (element.aperture == nullptr)
         {
@@ -194,53 +233,45 @@ public:
     }
 
 private:
-    static void Append (Areas areas, Areas& shapes) { std::move (areas.begin(), areas.end(), std::back_inserter (shapes)); }
-
     // Boards have many pads of a few kinds.
     void AddPad (const Aperture& aperture, Point place, Areas& shapes)
     {
         const auto found = pads.find (&aperture);
-        const Areas& pad = found != pads.end() ? found->second : pads.emplace (&aperture, MakePad (aperture)).first->second;
+        Paths pad = found != pads.end() ? found->second : pads.emplace (&aperture, MakePad (aperture)).first->second;
         const IntPoint offset (Kestrovan::toClipperInt (place.x), Kestrovan::toClipperInt (place.y));
-        for (const auto& area : pad)
-        {
-            Paths paths = area.paths;
-            for (auto& path : paths)
-                for (auto& point : path)
-                {
-                    point.X += offset.X;
-                    point.Y += offset.Y;
-                }
-            shapes.emplace_back (std::move (paths));
-        }
+        for (auto& path : pad)
+            for (auto& point : path)
+            {
+                point.X += offset.X;
+                point.Y += offset.Y;
+            }
+        addShape (std::move (pad), shapes);
     }
 
-    Areas MakePad (const Aperture& aperture) const
+    Paths MakePad (const Aperture& aperture) const
     {
         Areas pad;
         for (const auto& part : aperture.flash)
             pad = combine (part.adds ? ctUnion : ctDifference, std::move (pad), fill (toPath (part.outline)));
-        return parts.holes ? combine (ctDifference, std::move (pad), fill (toPath (aperture.hole))) : pad;
+        return toPaths (parts.holes ? combine (ctDifference, std::move (pad), fill (toPath (aperture.hole))) : pad);
     }
 
     const CopperParts parts;
-    std::map<const Aperture*, Areas> pads; // around the origin
+    std::map<const Aperture*, Paths> pads; // around the origin
 };
 }
 
 Area::Area (Paths outlines) : paths (std::move (outlines)), box{}
 {
-    const auto& outer = paths.front();
-    if (outer.empty())
-        return;
-    box = {outer[0].X, outer[0].Y, outer[0].X, outer[0].Y};
-    for (const auto& p : outer)
-    {
-        box.left = std::min (box.left, p.X);
-        box.right = std::max (box.right, p.X);
-        box.top = std::min (box.top, p.Y);
-        box.bottom = std::max (box.bottom, p.Y);
-    }
+    bool first = true;
+    for (const auto& path : paths)
+        for (const auto& p : path)
+        {
+            box = first ? IntRect{p.X, p.Y, p.X, p.Y}
+                        : IntRect{std::min (box.left, p.X), std::min (box.top, p.Y), std::max (box.right, p.X),
+                                  std::max (box.bottom, p.Y)};
+            first = false;
+        }
 }
 
 Path toPath (const Outline& outline, Point offset)
@@ -279,16 +310,17 @@ bool mergeCopper (const Board& board, const CopperParts& parts, Areas& copper, c
 bool growCopper (const Areas& copper, double distance, double tolerance, Paths& outlines, const Progress& progress)
 {
     constexpr double miterLimit = 10;
+    const Areas shapes = withHoles (copper);
     Areas grown;
-    for (size_t i = 0; i < copper.size(); ++i)
+    for (size_t i = 0; i < shapes.size(); ++i)
     {
-        if (i % 64 == 0 && ! progress (0.5 * double (i) / double (copper.size())))
+        if (i % 64 == 0 && ! progress (0.5 * double (i) / double (shapes.size())))
             return false;
         ClipperOffset offset (miterLimit, double (Kestrovan::toClipperInt (tolerance)));
-        offset.AddPaths (copper[i].paths, jtRound, etClosedPolygon);
-        PolyTree tree;
-        offset.Execute (tree, double (Kestrovan::toClipperInt (distance)));
-        collect (tree, grown);
+        offset.AddPaths (shapes[i].paths, jtRound, etClosedPolygon);
+        Paths paths;
+        offset.Execute (paths, double (Kestrovan::toClipperInt (distance)));
+        addShape (std::move (paths), grown);
     }
     const Progress second = [&] (double done) { return progress (0.5 + 0.5 * done); };
     Uniting uniting (grown.size(), second);

@@ -5,7 +5,7 @@
 
 namespace Gerber
 {
-// A piece of copper: its outline, then the outlines of the holes in it.
+// A piece of copper, or one outline of it; those of holes run the other way round.
 struct Area
 {
     explicit Area (ClipperLib::Paths outlines);
