@@ -316,6 +316,8 @@ TEST_F (ControllerKestrovanTest, EStopOvertakesEveryWaitRealTime)
             });
         EXPECT_FALSE (MoveX (5, 7, 32));
         operatorThread.join();
+        if (services.IsEStopPosted()) // too late for the command: who gives the driver back sends it
+            driver.CmdEStop (services.TakeEStop() == ControllerServices::EStopOn);
         ASSERT_GT (device.GetEStopTime(), 0.0);
         EXPECT_LT (device.GetEStopTime() - posted, 100.0);
         EXPECT_EQ (driver.IsOpen(), ! silent);
