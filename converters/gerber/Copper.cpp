@@ -312,17 +312,29 @@ bool growCopper (const Areas& copper, double distance, double tolerance, Paths& 
     constexpr double miterLimit = 10;
     const Areas shapes = withHoles (copper);
     Areas grown;
-    for (size_t i = 0; i < shapes.size(); ++i)
+    size_t done = 0;
+    for (const auto& shape : shapes)
     {
-        if (i % 64 == 0 && ! progress (0.5 * double (i) / double (shapes.size())))
-            return false;
-        ClipperOffset offset (miterLimit, double (Kestrovan::toClipperInt (tolerance)));
-        offset.AddPaths (shapes[i].paths, jtRound, etClosedPolygon);
+        // One by one, as a plane has thousands of holes.
         Paths paths;
-        offset.Execute (paths, double (Kestrovan::toClipperInt (distance)));
+        for (Path path : shape.paths)
+        {
+            if (++done % 64 == 0 && ! progress (0.5 * double (done) / double (copper.size())))
+                return false;
+            const bool isHole = ! Orientation (path);
+            if (isHole)
+                ReversePath (path);
+            ClipperOffset offset (miterLimit, double (Kestrovan::toClipperInt (tolerance)));
+            offset.AddPath (path, jtRound, etClosedPolygon);
+            Paths moved;
+            offset.Execute (moved, double (Kestrovan::toClipperInt (isHole ? -distance : distance)));
+            if (isHole)
+                ReversePaths (moved);
+            std::move (moved.begin(), moved.end(), std::back_inserter (paths));
+        }
         addShape (std::move (paths), grown);
     }
-    const Progress second = [&] (double done) { return progress (0.5 + 0.5 * done); };
+    const Progress second = [&] (double united) { return progress (0.5 + 0.5 * united); };
     Uniting uniting (grown.size(), second);
     for (auto& area : uniting.Run (std::move (grown)))
         std::move (area.paths.begin(), area.paths.end(), std::back_inserter (outlines));
