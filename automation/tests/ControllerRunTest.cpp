@@ -136,3 +136,31 @@ TEST_F (ControllerRun, GoesOnWhenTheDeviceIsBack)
     Do ("G0 X4 Y0 Z0");
     ExpectAt (4, 0, 0);
 }
+
+TEST_F (ControllerRun, GoesOnAfterAnEmergencyStop)
+{
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    for (const bool byButton : {false, true})
+    {
+        const auto start = device.GetPosition()[0];
+        ASSERT_EQ (Ask ("startcode G91 G1 X300 F2000"), "1");
+        ASSERT_TRUE (waitUntil ([&] { return device.GetPosition()[0] > start + 500; }));
+        if (byButton)
+            device.PressEStop (true);
+        else
+            ASSERT_EQ (Ask ("estop_enable"), "1");
+        ASSERT_TRUE (Until ("isestop"));
+        ASSERT_TRUE (waitUntil ([&] { return device.GetQueued() == 0; })); // forgotten, not kept for later
+        const auto place = device.GetPosition()[0];
+        if (byButton)
+            device.PressEStop (false);
+        else
+            ASSERT_EQ (Ask ("estop_disable"), "1");
+        ASSERT_TRUE (Until ("isestop", "0"));
+        ASSERT_TRUE (Until ("iscodeexenabled"));
+        EXPECT_EQ (device.GetPosition()[0], place);
+        Do ("G90 G0 X4 Y0 Z0");
+        ExpectAt (4, 0, 0);
+    }
+}
