@@ -1,5 +1,7 @@
 #include "core/MessageThread.h"
 
+#include "core/Permission.h"
+
 #include <juce_events/juce_events.h>
 
 namespace
@@ -16,6 +18,7 @@ struct Request
     };
 
     std::function<void()> function;
+    Permission permission = Permission::Current();
     std::atomic<int> state{waiting};
     juce::WaitableEvent done{true};
 };
@@ -66,7 +69,10 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
         {
             int expected = Request::waiting;
             if (! (givenUp && givenUp()) && request->state.compare_exchange_strong (expected, Request::running))
+            {
+                const Permission::Scope scope (request->permission);
                 request->function();
+            }
             request->done.signal();
         });
     if (! posted)
@@ -81,5 +87,8 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
             return request->done.wait (0) && request->state == Request::running;
         }
     }
-    return request->state == Request::running;
+    if (request->state != Request::running)
+        return false;
+    Permission::TakeBack (request->permission);
+    return true;
 }

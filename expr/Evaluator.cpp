@@ -2,6 +2,7 @@
 
 #include "expr/Parser.h"
 
+#include "core/Permission.h"
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
 
@@ -52,6 +53,8 @@ template <typename Function>
 bool RunGuarded (double& result, std::string& errorText, Function function)
 {
     errorText.clear();
+    Permission permission = Permission::Current();
+    const Permission::Scope scope (permission);
     try
     {
         if (function())

@@ -52,8 +52,6 @@ public:
     /** Called in every slice of a wait, on the waiting thread: the engine's thread polls the controller here, the message
         thread dispatches messages. False when the application is leaving. */
     virtual bool WhileWaiting() { return true; }
-    /** Grows with every stop and emergency stop: one that arrives during a wait ends it, one already in force doesn't. */
-    virtual int StopCount() { return 0; }
 
     // Log and messages -------------------------------------------------------------------------------------------
     virtual void Print (const std::string& /*text*/, bool /*newLine*/) {}

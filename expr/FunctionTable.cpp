@@ -1,5 +1,6 @@
 #include "expr/Functions.h"
 
+#include "core/Permission.h"
 #include "core/StringUtils.h"
 
 namespace Kestrovan
@@ -31,7 +32,9 @@ enum Effect
     /** Empties the text result before anything else. */
     ClearsText = 2,
     /** May take longer than a machine in motion can go on without new positions. */
-    Waits = 4
+    Waits = 4,
+    /** May set the machine in motion: gives 0 when it was stopped since the text began. */
+    Moves = 8
 };
 
 struct Row
@@ -267,15 +270,15 @@ bool IsEqual (double a, double b)
         // Commands, programs, Python
         { "cmdlist", "", Outside | Waits, FnCmdList, "|names of all commands in the log" },
         { "mdilist", "", Outside | Waits, FnMdiList, "|MDI names of all commands in the log" },
-        { "cmd", CheckCommand, Outside | Waits, FnCmd, "name [, values]|runs a command" },
-        { "mdi", CheckCommand, Outside | Waits, FnMdi, "name [, values]|runs a command by its MDI name" },
-        { "startfn", "t", Outside | Waits, FnStartFile, "file|starts a program file" },
-        { "startcode", "t", Outside | Waits, FnStartCode, "text|starts G-code" },
+        { "cmd", CheckCommand, Outside | Waits | Moves, FnCmd, "name [, values]|runs a command" },
+        { "mdi", CheckCommand, Outside | Waits | Moves, FnMdi, "name [, values]|runs a command by its MDI name" },
+        { "startfn", "t", Outside | Waits | Moves, FnStartFile, "file|starts a program file" },
+        { "startcode", "t", Outside | Waits | Moves, FnStartCode, "text|starts G-code" },
         { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits" },
         { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else" },
 
         // Machine and devices
-        { "start", "", Outside | Waits, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },
+        { "start", "", Outside | Waits | Moves, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },
         { "stop", "", Outside, [] (Call& c) { return Truth (c.services.Stop()); }, "|stops it" },
         { "pause", "n", Outside, FnPause, "on|1 pauses, 0 goes on" },
         { "out", "nn", Outside, FnOut, "output, on|switches an output" },
@@ -361,6 +364,8 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
         CheckLetters (call, row->arguments.letters);
 
     if ((row->effect & Outside) != 0 && (scope.IsDry() || services == nullptr))
+        return 0.0;
+    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid())
         return 0.0;
     return row->body (call);
 }

@@ -1,9 +1,12 @@
 #include "expr/Functions.h"
+#include "expr/Wait.h"
 #include "expr/cube/CubeSolver.h"
 
 #include "core/Checksum.h"
 
 #include <juce_cryptography/juce_cryptography.h>
+
+#include <filesystem>
 
 namespace Kestrovan
 {
@@ -20,13 +23,43 @@ double DigestText (FunctionCall& call)
     return static_cast<double> (text.size());
 }
 
+/** Ends when the machine is stopped. */
+class WatchedFile : public juce::FileInputStream
+{
+public:
+    WatchedFile (const juce::File& file, ExprServices& services) : FileInputStream (file), wait (services) {}
+
+    int read (void* buffer, int size) override
+    {
+        constexpr int checkBytes = 1 << 20;
+        unchecked += size;
+        if (unchecked >= checkBytes)
+        {
+            unchecked = 0;
+            stopped = stopped || wait.IsOver();
+        }
+        return stopped ? 0 : FileInputStream::read (buffer, size);
+    }
+    bool IsStopped() const { return stopped; }
+
+private:
+    Wait wait;
+    int unchecked = 0;
+    bool stopped = false;
+};
+
 template <typename Digest>
 double DigestFile (FunctionCall& call)
 {
     const juce::File file = call.services.GetProfileFile (call.Text (0));
-    if (! file.existsAsFile())
+    std::error_code error; // devices and pipes may have no end
+    if (! std::filesystem::is_regular_file (file.getFullPathName().toStdString(), error))
         return 0.0;
-    call.textResult = Digest (file).toHexString().toStdString();
+    WatchedFile stream (file, call.services);
+    const std::string digest = Digest (stream).toHexString().toStdString();
+    if (stream.failedToOpen() || stream.IsStopped())
+        return 0.0;
+    call.textResult = digest;
     return static_cast<double> (file.getSize());
 }
 

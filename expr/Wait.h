@@ -3,21 +3,22 @@
 #include "expr/ExprServices.h"
 
 #include "core/Clock.h"
+#include "core/Permission.h"
 
 namespace Kestrovan
 {
 namespace ExpressionUtils
 {
 
-/** One wait of a built-in function. It ends early on a stop or emergency stop that arrives meanwhile, and when the
+/** One wait of a built-in function. It ends early when the machine is stopped, for all waits of the same text, and when the
     application is leaving. */
 class Wait
 {
 public:
-    explicit Wait (ExprServices& s) : services (s), stopsBefore (s.StopCount()) {}
+    explicit Wait (ExprServices& s, const Permission& p = Permission::Current()) : services (s), permission (p) {}
 
     /** To be called every 10 ms at most. */
-    bool IsOver() { return ! services.WhileWaiting() || services.StopCount() != stopsBefore; }
+    bool IsOver() { return ! services.WhileWaiting() || ! permission.IsValid(); }
     StopWaiting GetStop()
     {
         return [this] { return IsOver(); };
@@ -46,7 +47,7 @@ private:
     static constexpr double sliceMs = 10.0;
 
     ExprServices& services;
-    const int stopsBefore;
+    const Permission permission;
 };
 
 } // namespace ExpressionUtils

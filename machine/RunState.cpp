@@ -26,8 +26,6 @@ bool RunStateCls::ChangeAbortState (Change change)
         changed = allowed && next != old;
         if (changed)
             abortState = next;
-        if (changed && next > old && (next == StopRequested || next == EStopRequested))
-            ++stopCount;
     }
     if (changed)
         AbortStateChanged();
@@ -38,7 +36,12 @@ static constexpr int refused = -1;
 
 bool RunStateCls::RequestPause()
 {
-    return ChangeAbortState ([] (int s) { return s == AbortNone ? PauseRequested : refused; });
+    return ChangeAbortState (
+        [] (int s)
+        {
+            Permission::Pause();
+            return s == AbortNone ? PauseRequested : refused;
+        });
 }
 
 bool RunStateCls::SetPaused()
@@ -48,7 +51,8 @@ bool RunStateCls::SetPaused()
 
 bool RunStateCls::RequestResume()
 {
-    return ChangeAbortState ([] (int s) { return s == Paused ? ResumeRequested : refused; });
+    return ChangeAbortState ([asked = Permission::Current()] (int s)
+                             { return s == Paused && asked.MayMove() ? ResumeRequested : refused; });
 }
 
 bool RunStateCls::ClearPause()
@@ -58,7 +62,12 @@ bool RunStateCls::ClearPause()
 
 bool RunStateCls::RequestStop()
 {
-    return ChangeAbortState ([] (int s) { return s <= StopRequested ? StopRequested : refused; });
+    return ChangeAbortState (
+        [] (int s)
+        {
+            Permission::Stop();
+            return s <= StopRequested ? StopRequested : refused;
+        });
 }
 
 bool RunStateCls::SetStopped()
@@ -77,6 +86,8 @@ bool RunStateCls::RequestEStop()
         [this] (int s)
         {
             estopReleased = false;
+            if (s < EStopRequested) // a controller reports one that is in force again and again
+                Permission::Stop();
             return s <= EStopRequested ? EStopRequested : refused;
         });
 }
@@ -99,19 +110,41 @@ bool RunStateCls::ClearEStop()
         });
 }
 
-void RunStateCls::ClearPauseAndStop()
+bool RunStateCls::AdmitRun (int mode, const Permission& permission)
 {
-    ChangeAbortState ([] (int s) { return s <= Stopped ? AbortNone : s; });
+    return ChangeAbortState (
+        [&] (int s)
+        {
+            const bool mayStart = runMode == RunIdle || s == AbortNone || s == Paused;
+            if (! mayStart || ! permission.MayMove())
+                return refused;
+            runMode = mode;
+            return s <= Stopped ? (int) AbortNone : s;
+        });
 }
 
-void RunStateCls::SettleEStop()
+int RunStateCls::TakePauseAndStop()
+{
+    int previous = AbortNone;
+    ChangeAbortState (
+        [&] (int s)
+        {
+            previous = s;
+            return s <= Stopped ? (int) AbortNone : s;
+        });
+    return previous;
+}
+
+void RunStateCls::SettleIdle()
 {
     ChangeAbortState (
         [this] (int s)
         {
-            if (s == EStopped && estopReleased)
-                return (int) AbortNone;
-            return s == EStopRequested ? (int) EStopped : s;
+            if (runMode != RunIdle)
+                return s;
+            if (s == EStopRequested)
+                return (int) EStopped;
+            return s == EStopped && ! estopReleased ? s : (int) AbortNone;
         });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/Live.h"
+#include "core/Permission.h"
 
 #include <mutex>
 
@@ -48,10 +49,8 @@ public:
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
     int GetRunItemCount() const { return runItemCount; }
 
-    /** Grows with every stop and e-stop: a wait in a program ends at one that comes, not at one already in force. */
-    int GetStopCount() const { return stopCount; }
-
-    // False when the state does not allow the change (see the table in RunState.cpp).
+    // False when the state does not allow the change (see the table in RunState.cpp). Pause, stop and e-stop also make void what
+    // others were permitted to set in motion, whatever they return.
     bool RequestPause();
     bool SetPaused();
     bool RequestResume();
@@ -77,18 +76,22 @@ protected:
     Live<int> runMode;
     Live<int> runItemCount;
 
-    /** 1 to 5 become 0: a new run starts, or the last one has ended. */
-    void ClearPauseAndStop();
-    /** Without a run: an e-stop that was only requested is reached, and one that was released ends. */
-    void SettleEStop();
+    /**
+        Takes on a run: what was pressed before counts no more, what comes from now on holds. False when its permission is void,
+        or when the program that is halted below it shall end or go on.
+    */
+    bool AdmitRun (int mode, const Permission& permission);
+    /** The state at the end of a run; 1 to 5 become 0. */
+    int TakePauseAndStop();
+    /** While nothing runs: pause and stop are over, an e-stop that was only requested is reached, one that was released ends. */
+    void SettleIdle();
 
 private:
     template <typename Change>
     bool ChangeAbortState (Change change);
 
-    std::mutex abortLock; // guards changes of the three below
+    std::mutex abortLock; // guards changes of the three below, and the admission of a run
     Live<int> abortState;
     Live<int> pendingEvent;
-    std::atomic<int> stopCount{0};
     bool estopReleased = false;
 };

@@ -296,13 +296,11 @@ bool ExprLink::WhileWaiting()
     if (globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId())
         globals.machineState->CtrlPoll();
     else if (manager != nullptr && manager->isThisTheMessageThread())
+    {
+        const Permission::Scope operators; // what the operator does meanwhile is his own
         juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
+    }
     return ! MessageThread::MustGiveUp();
-}
-
-int ExprLink::StopCount()
-{
-    return globals.motionEngine->GetStopCount();
 }
 
 void ExprLink::Print (const std::string& text, bool newLine)
@@ -368,7 +366,7 @@ POSITION ExprLink::ToWork (const POSITION& machine)
 template <typename Result>
 Result ExprLink::Ask (std::function<Result (CommandsCls&)> function)
 {
-    Kestrovan::ExpressionUtils::Wait wait (*this);
+    Kestrovan::ExpressionUtils::Wait wait (*this, Permission()); // an output is also switched behind a stop
     return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop())
         .value_or (Result());
 }

@@ -103,7 +103,6 @@ public:
     explicit ExprLink (MyGlobalsCls& globals) : globals (globals) {}
 
     bool WhileWaiting() override;
-    int StopCount() override;
     void Print (const std::string& text, bool newLine) override;
     void PrintNewLine (bool force) override;
     void ClearLog() override;

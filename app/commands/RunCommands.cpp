@@ -65,13 +65,15 @@ bool CommandsCls::machine_Start()
 bool CommandsCls::machine_Stop()
 {
     auto& engine = *Globals().motionEngine;
-    return ! engine.IsRunIdle() && engine.GetAbortState() <= RunStateCls::ResumeRequested && engine.RequestStop();
+    const bool effective = ! engine.IsRunIdle() && engine.GetAbortState() <= RunStateCls::ResumeRequested;
+    return engine.RequestStop() && effective; // without a run it still holds for what is about to start
 }
 
 bool CommandsCls::machine_SetPause (bool pause)
 {
     auto& engine = *Globals().motionEngine;
-    return ! engine.IsRunIdle() && (pause ? engine.RequestPause() : engine.RequestResume());
+    const bool running = ! engine.IsRunIdle();
+    return (pause ? engine.RequestPause() : engine.RequestResume()) && running;
 }
 
 bool CommandsCls::machine_Pause (CommandArgsStruct* args)

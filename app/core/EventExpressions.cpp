@@ -1,6 +1,7 @@
 #include "app/core/EventExpressions.h"
 
 #include "app/core/Globals.h"
+#include "core/Permission.h"
 
 namespace
 {
@@ -76,6 +77,8 @@ double ExprEventsCls::RunList (Event event)
         lines = lists[event];
     }
 
+    Permission permission = Permission::Current(); // one for all lines: a stop during one of them holds for the rest
+    const Permission::Scope scope (permission);
     double result = 0.0;
     std::vector<int> failed;
     auto& evaluator = *Globals().evaluator;

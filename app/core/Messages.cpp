@@ -1,6 +1,7 @@
 #include "app/core/Messages.h"
 
 #include "core/MessageThread.h"
+#include "core/Permission.h"
 
 namespace
 {
@@ -32,7 +33,9 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
 void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                const std::function<bool()>& stop)
 {
-    if (isMessageThread())
+    // What the operator does meanwhile is his own.
+    const Permission::Scope operators;
+    if (isMessageThread() && ! stop)
     {
         ++openMessageBoxes;
         juce::AlertWindow::showMessageBox (icon, title, text, Translate ("OK"));
@@ -49,7 +52,8 @@ void MessagesCls::WaitForBox (juce::MessageBoxIconType icon, const juce::String&
     const auto answered = std::make_shared<juce::WaitableEvent> (true);
     if (! MessageThread::Run (MakeBox (icon, title, text, [answered] { answered->signal(); }), stop))
         return;
-    while (! answered->wait (10) && ! MessageThread::MustGiveUp() && ! (stop && stop()))
+    const bool dispatches = isMessageThread(); // `stop` does it there
+    while (! answered->wait (dispatches ? 0 : 10) && ! MessageThread::MustGiveUp() && ! (stop && stop()))
         ;
 }
 

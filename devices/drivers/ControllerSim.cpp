@@ -338,6 +338,7 @@ bool ControllerSim::CmdBegin (int, int, int, const int32_t*)
 bool ControllerSim::CmdAbort()
 {
     const Guard guard (lock);
+    ClearBuffer(); // a dwell ends too
     reportedSource = -1;
     return true;
 }

@@ -1,4 +1,5 @@
 #include "expr/Functions.h"
+#include "core/Permission.h"
 #include "expr/Evaluator.h"
 #include "expr/tests/Recorder.h"
 #include "testsupport/TempFolder.h"
@@ -343,7 +344,7 @@ TEST_F (Functions, ADryRunTouchesNothingOutside)
 
 TEST_F (Functions, SleepEndsOnANewStopOnly)
 {
-    services.stops = 3; // in force already
+    Permission::Stop(); // in force already
     const auto start = std::chrono::steady_clock::now();
     auto elapsed = [start] { return std::chrono::duration<double> (std::chrono::steady_clock::now() - start).count(); };
 
@@ -351,9 +352,27 @@ TEST_F (Functions, SleepEndsOnANewStopOnly)
     EXPECT_GE (elapsed(), 0.05);
     EXPECT_GE (services.slices, 1);
 
-    services.onSlice = [this] { return services.slices < 10 || ++services.stops > 0; };
-    Run ("sleep(1000)");
+    services.onSlice = [this]
+    {
+        const Permission::Scope operators;
+        if (services.slices == 10)
+            Permission::Stop();
+        return true;
+    };
+    Run ("sleep(1000); sleep(1000)");
+    EXPECT_EQ (Run ("startcode('G0 X1'); start(); cmd('Start'); out(1, 0)"), 1.0); // a new text, a new permission
+    EXPECT_EQ (services.calls.size(), 4u);
+    services.calls.clear();
+    services.slices = 0;
+    Run ("sleep(1000); startcode('G0 X1'); startfn('a'); start(); cmd('Start'); mdi('start'); jog(0, 1, 0, 0); out(1, 0)");
+    EXPECT_EQ (services.calls, (std::vector<std::string>{"jog run 0 0 0 0 0 0 0 0 0 50 0.5", "out 1 off"}));
     services.onSlice = [] { return false; }; // the application is leaving
     Run ("sleep(1000)");
     EXPECT_LT (elapsed(), 100.0);
+}
+
+TEST_F (Functions, NoFileWithoutAnEndIsRead)
+{
+    EXPECT_EQ (Run ("md5_f('/dev/zero')"), 0.0);
+    EXPECT_EQ (Run ("sha256_f('/dev/zero')"), 0.0);
 }

@@ -19,10 +19,8 @@ public:
     std::string profileFolder;
     int slices = 0;
     std::function<bool()> onSlice = [] { return true; };
-    int stops = 0;
 
     bool WhileWaiting() override { return ++slices, onSlice(); }
-    int StopCount() override { return stops; }
 
     void Print (const std::string& text, bool newLine) override { Note ("print ", text, newLine ? "\n" : ""); }
     void PrintNewLine (bool force) override { Note ("newline ", force); }

@@ -1,3 +1,4 @@
+#include "core/Permission.h"
 #include "expr/Evaluator.h"
 #include "expr/tests/Recorder.h"
 #include "testsupport/HttpServer.h"
@@ -68,7 +69,13 @@ TEST_F (Url, ARelativeNameStaysInTheProfileFolder)
 TEST_F (Url, AStopEndsTheWait)
 {
     const HttpServer silent ("");
-    services.onSlice = [this] { return services.slices < 5 || ++services.stops > 0; };
+    services.onSlice = [this]
+    {
+        const Permission::Scope operators;
+        if (services.slices == 5)
+            Permission::Stop();
+        return true;
+    };
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ (Run (silent), 0.0);
     EXPECT_LT (std::chrono::steady_clock::now() - start, std::chrono::seconds (10));

@@ -9,7 +9,7 @@ class State : public RunStateCls
 public:
     void Enter (int state)
     {
-        ClearPauseAndStop();
+        TakePauseAndStop();
         if (state == PauseRequested)
             RequestPause();
         if (state == Paused || state == ResumeRequested)
@@ -28,7 +28,7 @@ public:
     }
     void SetRunMode (int mode) { runMode = mode; }
     void AbortStateChanged() override { ++changes; }
-    using RunStateCls::SettleEStop;
+    using RunStateCls::SettleIdle;
 
     int changes = 0;
 };
@@ -79,15 +79,15 @@ TEST (RunStateTest, AnEStopReleasedDuringARunStillEndsIt)
     EXPECT_EQ (state.GetAbortState(), RunStateCls::EStopped);
 
     state.SetRunMode (RunStateCls::RunIdle);
-    state.SettleEStop();
+    state.SettleIdle();
     EXPECT_EQ (state.GetAbortState(), RunStateCls::AbortNone);
 
     // Pressed again, the remembered release counts no more.
     state.RequestEStop();
     state.ClearEStop();
     state.RequestEStop();
-    state.SettleEStop();
-    state.SettleEStop();
+    state.SettleIdle();
+    state.SettleIdle();
     EXPECT_EQ (state.GetAbortState(), RunStateCls::EStopped);
 }
 

@@ -28,7 +28,7 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
 {
     const char* text = record.comment.text;
     auto& program = services.GetProgram();
-    const auto synchronise = [this] { syncWait = true; };
+    const auto synchronise = [this] { work.syncWait = true; };
     const char* comma = std::strchr (text, ',');
 
     switch (record.comment.commentKind)

@@ -37,7 +37,7 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
     if (sourceIndex != lastSourceIndex && ! machine.CtrlHasSourceIndex())
         machine.GetStatus().sourceIndex = sourceIndex;
     lastSourceIndex = sourceIndex;
-    return dispatchError.empty();
+    return work.dispatchError.empty();
 }
 
 // ---- Room in the controller ----
@@ -63,7 +63,7 @@ MotionEngineCls::Room MotionEngineCls::WaitForChange()
 
 // ---- Motor steps ----
 
-/** False, with the reason in dispatchError, for a position that no motor can take. Halves are rounded to even. */
+/** False, with the reason in work.dispatchError, for a position that no motor can take. Halves are rounded to even. */
 bool MotionEngineCls::ToSteps (const double* position, bool withBacklash, int32_t* steps)
 {
     const auto& settings = services.GetSettings();
@@ -73,7 +73,7 @@ bool MotionEngineCls::ToSteps (const double* position, bool withBacklash, int32_
         const double value = std::nearbyint ((position[i] + offset) * settings.motorStepsPerUnit[i]);
         if (! (std::abs (value) <= std::numeric_limits<int32_t>::max()))
         {
-            dispatchError = "Position is out of range.";
+            work.dispatchError = "Position is out of range.";
             return false;
         }
         steps[i] = (int32_t) value;
@@ -134,6 +134,12 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
+    if (! work.hasMoved && ! permission.IsValid())
+    {
+        RequestStop(); // before it has begun to move
+        return true;
+    }
+    work.hasMoved = true;
     if (! PassGuard (record, position))
         return true; // the emergency stop ends the run
     int32_t steps[axisCount];
@@ -164,15 +170,15 @@ void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& r
     if (! ToSteps (record.setPosition.position, false, steps))
         return;
     machine.CtrlSetPosition (sourceIndex, record.line, record.setPosition.axisMask, steps);
-    syncWait = true;
-    syncReplan = true;
-    newPosition = true;
+    work.syncWait = true;
+    work.syncReplan = true;
+    work.newPosition = true;
 }
 
 /** The answer must have come before the program goes on. What the operator sends meanwhile holds up no motion. */
 void MotionEngineCls::SyncForReply (int sourceIndex, const MotionCmd::Data& record)
 {
-    syncWait = syncWait || (sourceIndex >= 0 && record.bus.replyCount != 0);
+    work.syncWait = work.syncWait || (sourceIndex >= 0 && record.bus.replyCount != 0);
 }
 
 void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& record)
@@ -206,8 +212,8 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
         case MotionCmd::Probe:
             machine.ResetProbe();
             machine.CtrlProbe (source, line, r.probe.probeMode);
-            syncWait = true;
-            probeMode = r.probe.probeMode;
+            work.syncWait = true;
+            work.probeMode = r.probe.probeMode;
             break;
         case MotionCmd::Delay:
             if (! (r.delay.seconds > 0.0))
@@ -215,15 +221,16 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             machine.CtrlDelay (source, line, r.delay.seconds);
             if (r.delay.seconds >= shortestSyncDelay)
             {
-                syncWait = true;
-                delayEnd = Clock::Milliseconds() + 1000.0 * r.delay.seconds;
+                work.syncWait = true;
+                work.dwelling = true;
+                work.delayEnd = Clock::Milliseconds() + 1000.0 * r.delay.seconds;
             }
             break;
         case MotionCmd::SetPosition: SendSetPosition (source, r); break;
         case MotionCmd::Pause:
             machine.CtrlMarker (source, line);
             if (r.NeedsStop (readLive (services.GetSettings().pauseOptionalEnabled) != 0))
-                stopPause = syncWait = syncReplan = true;
+                work.stopPause = work.syncWait = work.syncReplan = true;
             break;
         case MotionCmd::Spindle:
             machine.CtrlSpindle (source, line, r.spindle.direction, r.spindle.immediate != 0, (float) r.spindle.speed);
@@ -256,18 +263,18 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             SyncForReply (source, r);
             break;
         case MotionCmd::WaitForInput:
-            waitInput = r.waitForInput.input;
-            waitInputStart = Clock::Milliseconds();
-            syncWait = true;
+            work.waitInput = r.waitForInput.input;
+            work.waitInputStart = Clock::Milliseconds();
+            work.syncWait = true;
             break;
         case MotionCmd::Option:
             ApplyOption (source, r);
-            syncWait = syncWait || source >= 0;
+            work.syncWait = work.syncWait || source >= 0;
             break;
         case MotionCmd::Synchronize:
             machine.CtrlMarker (source, line);
-            syncWait = true;
-            syncReplan = r.synchronize.refreshPosition != 0;
+            work.syncWait = true;
+            work.syncReplan = r.synchronize.refreshPosition != 0;
             break;
         case MotionCmd::ProbeTrigger: machine.CtrlProbeTrigger(); break;
         case MotionCmd::THCTrigger: machine.CtrlTHCTrigger (r.thcTrigger.on != 0, r.thcTrigger.value); break;
@@ -296,7 +303,7 @@ void MotionEngineCls::ApplyAtOnce (const MotionCmd::Data& record)
 void MotionEngineCls::CheckStart (const MotionCmd::Data& record)
 {
     const auto& settings = services.GetSettings();
-    checkStart = false;
+    work.checkStart = false;
     for (int i = 0; i < axisCount; ++i)
     {
         const double start = record.move.startPosition[i];

@@ -7,7 +7,7 @@
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
-static constexpr double drainTimeout = 1000.0;    // ms without a sign of life from the controller's buffer
+static constexpr double restTime = 100.0;         // ms without motion, until a stop ends a dwell
 static constexpr double progressInterval = 100.0; // ms
 static constexpr double delayRest = 501.0;        // ms of a dwell that are left to the controller alone
 
@@ -38,14 +38,15 @@ void MotionEngineCls::Pass()
         return;
     }
     TrackExecution();
+    TrackSwitches();
     switch (GetRunMode())
     {
-        case JogRequested: PassJogRequested(); break;
-        case RunRequested: PassRunRequested(); break;
+        case JogRequested:
+        case RunRequested: BeginRun(); break;
         case JogRunning: PassJogRunning(); break;
         case ProgramRunning: PassProgramRunning(); break;
-        case RunEnding: PassEnding(); break;
-        case NestedFinished: PassNestedFinished(); break;
+        case RunEnding:
+        case NestedFinished: PassEnding(); break;
         default: PassIdle(); break;
     }
 }
@@ -60,109 +61,13 @@ bool MotionEngineCls::IsNewConnection()
     {
         const bool lost = time == 0 || connectTime != 0;
         DropImmediateCommands();
-        plannerReported = true;
-        FinishInterpreters();
-        Reset();
+        work.broken = true;
         EndRun();
         if (lost)
             ShowError (services.Translate ("Controller disconnected!"));
     }
     connectTime = time;
     return true;
-}
-
-// ---- Starts ----
-
-/** Everything that was read has been executed. */
-void MotionEngineCls::ClearQueue()
-{
-    queue.DiscardUnread();
-    queue.ReleaseUpTo (queue.GetReadIndex());
-}
-
-void MotionEngineCls::PushBegin (int flags)
-{
-    MotionCmd::Data record (MotionCmd::Begin);
-    for (int i = 0; i < axisCount; ++i)
-    {
-        record.begin.startPosition[i] = machine.GetMotorPositionAxis (i);
-        record.begin.backlashState[i] = machine.GetMotorBacklashAxis (i);
-    }
-    record.begin.beginFlags = flags;
-    queue.Push (record);
-}
-
-void MotionEngineCls::PassJogRequested()
-{
-    ResetWaits();
-    if (currentInterp != nullptr)
-        currentInterp->KeepPlace();
-    currentInterp = nullptr;
-    if (! machine.IsVersionValid())
-    {
-        EndRun();
-        return;
-    }
-    ClearQueue();
-    restart = true;
-    services.GetProgram().state.UpdateFromMachine();
-    PushBegin (1);
-    SetPendingEvent (0);
-    ClearPauseAndStop();
-    SetPlanner (MotionInterp::StateIdle);
-    SetRunMode (JogRunning);
-}
-
-void MotionEngineCls::PassRunRequested()
-{
-    auto* interp = &services.GetProgram().interpreter;
-    bool scan = false;
-    const RunVars* vars = nullptr;
-    bool nested = false;
-    {
-        const Guard guard (engineLock);
-        if (! runItems.empty())
-        {
-            const auto& item = *runItems.back();
-            interp = item.interp.get();
-            scan = item.scanSubs;
-            vars = &item.vars;
-            nested = item.nested;
-        }
-    }
-    if (nested)
-        ResetWaits();
-    else
-        Reset();
-
-    if (currentInterp != nullptr)
-        currentInterp->KeepPlace();
-    currentInterp = interp;
-    if (! machine.IsVersionValid())
-    {
-        GiveUpStart (interp);
-        return;
-    }
-    ClearQueue();
-    interp->SetConsumers (consumer.get(), nullptr);
-    if (interp->InitInterp (scan, vars) != Interpreter::InterpContinue)
-    {
-        GiveUpStart (interp);
-        return;
-    }
-    SetPendingEvent (0);
-    ClearPauseAndStop();
-    SetPlanner (MotionInterp::StateIdle);
-    SetRunMode (ProgramRunning);
-}
-
-void MotionEngineCls::GiveUpStart (Interpreter::InterpreterCls* interp)
-{
-    ShowGCodeError();
-    interp->SetOptions (services.GetProgram().runOptions);
-    interp->SetConsumers (nullptr, nullptr);
-    Reset();
-    EndRun();
 }
 
 // ---- Runs ----
@@ -190,6 +95,7 @@ void MotionEngineCls::PassJogRunning()
 
 void MotionEngineCls::PassProgramRunning()
 {
+    const Permission::Scope scope (permission); // for the program's own expressions
     if (WaitsForDialog())
     {
         Clock::Sleep (1.0);
@@ -206,7 +112,7 @@ void MotionEngineCls::PassProgramRunning()
         return; // the program has just opened one
     if (IsSynchronising() || HandleState() || HandleControllerEvent())
         return;
-    if (replan)
+    if (work.replan)
         Replan();
     else
         StepInterpreter();
@@ -216,9 +122,9 @@ void MotionEngineCls::RunPlanner()
 {
     const int state = GetPlanner();
     const bool halted = state == MotionInterp::StateHalted || state == MotionInterp::StatePaused;
-    if (syncWait || (replan && ! halted))
+    if (work.syncWait || (work.replan && ! halted))
         return;
-    if (restart && state == MotionInterp::StateAnalysing)
+    if (work.restart && state == MotionInterp::StateAnalysing)
         SetPlanner (MotionInterp::StateIdle);
     while (CyclePlanner())
     {
@@ -229,15 +135,15 @@ void MotionEngineCls::RunPlanner()
 bool MotionEngineCls::CyclePlanner()
 {
     const int state = GetPlanner();
-    if (eventArmed && state != MotionInterp::StateIdle && state != MotionInterp::StateInterpolating)
+    if (work.eventArmed && state != MotionInterp::StateIdle && state != MotionInterp::StateInterpolating)
     {
         SetPendingEvent (0);
-        eventArmed = state != MotionInterp::StateAnalysing;
+        work.eventArmed = state != MotionInterp::StateAnalysing;
     }
-    if (restart && state == MotionInterp::StateIdle)
+    if (work.restart && state == MotionInterp::StateIdle)
     {
-        restart = false;
-        syncWait = true;
+        work.restart = false;
+        work.syncWait = true;
         SetPendingEvent (0);
     }
 
@@ -260,7 +166,7 @@ bool MotionEngineCls::CyclePlanner()
         jog.CheckTimeout();
     TrackExecution();
     const bool newDialog = ! dialogWait && dialogs->IsRunWaiting();
-    return GetPlanner() == MotionInterp::StateInterpolating && ! threadShouldExit() && ! syncWait && waitInput == 0 &&
+    return GetPlanner() == MotionInterp::StateInterpolating && ! threadShouldExit() && ! work.syncWait && work.waitInput == 0 &&
            pendingCount == 0 && ! newDialog;
 }
 
@@ -287,6 +193,14 @@ void MotionEngineCls::TrackExecution()
     executedIndex = index;
 }
 
+/** The operator's buttons follow what a program has switched. */
+void MotionEngineCls::TrackSwitches()
+{
+    const int now = machine.GetSpindleDir() * 4 + machine.IsFloodOn() * 2 + machine.IsMistOn();
+    if (std::exchange (switches, now) != now)
+        services.RequestRefresh();
+}
+
 // ---- Waits ----
 
 /** For an input, or for a long dwell. A pause or stop ends both. */
@@ -294,21 +208,21 @@ bool MotionEngineCls::HandleWaits()
 {
     const double now = Clock::Milliseconds();
     const bool interrupted = GetAbortState() != AbortNone;
-    if (waitInput > 0)
+    if (work.waitInput > 0)
     {
-        if (interrupted || (machine.GetInputs() >> (waitInput - 1) & 1u) != 0)
+        if (interrupted || (machine.GetInputs() >> (work.waitInput - 1) & 1u) != 0)
             EndWait();
         else
-            ShowWait ((now - waitInputStart) * 0.001);
-        return waitInput > 0;
+            ShowWait ((now - work.waitInputStart) * 0.001);
+        return work.waitInput > 0;
     }
-    if (delayEnd > 0.0)
+    if (work.delayEnd > 0.0)
     {
-        if (interrupted || delayEnd - now < delayRest)
+        if (interrupted || work.delayEnd - now < delayRest)
             EndWait();
         else
-            ShowWait ((delayEnd - now) * 0.001);
-        return delayEnd > 0.0;
+            ShowWait ((work.delayEnd - now) * 0.001);
+        return work.delayEnd > 0.0;
     }
     return false;
 }
@@ -316,18 +230,18 @@ bool MotionEngineCls::HandleWaits()
 void MotionEngineCls::ShowWait (double seconds)
 {
     const double now = Clock::Milliseconds();
-    if (now - progressTime <= progressInterval)
+    if (now - work.progressTime <= progressInterval)
         return;
-    progressTime = now;
+    work.progressTime = now;
     services.SetProgressText (juce::String (seconds, 1) + "s");
 }
 
 void MotionEngineCls::EndWait()
 {
-    syncWait = true;
-    waitInput = 0;
-    delayEnd = 0.0;
-    progressTime = 0.0;
+    work.syncWait = true;
+    work.waitInput = 0;
+    work.delayEnd = 0.0;
+    work.progressTime = 0.0;
     services.SetProgressText ({});
 }
 
@@ -354,55 +268,58 @@ bool MotionEngineCls::IsControllerDone()
 /** True until the controller has executed everything. Then the interpreter goes on from where the machine really is. */
 bool MotionEngineCls::IsSynchronising()
 {
-    if (! syncWait)
+    if (! work.syncWait)
         return false;
-    if (waitInput > 0 || delayEnd > 0.0)
+    if (work.waitInput > 0 || work.delayEnd > 0.0)
         return true; // these end it
     if (GetAbortState() < EStopRequested && ! IsControllerDone())
     {
+        if (work.dwelling && GetAbortState() >= StopRequested && GetStillness() > restTime)
+            machine.CtrlAbort(); // the moves in front of the dwell are over
         Clock::Sleep (1.0);
         return true;
     }
-    const bool wanted = replan || syncReplan;
-    syncWait = false;
-    restart = false;
-    replan = false;
-    if (GetRunMode() == ProgramRunning && probeMode < 1)
+    work.dwelling = false;
+    const bool wanted = work.replan || work.syncReplan;
+    work.syncWait = false;
+    work.restart = false;
+    work.replan = false;
+    if (GetRunMode() == ProgramRunning && work.probeMode < 1)
     {
         if (! HasWaitingRecords())
         {
-            replan = services.GetProgram().state.UpdateFromMachine() || wanted;
+            work.replan = services.GetProgram().state.UpdateFromMachine() || wanted;
         }
         else
         {
-            checkStart = true;
-            if (newPosition)
+            work.checkStart = true;
+            if (work.newPosition)
             {
                 PushBegin (0);
                 SetPlanner (MotionInterp::StateIdle);
             }
         }
     }
-    newPosition = false;
-    syncReplan = false;
+    work.newPosition = false;
+    work.syncReplan = false;
     return false;
 }
 
 void MotionEngineCls::Replan()
 {
-    replan = false;
+    work.replan = false;
     queue.DiscardUnread();
     if (currentInterp != nullptr)
         currentInterp->Abort();
-    restart = true;
+    work.restart = true;
 }
 
 // ---- The next records ----
 
 void MotionEngineCls::StepInterpreter()
 {
-    if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan() || restart ||
-        interpreterStatus != 0)
+    if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan() ||
+        work.restart || work.interpreterStatus != 0)
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;
@@ -419,7 +336,7 @@ void MotionEngineCls::EndByInterpreter (int status)
         SetPlanner (status == Interpreter::InterpError ? MotionInterp::StateProgramEnd1 : MotionInterp::StateProgramEnd2);
         return;
     }
-    interpreterStatus = status;
+    work.interpreterStatus = status;
     queue.Push (MotionCmd::Data (MotionCmd::End));
 }
 
@@ -438,132 +355,24 @@ void MotionEngineCls::FeedQueue()
         records.pop_front();
 }
 
-// ---- Ends ----
-
-/** The controller still executes, and shows signs of life. */
-bool MotionEngineCls::IsDraining()
-{
-    if (! machine.IsInitialized() || IsControllerDone())
-        return false;
-    double mark = machine.GetBufferUtilization() + machine.GetSourceIndex();
-    for (int i = 0; i < axisCount; ++i)
-        mark += (i + 1) * machine.GetMotorPositionAxis (i);
-    const double now = Clock::Milliseconds();
-    if (mark != drainMark)
-    {
-        drainMark = mark;
-        drainTime = now;
-    }
-    return now - drainTime < drainTimeout;
-}
-
-void MotionEngineCls::PassEnding()
-{
-    if (IsDraining())
-    {
-        Clock::Sleep (1.0);
-        return;
-    }
-    FinishInterpreters();
-    ShowGCodeError();
-    Reset();
-    EndRun();
-    SetPendingEvent (0);
-}
-
-/** A run that did not reach its end leaves the modal state as its open subprograms found it; so does one halted below it. */
-void MotionEngineCls::FinishInterpreters()
-{
-    auto& program = services.GetProgram();
-    std::vector<Interpreter::InterpreterCls*> interpreters;
-    {
-        const Guard guard (engineLock);
-        for (auto item = runItems.rbegin(); item != runItems.rend(); ++item)
-            if ((*item)->interp != nullptr)
-                interpreters.push_back ((*item)->interp.get());
-    }
-    interpreters.push_back (&program.interpreter);
-
-    bool broken = plannerReported || GetAbortState() >= StopRequested || program.errors.HasError();
-    for (auto* interp : interpreters)
-    {
-        if (! interp->IsRunning())
-            continue;
-        if (broken)
-            interp->UnwindFrames();
-        interp->Finish();
-        interp->SetConsumers (nullptr, nullptr);
-        if (! broken)
-            services.DeselectListing();
-        broken = true;
-    }
-    program.interpreter.SetOptions (program.runOptions);
-    program.interpreter.SetConsumers (nullptr, nullptr);
-}
-
-void MotionEngineCls::ShowGCodeError()
-{
-    const auto text = services.GetProgram().errors.GetText (true);
-    if (text.empty())
-        return;
-    services.PrintGCodeError();
-    ShowError (juce::String::fromUTF8 (text.c_str()));
-}
-
-/** Back to the program below, halted at its pause as before. */
-void MotionEngineCls::PassNestedFinished()
-{
-    if (IsDraining())
-    {
-        Clock::Sleep (1.0);
-        return;
-    }
-    std::unique_ptr<RunItem> finished;
-    {
-        const Guard guard (engineLock);
-        if (! runItems.empty())
-        {
-            finished = std::move (runItems.back());
-            runItems.pop_back();
-            runItemCount = (int) runItems.size();
-        }
-        currentInterp = runItems.empty() ? &services.GetProgram().interpreter : runItems.back()->interp.get();
-    }
-    ResetWaits();
-    ClearQueue();
-    services.GetProgram().state.UpdateFromMachine();
-    if (HasWaitingRecords())
-        currentInterp->RestorePlace();
-    PushBegin (0);
-    queue.Push (MotionCmd::Data (MotionCmd::Pause));
-    restart = true;
-    SetPlanner (MotionInterp::StateIdle);
-    SetRunMode (ProgramRunning);
-    if (finished != nullptr && finished->done)
-        finished->done();
-}
-
 // ---- Idle ----
 
 void MotionEngineCls::PassIdle()
 {
     Clock::Sleep (1.0);
     if (GetAbortState() != AbortNone)
+        SettleIdle();
+    switch (std::exchange (endEvent, AbortNone))
     {
-        ClearPauseAndStop();
-        SettleEStop();
-    }
-    if (IsRunIdle())
-        SetPlanner (MotionInterp::StateIdle);
-    if (std::exchange (estopEnded, false))
-    {
-        services.RunOnEStop();
-        services.RequestRefresh();
-    }
-    if (std::exchange (stopEnded, false))
-    {
-        StartStopScript();
-        services.RunOnStop();
+        case EStopRequested:
+            services.RunOnEStop();
+            services.RequestRefresh();
+            break;
+        case StopRequested:
+            StartStopScript();
+            services.RunOnStop();
+            break;
+        default: break;
     }
     if (runEnded)
         ReportRunEnd();
@@ -596,7 +405,7 @@ void MotionEngineCls::StartStopScript()
     if (lastLine >= 0)
         vars["line"] = lastLine + 1;
     const bool loaded = interp->GetProgram()->LoadFile (file.getFullPathName().toWideCharPointer()) >= 0;
-    if (loaded && StartRun (true, &vars))
+    if (loaded && StartRun (interp, true, &vars))
         return;
     EndCommand (interp);
     ShowError (services.Translate (loaded ? "Motion engine is not ready!" : "Unable to open file") + "\n" +

@@ -27,6 +27,7 @@ struct MotionEngineCls::RunItem
     bool nested = false; // a program is halted at a pause below it
     bool scanSubs = false;
     RunVars vars;
+    Permission permission = Permission::Current(); // of who asks for it
     Callback done;
 };
 

@@ -16,7 +16,9 @@ bool MotionEngineCls::IsReady() const
     const Guard guard (engineLock);
     if (! machine.IsBufferEmpty() || ! machine.IsVersionValid() || machine.GetConnectTime() != connectTime)
         return false;
-    return runMode == RunIdle || (runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && stopPause);
+    if (runMode == RunIdle)
+        return endEvent == AbortNone; // else what the last run leaves to do comes first
+    return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause;
 }
 
 bool MotionEngineCls::IsFree() const
@@ -71,8 +73,9 @@ bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, 
                                                               {"_start_loops", loops}};
             for (const auto& [name, value] : parameters)
                 program.state.namedValues.SetValue (std::string (name), true, true, -1, true, value);
+            if (! Admit (RunRequested, Permission::Current()))
+                return false; // stopped before it began
             programDone = std::move (done);
-            SetRunMode (RunRequested);
         }
     }
     return refusal == nullptr || Refuse (refusal, done);
@@ -117,26 +120,30 @@ Interpreter::InterpreterCls* MotionEngineCls::BeginCommand (Callback done)
     return nullptr;
 }
 
-bool MotionEngineCls::StartRun (bool scanSubs, const RunVars* vars)
+bool MotionEngineCls::StartRun (Interpreter::InterpreterCls* interp, bool scanSubs, const RunVars* vars)
 {
     const Guard guard (engineLock);
-    if (prepared.empty() || ! IsReady())
+    const auto place = std::find_if (prepared.begin(), prepared.end(), [=] (const auto& p) { return p->interp.get() == interp; });
+    if (place == prepared.end() || ! IsReady())
         return false;
-    auto item = std::move (prepared.back());
-    prepared.pop_back();
-    item->scanSubs = scanSubs;
+    (*place)->scanSubs = scanSubs;
     if (vars != nullptr)
-        item->vars = *vars;
-    return StartItem (std::move (item), RunRequested);
+        (*place)->vars = *vars;
+    if (! StartItem (*place, RunRequested))
+        return false;
+    prepared.erase (place);
+    return true;
 }
 
-/** Under engineLock, when ready. */
-bool MotionEngineCls::StartItem (std::unique_ptr<RunItem> item, int mode)
+/** Under engineLock, when ready. The item is taken when its run begins. */
+bool MotionEngineCls::StartItem (std::unique_ptr<RunItem>& item, int mode)
 {
-    item->nested = runMode == ProgramRunning;
+    const bool nested = runMode == ProgramRunning;
+    if (! Admit (mode, item->permission))
+        return false;
+    item->nested = nested;
     runItems.push_back (std::move (item));
     runItemCount = (int) runItems.size();
-    SetRunMode (mode);
     return true;
 }
 
@@ -158,7 +165,7 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
         return false;
     if (text.isNotEmpty())
         interp->GetProgram()->LoadLines (Kestrovan::WStringList (text.toWideCharPointer()), L"");
-    if (StartRun (scanSubs, vars))
+    if (StartRun (interp, scanSubs, vars))
         return true;
     EndCommand (interp);
     return Refuse ("Motion engine is not ready!", done);
@@ -179,18 +186,19 @@ bool MotionEngineCls::AllowJog()
 
 bool MotionEngineCls::StartJogMove()
 {
+    auto item = std::make_unique<RunItem>();
     if (! AllowJog())
         return false;
-    auto item = std::make_unique<RunItem>();
     item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::Jog));
     const Guard guard (engineLock);
-    return IsReady() && StartItem (std::move (item), JogRequested);
+    return IsReady() && StartItem (item, JogRequested);
 }
 
 bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, double step)
 {
     constexpr double smallestStep = 0.001;
     constexpr double slowestSpeed = 0.01;
+    auto item = std::make_unique<RunItem>();
     if (! AllowJog())
         return false;
 
@@ -211,9 +219,8 @@ bool MotionEngineCls::StartJogToTarget (const double* directions, double speed, 
     Interpreter::CalcMoveGeometry (*record, services.GetSettings(), &machine);
     move.speed = move.feedRate = std::max (slowestSpeed, speed);
 
-    auto item = std::make_unique<RunItem>();
     item->records.push_back (std::move (record));
     item->records.push_back (std::make_unique<MotionCmd::Data> (MotionCmd::End));
     const Guard guard (engineLock);
-    return IsReady() && StartItem (std::move (item), JogRequested);
+    return IsReady() && StartItem (item, JogRequested);
 }

@@ -46,7 +46,7 @@ void MotionEngineCls::TakeDialogAnswers()
         TakeScriptAnswer (*answers.script);
     if (answers.cancelled)
     {
-        stopEnded = GetRunItemCount() == 0;
+        work.stopped = GetRunItemCount() == 0;
         ReportEnd (nullptr);
     }
 }

@@ -4,7 +4,6 @@
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"
 
-using Guard = std::lock_guard<std::recursive_mutex>;
 using State = MotionInterp::StateEnum;
 
 static constexpr int noEvent = -1;
@@ -27,7 +26,7 @@ bool MotionEngineCls::HandleState()
     switch (GetPlanner())
     {
         case MotionInterp::StateUnexpectedEvent:
-            abortAtOnce = true;
+            work.abortAtOnce = true;
             ReportEnd (GetRunMode() == JogRunning ? nullptr : "Probe trip received but not expected.");
             return true;
         case MotionInterp::StateExpectedEvent:
@@ -37,7 +36,7 @@ bool MotionEngineCls::HandleState()
                 SetPlanner (MotionInterp::StateEStopped);
                 return true;
             }
-            if (eventCode != 0)
+            if (work.eventCode != 0)
                 return false;
             TakeEvent();
             return true;
@@ -49,12 +48,12 @@ bool MotionEngineCls::HandleState()
         }
         case MotionInterp::StatePaused: Clock::Sleep (restingSleep); return true;
         case MotionInterp::StateStopped:
-            stopEnded = GetRunItemCount() == 0;
+            work.stopped = GetRunItemCount() == 0;
             ReportEnd (nullptr);
             return true;
         case MotionInterp::StateEStopped:
-            estopEnded = GetRunItemCount() == 0;
-            abortAtOnce = true;
+            work.estopped = GetRunItemCount() == 0;
+            work.abortAtOnce = true;
             ReportEnd (nullptr);
             return true;
         case MotionInterp::StateFinished: HandleFinished(); return true;
@@ -68,7 +67,7 @@ bool MotionEngineCls::HandleState()
         case MotionInterp::StateConnectionLost:
             // Another controller, or none, is told once and by the loop.
             if (machine.GetConnectTime() == connectTime)
-                ReportEnd (dispatchError.empty() ? "Connection with controller failed." : dispatchError.c_str());
+                ReportEnd (work.dispatchError.empty() ? "Connection with controller failed." : work.dispatchError.c_str());
             return true;
         case MotionInterp::StateUnknownPosition: ReportEnd ("Can not move from unknown position."); return true;
         case MotionInterp::StateProbeNotTripped: ReportEnd ("Probe was expected to trip."); return true;
@@ -78,7 +77,7 @@ bool MotionEngineCls::HandleState()
 
 void MotionEngineCls::ReportEnd (const char* message)
 {
-    plannerReported = true;
+    work.broken = true;
     if (message != nullptr)
         ShowError (services.Translate (message));
     SetPlanner (MotionInterp::StateFinished);
@@ -88,51 +87,25 @@ void MotionEngineCls::ReportEnd (const char* message)
 
 void MotionEngineCls::HandleFinished()
 {
-    if (! finishing)
+    if (! work.finishing)
     {
-        finishing = true;
-        drainTime = Clock::Milliseconds();
-        plannerReported = plannerReported || interpreterStatus != 0;
+        work.finishing = true;
+        work.drainTime = Clock::Milliseconds();
+        work.broken = work.broken || work.interpreterStatus != 0;
         queue.DiscardUnread();
-        if (! abortAtOnce)
+        if (! work.abortAtOnce)
             machine.CtrlFlushMoves();
     }
     // The last moves, and the ramp of a stop, are still in the controller.
-    abortAtOnce = abortAtOnce || GetAbortState() >= EStopRequested;
-    if (! abortAtOnce && IsDraining())
+    work.abortAtOnce = work.abortAtOnce || GetAbortState() >= EStopRequested;
+    if (! work.abortAtOnce && IsDraining())
     {
         Clock::Sleep (1.0);
         return;
     }
-    finishing = false;
-    abortAtOnce = false;
     machine.CtrlAbort();
     machine.CtrlDiscardMoves();
-    SetPendingEvent (0);
-
-    const int abort = GetAbortState();
-    const bool aborted = abort >= StopRequested || estopEnded || stopEnded;
-    ClearPauseAndStop();
-    bool nested = false;
-    {
-        const Guard guard (engineLock);
-        nested = ! runItems.empty() && runItems.back()->nested;
-    }
-
-    if (nested && ! aborted && ! services.GetProgram().errors.HasError())
-    {
-        SetRunMode (NestedFinished);
-    }
-    else if (nested || GetRunMode() == ProgramRunning)
-    {
-        plannerReported = plannerReported || aborted;
-        SetRunMode (RunEnding);
-    }
-    else
-    {
-        Reset();
-        EndRun();
-    }
+    LeaveRun (false);
 }
 
 // ---- Probing ----
@@ -146,31 +119,31 @@ void MotionEngineCls::TakeEvent()
         return;
     }
     const int code = GetPendingEvent() & 0x0FFFFFFF;
-    syncWait = true;
-    eventCode = code != 0 ? code : noEvent;
-    eventArmed = true;
+    work.syncWait = true;
+    work.eventCode = code != 0 ? code : noEvent;
+    work.eventArmed = true;
     SetPendingEvent (0);
 }
 
 bool MotionEngineCls::HandleControllerEvent()
 {
-    if (eventCode == 0 || ! machine.IsBufferEmpty())
+    if (work.eventCode == 0 || ! machine.IsBufferEmpty())
         return false;
-    const bool tripped = eventCode == EventOther || eventCode == EventProbe;
-    const bool mayMiss = probeMode == 3 || probeMode == 5;
-    const bool mustTrip = probeMode == 1 || probeMode == 2 || probeMode == 4;
-    if (tripped || (eventCode == noEvent && mayMiss))
+    const bool tripped = work.eventCode == EventOther || work.eventCode == EventProbe;
+    const bool mayMiss = work.probeMode == 3 || work.probeMode == 5;
+    const bool mustTrip = work.probeMode == 1 || work.probeMode == 2 || work.probeMode == 4;
+    if (tripped || (work.eventCode == noEvent && mayMiss))
     {
         SetPlanner (MotionInterp::StateIdle);
         Replan();
     }
     else
     {
-        replan = false;
-        restart = false;
-        SetPlanner (eventCode == noEvent && mustTrip ? MotionInterp::StateProbeNotTripped : MotionInterp::StateFinished);
+        work.replan = false;
+        work.restart = false;
+        SetPlanner (work.eventCode == noEvent && mustTrip ? MotionInterp::StateProbeNotTripped : MotionInterp::StateFinished);
     }
-    eventCode = 0;
-    probeMode = 0;
+    work.eventCode = 0;
+    work.probeMode = 0;
     return true;
 }

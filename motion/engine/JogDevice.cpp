@@ -154,21 +154,27 @@ void JogDeviceCls::Touch()
 void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double newSpeed, double amount)
 {
     const Guard guard (lock);
-    copyVelocities (velocities, expression.velocity);
-    expression.step = step;
-    expression.valid = true;
+    SetRequest (expression, step, velocities);
     expressionSpeed = newSpeed;
     expressionAmount = amount;
-    lastTime = Clock::Seconds();
 }
 
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
 {
     const Guard guard (lock);
-    copyVelocities (velocities, external.velocity);
-    external.step = step;
-    external.valid = true;
-    lastTime = Clock::Seconds();
+    SetRequest (external, step, velocities);
+}
+
+/** Who repeats a request without a break asks with the permission of the first one. */
+void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
+{
+    const double now = Clock::Seconds();
+    if (! isAnySet (request.velocity) || now - request.time > stepRepeat)
+        request.permission = Permission::Current();
+    copyVelocities (velocities, request.velocity);
+    request.step = step;
+    request.valid = true;
+    request.time = lastTime = now;
 }
 
 void JogDeviceCls::ClearRequests()
@@ -224,8 +230,10 @@ void JogDeviceCls::GetVelocities (double* out, bool* blocked)
 
 // ---- Starting ----
 
-bool JogDeviceCls::Start (const Wish& wish)
+bool JogDeviceCls::Start (Wish wish)
 {
+    if (! wish.permission.MayMove())
+        return false;
     {
         const Guard guard (lock);
         const bool busy = wish.step ? stepActive : mode >= SourceInputs && mode <= SourceExternal;
@@ -243,6 +251,7 @@ bool JogDeviceCls::Start (const Wish& wish)
     // A jog that is under way goes on with the new values.
     if (engine == nullptr || ! engine->IsReadyForCommand())
         return false;
+    const Permission::Scope scope (wish.permission);
     return wish.step ? engine->StartJogToTarget (wish.velocity, wish.speed, wish.amount) : engine->StartJogMove();
 }
 
@@ -253,6 +262,14 @@ bool JogDeviceCls::TakeRequest (Request& request)
     return asked;
 }
 
+void JogDeviceCls::RenewPermissions()
+{
+    const bool silent[] = {true, GetKeys() == 0, machine.GetCtrlMpgVelocity() == 0.0, machine.GetMpgVelocity() == 0.0};
+    for (int source = SourceInputs; source <= SourcePendant; ++source)
+        if (silent[source])
+            pressed[source] = Permission();
+}
+
 bool JogDeviceCls::Process()
 {
     if (! machine.IsInitialized() || ! services.IsUIReady())
@@ -261,6 +278,7 @@ bool JogDeviceCls::Process()
     Wish wish;
     {
         const Guard guard (lock);
+        RenewPermissions();
         const bool expressionAsked = TakeRequest (expression);
         const bool externalAsked = TakeRequest (external);
         ReleaseJog (expressionAsked, externalAsked);
@@ -304,6 +322,7 @@ JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool extern
         wish.step = SumBindings (wish.velocity, true);
         wish.speed = wish.step ? settings.jogSpeedKbd : PotSpeed (settings.jogSpeedKbd);
         wish.amount = wish.step ? settings.jogStep : settings.jogRound;
+        wish.permission = pressed[SourceInputs];
         return wish;
     }
     if (expressionAsked)
@@ -321,6 +340,7 @@ JogDeviceCls::Wish JogDeviceCls::FromRequest (const Request& request, int source
 {
     Wish wish;
     wish.source = source;
+    wish.permission = request.permission;
     wish.step = request.step;
     wish.speed = newSpeed;
     wish.amount = amount;
@@ -338,6 +358,7 @@ JogDeviceCls::Wish JogDeviceCls::FromWheel (const Wheel& wheel, int source) cons
         return wish;
     const auto& settings = services.GetSettings();
     wish.source = source;
+    wish.permission = pressed[source];
     wish.step = settings.ioMPGModeStep[wheel.range] != 0;
     wish.speed = settings.ioMPGModeSpeed[wheel.range];
     wish.amount = settings.ioMPGModeRound[wheel.range];

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/Permission.h"
+
 #include <cstdint>
 #include <mutex>
 #include <vector>
@@ -22,7 +24,7 @@ protected:
 
 /**
     Collects the jog requests of all sources, lets one of them drive the machine and keeps its velocities fresh. A source
-    that falls silent stops the axes.
+    that falls silent stops the axes. Behind a stop it has to fall silent before it can move them again.
 */
 class JogDeviceCls
 {
@@ -82,6 +84,8 @@ private:
         double velocity[9] = {};
         bool step = false;
         bool valid = false; // not taken yet
+        Permission permission;
+        double time = 0.0; // when it was made
     };
 
     struct Binding
@@ -109,10 +113,13 @@ private:
         bool step = false;
         double speed = 0.0;
         double amount = 0.0; // rounding grid, or length of the step
+        Permission permission = Permission::Current();
     };
 
-    bool Start (const Wish& wish);
+    bool Start (Wish wish);
+    void SetRequest (Request& request, bool step, const double* velocities);
     bool TakeRequest (Request& request);
+    void RenewPermissions();
     void ReleaseJog (bool expressionAsked, bool externalAsked);
     Wish ChooseSource (bool expressionAsked, bool externalAsked);
     Wish FromRequest (const Request& request, int source, double newSpeed, double amount) const;
@@ -144,8 +151,9 @@ private:
     double expressionAmount = 0.0;
     Request external;
     std::vector<Binding> bindings;
-    int64_t connectTime = 0;    // of the connection for which the next one holds
-    uint32_t releasedOnce = 0; // jog inputs that were seen released
+    int64_t connectTime = 0;               // of the connection for which the next one holds
+    uint32_t releasedOnce = 0;             // jog inputs that were seen released
+    Permission pressed[SourcePendant + 1]; // of the sources that are polled
 
     double plannerSpeed = 0.0; // only the engine's thread
     double plannerRound = 0.0;

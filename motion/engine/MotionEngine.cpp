@@ -57,39 +57,6 @@ void MotionEngineCls::StopThread()
     stopThread (stopTimeout);
 }
 
-/** Forgets what belongs to a run and to everything nested in it. */
-void MotionEngineCls::Reset()
-{
-    ResetWaits();
-    CloseLog();
-    dialogs->EndRun();
-    if (auto* windows = services.GetDialogs())
-        windows->CloseScript();
-    plannerReported = false;
-    services.GetProgram().errors.Clear();
-}
-
-/** What the loop waits for and what it knows of the planner's last stretch. */
-void MotionEngineCls::ResetWaits()
-{
-    waitInput = 0;
-    delayEnd = 0.0;
-    syncWait = false;
-    syncReplan = false;
-    replan = false;
-    restart = false;
-    newPosition = false;
-    checkStart = false;
-    stopPause = false;
-    probeMode = 0;
-    eventCode = 0;
-    eventArmed = false;
-    finishing = false;
-    abortAtOnce = false;
-    interpreterStatus = 0;
-    dispatchError.clear();
-}
-
 void MotionEngineCls::SetRunMode (int mode)
 {
     const Guard guard (engineLock);
@@ -99,27 +66,6 @@ void MotionEngineCls::SetRunMode (int mode)
     runStartTime = mode == ProgramRunning ? now : 0.0;
     stopwatchStart = runStartTime;
     runMode = mode;
-}
-
-/** Nothing runs any more; everyone who waits for a run is told. */
-void MotionEngineCls::EndRun()
-{
-    std::vector<Callback> callbacks;
-    {
-        const Guard guard (engineLock);
-        for (auto item = runItems.rbegin(); item != runItems.rend(); ++item)
-            callbacks.push_back (std::move ((*item)->done));
-        callbacks.push_back (std::exchange (programDone, {}));
-        currentInterp = nullptr;
-        runItems.clear();
-        runItemCount = 0;
-        runEnded = true;
-        SetRunMode (RunIdle);
-    }
-    for (const auto& callback : callbacks)
-        if (callback)
-            callback();
-    services.RequestRefresh();
 }
 
 void MotionEngineCls::AbortStateChanged()
@@ -157,7 +103,7 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
         return 1;
     if (queue.GetFreeCount() < spareRecords)
         return 0;
-    if (checkStart && record->IsMove())
+    if (work.checkStart && record->IsMove())
         CheckStart (*record);
     queue.Push (*record);
     return 1;
@@ -181,7 +127,7 @@ static bool isImmediateType (int type)
 
 void MotionEngineCls::SendImmediateCommands()
 {
-    if (syncWait || pendingCount < 1)
+    if (work.syncWait || pendingCount < 1)
         return;
     // Sending may wait for the controller, and nobody who adds a command shall wait with it.
     std::vector<std::unique_ptr<MotionCmd::Data>> commands;

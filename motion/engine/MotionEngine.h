@@ -5,6 +5,7 @@
 #include "machine/RunState.h"
 #include "motion/engine/EngineDialogs.h"
 #include "motion/engine/JogDevice.h"
+#include "motion/engine/RunWork.h"
 #include "motion/planner/PositionGuard.h"
 
 #include <juce_core/juce_core.h>
@@ -58,7 +59,7 @@ public:
 
     /** The same in three steps: fill the interpreter's program, then StartRun, or EndCommand to give up. Null: not ready. */
     Interpreter::InterpreterCls* BeginCommand (Callback done);
-    bool StartRun (bool scanSubs, const RunVars* vars);
+    bool StartRun (Interpreter::InterpreterCls* interp, bool scanSubs, const RunVars* vars);
     bool EndCommand (Interpreter::InterpreterCls* interp);
 
     bool StartJogMove() override;
@@ -104,10 +105,7 @@ private:
     class DialogLink;
 
     // Lifecycle (MotionEngine.cpp)
-    void Reset();
-    void ResetWaits();
     void SetRunMode (int mode);
-    void EndRun();
     void SendImmediateCommands();
     void DropImmediateCommands();
     void AbortStateChanged() override;
@@ -117,26 +115,36 @@ private:
     bool IsReady() const;
     bool IsFree() const;
     bool Refuse (const char* message, const Callback& done);
-    bool StartItem (std::unique_ptr<RunItem> item, int mode);
+    bool StartItem (std::unique_ptr<RunItem>& item, int mode);
     void PrepareInterpreter (Interpreter::InterpreterCls& interp, bool program);
     bool AllowJog();
+
+    // Begin and end of a run (RunBeginEnd.cpp)
+    bool Admit (int mode, const Permission& asked);
+    void BeginRun();
+    void BeginWork();
+    void PushBegin (int flags);
+    void LeaveRun (bool refused);
+    double GetStillness();
+    bool IsDraining();
+    void PassEnding();
+    void ReturnToPause();
+    void EndRun();
+    void FinishInterpreters();
+    void ShowGCodeError();
+    void Reset();
 
     // The loop (EngineLoop.cpp)
     void Pass();
     bool IsNewConnection();
-    void PassJogRequested();
-    void PassRunRequested();
-    void GiveUpStart (Interpreter::InterpreterCls* interp);
-    void ClearQueue();
     void PassJogRunning();
     void PassProgramRunning();
-    void PassEnding();
-    void PassNestedFinished();
     void PassIdle();
     bool WaitsForDialog() const;
     void RunPlanner();
     bool CyclePlanner();
     void TrackExecution();
+    void TrackSwitches();
     bool HandleWaits();
     void ShowWait (double seconds);
     void EndWait();
@@ -146,11 +154,7 @@ private:
     void Replan();
     void StepInterpreter();
     void EndByInterpreter (int status);
-    void ShowGCodeError();
     void FeedQueue();
-    void FinishInterpreters();
-    bool IsDraining();
-    void PushBegin (int flags);
     void StartStopScript();
     void ReportRunEnd();
 
@@ -213,11 +217,12 @@ private:
     Live<int> plannerState; // for other threads
 
     // Taken for readiness checks and every start of a run; and by the engine's thread when it ends a run or lets a halted
-    // program go on. Guards the next three.
+    // program go on. Guards the next four.
     mutable std::recursive_mutex engineLock;
     std::vector<std::unique_ptr<RunItem>> runItems; // newest last
     std::vector<std::unique_ptr<RunItem>> prepared; // by BeginCommand, not started yet
     Callback programDone;
+    Permission admitted;                                  // of the run that was admitted last
     Interpreter::InterpreterCls* currentInterp = nullptr; // of the run in work, null for a jog; only the engine's thread
 
     std::mutex pendingLock; // guards pendingCommands
@@ -232,36 +237,14 @@ private:
     double stopwatchStart = 0.0;
     Live<int> lastLine = -1;
 
-    // How the run in work ends, or has ended.
-    Live<bool> runEnded;
-    bool estopEnded = false;
-    bool stopEnded = false;
-    bool plannerReported = false;
-    bool finishing = false;    // the planner has finished, the controller not yet
-    bool abortAtOnce = false;  // nothing may be executed any more
-    int interpreterStatus = 0; // with which the interpreter gave up; its queued moves still run
-    double drainTime = 0.0;    // last sign of life from the controller's buffer
-    double drainMark = 0.0;
-    std::string dispatchError; // why a command could not be sent, when the connection stands
+    RunWork work;          // of the run in work
+    Permission permission; // under which it moves
+    Live<int> endEvent;    // the abort state that ended the last run, until its events have been run
+    Live<bool> runEnded;   // and until it has been reported
 
-    // What the loop waits for.
-    int waitInput = 0;
-    double waitInputStart = 0.0;
-    double delayEnd = 0.0;
-    double progressTime = 0.0;
-    bool syncWait = false; // until the controller has executed everything
-    bool syncReplan = false;
-    bool replan = false;      // drop what the interpreter has queued and go on from the machine's position
-    bool restart = false;     // the planner begins anew
-    bool newPosition = false; // the machine's position was declared anew
-    bool checkStart = false;  // the next move must start where the machine stands
-    Live<bool> stopPause;     // halted by a Pause record
-
-    int probeMode = 0;
-    int eventCode = 0; // event of the current probe move: 0 not taken yet, -1 none came
-    bool eventArmed = false;
     int lastSourceIndex = -1; // sent
     int executedIndex = -1;   // reported
+    int switches = 0;         // spindle and coolant, as the buttons last knew them
     bool toldOfBacklash = false;
 
     std::FILE* logFile = nullptr;

@@ -5,6 +5,7 @@
 #include "app/core/Globals.h"
 #include "core/Clock.h"
 #include "motion/engine/JogDevice.h"
+#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MenuModel.h"
@@ -27,6 +28,22 @@ bool isTextFocused()
     return dynamic_cast<juce::TextEditor*> (focused) != nullptr ||
            dynamic_cast<juce::CodeEditorComponent*> (focused) != nullptr ||
            (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
+}
+
+bool isStop (CommandID id)
+{
+    return id == emergencyStop || id == stop;
+}
+
+// Or about to: a run that neither pauses nor waits for an answer goes on by itself.
+bool isMachineMoving()
+{
+    auto& globals = Globals();
+    const auto& engine = *globals.motionEngine;
+    auto& machine = *globals.machineState;
+    const bool waits = engine.IsRunIdle() || engine.CanResume() || engine.IsBusy() || globals.GetOpenMessageBoxCount() > 0;
+    return globals.jogDevice->IsJogging() ||
+           (commands()->IsControllerReady() && (! waits || ! machine.IsBufferEmpty() || machine.GetSpindleDir() != 0));
 }
 
 // Where to, of each axis; both directions cancel each other.
@@ -86,15 +103,25 @@ void KeyHandler::globalFocusChanged (juce::Component* focused)
         ReleaseJog();
 }
 
+// A stop key also works while Ctrl is held for a jog. With other keys the command that they have on their own counts, at rest.
+CommandID KeyHandler::FindStop (const juce::KeyPress& key, bool moving)
+{
+    const CommandID id = commands()->GetCommandIdFromKey (keyOf (key));
+    const CommandID plain = commands()->GetCommandIdFromKey (keyOf (juce::KeyPress (key.getKeyCode())));
+    return isStop (id) ? id : isStop (plain) && (moving || id == 0) ? plain : 0;
+}
+
 // A stop acts on a fresh press, from any window, box or menu. Only a press in the main window itself releases an emergency stop.
 bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     constexpr double repeatMs = 700;
-    const CommandID id = commands() != nullptr ? commands()->GetCommandIdFromKey (keyOf (key)) : 0;
-    if (id != emergencyStop && id != stop)
+    if (commands() == nullptr)
+        return false;
+    const bool moving = isMachineMoving();
+    const CommandID id = FindStop (key, moving);
+    if (id == 0)
         return false;
 
-    const bool moving = commands()->IsControllerRunning() || Globals().jogDevice->IsJogging();
     const bool stopped = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
     const bool atHome = (origin == &window || window.isParentOf (origin)) &&
                         juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
@@ -189,7 +216,12 @@ int KeyHandler::PollJogKeys (bool& step)
             jog.Reset (true);
     }
     else if (! step || ! stepping)
+    {
+        if (previousDirection == 0)
+            pressed = Permission();
+        const Permission::Scope scope (pressed); // a stop needs a fresh press
         jog.SetJog (values.data(), step, JogDeviceCls::SourceKeys);
+    }
 
     previousDirection = direction;
     if (direction != 0)

@@ -2,6 +2,7 @@
 
 #include "app/commands/CommandItem.h"
 #include "app/core/UserInterface.h"
+#include "core/Permission.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -31,6 +32,7 @@ private:
     void globalFocusChanged (juce::Component* focused) override;
     void timerCallback() override; // a held key renews its jog
     bool MayJog (int keyModifiers) const;
+    static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
 
     juce::Component& window;
@@ -39,5 +41,6 @@ private:
 
     Watched focus, modal; // have this as their key listener
     int previousDirection = 0;
+    Permission pressed;                             // when the first of the held jog keys was
     double lastStopKey = -1e9, lastEStopKey = -1e9; // ms; a held key repeats
 };

@@ -226,12 +226,14 @@ void Comp_MDI::CheckCode (const juce::String& text)
     if (! engine.IsReadyForCommand())
         return warn ("Machine is running!", "Motion engine is not ready!");
 
-    const int stops = engine.GetStopCount();
+    const Permission asked;
     check.Start (text.toStdString(), true,
-                 [this, text, stops] (const juce::String& error)
+                 [this, text, asked] (const juce::String& error)
                  {
-                     if (Globals().motionEngine->GetStopCount() != stops)
+                     if (! asked.MayMove())
                          return;
+                     auto permission = asked;
+                     const Permission::Scope scope (permission);
                      auto title = Translate ("Error in G-Code!");
                      auto message = error;
                      if (error.isEmpty())
@@ -258,7 +260,7 @@ juce::String Comp_MDI::StartCode (const juce::String& text)
         state.namedValues.RemoveKey ("_expr");
         state.motionMode = noMotionMode; // a position alone must not repeat an arc or a slow feed
     }
-    if (! engine.StartRun (false, nullptr))
+    if (! engine.StartRun (interpreter, false, nullptr))
     {
         engine.EndCommand (interpreter);
         return Translate ("Motion engine error!");

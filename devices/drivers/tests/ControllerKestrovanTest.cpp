@@ -326,7 +326,7 @@ TEST_F (ControllerKestrovanTest, EStopOvertakesEveryWaitRealTime)
         driver.CmdEStop (false);
         driver.CmdAbort();
         services.run.SetRunMode (RunStateCls::RunIdle);
-        services.run.SettleEStop();
+        services.run.SettleIdle();
         driver.Poll (0);
     }
 }

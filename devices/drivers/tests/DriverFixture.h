@@ -28,7 +28,7 @@ class RunStateForTests : public RunStateCls
 {
 public:
     void SetRunMode (int mode) { runMode = mode; }
-    using RunStateCls::SettleEStop;
+    using RunStateCls::SettleIdle;
 };
 
 class DriverServices : public ControllerServices

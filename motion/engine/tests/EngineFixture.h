@@ -175,6 +175,7 @@ public:
         ++estops;
         return 0.0;
     }
+    double RunOnJog() override { return onBegin ? onBegin() : 0.0; }
     void RunEnded (int line) override
     {
         endLine = line;
@@ -183,6 +184,10 @@ public:
     juce::File GetProfileFolder() override { return profile; }
 
     // InterpServices
+    double RunEventList (Interpreter::RunEvent event) override
+    {
+        return onBegin && event != Interpreter::RunEvent::OnEnd ? onBegin() : 0.0;
+    }
     void Print (const std::string& text, bool) override
     {
         const std::lock_guard<std::mutex> guard (logLock);
@@ -202,6 +207,7 @@ public:
     JogDeviceCls jog;
     MotionEngineCls engine;
     juce::File profile;
+    std::function<double()> onBegin; // the expressions of a run's begin
     std::atomic<int> done{0}, stops{0}, estops{0}, ends{0}, endLine{-1};
 
 private:

@@ -1,0 +1,59 @@
+#include "core/Permission.h"
+
+#include <atomic>
+#include <utility>
+
+namespace
+{
+std::atomic<int> stopCount{0};
+std::atomic<int> pauseCount{0};
+thread_local Permission* ofThread = nullptr;
+
+/** One more; a number that was up to date stays so. */
+void count (std::atomic<int>& all, int* own)
+{
+    const int before = all++;
+    if (own != nullptr && *own == before)
+        *own = before + 1;
+}
+}
+
+Permission::Permission() : stops (stopCount), pauses (pauseCount) {}
+
+Permission Permission::Current()
+{
+    return ofThread != nullptr ? *ofThread : Permission();
+}
+
+bool Permission::IsValid() const
+{
+    return stops == stopCount;
+}
+
+bool Permission::MayMove() const
+{
+    return IsValid() && pauses == pauseCount;
+}
+
+void Permission::Stop()
+{
+    count (stopCount, ofThread != nullptr ? &ofThread->stops : nullptr);
+}
+
+void Permission::Pause()
+{
+    count (pauseCount, ofThread != nullptr ? &ofThread->pauses : nullptr);
+}
+
+void Permission::TakeBack (const Permission& copy)
+{
+    if (ofThread != nullptr)
+        *ofThread = copy;
+}
+
+Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)) {}
+
+Permission::Scope::~Scope()
+{
+    ofThread = previous;
+}

@@ -1,0 +1,252 @@
+#include "core/Clock.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/EngineParts.h"
+#include "motion/engine/EngineServices.h"
+
+using Guard = std::lock_guard<std::recursive_mutex>;
+
+static constexpr double drainTimeout = 1000.0; // ms without a sign of life from the controller's buffer
+
+/*
+    Programs, commands and jogs have one begin and one end, whatever brings them about:
+
+        Admit ── BeginRun ── motion ── LeaveRun ── the controller drains ─┬─ EndRun
+        (any thread)  └──── refused, empty ───┘                           └─ ReturnToPause, when a program is halted below
+
+    From Admit on the run hears every pause and stop, also while expressions of its begin still wait for the operator.
+*/
+
+// ---- Begin ----
+
+/** Under engineLock, when ready. */
+bool MotionEngineCls::Admit (int mode, const Permission& asked)
+{
+    if (! AdmitRun (mode, asked))
+        return false;
+    admitted = asked;
+    runStartTime = stopwatchStart = 0.0;
+    services.RequestRefresh();
+    return true;
+}
+
+/** Everything that was read has been executed. */
+void MotionEngineCls::BeginWork()
+{
+    work = RunWork();
+    queue.DiscardUnread();
+    queue.ReleaseUpTo (queue.GetReadIndex());
+    SetPendingEvent (0);
+    SetPlanner (MotionInterp::StateIdle);
+}
+
+void MotionEngineCls::PushBegin (int flags)
+{
+    MotionCmd::Data record (MotionCmd::Begin);
+    for (int i = 0; i < axisCount; ++i)
+    {
+        record.begin.startPosition[i] = machine.GetMotorPositionAxis (i);
+        record.begin.backlashState[i] = machine.GetMotorBacklashAxis (i);
+    }
+    record.begin.beginFlags = flags;
+    queue.Push (record);
+}
+
+void MotionEngineCls::BeginRun()
+{
+    const bool isJog = GetRunMode() == JogRequested;
+    bool nested = false;
+    bool scan = false;
+    const RunVars* vars = nullptr;
+    if (currentInterp != nullptr)
+        currentInterp->KeepPlace(); // it is halted below
+    currentInterp = isJog ? nullptr : &services.GetProgram().interpreter;
+    {
+        const Guard guard (engineLock);
+        permission = admitted;
+        if (! runItems.empty())
+        {
+            const auto& item = *runItems.back();
+            currentInterp = item.interp.get();
+            scan = item.scanSubs;
+            vars = &item.vars;
+            nested = item.nested;
+        }
+    }
+    BeginWork();
+    if (! nested)
+        Reset();
+
+    bool begun = machine.IsVersionValid();
+    if (begun && isJog)
+    {
+        services.GetProgram().state.UpdateFromMachine();
+        PushBegin (1);
+        work.restart = true;
+    }
+    else if (begun)
+    {
+        const Permission::Scope scope (permission);
+        currentInterp->SetConsumers (consumer.get(), nullptr);
+        begun = currentInterp->InitInterp (scan, vars) == Interpreter::InterpContinue;
+    }
+    if (begun)
+        SetRunMode (isJog ? JogRunning : ProgramRunning);
+    else
+        LeaveRun (true);
+}
+
+// ---- End ----
+
+/**
+    Nothing more will be executed. A program that is halted below stays at its pause, unless the operator has stopped both or the
+    command has failed half-way. One that could not even begin has changed nothing.
+*/
+void MotionEngineCls::LeaveRun (bool refused)
+{
+    const bool aborted = TakePauseAndStop() >= StopRequested || work.stopped || work.estopped;
+    const bool failed = services.GetProgram().errors.HasError();
+    bool nested = false;
+    {
+        const Guard guard (engineLock);
+        nested = ! runItems.empty() && runItems.back()->nested;
+    }
+    if (aborted)
+        jog.Reset (true); // a source that is still held has to be let go first
+    work.broken = work.broken || aborted || refused;
+    work.drainTime = Clock::Milliseconds();
+    SetRunMode (nested && ! aborted && (refused || ! failed) ? NestedFinished : RunEnding);
+}
+
+/** For so many milliseconds the controller has shown no sign of life: its axes rest. */
+double MotionEngineCls::GetStillness()
+{
+    double mark = machine.GetBufferUtilization() + machine.GetSourceIndex();
+    for (int i = 0; i < axisCount; ++i)
+        mark += (i + 1) * machine.GetMotorPositionAxis (i);
+    const double now = Clock::Milliseconds();
+    if (mark != work.drainMark)
+    {
+        work.drainMark = mark;
+        work.drainTime = now;
+    }
+    return now - work.drainTime;
+}
+
+/** The controller still executes, and shows signs of life. */
+bool MotionEngineCls::IsDraining()
+{
+    return machine.IsInitialized() && ! IsControllerDone() && GetStillness() < drainTimeout;
+}
+
+void MotionEngineCls::PassEnding()
+{
+    if (IsDraining())
+        Clock::Sleep (1.0);
+    else if (GetRunMode() == NestedFinished)
+        ReturnToPause();
+    else
+        EndRun();
+}
+
+/** Back to the program below, halted at its pause as before. */
+void MotionEngineCls::ReturnToPause()
+{
+    ShowGCodeError();
+    services.GetProgram().errors.Clear();
+    std::unique_ptr<RunItem> finished;
+    {
+        const Guard guard (engineLock);
+        finished = std::move (runItems.back());
+        runItems.pop_back();
+        runItemCount = (int) runItems.size();
+        currentInterp = runItems.empty() ? &services.GetProgram().interpreter : runItems.back()->interp.get();
+    }
+    BeginWork();
+    services.GetProgram().state.UpdateFromMachine();
+    if (HasWaitingRecords())
+        currentInterp->RestorePlace();
+    PushBegin (0);
+    queue.Push (MotionCmd::Data (MotionCmd::Pause));
+    work.restart = true;
+    SetRunMode (ProgramRunning);
+    if (finished->done)
+        finished->done();
+}
+
+/** Nothing runs any more; everyone who waits for a run is told. */
+void MotionEngineCls::EndRun()
+{
+    FinishInterpreters();
+    ShowGCodeError();
+    const int event = work.estopped ? EStopRequested : work.stopped ? StopRequested : AbortNone;
+    BeginWork();
+    Reset();
+
+    std::vector<Callback> callbacks;
+    {
+        const Guard guard (engineLock);
+        for (auto item = runItems.rbegin(); item != runItems.rend(); ++item)
+            callbacks.push_back (std::move ((*item)->done));
+        callbacks.push_back (std::exchange (programDone, {}));
+        currentInterp = nullptr;
+        runItems.clear();
+        runItemCount = 0;
+        runEnded = true;
+        endEvent = event;
+        SetRunMode (RunIdle);
+    }
+    for (const auto& callback : callbacks)
+        if (callback)
+            callback();
+    services.RequestRefresh();
+}
+
+/** A run that did not reach its end leaves the modal state as its open subprograms found it; so does one halted below it. */
+void MotionEngineCls::FinishInterpreters()
+{
+    auto& program = services.GetProgram();
+    std::vector<Interpreter::InterpreterCls*> interpreters;
+    {
+        const Guard guard (engineLock);
+        for (auto item = runItems.rbegin(); item != runItems.rend(); ++item)
+            if ((*item)->interp != nullptr)
+                interpreters.push_back ((*item)->interp.get());
+        if (runItems.empty() || runItems.front()->nested)
+            interpreters.push_back (&program.interpreter);
+    }
+
+    bool broken = work.broken || GetAbortState() >= StopRequested || program.errors.HasError();
+    for (auto* interp : interpreters)
+    {
+        if (interp->IsRunning())
+        {
+            if (broken)
+                interp->UnwindFrames();
+            interp->Finish();
+            if (! broken)
+                services.DeselectListing();
+            broken = true;
+        }
+        interp->SetOptions (program.runOptions);
+        interp->SetConsumers (nullptr, nullptr);
+    }
+}
+
+void MotionEngineCls::ShowGCodeError()
+{
+    const auto text = services.GetProgram().errors.GetText (true);
+    if (text.empty())
+        return;
+    services.PrintGCodeError();
+    ShowError (juce::String::fromUTF8 (text.c_str()));
+}
+
+/** What belongs to a run and to everything nested in it. */
+void MotionEngineCls::Reset()
+{
+    CloseLog();
+    dialogs->EndRun();
+    if (auto* windows = services.GetDialogs())
+        windows->CloseScript();
+    services.GetProgram().errors.Clear();
+}

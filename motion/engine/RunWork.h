@@ -1,0 +1,45 @@
+#pragma once
+
+#include "core/Live.h"
+
+#include <limits>
+#include <string>
+
+/**
+    What a run is doing. Every begin of a run, and every return to a halted program, starts with a new record, so that nothing is
+    left of what was before. Only the engine's thread writes.
+*/
+struct RunWork
+{
+    bool hasMoved = false;    // the first position is out
+    Live<bool> stopPause;     // halted by a Pause record: a command or a jog may run on top of it
+    int lastSourceIndex = -1; // sent
+
+    // How it ends.
+    bool broken = false;       // it did not reach its end
+    bool stopped = false;      // by the operator
+    bool estopped = false;     // by an emergency stop
+    bool abortAtOnce = false;  // nothing may be executed any more
+    bool finishing = false;    // the planner has finished, the controller not yet
+    int interpreterStatus = 0; // with which the interpreter gave up; its queued moves still run
+    std::string dispatchError; // why a command could not be sent, when the connection stands
+    double drainTime = 0.0;    // last sign of life from the controller's buffer
+    double drainMark = std::numeric_limits<double>::quiet_NaN();
+
+    // What the loop waits for.
+    int waitInput = 0;
+    double waitInputStart = 0.0;
+    double delayEnd = 0.0;
+    bool dwelling = false; // the last that was sent is a dwell
+    double progressTime = 0.0;
+    bool syncWait = false; // until the controller has executed everything
+    bool syncReplan = false;
+    bool replan = false;      // drop what the interpreter has queued and go on from the machine's position
+    bool restart = false;     // the planner begins anew
+    bool newPosition = false; // the machine's position was declared anew
+    bool checkStart = false;  // the next move must start where the machine stands
+
+    int probeMode = 0;
+    int eventCode = 0; // event of the current probe move: 0 not taken yet, -1 none came
+    bool eventArmed = false;
+};

@@ -1,0 +1,231 @@
+#include "motion/engine/tests/EngineFixture.h"
+
+// A stop, a pause or an emergency stop that comes at any time holds: nothing moves that was asked for before it.
+
+namespace
+{
+enum Press
+{
+    Stop,
+    Pause,
+    EStop
+};
+
+struct StopTest : testing::Test
+{
+    EngineWorld world;
+
+    void SetUp() override
+    {
+        world.ConnectSimulator();
+        world.Load ("G21 G90 G55 G1 X5 F6000\nM2\n");
+    }
+
+    void Do (Press press)
+    {
+        if (press == Stop)
+            EXPECT_TRUE (world.engine.RequestStop());
+        else if (press == Pause)
+            EXPECT_TRUE (world.engine.RequestPause());
+        else
+            world.machine.CtrlEStop (true);
+    }
+
+    enum Kind
+    {
+        Program,
+        Command,
+        Jog
+    };
+    bool StartRun (Kind kind)
+    {
+        const double right[9] = {1.0};
+        return kind == Program   ? world.Start()
+               : kind == Command ? world.Run ("G21 G90 G1 X5 F6000\nM2")
+                                 : world.engine.StartJogToTarget (right, 100.0, 5.0);
+    }
+
+    /** Nothing has moved; behind a pause the run goes on, behind the others it is over. The next one knows nothing of it. */
+    void ExpectStopped (Press press, bool atPause = false)
+    {
+        if (press == Pause)
+        {
+            ASSERT_TRUE (EngineWorld::WaitFor (
+                [&] { return world.engine.GetAbortState() == RunStateCls::Paused && world.engine.CanResume(); }));
+            EXPECT_EQ (world.X(), 0.0);
+            EXPECT_TRUE (world.engine.RequestResume());
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 5.0) < 0.011; }));
+        }
+        else
+        {
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
+            EXPECT_EQ (world.X(), 0.0);
+            EXPECT_NEAR (world.program.state.machinePosition.X, 0.0, 1e-9);
+        }
+        if (atPause && press == Pause)
+        {
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
+            ASSERT_TRUE (world.engine.RequestStop());
+        }
+        world.machine.CtrlEStop (false);
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle() && world.engine.GetAbortState() == 0; }));
+        world.onBegin = {};
+        ASSERT_TRUE (world.Run ("G21 G90 G0 X0\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (world.X(), 0.0);
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+    }
+};
+} // namespace
+
+TEST_F (StopTest, HoldsWhileARunBegins)
+{
+    for (const Press press : {Stop, Pause, EStop})
+        for (const Kind kind : {Program, Command})
+        {
+            SCOPED_TRACE (std::to_string (press) + " " + std::to_string (kind));
+            world.onBegin = [&]
+            {
+                Do (press);
+                return 0.0;
+            };
+            ASSERT_TRUE (StartRun (kind));
+            ExpectStopped (press);
+        }
+}
+
+TEST_F (StopTest, HoldsRightBehindTheStart)
+{
+    for (const Press press : {Stop, Pause, EStop})
+        for (const Kind kind : {Program, Command, Jog})
+            for (int i = 0; i < 5; ++i)
+            {
+                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (kind));
+                ASSERT_TRUE (StartRun (kind));
+                Do (press);
+                ExpectStopped (press);
+                if (HasFatalFailure())
+                    return;
+            }
+}
+
+TEST_F (StopTest, HoldsForWhatWasAskedForBeforeIt)
+{
+    // A jog whose expressions still wait for the operator.
+    world.onBegin = [&]
+    {
+        Permission::Stop();
+        return 0.0;
+    };
+    EXPECT_FALSE (StartRun (Jog));
+    world.onBegin = {};
+
+    // A command that is still being written, and one that an older request starts.
+    auto* interp = world.engine.BeginCommand ({});
+    interp->GetProgram()->LoadLines (Kestrovan::WStringList (L"G0 X5"), L"");
+    Permission older;
+    Permission::Stop();
+    EXPECT_FALSE (world.engine.StartRun (interp, false, nullptr));
+    EXPECT_TRUE (world.engine.EndCommand (interp));
+    {
+        const Permission::Scope scope (older);
+        EXPECT_FALSE (StartRun (Program));
+    }
+    ASSERT_TRUE (StartRun (Program));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 5.0, 0.011);
+}
+
+TEST_F (StopTest, HoldsForACommandAtAPause)
+{
+    for (const Press press : {Stop, Pause, EStop})
+        for (const bool begins : {true, false})
+            for (const Kind kind : {Command, Jog})
+            {
+                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (kind) + " " + std::to_string (begins));
+                if (begins && kind == Jog)
+                    continue;
+                world.onBegin = {};
+                world.Load ("G21 G90\nM0\nG1 X9 F6000\nM2\n");
+                ASSERT_TRUE (world.Start());
+                ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
+                if (begins)
+                    world.onBegin = [&]
+                    {
+                        Do (press);
+                        return 0.0;
+                    };
+                ASSERT_TRUE (StartRun (kind));
+                if (! begins)
+                    Do (press);
+                ExpectStopped (press, true);
+                if (HasFatalFailure())
+                    return;
+            }
+}
+
+TEST_F (StopTest, ARefusedCommandLeavesTheProgramAtItsPause)
+{
+    world.Load ("G21 G90 G55\nM0\nG1 X3 F6000\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
+    for (const bool empty : {false, true})
+    {
+        const int done = world.done;
+        world.onBegin = [] { return std::numeric_limits<double>::quiet_NaN(); };
+        ASSERT_TRUE (world.Run (empty ? "" : "G0 X9"));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > done && world.engine.IsReadyForCommand(); }));
+        EXPECT_FALSE (world.engine.IsRunIdle());
+    }
+    world.onBegin = {};
+    ASSERT_TRUE (world.Run ("G90 G56"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 3 && world.engine.IsReadyForCommand(); }));
+    EXPECT_EQ (world.program.state.coordSys, 3);
+    ASSERT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 3.0, 0.011);
+}
+
+TEST_F (StopTest, EachClientStartsItsOwnCommand)
+{
+    auto* first = world.engine.BeginCommand ({});
+    auto* second = world.engine.BeginCommand ({});
+    first->GetProgram()->LoadLines (Kestrovan::WStringList (L"G21 G90 G0 X1"), L"");
+    second->GetProgram()->LoadLines (Kestrovan::WStringList (L"G21 G90 G0 X2"), L"");
+    ASSERT_TRUE (world.engine.StartRun (first, false, nullptr));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
+    EXPECT_NEAR (world.X(), 1.0, 0.011);
+    EXPECT_TRUE (world.engine.EndCommand (second));
+}
+
+TEST_F (StopTest, EndsADwell)
+{
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F6000\nG4 P600\nG1 X9\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 2.0) < 0.011; }));
+    Do (Stop);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 2.0, 0.011);
+}
+
+TEST_F (StopTest, AJogNeedsAFreshPress)
+{
+    auto& settings = world.settings;
+    settings.ioMPGAxisDir[0] = 1;
+    settings.ioMPGModeSpeed[0] = 20.0;
+    settings.ioMPGModeStep[0] = 0;
+    world.machine.SetMpgState (0, 0, 1, 0, 0, 0);
+    world.machine.SetMpgVelocity (100.0);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 0.5; }));
+    Do (Stop);
+    ASSERT_TRUE (world.WaitForEnd());
+    const double rest = world.X();
+    std::this_thread::sleep_for (std::chrono::milliseconds (700));
+    EXPECT_EQ (world.X(), rest);
+
+    world.machine.SetMpgVelocity (0.0);
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    world.machine.SetMpgVelocity (100.0);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > rest + 0.5; }));
+    world.machine.SetMpgVelocity (0.0);
+    EXPECT_TRUE (world.WaitForEnd());
+}
