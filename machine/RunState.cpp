@@ -102,6 +102,8 @@ bool RunStateCls::ClearEStop()
     return ChangeAbortState (
         [this] (int s)
         {
+            if (s >= EStopRequested)
+                Permission::Stop(); // a key that is held while it is released moves nothing
             if (s == EStopped && runMode == RunIdle)
                 return (int) AbortNone;
             if (s >= EStopRequested)

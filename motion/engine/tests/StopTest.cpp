@@ -228,4 +228,16 @@ TEST_F (StopTest, AJogNeedsAFreshPress)
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > rest + 0.5; }));
     world.machine.SetMpgVelocity (0.0);
     EXPECT_TRUE (world.WaitForEnd());
+
+    // The same for one that begins during an emergency stop
+    Do (EStop);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState() == RunStateCls::EStopped; }));
+    const double stopped = world.X();
+    world.machine.SetMpgVelocity (100.0);
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    world.machine.CtrlEStop (false);
+    std::this_thread::sleep_for (std::chrono::milliseconds (700));
+    EXPECT_EQ (world.engine.GetAbortState(), RunStateCls::AbortNone);
+    EXPECT_EQ (world.X(), stopped);
+    world.machine.SetMpgVelocity (0.0);
 }
