@@ -10,6 +10,10 @@ bool showAbout();
 bool editControllerParameters();
 bool showSettings();
 bool editToolTable();
+bool shiftProgram();
+bool scaleProgram();
+bool rotateProgram();
+bool mirrorProgram();
 
 // Rows of ImportFormats.cpp: they ask for options first.
 bool importDxf (const juce::File& file, const juce::String&);

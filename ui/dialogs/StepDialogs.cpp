@@ -1,0 +1,296 @@
+#include "ui/dialogs/StepDialogs.h"
+
+#include "app/commands/CommandTable.h"
+#include "app/commands/Commands.h"
+#include "app/commands/Handlers.h"
+#include "app/core/Globals.h"
+#include "core/Vector.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
+#include "ui/widgets/DialogHost.h"
+
+namespace
+{
+bool isAllowed()
+{
+    return CommandConditions (*Globals().commands).uiIdle;
+}
+
+// The machine's place of the program's zero point, before the transformation.
+POSITION zeroPoint (const Interpreter::ModalStateCls& state)
+{
+    return state.WorkToMachine (POSITION::Zero(), false, false, false, 0.0);
+}
+
+juce::String axisCaption (size_t axis)
+{
+    return juce::String::charToString (juce::juce_wchar ("XYZ"[axis])) + ":";
+}
+}
+
+// ---- What all have in common ----
+
+Comp_Step::Comp_Step (const juce::String& name, int left) : Comp_WithButtons (true, true), fieldsLeft (left)
+{
+    setName (name);
+    title = Translate ("Dlg" + name + "/" + name);
+    startTimerHz (10);
+}
+
+void Comp_Step::AddField (MyBaseComp& field, juce::Component& component, const juce::String& caption)
+{
+    field.SetCaption (caption);
+    field.SetListener (this);
+    addAndMakeVisible (component);
+    fields.push_back (&component);
+}
+
+void Comp_Step::AddSlider (MySlider& slider, const juce::String& caption, const juce::String& unitsText, double value)
+{
+    AddField (slider, slider, caption);
+    slider.SetUnitsText (unitsText);
+    slider.SetValue (value);
+}
+
+void Comp_Step::ResizedContent (juce::Rectangle<int> area)
+{
+    constexpr int height = 22, gap = 8;
+    int y = area.getY() + 11;
+    for (auto* field : fields)
+    {
+        field->setBounds (fieldsLeft, y, dynamic_cast<MyRadioButton*> (field) != nullptr ? 80 : 150, height);
+        y += height + gap;
+    }
+}
+
+void Comp_Step::timerCallback()
+{
+    okButton.setEnabled (isAllowed());
+}
+
+void Comp_Step::buttonClicked (juce::Button* button)
+{
+    if (button != &okButton || isAllowed())
+        Comp_WithButtons::buttonClicked (button);
+}
+
+bool Comp_Step::keyPressed (const juce::KeyPress& key, juce::Component* origin)
+{
+    return (key.isKeyCode (juce::KeyPress::returnKey) && ! isAllowed()) || Comp_WithButtons::keyPressed (key, origin);
+}
+
+void Comp_Step::OnOK()
+{
+    Globals().commands->PushTransformUndo();
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    const POSITION zero = zeroPoint (state);
+    auto transform = state.transform;
+    transform.Translate (-zero.X, -zero.Y, -zero.Z);
+    if (! AddStep (transform))
+        return;
+    transform.Translate (zero.X, zero.Y, zero.Z);
+    state.transform = transform;
+}
+
+// ---- Shift ----
+
+namespace
+{
+POSITION cameraPosition()
+{
+    POSITION position = Globals().machineState->GetMotorPosition();
+    double offset[3] = {};
+    interpolateAtZ (Settings().cameraOffset1, Settings().cameraOffset2, offset, position.Z);
+    position.X += offset[0];
+    position.Y += offset[1];
+    return position;
+}
+
+// What the items of "Copy From" bring together, all in machine coordinates.
+enum Place
+{
+    Extents,
+    Centre,
+    SelectedLine,
+    ProgramZero,
+    Machine,
+    Camera
+};
+
+constexpr struct
+{
+    const char* text;
+    Place from, to;
+} shiftSources[] = {
+    {"Extents To Zero", Extents, ProgramZero},
+    {"Extents To Position", Extents, Machine},
+    {"Extents To Camera", Extents, Camera},
+    {"Center To Zero", Centre, ProgramZero},
+    {"Center To Position", Centre, Machine},
+    {"Center To Camera", Centre, Camera},
+    {"G-Code Line To Zero", SelectedLine, ProgramZero},
+    {"G-Code Line To Position", SelectedLine, Machine},
+    {"G-Code Line To Camera", SelectedLine, Camera},
+};
+
+POSITION positionOf (Place place)
+{
+    auto& globals = Globals();
+    auto& state = globals.program->state;
+    switch (place)
+    {
+        case Extents:
+        case Centre:
+        {
+            Interpreter::ProgramSummary summary;
+            double size;
+            int lines;
+            if (! globals.program->GetResults (summary, size, lines))
+                return POSITION::Invalid();
+            return place == Extents ? summary.minAll : (summary.minAll + summary.maxAll) / 2.0;
+        }
+        case SelectedLine:
+        {
+            POSITION selected = state.GetServices()->GetWindowValues().selectedPosition;
+            return selected.HasAnyValid() ? selected.FillInvalid (globals.machineState->GetMotorPosition()) : selected;
+        }
+        case ProgramZero:
+        {
+            const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+            return zeroPoint (state);
+        }
+        case Machine: return globals.machineState->GetMotorPosition();
+        case Camera: return cameraPosition();
+    }
+    return POSITION::Invalid();
+}
+
+// Back to where the program's zero point lies without a transformation.
+POSITION shiftToZero()
+{
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    const POSITION zero = zeroPoint (state);
+    return zero - state.transform.Apply (zero);
+}
+}
+
+Comp_Shift::Comp_Shift() : Comp_Step ("Shift", 60)
+{
+    for (size_t i = 0; i < 3; ++i)
+    {
+        shift[i].SetRange (-100000, 100000, 0.0001, 1, 100, std::numeric_limits<double>::quiet_NaN());
+        AddSlider (shift[i], axisCaption (i), displayUnitsText(), 0.0);
+    }
+    AddField (source, source, Translate ("DlgShift/Copy From") + ":");
+    int id = 1;
+    source.addItem (Translate ("DlgShift/Zero"), id);
+    for (const auto& item : shiftSources)
+        source.addItem (Translate (juce::String ("DlgShift/") + item.text), ++id);
+    setSize (280, 223);
+}
+
+void Comp_Shift::IntValueChanged (MyBaseComp* field, int id)
+{
+    if (field != &source || id < 1)
+        return;
+    POSITION way = shiftToZero();
+    if (id > 1)
+    {
+        const auto& item = shiftSources[id - 2];
+        way = positionOf (item.to) - positionOf (item.from);
+        way.Z = way.IsValid() ? 0.0 : way.Z;
+    }
+    if (way.IsValid())
+        for (size_t i = 0; i < 3; ++i)
+            shift[i].SetValue (mmToDisplayUnits (way[(unsigned) i]));
+}
+
+bool Comp_Shift::AddStep (Interpreter::TransformCls& transform) const
+{
+    return transform.Translate (displayUnitsToMm (shift[0].GetValue()), displayUnitsToMm (shift[1].GetValue()),
+                                displayUnitsToMm (shift[2].GetValue()));
+}
+
+// ---- Scale, rotate, mirror ----
+
+Comp_Scale::Comp_Scale() : Comp_Step ("Scale", 60)
+{
+    for (size_t i = 0; i < 3; ++i)
+    {
+        factors[i].SetRange (0.0001, 1000, 0.0001, 0.1, 10, std::numeric_limits<double>::quiet_NaN());
+        AddSlider (factors[i], axisCaption (i), "x", 1.0);
+    }
+    setSize (280, 183);
+}
+
+bool Comp_Scale::AddStep (Interpreter::TransformCls& transform) const
+{
+    return transform.Scale (factors[0].GetValue(), factors[1].GetValue(), factors[2].GetValue());
+}
+
+Comp_Rotate::Comp_Rotate() : Comp_Step ("Rotate", 80)
+{
+    const char* const planes[] = {"XY", "YZ", "ZX"};
+    for (size_t i = 0; i < 3; ++i)
+    {
+        angles[i].SetRange (-360, 360, 0.001, 1, 180, std::numeric_limits<double>::quiet_NaN());
+        AddSlider (angles[i], Translate (juce::String ("DlgRotate/") + planes[i] + " Plane") + ":",
+                   juce::String::charToString (0xB0), 0.0);
+    }
+    setSize (280, 180);
+}
+
+bool Comp_Rotate::AddStep (Interpreter::TransformCls& transform) const
+{
+    return transform.Rotate (angles[1].GetValue(), angles[2].GetValue(), angles[0].GetValue());
+}
+
+Comp_Mirror::Comp_Mirror() : Comp_Step ("Mirror", 60)
+{
+    for (size_t i = 0; i < 3; ++i)
+    {
+        axes[i].AddItem ({}, false, false, 25);
+        AddField (axes[i], axes[i], axisCaption (i));
+    }
+    setSize (200, 175);
+}
+
+bool Comp_Mirror::AddStep (Interpreter::TransformCls& transform) const
+{
+    return transform.Mirror (axes[0].GetState (0), axes[1].GetState (0), axes[2].GetState (0));
+}
+
+// ---- Commands ----
+
+namespace
+{
+juce::Component::SafePointer<MyDocumentWindow> openStep; // one at a time
+
+template <class Panel>
+bool show()
+{
+    if (openStep != nullptr || ! isAllowed())
+        return false;
+    openStep = openWindow (new Panel);
+    return true;
+}
+}
+
+bool Handlers::shiftProgram()
+{
+    return show<Comp_Shift>();
+}
+bool Handlers::scaleProgram()
+{
+    return show<Comp_Scale>();
+}
+bool Handlers::rotateProgram()
+{
+    return show<Comp_Rotate>();
+}
+bool Handlers::mirrorProgram()
+{
+    return show<Comp_Mirror>();
+}

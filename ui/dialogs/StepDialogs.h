@@ -1,0 +1,79 @@
+#pragma once
+
+#include "interpreter/state/Transform.h"
+#include "ui/widgets/Panels.h"
+#include "ui/widgets/Sliders.h"
+
+// Adds one step to the transformation of the program, about the program's zero point. The dialog stays beside the main window;
+// while anything runs its button is grey, as the run would go on with another matrix.
+class Comp_Step : public Comp_WithButtons, protected MyBaseComp::Listener, private juce::Timer
+{
+public:
+    void OnOK() override;
+    void buttonClicked (juce::Button* button) override;
+    bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override;
+    using Comp_WithButtons::keyPressed;
+    void ResizedContent (juce::Rectangle<int> area) override;
+
+protected:
+    Comp_Step (const juce::String& name, int fieldsLeft);
+
+    void AddField (MyBaseComp& field, juce::Component& component, const juce::String& caption);
+    void AddSlider (MySlider& slider, const juce::String& caption, const juce::String& unitsText, double value);
+
+    // False: nothing to do, or it can't be taken back.
+    virtual bool AddStep (Interpreter::TransformCls& transform) const = 0;
+
+private:
+    void timerCallback() override;
+
+    const int fieldsLeft;
+    std::vector<juce::Component*> fields;
+};
+
+class Comp_Shift : public Comp_Step
+{
+public:
+    Comp_Shift();
+
+    std::array<MySlider, 3> shift; // in display units
+    MyComboBox source;
+
+private:
+    bool AddStep (Interpreter::TransformCls& transform) const override;
+    void IntValueChanged (MyBaseComp* field, int id) override;
+    void DoubleValueChanged (MyBaseComp*, double) override { source.SetSelectedId (0); } // the same source copies again
+};
+
+class Comp_Scale : public Comp_Step
+{
+public:
+    Comp_Scale();
+
+    std::array<MySlider, 3> factors;
+
+private:
+    bool AddStep (Interpreter::TransformCls& transform) const override;
+};
+
+class Comp_Rotate : public Comp_Step
+{
+public:
+    Comp_Rotate();
+
+    std::array<MySlider, 3> angles; // XY, YZ, ZX
+
+private:
+    bool AddStep (Interpreter::TransformCls& transform) const override;
+};
+
+class Comp_Mirror : public Comp_Step
+{
+public:
+    Comp_Mirror();
+
+    std::array<MyRadioButton, 3> axes;
+
+private:
+    bool AddStep (Interpreter::TransformCls& transform) const override;
+};

@@ -1,0 +1,96 @@
+#include "ui/dialogs/StepDialogs.h"
+#include "app/commands/tests/RunningApplication.h"
+#include "ui/widgets/DialogHost.h"
+
+class StepDialogsTest : public RunningApplication
+{
+protected:
+    void SetUp() override
+    {
+        RunningApplication::SetUp();
+        Settings().uiDialogOptionApply = 0;
+        ASSERT_TRUE (Run (338)); // no transformation
+        state().workOffset = POSITION::Zero();
+    }
+
+    static Interpreter::ModalStateCls& state() { return Globals().program->state; }
+
+    template <class Dialog>
+    static Dialog* Open (CommandID id)
+    {
+        EXPECT_TRUE (Run (id));
+        for (int i = 0; i < juce::TopLevelWindow::getNumTopLevelWindows(); ++i)
+            if (auto* form = dynamic_cast<Form_Comp*> (
+                    static_cast<juce::ResizableWindow*> (juce::TopLevelWindow::getTopLevelWindow (i))->getContentComponent()))
+                if (auto* dialog = dynamic_cast<Dialog*> (form->GetComponent()))
+                    return dialog;
+        return nullptr;
+    }
+
+    template <class Dialog>
+    static void Answer (CommandID id, const std::function<void (Dialog&)>& fill)
+    {
+        juce::Component::SafePointer<Dialog> dialog (Open<Dialog> (id));
+        ASSERT_NE (dialog.getComponent(), nullptr);
+        fill (*dialog);
+        dialog->okButton.triggerClick();
+        ASSERT_TRUE (Until ([&] { return dialog == nullptr; }));
+        ASSERT_TRUE (UntilIdle());
+    }
+
+    static void ExpectAt (double x, double y, double z, const char* what)
+    {
+        POSITION point = POSITION::Zero();
+        point.X = 10.0;
+        const POSITION machine = state().ToMachine (point);
+        EXPECT_NEAR (machine.X, x, 1e-9) << what;
+        EXPECT_NEAR (machine.Y, y, 1e-9) << what;
+        EXPECT_NEAR (machine.Z, z, 1e-9) << what;
+    }
+};
+
+TEST_F (StepDialogsTest, TurnAboutTheProgramsZero)
+{
+    auto& offset = state().workOffset;
+    offset.X = 200.0;
+    offset.Y = 100.0;
+    offset.Z = -50.0;
+
+    Answer<Comp_Rotate> (335, [] (auto& d) { d.angles[0].SetValue (90); });
+    ExpectAt (200, 110, -50, "rotated");
+    ASSERT_TRUE (Run (339));
+    ExpectAt (210, 100, -50, "undone");
+    Answer<Comp_Scale> (334, [] (auto& d) { d.factors[0].SetValue (2); });
+    ExpectAt (220, 100, -50, "scaled");
+    Answer<Comp_Mirror> (336, [] (auto& d) { d.axes[0].SetState (0, true); });
+    ExpectAt (180, 100, -50, "mirrored");
+    Answer<Comp_Scale> (334,
+                        [] (auto& d)
+                        {
+                            for (auto& factor : d.factors)
+                                factor.SetValue (0.0001);
+                        });
+    ExpectAt (180, 100, -50, "can't be taken back");
+
+    Settings().units = 1;
+    Answer<Comp_Shift> (333, [] (auto& d) { d.shift[1].SetValue (1); });
+    ExpectAt (180, 125.4, -50, "shifted by an inch");
+    Answer<Comp_Shift> (333, [] (auto& d) { d.source.SetSelectedIdNotify (1, juce::sendNotificationSync); });
+    ExpectAt (180, 100, -50, "back to zero");
+}
+
+TEST_F (StepDialogsTest, WaitForTheEndOfARun)
+{
+    auto* dialog = Open<Comp_Shift> (333);
+    ASSERT_NE (dialog, nullptr);
+    EXPECT_FALSE (Run (334)) << "one at a time";
+    dialog->shift[0].SetValue (10);
+    ASSERT_TRUE (Globals().motionEngine->RunCode ({}, "G4 P1"));
+    ASSERT_TRUE (Until ([&] { return ! dialog->okButton.isEnabled(); }));
+    dialog->keyPressed (juce::KeyPress (juce::KeyPress::returnKey), dialog);
+    ExpectAt (10, 0, 0, "a program runs");
+    ASSERT_TRUE (UntilIdle());
+    ASSERT_TRUE (Until ([&] { return dialog->okButton.isEnabled(); }));
+    dialog->keyPressed (juce::KeyPress (juce::KeyPress::returnKey), dialog);
+    ExpectAt (20, 0, 0, "after the run");
+}
