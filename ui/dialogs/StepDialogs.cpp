@@ -59,6 +59,8 @@ void Comp_Step::ResizedContent (juce::Rectangle<int> area)
     for (auto* field : fields)
     {
         field->setBounds (fieldsLeft, y, dynamic_cast<MyRadioButton*> (field) != nullptr ? 80 : 150, height);
+        if (auto* row = dynamic_cast<MyBaseComp*> (field))
+            row->GetUnitsLabel().setBounds (field->getRight() - 4, y, 40, height);
         y += height + gap;
     }
 }
@@ -176,7 +178,7 @@ POSITION shiftToZero()
 }
 }
 
-Comp_Shift::Comp_Shift() : Comp_Step ("Shift", 60)
+Comp_Shift::Comp_Shift() : Comp_Step ("Shift", 95)
 {
     for (size_t i = 0; i < 3; ++i)
     {
@@ -188,7 +190,7 @@ Comp_Shift::Comp_Shift() : Comp_Step ("Shift", 60)
     source.addItem (Translate ("DlgShift/Zero"), id);
     for (const auto& item : shiftSources)
         source.addItem (Translate (juce::String ("DlgShift/") + item.text), ++id);
-    setSize (280, 223);
+    setSize (310, 223);
 }
 
 void Comp_Shift::IntValueChanged (MyBaseComp* field, int id)
@@ -230,7 +232,7 @@ bool Comp_Scale::AddStep (Interpreter::TransformCls& transform) const
     return transform.Scale (factors[0].GetValue(), factors[1].GetValue(), factors[2].GetValue());
 }
 
-Comp_Rotate::Comp_Rotate() : Comp_Step ("Rotate", 80)
+Comp_Rotate::Comp_Rotate() : Comp_Step ("Rotate", 90)
 {
     const char* const planes[] = {"XY", "YZ", "ZX"};
     for (size_t i = 0; i < 3; ++i)
@@ -239,7 +241,7 @@ Comp_Rotate::Comp_Rotate() : Comp_Step ("Rotate", 80)
         AddSlider (angles[i], Translate (juce::String ("DlgRotate/") + planes[i] + " Plane") + ":",
                    juce::String::charToString (0xB0), 0.0);
     }
-    setSize (280, 180);
+    setSize (290, 180);
 }
 
 bool Comp_Rotate::AddStep (Interpreter::TransformCls& transform) const
