@@ -223,7 +223,7 @@ void MotionEngineCls::FinishInterpreters()
             if (broken)
                 interp->UnwindFrames();
             interp->Finish();
-            if (! broken)
+            if (! broken && interp == &program.interpreter) // the end of a command leaves the operator's line selected
                 services.DeselectListing();
             broken = true;
         }
