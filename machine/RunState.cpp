@@ -12,6 +12,8 @@
     RequestEStop    0 to 6          6       7
     SetEStopped     0 to 6          7       7
     ClearEStop      7               0       1 to 5
+
+While nothing runs, a pause and a stop only take back the permissions that were given: the next start finds the state at rest.
 */
 template <typename Change>
 bool RunStateCls::ChangeAbortState (Change change)
@@ -37,10 +39,12 @@ static constexpr int refused = -1;
 bool RunStateCls::RequestPause()
 {
     return ChangeAbortState (
-        [] (int s)
+        [this] (int s)
         {
             Permission::Pause();
-            return s == AbortNone ? PauseRequested : refused;
+            if (s != AbortNone)
+                return refused;
+            return runMode == RunIdle ? (int) AbortNone : PauseRequested;
         });
 }
 
@@ -63,10 +67,12 @@ bool RunStateCls::ClearPause()
 bool RunStateCls::RequestStop()
 {
     return ChangeAbortState (
-        [] (int s)
+        [this] (int s)
         {
             Permission::Stop();
-            return s <= StopRequested ? StopRequested : refused;
+            if (s > StopRequested)
+                return refused;
+            return runMode == RunIdle && s == AbortNone ? (int) AbortNone : StopRequested;
         });
 }
 

@@ -28,6 +28,7 @@ public:
     }
     void SetRunMode (int mode) { runMode = mode; }
     void AbortStateChanged() override { ++changes; }
+    using RunStateCls::AdmitRun;
     using RunStateCls::SettleIdle;
 
     int changes = 0;
@@ -59,13 +60,30 @@ TEST (RunStateTest, EveryOperationFromEveryState)
         for (int from = 0; from < 8; ++from)
         {
             State state;
+            state.SetRunMode (RunStateCls::ProgramRunning);
             state.Enter (from);
+            if (row.operation == &RunStateCls::ClearEStop)
+                state.SetRunMode (RunStateCls::RunIdle);
             ASSERT_EQ (state.GetAbortState(), from);
             const int to = row.to[from];
             EXPECT_EQ ((state.*row.operation)(), to != no) << row.name << " from " << from;
             EXPECT_EQ (state.GetAbortState(), to != no ? to : from) << row.name << " from " << from;
             EXPECT_EQ (state.changes, state.GetAbortState() != from) << row.name << " from " << from;
         }
+}
+
+TEST (RunStateTest, AStopWhileNothingRunsOnlyTakesPermissionsBack)
+{
+    State state;
+    for (const auto operation : {&RunStateCls::RequestStop, &RunStateCls::RequestPause})
+    {
+        const Permission asked;
+        EXPECT_TRUE ((state.*operation)());
+        EXPECT_FALSE (asked.MayMove());
+        EXPECT_EQ (state.GetAbortState(), RunStateCls::AbortNone);
+        EXPECT_TRUE (state.AdmitRun (RunStateCls::ProgramRunning, Permission()));
+        state.SetRunMode (RunStateCls::RunIdle);
+    }
 }
 
 TEST (RunStateTest, AnEStopReleasedDuringARunStillEndsIt)
