@@ -35,13 +35,9 @@ extern "C"
         real();
         WatchedGL::frameDraws = WatchedGL::draws.exchange (0);
         WatchedGL::frameUploads = WatchedGL::uploads.exchange (0);
-        std::function<void()> action;
-        {
-            const std::lock_guard guard (actionLock);
-            action = frameEnd;
-        }
-        if (action)
-            action();
+        const std::lock_guard guard (actionLock); // whoever takes the action away waits for its end
+        if (frameEnd)
+            frameEnd();
     }
 
     void glDrawArrays (GLenum mode, GLint first, GLsizei count)
