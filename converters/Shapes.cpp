@@ -86,6 +86,12 @@ double Shapes::ToDrawing (double mm) const
 
 void Shapes::MirrorX (double width)
 {
+    if (width <= 0)
+    {
+        POSITION low, high;
+        GetBounds (low, high);
+        width = high.X - low.X;
+    }
     for (auto& [name, layer] : layers)
         layer->polys.MirrorX (width);
 }

@@ -58,7 +58,7 @@ public:
     double GetUnitScale() const;                          // from the layers' units to the program's
     double ToDrawing (double mm) const;                   // the length in a layer that becomes this on the machine
 
-    void MirrorX (double width); // X becomes width - X
+    void MirrorX (double width); // X becomes width - X; 0: the width of all layers
     void MoveToUVW();
     void InterpolateArcs (double tolerance); // mm, as below
     void Smooth (double tolerance);

@@ -8,14 +8,10 @@ namespace
 constexpr double mmPerInch = 25.4;
 
 // Without empty lines and marks
-std::vector<std::string> readLines (const juce::File& file)
+std::vector<std::string> splitLines (const juce::String& file)
 {
     std::vector<std::string> lines;
-    juce::MemoryBlock bytes;
-    if (! file.existsAsFile() || ! file.loadFileAsData (bytes))
-        return lines;
-    for (const auto& line :
-         juce::StringArray::fromLines (juce::String::createStringFromData (bytes.getData(), int (bytes.getSize()))))
+    for (const auto& line : juce::StringArray::fromLines (file))
         if (const auto text = line.trim(); text.isNotEmpty() && ! text.startsWithChar ('%'))
             lines.push_back (text.toStdString());
     return lines;
@@ -70,7 +66,7 @@ void NCDrill2GCode::Detect (ImportNCDrillData& o)
     constexpr size_t longestInches = 7;        // characters of a coordinate
     bool unitsGiven = false, zerosGiven = false, digitsGiven = false, points = false, leading = false, trailing = false;
     size_t longest = 0;
-    const auto lines = readLines (o.File);
+    const auto lines = splitLines (o.File.loadFileAsString());
     if (lines.empty())
         return;
     for (const auto& line : lines)
@@ -135,36 +131,13 @@ void NCDrill2GCode::Detect (ImportNCDrillData& o)
     guessDigits (o, longest);
 }
 
-NCDrill2GCode::NCDrill2GCode (const ImportNCDrillData& chosen, const ConverterHost& application)
-    : ImportConverter (chosen.File, application), options (chosen), shapes (units)
-{
-    shapes.SetOutput (&lines);
-    shapes.stop = [this] { return IsAborted(); };
-    auto& o = shapes.options;
-    o.Mode = 0;
-    o.FeedSpeed = options.FeedSpeed;
-    o.PlungeSpeed = options.PlungeSpeed;
-    o.SafeHeight = options.SafeHeight;
-    o.StartHeight = options.StartHeight;
-    o.CutHeight = options.CutHeight;
-    o.UseToolChange = options.UseToolChange;
-    o.UseToolChangeOffset = options.UseToolChangeOffset;
-    o.UseSpindle = options.UseSpindle;
-    o.SpindleSpeed = options.SpindleSpeed;
-    o.UseFlood = options.UseFlood;
-    o.UseMist = options.UseMist;
-}
-
 bool NCDrill2GCode::Convert()
 {
-    if (! source.existsAsFile() || ! Read (readLines (source)))
+    std::string text;
+    if (! ReadSource (text) || ! Read (splitLines (juce::String::createStringFromData (text.data(), int (text.size())))))
         return false;
     if (options.Mirror)
-    {
-        POSITION low, high;
-        shapes.GetBounds (low, high);
-        shapes.MirrorX (options.SizeX > 0 ? options.SizeX : high.X - low.X);
-    }
+        shapes.MirrorX (options.SizeX);
     const auto tools = shapes.GetLayers();
     for (auto* layer : tools)
         if (! layer->polys.Order (false, false, 0, 0, 0, 0, shapes.stop))
@@ -178,6 +151,7 @@ bool NCDrill2GCode::Convert()
     else
     {
         WriteHeader();
+        shapes.options.CutHeight = options.CutHeight;
         shapes.WriteStart();
         for (const auto* layer : tools)
             if (! shapes.WritePointsLayer (layer->GetName()))

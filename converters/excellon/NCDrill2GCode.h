@@ -1,13 +1,12 @@
 #pragma once
 
-#include "converters/Converter.h"
-#include "converters/Shapes.h"
+#include "converters/BoardConverter.h"
 
 // Drills the holes of a circuit board, tool by tool.
-class NCDrill2GCode : public ImportConverter
+class NCDrill2GCode : public BoardConverter<ImportNCDrillData>
 {
 public:
-    NCDrill2GCode (const ImportNCDrillData& chosen, const ConverterHost& application);
+    using BoardConverter::BoardConverter;
 
     // Finds out how the file of the options writes its numbers; what it can't find stays. Reads the file and changes nothing
     // else.
@@ -21,8 +20,6 @@ private:
     ShapeLayer& GetTool (int number) { return shapes.GetLayer ("Tool: " + juce::String (number)); }
     void WriteHeader();
 
-    const ImportNCDrillData options;
-    Shapes shapes;
     bool hasPoints = false; // in its coordinates, which are plain numbers then
     int tool = 0;
     double x = 0, y = 0; // of the last hole, in the file's units

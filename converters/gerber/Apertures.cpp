@@ -113,15 +113,4 @@ double parseNumber (const std::string& text)
     double value = 0;
     return text.empty() || parseDoubleStrict (text, &value) ? value : std::numeric_limits<double>::quiet_NaN();
 }
-
-std::vector<std::string> split (const std::string& text, char separator)
-{
-    std::vector<std::string> pieces (1);
-    for (const char c : text)
-        if (c == separator)
-            pieces.emplace_back();
-        else
-            pieces.back() += c;
-    return pieces;
-}
 }

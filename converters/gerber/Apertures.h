@@ -55,5 +55,4 @@ std::optional<Aperture> makeMacroAperture (const std::vector<std::string>& state
 Outline makeCircle (Point centre, double radius, double tolerance);
 // A plain decimal number, or nothing at all, which is 0; NaN for anything else.
 double parseNumber (const std::string& text);
-std::vector<std::string> split (const std::string& text, char separator);
 }

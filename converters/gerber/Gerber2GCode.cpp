@@ -24,25 +24,6 @@ void addClosed (const ClipperLib::Paths& paths, ShapeLayer& layer)
 }
 }
 
-Gerber2GCode::Gerber2GCode (const ImportGerberData& chosen, const ConverterHost& application)
-    : ImportConverter (chosen.File, application), options (chosen), shapes (units)
-{
-    shapes.SetOutput (&lines);
-    shapes.stop = [this] { return IsAborted(); };
-    auto& o = shapes.options;
-    o.Mode = 0;
-    o.FeedSpeed = options.FeedSpeed;
-    o.PlungeSpeed = options.PlungeSpeed;
-    o.SafeHeight = options.SafeHeight;
-    o.StartHeight = o.CutHeight = options.StartHeight;
-    o.UseToolChange = options.UseToolChange;
-    o.UseToolChangeOffset = options.UseToolChangeOffset;
-    o.UseSpindle = options.UseSpindle;
-    o.SpindleSpeed = options.SpindleSpeed;
-    o.UseFlood = options.UseFlood;
-    o.UseMist = options.UseMist;
-}
-
 Gerber::Progress Gerber2GCode::NextPhase()
 {
     const double begin = phase++;
@@ -51,13 +32,13 @@ Gerber::Progress Gerber2GCode::NextPhase()
 
 bool Gerber2GCode::Convert()
 {
-    juce::MemoryBlock file;
-    if (! source.existsAsFile() || ! source.loadFileAsData (file))
+    std::string text;
+    if (! ReadSource (text))
         return false;
     const bool needsCopper = options.CutModeIsolation || options.ClearCopperEnabled;
     phases =
         1 + needsCopper + (options.CutModeIsolation ? std::max (1, options.CutModePasses) : 0) + 2 * options.ClearCopperEnabled;
-    if (! readBoard ({static_cast<const char*> (file.getData()), file.getSize()}, curveTolerance, board, NextPhase()))
+    if (! readBoard (text, curveTolerance, board, NextPhase()))
         return false;
 
     lines.AddLine ("%");
@@ -250,11 +231,7 @@ bool Gerber2GCode::Hatch (const Paths& outlines)
 bool Gerber2GCode::Arrange()
 {
     if (options.Mirror)
-    {
-        POSITION low, high;
-        shapes.GetBounds (low, high);
-        shapes.MirrorX (options.PCBSizeX > 0 ? options.PCBSizeX : high.X - low.X);
-    }
+        shapes.MirrorX (options.PCBSizeX);
     const double diameter = options.ClearCopperToolDiameter;
     for (auto* layer : shapes.GetLayers())
     {

@@ -1,15 +1,14 @@
 #pragma once
 
-#include "converters/Converter.h"
-#include "converters/Shapes.h"
+#include "converters/BoardConverter.h"
 #include "converters/gerber/Copper.h"
 
 // Mills a circuit board from one of its layers: insulates the copper, clears around it, marks and drills the pads. Each operation
 // is a layer of the program with a tool of its own.
-class Gerber2GCode : public ImportConverter
+class Gerber2GCode : public BoardConverter<ImportGerberData>
 {
 public:
-    Gerber2GCode (const ImportGerberData& chosen, const ConverterHost& application);
+    using BoardConverter::BoardConverter;
 
 private:
     using Paths = ClipperLib::Paths;
@@ -30,8 +29,6 @@ private:
     // One part of the work after the other
     Gerber::Progress NextPhase();
 
-    const ImportGerberData options;
-    Shapes shapes;
     Gerber::Board board;
     Gerber::Areas copper;
     int phase = 0, phases = 1;

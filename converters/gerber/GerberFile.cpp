@@ -1,5 +1,6 @@
 #include "converters/gerber/GerberFile.h"
 
+#include "core/StringUtils.h"
 #include "core/Vector.h"
 
 namespace Gerber
@@ -24,10 +25,12 @@ public:
         line = lineNumber;
         if (text.compare (0, 2, "AM") == 0)
             return AddMacro (text);
-        for (auto& command : isBlock ? split (text, '*') : std::vector<std::string>{text})
+        std::vector<std::string> commands;
+        splitString (text, '*', commands, true);
+        for (const auto& command : commands)
         {
-            const bool draws = ! command.empty() && std::strchr ("GDXY", command[0]) != nullptr;
-            if (command.empty() || (draws && isBlock))
+            const bool draws = std::strchr ("GDXY", command[0]) != nullptr;
+            if (draws && isBlock)
                 continue;
             if (! (draws ? Draw (command) : Set (command)))
                 return false;
@@ -138,7 +141,8 @@ private:
     bool AddMacro (const std::string& text)
     {
         element = nullptr;
-        auto statements = split (text, '*');
+        std::vector<std::string> statements;
+        splitString (text, '*', statements, false);
         const std::string name = statements[0].substr (2);
         statements.erase (statements.begin());
         while (! statements.empty() && statements.back().empty())
@@ -155,10 +159,12 @@ private:
             return false;
         const size_t comma = command.find (',', nameAt);
         const std::string name = command.substr (nameAt, comma == std::string::npos ? comma : comma - nameAt);
-        std::vector<double> modifiers;
+        std::vector<std::string> texts;
         if (comma != std::string::npos)
-            for (const auto& text : split (command.substr (comma + 1), 'X'))
-                modifiers.push_back (ValueAt (text, 0));
+            splitString (command.substr (comma + 1), 'X', texts, false);
+        std::vector<double> modifiers;
+        for (const auto& text : texts)
+            modifiers.push_back (ValueAt (text, 0));
 
         std::optional<Aperture> aperture;
         if (name.size() == 1 && std::strchr ("CROP", name[0]) != nullptr)

@@ -1,4 +1,5 @@
 #include "converters/gerber/Apertures.h"
+#include "core/StringUtils.h"
 #include "expr/Evaluator.h"
 
 namespace Gerber
@@ -34,7 +35,8 @@ private:
 
     bool Assign (const std::string& statement)
     {
-        const auto sides = split (statement, '=');
+        std::vector<std::string> sides;
+        splitString (statement, '=', sides, false);
         const int number = juce::String (sides[0]).substring (1).getIntValue();
         if (sides.size() != 2 || number < 1 || number > mostValues)
             return false;
@@ -164,7 +166,8 @@ bool Macro::Run (const std::string& statement)
     if (statement[0] == '$')
         return Assign (statement);
 
-    const auto texts = split (statement, ',');
+    std::vector<std::string> texts;
+    splitString (statement, ',', texts, false);
     fields.clear();
     fields.push_back (parseNumber (texts[0]));
     for (size_t i = 1; i < texts.size(); ++i)

@@ -1,5 +1,6 @@
 #include "converters/hpgl/HPGL2GCode.h"
 #include "converters/tests/PlainDrawing.h"
+#include "core/StringUtils.h"
 
 #include <gtest/gtest.h>
 
@@ -12,10 +13,8 @@ std::string moves (const std::string& plot)
     options.CutHeight = options.StartHeight = 1;
     options.Units = 1; // a plot knows better
     auto text = PlainDrawing<HPGL2GCode> (plot, options).moves;
-    for (size_t at; (at = text.find ("G00 Z1.0|")) != std::string::npos;)
-        text.erase (at, 9);
-    for (size_t at; (at = text.find (" F1000.0")) != std::string::npos;)
-        text.erase (at, 8);
+    for (const char* everywhere : {"G00 Z1.0|", " F1000.0"})
+        replaceAll (text, everywhere, "");
     return text;
 }
 }

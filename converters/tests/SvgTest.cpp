@@ -1,6 +1,7 @@
 #include "converters/svg/SVG2GCode.h"
 #include "converters/svg/SvgValues.h"
 #include "converters/tests/PlainDrawing.h"
+#include "core/StringUtils.h"
 
 #include <gtest/gtest.h>
 
@@ -16,10 +17,8 @@ std::string page (const std::string& content,
 std::string moves (const std::string& document)
 {
     auto text = PlainDrawing<SVG2GCode> (document).moves;
-    for (size_t at; (at = text.find (" F1000.0")) != std::string::npos;)
-        text.erase (at, 8);
-    for (size_t at; (at = text.find (" Z0.0")) != std::string::npos;)
-        text.erase (at, 5);
+    for (const char* everywhere : {" F1000.0", " Z0.0"})
+        replaceAll (text, everywhere, "");
     return text;
 }
 

@@ -77,8 +77,26 @@ TEST_F (NCDrillTest, ReadsWithTheChosenDigits)
     EXPECT_NE (application.Text().find (";  Tool: 1; Dia: 20.3mm\n"), std::string::npos);
 }
 
+TEST_F (NCDrillTest, MirrorsWithinTheBoard)
+{
+    auto options = Write ("T1\nX2.0Y1.0\nX5.0Y1.0\n");
+    options.Mirror = true;
+    for (const double width : {0.0, 20.0}) // 0: that of the holes
+    {
+        options.SizeX = width;
+        auto holes = Drill (options);
+        std::sort (holes.begin(), holes.end());
+        ASSERT_EQ (holes.size(), 2u);
+        EXPECT_NEAR (holes[0].first, (width > 0 ? width : 3) - 5, 1e-6);
+        EXPECT_NEAR (holes[1].first, (width > 0 ? width : 3) - 2, 1e-6);
+    }
+}
+
 TEST_F (NCDrillTest, OtherEnds)
 {
+    ImportNCDrillData missing;
+    missing.File = juce::File ("/nowhere");
+    EXPECT_EQ (NCDrill2GCode (missing, application.host).Run (nullptr), Converter::Failed);
     EXPECT_TRUE (Drill (Write ("M48\nM30\n")).empty());
     EXPECT_EQ (application.Text(), "%\n(no elements)\n%\n");
     application.program.lines.Clear();
