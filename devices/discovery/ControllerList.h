@@ -68,8 +68,7 @@ struct UsbDeviceDesc
     uint16_t vendorId = 0;
     uint16_t productId = 0;
     std::array<uint8_t, 8> usbPorts{}; // from the root hub down
-    uint8_t usbAddress = 0;
-    std::string usbPath; // bus and ports, joined by "."
+    std::string usbPath;               // bus and ports, joined by "."
     std::string usbSpeed;
     std::string manufacturer;
     std::string product;
@@ -82,7 +81,6 @@ struct ControllerInfo : UsbDeviceDesc
     bool found = false; // filled from a real device
     ConnectionType connectionType = ConnectionType::Simulation;
     juce::String name; // tells it from others: USB ids and path, or addresses
-    std::array<uint8_t, 26> configDescriptor{};
     bool hasHidInterface = false;
     uint32_t hidProtocols = 0; // codes of its HID interfaces
     uint32_t ipAddress = 0;    // first octet in the lowest byte, as in netMask
@@ -93,7 +91,6 @@ struct ControllerInfo : UsbDeviceDesc
     DeviceModel model = DeviceModel::Simulation;
     int32_t serialNumber = 0;
     uint32_t deviceVersion = 0;
-    std::array<uint32_t, 4> uniqueId{};
     double lastSeenMs = 0; // of the monotonic clock
 };
 

@@ -77,7 +77,6 @@ std::optional<ControllerInfo> NetEnumCls::ReadAnswer (const CtrlFrame& answer, u
     info.ipAddress = chip.Info.IpAddress;
     info.netMask = chip.Info.IpMask;
     info.port = chip.Info.IpPort;
-    std::copy (std::begin (chip.ChipId), std::end (chip.ChipId), info.uniqueId.begin());
     info.name = "IP:" + FormatIp (info.ipAddress) + ":" + juce::String (info.port) + " MAC:" + FormatMac (info.macAddress);
     return info;
 }

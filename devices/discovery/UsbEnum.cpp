@@ -33,7 +33,6 @@ ControllerInfo UsbEnumCls::DescribeDevice (libusb_device* device)
 {
     ControllerInfo record;
     record.usbBus = libusb_get_bus_number (device);
-    record.usbAddress = libusb_get_device_address (device);
     libusb_device_descriptor descriptor;
     if (libusb_get_device_descriptor (device, &descriptor) != 0)
         return record;
@@ -68,19 +67,12 @@ void UsbEnumCls::ReadStrings (libusb_device* device, libusb_device_handle* handl
     read (descriptor.iSerialNumber, record.serialText);
 }
 
-void UsbEnumCls::ReadConfigInfo (libusb_device* device, libusb_device_handle* handle, ControllerInfo& record)
+void UsbEnumCls::ReadConfigInfo (libusb_device* device, ControllerInfo& record)
 {
-    constexpr uint8_t fromDevice = 0x80, getDescriptor = 6;
-    constexpr uint16_t stringDescriptor = 0x0300;
-    constexpr unsigned patienceMs = 1000;
     libusb_config_descriptor* config = nullptr;
     if (libusb_get_config_descriptor (device, 0, &config) != 0)
         return;
 
-    unsigned char buffer[255] = {};
-    if (libusb_control_transfer (handle, fromDevice, getDescriptor, uint16_t (stringDescriptor | config->iConfiguration), 0,
-                                 buffer, sizeof (buffer), patienceMs) > 0)
-        std::copy_n (buffer, record.configDescriptor.size(), record.configDescriptor.begin());
     for (int i = 0; i < config->bNumInterfaces; ++i)
         for (int k = 0; k < config->interface[i].num_altsetting; ++k)
             if (const auto& setting = config->interface[i].altsetting[k]; setting.bInterfaceClass == LIBUSB_CLASS_HID)
@@ -113,7 +105,7 @@ std::vector<ControllerInfo> UsbEnumCls::ListDevices (bool readTexts)
             if (readTexts || record.connectionType != ConnectionType::Simulation)
             {
                 ReadStrings (devices[i], handle, record);
-                ReadConfigInfo (devices[i], handle, record);
+                ReadConfigInfo (devices[i], record);
             }
             libusb_close (handle);
         }

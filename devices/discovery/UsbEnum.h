@@ -16,7 +16,7 @@ public:
     // What can be learned without opening the device.
     static ControllerInfo DescribeDevice (libusb_device* device);
     static void ReadStrings (libusb_device* device, libusb_device_handle* handle, ControllerInfo& record);
-    static void ReadConfigInfo (libusb_device* device, libusb_device_handle* handle, ControllerInfo& record);
+    static void ReadConfigInfo (libusb_device* device, ControllerInfo& record);
 
     // Bus first, then port by port from the root hub down.
     static bool IsBefore (const UsbDeviceDesc& a, const UsbDeviceDesc& b);
