@@ -6,7 +6,7 @@
 struct SettingsPageList
 {
     const char* path;
-    std::unique_ptr<Form_SettingsBase> (*CreatePage) (Form_Settings& window);
+    std::unique_ptr<Form_SettingsBase> (*CreatePage) (Form_Settings& window, const char* path);
 
     static const std::vector<SettingsPageList>& GetList(); // in the order in which they are shown
 };

@@ -105,15 +105,20 @@ SettingsPageRow& SettingsPageRow::Menu (const juce::String& text, std::function<
 
 // ---- Page ----
 
-Form_SettingsBase::Form_SettingsBase (Form_Settings& window, const juce::String& path, const juce::String& keys)
-    : window (window), settings (window.GetSettings()), keys (keys.isNotEmpty() ? keys : path + "/")
+Form_SettingsBase::Form_SettingsBase (Form_Settings& window, const juce::String& path)
+    : window (window), settings (window.GetSettings()), keys (path + "/")
 {
+    Title (path);
     title.setFont (makeTitleFont());
-    title.setText (Translate (path).fromLastOccurrenceOf (":", false, false), juce::dontSendNotification);
     title.setJustificationType (juce::Justification::centredLeft);
     addAndMakeVisible (title);
     setWantsKeyboardFocus (true);
     Separator();
+}
+
+void Form_SettingsBase::Title (const juce::String& key)
+{
+    title.setText (Translate (key).fromLastOccurrenceOf (":", false, false), juce::dontSendNotification);
 }
 
 juce::String Form_SettingsBase::Translated (const char* key) const
@@ -307,14 +312,19 @@ SettingsPageRow& Form_SettingsBase::Button (const char* text, std::function<void
     return Add ("", std::move (owned)).Size (100).OnChange (std::move (pressed));
 }
 
-void Form_SettingsBase::MatchButton (void (*match) (SettingsStruct&))
+std::function<void()> Form_SettingsBase::Changing (std::function<void (SettingsStruct&)> change)
 {
-    Button ("Find Match",
-            [=]
-            {
-                match (settings);
-                ShowAll();
-            });
+    return [this, change = std::move (change)]
+    {
+        change (settings);
+        ShowAll();
+    };
+}
+
+void Form_SettingsBase::ColoursFromScheme (void (*match) (SettingsStruct&))
+{
+    Heading ("Colors");
+    Button ("Find Match", Changing (match));
 }
 
 SettingsPageRow& Form_SettingsBase::Triple (Row& row, int column, const char* caption, juce::juce_wchar letter)
@@ -347,11 +357,7 @@ SettingsPageRow& Form_SettingsBase::Direction (SettingField field, int x)
 
 void Form_SettingsBase::SafeHeight (SettingField field, int x)
 {
-    const auto takeLimit = [=]
-    {
-        field.row->Set (settings, field.element, settings.motorLimitPos[2]);
-        ShowAll();
-    };
+    const auto takeLimit = Changing ([=] (S& s) { field.row->Set (s, field.element, s.motorLimitPos[2]); });
     auto& height = Number (x == 0 ? "Safe Height" : "", field, {-1000000, 1000000, 0.0001, 1, 1000}, Units::length)
                        .Menu (Translated ("Copy Motor Limits"), takeLimit);
     if (x > 0)

@@ -92,8 +92,7 @@ struct SettingsPageRow
 class Form_SettingsBase : public juce::Component, public MyBaseComp::Listener
 {
 public:
-    // keys: where the page's texts lie in the translation, when that is not below its path.
-    Form_SettingsBase (Form_Settings& window, const juce::String& path, const juce::String& keys = {});
+    Form_SettingsBase (Form_Settings& window, const juce::String& path);
 
     void TakeTyped();                                                       // a number typed and not confirmed counts
     virtual void SetArea (int width, int) { setSize (width, getHeight()); } // what the window has for it
@@ -104,6 +103,8 @@ protected:
     using Row = SettingsPageRow;
     using Choices = std::vector<std::pair<juce::String, int>>; // text and stored value
 
+    void Title (const juce::String& key);
+    void TextsBelow (const char* newKeys) { keys = newKeys; } // in the translation, in place of the page's path
     void Separator();
     Row& Heading (const char* key, const char* suffix = "");
     MyLabel& Label (const juce::String& text);
@@ -119,7 +120,9 @@ protected:
     Row& Address (const char* caption, SettingField field);
     Row& Colour (const char* caption, SettingField field, bool withAlpha = false);
     Row& Button (const char* text, std::function<void()> pressed);
-    void MatchButton (void (*match) (SettingsStruct&)); // takes the colours over from the scheme
+    // The action of a row that changes others.
+    std::function<void()> Changing (std::function<void (SettingsStruct&)> change);
+    void ColoursFromScheme (void (*match) (SettingsStruct&)); // a heading, and a button that takes them over
     // One of three side by side; the caption stands before the first. Returns the row.
     Row& Triple (Row& row, int column, const char* caption, juce::juce_wchar letter);
     // X, Y and Z side by side
@@ -162,7 +165,7 @@ private:
     void TextValueChanged (MyBaseComp* widget, const juce::String& text) override;
     void MultiValueChanged (MyBaseComp* widget, int item, bool state) override;
 
-    const juce::String keys;
+    juce::String keys;
     juce::Label title;
     std::vector<std::unique_ptr<Row>> rows;
 };

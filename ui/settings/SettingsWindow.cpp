@@ -39,7 +39,8 @@ void Form_Settings::ShowPage (int row)
     page = nullptr;
     if (row < 0)
         return;
-    page = SettingsPageList::GetList()[size_t (row)].CreatePage (*this);
+    const auto& chosen = SettingsPageList::GetList()[size_t (row)];
+    page = chosen.CreatePage (*this, chosen.path);
     viewport.setViewedComponent (page.get(), false);
     resized();
 }

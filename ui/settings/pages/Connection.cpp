@@ -1,4 +1,4 @@
-#include "app/core/Language.h"
+#include "app/core/Globals.h"
 #include "ui/settings/ControllerScan.h"
 #include "ui/settings/pages/MachinePages.h"
 
@@ -17,7 +17,7 @@ bool canBePrimary (const ControllerInfo& info)
 }
 }
 
-Form_Settings_Connection::Form_Settings_Connection (Form_Settings& window) : Form_SettingsBase (window, "Set/Connection")
+Form_Settings_Connection::Form_Settings_Connection (Form_Settings& window, const char* path) : Form_SettingsBase (window, path)
 {
     const auto search = [this] { scan->StartScan (settings); };
     Toggle ("Connection", &S::connectionTypeUSB, "USB").OnChange (search);
@@ -34,7 +34,7 @@ Form_Settings_Connection::Form_Settings_Connection (Form_Settings& window) : For
     if (scan->KeepsLink())
         Label (Translate ("The spindle, coolant or an output is on: nothing is looked for."));
     info = &AddShown<MyTextEditor> ("Info", 400);
-    path = &AddShown<MyTextEditor> ("Path", 400);
+    place = &AddShown<MyTextEditor> ("Path", 400);
     ip = &AddShown<MyIPComponent> ("IP");
     mask = &AddShown<MyIPComponent> ("Mask");
     mac = &AddShown<MyMACComponent> ("MAC");
@@ -70,7 +70,7 @@ void Form_Settings_Connection::ShowPrimary()
 void Form_Settings_Connection::Choose (const ControllerInfo& found)
 {
     if (! canBePrimary (found))
-        return;
+        return Globals().PostWarning (Translate ("This controller is too old to run the machine, or waits for its firmware."));
     const bool network = isNetwork (found.connectionType);
     settings.connectionPrimaryDevice = CombinedDeviceCode (found.connectionType, found.model);
     settings.connectionPrimarySerial = found.serialNumber;
@@ -91,7 +91,7 @@ void Form_Settings_Connection::ShowDetails (const ControllerInfo* found)
         row->setEnabled (true); // until it has its text, which takes the colour of the moment
     }
     info->setVisible (device);
-    path->setVisible (device && ! addresses);
+    place->setVisible (device && ! addresses);
     if (device)
     {
         juce::String text;
@@ -99,7 +99,7 @@ void Form_Settings_Connection::ShowDetails (const ControllerInfo* found)
             text << "Version: " << juce::String (found->deviceVersion)
                  << (isNetwork (type) ? juce::String() : ", Speed: " + juce::String (found->usbSpeed));
         info->SetText (text);
-        path->SetText (found->name);
+        place->SetText (found->name);
         ip->SetValue (found->ipAddress);
         mask->SetValue (found->netMask);
         mac->SetValue (found->macAddress);

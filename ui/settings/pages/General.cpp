@@ -1,20 +1,15 @@
 #include "devices/discovery/ControllerList.h"
-#include "ui/settings/pages/MachinePages.h"
+#include "ui/settings/pages/SettingsRows.h"
 
-Form_Settings_General::Form_Settings_General (Form_Settings& window) : Form_SettingsBase (window, "Set/General")
+void SettingsRows::General()
 {
     Text ("Description", &S::description);
     // Programs begin in the units that the operator reads.
     Options ("Units", &S::units, {"Metric (mm)", "Imperial (in)"}).OnChange ([this] { settings.programUnits = settings.units; });
     Lines ("Notes", &S::notes, 160);
     Separator();
-    AddPassword();
-    Toggle ("Check For Updates", &S::checkForUpdates);
-}
 
-// Only a hash of the password is stored, so some bullets stand for it. The first edit replaces them all.
-void Form_Settings_General::AddPassword()
-{
+    // Only a hash of the password is stored, so some bullets stand for it. The first edit replaces them all.
     constexpr juce::juce_wchar bullet = 0x2022;
     constexpr int mostCharacters = 31;
     auto& row = Text ("Password", &S::password);
@@ -29,11 +24,12 @@ void Form_Settings_General::AddPassword()
             row.field.row->SetText (settings, typed);
             editor.SetText (typed);
         });
+    Toggle ("Check For Updates", &S::checkForUpdates);
 }
 
-Form_Settings_Machine::Form_Settings_Machine (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Machine Info", "Set/Machine/")
+void SettingsRows::MachineInfo()
 {
+    TextsBelow ("Set/Machine/");
     constexpr NumberRange speed{0, 1000000, 0.1, 100, 10000}, load{0, 1000, 0.01, 0.1, 100}, percent{10, 200, 1, 1, 200};
     Choice ("Machine Type", &S::machineType,
             {{"CNC", 1},
@@ -65,7 +61,7 @@ Form_Settings_Machine::Form_Settings_Machine (Form_Settings& window)
     Number ("Load", &S::fsLoadAdj, percent, {"%"}).Width (120);
 }
 
-Form_Settings_Drivers::Form_Settings_Drivers (Form_Settings& window) : Form_SettingsBase (window, "Set/Motor Drivers")
+void SettingsRows::MotorDrivers()
 {
     const bool builtIn = DeviceModelOf (settings.connectionPrimaryDevice) == DeviceModel::Fusca;
     Choice ("Microstepping", &S::driverMicrostepping, {{"1/1", 1}, {"1/2", 2}, {"1/4", 3}, {"1/8", 4}, {"1/16", 5}, {"1/32", 6}})

@@ -1,6 +1,6 @@
-#include "ui/settings/pages/MachinePages.h"
+#include "ui/settings/pages/SettingsRows.h"
 
-Form_Settings_IO::Form_Settings_IO (Form_Settings& window) : Form_SettingsBase (window, "Set/Input//Output")
+void SettingsRows::InputOutput()
 {
     const auto pins = [this] (const char* caption, auto inverted)
     {
@@ -23,15 +23,22 @@ Form_Settings_IO::Form_Settings_IO (Form_Settings& window) : Form_SettingsBase (
 
 // ---- Spindle ----
 
-Form_Settings_IOSpindle::Form_Settings_IOSpindle (Form_Settings& window) : Form_SettingsBase (window, "Set/Input//Output:Spindle")
+void SettingsRows::Spindle()
 {
     constexpr NumberRange speed{0, 1000000, 0.1, 100, 10000}, delay{0, 30, 0.1, 1, 30}, frequency{0, 500000, 1, 1000, 10000},
         pulse{200, 3000, 1, 10, 1000};
 
-    firstPin = &Choice ("", &S::spindlePinCW, Numbers (8)).Width (80);
-    Toggle ("", &S::spindleMode, "CW//CCW", 120).Values ({1, 0}).Beside (120).OnChange ([=] { NamePins(); });
-    secondPin = &Choice ("", &S::spindlePinCCW, Numbers (8)).Width (80);
-    NamePins();
+    auto& firstPin = Choice ("", &S::spindlePinCW, Numbers (8)).Width (80);
+    auto& eachWay = Toggle ("", &S::spindleMode, "CW//CCW", 120).Values ({1, 0}).Beside (120);
+    auto& secondPin = Choice ("", &S::spindlePinCCW, Numbers (8)).Width (80);
+    const auto namePins = [this, &firstPin, &secondPin]
+    {
+        const bool each = settings.spindleMode == 0;
+        firstPin.Caption (Translated (each ? "Output Pin - CW" : "Output Pin - On//Off") + ":");
+        secondPin.Caption (Translated (each ? "Output Pin - CCW" : "Output Pin - Direction") + ":");
+    };
+    namePins();
+    eachWay.OnChange (namePins);
     Choice ("Output Pin - Speed", &S::spindlePinSpeed, {{"---", 0}, {"1", 1}, {"2", 2}, {"6", 6}}).Width (80);
     Number ("Min", &S::spindleSpeedMin, speed).Width (120).Beside (120);
     Number ("Max", &S::spindleSpeedMax, speed).Width (120).Beside (280);
@@ -72,16 +79,9 @@ Form_Settings_IOSpindle::Form_Settings_IOSpindle (Form_Settings& window) : Form_
     Options ("Sync Signal", &S::spindleSyncSignal, {"None", "From Index", "From Encoder"});
 }
 
-void Form_Settings_IOSpindle::NamePins()
-{
-    const bool eachWay = settings.spindleMode == 0;
-    firstPin->Caption (Translated (eachWay ? "Output Pin - CW" : "Output Pin - On//Off") + ":");
-    secondPin->Caption (Translated (eachWay ? "Output Pin - CCW" : "Output Pin - Direction") + ":");
-}
-
 // ---- Coolant, buses, torch ----
 
-Form_Settings_IOCoolant::Form_Settings_IOCoolant (Form_Settings& window) : Form_SettingsBase (window, "Set/Input//Output:Coolant")
+void SettingsRows::Coolant()
 {
     const auto coolant = [this] (const char* name, const char* pinCaption, SettingField pin, SettingField on, SettingField off)
     {
@@ -96,9 +96,9 @@ Form_Settings_IOCoolant::Form_Settings_IOCoolant (Form_Settings& window) : Form_
     coolant ("Flood", "Output Pin - Flood", &S::floodPin, &S::floodIntOn, &S::floodIntOff);
 }
 
-Form_Settings_IOExt::Form_Settings_IOExt (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Input//Output:I2C, TX, Ext", "Set/Input//Output:I2C, TX/")
+void SettingsRows::Buses()
 {
+    TextsBelow ("Set/Input//Output:I2C, TX/");
     constexpr NumberRange baudRate{1200, 2000000, 1, 1, 2000000};
     Heading ("I2C");
     Number ("Frequency", &S::ioI2CFreq, {1000, 3400000, 1, 10000, 1000000});
@@ -127,7 +127,7 @@ Form_Settings_IOExt::Form_Settings_IOExt (Form_Settings& window)
     line ("SEL2", "SEL2 Pin", &S::ioExtSEL2Invert, &S::ioExtSEL2InSize, &S::ioExtSEL2OutSize, &S::ioExtSEL2Timer);
 }
 
-Form_Settings_THC::Form_Settings_THC (Form_Settings& window) : Form_SettingsBase (window, "Set/THC")
+void SettingsRows::TorchHeight()
 {
     Choice ("Axis", &S::thcAxis, Axes()).Width (150);
     Choice ("Dec Pin", {&S::thcPin, 0}, Numbers (8)).Width (80);

@@ -1,11 +1,11 @@
-#include "ui/settings/pages/ProgramPages.h"
+#include "ui/settings/pages/SettingsRows.h"
 
 namespace
 {
 constexpr NumberRange speed{0.01, 1000000, 0.01, 1, 10000}, rounding{0, 5, 0.001, 1, 5};
 }
 
-Form_Settings_Jogging::Form_Settings_Jogging (Form_Settings& window) : Form_SettingsBase (window, "Set/Jogging")
+void SettingsRows::Jogging()
 {
     Number ("Default Speed", &S::jogSpeedDef, speed, Units::perMinute);
     Number ("Default Step", &S::jogStepDef, {0.001, 2500, 0.001, 1, 25}, Units::length);
@@ -19,15 +19,15 @@ Form_Settings_Jogging::Form_Settings_Jogging (Form_Settings& window) : Form_Sett
         Toggle ("", {&S::jogPinInvert, element++}, "Invert", 150).Indent (20).Caption (Translated ("Jog Pin") + " " + pin + ":");
 }
 
-Form_Settings_Key::Form_Settings_Key (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Jogging:Keyboard/Jogging Keyboard", "Set/Jogging:Keyboard/")
+void SettingsRows::Keyboard()
 {
+    Title ("Set/Jogging:Keyboard/Jogging Keyboard");
     Number ("Speed", &S::jogSpeedKbd, speed, Units::perMinute);
     Number ("PotCenter", &S::jogPotCenter, {1, 1023, 1, 1, 1023});
     Number ("Timeout", &S::jogTimeout, {1000, 30000, 1, 1000, 30000}, {"ms"});
 }
 
-Form_Settings_Mpg::Form_Settings_Mpg (Form_Settings& window) : Form_SettingsBase (window, "Set/Jogging:Handwheel")
+void SettingsRows::Handwheel()
 {
     for (int mode = 0; mode < 5; ++mode)
     {

@@ -1,7 +1,8 @@
 #include "ui/settings/pages/MachinePages.h"
+#include "ui/settings/pages/SettingsRows.h"
 #include "ui/widgets/LookAndFeel.h"
 
-Form_Settings_Motion::Form_Settings_Motion (Form_Settings& window) : Form_SettingsBase (window, "Set/Motion")
+void SettingsRows::Motion()
 {
     constexpr NumberRange acceleration{0, 100000000, 0.01, 1, 10000};
     Limit ("Maximum Speed", &S::motionMaxSpeed, {0, 1000000, 0.01, 1, 10000}, Units::perMinute);
@@ -13,8 +14,7 @@ Form_Settings_Motion::Form_Settings_Motion (Form_Settings& window) : Form_Settin
     Toggle ("Motion UVW", {&S::motionCoordSys, 2}, "Enable", 120);
 }
 
-Form_Settings_MotionAdvanced::Form_Settings_MotionAdvanced (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Motion:Advanced")
+void SettingsRows::AdvancedMotion()
 {
     Number ("Cycle Time", &S::cycleTime, {0.001, 0.5, 0.001, 0.001, 0.5}, {"sec"}).Enabled (false);
     Number ("Motion Engine Buffer", &S::motionEngineBuffer, {32, 1048576, 1, 256, 32768}).Enabled (false);
@@ -28,7 +28,7 @@ Form_Settings_MotionAdvanced::Form_Settings_MotionAdvanced (Form_Settings& windo
 
 // ---- Blend ----
 
-Form_Settings_MotionBlend::Form_Settings_MotionBlend (Form_Settings& window) : Form_SettingsBase (window, "Set/Motion:Blend")
+Form_Settings_MotionBlend::Form_Settings_MotionBlend (Form_Settings& window, const char* path) : Form_SettingsBase (window, path)
 {
     Options ("Blend Backlash", &S::motionBlendBacklash, {"Disable", "Precise", "Loose"}, 90);
     Separator();

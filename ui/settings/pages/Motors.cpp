@@ -1,6 +1,7 @@
 #include "app/core/Language.h"
 #include "core/Axis.h"
 #include "ui/settings/pages/MachinePages.h"
+#include "ui/settings/pages/SettingsRows.h"
 
 namespace
 {
@@ -11,7 +12,7 @@ juce::String motorCaption (int axis)
 }
 }
 
-Form_Settings_Motors::Form_Settings_Motors (Form_Settings& window) : Form_SettingsBase (window, "Set/Motors")
+void SettingsRows::Motors()
 {
     Number ("Step Width", &S::motorStepWidth, {1, 250, 1, 1, 100}, {"µs"});
     Toggle ("Enable Pin", &S::motorEnable, "Enable", 90);
@@ -30,7 +31,7 @@ Form_Settings_Motors::Form_Settings_Motors (Form_Settings& window) : Form_Settin
     }
 }
 
-Form_Settings_MotorsSPU::Form_Settings_MotorsSPU (Form_Settings& window) : Form_SettingsBase (window, "Set/Motors:StepsPerUnit")
+void SettingsRows::StepsPerUnit()
 {
     Heading ("StepsPerUnit");
     for (int axis = 0; axis < 9; ++axis)
@@ -38,15 +39,14 @@ Form_Settings_MotorsSPU::Form_Settings_MotorsSPU (Form_Settings& window) : Form_
             .Caption (motorCaption (axis));
 }
 
-Form_Settings_MotorsSpeed::Form_Settings_MotorsSpeed (Form_Settings& window) : Form_SettingsBase (window, "Set/Motors:Speed")
+void SettingsRows::MotorSpeed()
 {
     Heading ("Max Speed");
     for (int axis = 0; axis < 9; ++axis)
         Limit ("", {&S::motorMaxSpeed, axis}, {0, 1000000, 0.01, 1, 1000}, Units::perMinute).Caption (motorCaption (axis));
 }
 
-Form_Settings_MotorsAcceleration::Form_Settings_MotorsAcceleration (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Motors:Acceleration")
+void SettingsRows::MotorAcceleration()
 {
     constexpr NumberRange range{0, 100000000, 0.01, 1, 1000};
     Heading ("Max Acceleration").Width (190);
@@ -60,8 +60,8 @@ Form_Settings_MotorsAcceleration::Form_Settings_MotorsAcceleration (Form_Setting
 
 // ---- Backlash ----
 
-Form_Settings_MotorsBacklash::Form_Settings_MotorsBacklash (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Motors:Backlash")
+Form_Settings_MotorsBacklash::Form_Settings_MotorsBacklash (Form_Settings& window, const char* path)
+    : Form_SettingsBase (window, path)
 {
     Heading ("Backlash");
     for (int axis = 0; axis < 9; ++axis)
@@ -103,7 +103,7 @@ void Form_Settings_MotorsBacklash::ResetSimulation()
 
 // ---- Limits ----
 
-Form_Settings_MotorsLimit::Form_Settings_MotorsLimit (Form_Settings& window) : Form_SettingsBase (window, "Set/Motors:Limits")
+void SettingsRows::MotorLimits()
 {
     constexpr NumberRange range{-1000000, 1000000, 0.0001, 1, 1000};
     Heading ("Limit", " -").Width (190);
@@ -117,8 +117,7 @@ Form_Settings_MotorsLimit::Form_Settings_MotorsLimit (Form_Settings& window) : F
     }
 }
 
-Form_Settings_31LimitLimitSwitches::Form_Settings_31LimitLimitSwitches (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Motors:Limit Switches")
+void SettingsRows::LimitSwitches()
 {
     Heading ("Limit", " -").Width (100);
     Heading ("Limit", " +").Width (100).Beside (140);

@@ -5,6 +5,7 @@
 #include "interpreter/state/Transform.h"
 #include "motion/engine/MachineState.h"
 #include "ui/settings/pages/ProgramPages.h"
+#include "ui/settings/pages/SettingsRows.h"
 #include "ui/widgets/LookAndFeel.h"
 
 namespace
@@ -13,8 +14,8 @@ constexpr NumberRange feed{0.001, 1000000, 0.01, 1, 2500}, lowFeed{0, 1000000, 0
     place{-1000000, 1000000, 0.0001, 1, 1000}, distance{0, 1000000, 0.0001, 1, 1000};
 }
 
-Form_Settings_ProgramOptions::Form_Settings_ProgramOptions (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options")
+Form_Settings_ProgramOptions::Form_Settings_ProgramOptions (Form_Settings& window, const char* path)
+    : Form_SettingsBase (window, path)
 {
     Heading ("Mode");
     Choice ("Units", &S::programUnits, {{"G21", 0}, {"G20", 1}}).Width (150);
@@ -68,8 +69,7 @@ void Form_Settings_ProgramOptions::MatrixChanged (int changed)
 
 // ---- Probing and measuring ----
 
-Form_Settings_ProgramOptionsProbe::Form_Settings_ProgramOptionsProbe (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Probe & Measure")
+void SettingsRows::Probe()
 {
     constexpr NumberRange size{0, 1000000, 0.00001, 1, 1000}, offset{-10, 10, 0.00001, 1, 1000};
     Choice ("Probe 1 Pin", {&S::probePin, 0}, Numbers (8)).Width (80);
@@ -93,8 +93,27 @@ Form_Settings_ProgramOptionsProbe::Form_Settings_ProgramOptionsProbe (Form_Setti
     Toggle ("Probe EStop", &S::probeEStop, "Enable", 90);
 }
 
-Form_Settings_ProgramOptionsOffsets::Form_Settings_ProgramOptionsOffsets (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Offsets")
+namespace
+{
+void takeSensorPosition (SettingsStruct& settings, int axis)
+{
+    auto& machine = *Globals().machineState;
+    const double position = machine.GetMotorPositionAxis (axis);
+    if (! machine.IsInitialized() || ! std::isfinite (position))
+        return Globals().PostWarning (Translate ("The position is unknown: no controller is connected."));
+    settings.tooloffSensorPos[axis] = position;
+}
+
+void addToolOffset (SettingsStruct& settings)
+{
+    auto& state = Globals().program->state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    if (std::isfinite (state.toolOffset.Z))
+        settings.tooloffSensorPos[2] += state.toolOffset.Z;
+}
+}
+
+void SettingsRows::Offsets()
 {
     constexpr CommandID workHeight = 706, systemHeight = 753, toolLength = 788;
     const auto heading = [this] (CommandID id) { Label (Globals().commands->GetCommandPathText (id, "/"), makeFontBold (17)); };
@@ -115,40 +134,33 @@ Form_Settings_ProgramOptionsOffsets::Form_Settings_ProgramOptionsOffsets (Form_S
     {
         auto& row = Triple (Number ("", {&S::tooloffSensorPos, axis}, place, Units::length), axis,
                             axis == 0 ? "Sensor Position" : "", "XYZ"[axis])
-                        .Menu (Translated ("Set From Position"), [=] { TakePosition (axis); });
+                        .Menu (Translated ("Set From Position"), Changing ([=] (S& s) { takeSensorPosition (s, axis); }));
         if (axis == 2)
-            row.Menu (Translated ("Set From ToolOffset"), [this] { AddToolOffset(); });
+            row.Menu (Translated ("Set From ToolOffset"), Changing (addToolOffset));
     }
     Number ("Return Distance", &S::tooloffSwDist, distance, Units::length);
 }
 
-void Form_Settings_ProgramOptionsOffsets::TakePosition (int axis)
-{
-    auto& machine = *Globals().machineState;
-    const double position = machine.GetMotorPositionAxis (axis);
-    if (! machine.IsInitialized() || ! std::isfinite (position))
-        return Globals().PostWarning (Translate ("The position is unknown: no controller is connected."));
-    settings.tooloffSensorPos[axis] = position;
-    ShowAll();
-}
-
-void Form_Settings_ProgramOptionsOffsets::AddToolOffset()
-{
-    auto& state = Globals().program->state;
-    double offset;
-    {
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        offset = state.toolOffset.Z;
-    }
-    if (std::isfinite (offset))
-        settings.tooloffSensorPos[2] += offset;
-    ShowAll();
-}
-
 // ---- Homing ----
 
-Form_Settings_ProgramOptionsHome::Form_Settings_ProgramOptionsHome (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Home")
+namespace
+{
+// Two axes can't have the same number: the one that has it keeps it.
+void keepOrder (SettingsStruct& settings, int changed)
+{
+    auto& order = settings.homeOrder;
+    if (std::count (std::begin (order), std::end (order), order[changed]) > 1)
+        order[changed] = 0;
+}
+
+void copyLimit (SettingsStruct& settings, int axis)
+{
+    const int direction = settings.homeDir[axis];
+    settings.homeSwPos[axis] = direction > 0 ? settings.motorLimitPos[axis] : direction < 0 ? settings.motorLimitNeg[axis] : 0.0;
+}
+}
+
+void SettingsRows::Home()
 {
     // Of each axis, three in a line.
     const auto axes = [this] (const char* caption, const std::function<Row&(int axis)>& add)
@@ -163,7 +175,7 @@ Form_Settings_ProgramOptionsHome::Form_Settings_ProgramOptionsHome (Form_Setting
     Separator();
     axes ("Order",
           [this] (int axis) -> Row& {
-              return Choice ("", {&S::homeOrder, axis}, Numbers (9)).OnChange ([=] { OrderChanged (axis); });
+              return Choice ("", {&S::homeOrder, axis}, Numbers (9)).OnChange (Changing ([=] (S& s) { keepOrder (s, axis); }));
           });
     axes ("Direction",
           [this] (int axis) -> Row& {
@@ -173,14 +185,14 @@ Form_Settings_ProgramOptionsHome::Form_Settings_ProgramOptionsHome (Form_Setting
           [this] (int axis) -> Row&
           {
               return Number ("", {&S::homeSwPos, axis}, place, Units::length)
-                  .Menu (Translated ("Copy Motor Limits"), [=] { CopyLimit (axis); });
+                  .Menu (Translated ("Copy Motor Limits"), Changing ([=] (S& s) { copyLimit (s, axis); }));
           });
-    Button ("Copy Motor Limits",
-            [this]
-            {
-                for (int axis = 0; axis < 9; ++axis)
-                    CopyLimit (axis);
-            });
+    const auto copyLimits = [] (S& s)
+    {
+        for (int axis = 0; axis < 9; ++axis)
+            copyLimit (s, axis);
+    };
+    Button ("Copy Motor Limits", Changing (copyLimits)).Size (130);
     Separator();
     axes ("Move To",
           [this] (int axis) -> Row& {
@@ -189,24 +201,7 @@ Form_Settings_ProgramOptionsHome::Form_Settings_ProgramOptionsHome (Form_Setting
     Number ("Return Distance", &S::homeSwDist, distance, Units::length);
 }
 
-// Two axes can't have the same number: the one that has it keeps it.
-void Form_Settings_ProgramOptionsHome::OrderChanged (int axis)
-{
-    auto& order = settings.homeOrder;
-    if (std::count (std::begin (order), std::end (order), order[axis]) > 1)
-        order[axis] = 0;
-    ShowAll();
-}
-
-void Form_Settings_ProgramOptionsHome::CopyLimit (int axis)
-{
-    const int direction = settings.homeDir[axis];
-    settings.homeSwPos[axis] = direction > 0 ? settings.motorLimitPos[axis] : direction < 0 ? settings.motorLimitNeg[axis] : 0.0;
-    ShowAll();
-}
-
-Form_Settings_ProgramOptionsGantrySquare::Form_Settings_ProgramOptionsGantrySquare (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Gantry Square")
+void SettingsRows::GantrySquare()
 {
     Number ("Speed", &S::gantrySquareSpeed, feed, Units::feed);
     Choice ("Axis", &S::gantrySquareAxis, Axes()).Width (110);
@@ -224,8 +219,8 @@ struct Form_Settings_ProgramOptionsToolChange::Side
     std::array<SettingField, 4> switching[2]; // state and delay, twice
 };
 
-Form_Settings_ProgramOptionsToolChange::Form_Settings_ProgramOptionsToolChange (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Tool Change")
+Form_Settings_ProgramOptionsToolChange::Form_Settings_ProgramOptionsToolChange (Form_Settings& window, const char* path)
+    : Form_SettingsBase (window, path)
 {
     Toggle ("Tool Change", &S::tcEnable, "@Enable");
     Toggle ("Skip Same Tool", &S::tcSkipSame, "@Enable");

@@ -4,19 +4,10 @@
 
 struct CommandItemStruct;
 
-// clang-format off
-struct Form_Settings_Jogging : Form_SettingsBase { explicit Form_Settings_Jogging (Form_Settings& window); };
-struct Form_Settings_Key : Form_SettingsBase { explicit Form_Settings_Key (Form_Settings& window); };
-struct Form_Settings_Mpg : Form_SettingsBase { explicit Form_Settings_Mpg (Form_Settings& window); };
-
-struct Form_Settings_ProgramOptionsProbe : Form_SettingsBase { explicit Form_Settings_ProgramOptionsProbe (Form_Settings& window); };
-struct Form_Settings_ProgramOptionsGantrySquare : Form_SettingsBase { explicit Form_Settings_ProgramOptionsGantrySquare (Form_Settings& window); };
-// clang-format on
-
 class Form_Settings_ProgramOptions : public Form_SettingsBase
 {
 public:
-    explicit Form_Settings_ProgramOptions (Form_Settings& window);
+    Form_Settings_ProgramOptions (Form_Settings& window, const char* path);
 
 private:
     void MatrixChanged (int element);
@@ -24,30 +15,10 @@ private:
     MySlider* matrix[12];
 };
 
-class Form_Settings_ProgramOptionsHome : public Form_SettingsBase
-{
-public:
-    explicit Form_Settings_ProgramOptionsHome (Form_Settings& window);
-
-private:
-    void OrderChanged (int axis);
-    void CopyLimit (int axis);
-};
-
-class Form_Settings_ProgramOptionsOffsets : public Form_SettingsBase
-{
-public:
-    explicit Form_Settings_ProgramOptionsOffsets (Form_Settings& window);
-
-private:
-    void TakePosition (int axis);
-    void AddToolOffset();
-};
-
 class Form_Settings_ProgramOptionsToolChange : public Form_SettingsBase
 {
 public:
-    explicit Form_Settings_ProgramOptionsToolChange (Form_Settings& window);
+    Form_Settings_ProgramOptionsToolChange (Form_Settings& window, const char* path);
 
 private:
     struct Side; // fields of unloading or loading
@@ -60,29 +31,10 @@ private:
     std::vector<Row*> positionRows, changerRows;
 };
 
-class Form_Settings_ProgramOptionsPaths : public Form_SettingsBase
-{
-public:
-    explicit Form_Settings_ProgramOptionsPaths (Form_Settings& window);
-
-private:
-    void CheckPython();
-};
-
-class Form_Settings_ProgramOptionsEvents : public Form_SettingsBase
-{
-public:
-    explicit Form_Settings_ProgramOptionsEvents (Form_Settings& window);
-
-private:
-    void AddScript (const char* event, SettingField field);
-    void Edit (const juce::String& name);
-};
-
 class Form_Settings_ProgramOptionsScripts : public Form_SettingsBase
 {
 public:
-    explicit Form_Settings_ProgramOptionsScripts (Form_Settings& window);
+    Form_Settings_ProgramOptionsScripts (Form_Settings& window, const char* path);
 
 private:
     // Of a command, an M code or a subprogram

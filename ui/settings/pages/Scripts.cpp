@@ -7,6 +7,7 @@
 #include "app/macros/ProbeLibrary.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/settings/pages/ProgramPages.h"
+#include "ui/settings/pages/SettingsRows.h"
 
 namespace
 {
@@ -34,24 +35,12 @@ ToolWindows& toolWindows()
 
 // ---- Paths ----
 
-Form_Settings_ProgramOptionsPaths::Form_Settings_ProgramOptionsPaths (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Paths")
-{
-    constexpr int mostFolders = 260;
-    auto& folders = Lines ("G-Code Folders", &S::gcodeSubprocedureFolders, 128);
-    dynamic_cast<MyTextMulti&> (*folders.control).SetMaxLines (mostFolders);
-    Separator();
-    Heading ("Python");
-    Text ("Python Library", &S::pythonLib).Width (325);
-    Button ("Check", [this] { CheckPython(); }).Size (75).Beside (330);
-}
-
 // Asks the library itself: a script that runs keeps its interpreter.
-void Form_Settings_ProgramOptionsPaths::CheckPython()
+static void checkPython (const juce::String& name)
 {
     using Icon = juce::MessageBoxIconType;
     auto& globals = Globals();
-    const auto file = globals.GetProfileFolder().getChildFile (juce::String (settings.pythonLib));
+    const auto file = globals.GetProfileFolder().getChildFile (name);
     if (globals.hostedMode)
         return globals.ShowMessageTranslated (Icon::WarningIcon, {}, "Python is disabled.");
     if (! file.existsAsFile())
@@ -65,37 +54,20 @@ void Form_Settings_ProgramOptionsPaths::CheckPython()
     globals.ShowMessage (Icon::InfoIcon, {}, Translate ("Python version: ") + getVersion());
 }
 
+void SettingsRows::Paths()
+{
+    constexpr int mostFolders = 260;
+    auto& folders = Lines ("G-Code Folders", &S::gcodeSubprocedureFolders, 128);
+    dynamic_cast<MyTextMulti&> (*folders.control).SetMaxLines (mostFolders);
+    Separator();
+    Heading ("Python");
+    Text ("Python Library", &S::pythonLib).Width (325);
+    Button ("Check", [this] { checkPython (juce::String (settings.pythonLib)); }).Size (75).Beside (330);
+}
+
 // ---- Events ----
 
-Form_Settings_ProgramOptionsEvents::Form_Settings_ProgramOptionsEvents (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Events")
-{
-    Heading ("Start From Line");
-    Toggle ("Restore State", &S::eventStartFromState, "@Enable");
-    Toggle ("Restore Mist", &S::eventStartFromMist, "@Enable");
-    Toggle ("Restore Flood", &S::eventStartFromFlood, "@Enable");
-    Toggle ("Restore Spindle", &S::eventStartFromSpindle, "@Enable");
-    Toggle ("Restore Position", &S::eventStartFromPosition, "@Enable");
-    Separator();
-    Heading ("EStop");
-    Toggle ("Outputs Off", &S::eventEStopOutputs, "@Enable");
-    Toggle ("Stop Mist", &S::eventEStopMist, "@Enable");
-    Toggle ("Stop Flood", &S::eventEStopFlood, "@Enable");
-    Toggle ("Stop Spindle", &S::eventEStopSpindle, "@Enable");
-    AddScript ("OnStart", &S::eventOnStart);
-    AddScript ("OnEnd", &S::eventOnEnd);
-    AddScript ("OnStop", &S::eventOnStop);
-}
-
-void Form_Settings_ProgramOptionsEvents::AddScript (const char* event, SettingField field)
-{
-    Separator();
-    Heading (event);
-    Text ("Script", field).Width (325);
-    Button ("Edit Script", [=] { Edit (field.row->GetText (settings)); }).Size (75).Beside (330);
-}
-
-void Form_Settings_ProgramOptionsEvents::Edit (const juce::String& name)
+static void editEventScript (const juce::String& name)
 {
     if (name.isEmpty())
         return;
@@ -115,6 +87,32 @@ void Form_Settings_ProgramOptionsEvents::Edit (const juce::String& name)
     script.name = name;
     script.file = file;
     toolWindows().OpenScript (nullptr, -1, 0, &script);
+}
+
+void SettingsRows::Events()
+{
+    Heading ("Start From Line");
+    Toggle ("Restore State", &S::eventStartFromState, "@Enable");
+    Toggle ("Restore Mist", &S::eventStartFromMist, "@Enable");
+    Toggle ("Restore Flood", &S::eventStartFromFlood, "@Enable");
+    Toggle ("Restore Spindle", &S::eventStartFromSpindle, "@Enable");
+    Toggle ("Restore Position", &S::eventStartFromPosition, "@Enable");
+    Separator();
+    Heading ("EStop");
+    Toggle ("Outputs Off", &S::eventEStopOutputs, "@Enable");
+    Toggle ("Stop Mist", &S::eventEStopMist, "@Enable");
+    Toggle ("Stop Flood", &S::eventEStopFlood, "@Enable");
+    Toggle ("Stop Spindle", &S::eventEStopSpindle, "@Enable");
+
+    const std::pair<const char*, SettingField> scripts[] = {
+        {"OnStart", &S::eventOnStart}, {"OnEnd", &S::eventOnEnd}, {"OnStop", &S::eventOnStop}};
+    for (const auto& [event, field] : scripts)
+    {
+        Separator();
+        Heading (event);
+        Text ("Script", field).Width (325);
+        Button ("Edit Script", [this, field = field] { editEventScript (field.row->GetText (settings)); }).Size (75).Beside (330);
+    }
 }
 
 // ---- Scripts of codes, subprograms and commands ----
@@ -146,8 +144,8 @@ const std::vector<CommandSection>& commandSections()
 }
 }
 
-Form_Settings_ProgramOptionsScripts::Form_Settings_ProgramOptionsScripts (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/Program Options:Scripts")
+Form_Settings_ProgramOptionsScripts::Form_Settings_ProgramOptionsScripts (Form_Settings& window, const char* path)
+    : Form_SettingsBase (window, path)
 {
     auto& commands = *Globals().commands;
     Choices codes;

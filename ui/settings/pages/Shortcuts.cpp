@@ -196,7 +196,7 @@ private:
 
 // ---- Page ----
 
-Form_Settings_Shortcuts::Form_Settings_Shortcuts (Form_Settings& window) : Form_SettingsBase (window, "Set/Shortcuts")
+Form_Settings_Shortcuts::Form_Settings_Shortcuts (Form_Settings& window, const char* path) : Form_SettingsBase (window, path)
 {
     auto& header = table.getHeader();
     constexpr int flags = juce::TableHeaderComponent::visible | juce::TableHeaderComponent::appearsOnColumnMenu;

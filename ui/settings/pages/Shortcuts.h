@@ -7,7 +7,7 @@
 class Form_Settings_Shortcuts : public Form_SettingsBase, private juce::TableListBoxModel
 {
 public:
-    explicit Form_Settings_Shortcuts (Form_Settings& window);
+    Form_Settings_Shortcuts (Form_Settings& window, const char* path);
 
     void SetArea (int width, int height) override { setSize (width, height); }
     void resized() override;

@@ -3,19 +3,56 @@
 #include "app/core/Globals.h"
 #include "sound/Midi.h"
 #include "ui/settings/ColourSchemes.h"
-#include "ui/settings/pages/InterfacePages.h"
+#include "ui/settings/pages/SettingsRows.h"
 
 namespace
 {
 constexpr NumberRange panelSize{36, 100, 1, 1, 100};
+
+void recolour (SettingsStruct& settings)
+{
+    const auto keys = juce::ModifierKeys::getCurrentModifiersRealtime();
+    const bool light = keys.isShiftDown() || keys.isCtrlDown();
+    settings.uiColorSkin[0] = 0;
+    matchSchemeTo (settings, juce::Colour (light ? 0xffececec : 0xff1f2930));
+    matchAllPanels (settings);
+}
+
+void chooseSkin (SettingsStruct& settings)
+{
+    juce::String extension, filter;
+    const SettingField skin (&SettingsStruct::uiColorSkin);
+    const auto chosen = Globals().commands->ShowFileDialog (
+        FileImage, Globals().GetProfileFolder().getChildFile (skin.row->GetText (settings)), false, extension, filter);
+    if (chosen.isNotEmpty())
+        skin.row->SetText (settings, chosen);
+}
+
+// No axis stands in two rows.
+void moveAxisTo (SettingsStruct& settings, int row)
+{
+    auto& order = settings.uiPositionAxisOrder;
+    for (int other = 0; other < 9; ++other)
+        if (other != row && order[other] == order[row])
+            order[other] = -1;
+}
 }
 
 // ---- The whole application ----
 
-Form_Settings_02UserInterface::Form_Settings_02UserInterface (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface")
+void SettingsRows::UserInterface()
 {
-    AddScheme();
+    Heading ("Colors");
+    Colour ("Main", &S::uiColorMain, true).OnChange (Changing ([] (S& s) { matchSchemeTo (s, juce::Colour (s.uiColorMain)); }));
+    Colour ("Background", &S::uiColorBack, true);
+    Colour ("Outline", &S::uiColorOutline, true);
+    Colour ("Text", &S::uiColorText, true);
+    Separator();
+    Text ("Skin", &S::uiColorSkin).Width (369);
+    Button ("@...", Changing (chooseSkin)).Size (30).Beside (374);
+    Separator();
+    Button ("Reset All", Changing (recolour));
+    Button ("Match Other", [this] { matchAllPanels (settings); }).Beside (120);
     Separator();
     Heading ("Properties");
     Number ("Gap", &S::uiGap, {0, 30, 1, 1, 30}, {"pt"}).Width (100);
@@ -48,53 +85,9 @@ Form_Settings_02UserInterface::Form_Settings_02UserInterface (Form_Settings& win
     Toggle ("", &S::uiAutoRedraw2, "On Machine Cmd", 140).Beside (140);
 }
 
-void Form_Settings_02UserInterface::AddScheme()
+void SettingsRows::Menus()
 {
-    Heading ("Colors");
-    Colour ("Main", &S::uiColorMain, true)
-        .OnChange (
-            [this]
-            {
-                matchSchemeTo (settings, juce::Colour (settings.uiColorMain));
-                ShowAll();
-            });
-    Colour ("Background", &S::uiColorBack, true);
-    Colour ("Outline", &S::uiColorOutline, true);
-    Colour ("Text", &S::uiColorText, true);
-    Separator();
-    Text ("Skin", &S::uiColorSkin).Width (369);
-    Button ("@...", [this] { ChooseSkin(); }).Size (30).Beside (374);
-    Separator();
-    Button ("Reset All",
-            [this]
-            {
-                const auto keys = juce::ModifierKeys::getCurrentModifiersRealtime();
-                const bool light = keys.isShiftDown() || keys.isCtrlDown();
-                settings.uiColorSkin[0] = 0;
-                matchSchemeTo (settings, juce::Colour (light ? 0xffececec : 0xff1f2930));
-                matchAllPanels (settings);
-                ShowAll();
-            });
-    Button ("Match Other", [this] { matchAllPanels (settings); }).Beside (120);
-}
-
-void Form_Settings_02UserInterface::ChooseSkin()
-{
-    juce::String extension, filter;
-    const SettingField skin (&S::uiColorSkin);
-    const auto chosen = Globals().commands->ShowFileDialog (
-        FileImage, Globals().GetProfileFolder().getChildFile (skin.row->GetText (settings)), false, extension, filter);
-    if (chosen.isEmpty())
-        return;
-    skin.row->SetText (settings, chosen);
-    ShowAll();
-}
-
-Form_Settings_02UserInterfaceMenu::Form_Settings_02UserInterfaceMenu (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:Menu")
-{
-    Heading ("Colors");
-    MatchButton (matchMenus);
+    ColoursFromScheme (matchMenus);
     Colour ("Title Background", &S::uiMenuColorTitleBack, true);
     Colour ("Title Text", &S::uiMenuColorTitleText);
     Colour ("Background", &S::uiMenuColorBack);
@@ -104,12 +97,10 @@ Form_Settings_02UserInterfaceMenu::Form_Settings_02UserInterfaceMenu (Form_Setti
     Number ("Title Size", &S::uiMenuSize, {16, 64, 1, 1, 64}, {"pt"});
 }
 
-Form_Settings_02UserInterfaceToolbar::Form_Settings_02UserInterfaceToolbar (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:Toolbars")
+void SettingsRows::Toolbars()
 {
     constexpr NumberRange size{16, 250, 1, 1, 42};
-    Heading ("Colors");
-    MatchButton (matchToolbars);
+    ColoursFromScheme (matchToolbars);
     Colour ("Background", &S::uiToolbarColorBack, true);
     Colour ("Button", &S::uiToolbarColorBtn);
     Colour ("Button Active", &S::uiToolbarColorBtnActive);
@@ -126,11 +117,9 @@ Form_Settings_02UserInterfaceToolbar::Form_Settings_02UserInterfaceToolbar (Form
 
 // ---- Panels ----
 
-Form_Settings_02UserInterfacePosition::Form_Settings_02UserInterfacePosition (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:Position")
+void SettingsRows::PositionPanel()
 {
-    Heading ("Colors");
-    MatchButton (matchPositions);
+    ColoursFromScheme (matchPositions);
     Colour ("Background", &S::uiPositionColorBack, true);
     Colour ("Work", &S::uiPositionColorWork);
     Colour ("Machine", &S::uiPositionColorMachine);
@@ -151,7 +140,7 @@ Form_Settings_02UserInterfacePosition::Form_Settings_02UserInterfacePosition (Fo
         auto& axis = Choice ("", {&S::uiPositionAxisOrder, row}, Axes())
                          .Width (70)
                          .Caption (Translated ("Row") + " " + juce::String (row + 1) + ":")
-                         .OnChange ([=] { MoveAxisTo (row); });
+                         .OnChange (Changing ([=] (S& s) { moveAxisTo (s, row); }));
         if (row % 3 != 0)
             axis.Beside (140 * (row % 3));
     }
@@ -163,18 +152,7 @@ Form_Settings_02UserInterfacePosition::Form_Settings_02UserInterfacePosition (Fo
     Options ("Button", &S::uiPositionMachineBtnMode, {"@Disable", "Machine Position"}, 130);
 }
 
-// No axis stands in two rows.
-void Form_Settings_02UserInterfacePosition::MoveAxisTo (int row)
-{
-    auto& order = settings.uiPositionAxisOrder;
-    for (int other = 0; other < 9; ++other)
-        if (other != row && order[other] == order[row])
-            order[other] = -1;
-    ShowAll();
-}
-
-Form_Settings_02UserInterfaceSpeed::Form_Settings_02UserInterfaceSpeed (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:Speed")
+void SettingsRows::SpeedPanel()
 {
     const auto limits = [this] (SettingField lowest, SettingField highest, SettingField step)
     {
@@ -186,8 +164,7 @@ Form_Settings_02UserInterfaceSpeed::Form_Settings_02UserInterfaceSpeed (Form_Set
         Number ("", step, {1, 100, 0.1, 0.1, 100}, percent).Width (100).Beside (280).Caption (Translated ("Step"));
     };
 
-    Heading ("Colors");
-    MatchButton (matchSpeeds);
+    ColoursFromScheme (matchSpeeds);
     Colour ("Background", &S::uiSpeedColorBack, true);
     Colour ("Value", &S::uiSpeedColorValue);
     Colour ("Button", &S::uiSpeedColorBtn);
@@ -208,12 +185,10 @@ Form_Settings_02UserInterfaceSpeed::Form_Settings_02UserInterfaceSpeed (Form_Set
     Options ("Spindle RPM", &S::uiSpindleRPM, {"As Set", "From Index", "From Encoder"});
 }
 
-Form_Settings_02UserInterfaceState::Form_Settings_02UserInterfaceState (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:State")
+void SettingsRows::StatePanel()
 {
     constexpr NumberRange lampSize{20, 60, 1, 1, 1};
-    Heading ("Colors");
-    MatchButton (matchStates);
+    ColoursFromScheme (matchStates);
     Colour ("Background", &S::uiStateColorBack, true);
     Colour ("Value", &S::uiStateColorValue);
     Colour ("Label", &S::uiStateColorLabel);
@@ -234,11 +209,9 @@ Form_Settings_02UserInterfaceState::Form_Settings_02UserInterfaceState (Form_Set
     Text ("Status LEDs", &S::uiStateStatusLEDs);
 }
 
-Form_Settings_02UserInterfaceJog::Form_Settings_02UserInterfaceJog (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:Jog")
+void SettingsRows::JogPanel()
 {
-    Heading ("Colors");
-    MatchButton (matchJogPanel);
+    ColoursFromScheme (matchJogPanel);
     Colour ("Background", &S::uiJogColorBack, true);
     Colour ("Value", &S::uiJogColorValue);
     Colour ("Button", &S::uiJogColorBtn);
@@ -251,19 +224,11 @@ Form_Settings_02UserInterfaceJog::Form_Settings_02UserInterfaceJog (Form_Setting
     Toggle ("", &S::uiJogCrossUV, "UV Cross").Beside (110);
 }
 
-Form_Settings_UserInterfaceGCode::Form_Settings_UserInterfaceGCode (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:GCode")
+void SettingsRows::Code()
 {
     constexpr NumberRange textSize{15, 100, 1, 1, 100};
-    Heading ("Colors");
-    MatchButton (matchCode);
-    Colour ("Background", &S::uiGCodeColorBack, true)
-        .OnChange (
-            [this]
-            {
-                matchCodeToBackground (settings);
-                ShowAll();
-            });
+    ColoursFromScheme (matchCode);
+    Colour ("Background", &S::uiGCodeColorBack, true).OnChange (Changing (matchCodeToBackground));
     Colour ("Line No", &S::uiGCodeColorLineNo);
     Colour ("G Word", &S::uiGCodeColorGWord);
     Colour ("M Word", &S::uiGCodeColorMWord);
@@ -295,11 +260,9 @@ Form_Settings_UserInterfaceGCode::Form_Settings_UserInterfaceGCode (Form_Setting
 
 // ---- Utilities ----
 
-Form_Settings_02UserInterfaceUtils::Form_Settings_02UserInterfaceUtils (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:Utilities")
+void SettingsRows::Utilities()
 {
-    Heading ("Colors");
-    MatchButton (matchUtilities);
+    ColoursFromScheme (matchUtilities);
     Colour ("Background", &S::uiMidColorBack, true);
     Colour ("Text", &S::uiMidColorText);
     Colour ("Button", &S::uiMidColorBtn);
@@ -316,28 +279,21 @@ Form_Settings_02UserInterfaceUtils::Form_Settings_02UserInterfaceUtils (Form_Set
     Toggle ("Error & EStop", &S::uiCntErrEStp, "Enable");
     Separator();
 
-    const auto namesOf = [] (const auto& devices)
+    const auto device = [this] (const char* caption, SettingField field, const auto& devices)
     {
         juce::StringArray names;
         for (int i = 0; i < devices.GetDeviceCount(); ++i)
             names.addIfNotAlreadyThere (devices.GetDeviceName (i));
-        return names;
+        auto owned = std::make_unique<MyComboBox>();
+        auto& box = *owned;
+        box.addItemList (names, 1);
+        box.setText (field.row->GetText (settings), juce::dontSendNotification); // one that is not connected keeps its name
+        Add (caption, std::move (owned))
+            .Width (300)
+            .OnChange ([this, field, &box] { field.row->SetText (settings, box.getText()); });
     };
     Heading ("Midi");
-    Device ("Midi In", &S::midiIn, namesOf (*Globals().midiIn));
+    device ("Midi In", &S::midiIn, *Globals().midiIn);
     Toggle ("", &S::midiInDbg, "Debug").Beside (320);
-    Device ("Midi Out", &S::midiOut, namesOf (*Globals().midiOut));
-}
-
-// One that is not connected keeps its name.
-SettingsPageRow& Form_Settings_02UserInterfaceUtils::Device (const char* caption, SettingField field,
-                                                             const juce::StringArray& names)
-{
-    auto owned = std::make_unique<MyComboBox>();
-    auto& box = *owned;
-    box.addItemList (names, 1);
-    box.setText (field.row->GetText (settings), juce::dontSendNotification);
-    return Add (caption, std::move (owned))
-        .Width (300)
-        .OnChange ([this, field, &box] { field.row->SetText (settings, box.getText()); });
+    device ("Midi Out", &S::midiOut, *Globals().midiOut);
 }

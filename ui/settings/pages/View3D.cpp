@@ -1,25 +1,17 @@
+#include "ui/settings/pages/View3D.h"
 #include "ui/settings/ColourSchemes.h"
-#include "ui/settings/pages/InterfacePages.h"
 
-Form_Settings_02UserInterface3D::Form_Settings_02UserInterface3D (Form_Settings& window)
-    : Form_SettingsBase (window, "Set/User Interface:3D")
+Form_Settings_View3D::Form_Settings_View3D (Form_Settings& window, const char* path) : Form_SettingsBase (window, path)
 {
     AddColours();
     AddProperties();
     AddGeometry();
 }
 
-void Form_Settings_02UserInterface3D::AddColours()
+void Form_Settings_View3D::AddColours()
 {
-    Heading ("Colors");
-    MatchButton (matchView);
-    Colour ("Background", &S::ui3DColorBack)
-        .OnChange (
-            [this]
-            {
-                matchViewToBackground (settings);
-                ShowAll();
-            });
+    ColoursFromScheme (matchView);
+    Colour ("Background", &S::ui3DColorBack).OnChange (Changing (matchViewToBackground));
     Colour ("Axes", &S::ui3DColorAxes);
     Colour ("Grid", &S::ui3DColorGrid);
     Colour ("Limits", &S::ui3DColorLimits);
@@ -46,7 +38,7 @@ void Form_Settings_02UserInterface3D::AddColours()
     Colour ("Wire Skin", &S::ui3DColorWireSkin, true);
 }
 
-void Form_Settings_02UserInterface3D::AddProperties()
+void Form_Settings_View3D::AddProperties()
 {
     constexpr NumberRange share{0, 1, 0.1, 0.1, 1}, size{0, 1000, 0.1, 0.1, 1000};
     Heading ("Properties");
@@ -72,7 +64,7 @@ void Form_Settings_02UserInterface3D::AddProperties()
 
 // ---- Geometry ----
 
-void Form_Settings_02UserInterface3D::AddGeometry()
+void Form_Settings_View3D::AddGeometry()
 {
     constexpr ShownUnit degrees{"", Units::radians.factor};
     Heading ("Geometry");
@@ -120,7 +112,7 @@ void Form_Settings_02UserInterface3D::AddGeometry()
     AddAxisSystem ("UVW", 6);
 }
 
-void Form_Settings_02UserInterface3D::AddAxisSystem (const char* axes, int first)
+void Form_Settings_View3D::AddAxisSystem (const char* axes, int first)
 {
     Label (axes);
     for (int axis = 0; axis < 3; ++axis)
@@ -133,7 +125,7 @@ void Form_Settings_02UserInterface3D::AddAxisSystem (const char* axes, int first
     Point ("Orientation", {&S::ui3DAxisOrientation, first}, {-360, 360, 1, 1, 180}, {"", Units::radians.factor});
 }
 
-void Form_Settings_02UserInterface3D::ApplyPreset (int preset)
+void Form_Settings_View3D::ApplyPreset (int preset)
 {
     constexpr double quarter = juce::MathConstants<double>::halfPi, half = juce::MathConstants<double>::pi;
     struct Preset

@@ -319,6 +319,10 @@ TEST_F (SettingsWindowTest, OnlyAControllerThatCanRunTheMachineIsChosen)
     Edited().connectionPrimaryIP = 7;
     scan.onDoubleClick (found[0]);
     EXPECT_EQ (Edited().connectionPrimaryIP, 7);
+    const auto boxAbove = [] { return juce::Component::getCurrentlyModalComponent (0); };
+    ASSERT_TRUE (Until ([=] { return boxAbove() != Window(); })) << "it tells nothing";
+    boxAbove()->exitModalState (0);
+    ASSERT_TRUE (Until ([=] { return boxAbove() == Window(); }));
     scan.onClick (&found[1]);
     EXPECT_TRUE (Find<MyIPComponent> ("IP:").isVisible());
     scan.onDoubleClick (found[1]);
