@@ -72,6 +72,8 @@ public:
     bool DiscardMoves() override { return Add ({"Discard", -1, 0, 0.0, {}}); }
     bool CmdMove (int, int line, const int32_t* steps, const int16_t*, uint8_t flags, float, float) override
     {
+        if (full || unplugged)
+            return false; // the caller polls then, as it does with a controller whose buffer fills
         if (refusals > 0)
         {
             --refusals;
