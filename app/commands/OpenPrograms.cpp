@@ -190,6 +190,7 @@ void CommandsCls::ProgramLoaded (int value)
             {
                 globals.PrintNewLine (false);
                 globals.Print ("Error in G-Code!", true);
+                globals.Print (Translate ("Tool compensation failed.") + " Line " + juce::String (summary.toolCompErrorLine + 1), true);
                 globals.ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Error in G-Code!"), Translate ("Tool compensation failed."));
             }
             // clang-format on

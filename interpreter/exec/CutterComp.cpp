@@ -10,12 +10,13 @@ namespace Interpreter
 static constexpr double pi = 3.14159265358979323846;
 static constexpr double noTravel = 1e-6;
 static constexpr double noGap = 0.01;
-static constexpr double smallestTurn = 1e-5;
 static constexpr double reversal = pi - 0.02;
+static constexpr double leftStanding = 0.05; // less of a segment is no fault: rounding, and the pieces of a curve
 
 // How far back a corner may reach: the way round a pocket whose mouth is too narrow.
 static constexpr size_t mostHeld = 2000;
 static constexpr double farBehind = 100.0; // tool radii
+static constexpr double besideStart = 10.0;
 
 static PlanePoint EndOf (const MotionCmd::Data& record)
 {
@@ -112,6 +113,8 @@ void CutterCompCls::Accept (Record record)
         return;
     }
     const bool travels = record->IsMove() && (record->IsArc() || (EndOf (*record) - lastIn).Length() >= noTravel);
+    if (travels)
+        SeparateContours (*record);
     if (travels && held.empty())
     {
         // The first move leads from the programmed path to the offset one.
@@ -127,11 +130,29 @@ void CutterCompCls::Accept (Record record)
         held.back().behind.push_back (std::move (record));
 }
 
+/** A rapid move at another height leads from one contour to the next: neither stands in the other's way. */
+void CutterCompCls::SeparateContours (const MotionCmd::Data& next)
+{
+    if (! leadInDone || held.empty())
+        return;
+    const MotionCmd::Data& last = *held.back().record;
+    const bool rapid = next.type == MotionCmd::MoveTraverse, wasRapid = last.type == MotionCmd::MoveTraverse;
+    if (rapid == wasRapid || next.move.endPosition[2] == last.move.endPosition[2])
+        return;
+
+    while (held.size() > (wasRapid ? 1 : 0))
+        EmitFirst();
+    if (rapid)
+        lastIn = lastOut;
+    leadInDone = false;
+}
+
 void CutterCompCls::AddSegment (Record record)
 {
     OffsetPiece path = MakePath (*record);
     if (path.radius < 0.0 && std::abs (path.sweep) > 2.0 * pi - noTravel) // a hole smaller than the tool
     {
+        missedLines.push_back (record->line);
         MakeStraight (*record);
         held.back().behind.push_back (std::move (record));
         return;
@@ -142,6 +163,7 @@ void CutterCompCls::AddSegment (Record record)
         if (held.back().record->IsArc()) // it ends elsewhere now
             MakeStraight (*held.back().record);
         held.back().path = {held.back().path.start, path.start};
+        held.back().isLeadIn = true;
         lastHeading = held.back().path.heading;
     }
     double turn = side * TurnBetween (lastHeading, path.heading);
@@ -150,7 +172,7 @@ void CutterCompCls::AddSegment (Record record)
     if (leadInDone && turn < 0.0)
     {
         const OffsetPiece corner (lastIn, toolRadius, lastHeading + side * 0.5 * pi, side * turn);
-        if (corner.GetLength() > noGap) // a smooth curve has none
+        if (corner.GetLength() > noTravel)
             Add (MakeCornerArc (corner), corner);
     }
     leadInDone = true;
@@ -198,7 +220,7 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
 
 void CutterCompCls::Add (Record record, const OffsetPiece& path)
 {
-    held.push_back ({std::move (record), path, travelled, {}});
+    held.push_back ({std::move (record), path, travelled, {}, false});
     JoinLast();
 }
 
@@ -207,7 +229,10 @@ void CutterCompCls::JoinLast()
 {
     OffsetPiece& last = held.back().path;
     double way = 0.0, lastWay = 0.0;
-    for (size_t i = 0; i + 1 < held.size(); ++i)
+    // A short first segment may leave no room for its corner. Later the contour may cross the way to its start.
+    const Held& front = held.front();
+    const bool startIsFar = front.isLeadIn && travelled - front.travelled > besideStart * toolRadius;
+    for (size_t i = startIsFar ? 1 : 0; i + 1 < held.size(); ++i)
     {
         if (! held[i].path.FindTurn (last, side, way, lastWay))
             continue;
@@ -218,12 +243,23 @@ void CutterCompCls::JoinLast()
     }
 }
 
+/** Whether the tool comes up to the programmed segment there. */
+bool CutterCompCls::Reaches (const Held& segment, Point centre) const
+{
+    const MotionCmd::MoveData& move = segment.record->move;
+    const Point start{move.startPosition[0], move.startPosition[1]};
+    return std::min ((start - centre).Length(), (EndOf (*segment.record) - centre).Length()) < toolRadius + leftStanding;
+}
+
 /** Takes segments out that the tool can't follow. What they do with the other axes is left to the next move. */
 void CutterCompCls::Remove (size_t first, size_t end)
 {
+    const Point turn = held[end].path.start;
     for (; first < end; --end)
     {
         Held gone = std::move (held[first]);
+        if (gone.record->type != MotionCmd::MoveTraverse && ! Reaches (gone, turn))
+            missedLines.push_back (gone.record->line);
         held.erase (held.begin() + (std::ptrdiff_t) first);
         auto& behind = held[first - 1].behind;
         const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
@@ -269,6 +305,10 @@ void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
         return;
     }
 
+    const bool turnsOnly = std::equal (move.startPosition + 2, move.startPosition + 9, move.endPosition + 2);
+    if (path.isArc && path.GetLength() < noGap && turnsOnly) // the corners of a smooth curve: the next move begins here
+        return;
+
     const double gap = (path.start - lastOut).Length();
     if (gap > noGap)
     {
@@ -289,7 +329,7 @@ void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
     lastOut = path.end;
     if (path.GetLength() < noTravel)
     {
-        if (std::equal (move.startPosition + 2, move.startPosition + 9, move.endPosition + 2))
+        if (turnsOnly)
             return;
         MakeStraight (*record);
     }

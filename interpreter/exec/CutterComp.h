@@ -5,6 +5,7 @@
 
 #include <deque>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace Interpreter
@@ -51,6 +52,8 @@ public:
     Point GetLastOut() const { return lastOut; }
     /** Records that wait for the next moves. */
     size_t GetHeldCount() const;
+    /** The lines of the moves, found since the last call, that the tool is too large for. */
+    std::vector<int> TakeMissedLines() { return std::exchange (missedLines, {}); }
 
 private:
     struct Held
@@ -59,14 +62,17 @@ private:
         OffsetPiece path;
         double travelled = 0.0;     // the contour's length up to its end
         std::vector<Record> behind; // what follows it and doesn't move in the plane
+        bool isLeadIn = false;
     };
 
+    void SeparateContours (const MotionCmd::Data& next);
     void AddSegment (Record record);
     OffsetPiece MakePath (const MotionCmd::Data& record) const;
     Record MakeCornerArc (const OffsetPiece& path) const;
     void Add (Record record, const OffsetPiece& path);
     void JoinLast();
     void Remove (size_t first, size_t end);
+    bool Reaches (const Held& segment, Point centre) const;
 
     void ReleaseSettled();
     void EmitFirst();
@@ -83,6 +89,7 @@ private:
     double lastHeading = 0.0; // at that end, full turns counted
     double travelled = 0.0;
     Point lastOut;
+    std::vector<int> missedLines;
 };
 
 } // namespace Interpreter

@@ -125,6 +125,8 @@ void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& pro
 /** On the machine the engine shows the dialog when it comes to this place. Elsewhere the program goes on without asking. */
 int LineParseCls::ShowDialog (const std::string&)
 {
+    if (RefuseWithToolComp ("DLGSHOW") != 0)
+        return 1;
     if (dialog.GetTitle()->empty())
         dialog.SetTitle (dialogTitleDefault);
     if (commandConsumer != nullptr)

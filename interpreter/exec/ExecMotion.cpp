@@ -222,8 +222,8 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
 int LineParseCls::ExecReference()
 {
     const bool first = words.gCodes[GroupMotion] == 280;
-    if (modalState->toolCompMode != 0)
-        return Fail ("ExecCode", "Tool compensation can not be used with %s", first ? "G28" : "G30");
+    if (RefuseWithToolComp (first ? "G28" : "G30") != 0)
+        return 1;
     CountMachineCommand();
     const bool machineCoords = TakeMachineCoords();
 
@@ -249,9 +249,8 @@ int LineParseCls::ExecReference()
 int LineParseCls::ExecProbe()
 {
     const int code = words.gCodes[GroupMotion], probeMode = code == 310 ? 2 : code - 380;
-    if (modalState->toolCompMode != 0)
-        return Fail ("ExecCode", "Tool compensation can not be used with %s",
-                     ("G" + (code == 310 ? std::string ("31") : "38." + std::to_string (probeMode))).c_str());
+    if (RefuseWithToolComp (code == 310 ? "G31" : ("G38." + std::to_string (probeMode)).c_str()) != 0)
+        return 1;
     CountMachineCommand();
     if (! live && skippedProbeLine < 0)
         skippedProbeLine = mainLine;
@@ -330,15 +329,14 @@ int LineParseCls::ExecSynchronised()
 {
     const int code = words.gCodes[GroupMotion];
     CountMachineCommand();
-    const bool machineCoords = TakeMachineCoords();
-    if (UseAxisByIndex() != 0)
+    const bool machineCoords = TakeMachineCoords(), tapping = code == 331;
+    if ((tapping && RefuseWithToolComp ("G33.1") != 0) || UseAxisByIndex() != 0)
         return 1;
 
     MoveEnd end;
     if (FindLineEnd (machineCoords, end) != 0)
         return 1;
 
-    const bool tapping = code == 331;
     LineWord& pitchWord = code == 320 ? words.F : words.K;
     if (! pitchWord.present)
         return Fail ("ExecCode", "Command '%s' without required '%s' word",

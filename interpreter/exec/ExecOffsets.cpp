@@ -28,8 +28,8 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
 
     CutterCompCls& compensation = cmdQueue.GetCompensation();
     if (mode != 0)
-        compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y}, mode == 1 ? 1 : -1,
-                                        diameter);
+        compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y},
+                                        (mode == 1) != IsMirrored() ? 1 : -1, diameter);
     else if (compensation.IsActive())
     {
         // The tool stands where its compensated path has ended.
@@ -42,6 +42,20 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
     modalState->toolCompMode = mode;
     modalState->toolCompDiameter = diameter;
     return 0;
+}
+
+/** Moves wait for the next corner of their contour, so nothing may ask the machine meanwhile or send it elsewhere. */
+int LineParseCls::RefuseWithToolComp (const char* code)
+{
+    return modalState->toolCompMode == 0 ? 0 : Fail ("ExecCode", "Tool compensation can not be used with %s", code);
+}
+
+/** What lies left of the programmed path is then on the right of the machine's. */
+bool LineParseCls::IsMirrored() const
+{
+    const auto place = [this] (double x, double y) { return modalState->ToMachine (POSITION (VECTOR (x, y, 0.0))); };
+    const POSITION origin = place (0.0, 0.0), x = place (1.0, 0.0) - origin, y = place (0.0, 1.0) - origin;
+    return x.X * y.Y < x.Y * y.X;
 }
 
 int LineParseCls::ExecToolComp()
@@ -219,7 +233,7 @@ int LineParseCls::Set_AxisScaleXYZ (const VECTOR& centre, const VECTOR& factors)
     modalState->scaleCentreXYZ = centre;
     modalState->scaleXYZ = factors;
     RecomputeWorkPosition();
-    return 0;
+    return modalState->toolCompMode == 0 ? 0 : Cmd_ToolCompensation (modalState->toolCompMode, modalState->toolCompDiameter);
 }
 
 int LineParseCls::Set_AxisScaleUVW (const VECTOR& centre, const VECTOR& factors)

@@ -212,6 +212,8 @@ int LineParseCls::Cmd_OutputPWMRC (int pin, double r)
 
 int LineParseCls::QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount)
 {
+    if (replyCount != 0 && RefuseWithToolComp (("M" + std::to_string (words.mCodes[MGroupInOut])).c_str()) != 0)
+        return 1;
     if (commandConsumer == nullptr)
         return 0;
     CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);

@@ -65,8 +65,8 @@ int LineParseCls::ExecG10()
     static const char* const together = "Words '%s' and '%s' can not be used at same time";
     static const char* const missing = "Command '%s' without required '%s' word";
 
-    if (modalState->toolCompMode != 0)
-        return Fail ("ExecCode", "Tool compensation can not be used with %s", "G10");
+    if (RefuseWithToolComp ("G10") != 0)
+        return 1;
 
     const int kind = ToInteger (words.L.value);
     if (kind == 3)
@@ -187,7 +187,11 @@ int LineParseCls::ExecPositionDeclaration()
         return 1;
 
     if (HasAxisWords())
+    {
+        if (RefuseWithToolComp ("G9") != 0)
+            return 1;
         Set_MachinePosition (AxisWordsInMM());
+    }
     else
         Cmd_Synchronize (true);
     ClearLetters ("XYZABCUVWEH");

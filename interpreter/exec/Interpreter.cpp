@@ -185,6 +185,9 @@ int InterpreterCls::DrawReadyRecords (int result, bool draw, LineEndsCls* lineEn
         parser.cmdQueue.GetCompensation().FinishCompensation();
     if (result != InterpContinue && result != InterpEnd)
         return result;
+    for (const int line : parser.cmdQueue.GetCompensation().TakeMissedLines())
+        if (parser.toolCompErrors++ == 0)
+            parser.toolCompErrorLine = line;
 
     while (const MotionCmd::Data* record = parser.FrontCommand())
     {

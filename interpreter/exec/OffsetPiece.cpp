@@ -18,11 +18,17 @@ static double Dot (PlanePoint a, PlanePoint b)
     return a.x * b.x + a.y * b.y;
 }
 
+OffsetPiece::OffsetPiece (PlanePoint from, PlanePoint to) : start (from), end (to), heading ((to - from).Angle())
+{
+    wholeLength = GetLength();
+}
+
 OffsetPiece::OffsetPiece (PlanePoint centre, double arcRadius, double fromAngle, double signedSweep)
     : start (centre + PlanePoint::AtAngle (fromAngle, arcRadius)),
       end (centre + PlanePoint::AtAngle (fromAngle + signedSweep, arcRadius)), isArc (true), center (centre), radius (arcRadius),
       startAngle (fromAngle), sweep (signedSweep), heading (fromAngle + std::copysign (0.5 * pi, signedSweep))
 {
+    wholeLength = GetLength();
 }
 
 double OffsetPiece::GetLength() const
@@ -36,6 +42,13 @@ PlanePoint OffsetPiece::GetDirection (PlanePoint place) const
         isArc ? PlanePoint{center.y - place.y, place.x - center.x} * (sweep < 0.0 ? -1.0 : 1.0) : end - start;
     const double length = along.Length();
     return length > 0.0 ? along * (1.0 / length) : along;
+}
+
+/** Most pieces are: it must be quick to tell. */
+bool OffsetPiece::IsFarFrom (const OffsetPiece& other) const
+{
+    const double reach = wholeLength + other.wholeLength + tolerance;
+    return std::abs (other.start.x - start.x) > reach || std::abs (other.start.y - start.y) > reach;
 }
 
 /** The places where the whole lines and circles of two pieces meet, at most two. */
@@ -99,11 +112,9 @@ double OffsetPiece::HeadingAt (double way) const
 
 bool OffsetPiece::FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const
 {
-    if (radius < 0.0 || later.radius < 0.0)
+    if (radius < 0.0 || later.radius < 0.0 || IsFarFrom (later))
         return false;
     const double length = GetLength(), laterLength = later.GetLength();
-    if ((later.start - start).Length() > length + laterLength + tolerance)
-        return false;
 
     PlanePoint places[2];
     bool found = false;

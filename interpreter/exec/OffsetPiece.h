@@ -26,7 +26,7 @@ class OffsetPiece
 {
 public:
     OffsetPiece() = default;
-    OffsetPiece (PlanePoint from, PlanePoint to) : start (from), end (to), heading ((to - from).Angle()) {}
+    OffsetPiece (PlanePoint from, PlanePoint to);
     OffsetPiece (PlanePoint centre, double arcRadius, double fromAngle, double signedSweep);
 
     double GetLength() const;
@@ -51,9 +51,12 @@ public:
     double heading = 0.0; // direction at the start
 
 private:
+    bool IsFarFrom (const OffsetPiece& other) const;
     int FindMeetings (const OffsetPiece& other, PlanePoint* places) const;
     double HeadingAt (double way) const;
     double WayTo (PlanePoint place, bool lastPass) const;
+
+    double wholeLength = 0.0; // before it was cut
 };
 
 } // namespace Interpreter

@@ -172,6 +172,7 @@ void LineParseCls::Reset (bool full)
     highestMainLine = 0;
     limitReached = false;
     linesRead = restartCount = gotoCount = loopLimitHits = toolCompErrors = 0;
+    toolCompErrorLine = -1;
 }
 
 std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const

@@ -325,6 +325,8 @@ public:
     int ExecBlending();
     int ExecToolOffset();
     int ExecToolComp();
+    int RefuseWithToolComp (const char* code);
+    bool IsMirrored() const;
     int ExecWorkOffset();
     int ExecAxisOffset();
     int ExecScale();
@@ -420,7 +422,7 @@ public:
     CmdQueueCls cmdQueue;
     int moveCounter = 0;
     int cmdsSincePause = 0;
-    int toolCompErrors = 0;
+    int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first
     int toolpathColour = 0; // ARGB, 0 = the consumer's default
     std::string dialogTitleDefault, programDescriptionCopy;
 

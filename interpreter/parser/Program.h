@@ -38,6 +38,7 @@ struct ProgramSummary
     int lineLimitCount = 0; // lines parsed when a line or time limit ended the pass, else 0
     int loopLimitCount = 0;
     int toolCompErrors = 0;
+    int toolCompErrorLine = -1; // the first
     double loadSeconds = 0.0;
 
     ProgramSummary();

@@ -319,8 +319,12 @@ std::string judge (unsigned seed, std::string& program)
     program = word ("F100 G1 X", (first.start + normal * (radius + 1.0)).real()) +
               word (" Y", (right ? -1.0 : 1.0) * (first.start + normal * (radius + 1.0)).imag()) +
               word (right ? "\nG42.1 D" : "\nG41.1 D", 2.0 * radius) + "\n" + code (mirrored ({normal, first.start}));
-    for (const Piece& piece : contour)
-        program += code (mirrored (piece));
+    for (int lap = maker.Chance (0.3) ? 0 : 1; lap < 2; ++lap)
+    {
+        program += lap == 0 ? "G1 Z-1\n" : "G1 Z-2\n";
+        for (const Piece& piece : contour)
+            program += code (mirrored (piece));
+    }
     program += "G40\n";
 
     ProgramRunner runner;

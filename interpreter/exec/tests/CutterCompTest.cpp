@@ -119,6 +119,13 @@ TEST (CutterComp, RunsBesideThePath)
         {"G41.1 D6\nG1 X10\nX20\nG41.1 D6.2\nX30\nY10\nG40", "X1000 Y300,X2000,Y310,X2690,Y1000,"},
         // Straight down before the contour.
         {"G0 Z5\nG41.1 D2\nG1 Z-1\nX10 Y10\nY20\nG40", "Z500,Z-100,X900 Y1000,Y2000,"},
+        // Mirrored: the tool stays on its side of the part.
+        {"G51 I-1\nG41.1 D2\nG1 X10 Y10\nY20\nX20\nG40", "X-900 Y1000,Y2000,arc X-1000 Y2100,X-2000,"},
+        // Above the part to the next contour, whose way back crosses that line.
+        {"G0 Z5\nG42.1 D2\nG0 X10 Y0\nG1 Z-1\nY9\nG0 Z5\nG0 X20 Y0\nG1 Z-1\nY9\nX30\nY0\nX20\nG0 Z5\nG0 X15 Y-9\nG40",
+         "Z500,X1100,Z-100,Y900,Z500,X2100 Y0,Z-100,Y800,X2900,Y100,X2000,Z500,X1500 Y-900,"},
+        {"G0 Z5\nG41.1 D2\nG0 X50 Y0\nG1 Z-1\nY20\nX40\nY-20\nX20\nY20\nG40",
+         "Z500,X4900,Z-100,Y1900,X4100,Y-2000,arc X4000 Y-2100,X2000,arc X1900 Y-2000,Y2000,"},
         // A slot narrower than the tool stays closed.
         {"G42.1 D4\nG1 X10 Y0\nX20\nY-5\nX21\nY0\nX30\nG40",
          "X1000 Y-200,X1800,Y-500,arc X2000 Y-700,X2100,arc X2300 Y-500,Y-200,X3000,"},
@@ -156,12 +163,46 @@ TEST (CutterComp, EndsWithItsRun)
     }
 }
 
-TEST (CutterComp, KeepsAwayFromTheToolChanger)
+/** Moves wait for the next corner: nothing may ask the machine for a value before they are done, or send it elsewhere. */
+TEST (CutterComp, RefusesWhatNeedsTheMachine)
 {
-    ProgramRunner runner;
-    runner.services.mCodeScripts[6] = "G53 G0 X100";
-    EXPECT_EQ (runner.Run ("F100 G41.1 D2\nG1 X10\nX20\nT2 M6\nX30\nG40"), 1);
-    EXPECT_EQ (runner.Error(), "Tool compensation can not be used with M6");
+    for (const auto& [line, code] : {std::pair ("T2 M6", "M6"),
+                                     {"G28", "G28"},
+                                     {"G38.2 X30", "G38.2"},
+                                     {"G10 L2 P1 X1", "G10"},
+                                     {"G9 X0", "G9"},
+                                     {"G33.1 Z-5 K1", "G33.1"},
+                                     {"M65 Q1 E1 R10 D1", "M65"},
+                                     {"(dlgname,A)(dlg,b)(dlgshow)", "DLGSHOW"}})
+    {
+        ProgramRunner runner;
+        runner.services.mCodeScripts[6] = "G53 G0 X100";
+        EXPECT_EQ (runner.Run (std::string ("F100 G41.1 D2\nG1 X10\nX20\n") + line + "\nG1 X30\nG40"), 1) << line;
+        EXPECT_EQ (runner.Error(), std::string ("Tool compensation can not be used with ") + code);
+    }
+}
+
+TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
+{
+    const struct
+    {
+        const char* program;
+        int count, line;
+    } cases[] = {
+        {"G42.1 D4\nG1 X10 Y10\nY20\nX20\nY10\nG40", 0, -1},              // sharp corners
+        {"G42.1 D4\nG1 X10 Y10\nY20\nG2 X12 Y22 R2\nG1 X20\nG40", 0, -1}, // a fillet of the tool's radius
+        {"G42.1 D4\nG1 X10 Y10\nY20\nG2 X11 Y21 R1\nG1 X20\nG40", 1, 3},  // a smaller one
+        {"G42.1 D4\nG1 X10 Y0\nX20\nY-5\nX21\nY0\nX30\nG40", 0, -1},      // round a rib
+        {"G41.1 D4\nG1 X10 Y0\nX20\nY-5\nX21\nY0\nX30\nG40", 1, 4},       // a slot narrower than the tool
+        {"G41.1 D4\nG1 X10 Y0\nG3 I-1\nG40", 1, 2},                       // a hole
+    };
+    for (const auto& c : cases)
+    {
+        ProgramRunner runner;
+        ASSERT_EQ (runner.Preview (std::string ("F100 ") + c.program), -1) << c.program;
+        EXPECT_EQ (runner.interpreter.GetParser().toolCompErrors, c.count) << c.program;
+        EXPECT_EQ (runner.interpreter.GetParser().toolCompErrorLine, c.line) << c.program;
+    }
 }
 
 TEST (CutterComp, ALoopBetweenTwoMovesDoesNotFillTheMemory)
