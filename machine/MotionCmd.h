@@ -231,6 +231,7 @@ struct CommentData
     static constexpr int maxText = 1024;
 
     int32_t commentKind;
+    bool inches; // the program's units, for numbers in the text
     char text[maxText]; // always terminated
 };
 

@@ -136,6 +136,7 @@ public:
     void PushTransformUndo (const Interpreter::TransformCls* transform = nullptr);
     bool PopTransformUndo();
     int GetTransformUndoCount() const;
+    void RedrawTransformed(); // when the settings want it
     void PanViewTo (const VECTOR& point, const VECTOR& offset);
     void CenterViewOnPosition();
     void CenterViewOnProgram();
@@ -407,7 +408,6 @@ private:
     void ImportEnded (int result);
     void ExportEnded (int result);
     void ShowRecentFiles();
-    void RedrawTransformed();
     void CopyAxes (int kind); // 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
     bool StartRange (int first, int last);
     void ApplyProgramSettings (const SettingsStruct* previous);

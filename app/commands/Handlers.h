@@ -10,10 +10,13 @@ bool showAbout();
 bool editControllerParameters();
 bool showSettings();
 bool editToolTable();
+bool transformProgram();
 bool shiftProgram();
 bool scaleProgram();
 bool rotateProgram();
 bool mirrorProgram();
+bool fitProgram();
+bool warpProgram();
 
 // Rows of ImportFormats.cpp: they ask for options first.
 bool importDxf (const juce::File& file, const juce::String&);

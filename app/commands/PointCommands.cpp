@@ -1,7 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/FileTypes.h"
+#include "app/commands/Places.h"
 #include "app/core/Globals.h"
-#include "core/Vector.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 
@@ -39,16 +39,10 @@ bool CommandsCls::machine_PointsLoad()
     if (! file.existsAsFile())
         return false;
     lastPointFile = file;
-    Poly loaded;
-    if (loaded.LoadFromFile (file.getFullPathName().toStdString()) == 0)
-    {
-        Globals().PostWarning (Translate ("The file holds no points!") + "\n" + file.getFullPathName());
-        return false;
-    }
-    const std::lock_guard<std::mutex> guard (program().pointsLock);
-    program().points.Clear();
-    loaded.CopyTo (program().points);
-    return true;
+    if (program().LoadPoints (file.getFullPathName().toStdString()))
+        return true;
+    Globals().PostWarning (Translate ("The file holds no points!") + "\n" + file.getFullPathName());
+    return false;
 }
 
 bool CommandsCls::SavePoints (FileTypeEnum type, juce::File& last,
@@ -72,7 +66,7 @@ bool CommandsCls::SavePoints (FileTypeEnum type, juce::File& last,
 bool CommandsCls::machine_PointsSave()
 {
     return SavePoints (FilePoints, lastPointFile,
-                       [] (const Poly& points, const std::string& path) { return points.SaveToFile (path); });
+                       [] (const Poly&, const std::string& path) { return program().SavePoints (path); });
 }
 
 bool CommandsCls::machine_PointsSaveStl()
@@ -90,7 +84,7 @@ bool CommandsCls::machine_PointsToOutput()
     if (IsEditGesture() || ! Globals().uiUp)
         return false;
     Poly points;
-    copyPoints (points);
+    program().CopyPointsForDisplay (points);
     juce::StringArray lines;
     points.ToStringArray (lines);
     for (const auto& line : lines)
@@ -115,12 +109,5 @@ bool CommandsCls::machine_PointsAddFromPosition()
 
 bool CommandsCls::machine_PointsAddFromCamera()
 {
-    if (IsEditGesture() || ! Globals().uiUp)
-        return false;
-    auto position = Globals().machineState->GetMotorPosition();
-    double offset[3] = {};
-    interpolateAtZ (Settings().cameraOffset1, Settings().cameraOffset2, offset, position.Z);
-    position.X += offset[0];
-    position.Y += offset[1];
-    return addPoint (position);
+    return ! IsEditGesture() && Globals().uiUp && addPoint (cameraPosition());
 }

@@ -51,7 +51,7 @@ const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommand
         {"pointssave,", Command::Text, 17, "saves it as a file"},
         {"pointsload,", Command::Text, 18, "loads it"},
         {"pointsshapes", Command::Exact, 19, "adds the points of the shapes (G06)"},
-        {"point,", Command::Text, 13, "adds a point such as X1 Y2"},
+        {"point,", Command::Text, 13, "adds a point such as X1 Y2, in the program's units"},
         {"pointpos", Command::Exact, 14, "adds the position of the machine"},
         {"point", Command::Prefix, 15, "adds the last probed position"},
         {"py,", Command::Text, 20, "runs Python"},
@@ -114,6 +114,7 @@ void LineParseCls::QueueComment (int kind, const std::string& argument)
         return;
     CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Comment, mainLine);
     record->comment.commentKind = kind;
+    record->comment.inches = modalState->units == UnitsInches;
     argument.copy (record->comment.text, MotionCmd::CommentData::maxText - 1);
     constexpr int toMdiLine = 6, expression = 26;
     record->needsStop = kind == toMdiLine || (kind == expression && Kestrovan::ExpressionUtils::ParsedText (argument).MayWait());

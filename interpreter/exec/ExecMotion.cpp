@@ -195,7 +195,8 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
         std::vector<POSITION> points{modalState->machinePosition};
         POSITION flatStart = modalState->machinePosition;
         flatStart.Z -= oldWarp;
-        const double step = std::max (services.GetSettings().warpResolution, flatStart.DistanceXY (flatEnd) / maxWarpPieces);
+        const double resolution = services.GetSettings().warpResolution;
+        const double step = resolution > 0.0 ? std::max (resolution, flatStart.DistanceXY (flatEnd) / maxWarpPieces) : 0.0;
         modalState->warpPoints.SplitMove (points, flatStart, flatEnd, ! rapid, modalState->warpOffset, step);
         end = flatEnd;
         end.Z += modalState->warpOffset;

@@ -93,6 +93,34 @@ POSITION ProgramCls::ToWork (const POSITION& machine) const
     return state.MachineToWork (machine, true, true, true, height);
 }
 
+void ProgramCls::CopyPointsForDisplay (Kestrovan::Poly& copy)
+{
+    {
+        const std::lock_guard guard (pointsLock);
+        points.CopyTo (copy);
+    }
+    copy.MultiplyAxes (POSITION::One().MmToInch (services.GetSettings().units == 1), 0.0);
+}
+
+int ProgramCls::SavePoints (const std::string& path)
+{
+    Kestrovan::Poly copy;
+    CopyPointsForDisplay (copy);
+    return copy.SaveToFile (path);
+}
+
+bool ProgramCls::LoadPoints (const std::string& path)
+{
+    Kestrovan::Poly loaded;
+    if (loaded.LoadFromFile (path) == 0)
+        return false;
+    loaded.MultiplyAxes (POSITION::One().InchToMm (services.GetSettings().units == 1), 0.0);
+    const std::lock_guard guard (pointsLock);
+    points.Clear();
+    loaded.CopyTo (points);
+    return true;
+}
+
 bool ProgramCls::Clear()
 {
     if (! IsFree())

@@ -85,6 +85,11 @@ public:
     /** The program's coordinates of a place of the machine, with the measured surface below it. Any thread. */
     POSITION ToWork (const POSITION& machine) const;
 
+    // The measured points, for any thread. Files and the output window have them in the units of the display.
+    void CopyPointsForDisplay (Kestrovan::Poly& copy);
+    int SavePoints (const std::string& path);  // how many
+    bool LoadPoints (const std::string& path); // those of before stay when there are none in the file
+
     void LoadTables (const std::wstring& profileFolder) { state.LoadTables (profileFolder); }
     void SaveTables() { state.SaveTables(); }
 
@@ -118,7 +123,7 @@ public:
     std::atomic<bool> loaded{false};
     ProgramSummary summary;
     bool progressKnown = true;
-    Kestrovan::Poly points; // measured by programs
+    Kestrovan::Poly points; // measured by programs, in millimetres
     std::mutex pointsLock;  // guards points
 
 private:

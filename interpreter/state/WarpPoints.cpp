@@ -120,7 +120,7 @@ void WarpPointsCls::SplitMove (std::vector<POSITION>& pieces, const POSITION& st
                                double& endOffset, double step) const
 {
     endOffset = 0.0;
-    if (! IsValid() || ! (step > 0.0))
+    if (! IsValid())
     {
         pieces.push_back (end);
         return;
@@ -132,7 +132,7 @@ void WarpPointsCls::SplitMove (std::vector<POSITION>& pieces, const POSITION& st
         pieces.push_back (point.AddZ (offset));
     };
     const double distance = start.DistanceXY (end);
-    if (split && start.IsValid() && distance > step)
+    if (split && step > 0.0 && start.IsValid() && distance > step)
     {
         const int count = (int) std::min (std::round (distance / step), 1e6);
         double offset = 0.0;

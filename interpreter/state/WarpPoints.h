@@ -23,8 +23,8 @@ public:
     bool GetZOffset (const VECTOR& at, double& offset) const;
 
     /**
-        Appends the pieces of a straight move, each raised by the height at its end. endOffset: the correction at the end of
-        the move.
+        Appends the pieces of a straight move, each raised by the height at its end; a step of 0 leaves it in one piece.
+        endOffset: the correction at the end of the move.
     */
     void SplitMove (std::vector<POSITION>& pieces, const POSITION& start, const POSITION& end, bool split, double& endOffset,
                     double step) const;

@@ -66,7 +66,7 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
             synchronise();
             program.state.namedValues.Clear();
             break;
-        case 13: AddPoint (parsePoint (text)); break;
+        case 13: AddPoint (parsePoint (text).InchToMm (record.comment.inches)); break;
         case 14: AddPoint (machine.GetMotorPosition()); break;
         case 15: AddPoint (machine.IsProbeValid() ? machine.GetProbePosition() : POSITION::Invalid()); break;
         case 16:
@@ -166,16 +166,20 @@ void MotionEngineCls::AddPoint (const POSITION& position)
 void MotionEngineCls::ChangePoints (int kind, const char* text)
 {
     auto& program = services.GetProgram();
-    const auto path = getFile (text).getFullPathName().toStdString();
     if (kind == 17)
-        GetOutputFile (text);
-    const std::lock_guard<std::mutex> guard (program.pointsLock);
-    switch (kind)
+        program.SavePoints (GetOutputFile (text).getFullPathName().toStdString());
+    else if (kind == 18)
     {
-        case 16: program.points.Clear(); break;
-        case 17: program.points.SaveToFile (path); break;
-        case 18: program.points.LoadFromFile (path); break;
-        default: program.state.shapes.AppendAllTo (&program.points); break;
+        if (! program.LoadPoints (getFile (text).getFullPathName().toStdString()))
+            Print ("|!The file holds no points: " + std::string (text));
+    }
+    else
+    {
+        const std::lock_guard<std::mutex> guard (program.pointsLock);
+        if (kind == 16)
+            program.points.Clear();
+        else
+            program.state.shapes.AppendAllTo (&program.points);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "ui/dialogs/CoordDialog.h"
 
+#include "app/commands/Places.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
@@ -20,12 +21,6 @@ enum Source
 POSITION toDisplay (const POSITION& mm)
 {
     return mm.MmToInch (Settings().units == 1);
-}
-
-POSITION selectedPosition()
-{
-    POSITION selected = Globals().program->state.GetServices()->GetWindowValues().selectedPosition;
-    return selected.HasAnyValid() ? selected.FillInvalid (Globals().machineState->GetMotorPosition()) : selected;
 }
 
 // In work coordinates
@@ -57,7 +52,7 @@ POSITION positionOf (int source)
         }
         case ProgramExtents: return toDisplay (programCorner (false));
         case ProgramCentre: return toDisplay ((programCorner (false) + programCorner (true)) / 2.0);
-        case SelectedLine: return toDisplay (selectedPosition());
+        case SelectedLine: return toDisplay (selectedLinePosition());
         default: return POSITION::Invalid();
     }
 }
@@ -92,7 +87,7 @@ Comp_Coord::Comp_Coord (const juce::String& name, bool withRotation)
     {
         offer (ProgramExtents, "G-Code Extents");
         offer (ProgramCentre, "G-Code Center");
-        if (selectedPosition().IsValid())
+        if (selectedLinePosition().IsValid())
             offer (SelectedLine, "G-Code Line");
     }
     source.SetListener (this);

@@ -1,21 +1,13 @@
 #include "ui/dialogs/StepDialogs.h"
 
-#include "app/commands/CommandTable.h"
 #include "app/commands/Commands.h"
-#include "app/commands/Handlers.h"
+#include "app/commands/Places.h"
 #include "app/core/Globals.h"
-#include "core/Vector.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
-#include "ui/widgets/DialogHost.h"
 
 namespace
 {
-bool isAllowed()
-{
-    return CommandConditions (*Globals().commands).uiIdle;
-}
-
 // The machine's place of the program's zero point, before the transformation.
 POSITION zeroPoint (const Interpreter::ModalStateCls& state)
 {
@@ -30,12 +22,7 @@ juce::String axisCaption (size_t axis)
 
 // ---- What all have in common ----
 
-Comp_Step::Comp_Step (const juce::String& name, int left) : Comp_WithButtons (true, true), fieldsLeft (left)
-{
-    setName (name);
-    title = Translate ("Dlg" + name + "/" + name);
-    startTimerHz (10);
-}
+Comp_Step::Comp_Step (const juce::String& name, int left) : Comp_Transforming (name, true), fieldsLeft (left) {}
 
 void Comp_Step::AddField (MyBaseComp& field, juce::Component& component, const juce::String& caption)
 {
@@ -65,22 +52,6 @@ void Comp_Step::ResizedContent (juce::Rectangle<int> area)
     }
 }
 
-void Comp_Step::timerCallback()
-{
-    okButton.setEnabled (isAllowed());
-}
-
-void Comp_Step::buttonClicked (juce::Button* button)
-{
-    if (button != &okButton || isAllowed())
-        Comp_WithButtons::buttonClicked (button);
-}
-
-bool Comp_Step::keyPressed (const juce::KeyPress& key, juce::Component* origin)
-{
-    return (key.isKeyCode (juce::KeyPress::returnKey) && ! isAllowed()) || Comp_WithButtons::keyPressed (key, origin);
-}
-
 void Comp_Step::OnOK()
 {
     Globals().commands->PushTransformUndo();
@@ -99,16 +70,6 @@ void Comp_Step::OnOK()
 
 namespace
 {
-POSITION cameraPosition()
-{
-    POSITION position = Globals().machineState->GetMotorPosition();
-    double offset[3] = {};
-    interpolateAtZ (Settings().cameraOffset1, Settings().cameraOffset2, offset, position.Z);
-    position.X += offset[0];
-    position.Y += offset[1];
-    return position;
-}
-
 // What the items of "Copy From" bring together, all in machine coordinates.
 enum Place
 {
@@ -152,11 +113,7 @@ POSITION positionOf (Place place)
                 return POSITION::Invalid();
             return place == Extents ? summary.minAll : (summary.minAll + summary.maxAll) / 2.0;
         }
-        case SelectedLine:
-        {
-            POSITION selected = state.GetServices()->GetWindowValues().selectedPosition;
-            return selected.HasAnyValid() ? selected.FillInvalid (globals.machineState->GetMotorPosition()) : selected;
-        }
+        case SelectedLine: return selectedLinePosition();
         case ProgramZero:
         {
             const std::lock_guard<Interpreter::StateLock> guard (state.lock);
@@ -185,11 +142,11 @@ Comp_Shift::Comp_Shift() : Comp_Step ("Shift", 95)
         shift[i].SetRange (-100000, 100000, 0.0001, 1, 100, std::numeric_limits<double>::quiet_NaN());
         AddSlider (shift[i], axisCaption (i), displayUnitsText(), 0.0);
     }
-    AddField (source, source, Translate ("DlgShift/Copy From") + ":");
+    AddField (source, source, Text ("Copy From") + ":");
     int id = 1;
-    source.addItem (Translate ("DlgShift/Zero"), id);
+    source.addItem (Text ("Zero"), id);
     for (const auto& item : shiftSources)
-        source.addItem (Translate (juce::String ("DlgShift/") + item.text), ++id);
+        source.addItem (Text (item.text), ++id);
     setSize (310, 223);
 }
 
@@ -238,8 +195,7 @@ Comp_Rotate::Comp_Rotate() : Comp_Step ("Rotate", 90)
     for (size_t i = 0; i < 3; ++i)
     {
         angles[i].SetRange (-360, 360, 0.001, 1, 180, std::numeric_limits<double>::quiet_NaN());
-        AddSlider (angles[i], Translate (juce::String ("DlgRotate/") + planes[i] + " Plane") + ":",
-                   juce::String::charToString (0xB0), 0.0);
+        AddSlider (angles[i], Text (juce::String (planes[i]) + " Plane") + ":", juce::String::charToString (0xB0), 0.0);
     }
     setSize (290, 180);
 }
@@ -262,37 +218,4 @@ Comp_Mirror::Comp_Mirror() : Comp_Step ("Mirror", 60)
 bool Comp_Mirror::AddStep (Interpreter::TransformCls& transform) const
 {
     return transform.Mirror (axes[0].GetState (0), axes[1].GetState (0), axes[2].GetState (0));
-}
-
-// ---- Commands ----
-
-namespace
-{
-juce::Component::SafePointer<MyDocumentWindow> openStep; // one at a time
-
-template <class Panel>
-bool show()
-{
-    if (openStep != nullptr || ! isAllowed())
-        return false;
-    openStep = openWindow (new Panel);
-    return true;
-}
-}
-
-bool Handlers::shiftProgram()
-{
-    return show<Comp_Shift>();
-}
-bool Handlers::scaleProgram()
-{
-    return show<Comp_Scale>();
-}
-bool Handlers::rotateProgram()
-{
-    return show<Comp_Rotate>();
-}
-bool Handlers::mirrorProgram()
-{
-    return show<Comp_Mirror>();
 }

@@ -1,18 +1,13 @@
 #pragma once
 
-#include "interpreter/state/Transform.h"
-#include "ui/widgets/Panels.h"
+#include "ui/dialogs/TransformDialog.h"
 #include "ui/widgets/Sliders.h"
 
-// Adds one step to the transformation of the program, about the program's zero point. The dialog stays beside the main window;
-// while anything runs its button is grey, as the run would go on with another matrix.
-class Comp_Step : public Comp_WithButtons, protected MyBaseComp::Listener, private juce::Timer
+// Adds one step to the transformation of the program, about the program's zero point.
+class Comp_Step : public Comp_Transforming
 {
 public:
     void OnOK() override;
-    void buttonClicked (juce::Button* button) override;
-    bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override;
-    using Comp_WithButtons::keyPressed;
     void ResizedContent (juce::Rectangle<int> area) override;
 
 protected:
@@ -25,8 +20,6 @@ protected:
     virtual bool AddStep (Interpreter::TransformCls& transform) const = 0;
 
 private:
-    void timerCallback() override;
-
     const int fieldsLeft;
     std::vector<juce::Component*> fields;
 };

@@ -5,6 +5,7 @@
 #include "app/core/StateManager.h"
 #include "interpreter/parser/Program.h"
 #include "ui/dialogs/PasswordDialog.h"
+#include "ui/dialogs/WarpDialog.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Icons.h"
@@ -253,6 +254,11 @@ bool MainWindow::IsMDIFocused() const
 void MainWindow::ProgramChanged (bool loaded)
 {
     Globals().listing->UpdateProgram (loaded);
+}
+
+bool MainWindow::IsBlockingWindowOpen() const
+{
+    return form->GetToolWindows().AreSettingsOpen() || Comp_Warp::IsOpen();
 }
 
 int MainWindow::GetSelectedRowCount() const

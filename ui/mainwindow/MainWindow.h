@@ -63,7 +63,7 @@ public:
     void ProgramCompleted() override { form->ProgramCompleted(); }
     int GetSelectedRowCount() const override;
     POSITION GetSelectedPosition() const override;
-    bool IsBlockingWindowOpen() const override { return form->GetToolWindows().AreSettingsOpen(); }
+    bool IsBlockingWindowOpen() const override;
     void UpdateLogPane() override { form->GetLayout().GetMid().GetMidTab().LogChanged(); }
 
 private:

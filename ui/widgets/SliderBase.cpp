@@ -258,7 +258,7 @@ void MySliderBase::SetRange (double newMinimum, double newMaximum, double newInt
     dragRange = newDragRange != 0 ? newDragRange : maximum - minimum;
     defaultValue = newDefaultValue;
     decimals = decimalsOf (interval);
-    SetValue (GetValue());
+    Apply (GetValue());
     ShowValueText();
 }
 
@@ -289,6 +289,7 @@ bool MySliderBase::Apply (double candidate)
 
 void MySliderBase::SetValue (double newValue)
 {
+    exactValue = newValue;
     Apply (newValue);
 }
 
@@ -306,7 +307,7 @@ void MySliderBase::SetValueNotify (juce::NotificationType notification, double n
 void MySliderBase::valueChanged (juce::Value& changed)
 {
     if (changed.refersToSameSourceAs (value))
-        SetValue (GetValue());
+        Apply (GetValue());
 }
 
 double MySliderBase::GetValueFromText (const juce::String& text)

@@ -28,6 +28,8 @@ public:
     void SetValue (double newValue); // silent
     void SetValueNotify (juce::NotificationType notification, double newValue);
     double GetValue() const { return value.getValue(); }
+    // What SetValue was given, neither rounded nor limited, until the user changes it: an untouched field changes nothing.
+    double GetExactValue() const { return Constrain (exactValue) == GetValue() ? exactValue : GetValue(); }
     juce::Value& GetValueObject() { return value; }
 
     virtual double GetValueFromText (const juce::String& text);
@@ -98,7 +100,7 @@ private:
     bool notifyOnRelease = false;
     bool allowExpressions;
     juce::Value value;
-    double lastValue = 0;
+    double lastValue = 0, exactValue = 0;
     double maximum = 10, minimum = 0, interval = 0, step = 1, dragRange = 0;
     int decimals = 7;
     double defaultValue;

@@ -44,5 +44,15 @@ TEST_F (RunningApplication, PointsAreCollectedSavedAndLoaded)
     answer = folder.file ("points.csv");
     EXPECT_TRUE (Run (load));
     EXPECT_EQ (points.GetCount(), 2);
+
+    // A file is in the units of the display, the list is not.
+    Settings().units = 1;
+    answer = folder.write ("inches.csv", "X1 Y2 A3\n");
+    EXPECT_TRUE (Run (load));
+    EXPECT_NEAR (points.GetPosition (0).Y, 50.8, 1e-9);
+    EXPECT_EQ (points.GetPosition (0).A, 3);
+    answer = folder.file ("saved.csv");
+    EXPECT_TRUE (Run (save));
+    EXPECT_EQ (TempFolder::read (answer), "X1.000000 Y2.000000 A3.000000 \n");
     fileDialog = dialog;
 }

@@ -221,6 +221,14 @@ TEST (Program, FollowsAMeasuredSurface)
     EXPECT_DOUBLE_EQ (moves[0].move.endPosition[2], 0.2);
     EXPECT_DOUBLE_EQ (moves[4].move.endPosition[2], 1.0);
     EXPECT_DOUBLE_EQ (moves.back().move.endPosition[2], 2.5);
+
+    // Resolution 0: moves stay whole, their ends and plunges follow the surface all the same.
+    runner.services.settings.warpResolution = 0.0;
+    ASSERT_EQ (runner.Run ("G1 F100 X10 Y10 Z1\nZ0"), -1) << runner.errors.GetText (true);
+    const auto whole = runner.machine.OfType (MotionCmd::MoveLine);
+    ASSERT_EQ (whole.size(), 2u);
+    EXPECT_DOUBLE_EQ (whole[0].move.endPosition[2], 4.0);
+    EXPECT_DOUBLE_EQ (whole[1].move.endPosition[2], 3.0);
 }
 
 TEST (Program, SendsBytesInTheOrderOfEachBus)

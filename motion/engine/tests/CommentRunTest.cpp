@@ -112,13 +112,15 @@ TEST_F (CommentRunTest, ALogReplacesNoFileOfTheUser)
 
 TEST_F (CommentRunTest, PointsAreKeptInOrder)
 {
-    ASSERT_TRUE (world.Run ("G21 G90 G0 X4\n(pointsclear)\n(point,Z0X10 Y-2.5 Q7)\n(pointpos)\n(point)\nM2"));
+    ASSERT_TRUE (world.Run ("G21 G90 G0 X4\n(pointsclear)\n(point,Z0X10 Y-2.5 Q7)\n(pointpos)\n(point)\nG20 (point,Y2 B2)\nG21\nM2"));
     ASSERT_TRUE (world.WaitForEnd());
     auto& points = world.program.points;
-    ASSERT_EQ (points.GetCount(), 3);
+    ASSERT_EQ (points.GetCount(), 4);
     EXPECT_EQ (points.GetPosition (0).Y, -2.5);
     EXPECT_EQ (points.GetPosition (0).X, 10.0); // no hexadecimal Z
     EXPECT_TRUE (std::isnan (points.GetPosition (0).A));
     EXPECT_NEAR (points.GetPosition (1).X, 4.0, 0.011);
     EXPECT_TRUE (points.GetPosition (2).IsAllNaN());
+    EXPECT_NEAR (points.GetPosition (3).Y, 50.8, 1e-9) << "millimetres, whatever the program's units";
+    EXPECT_EQ (points.GetPosition (3).B, 2.0);
 }

@@ -1,0 +1,22 @@
+#include "app/commands/Places.h"
+
+#include "app/core/Globals.h"
+#include "core/Vector.h"
+#include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
+
+POSITION cameraPosition()
+{
+    POSITION position = Globals().machineState->GetMotorPosition();
+    double offset[3] = {};
+    interpolateAtZ (Settings().cameraOffset1, Settings().cameraOffset2, offset, position.Z);
+    position.X += offset[0];
+    position.Y += offset[1];
+    return position;
+}
+
+POSITION selectedLinePosition()
+{
+    POSITION selected = Globals().program->state.GetServices()->GetWindowValues().selectedPosition;
+    return selected.HasAnyValid() ? selected.FillInvalid (Globals().machineState->GetMotorPosition()) : selected;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/Position.h"
+
+// Places that several commands and windows offer, in machine coordinates and millimetres.
+
+// Where the camera looks while the machine stands as it does.
+POSITION cameraPosition();
+
+// The tool at the end of the selected line: an axis that the program has not named by then stays where it is. Invalid without
+// a known place.
+POSITION selectedLinePosition();
