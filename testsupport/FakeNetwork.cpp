@@ -1,7 +1,6 @@
 #include "testsupport/FakeNetwork.h"
 
-#include "devices/link/Payload.h"
-
+#include <cstring>
 #include <netinet/in.h>
 #include <poll.h>
 #include <stdexcept>
@@ -28,15 +27,36 @@ static int bindSocket (int type, uint32_t ip, int port)
     return handle;
 }
 
-FakeNetwork::FakeNetwork (FakeDevice& fakeDevice, int wantedPort) : device (fakeDevice)
+static std::vector<uint8_t> askController (FakeDevice& device, const std::vector<uint8_t>& request)
 {
-    listener = bindSocket (SOCK_STREAM, address, wantedPort);
+    CtrlFrame frame;
+    if (request.size() != sizeof (frame))
+        return {};
+    std::memcpy (&frame, request.data(), sizeof (frame));
+    const auto answer = device.Answer (frame);
+    if (! answer)
+        return {};
+    const auto* bytes = reinterpret_cast<const uint8_t*> (&*answer);
+    return {bytes, bytes + sizeof (frame)};
+}
+
+FakeNetwork::FakeNetwork (FakeDevice& device, int wantedPort)
+    : FakeNetwork (
+          sizeof (CtrlFrame), [&device] (const std::vector<uint8_t>& request) { return askController (device, request); },
+          address, wantedPort)
+{
+}
+
+FakeNetwork::FakeNetwork (size_t sizeOfFrames, FrameAnswerer answerer, uint32_t ip, int wantedPort)
+    : frameSize (sizeOfFrames), answerOf (std::move (answerer))
+{
+    listener = bindSocket (SOCK_STREAM, ip, wantedPort);
     sockaddr_in bound{};
     socklen_t length = sizeof (bound);
     getsockname (listener, reinterpret_cast<sockaddr*> (&bound), &length);
     port = ntohs (bound.sin_port);
     listen (listener, 1);
-    datagrams = bindSocket (SOCK_DGRAM, address, port);
+    datagrams = bindSocket (SOCK_DGRAM, ip, port);
     foreigner = bindSocket (SOCK_DGRAM, address + 0x01000000, 0); // 127.0.0.2
     thread = std::thread ([this] { Run(); });
 }
@@ -81,45 +101,58 @@ bool FakeNetwork::Happens (int oneIn)
 
 void FakeNetwork::AnswerDatagram()
 {
-    CtrlFrame request;
+    std::vector<uint8_t> request (sizeof (CtrlFrame)); // nobody sends more
     sockaddr_in sender{};
     socklen_t length = sizeof (sender);
-    const auto size = recvfrom (datagrams, &request, sizeof (request), 0, reinterpret_cast<sockaddr*> (&sender), &length);
-    if (size != sizeof (request) || Happens (faults.lostRequests))
+    const auto size = recvfrom (datagrams, request.data(), request.size(), 0, reinterpret_cast<sockaddr*> (&sender), &length);
+    request.resize (size_t (std::max<ssize_t> (size, 0)));
+    if (Happens (faults.lostRequests))
         return;
-    auto answer = device.Answer (request);
-    if (! answer || Happens (faults.lostAnswers))
+    auto answer = answerOf (request);
+    if (answer.empty() || Happens (faults.lostAnswers))
         return;
 
     const auto send = [&] (int from, size_t bytes)
-    { sendto (from, &*answer, bytes, 0, reinterpret_cast<const sockaddr*> (&sender), sizeof (sender)); };
+    { sendto (from, answer.data(), bytes, 0, reinterpret_cast<const sockaddr*> (&sender), sizeof (sender)); };
     if (faults.foreignSender)
     {
-        const auto honest = *answer;
-        std::fill_n (answer->payload + 12, 36, uint8_t (0x55));
-        send (foreigner, sizeof (CtrlFrame));
+        const auto honest = answer;
+        std::fill_n (answer.begin() + 20, 36, uint8_t (0x55));
+        send (foreigner, answer.size());
         answer = honest;
     }
     if (Happens (faults.shortAnswers))
-        send (datagrams, 100);
+        send (datagrams, answer.size() / 2);
     if (Happens (faults.damagedAnswers))
     {
-        ++answer->checksum;
-        send (datagrams, sizeof (CtrlFrame));
-        --answer->checksum;
+        constexpr size_t checksum = 7;
+        ++answer[checksum];
+        send (datagrams, answer.size());
+        --answer[checksum];
     }
     if (Happens (faults.lateAnswers))
         std::this_thread::sleep_for (std::chrono::milliseconds (40));
-    send (datagrams, sizeof (CtrlFrame));
+    send (datagrams, answer.size());
     if (Happens (faults.repeatedAnswers))
-        send (datagrams, sizeof (CtrlFrame));
+        send (datagrams, answer.size());
 }
 
 bool FakeNetwork::AnswerStream()
 {
-    CtrlFrame request;
-    if (recv (stream, &request, sizeof (request), MSG_WAITALL) != sizeof (request))
+    std::vector<uint8_t> request (frameSize);
+    if (recv (stream, request.data(), request.size(), MSG_WAITALL) != ssize_t (request.size()))
         return false;
-    const auto answer = device.Answer (request);
-    return ! answer || send (stream, &*answer, sizeof (*answer), MSG_NOSIGNAL) == sizeof (*answer);
+    const auto answer = answerOf (request);
+    const auto send = [&] (size_t from, size_t to)
+    { return ::send (stream, answer.data() + from, to - from, MSG_NOSIGNAL) == ssize_t (to - from); };
+    if (answer.empty())
+        return true;
+    const size_t first = Happens (faults.shortAnswers) ? answer.size() / 2 : 0;
+    if (first > 0)
+    {
+        if (! send (0, first))
+            return false;
+        std::this_thread::sleep_for (std::chrono::milliseconds (5));
+    }
+    return send (first, answer.size());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "devices/link/CtrlFrame.h"
+#include "devices/link/FrameSocket.h"
 
 #include <array>
 #include <functional>
@@ -31,12 +32,7 @@ public:
         Again, // not this time
         Never
     };
-    enum class Got
-    {
-        Frame, // in the context's Response
-        Nothing,
-        Broken // nothing will come for this request
-    };
+    using Got = Reception; // a frame is in the context's Response
 
     virtual ~CtrlLink() = default;
     virtual int GetMaxSends() const = 0;

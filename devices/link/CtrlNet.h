@@ -2,14 +2,11 @@
 
 #include "devices/link/CtrlContext.h"
 
-#include <netinet/in.h>
-
 /** A controller on the network. */
 class CtrlNetLink : public CtrlLink
 {
 public:
-    CtrlNetLink (int socketHandle, const sockaddr_in& deviceAddress, bool isDatagram);
-    ~CtrlNetLink() override;
+    explicit CtrlNetLink (std::unique_ptr<FrameSocket> openSocket) : socket (std::move (openSocket)) {}
 
     int GetMaxSends() const override { return 12; }
     double GetPatience (const CtrlContext& context, int send) const override;
@@ -17,11 +14,5 @@ public:
     Got Receive (CtrlContext& context, double waitMs) override;
 
 private:
-    const int socket;
-    const sockaddr_in address;
-    const bool datagram; // else a stream
-    size_t filled = 0;   // bytes of a frame that the stream has delivered so far
+    const std::unique_ptr<FrameSocket> socket;
 };
-
-/** Null when the device can't be reached. */
-std::unique_ptr<CtrlNetLink> ctrlNetLinkOpen (uint32_t address, int port, bool datagram);

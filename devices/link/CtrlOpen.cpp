@@ -29,14 +29,14 @@ static std::unique_ptr<CtrlContext> connect (int type, uint32_t serial, uint32_t
     }
     if (type != CtrlContext::Udp && type != CtrlContext::Tcp)
         return nullptr;
-    auto link = ctrlNetLinkOpen (address, port, type == CtrlContext::Udp);
-    if (link == nullptr)
+    auto socket = FrameSocket::Open (address, port, type == CtrlContext::Udp);
+    if (socket == nullptr)
         return nullptr;
     auto context = std::make_unique<CtrlContext>();
     context->Type = type;
     context->SubType = CtrlUnidentified;
     context->Serial = serial;
-    context->Link = std::move (link);
+    context->Link = std::make_unique<CtrlNetLink> (std::move (socket));
     return context;
 }
 

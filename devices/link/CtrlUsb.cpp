@@ -1,6 +1,7 @@
 #include "devices/link/CtrlUsb.h"
 
 #include "devices/link/DeviceIdentity.h"
+#include "devices/link/UsbDevices.h"
 
 #include <algorithm>
 #include <cmath>
@@ -66,16 +67,6 @@ bool looksLikeController (libusb_device* device, uint16_t vendorId, uint16_t pro
     return fits;
 }
 
-std::string readSerialText (libusb_device* device, libusb_device_handle* handle)
-{
-    libusb_device_descriptor descriptor;
-    unsigned char text[128];
-    const int length = libusb_get_device_descriptor (device, &descriptor) != 0
-                           ? -1
-                           : libusb_get_string_descriptor_ascii (handle, descriptor.iSerialNumber, text, sizeof (text));
-    return length > 0 ? std::string (text, text + length) : std::string();
-}
-
 /** The text of the configuration, in which a device hides who it is. */
 bool readIdentity (libusb_device* device, libusb_device_handle* handle, DeviceIdentity::Block& block)
 {
@@ -97,7 +88,7 @@ bool readIdentity (libusb_device* device, libusb_device_handle* handle, DeviceId
 bool identify (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
 {
     DeviceIdentity::Block block{};
-    const auto text = readSerialText (device, handle);
+    const auto text = usbSerialText (device, handle);
     const auto* prefix = findPrefix (text);
     if (prefix == nullptr || ! readIdentity (device, handle, block))
         return false;
@@ -122,30 +113,23 @@ std::unique_ptr<CtrlUsbLink>
 findDevice (uint16_t vendorId, uint16_t productId,
             const std::function<Choice (libusb_device*, libusb_device_handle*, CtrlUsbDevice&)>& choose)
 {
-    if (libusb_init (nullptr) != 0)
-        return nullptr;
-    libusb_device** devices = nullptr;
-    const auto count = libusb_get_device_list (nullptr, &devices);
     std::unique_ptr<CtrlUsbLink> link;
-    auto choice = Choice::Skip;
-    for (ssize_t i = 0; i < count && choice == Choice::Skip; ++i)
-    {
-        libusb_device_handle* handle = nullptr;
-        if (! looksLikeController (devices[i], vendorId, productId) || libusb_open (devices[i], &handle) != 0)
-            continue;
-        CtrlUsbDevice found;
-        found.bus = libusb_get_bus_number (devices[i]);
-        const int depth = libusb_get_port_numbers (devices[i], found.ports.data(), (int) found.ports.size());
-        choice = choose (devices[i], handle, found);
-        if (choice == Choice::Take && depth > 0 && libusb_claim_interface (handle, 0) == 0)
-            link = std::make_unique<CtrlUsbLink> (handle, found);
-        else
-            libusb_close (handle);
-    }
-    if (count >= 0)
-        libusb_free_device_list (devices, 1);
-    if (link == nullptr)
-        libusb_exit (nullptr); // else the link keeps the library
+    usbVisit (
+        [&] (libusb_device* device)
+        {
+            libusb_device_handle* handle = nullptr;
+            if (! looksLikeController (device, vendorId, productId) || libusb_open (device, &handle) != 0)
+                return false;
+            CtrlUsbDevice found;
+            found.bus = libusb_get_bus_number (device);
+            const int depth = libusb_get_port_numbers (device, found.ports.data(), (int) found.ports.size());
+            const auto choice = choose (device, handle, found);
+            if (choice == Choice::Take && depth > 0 && libusb_claim_interface (handle, 0) == 0)
+                link = std::make_unique<CtrlUsbLink> (handle, found);
+            else
+                libusb_close (handle);
+            return choice != Choice::Skip;
+        });
     return link;
 }
 }
@@ -155,7 +139,7 @@ std::unique_ptr<CtrlUsbLink> ctrlFindUsbDevice (uint32_t serial)
     return findDevice (DeviceIdentity::vendorId, DeviceIdentity::productId,
                        [serial] (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
                        {
-                           const auto text = readSerialText (device, handle);
+                           const auto text = usbSerialText (device, handle);
                            const auto* prefix = findPrefix (text);
                            if (prefix == nullptr || prefix->byId)
                                return Choice::Skip;
@@ -185,7 +169,10 @@ std::unique_ptr<CtrlUsbLink> ctrlFindUsbDeviceById (uint16_t vendorId, uint16_t 
                        });
 }
 
-CtrlUsbLink::CtrlUsbLink (libusb_device_handle* openHandle, const CtrlUsbDevice& found) : device (found), handle (openHandle) {}
+CtrlUsbLink::CtrlUsbLink (libusb_device_handle* openHandle, const CtrlUsbDevice& found) : device (found), handle (openHandle)
+{
+    libusb_init (nullptr); // it must outlive the handle
+}
 
 CtrlUsbLink::~CtrlUsbLink()
 {

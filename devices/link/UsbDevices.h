@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+struct libusb_device;
+struct libusb_device_handle;
+
+/** Goes through all that is plugged in, until `visit` returns true. Who keeps a device open must keep the library as well. */
+void usbVisit (const std::function<bool (libusb_device*)>& visit);
+/** Empty when it tells none. */
+std::string usbSerialText (libusb_device* device, libusb_device_handle* handle);
