@@ -18,8 +18,6 @@ ControllerKestrovan::ControllerKestrovan (ControllerServices& s, IOGroupList gro
 ControllerKestrovan::~ControllerKestrovan()
 {
     services.GetStatus().Reset();
-    for (auto& event : events)
-        event.second->signal();
 }
 
 // ---- Connection ----
@@ -85,21 +83,6 @@ bool ControllerKestrovan::Poll (int minIntervalMs)
     if (heldMoves.count > 0 && now - lastHeldTime > longestHold && link->Status.FreeSlots > 0)
         FlushMoves();
     return link != nullptr;
-}
-
-juce::WaitableEvent* ControllerKestrovan::GetEvent (int key)
-{
-    const auto found = events.find (key);
-    return found != events.end() ? found->second.get() : nullptr;
-}
-
-juce::WaitableEvent* ControllerKestrovan::CreateEvent (int key)
-{
-    auto& event = events[key];
-    if (event == nullptr)
-        event = std::make_unique<juce::WaitableEvent>();
-    event->reset();
-    return event.get();
 }
 
 // ---- Exchanges ----

@@ -1,11 +1,11 @@
 #pragma once
 
+#include "devices/drivers/DeviceEvents.h"
 #include "devices/drivers/IOGroups.h"
 #include "devices/drivers/MpgSpeed.h"
 #include "devices/link/CtrlRequests.h"
 
 #include <array>
-#include <map>
 
 /**
     The maker's controllers, on USB or the network. Their answers carry the state of the whole machine, which goes to the
@@ -28,8 +28,8 @@ public:
     bool Poll (int minIntervalMs) override;
     bool IsOpen() override { return link != nullptr; }
 
-    juce::WaitableEvent* GetEvent (int key) override;
-    juce::WaitableEvent* CreateEvent (int key) override;
+    juce::WaitableEvent* GetEvent (int key) override { return events.Get (key); }
+    juce::WaitableEvent* CreateEvent (int key) override { return events.Create (key); }
 
     int GetIOGroupCount() override { return (int) ioGroups.size(); }
     bool GetIONames (int group, IONameTable* table) override { return getIONames (ioGroups, group, table); }
@@ -112,7 +112,7 @@ private:
     std::unique_ptr<CtrlContext> link;
     double lastStatusTime = 0.0; // ms
     MpgSpeed mpgSpeed;
-    std::map<int, std::unique_ptr<juce::WaitableEvent>> events;
+    DeviceEvents events;
 
     // What the device was given last, in steps.
     std::array<int64_t, 9> lastSteps{};

@@ -119,6 +119,11 @@ int getIOValues (const IOGroupList& groups, ControllerServices& services, int gr
                     out.Add (status.outputs >> i & 1u);
             }
             break;
+        case IOGroup::OutputsAndPwm:
+            out.AddBits (status.outputs, group.bits);
+            for (int i = 0; i < status.pwmCount; ++i)
+                out.Add ((int32_t) status.pwm[i].duty, status.pwmKind);
+            break;
         case IOGroup::Pwm:
             for (const int channel : {0, 1, 5})
                 out.Add ((int32_t) status.pwm[channel].duty, status.pwmKind);

@@ -11,6 +11,7 @@ struct IOGroup
     {
         State,
         Outputs,
+        OutputsAndPwm, // all that the model has, one after the other
         Pwm,
         Inputs,
         Limits,
