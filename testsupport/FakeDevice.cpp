@@ -105,6 +105,7 @@ bool FakeDevice::Execute (const CtrlFrame& frame, CtrlFrame& answer)
             return putValue (answer, 0, config), true;
         case CtrlCommand::EStop: SetEStop (frame.p2 == estopOn); break;
         case CtrlCommand::Run:
+            tripped = false;
             if (frame.p2 == runAbort)
             {
                 queue.clear();
@@ -164,6 +165,8 @@ void FakeDevice::SetEStop (bool on)
 
 bool FakeDevice::Queue (const CtrlFrame& frame)
 {
+    if (tripped && frame.command == Move)
+        return true;
     if (queue.size() >= bufferSize - 1)
         return false;
     Slot slot{frame, {}};
@@ -295,6 +298,7 @@ int FakeDevice::CheckContact (const std::array<int64_t, 9>& before)
 void FakeDevice::Trip (bool probe)
 {
     queue.clear();
+    tripped = true;
     lastSpeed = 0;
     eventPending = true;
     eventTold = false;

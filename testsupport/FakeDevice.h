@@ -113,6 +113,7 @@ private:
 
     int lastId = -1;
     bool answerLost = false; // the last answer did not arrive, and its news must be told again
+    bool tripped = false;    // moves that are still on their way are dropped until the next run
     bool eventPending = false, eventTold = false;
     int handwheel = 0, handwheelTold = 0;
     std::deque<CtrlStatusExt> news;
