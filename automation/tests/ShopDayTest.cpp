@@ -8,7 +8,10 @@
 class ShopDay : public testing::Test
 {
 protected:
-    ShopDay() { setenv ("TMPDIR", program.folder.path().c_str(), 1); }
+    explicit ShopDay (const juce::String& settings = {}) : program (settings)
+    {
+        setenv ("TMPDIR", program.folder.path().c_str(), 1);
+    }
     ~ShopDay() override { unsetenv ("TMPDIR"); }
 
     // clang-format off
@@ -123,4 +126,78 @@ TEST_F (ShopDay, IsDrivenFromOutside)
     Move ("G43 H2");
     EXPECT_TRUE (UntilNear ("posworkz", tip + 12.5));
     Exit();
+}
+
+// The same machine by mouse and keys alone; the other program only looks on.
+class Operator : public ShopDay
+{
+protected:
+    struct Place
+    {
+        int x, y;
+    };
+    // In the window below, which has no title bar of its own.
+    static constexpr Place open{79, 49}, start{122, 49}, stop{163, 49}, pause{204, 49}, setXYZero{29, 309}, secondLine{1150, 103},
+        programMenu{182, 14}, edit{195, 74}, editorText{800, 500}, upload{578, 383};
+
+    Operator() : ShopDay ("<displayX>0</displayX><displayY>0</displayY><displayW>1280</displayW><displayH>800</displayH>")
+    {
+        Run ("openbox >/dev/null 2>&1 &");
+    }
+
+    static bool Run (const std::string& command) { return std::system (command.c_str()) == 0; }
+    static bool Keys (const std::string& keys) { return Run ("xdotool " + keys); }
+    // A moment between two clicks, or they are a double click.
+    static bool Click (Place place)
+    {
+        return Keys ("mousemove " + std::to_string (place.x) + ' ' + std::to_string (place.y) + " sleep 0.5 click 1 sleep 0.2");
+    }
+    // Again until it had its effect: a window that has just come up can miss a click.
+    static bool ClickUntil (Place place, const std::string& request, const std::string& reply = "1")
+    {
+        return waitUntil ([&] { return Click (place) && waitUntil ([&] { return Ask (request) == reply; }, 3); });
+    }
+};
+
+TEST_F (Operator, OpensJogsRunsHaltsStopsAndEdits)
+{
+    const auto file = program.folder.write ("part.nc", "G21 G90\nG1 X5 F3000\n(msg,Clamp it)\nG1 X10\nM0\nG1 X300 F600\nM30\n");
+    ASSERT_TRUE (Until ("isopenenabled"));
+    ASSERT_TRUE (waitUntil ([] { return Click (open) && Keys ("sleep 1 search --onlyvisible --name '^Open$' >/dev/null"); }));
+    // The first Return takes the name, the second one the file.
+    ASSERT_TRUE (Keys ("type " + file));
+    ASSERT_TRUE (waitUntil ([] { return Keys ("key Return sleep 0.5") && Ask ("linecount") == "7"; }));
+    ASSERT_TRUE (Until ("isstartenabled"));
+
+    // Jogs with the listing selected, and takes the place as zero.
+    ASSERT_TRUE (Click (secondLine));
+    EXPECT_TRUE (waitUntil (
+        [] { return Keys ("keydown ctrl keydown Right sleep 0.4 keyup Right keyup ctrl") && Number ("posmotorx") > 0.1; }));
+    ASSERT_TRUE (Until ("isidle"));
+    const double place = Number ("posmotorx");
+    EXPECT_TRUE (ClickUntil (setXYZero, "posworkx", "0.000000"));
+    EXPECT_EQ (Number ("posmotorx"), place);
+
+    // Runs: a message, a halt, a pause in a cut, a stop.
+    ASSERT_TRUE (ClickUntil (start, "isidle", "0"));
+    ASSERT_TRUE (Until ("linenum", "2"));
+    ASSERT_TRUE (waitUntil ([] { return Keys ("key Return sleep 0.5") && Ask ("linenum") == "4"; }));
+    EXPECT_TRUE (UntilNear ("posworkx", 10) && Until ("ispause"));
+    ASSERT_TRUE (ClickUntil (start, "ispause", "0"));
+    EXPECT_TRUE (UntilBeyond ("posworkx", 12));
+    ASSERT_TRUE (ClickUntil (pause, "ispause"));
+    const double halted = Number ("posworkx");
+    ASSERT_TRUE (ClickUntil (pause, "ispause", "0"));
+    EXPECT_TRUE (UntilBeyond ("posworkx", halted + 2));
+    ASSERT_TRUE (Click (stop));
+    EXPECT_TRUE (Until ("isidle"));
+    EXPECT_LT (Number ("posworkx"), 290);
+
+    // Writes another program and runs that.
+    ASSERT_TRUE (Click (programMenu) && Click (edit) && Click (editorText));
+    ASSERT_TRUE (Keys ("key ctrl+a") && Keys ("type 'G90 G1 X7 F3000'"));
+    EXPECT_TRUE (ClickUntil (upload, "linecount"));
+    ASSERT_TRUE (Until ("isstartenabled"));
+    ASSERT_TRUE (Click (start));
+    EXPECT_TRUE (UntilNear ("posworkx", 7));
 }

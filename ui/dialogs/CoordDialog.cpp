@@ -122,15 +122,6 @@ void Comp_Coord::OnOK()
     globals.coordRotationEnabled = GetCheckBox (rotation).GetState (0);
 }
 
-bool Comp_Coord::OnKey (const juce::KeyPress& key, juce::Component*)
-{
-    auto* toggle = dynamic_cast<juce::ToggleButton*> (juce::Component::getCurrentlyFocusedComponent());
-    if (toggle == nullptr || ! key.isKeyCode (juce::KeyPress::spaceKey))
-        return false;
-    toggle->setToggleState (! toggle->getToggleState(), juce::dontSendNotification);
-    return true;
-}
-
 void Comp_Coord::ResizedContent (juce::Rectangle<int> area)
 {
     constexpr int left = 80, width = 150, height = 22, gap = 11;

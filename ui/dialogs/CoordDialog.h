@@ -17,7 +17,6 @@ public:
     void SetPosition (const POSITION& position); // in display units; nothing when an axis has no value
 
     void OnOK() override;
-    bool OnKey (const juce::KeyPress& key, juce::Component* origin) override;
     void ResizedContent (juce::Rectangle<int> area) override;
 
 private:

@@ -70,7 +70,6 @@ private:
     void UpdateMenus();
     void RestorePlacement();
     void MakeIcon();
-    void PlaceTitleBar();
     void buttonClicked (juce::Button* button) override;
     void closeButtonPressed() override;
     void activeWindowStatusChanged() override;
