@@ -39,7 +39,8 @@ bool CommandsCls::machine_CoordDialog (CommandID id)
 
     const auto* parent = GetCommand (GetCommand (id)->parentId);
     const auto title = parent != nullptr ? parent->displayName.trimCharactersAtEnd (" .") : juce::String();
-    auto* dialog = new Comp_Coord (title, id == coordinateSystemTo || id == coordinateSystemOffsetTo);
+    auto* dialog = new Comp_Coord (title, id == coordinateSystemTo || id == coordinateSystemOffsetTo,
+                                   id == machinePositionTo || id == coordinateSystemOffsetTo);
     const auto [position, rotation] = valuesNow (id);
     dialog->SetPosition (position);
     dialog->GetSlider (Comp_Coord::rotation).SetValue (rotation);

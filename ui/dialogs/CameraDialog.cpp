@@ -40,7 +40,7 @@ Comp_CamOffset::Comp_CamOffset() : Comp_WithButtons (false, false)
 void Comp_CamOffset::OnOK()
 {
     for (size_t i = 0; i < fields.size(); ++i)
-        valueOf (i) = displayUnitsToMm (fields[i].GetValue());
+        valueOf (i) = displayUnitsToMm (fields[i].GetExactValue());
 }
 
 void Comp_CamOffset::ResizedContent (juce::Rectangle<int> area)

@@ -23,7 +23,7 @@ POSITION toDisplay (const POSITION& mm)
     return mm.MmToInch (Settings().units == 1);
 }
 
-// In work coordinates
+// In machine coordinates
 POSITION programCorner (bool upper)
 {
     Interpreter::ProgramSummary summary;
@@ -31,14 +31,15 @@ POSITION programCorner (bool upper)
     int lines;
     if (! Globals().program->GetResults (summary, size, lines))
         return POSITION::Invalid();
-    auto& state = Globals().program->state;
-    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    return state.ToWork (upper ? summary.maxFeed : summary.minFeed);
+    return upper ? summary.maxFeed : summary.minFeed;
 }
 
-POSITION positionOf (int source)
+// For the display. Places of the program are given in the coordinates that the dialog asks for.
+POSITION positionOf (int source, bool onMachine)
 {
     auto& machine = *Globals().machineState;
+    const auto ofProgram = [onMachine] (const POSITION& place)
+    { return toDisplay (onMachine ? place : Globals().program->ToWork (place)); };
     switch (source)
     {
         case Zero: return POSITION::Zero();
@@ -50,16 +51,16 @@ POSITION positionOf (int source)
             const std::lock_guard<Interpreter::StateLock> guard (state.lock);
             return toDisplay (state.workOffset);
         }
-        case ProgramExtents: return toDisplay (programCorner (false));
-        case ProgramCentre: return toDisplay ((programCorner (false) + programCorner (true)) / 2.0);
-        case SelectedLine: return toDisplay (selectedLinePosition());
+        case ProgramExtents: return ofProgram (programCorner (false));
+        case ProgramCentre: return ofProgram ((programCorner (false) + programCorner (true)) / 2.0);
+        case SelectedLine: return ofProgram (selectedLinePosition());
         default: return POSITION::Invalid();
     }
 }
 }
 
-Comp_Coord::Comp_Coord (const juce::String& name, bool withRotation)
-    : Comp_WithButtons (false, false), rowCount (withRotation ? 10 : 9)
+Comp_Coord::Comp_Coord (const juce::String& name, bool withRotation, bool onMachine)
+    : Comp_WithButtons (false, false), rowCount (withRotation ? 10 : 9), onMachine (onMachine)
 {
     setName (name);
     title = name;
@@ -105,7 +106,7 @@ void Comp_Coord::SetPosition (const POSITION& position)
 void Comp_Coord::IntValueChanged (MyBaseComp* field, int id)
 {
     if (field == &source)
-        SetPosition (positionOf (id));
+        SetPosition (positionOf (id, onMachine));
 }
 
 void Comp_Coord::OnOK()

@@ -10,7 +10,8 @@ class Comp_Coord : public Comp_WithButtons, private MyBaseComp::Listener
 public:
     static constexpr int rotation = 9; // its row, behind those of the axes
 
-    Comp_Coord (const juce::String& title, bool withRotation);
+    // onMachine: it asks for machine coordinates instead of the program's.
+    Comp_Coord (const juce::String& title, bool withRotation, bool onMachine);
 
     MySlider& GetSlider (int row) { return rows[size_t (row)].value; } // in display units
     MyRadioButton& GetCheckBox (int row) { return rows[size_t (row)].given; }
@@ -18,6 +19,8 @@ public:
 
     void OnOK() override;
     void ResizedContent (juce::Rectangle<int> area) override;
+
+    MyComboBox source; // "Copy From"
 
 private:
     struct Row
@@ -30,6 +33,6 @@ private:
     void DoubleValueChanged (MyBaseComp*, double) override { source.SetSelectedId (0); } // the same source copies again
 
     std::array<Row, rotation + 1> rows;
-    MyComboBox source;
     const int rowCount;
+    const bool onMachine;
 };

@@ -56,7 +56,7 @@ Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
         offsets[group].SetValues (0, 0, 0);
     }
     rotation.SetCaption (text ("Rotation") + ":");
-    rotation.SetRange (0, 10000, 0.001, 0.1, 50, 0);
+    rotation.SetRange (-10000, 10000, 0.001, 0.1, 50, 0);
     rotation.SetValue (0);
 
     for (juce::Component* part : std::initializer_list<juce::Component*>{
@@ -75,48 +75,72 @@ Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
 
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    LoadFromTable (state.coordSysTable);
+    LoadFromTable (state.coordSysTable, false);
     ShowItem (-1);
     setSize (leastWidth, leastHeight);
 }
 
-void Comp_CoordSys::LoadFromTable (const CoordSysTable& table)
+void Comp_CoordSys::LoadFromTable (const CoordSysTable& table, bool imported)
 {
+    for (const auto& item : items)
+        replaced.push_back (item.now.number);
     items.clear();
     auto place = table.Begin();
     for (const CoordSysTableEntry* record; table.Next (place, record);)
         if (record->number > 0)
-            items.push_back (*record);
+        {
+            items.push_back ({*record, imported ? CoordSysTableEntry() : *record});
+            if (imported)
+                replaced.push_back (record->number);
+        }
     list.deselectAllRows();
     list.updateContent();
     list.repaint();
 }
 
+// Of a system that was changed here only what is different: the rest may have been set meanwhile.
+static void takeChanges (CoordSysTableEntry& record, const CoordSysTableEntry& now, const CoordSysTableEntry& before)
+{
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (! juce::approximatelyEqual (now.offsets.values[axis], before.offsets.values[axis]))
+            record.offsets.values[axis] = now.offsets.values[axis];
+    if (now.rotation != before.rotation)
+        record.rotation = now.rotation;
+    if (now.name != before.name)
+        record.name = now.name;
+}
+
 void Comp_CoordSys::ApplyToTable (CoordSysTable& table) const
 {
-    std::vector<int> gone;
-    auto place = table.Begin();
-    for (const CoordSysTableEntry* record; std::as_const (table).Next (place, record);)
-        if (record->number > 0 && RowOf (record->number) < 0)
-            gone.push_back (record->number);
-    for (const int old : gone)
-        table.Remove (old);
-    for (const auto& item : items)
+    for (const int number : replaced)
+        table.Remove (number);
+    for (const auto& [now, before] : items)
     {
-        auto* record = table.Find (item.number);
-        if (record == nullptr)
-            record = table.Add (item.number);
-        if (record != nullptr)
-            *record = item;
+        if (now.FormatLine() == before.FormatLine())
+            continue;
+        if (auto* record = table.Find (now.number))
+            takeChanges (*record, now, before);
+        else
+            *table.Add (now.number) = now;
     }
 }
 
 void Comp_CoordSys::OnOK()
 {
     auto& state = Globals().program->state;
-    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    ApplyToTable (state.coordSysTable);
+    bool usedChanged;
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        auto& table = state.coordSysTable;
+        const auto used = [&] { return std::pair (table.GetOffsets (state.coordSys), table.GetRotation (state.coordSys)); };
+        const auto before = used();
+        ApplyToTable (table);
+        usedChanged = used() != before;
+    }
     state.SaveCoordSysTable();
+    if (usedChanged)
+        Globals().Print (Translate ("The coordinate system in use was changed. That takes effect when it is selected again."),
+                         true);
 }
 
 // ---- The list ----
@@ -125,7 +149,7 @@ int Comp_CoordSys::RowOf (double wantedNumber) const
 {
     const int wanted = juce::roundToInt (wantedNumber);
     const auto found =
-        std::find_if (items.begin(), items.end(), [wanted] (const CoordSysTableEntry& item) { return item.number == wanted; });
+        std::find_if (items.begin(), items.end(), [wanted] (const ListItem& item) { return item.now.number == wanted; });
     return found != items.end() ? int (found - items.begin()) : -1;
 }
 
@@ -139,7 +163,7 @@ void Comp_CoordSys::paintListBoxItem (int row, juce::Graphics& g, int width, int
         g.setColour (list.findColour (juce::ListBox::backgroundColourId).withAlpha (1.0f));
     }
     g.setFont (15.0f);
-    const auto* item = row >= 0 && row < getNumRows() ? &items[size_t (row)] : nullptr;
+    const auto* item = row >= 0 && row < getNumRows() ? &items[size_t (row)].now : nullptr;
     g.drawText (item != nullptr ? juce::String (item->number) + " : " + juce::String::fromUTF8 (item->name.c_str())
                                 : juce::String ("???"),
                 6, 0, width - 6, height, juce::Justification::centredLeft);
@@ -176,7 +200,7 @@ MySlider& Comp_CoordSys::OffsetField (int axis)
 void Comp_CoordSys::ShowItem (int row)
 {
     const bool shown = row >= 0 && row < getNumRows();
-    const auto item = shown ? items[size_t (row)] : CoordSysTableEntry();
+    const auto item = shown ? items[size_t (row)].now : CoordSysTableEntry();
     if (shown)
         number.SetValue (item.number);
     name.SetText (juce::String::fromUTF8 (item.name.c_str()));
@@ -194,8 +218,8 @@ void Comp_CoordSys::ReadFields (CoordSysTableEntry& item)
     item.name = name.getText().toStdString();
     for (int axis = 0; axis < axisCount; ++axis)
         item.offsets.values[axis] =
-            isLinearAxis (axis) ? displayUnitsToMm (OffsetField (axis).GetValue()) : OffsetField (axis).GetValue();
-    item.rotation = rotation.GetValue();
+            isLinearAxis (axis) ? displayUnitsToMm (OffsetField (axis).GetExactValue()) : OffsetField (axis).GetExactValue();
+    item.rotation = rotation.GetExactValue();
 }
 
 // ---- The buttons ----
@@ -214,16 +238,17 @@ void Comp_CoordSys::OnButton (juce::Button* button)
 
 void Comp_CoordSys::Add()
 {
-    CoordSysTableEntry item;
-    item.number = number.GetIntValue();
-    if (item.number < 1 || item.number > lastNumber || RowOf (item.number) >= 0)
+    const int added = number.GetIntValue();
+    if (added < 1 || added > lastNumber || RowOf (added) >= 0)
         return addButton.setEnabled (false);
-    ReadFields (item);
-    items.insert (std::find_if (items.begin(), items.end(),
-                                [&item] (const CoordSysTableEntry& other) { return other.number > item.number; }),
+    ListItem item;
+    item.now.number = added;
+    ReadFields (item.now);
+    items.insert (std::find_if (items.begin(), items.end(), [added] (const ListItem& other) { return other.now.number > added; }),
                   item);
+    replaced.push_back (added);
     list.updateContent();
-    list.selectRow (RowOf (item.number));
+    list.selectRow (RowOf (added));
 }
 
 void Comp_CoordSys::Update()
@@ -231,7 +256,7 @@ void Comp_CoordSys::Update()
     const int row = RowOf (number.GetValue());
     if (row < 0)
         return;
-    ReadFields (items[size_t (row)]);
+    ReadFields (items[size_t (row)].now);
     list.repaintRow (row);
     list.selectRow (row);
 }
@@ -241,6 +266,7 @@ void Comp_CoordSys::Delete()
     const int row = list.getSelectedRow();
     if (row < 0 || row >= getNumRows())
         return;
+    replaced.push_back (items[size_t (row)].now.number);
     items.erase (items.begin() + row);
     list.updateContent();
     list.deselectAllRows();
@@ -254,11 +280,15 @@ void Comp_CoordSys::Import()
     if (! file.existsAsFile())
         return;
     lastFile = file;
-    if (table.Load (toWide (file.getFullPathName())) > 0)
-        LoadFromTable (table);
+    std::string skipped;
+    if (table.Load (toWide (file.getFullPathName()), &skipped) > 0)
+        LoadFromTable (table, true);
     else // the list stays
         Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The file holds no coordinate systems!"),
                                file.getFullPathName());
+    if (! skipped.empty())
+        Globals().PrintError (Translate ("These lines were not understood:"),
+                              juce::StringArray::fromLines (juceStringFromStdString (skipped)));
 }
 
 void Comp_CoordSys::Export() const
@@ -268,7 +298,8 @@ void Comp_CoordSys::Export() const
         return;
     lastFile = file;
     CoordSysTable table;
-    ApplyToTable (table);
+    for (const auto& item : items)
+        *table.Add (item.now.number) = item.now;
     table.SetFileName (toWide (file.getFullPathName()));
     if (! table.Save())
         Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, {}, "Error saving file.");

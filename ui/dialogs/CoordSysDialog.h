@@ -4,7 +4,8 @@
 #include "ui/widgets/Panels.h"
 #include "ui/widgets/Sliders.h"
 
-// Edits a copy of the coordinate systems. Only OK gives them to the interpreter and saves them.
+// Edits a copy of the coordinate systems. Only OK gives the interpreter what was changed here, and saves all: programs and
+// commands may set offsets while the window is open.
 class Comp_CoordSys : public Comp_WithButtons, private juce::ListBoxModel, private MyBaseComp::Listener
 {
 public:
@@ -15,10 +16,6 @@ public:
     void OnButton (juce::Button* button) override;
     void WindowShown() override;
     void ResizedContent (juce::Rectangle<int> area) override;
-
-    // Numbers 0 and less belong to nobody: they are neither shown nor changed.
-    void LoadFromTable (const CoordSysTable& table);
-    void ApplyToTable (CoordSysTable& table) const;
 
     MySlider number, rotation;
     MyTextEditor name;
@@ -33,6 +30,15 @@ private:
     juce::MouseCursor getMouseCursorForRow (int) override { return juce::MouseCursor::PointingHandCursor; }
     void DoubleValueChanged (MyBaseComp* field, double value) override;
 
+    struct ListItem
+    {
+        CoordSysTableEntry now;
+        CoordSysTableEntry before; // in the interpreter's table, without a number when it was made here
+    };
+
+    // Numbers 0 and less belong to nobody: they are neither shown nor changed.
+    void LoadFromTable (const CoordSysTable& table, bool imported);
+    void ApplyToTable (CoordSysTable& table) const;
     MySlider& OffsetField (int axis);
     int RowOf (double wantedNumber) const; // -1: none
     void ShowItem (int row);
@@ -43,7 +49,8 @@ private:
     void Import();
     void Export() const;
 
-    std::vector<CoordSysTableEntry> items; // by number
+    std::vector<ListItem> items; // by number
+    std::vector<int> replaced;   // what was deleted or made anew here
     MyLabel systemHeading, offsetHeading;
     MySeparatorH line;
 };

@@ -1,6 +1,8 @@
 #include "app/macros/tests/MachineScripts.h"
 
 #include "app/macros/DefaultScripts.h"
+#include "ui/dialogs/WarpDialog.h"
+#include "ui/widgets/DialogHost.h"
 
 // The probe-and-measure subprograms on workpieces of known sizes. The tip has a radius of 1, so the machine touches a face that
 // far in front of it.
@@ -98,6 +100,47 @@ TEST_F (Measuring, AGridOfPoints)
             EXPECT_NEAR (points.GetPosition (index).Y, y, 0.01) << index;
             EXPECT_NEAR (points.GetPosition (index).Z, -0.5 + 0.1 * y, 0.01) << index;
         }
+    }
+}
+
+// Measured, taken over as a surface to follow, the work zero set on it: then the tool stays on it.
+TEST_F (Measuring, AProgramFollowsTheSurface)
+{
+    const auto height = [] (double x, double y) { return -1.5 + 0.05 * x + 0.02 * y; };
+    TryAll();
+    touches = [&] (auto& tip) { return tip.Z <= height (tip.X, tip.Y); };
+    ASSERT_TRUE (RunCode ("G90 G53 G00 Z0\nG53 G00 X0 Y0"));
+    const auto answers = "#<sizeX>=6\n#<sizeY>=4\n#<stepX>=2\n#<stepY>=2\n#<return>=0.5\n#<exact>=1";
+    ASSERT_TRUE (RunCode (GetDefaultCommandScript (*commands().GetCommand (815)).replace ("(dlgshow)", answers).toStdString()));
+    ASSERT_EQ (Globals().program->points.GetCount(), 4 * 3) << Log();
+
+    ASSERT_TRUE (Until ([] { return Run (340); }));
+    auto* window = dynamic_cast<MyDocumentWindow*> (juce::Component::getCurrentlyModalComponent());
+    auto* dialog = dynamic_cast<Comp_Warp*> (dynamic_cast<Form_Comp*> (window->getContentComponent())->GetComponent());
+    BoxCloser operatorReads;
+    dialog->buttonClicked (&dialog->pointsButton);
+    ASSERT_TRUE (Until ([&] { return operatorReads.sawBox; }));
+    dialog->cancelButton.triggerClick();
+    ASSERT_TRUE (Until ([] { return Globals().IsUIReady(); }));
+
+    touches = [] (auto&) { return false; };
+    ASSERT_TRUE (RunCode ("G90 G53 G0 X1 Y1\nG53 G0 Z" + std::to_string (height (1, 1))));
+    constexpr CommandID zToZero = 697;
+    ASSERT_TRUE (Run (zToZero));
+    ASSERT_TRUE (UntilIdle());
+    for (const double resolution : {0.0, 0.1, 1.0, 100.0})
+    {
+        Settings().warpResolution = resolution;
+        ASSERT_TRUE (RunCode ("G90 G0 Z0.5\nX0 Y0\nG1 F600 Z0"));
+        ASSERT_TRUE (engine().RunCode ({}, "G90 G1 F600 X6\nX5 Y4\nX0 Y1\nG2 X2 Y1 I1 J0"));
+        int looks = 0;
+        const auto onSurface = [&]
+        {
+            const POSITION tip = machine().GetMotorPosition();
+            EXPECT_NEAR (tip.Z, height (tip.X, tip.Y), 0.02) << resolution << " at " << tip.ToString();
+            return ++looks > 10 && engine().IsRunIdle();
+        };
+        ASSERT_TRUE (Until (onSurface));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "ui/dialogs/CoordDialog.h"
 #include "app/commands/tests/RunningApplication.h"
+#include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 
 class CoordDialogTest : public RunningApplication
@@ -57,4 +58,30 @@ TEST_F (CoordDialogTest, SetsWhatIsTicked)
         },
         DialogOK);
     EXPECT_NEAR (Globals().program->state.coordSysTable.GetRotation (1), 30, 1e-6);
+}
+
+TEST_F (CoordDialogTest, CopiesPlacesOfTheProgram)
+{
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G10 L2 P1 X200")));
+    ASSERT_TRUE (UntilIdle());
+    ASSERT_TRUE (Load ("G21 G90 F500\nG0 X0 Y0 Z0\nG1 X10\nG1 X0 Y20\nM2"));
+    Globals().listing->SelectRow (2);
+    enum
+    {
+        extents = 5,
+        centre,
+        line
+    };
+    for (const auto& [command, origin] : {std::pair<CommandID, double> (645, 0), {668, 200}, {756, 200}})
+        Answer (
+            command,
+            [origin = origin] (Comp_Coord& dialog)
+            {
+                for (const auto& [source, x] : {std::pair<int, double> (extents, 0.0), {centre, 5.0}, {line, 10.0}})
+                {
+                    dialog.source.SetSelectedIdNotify (source, juce::sendNotificationSync);
+                    EXPECT_NEAR (dialog.GetSlider (0).GetValue(), origin + x, 1e-3) << source;
+                }
+            },
+            DialogCancel);
 }

@@ -54,3 +54,51 @@ TEST_F (CoordSysDialogTest, EditsACopyUntilOK)
     EXPECT_NE (Table().Find (5), nullptr);
     EXPECT_TRUE (Table().HasFileName() && ! juce::String (Table().GetFileName().c_str()).endsWith ("systems.txt"));
 }
+
+// Nothing keeps a pendant or a program from zeroing an axis while the window is open.
+TEST_F (CoordSysDialogTest, WritesOnlyWhatWasChangedHere)
+{
+    for (const int number : {1, 3, 4})
+        if (Table().Find (number) == nullptr)
+            Table().Add (number);
+    Table().Find (1)->offsets.Z = -5;
+    Table().Find (3)->offsets.Z = 12.3456;
+    Table().Find (3)->rotation = -30;
+    Settings().units = 1;
+
+    Comp_CoordSys dialog;
+    Choose (dialog, 3);
+    EXPECT_EQ (dialog.rotation.GetValue(), -30);
+    dialog.name.SetText ("Vise");
+    dialog.offsets[0].slider1.SetValue (1);
+    dialog.OnButton (&dialog.updateButton);
+    Choose (dialog, 4);
+    dialog.OnButton (&dialog.deleteButton);
+
+    Table().Find (1)->offsets.Z = -42;
+    Table().Find (3)->offsets.Y = 7;
+    Table().Remove (4);
+    Globals().ClearLog();
+    dialog.OnOK();
+    EXPECT_EQ (Table().Find (1)->offsets.Z, -42);
+    const auto& changed = *Table().Find (3);
+    EXPECT_EQ (changed.FormatLine(), "N3 X25.4 Y7.0 Z12.3456 A0.0 B0.0 C0.0 U0.0 V0.0 W0.0 R-30.0;Vise");
+    EXPECT_EQ (Table().Find (4), nullptr);
+    EXPECT_EQ (Globals().GetLogLineCount(), 0);
+
+    // The system in use goes on as it was.
+    Choose (dialog, 1);
+    dialog.offsets[2].slider3.SetValue (2);
+    dialog.OnButton (&dialog.updateButton);
+    dialog.OnOK();
+    EXPECT_GT (Globals().GetLogLineCount(), 0);
+
+    Globals().ClearLog();
+    fileDialog = [file = folder.write ("systems.txt", "N7 X1 R0\nN8 X1 what is this\n")] (const FileQuestion&)
+    { return juce::File (file); };
+    dialog.OnButton (&dialog.importButton);
+    EXPECT_TRUE (Globals().GetLogText().contains ("what is this"));
+    dialog.OnOK();
+    EXPECT_EQ (Table().Find (3), nullptr);
+    EXPECT_NE (Table().Find (7), nullptr);
+}
