@@ -105,6 +105,7 @@ ParsedText::ParsedText (const std::string& text)
         statements.push_back (std::move (statement));
     } while (! state.AtEnd() && statements.back().error.empty());
     waits = state.waits;
+    moves = state.moves;
 }
 
 bool Evaluator::Execute (const std::string& text, double& result, std::string& errorText, Callback* receiver,

@@ -36,6 +36,8 @@ public:
 
     /** Running it may take longer than a machine in motion can go on without new positions. */
     bool MayWait() const { return waits; }
+    /** It may set the machine in motion. */
+    bool MayMove() const { return moves; }
 
 private:
     friend class Evaluator;
@@ -49,6 +51,7 @@ private:
 
     std::vector<Statement> statements;
     bool waits = false;
+    bool moves = false;
     /** The calls in the statements write their text here. */
     std::string textResult;
 };

@@ -315,12 +315,22 @@ const Row* FindRow (const std::string& name)
     const auto found = byName.find (toLowerCopy (name));
     return found != byName.end() ? found->second : nullptr;
 }
+
+bool Has (const std::string& name, Effect effect)
+{
+    const Row* row = FindRow (name);
+    return row != nullptr && (row->effect & effect) != 0;
+}
 }
 
 bool FunctionWaits (const std::string& name)
 {
-    const Row* row = FindRow (name);
-    return row != nullptr && (row->effect & Waits) != 0;
+    return Has (name, Waits);
+}
+
+bool FunctionMoves (const std::string& name)
+{
+    return Has (name, Moves);
 }
 
 void FunctionCall::Fail (const std::string& text) const

@@ -20,6 +20,8 @@ double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, 
 
 /** A call of that function may take longer than a machine in motion can wait. */
 bool FunctionWaits (const std::string& name);
+/** It may set the machine in motion. */
+bool FunctionMoves (const std::string& name);
 
 /** Halves go away from zero. What has no 32-bit integer gives the smallest one. */
 int RoundToInt (double value);

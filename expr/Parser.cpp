@@ -328,6 +328,7 @@ TermRef Parser::ParseName()
 TermRef Parser::Call (const std::string& name)
 {
     state.waits = state.waits || FunctionWaits (name);
+    state.moves = state.moves || FunctionMoves (name);
     auto* function = new FunctionTerm (name, state.context);
     TermRef call = function;
     if (Consume (')'))

@@ -20,8 +20,9 @@ struct ParseState
     /** Handed to every function term. */
     void* context;
     int nesting = 0;
-    /** Some function in what has been read so far may wait. */
+    /** Some function in what has been read so far may wait, or move the machine. */
     bool waits = false;
+    bool moves = false;
 };
 
 /** The next statement up to and including its ";". An empty one gives the number 0. On failure there is no term and the

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/StateManager.h"
 #include "automation/pipe/PipeServer.h"
+#include "automation/python/PythonHost.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
@@ -50,6 +51,7 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<
     midiOut = std::make_shared<MidiOutDeviceCls>();
     evaluator = std::make_shared<Kestrovan::ExpressionUtils::Evaluator> (&links->expr);
 
+    python = std::make_shared<Kestrovan::PythonCls> (links->expr);
     commands = std::make_shared<CommandsCls>();
     pipeServer = std::make_shared<NamedPipeReaderCls>();
     stateManager = std::make_shared<StateManagerCls>();

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
 #include "app/macros/MCodeScripts.h"
 #include "app/macros/ProbeLibrary.h"
@@ -288,6 +289,13 @@ void EngineLink::SetMDIText (const juce::String& text, const std::function<bool(
         stop);
 }
 
+EngineLink::ScriptResult EngineLink::RunPython (const juce::String& script, bool threaded)
+{
+    ScriptResultStruct result;
+    const bool done = globals.python->Run (script, threaded, &result);
+    return {done, result.value, result.text};
+}
+
 // ---- Expressions ----
 
 bool ExprLink::WhileWaiting()
@@ -298,7 +306,8 @@ bool ExprLink::WhileWaiting()
     else if (manager != nullptr && manager->isThisTheMessageThread())
     {
         const Permission::Scope operators; // what the operator does meanwhile is his own
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (1);
+        if (! juce::MessageManager::getInstance()->runDispatchLoopUntil (1))
+            return false; // the application is asked to end
     }
     return ! MessageThread::MustGiveUp();
 }
@@ -422,6 +431,14 @@ bool ExprLink::StartCode (const std::string& code, const Kestrovan::ExpressionUt
     constexpr CommandID startCode = 356;
     const auto args = CommandArgsStruct::WithText (code);
     return globals.commands->RunCommand (startCode, &args, stop);
+}
+
+double ExprLink::RunPython (const std::string& code, bool threaded)
+{
+    ScriptResultStruct result;
+    if (! globals.uiUp || ! globals.python->Run (juceStringFromStdString (code), threaded, &result))
+        return std::numeric_limits<double>::quiet_NaN();
+    return std::isfinite (result.value) ? result.value : 0.0;
 }
 
 bool ExprLink::Start()

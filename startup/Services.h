@@ -89,6 +89,7 @@ public:
     juce::File GetProfileFolder() override;
     void CopyToClipboard (const juce::String& text) override;
     void SetMDIText (const juce::String& text, const std::function<bool()>& stop) override;
+    ScriptResult RunPython (const juce::String& script, bool threaded) override;
 
 private:
     MyGlobalsCls& globals;
@@ -122,6 +123,7 @@ public:
                  const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     bool StartFile (const std::string& path, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     bool StartCode (const std::string& code, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
+    double RunPython (const std::string& code, bool threaded) override;
     bool Start() override;
     bool Stop() override;
     bool SetPause (bool pause) override;

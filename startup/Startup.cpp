@@ -1,5 +1,6 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
 #include "automation/pipe/PipeServer.h"
 #include "core/Clock.h"
@@ -95,6 +96,7 @@ void MyGlobalsCls::Shutdown()
     }
 
     motionEngine->Stop();
+    python->Close();
     commands->EndWorkers();
     program->ClearAll();
     commands->Clear();

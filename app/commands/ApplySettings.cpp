@@ -1,6 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
 #include "core/Clock.h"
 #include "core/TextConvert.h"
@@ -152,6 +153,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
         CurrentKinematics.reset (kinematics->Create());
     CurrentKinematics->SetParameters (kinematics->GetParameters());
 
+    globals.python->Initialise (juce::String (s.pythonLib));
     globals.sound->Initialize();
     globals.midiIn->Open();
     globals.midiOut->Open();

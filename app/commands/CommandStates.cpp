@@ -67,17 +67,16 @@ using Item = CommandItemStruct&;
 void Import (Now now, Item item)
 {
     const auto* format = findImportFormat (item.id);
-    const auto& python = Globals().python;
-    const bool ready = format->fileType != FilePython || (python != nullptr && python->IsAvailable());
+    const bool ready = format->fileType != FilePython || Globals().python->IsAvailable();
     item.enabled = now.uiIdle && format->open != nullptr && ready;
 }
 void Export (Now now, Item item)
 {
     item.enabled = now.programIdle && findExportFormat (item.id)->save != nullptr;
 }
-void RunPython (Now, Item item)
+void RunPython (Now now, Item item)
 {
-    item.enabled = false;
+    item.enabled = now.ui && Globals().python->IsAvailable();
 }
 
 void Settings (Now now, Item item)
@@ -132,7 +131,8 @@ void EStop (Now now, Item item)
 // No dialog, box or lock may stand between the operator and a stop.
 void Stop (Now now, Item item)
 {
-    item.enabled = now.controllerReady && now.busy && now.abortState <= RunStateCls::ResumeRequested;
+    const bool running = now.busy || Globals().python->IsRunning(); // a script may start the machine at any moment
+    item.enabled = now.controllerReady && running && now.abortState <= RunStateCls::ResumeRequested;
 }
 
 void Pause (Now now, Item item)

@@ -40,7 +40,7 @@ const std::vector<CommandRow>& commandRows()
         {220, 220, "File/Export G-Code ...", byPath, When<&Conditions::programIdle>, Call<&C::file_ExportGCode>},
         {221, 221, "File/Export DXF ...", byPath, States::Export, Call<exportFile>},
         {222, 222, "File/Export CSV ...", byPath, States::Export, Call<exportFile>},
-        {223, 223, "File/Run Python Script ...", byPath, States::RunPython, nullptr},
+        {223, 223, "File/Run Python Script ...", byPath, States::RunPython, Call<&C::file_RunPythonScript>},
         {224, 224, "File/Settings ...", byPath, States::Settings, Call<Handlers::showSettings>},
         {225, 225, "File/Import Profile ...", byPath, When<&Conditions::uiIdle>, Call<&C::file_ProfileImportDialog>},
         {226, 226, "File/Export Profile ...", byPath, When<&Conditions::uiIdle>, Call<&C::file_ProfileExportDialog>},

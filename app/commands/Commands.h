@@ -149,6 +149,7 @@ public:
     bool file_OpenCode (CommandArgsStruct* args);
     bool file_ImportGCode();
     bool file_ExportGCode();
+    bool file_RunPythonScript();
     bool file_ProfileImportDialog();
     bool file_ProfileImport (const juce::File& file);
     bool file_ProfileExportDialog();

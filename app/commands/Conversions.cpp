@@ -1,4 +1,5 @@
 #include "app/commands/Commands.h"
+#include "app/commands/FileTypes.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "core/Clock.h"
@@ -61,7 +62,7 @@ void CommandsCls::ImportEnded (int result)
 bool CommandsCls::ImportPythonScript (const juce::File& file, const juce::String& code)
 {
     const auto& python = Globals().python;
-    if (! file.existsAsFile() || python == nullptr || ! python->IsAvailable())
+    if (! file.existsAsFile() || ! python->IsAvailable())
         return false;
     return ImportProgram (
         [&] (Kestrovan::ThreadHandler* handler, Kestrovan::SignalCallback* signal)
@@ -70,6 +71,14 @@ bool CommandsCls::ImportPythonScript (const juce::File& file, const juce::String
             return code.isNotEmpty() ? python->RunFromStringThread (code, file, handler, signal)
                                      : python->RunFromFileThread (file, {}, handler, signal);
         });
+}
+
+// Beside all else: the program stays.
+bool CommandsCls::file_RunPythonScript()
+{
+    juce::String extension, filter;
+    const juce::File file (ShowFileDialog (FilePython, {}, false, extension, filter));
+    return Globals().python->RunFromFileThread (file, {}, nullptr, nullptr);
 }
 
 bool CommandsCls::ExportProgram (const juce::File& target, const StartConverter& start)

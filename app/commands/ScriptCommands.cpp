@@ -2,6 +2,7 @@
 #include "app/commands/MotionCallbacks.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "app/core/Scripting.h"
 #include "app/macros/DefaultScripts.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MotionEngine.h"
@@ -128,6 +129,22 @@ void CommandsCls::ShowCodeError()
                            text.isNotEmpty() ? text : Translate ("Unknown error!"));
 }
 
+static bool runPython (const UserDefinedItemStruct& entry)
+{
+    const auto path = entry.file.getFullPathName();
+    ScriptResultStruct result;
+    if (! Globals().python->Run (entry.exec.isEmpty() ? path : path + "|" + entry.exec, false, &result))
+    {
+        Globals().PrintError ("Python Failed:", {"|!|i  " + path});
+        return false;
+    }
+    const auto text = result.Describe();
+    Globals().PrintNewLine (false);
+    if (text.isNotEmpty())
+        Globals().Print (text, true);
+    return true;
+}
+
 bool CommandsCls::machine_UserCommand (int index)
 {
     const auto* item = GetCommand (837 + index);
@@ -143,14 +160,7 @@ bool CommandsCls::machine_UserCommand (int index)
     if (! Globals().hostedMode && IsScriptEditKeyDown (shift))
         return shift ? OpenScriptInEditor (entry->file) : OpenScriptWindow (nullptr, entry);
 
-    if (entry->file.hasFileExtension (".py"))
-    {
-        Globals().PrintNewLine (false);
-        Globals().Print ("|!|b|iPython Failed:", true);
-        Globals().Print ("|!|i  " + entry->file.getFullPathName(), true);
-        return false;
-    }
-    return RunText (text, true, true);
+    return entry->file.hasFileExtension (".py") ? runPython (*entry) : RunText (text, true, true);
 }
 
 int CommandRun::RunMember (CommandsCls& commands, CommandID parent, const CommandArgsStruct* args, int firstAxis, int lastAxis,

@@ -18,6 +18,8 @@ struct ScriptResultStruct
 {
     double value = std::numeric_limits<double>::quiet_NaN(); // not a number: the script gave none
     juce::String text;
+
+    juce::String Describe() const; // for the operator; empty when there is none
 };
 
 class PythonServices
@@ -30,6 +32,7 @@ public:
     virtual void Close() = 0;
     virtual bool IsAvailable() const = 0;
     virtual bool IsDisabled() const = 0; // a host runs the application
+    virtual bool IsRunning() const = 0;  // a script
     virtual juce::String GetVersion() const = 0;
     virtual juce::String GetPath() const = 0; // where modules are looked for
 
@@ -43,6 +46,10 @@ public:
     virtual bool RunFromStringThread (const juce::String& code, const juce::File& module, Kestrovan::ThreadHandler* handler,
                                       Kestrovan::SignalCallback* signal) = 0;
 };
+
+// The file of a setting, which may lie in the profile's folder. The default names a version that the system may not have: then
+// the one it has.
+juce::String FindPythonLibrary (const juce::String& setting);
 
 class PluginServices
 {

@@ -143,9 +143,9 @@ void printFolders (juce::StringArray& lines)
 void printPython (juce::StringArray& lines)
 {
     const auto& python = Globals().python;
-    const bool available = python != nullptr && python->IsAvailable(), disabled = python != nullptr && python->IsDisabled();
+    const bool available = python->IsAvailable();
     lines.add ("Python:             " +
-               (available ? python->GetVersion() : juce::String (disabled ? "DISABLED" : "NOT AVAILABLE")));
+               (available ? python->GetVersion() : juce::String (python->IsDisabled() ? "DISABLED" : "NOT AVAILABLE")));
     if (available)
         lines.add ("  Path:             " + python->GetPath());
     lines.add ({});

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/Scripting.h"
 #include "interpreter/parser/Program.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/panels/ProgramListing.h"
@@ -265,6 +266,8 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
     }
     else if (button->GetKind() == ToolbarExpression)
         RunExpression (*button);
+    else if ((button->GetKind() == ToolbarPython || button->GetKind() == ToolbarPythonThread) && Globals().python->IsAvailable())
+        RunPython (*button);
     else if (button->GetKind() != ToolbarSpace)
         ShowResult (*button, Translate ("Not available"));
 }
@@ -276,6 +279,17 @@ void Layout_Main::RunExpression (MyToolbarButton& button)
     std::string error;
     if (! Globals().evaluator->Execute (std::string (button.GetCode()), result, error) && alive != nullptr)
         ShowResult (button, juce::String::fromUTF8 (error.c_str()));
+}
+
+// What fails is in the log.
+void Layout_Main::RunPython (MyToolbarButton& button)
+{
+    juce::Component::SafePointer<MyToolbarButton> alive (&button);
+    ScriptResultStruct result;
+    if (! Globals().python->Run (juce::String::fromUTF8 (button.GetCode().c_str()), button.GetKind() == ToolbarPythonThread, &result))
+        return;
+    if (const auto text = result.Describe(); text.isNotEmpty() && alive != nullptr)
+        ShowResult (button, text);
 }
 
 void Layout_Main::ShowResult (const juce::Button& button, const juce::String& text)

@@ -104,6 +104,7 @@ private:
     void buttonClicked (juce::Button* button) override;
     void buttonStateChanged (juce::Button* button) override;
     void RunExpression (MyToolbarButton& button);
+    void RunPython (MyToolbarButton& button);
     void ShowResult (const juce::Button& button, const juce::String& text);
 
     MainForm& form;

@@ -176,6 +176,7 @@ TEST_F (ConversionTest, AScriptBuildsTheProgram)
         void Close() override {}
         bool IsAvailable() const override { return available; }
         bool IsDisabled() const override { return false; }
+        bool IsRunning() const override { return false; }
         juce::String GetVersion() const override { return {}; }
         juce::String GetPath() const override { return {}; }
         bool Run (const juce::String&, bool, ScriptResultStruct*) override { return false; }

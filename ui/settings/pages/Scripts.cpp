@@ -40,13 +40,13 @@ static void checkPython (const juce::String& name)
 {
     using Icon = juce::MessageBoxIconType;
     auto& globals = Globals();
-    const auto file = globals.GetProfileFolder().getChildFile (name);
+    const auto path = FindPythonLibrary (name);
     if (globals.hostedMode)
         return globals.ShowMessageTranslated (Icon::WarningIcon, {}, "Python is disabled.");
-    if (! file.existsAsFile())
+    if (juce::File::isAbsolutePath (path) && ! juce::File (path).existsAsFile())
         return globals.ShowMessageTranslated (Icon::WarningIcon, {}, "File is not available.");
     juce::DynamicLibrary library;
-    auto* getVersion = library.open (file.getFullPathName())
+    auto* getVersion = library.open (path)
                            ? reinterpret_cast<const char* (*) ()> (library.getFunction ("Py_GetVersion"))
                            : nullptr;
     if (getVersion == nullptr)

@@ -1,0 +1,227 @@
+#include "automation/python/PythonHost.h"
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "automation/python/Modules.h"
+#include "automation/python/PythonLibrary.h"
+#include "automation/python/PythonScript.h"
+#include "automation/python/ScriptOutput.h"
+#include "automation/python/ScriptRun.h"
+#include "core/Clock.h"
+#include "core/ThreadHandler.h"
+#include "expr/ExprServices.h"
+#include "motion/engine/MotionEngine.h"
+
+namespace Kestrovan
+{
+
+// ---- The interpreter's thread ----
+
+static bool addModule (const char* name, PyMethodDef* functions)
+{
+    auto* module = py.PyImport_AddModule (name);
+    return module != nullptr && py.PyModule_AddFunctions (module, functions) == 0;
+}
+
+static bool startPython()
+{
+    *py.Py_DontWriteBytecodeFlag = 1;
+    static wchar_t programName[] = L"python"; // Python keeps it
+    py.Py_SetProgramName (programName);
+    py.Py_Initialize();
+    py.PySys_SetArgvEx (0, nullptr, 0);
+    if (py.PyEval_ThreadsInitialized != nullptr && py.PyEval_ThreadsInitialized() == 0)
+        py.PyEval_InitThreads();
+    return addModule ("kestrovan", kestrovanFunctions) && addModule ("gcode", gcodeFunctions) && addOutputModule() &&
+           PythonRef (py.PyImport_ImportModule ("threading")); // it takes this thread for the main one
+}
+
+void PythonCls::Live()
+{
+    const bool ready = startPython();
+    if (ready)
+    {
+        version = py.Py_GetVersion();
+        modulePath = py.Py_GetPath();
+        auto* thread = py.PyEval_SaveThread();
+        state = Opened;
+        started.signal();
+        do
+            close.wait();
+        while (! EndScripts());
+        py.PyEval_RestoreThread (thread);
+    }
+    py.Py_Finalize();
+    (ready ? ended : started).signal();
+}
+
+// How many other threads run Python code, those of scripts included.
+static int countThreads (bool interrupt)
+{
+    const PythonLock lock;
+    const PythonRef sys (py.PyImport_ImportModule ("sys"));
+    auto* names = py.PyModule_GetDict (sys.Get());
+    const PythonRef threads (py.PyRun_StringFlags ("list(_current_frames())", Py_eval_input, names, names, nullptr));
+    int others = 0;
+    for (Py_ssize_t i = 0; i < py.PyList_Size (threads.Get()); ++i)
+    {
+        const auto thread = py.PyLong_AsUnsignedLong (py.PyList_GetItem (threads.Get(), i));
+        if (thread == pthread_self())
+            continue;
+        ++others;
+        if (interrupt)
+            py.PyThreadState_SetAsyncExc (thread, *py.PyExc_KeyboardInterrupt);
+    }
+    return others;
+}
+
+// False: they didn't end before Close lost its patience.
+bool PythonCls::EndScripts()
+{
+    constexpr int sliceMs = 10, slicesBetweenInterrupts = 50; // a script may catch the first one
+    for (int slice = 0; state == Closing; ++slice)
+    {
+        int expected = Closing;
+        if (countThreads (slice % slicesBetweenInterrupts == 0) == 0 && running == 0)
+            return state.compare_exchange_strong (expected, Finalising);
+        Clock::Sleep (sliceMs);
+    }
+    return false;
+}
+
+// ---- Opening and closing ----
+
+bool PythonCls::IsDisabled() const
+{
+    return Globals().hostedMode;
+}
+
+bool PythonCls::Initialise (const juce::String& name)
+{
+    if (IsDisabled())
+        return false;
+    const auto path = FindPythonLibrary (name);
+    if (state == Opened && path == openedPath)
+        return true;
+    Close();
+    if (state != Closed || ! py.Open (path))
+        return false;
+    std::thread ([this] { Live(); }).detach();
+    started.wait();
+    if (state != Opened)
+    {
+        py.Close();
+        return false;
+    }
+    openedPath = path;
+    return true;
+}
+
+void PythonCls::Close()
+{
+    constexpr int scriptsMs = 2000, interpreterMs = 1000;
+    int expected = Opened;
+    if (! state.compare_exchange_strong (expected, Closing))
+        return;
+    close.signal();
+    if (! ended.wait (scriptsMs))
+    {
+        expected = Closing;
+        if (state.compare_exchange_strong (expected, Opened) || ! ended.wait (interpreterMs))
+            return;
+    }
+    py.Close();
+    openedPath.clear();
+    state = Closed;
+}
+
+// ---- Scripts ----
+
+std::shared_ptr<ScriptRun> PythonCls::NewRun() const
+{
+    return std::make_shared<ScriptRun> ([this] { return state != Opened; });
+}
+
+void PythonCls::CountRun (int change)
+{
+    running += change;
+    if (! refreshPosted.exchange (true))
+        juce::MessageManager::callAsync (
+            [this]
+            {
+                refreshPosted = false;
+                if (Globals().uiUp)
+                    Globals().commands->RefreshStopCommands();
+            });
+}
+
+bool PythonCls::Execute (const PythonScript& script, const std::shared_ptr<ScriptRun>& run)
+{
+    CountRun (1);
+    bool done = false;
+    if (state == Opened) // looked at only now: whoever closes waits for what has been counted
+    {
+        const PythonLock lock;
+        const ScriptRun::Scope ofThread (run);
+        const ScriptOutput output;
+        done = script.Run();
+    }
+    CountRun (-1);
+    return done;
+}
+
+bool PythonCls::Run (const juce::String& text, bool threaded, ScriptResultStruct* result)
+{
+    if (result != nullptr)
+        *result = {};
+    const auto script = PythonScript::Parse (text, Globals().GetProfileFolder());
+    return threaded ? RunBeside (script, nullptr, nullptr) : RunAndWait (script, result);
+}
+
+bool PythonCls::RunFromFileThread (const juce::File& script, const juce::StringArray& arguments, ThreadHandler* handler,
+                                   SignalCallback* signal)
+{
+    return RunBeside ({script, arguments, {}}, handler, signal);
+}
+
+bool PythonCls::RunFromStringThread (const juce::String& code, const juce::File& module, ThreadHandler* handler,
+                                     SignalCallback* signal)
+{
+    return code.isNotEmpty() && RunBeside ({module, {}, code}, handler, signal);
+}
+
+bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, SignalCallback* signal)
+{
+    if (! IsAvailable() || ! script.CanRun())
+        return false;
+    return StartWorker (handler, signal, "Python", [this, script, run = NewRun()] { return Execute (script, run) ? 0 : 1; });
+}
+
+// The message thread and the engine's thread have other work to do meanwhile: there the script has a thread of its own.
+bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* result)
+{
+    if (! IsAvailable() || ! script.CanRun())
+        return false;
+    const auto run = NewRun();
+    const auto work = [this, script, run]
+    {
+        run->done = Execute (script, run);
+        run->ended.signal();
+        return 0;
+    };
+    const bool onEngine = Globals().motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
+    if (! onEngine && ! juce::MessageManager::getInstance()->isThisTheMessageThread())
+        work();
+    else if (! StartWorker (nullptr, nullptr, "Python", work))
+        return false;
+
+    const auto asked = Permission::Current();
+    while (! run->ended.wait (1))
+        if (! services.WhileWaiting() || (onEngine ? ! asked.IsValid() : run->IsStopped()))
+            return false;
+    if (result != nullptr)
+        *result = run->result;
+    return run->done;
+}
+
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "app/core/Scripting.h"
+
+#include <juce_events/juce_events.h>
+
+#include <atomic>
+
+class ScriptRun;
+struct PythonScript;
+
+namespace Kestrovan
+{
+namespace ExpressionUtils
+{
+class ExprServices;
+}
+
+/**
+    Python inside the application. The library is opened at run time. A thread of its own starts the interpreter and ends it, and
+    any thread may run scripts meanwhile.
+*/
+class PythonCls : public PythonServices
+{
+public:
+    /** Who runs a script on the message thread or the engine's thread goes on with that thread's work through the services. */
+    explicit PythonCls (ExpressionUtils::ExprServices& services) : services (services) {}
+    ~PythonCls() override { Close(); }
+
+    bool Initialise (const juce::String& libraryPath) override;
+    /** Interrupts the scripts that run. Those that don't end in time keep the interpreter, and the host stays open. */
+    void Close() override;
+    bool IsAvailable() const override { return state == Opened; }
+    bool IsDisabled() const override;
+    bool IsRunning() const override { return running > 0; }
+    juce::String GetVersion() const override { return version; }
+    juce::String GetPath() const override { return modulePath; }
+
+    bool Run (const juce::String& text, bool threaded, ScriptResultStruct* result) override;
+    bool RunFromFileThread (const juce::File& script, const juce::StringArray& arguments, ThreadHandler* handler,
+                            SignalCallback* signal) override;
+    bool RunFromStringThread (const juce::String& code, const juce::File& module, ThreadHandler* handler,
+                              SignalCallback* signal) override;
+
+private:
+    enum State
+    {
+        Closed,
+        Opened,
+        Closing,   // scripts are interrupted, and none begins
+        Finalising // none runs any more
+    };
+
+    // The interpreter's thread
+    void Live();
+    bool EndScripts();
+
+    bool RunAndWait (const PythonScript& script, ScriptResultStruct* result);
+    bool RunBeside (const PythonScript& script, ThreadHandler* handler, SignalCallback* signal);
+    std::shared_ptr<ScriptRun> NewRun() const;
+    bool Execute (const PythonScript& script, const std::shared_ptr<ScriptRun>& run);
+    void CountRun (int change);
+
+    ExpressionUtils::ExprServices& services;
+    std::atomic<int> state{Closed};
+    std::atomic<int> running{0}; // scripts
+    std::atomic<bool> refreshPosted{false};
+    juce::String openedPath, version, modulePath;
+    juce::WaitableEvent started, close, ended;
+};
+}

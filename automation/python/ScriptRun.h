@@ -1,0 +1,75 @@
+#pragma once
+
+#include "app/core/Scripting.h"
+#include "automation/python/PythonLibrary.h"
+#include "core/MessageThread.h"
+#include "core/Permission.h"
+
+#include <juce_events/juce_events.h>
+
+#include <mutex>
+
+/**
+    One script that runs, as the operations know it that it calls. It works under a permission of its own: what it wants to start
+    after a stop that it didn't ask for itself begins nothing, and it hears of it once.
+*/
+class ScriptRun
+{
+public:
+    explicit ScriptRun (std::function<bool()> mustEnd) : mustEnd (std::move (mustEnd)) {}
+
+    /** The one that this thread belongs to. A thread that a script has started belongs to the last one that began before. */
+    static ScriptRun& Current();
+
+    /** While one lives, its thread belongs to the run. */
+    class Scope
+    {
+    public:
+        explicit Scope (std::shared_ptr<ScriptRun> run);
+        ~Scope();
+        Scope (const Scope&) = delete;
+        Scope& operator= (const Scope&) = delete;
+
+    private:
+        std::shared_ptr<ScriptRun> previous;
+    };
+
+    /** Does what a script calls while other scripts go on. */
+    template <typename Function>
+    auto Call (Function function)
+    {
+        const PythonUnlock others;
+        CallScope scope (*this);
+        return function();
+    }
+
+    /** Once before whatever may move the machine. False: a stop has come since the script began or last heard of one. */
+    bool MayStart();
+    /** The same without an end to it: a stop has come that the script didn't ask for. Any thread. */
+    bool IsStopped() const;
+
+    // These two are the script's until it has ended.
+    ScriptResultStruct result;
+    bool done = false; // without an error
+    juce::WaitableEvent ended{true};
+
+private:
+    class CallScope
+    {
+    public:
+        explicit CallScope (ScriptRun& run);
+        ~CallScope();
+
+    private:
+        ScriptRun& run;
+        Permission permission;
+        const Permission::Scope scope{permission};
+        const MessageThread::GiveUpWhen giveUp;
+    };
+
+    const std::function<bool()> mustEnd;
+    mutable std::mutex lock; // guards the rest
+    Permission permission = Permission::Current();
+    int calls = 0; // that go on: whether a stop is the script's own shows at their end
+    bool stopped = false;
+};
