@@ -23,7 +23,7 @@ public:
     static void Stop();
     static void Pause();
 
-    /** Another thread has done a part of this one's work under a copy of its permission. */
+    /** A part of this thread's work was done under a copy of its permission, on whatever thread. */
     static void TakeBack (const Permission& copy);
 
     /** While one lives, its thread works under the permission. */

@@ -53,18 +53,20 @@ template <typename Function>
 bool RunGuarded (double& result, std::string& errorText, Function function)
 {
     errorText.clear();
+    bool done = false;
     Permission permission = Permission::Current();
-    const Permission::Scope scope (permission);
     try
     {
-        if (function())
-            return true;
+        const Permission::Scope scope (permission);
+        done = function();
     }
     catch (...)
     {
     }
-    result = 0.0;
-    return false;
+    Permission::TakeBack (permission); // its own stops hold nobody back who follows it
+    if (! done)
+        result = 0.0;
+    return done;
 }
 
 /** The scope that a run sees: the evaluator's own, or that of a dry run. */

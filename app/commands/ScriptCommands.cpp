@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "app/macros/DefaultScripts.h"
+#include "core/Permission.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MotionEngine.h"
 
@@ -111,7 +112,7 @@ bool CommandsCls::RunText (const juce::String& text, bool reload, bool scanSubs)
 bool CommandsCls::StartText (const juce::String& text, std::function<void()> done, bool scanSubs)
 {
     const bool started = Globals().motionEngine->RunCode (std::move (done), text, scanSubs);
-    if (! started)
+    if (! started && Permission::Current().MayMove()) // else a stop has come before it
         ShowCodeError();
     return started;
 }

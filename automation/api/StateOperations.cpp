@@ -1,3 +1,4 @@
+#include "app/core/Scripting.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "interpreter/parser/Program.h"
@@ -28,9 +29,13 @@ bool API_IsProg() { return isUp() && machine().IsProg(); }
 bool API_IsCmd() { return isUp() && machine().IsCmd(); }
 bool API_IsJog() { return isUp() && machine().IsJog(); }
 
-// A stop stays allowed while a box or a dialog is open.
+// A stop stays allowed while a box or a dialog is open, and between the moves of a script.
 bool API_IsEStopEnabled() { return API_IsControllerReady(); }
-bool API_IsStopEnabled() { return API_IsControllerRunning() && abortState() <= RunStateCls::ResumeRequested; }
+bool API_IsStopEnabled()
+{
+    return API_IsControllerReady() && (API_IsControllerRunning() || Globals().python->IsRunning())
+           && abortState() <= RunStateCls::ResumeRequested;
+}
 
 bool API_IsPauseEnabled()
 {

@@ -119,7 +119,7 @@ bool PythonCls::Initialise (const juce::String& name)
 
 void PythonCls::Close()
 {
-    constexpr int scriptsMs = 2000, interpreterMs = 1000;
+    constexpr int scriptsMs = 1500, interpreterMs = 1000;
     int expected = Opened;
     if (! state.compare_exchange_strong (expected, Closing))
         return;

@@ -136,7 +136,7 @@ int Comp_DlgCustom::AddCheckbox (const juce::String& caption, const juce::String
         item->AddItem (items[i], value == i + 1, true, sizeOr (w, w < 0 ? 100 : 60));
     w = offset + item->width;
     item->setBounds (place.x + offset, place.y, w, item->height);
-    return Register (item, item, place, w, item->height, value);
+    return Register (item, item, place, w, item->height, items.isEmpty() ? value != 0 : value);
 }
 
 int Comp_DlgCustom::AddInput (const juce::String& caption, int decimals, int x, int y, int w, double value, double min,

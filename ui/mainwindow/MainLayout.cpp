@@ -286,7 +286,8 @@ void Layout_Main::RunPython (MyToolbarButton& button)
 {
     juce::Component::SafePointer<MyToolbarButton> alive (&button);
     ScriptResultStruct result;
-    if (! Globals().python->Run (juce::String::fromUTF8 (button.GetCode().c_str()), button.GetKind() == ToolbarPythonThread, &result))
+    if (! Globals().python->Run (juce::String::fromUTF8 (button.GetCode().c_str()), button.GetKind() == ToolbarPythonThread,
+                                 &result))
         return;
     if (const auto text = result.Describe(); text.isNotEmpty() && alive != nullptr)
         ShowResult (button, text);
