@@ -241,12 +241,13 @@ kestrovan.setParam ("_moves", 0)
 try:
     while True:
         kestrovan.startCode ("G91 G0 X1")
-        while kestrovan.isControllerRunning(): time.sleep (0.001)
+        while not kestrovan.isCodeExEnabled(): time.sleep (0.001)
         kestrovan.setParam ("_moves", kestrovan.getParam ("_moves") + 1)
 except KeyboardInterrupt:
     kestrovan.setParam ("_stopped", kestrovan.infoMotorPos (0))
     time.sleep (0.2)
     kestrovan.setParam ("_later", kestrovan.infoMotorPos (0))
+while not kestrovan.isCodeExEnabled(): time.sleep (0.001)
 kestrovan.startCode ("G90 G0 Y3")
 )";
     ASSERT_TRUE (python().Run (script, true, nullptr));
