@@ -100,7 +100,7 @@ void Comp_DlgImportCAD::AddTools()
 
 void Comp_DlgImportCAD::AddHeights()
 {
-    constexpr int left = 265, x = 350, width = 140;
+    constexpr int left = 265, x = 355, width = 135;
     const Range height{-1e6, 1e6, 0.001, 1, 100, 0}, heightInches{-5e4, 5e4, 0.0001, 0.1, 10, 0};
     const Range size{0, 1e6, 0.001, 1, 100, 0}, sizeInches{0, 5e4, 0.0001, 0.1, 10, 0};
     const Range feed{0, 1e6, 0.1, 10, 500, 1500}, feedInches{0, 5e4, 0.01, 1, 50, 60};

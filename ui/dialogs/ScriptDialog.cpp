@@ -200,10 +200,7 @@ static void fitWindow (MyDocumentWindow& window, const Comp_DlgCustom& dialog)
     const auto end = dialog.GetItemsEnd();
     const int moreWidth = juce::jmax (0, end.x + itemGap - dialog.getWidth());
     const int moreHeight = juce::jmax (0, end.y + itemGap + dialog.marginBottom - dialog.getHeight());
-    auto bounds = window.getBounds().withSizeKeepingCentre (window.getWidth() + moreWidth, window.getHeight() + moreHeight);
-    if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (bounds))
-        bounds = bounds.constrainedWithin (display->userArea);
-    window.setBounds (bounds);
+    window.setBounds (window.getBounds().withSizeKeepingCentre (window.getWidth() + moreWidth, window.getHeight() + moreHeight));
 }
 
 MyDocumentWindow* openScriptDialog (Comp_DlgCustom& dialog, std::function<void (int result)> closed)

@@ -9,6 +9,7 @@
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Icons.h"
+#include "ui/widgets/OnDisplay.h"
 
 namespace
 {
@@ -116,7 +117,7 @@ void MainWindow::RestorePlacement()
     const juce::Rectangle<int> saved (s.displayX, s.displayY, s.displayW, s.displayH);
     const auto* display = saved.isEmpty() ? nullptr : displays.getDisplayForRect (saved);
     if (display != nullptr && display->totalArea.intersects (saved))
-        setBounds (saved);
+        setBounds (onDisplay (saved));
     else if (const auto* main = displays.getPrimaryDisplay())
     {
         const auto area = main->userArea;

@@ -8,6 +8,7 @@
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/panels/LogPane.h"
 #include "ui/settings/SettingsWindow.h"
+#include "ui/widgets/OnDisplay.h"
 
 ToolWindows::~ToolWindows()
 {
@@ -205,7 +206,7 @@ bool ToolWindows::OpenSettings()
     windows[SettingsPages] = window;
     settingsOpen = true;
     if (s.displaySetX >= 0 && s.displaySetY >= 0)
-        window->setBounds (window->getBounds().withCentre ({s.displaySetX, s.displaySetY}));
+        window->setBounds (onDisplay (window->getBounds().withCentre ({s.displaySetX, s.displaySetY})));
     window->addComponentListener (this);
     window->setVisible (true);
     window->setResizeLimits (785, 400, 10000, 10000);

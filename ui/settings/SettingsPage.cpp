@@ -249,8 +249,9 @@ SettingsPageRow& Form_SettingsBase::Toggle (const char* caption, SettingField fi
     row.values = {0, 1};
     row.show = [this, &row, &toggle]
     {
-        const int stored = int (row.field.row->Get (settings, row.field.element));
-        toggle.SetState (0, row.onlyForLast ? stored == row.values[1] : stored != row.values[0]);
+        const double stored = row.field.row->Get (settings, row.field.element);
+        const int on = row.values[1];
+        toggle.SetState (0, ! row.onlyForLast ? stored != row.values[0] : on < 0 ? stored < 0 : stored == on);
     };
     row.show();
     return row;

@@ -66,7 +66,7 @@ struct SettingsPageRow
     SettingsPageRow& OnChange (std::function<void()> action);
     SettingsPageRow& Enabled (bool enabled);
     SettingsPageRow& Values (std::vector<int> newValues); // of the items, in place of 0, 1, ...
-    // Of a toggle that is on for one value alone. A click that turns it off stores the other one.
+    // Of a toggle that is on for one value alone (a negative one: for all of them). A click that turns it off stores the other.
     SettingsPageRow& OnlyFor (int value, int otherwise);
     SettingsPageRow& Menu (const juce::String& text, std::function<void()> action); // an item in a number's menu
 

@@ -70,7 +70,13 @@ void Form_Settings::Close (int result)
 bool Form_Settings::keyPressed (const juce::KeyPress& key)
 {
     if (key == juce::KeyPress (juce::KeyPress::returnKey))
-        Accept();
+        // Behind the message in which a text field reports its last character.
+        juce::MessageManager::callAsync (
+            [safe = SafePointer<Form_Settings> (this)]
+            {
+                if (safe != nullptr)
+                    safe->Accept();
+            });
     else if (key == juce::KeyPress (juce::KeyPress::escapeKey))
         Close (DialogCancel);
     else

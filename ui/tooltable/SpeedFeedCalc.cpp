@@ -423,7 +423,7 @@ void SpeedFeedCalcCls::UpdateDerivedFeeds()
     const double around = pi * tool.diameter;
     ramp = onTheWayDown (around);
     const double acceleration = square (ramp) / (tool.diameter / 2) / 1389918.9; // on a circle as wide as the tool
-    if (acceleration > limits.acceleration)
+    if (limits.acceleration > 0 && acceleration > limits.acceleration)
         ramp *= limits.acceleration / acceleration;
     ramp = std::min (ramp, full);
     helix = std::min (full, onTheWayDown (1.5 * around));

@@ -253,6 +253,7 @@ void SpeedFeedPage::ShowRecommendation (const Calc& calc)
     const bool tap = taps.Has (tool.type);
     const auto units = displayUnitsText();
     const juce::Colour outline (Settings().uiColorOutline), text (Settings().uiColorText);
+    const auto limited = text.getPerceivedBrightness() > 0.5f ? juce::Colours::yellow : juce::Colours::darkorange;
 
     depth.SetValue (finiteOrZero (shown (calc.cutDepth, lengths)));
     width.SetValue (finiteOrZero (shown (calc.cutWidth, lengths)));
@@ -265,8 +266,7 @@ void SpeedFeedPage::ShowRecommendation (const Calc& calc)
         auto& slider = wishes[i].slider;
         const bool unused = tap && i >= firstChipLoad && i < firstFinal;
         slider.SetValue (unused ? 0 : finiteOrZero (shown ((calc.*row.value).value, row.unit)));
-        slider.setColour (juce::Slider::textBoxOutlineColourId,
-                          row.changed != nullptr && calc.*row.changed ? juce::Colours::yellow : outline);
+        slider.setColour (juce::Slider::textBoxOutlineColourId, row.changed != nullptr && calc.*row.changed ? limited : outline);
         if (i >= firstFinal)
             slider.GetLabel()->setFont (makeFontBold (15.0f));
     }
@@ -277,8 +277,7 @@ void SpeedFeedPage::ShowRecommendation (const Calc& calc)
     {
         const auto& row = resultRows[i];
         results[i].SetText (numberText (shown (calc.*row.value, row.unit), row.decimals) + " " + unitText (row.unit));
-        results[i].setColour (juce::Label::textColourId,
-                              row.limited != nullptr && calc.*row.limited ? juce::Colours::yellow : text);
+        results[i].setColour (juce::Label::textColourId, row.limited != nullptr && calc.*row.limited ? limited : text);
     }
     spindleSpeed = finiteOrZero (calc.rpm.value);
     feed = finiteOrZero (calc.feed.value * mmPerInch);

@@ -2,6 +2,7 @@
 
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
+#include "ui/widgets/Colours.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Drawing.h"
 #include "ui/widgets/LookAndFeel.h"
@@ -70,7 +71,7 @@ void Comp_ToolTable::paintListBoxItem (int row, juce::Graphics& g, int width, in
     if (selected)
     {
         g.fillRect (2, 2, width - 4, height - 4);
-        g.setColour (list.findColour (juce::ListBox::backgroundColourId).withAlpha (1.0f));
+        g.setColour (contrastColourForSettings (textColour, 70));
     }
     g.setFont (makeFont (14.0f));
     const auto* tool = ToolOf (row);

@@ -2,6 +2,7 @@
 
 #include "app/core/Messages.h"
 #include "settings/Settings.h"
+#include "ui/widgets/OnDisplay.h"
 
 namespace
 {
@@ -178,6 +179,7 @@ MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
     window->setName (form->GetTitle());
     if (options.beforeShown)
         options.beforeShown (*window);
+    window->setBounds (onDisplay (window->getBounds()));
     window->setVisible (true);
     if (auto* ui = Messages().userInterface.load(); ui != nullptr && ui->GetForm() != nullptr && options.alwaysOnTop)
         keepAbove (*window, *ui->GetForm());

@@ -9,4 +9,5 @@ public:
     using juce::AlertWindow::AlertWindow;
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
+    void visibilityChanged() override;
 };

@@ -270,6 +270,36 @@ TEST_F (SettingsWindowTest, ATypedNumberCountsAndAnEmptiedLimitDoesNot)
     EXPECT_EQ (Settings().motorMaxSpeed[1], 20);
 }
 
+// Places of a larger display, or of one that is gone.
+TEST_F (SettingsWindowTest, WindowsOpenWhereTheyAreSeen)
+{
+    constexpr CommandID editToolTable = 640;
+    Press ("Cancel");
+    auto& s = Settings();
+    s.displaySetX = s.displayTTX = 5000;
+    s.displaySetY = s.displayTTY = 900;
+    const auto display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea;
+    for (const auto command : {openSettings, editToolTable})
+    {
+        ASSERT_TRUE (Run (command));
+        EXPECT_TRUE (display.contains (Window()->getBounds())) << command;
+        Window()->Close (DialogCancel);
+        ASSERT_TRUE (Until ([] { return Window() == nullptr; }));
+    }
+}
+
+// Keys that arrive together, as after a moment in which the program was busy.
+TEST_F (SettingsWindowTest, TheLastTypedCharacterCounts)
+{
+    SelectPage ("Set/General");
+    Find<MyTextEditor> ("Description:").grabKeyboardFocus();
+    for (const auto& key :
+         {juce::KeyPress ('m', {}, 'm'), juce::KeyPress ('3', {}, '3'), juce::KeyPress (juce::KeyPress::returnKey)})
+        Window()->getPeer()->handleKeyPress (key);
+    EXPECT_TRUE (Until ([] { return Window() == nullptr && Globals().IsUIReady(); }));
+    EXPECT_EQ (juce::String (Settings().description), "m3");
+}
+
 TEST_F (SettingsWindowTest, BacklashFitsIntoWhatTheEngineCanSend)
 {
     SelectPage ("Set/Motors:Backlash");
