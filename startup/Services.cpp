@@ -375,7 +375,8 @@ POSITION ExprLink::ToWork (const POSITION& machine)
 template <typename Result>
 Result ExprLink::Ask (std::function<Result (CommandsCls&)> function)
 {
-    Kestrovan::ExpressionUtils::Wait wait (*this, Permission()); // an output is also switched behind a stop
+    const Permission::Scope own; // an output is also switched behind a stop
+    Kestrovan::ExpressionUtils::Wait wait (*this);
     return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop())
         .value_or (Result());
 }
@@ -443,7 +444,8 @@ double ExprLink::RunPython (const std::string& code, bool threaded)
 
 bool ExprLink::Start()
 {
-    return Ask<bool> ([] (CommandsCls& commands) { return commands.machine_Start(); });
+    Kestrovan::ExpressionUtils::Wait wait (*this);
+    return MessageThread::Ask ([&all = globals] { return all.commands->machine_Start(); }, wait.GetStop()).value_or (false);
 }
 
 // These two never wait for the message thread.
@@ -454,7 +456,7 @@ bool ExprLink::Stop()
 
 bool ExprLink::SetPause (bool pause)
 {
-    return (pause || ! MessageThread::MustGiveUp()) && globals.commands->machine_SetPause (pause);
+    return globals.commands->machine_SetPause (pause);
 }
 
 bool ExprLink::SetOutput (int output, bool on)
@@ -470,8 +472,7 @@ ExprLink::JogSettings ExprLink::GetJogSettings()
 
 void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound)
 {
-    constexpr std::array<double, 9> none{};
-    globals.jogDevice->SetExpressionJog (stepMode, (MessageThread::MustGiveUp() ? none : axes).data(), speed, stepOrRound);
+    globals.jogDevice->SetExpressionJog (stepMode, axes.data(), speed, stepOrRound);
 }
 
 juce::File ExprLink::GetProfileFile (const std::string& name)

@@ -2,6 +2,7 @@
 
 #include "automation/pipe/TextCommands.h"
 #include "automation/pipe/TextPipe.h"
+#include "core/Permission.h"
 
 #include <deque>
 #include <juce_core/juce_core.h>
@@ -22,8 +23,7 @@ private:
     struct Request
     {
         juce::String text;
-        bool starts;
-        std::atomic<bool> cancelled{false};
+        std::optional<Permission> permission; // of one that may start something: a stop that comes later is a refusal
     };
 
     struct Reply
@@ -47,19 +47,17 @@ private:
     void Drop (std::string data);
     void Serve (const std::string& data);
     bool ObeyStops (const std::string& data);
-    void Obey (const juce::String& text);
-    bool CancelStarts();
     void Take (const juce::String& text, bool cancelled);
-    std::shared_ptr<Request> Next();
+    std::optional<Request> Next();
+    static TextReply Execute (Request& request);
     void Send (const TextReply& reply);
     bool SendWaiting();
 
     TextPipe pipe;
     WorkerCls worker{*this};
 
-    std::mutex requestLock; // guards the next two
-    std::deque<std::shared_ptr<Request>> requests;
-    std::shared_ptr<Request> running;
+    std::mutex requestLock; // guards requests
+    std::deque<Request> requests;
 
     std::mutex replyLock; // guards replies and the pipe's output
     std::deque<Reply> replies;
