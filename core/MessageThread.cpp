@@ -24,6 +24,8 @@ struct Request
 };
 
 constexpr int sliceMs = 10;
+
+thread_local std::function<bool()> stopOfThread;
 }
 
 void MessageThread::SetLeaving (bool leaving)
@@ -36,9 +38,16 @@ bool MessageThread::IsLeaving()
     return leavingFlag;
 }
 
+MessageThread::GiveUpWhen::GiveUpWhen (std::function<bool()> stop) : previous (std::exchange (stopOfThread, std::move (stop))) {}
+
+MessageThread::GiveUpWhen::~GiveUpWhen()
+{
+    stopOfThread = std::move (previous);
+}
+
 bool MessageThread::MustGiveUp()
 {
-    return leavingFlag || juce::Thread::currentThreadShouldExit() || ! Permission::Current().IsValid();
+    return leavingFlag || juce::Thread::currentThreadShouldExit() || (stopOfThread && stopOfThread());
 }
 
 bool MessageThread::Run (std::function<void()> function, const std::function<bool()>& stop)
@@ -56,10 +65,10 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
     request->function = std::move (function);
 
     const bool posted = juce::MessageManager::callAsync (
-        [request]
+        [request, givenUp = stopOfThread]
         {
             int expected = Request::waiting;
-            if (request->state.compare_exchange_strong (expected, Request::running))
+            if (! (givenUp && givenUp()) && request->state.compare_exchange_strong (expected, Request::running))
             {
                 const Permission::Scope scope (request->permission);
                 request->function();

@@ -12,8 +12,21 @@ namespace MessageThread
 void SetLeaving (bool leaving);
 bool IsLeaving();
 
+// While one of these lives, its thread gives up as soon as `stop` says so. Any thread may ask `stop`, also later.
+class GiveUpWhen
+{
+public:
+    explicit GiveUpWhen (std::function<bool()> stop);
+    ~GiveUpWhen();
+    GiveUpWhen (const GiveUpWhen&) = delete;
+    GiveUpWhen& operator= (const GiveUpWhen&) = delete;
+
+private:
+    std::function<bool()> previous;
+};
+
 // The calling thread must wait for nothing any more, and start nothing: the application is leaving, the thread is to exit,
-// or a stop has made void the permission that it works under.
+// or it has been given up.
 bool MustGiveUp();
 
 // Runs the function on the message thread (at once when called there) and waits for its end.

@@ -15,7 +15,7 @@ namespace ExpressionUtils
 class Wait
 {
 public:
-    explicit Wait (ExprServices& s) : services (s) {}
+    explicit Wait (ExprServices& s, const Permission& p = Permission::Current()) : services (s), permission (p) {}
 
     /** To be called every 10 ms at most. */
     bool IsOver() { return ! services.WhileWaiting() || ! permission.IsValid(); }
@@ -47,7 +47,7 @@ private:
     static constexpr double sliceMs = 10.0;
 
     ExprServices& services;
-    const Permission permission = Permission::Current();
+    const Permission permission;
 };
 
 } // namespace ExpressionUtils

@@ -375,8 +375,7 @@ POSITION ExprLink::ToWork (const POSITION& machine)
 template <typename Result>
 Result ExprLink::Ask (std::function<Result (CommandsCls&)> function)
 {
-    const Permission::Scope own; // an output is also switched behind a stop
-    Kestrovan::ExpressionUtils::Wait wait (*this);
+    Kestrovan::ExpressionUtils::Wait wait (*this, Permission()); // an output is also switched behind a stop
     return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop())
         .value_or (Result());
 }
@@ -444,8 +443,7 @@ double ExprLink::RunPython (const std::string& code, bool threaded)
 
 bool ExprLink::Start()
 {
-    Kestrovan::ExpressionUtils::Wait wait (*this);
-    return MessageThread::Ask ([&all = globals] { return all.commands->machine_Start(); }, wait.GetStop()).value_or (false);
+    return Ask<bool> ([] (CommandsCls& commands) { return commands.machine_Start(); });
 }
 
 // These two never wait for the message thread.
@@ -456,7 +454,7 @@ bool ExprLink::Stop()
 
 bool ExprLink::SetPause (bool pause)
 {
-    return globals.commands->machine_SetPause (pause);
+    return (pause || ! MessageThread::MustGiveUp()) && globals.commands->machine_SetPause (pause);
 }
 
 bool ExprLink::SetOutput (int output, bool on)
@@ -472,7 +470,8 @@ ExprLink::JogSettings ExprLink::GetJogSettings()
 
 void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound)
 {
-    globals.jogDevice->SetExpressionJog (stepMode, axes.data(), speed, stepOrRound);
+    constexpr std::array<double, 9> none{};
+    globals.jogDevice->SetExpressionJog (stepMode, (MessageThread::MustGiveUp() ? none : axes).data(), speed, stepOrRound);
 }
 
 juce::File ExprLink::GetProfileFile (const std::string& name)

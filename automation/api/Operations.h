@@ -7,8 +7,9 @@
 //
 // Narrow texts are UTF-8, those of the operations that end in W have 32-bit characters. No text may be null.
 
-// Work on windows and every command runs on the message thread, and other callers wait for it. A caller that works under a
-// permission to move (core/Permission.h) gives up when a stop makes it void: what has not begun by then never runs.
+// Work on windows and every command runs on the message thread, and other callers wait for it. What is given up meanwhile
+// (MessageThread::GiveUpWhen) fails, and never runs when it has not begun. What has begun goes on: who gives a start up must
+// stop the machine once more.
 
 // ---- The application ----
 

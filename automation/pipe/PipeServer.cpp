@@ -3,6 +3,7 @@
 #include "app/core/Log.h"
 #include "automation/api/Operations.h"
 #include "core/Clock.h"
+#include "core/MessageThread.h"
 #include "core/TextConvert.h"
 
 #include <juce_events/juce_events.h>
@@ -129,10 +130,30 @@ bool NamedPipeReaderCls::ObeyStops (const std::string& data)
     for (const auto& line : linesOf (data))
         if (isStop (line))
         {
-            Send (runTextCommand (line));
+            Obey (line);
             found = true;
         }
     return found;
+}
+
+void NamedPipeReaderCls::Obey (const juce::String& text)
+{
+    const bool startBegun = CancelStarts();
+    Send (runTextCommand (text));
+    if (startBegun) // it may be under way on the message thread: the same once more behind it
+        juce::MessageManager::callAsync ([text] { runTextCommand (text); });
+}
+
+// True when one runs already.
+bool NamedPipeReaderCls::CancelStarts()
+{
+    const std::lock_guard<std::mutex> guard (requestLock);
+    for (const auto& request : requests)
+        request->cancelled = request->starts;
+    if (running == nullptr || ! running->starts)
+        return false;
+    running->cancelled = true;
+    return true;
 }
 
 void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled)
@@ -145,44 +166,48 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled)
         Send (runTextCommand (text));
     else
     {
-        Request request{text, {}};
-        if (starts)
-            request.permission.emplace();
+        auto request = std::make_shared<Request>();
+        request->text = text;
+        request->starts = starts;
         {
             const std::lock_guard<std::mutex> guard (requestLock);
-            requests.push_back (std::move (request));
+            requests.push_back (request);
         }
         worker.notify();
     }
 }
 
-std::optional<NamedPipeReaderCls::Request> NamedPipeReaderCls::Next()
+std::shared_ptr<NamedPipeReaderCls::Request> NamedPipeReaderCls::Next()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
-    if (requests.empty())
-        return {};
-    auto request = std::move (requests.front());
-    requests.pop_front();
-    return request;
-}
-
-TextReply NamedPipeReaderCls::Execute (Request& request)
-{
-    if (! request.permission)
-        return runTextCommand (request.text);
-    if (! request.permission->MayMove())
-        return false;
-    const Permission::Scope scope (*request.permission);
-    return runTextCommand (request.text);
+    running = nullptr;
+    if (! requests.empty())
+    {
+        running = requests.front();
+        requests.pop_front();
+    }
+    return running;
 }
 
 void NamedPipeReaderCls::WorkerCls::run()
 {
     while (! threadShouldExit())
-        if (auto request = owner.Next())
-            owner.Send (Execute (*request));
-        else
+    {
+        const auto request = owner.Next();
+        if (request == nullptr)
+        {
             wait (-1);
+            continue;
+        }
+        const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
+        const auto reply = request->cancelled ? TextReply (false) : runTextCommand (request->text);
+        {
+            // Over before its reply goes out: a stop that follows it has nothing to cancel.
+            const std::lock_guard<std::mutex> guard (owner.requestLock);
+            owner.running = nullptr;
+        }
+        owner.Send (reply);
+    }
 }
 
 // ---- Replies ----

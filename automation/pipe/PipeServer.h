@@ -2,7 +2,6 @@
 
 #include "automation/pipe/TextCommands.h"
 #include "automation/pipe/TextPipe.h"
-#include "core/Permission.h"
 
 #include <deque>
 #include <juce_core/juce_core.h>
@@ -23,7 +22,8 @@ private:
     struct Request
     {
         juce::String text;
-        std::optional<Permission> permission; // of one that may start something: a stop that comes later is a refusal
+        bool starts;
+        std::atomic<bool> cancelled{false};
     };
 
     struct Reply
@@ -47,17 +47,19 @@ private:
     void Drop (std::string data);
     void Serve (const std::string& data);
     bool ObeyStops (const std::string& data);
+    void Obey (const juce::String& text);
+    bool CancelStarts();
     void Take (const juce::String& text, bool cancelled);
-    std::optional<Request> Next();
-    static TextReply Execute (Request& request);
+    std::shared_ptr<Request> Next();
     void Send (const TextReply& reply);
     bool SendWaiting();
 
     TextPipe pipe;
     WorkerCls worker{*this};
 
-    std::mutex requestLock; // guards requests
-    std::deque<Request> requests;
+    std::mutex requestLock; // guards the next two
+    std::deque<std::shared_ptr<Request>> requests;
+    std::shared_ptr<Request> running;
 
     std::mutex replyLock; // guards replies and the pipe's output
     std::deque<Reply> replies;

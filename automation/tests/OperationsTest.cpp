@@ -1,6 +1,6 @@
 #include "automation/api/Operations.h"
 #include "app/commands/tests/RunningApplication.h"
-#include "core/Permission.h"
+#include "core/MessageThread.h"
 
 using State = RunStateCls;
 
@@ -170,19 +170,19 @@ TEST_F (OperationsTest, AHostRunsAProgram)
     EXPECT_TRUE (Until ([] { return ! API_IsEStop() && API_IsIdle(); }));
 }
 
-TEST_F (OperationsTest, AStartThatWaitsIsOverWithAStop)
+TEST_F (OperationsTest, ARequestThatIsGivenUpNeverRuns)
 {
     ASSERT_TRUE (Open ("G1 X400 F300\n"));
+    std::atomic<bool> stop{false};
     bool started = true;
     std::thread host (
         [&]
         {
-            Permission asked;
-            const Permission::Scope scope (asked);
+            const MessageThread::GiveUpWhen givenUp ([&] { return stop.load(); });
             started = API_Start();
         });
     std::this_thread::sleep_for (std::chrono::milliseconds (50)); // the message thread is busy
-    EXPECT_FALSE (API_Stop()) << "nothing runs yet";
+    stop = true;
     host.join();
     EXPECT_FALSE (started);
     Wait (0.3);

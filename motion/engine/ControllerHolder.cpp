@@ -65,11 +65,7 @@ void MachineStateCls::SendLateEStop()
 bool MachineStateCls::CtrlEStop (bool on)
 {
     if (! status.initialized)
-    {
-        if (on)
-            Permission::Stop(); // what was asked for by now never begins, whoever connects meanwhile
         return false;
-    }
     // The engine must not wait for the device's own report.
     if (on)
         GetRunState().RequestEStop();
