@@ -168,6 +168,8 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
     if (StartRun (interp, scanSubs, vars))
         return true;
     EndCommand (interp);
+    if (! Permission::Current().MayMove())
+        return false; // stopped before it began
     return Refuse ("Motion engine is not ready!", done);
 }
 

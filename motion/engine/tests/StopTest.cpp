@@ -130,7 +130,9 @@ TEST_F (StopTest, HoldsForWhatWasAskedForBeforeIt)
     {
         const Permission::Scope scope (older);
         EXPECT_FALSE (StartRun (Program));
+        EXPECT_FALSE (StartRun (Command));
     }
+    EXPECT_EQ (world.dialogs.GetTexts().size(), 0) << "no fault to tell of";
     ASSERT_TRUE (StartRun (Program));
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_NEAR (world.X(), 5.0, 0.011);
