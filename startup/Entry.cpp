@@ -2,8 +2,6 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"
-#include "automation/api/Operations.h"
-#include "automation/pipe/PipeClient.h"
 #include "startup/Application.h"
 
 #include <csignal>
@@ -117,62 +115,4 @@ int RunProfile (bool hidden, const char* profile)
 int RunProfileW (bool hidden, const wchar_t* profile)
 {
     return runHosted (hidden, juce::String (profile));
-}
-
-void Exit()
-{
-    if (Globals().uiUp)
-        API_Exit();
-    else
-        PipeTransact ("exit\n", false);
-}
-
-void ExitForce()
-{
-    API_ExitForce();
-}
-
-void FreeString (char* text)
-{
-    API_FreeString (text);
-}
-
-void FreeStringW (wchar_t* text)
-{
-    API_FreeStringW (text);
-}
-
-void SetInitialiseCB (void (*callback) (int))
-{
-    Globals().initialiseCB = callback;
-}
-
-void SetRefreshCB (void (*callback)())
-{
-    Globals().refreshCB = callback;
-}
-
-void SetOpenCB (void (*callback) (int))
-{
-    Globals().openCB = callback;
-}
-
-void SetOutputCB (void (*callback) (char*))
-{
-    Globals().outputCB = callback;
-}
-
-void SetOutputWCB (void (*callback) (wchar_t*))
-{
-    Globals().outputWCB = callback;
-}
-
-void SetIdleCB (void (*callback)())
-{
-    Globals().idleCB = callback;
-}
-
-void SetLineNumCB (void (*callback) (int))
-{
-    Globals().lineNumCB = callback;
 }

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/StateManager.h"
 #include "automation/pipe/PipeServer.h"
+#include "automation/plugins/Plugins.h"
 #include "automation/python/PythonHost.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
@@ -54,6 +55,7 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<
     python = std::make_shared<Kestrovan::PythonCls> (links->expr);
     commands = std::make_shared<CommandsCls>();
     pipeServer = std::make_shared<NamedPipeReaderCls>();
+    plugins = std::make_shared<PluginManagerCls>();
     stateManager = std::make_shared<StateManagerCls>();
 
     machineState->SetEngine (motionEngine.get());

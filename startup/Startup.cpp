@@ -59,6 +59,7 @@ void MyGlobalsCls::Init()
     SetProgress (0);
     commands->RequestRefresh();
     RefreshWindow();
+    plugins->Load();
     stateManager->Start (Settings().uiRefreshRate);
 
     if (auto* callback = initialiseCB.load())
@@ -77,6 +78,7 @@ void MyGlobalsCls::Shutdown()
     StopMachine();
     pipeServer->Stop();
     motionEngine->StopThread();
+    plugins->Unload();
     if (view3D != nullptr)
         view3D->StopTimer();
     stateManager->Stop();

@@ -56,6 +56,11 @@ class PluginServices
 public:
     virtual ~PluginServices() = default;
 
-    // Calls a function of a loaded plug-in. False when there is no such plug-in or function.
-    virtual bool Call (const std::string& pluginPath, const std::string& function, int argument) = 0;
+    // Loads the libraries that the profile lists, in which each may call the application back at once.
+    virtual void Load() = 0;
+    virtual void Unload() = 0;
+
+    // Calls a function of a loaded plug-in with the value of an expression, rounded; 0 without one or when it fails. False when
+    // there is no such plug-in or function. Any thread.
+    virtual bool Call (std::string pluginPath, std::string function, std::string expression) = 0;
 };

@@ -1,31 +1,50 @@
 #include "app/core/Globals.h"
+#include "app/core/ProgramCheck.h"
+#include "core/MessageThread.h"
+#include "core/Permission.h"
 #include "core/StringList.h"
 #include "core/TextConvert.h"
-#include "interpreter/parser/Program.h"
-#include "motion/engine/MachineState.h"
+#include "core/ThreadHandler.h"
+
+#include <future>
+
+namespace
+{
+struct UntilLeaving : Kestrovan::ThreadHandler
+{
+    bool ThreadProgress (std::thread::id, double) override
+    {
+        const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+        return ! MessageThread::MustGiveUp() && manager != nullptr && ! manager->hasStopMessageBeenSent();
+    }
+};
+
+// The message thread leaves the work to another one: the window and its stop buttons go on answering.
+int runBeside (const std::function<int()>& work)
+{
+    auto& manager = *juce::MessageManager::getInstance();
+    if (! manager.isThisTheMessageThread())
+        return work();
+    const Permission::Scope operators; // what the operator does meanwhile is his own
+    auto result = std::async (std::launch::async, work);
+    while (result.wait_for (std::chrono::milliseconds (1)) != std::future_status::ready)
+        manager.runDispatchLoopUntil (5);
+    return result.get();
+}
+}
 
 bool MyGlobalsCls::TestLineList (Interpreter::LineListCls& lines, int& line, std::string& error)
 {
-    Interpreter::ErrorListCls errors;
-    Interpreter::InterpreterCls interpreter (errors, GetInterpServices());
-    Interpreter::ModalStateCls state;
-    state.CopyFrom (&program->state, true);
-    state.ClearPositions();
-    state.toolOffset = POSITION();
-    machineState->UpdateModalState (&state);
-
-    interpreter.SetSubsPaths (program->subsPaths);
-    interpreter.SetModalState (&state, nullptr);
-    interpreter.SetOptions (program->loadOptions);
-    interpreter.SetConsumers (nullptr, nullptr);
-    interpreter.SetProgram (&lines);
-    const int status = interpreter.Run (false);
-    if (status == 0 || status == -1)
+    line = 0;
+    const auto check = MessageThread::Ask ([] { return std::make_shared<ProgramCheck> (true); }).value_or (nullptr);
+    if (check == nullptr)
+        return false;
+    UntilLeaving handler;
+    if (runBeside ([&] { return check->Run (lines, handler); }) == Interpreter::InterpEnd)
         return true;
-
-    errors.GetLine (line);
+    check->errors.GetLine (line);
     ++line;
-    error = errors.GetText (false);
+    error = check->errors.GetText (false);
     return false;
 }
 

@@ -1,4 +1,3 @@
-#include "app/core/Product.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/Live.h"
@@ -15,8 +14,6 @@ using namespace OperationFrame;
 namespace
 {
     constexpr double noNumber = std::numeric_limits<double>::quiet_NaN();
-
-    juce::String versionText() { return juce::String ("Kestrovan Xelto ") + Product::version; }
 
     juce::String libraryFolder()
     {

@@ -1,5 +1,6 @@
 #include "automation/api/Frame.h"
 
+#include "app/core/Product.h"
 #include "automation/api/Operations.h"
 #include "core/TextConvert.h"
 
@@ -35,6 +36,11 @@ bool OperationFrame::run (CommandID id)
 bool OperationFrame::run (CommandID id, const CommandArgsStruct& arguments)
 {
     return ask (false, [id, arguments] { return Globals().commands->RunCommand (id, &arguments); });
+}
+
+juce::String OperationFrame::versionText()
+{
+    return juce::String ("Kestrovan Xelto ") + Product::version;
 }
 
 juce::String OperationFrame::decodeStart (const char* text)

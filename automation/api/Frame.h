@@ -25,6 +25,7 @@ Result ask (Result failure, Function function)
 bool run (CommandID id);
 bool run (CommandID id, const CommandArgsStruct& arguments);
 
+juce::String versionText();
 juce::String decodeStart (const char* text); // as much as a message takes
 
 // For the caller, who frees it.

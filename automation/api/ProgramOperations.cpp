@@ -53,21 +53,19 @@ bool API_StartCodeW (const wchar_t* code) { return API_CmdExecStrW (startCode, c
 
 int API_TestFn (const char* file)
 {
-    return ask (-1, [name = juceStringFromStdString (file)]
-    {
-        const auto path = Globals().GetProfileFolder().getChildFile (name);
-        return path.getSize() > 0 ? test (path.getFullPathName(), &MyGlobalsCls::TestFile) : -1;
-    });
+    if (! isUp())
+        return -1;
+    const auto path = Globals().GetProfileFolder().getChildFile (juceStringFromStdString (file));
+    return path.getSize() > 0 ? test (path.getFullPathName(), &MyGlobalsCls::TestFile) : -1;
 }
 
 int API_TestFnW (const wchar_t* file) { return API_TestFn (wideToUtf8 (file).c_str()); }
 
 int API_TestCode (const char* code)
 {
-    return ask (-1, [text = std::string (code)]
-    {
-        return Kestrovan::StringList (text).GetCount() > 0 ? test (text, &MyGlobalsCls::TestCode) : 0;
-    });
+    if (! isUp())
+        return -1;
+    return Kestrovan::StringList (code).GetCount() > 0 ? test (std::string (code), &MyGlobalsCls::TestCode) : 0;
 }
 
 int API_TestCodeW (const wchar_t* code) { return API_TestCode (wideToUtf8 (code).c_str()); }

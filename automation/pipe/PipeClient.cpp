@@ -2,8 +2,6 @@
 
 #include "automation/pipe/TextPipe.h"
 #include "core/Clock.h"
-#include "core/NumberText.h"
-#include "core/TextConvert.h"
 
 #include <mutex>
 
@@ -21,20 +19,6 @@ bool write (const std::string& request)
         if (ClientPipe.Write (request))
             return true;
     return false;
-}
-
-int toInt (const std::string& reply)
-{
-    int value = 0;
-    stringToInt (reply, &value);
-    return value;
-}
-
-double toDouble (const std::string& reply)
-{
-    double value = std::numeric_limits<double>::quiet_NaN();
-    stringToDouble (reply, &value);
-    return value;
 }
 }
 
@@ -54,54 +38,4 @@ std::string PipeTransact (const std::string& request, bool wantReply)
     if (reply.empty())
         ClientPipe.Close();
     return reply;
-}
-
-int PipeGetInt (const std::string& word, bool wantReply)
-{
-    return toInt (PipeTransact (word + "\n", wantReply));
-}
-
-int PipeGetIntArg (const std::string& word, const std::string& text, bool wantReply)
-{
-    return toInt (PipeGetTextArg (word, text, wantReply));
-}
-
-int PipeGetIntArgW (const std::string& word, const std::wstring& text, bool wantReply)
-{
-    return PipeGetIntArg (word, wideToUtf8 (text), wantReply);
-}
-
-double PipeGetDouble (const std::string& word, bool wantReply)
-{
-    return toDouble (PipeTransact (word + "\n", wantReply));
-}
-
-double PipeGetDoubleArg (const std::string& word, const std::string& text, bool wantReply)
-{
-    return toDouble (PipeGetTextArg (word, text, wantReply));
-}
-
-double PipeGetDoubleArgW (const std::string& word, const std::wstring& text, bool wantReply)
-{
-    return PipeGetDoubleArg (word, wideToUtf8 (text), wantReply);
-}
-
-std::string PipeGetTextArg (const std::string& word, const std::string& text, bool wantReply)
-{
-    return PipeTransact (word + " " + text + "\n", wantReply);
-}
-
-std::string PipeGetTextArgW (const std::string& word, const std::wstring& text, bool wantReply)
-{
-    return PipeGetTextArg (word, wideToUtf8 (text), wantReply);
-}
-
-std::string PipeGetTextInt (const std::string& word, int number, bool wantReply)
-{
-    return PipeGetTextArg (word, std::to_string (number), wantReply);
-}
-
-std::string PipeGetTextDouble (const std::string& word, double number, bool wantReply)
-{
-    return PipeGetTextArg (word, formatFixed (number, 6, false), wantReply);
 }

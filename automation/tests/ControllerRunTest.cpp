@@ -1,3 +1,4 @@
+#include "automation/api/Api.h"
 #include "automation/pipe/PipeClient.h"
 #include "devices/discovery/ControllerList.h"
 #include "testsupport/FakeNetwork.h"
@@ -46,12 +47,11 @@ struct ControllerRun : testing::Test
     void ExpectAt (double x, double y, double z)
     {
         const double wanted[] = {x, y, z};
-        const std::string words[] = {"posmotorx", "posmotory", "posmotorz"};
         const auto position = device.GetPosition();
         for (size_t i = 0; i < 3; ++i)
         {
             EXPECT_EQ (position[i], std::lround (wanted[i] * stepsPerUnit)) << i;
-            EXPECT_NEAR (PipeGetDouble (words[i], true), wanted[i], 0.5 / stepsPerUnit) << i;
+            EXPECT_NEAR (InfoMotorPosition (int (i)), wanted[i], 0.5 / stepsPerUnit) << i;
         }
     }
 
@@ -101,11 +101,11 @@ TEST_F (ControllerRun, EveryAxisEndsOnTheProgrammedStep)
                    device.GetPosition()[0] > before[0];
         }));
     ASSERT_TRUE (Until ("isidle"));
-    EXPECT_NEAR (PipeGetDouble ("posmotorx", true), device.GetPosition()[0] / double (stepsPerUnit), 1e-9);
+    EXPECT_NEAR (InfoMotorPosition (0), device.GetPosition()[0] / double (stepsPerUnit), 1e-9);
 
     device.SetSurface (-250);
     Do ("G38.2 Z-5 F300");
-    EXPECT_NEAR (PipeGetDouble ("posmotorz", true), -2.5, 0.05);
+    EXPECT_NEAR (InfoMotorPosition (2), -2.5, 0.05);
     Do ("G0 Z0");
 
     device.AddLimitSwitch (0, -1, -300, 1);
@@ -132,7 +132,7 @@ TEST_F (ControllerRun, GoesOnWhenTheDeviceIsBack)
     ASSERT_TRUE (Until ("iscontrollerready"));
     const auto place = device.GetPosition()[0];
     EXPECT_GT (place, 500);
-    EXPECT_NEAR (PipeGetDouble ("posmotorx", true), place / double (stepsPerUnit), 1e-9);
+    EXPECT_NEAR (InfoMotorPosition (0), place / double (stepsPerUnit), 1e-9);
     Do ("G0 X4 Y0 Z0");
     ExpectAt (4, 0, 0);
 }

@@ -1,4 +1,5 @@
 #include "automation/pipe/PipeClient.h"
+#include "core/NumberText.h"
 #include "testsupport/StartedProgram.h"
 
 #include <cmath>
@@ -16,7 +17,7 @@ protected:
 
     // clang-format off
     static std::string Ask (const std::string& request) { return PipeTransact (request + "\n", true); }
-    static double Number (const std::string& word) { return PipeGetDouble (word, true); }
+    static double Number (const std::string& word) { return parseDouble (Ask (word).c_str()); }
     static bool Until (const std::string& request, const std::string& reply = "1") { return waitUntil ([&] { return Ask (request) == reply; }); }
     static bool UntilBeyond (const std::string& word, double value) { return waitUntil ([&] { return Number (word) > value; }); }
     // clang-format on

@@ -268,6 +268,8 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
         RunExpression (*button);
     else if ((button->GetKind() == ToolbarPython || button->GetKind() == ToolbarPythonThread) && Globals().python->IsAvailable())
         RunPython (*button);
+    else if (button->GetKind() == ToolbarPlugin)
+        Globals().plugins->Call (button->GetCode(), button->GetValueText(), button->GetParam());
     else if (button->GetKind() != ToolbarSpace)
         ShowResult (*button, Translate ("Not available"));
 }

@@ -155,7 +155,7 @@ TEST (Application, OpensTheProgramsThatStartsName)
     StartedProgram program (std::vector<std::string>{first});
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
     const auto isOpen = [] (const std::string& file)
-    { return PipeTransact ("filename\n", true) == file && PipeGetInt ("isopenenabled", true) == 1; };
+    { return PipeTransact ("filename\n", true) == file && IsOpenEnabled(); };
     EXPECT_TRUE (waitUntil ([&] { return isOpen (first); })) << program.Output();
 
     const auto startAgain = [&] (const std::string& argument)

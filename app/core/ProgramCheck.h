@@ -1,0 +1,25 @@
+#pragma once
+
+#include "interpreter/exec/Interpreter.h"
+#include "interpreter/parser/Program.h"
+
+/**
+    Interprets a program as a preview does: nothing moves, and its limits end endless loops. Made on the message thread from the
+    state of the loaded program; runs on any.
+*/
+class ProgramCheck
+{
+public:
+    /** fromMachine: the program begins at the machine's position. */
+    explicit ProgramCheck (bool fromMachine);
+
+    /** An InterpStatus; the errors say why it isn't InterpEnd. The handler may cancel. */
+    int Run (Interpreter::LineListCls& lines, Kestrovan::ThreadHandler& handler);
+
+    Interpreter::ErrorListCls errors;
+
+private:
+    Interpreter::ModalStateCls state;
+    const Interpreter::SubsPathCls folders;
+    const Interpreter::InterpOptions options;
+};

@@ -1,0 +1,49 @@
+#include "app/commands/tests/RunningApplication.h"
+#include "app/core/Scripting.h"
+#include "automation/api/Operations.h"
+#include "ui/mainwindow/MainForm.h"
+#include "ui/mainwindow/MainWindow.h"
+
+class PluginTest : public RunningApplication
+{
+protected:
+    void Prepare() override
+    {
+        folder.write ("profiles/Test/Plugin.txt", "; " + plugin + "\n\n/no/such.so\n" + folder.file ("profiles/Test/Plugin.txt") +
+                                                      "\n" + binaries + "libxelto.so\n  " + plugin + " \n");
+        folder.write ("profiles/Test/BtnTop.txt", "plugin \"" + plugin + "\" \"Turn\" val=Turn param=1+1.6\n");
+    }
+
+    static MyToolbarButton* Button()
+    {
+        auto& bar = Globals().mainWindow->GetMainForm().GetLayout().GetToolbar (0);
+        for (int i = 0; i < bar.getNumItems(); ++i)
+            if (auto* button = dynamic_cast<MyToolbarButton*> (bar.getItemComponent (i));
+                button != nullptr && button->GetKind() == ToolbarPlugin)
+                return button;
+        return nullptr;
+    }
+
+    const std::string binaries = XELTO_BINARY_DIR "/bin/";
+    const std::string plugin = binaries + "libtest_plugin.so";
+};
+
+TEST_F (PluginTest, APluginLivesWithTheApplication)
+{
+    EXPECT_EQ (API_GetParam ("_plugin_window"), 1) << "it found a window that works";
+
+    ASSERT_NE (Button(), nullptr);
+    Button()->triggerClick();
+    EXPECT_TRUE (Until ([] { return API_GetParam ("_plugin_turned") == 3; }, 5));
+
+    auto& plugins = *Globals().plugins;
+    EXPECT_TRUE (plugins.Call (plugin, "Turn", ""));
+    EXPECT_EQ (API_GetParam ("_plugin_turned"), 0);
+    EXPECT_FALSE (plugins.Call (plugin, "Bend", "") || plugins.Call ("", "Turn", "") ||
+                  plugins.Call (binaries + "libxelto.so", "Stop", ""));
+
+    Globals().Shutdown();
+    EXPECT_TRUE (juce::File (folder.file ("plugin-ended")).existsAsFile());
+    EXPECT_FALSE (plugins.Call (plugin, "Turn", ""));
+    Globals().Init();
+}
