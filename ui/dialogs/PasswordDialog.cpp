@@ -15,6 +15,7 @@ bool askSettingsPassword()
     MyAlertWindow window (Translate ("Password Required"), Translate ("Please enter your password to access settings."),
                           juce::MessageBoxIconType::QuestionIcon, nullptr);
     window.addTextEditor ("password", {}, Translate ("Password:"), true);
+    window.getTextEditor ("password")->setExplicitFocusOrder (1); // else the buttons come first
     window.addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
     window.addButton (Translate ("Cancel"), 0, juce::KeyPress (juce::KeyPress::escapeKey));
     if (window.runModalLoop() != 1 || ! CheckPassword (window.getTextEditorContents ("password"), stored))

@@ -375,8 +375,20 @@ TEST_F (SettingsWindowTest, ThePasswordIsAskedForAndNeverShown)
     EXPECT_FALSE (stored.isEmpty() || stored.contains ("secret"));
     EXPECT_EQ (Settings().passwordGiven, 0);
 
-    Settings().passwordGiven = 1;
-    ASSERT_TRUE (Open());
+    const auto answer = [] (const juce::String& typed)
+    {
+        const auto type = [typed]
+        {
+            auto* peer = juce::Component::getCurrentlyModalComponent()->getPeer();
+            for (const auto character : typed)
+                peer->handleKeyPress (juce::KeyPress (int (character), {}, character));
+            peer->handleKeyPress (juce::KeyPress (juce::KeyPress::returnKey));
+        };
+        juce::MessageManager::callAsync (type); // while the question is open
+        return Open();
+    };
+    EXPECT_FALSE (answer ("secre"));
+    ASSERT_TRUE (answer ("secret"));
     EXPECT_FALSE (passwordField().isEmpty() || stored.contains (passwordField().getText()));
     passwordField().setText (passwordField().getText().dropLastCharacters (1), true); // as with Backspace
     UntilHandled();
