@@ -46,8 +46,10 @@ void PythonCls::Live()
         auto* thread = py.PyEval_SaveThread();
         state = Opened;
         started.signal();
+        constexpr int abortMs = 100;
         do
-            close.wait();
+            while (! close.wait (abortMs))
+                ObeyAbort();
         while (! EndScripts());
         py.PyEval_RestoreThread (thread);
     }
@@ -73,6 +75,32 @@ static int countThreads (bool interrupt)
             py.PyThreadState_SetAsyncExc (thread, *py.PyExc_KeyboardInterrupt);
     }
     return others;
+}
+
+void PythonCls::SetWorker (const Worker& newWorker)
+{
+    const std::lock_guard<std::mutex> guard (workerLock);
+    worker = newWorker;
+}
+
+static bool isAborted (ThreadHandler& handler, std::thread::id thread)
+{
+    constexpr double onlyAsk = -1.0;
+    return ! handler.ThreadProgress (thread, onlyAsk);
+}
+
+void PythonCls::ObeyAbort()
+{
+    const auto mustEnd = [this]
+    {
+        const std::lock_guard<std::mutex> guard (workerLock);
+        return worker.handler != nullptr && isAborted (*worker.handler, worker.thread);
+    };
+    if (! mustEnd())
+        return;
+    const PythonLock lock; // may take its time, and the script ends meanwhile
+    if (mustEnd())
+        py.PyThreadState_SetAsyncExc (worker.pythonThread, *py.PyExc_KeyboardInterrupt);
 }
 
 // False: they didn't end before Close lost its patience.
@@ -127,7 +155,14 @@ void PythonCls::Close()
     if (! ended.wait (scriptsMs))
     {
         expected = Closing;
-        if (state.compare_exchange_strong (expected, Opened) || ! ended.wait (interpreterMs))
+        if (state.compare_exchange_strong (expected, Opened))
+        {
+            const std::lock_guard<std::mutex> guard (workerLock);
+            if (worker.handler != nullptr)
+                worker.handler->UnregisterThread (worker.thread); // nobody waits for it any more
+            return;
+        }
+        if (! ended.wait (interpreterMs))
             return;
     }
     py.Close();
@@ -194,7 +229,18 @@ bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, S
 {
     if (! IsAvailable() || ! script.CanRun())
         return false;
-    return StartWorker (handler, signal, "Python", [this, script, run = NewRun()] { return Execute (script, run) ? 0 : 1; });
+    constexpr int done = 0, failed = 1, aborted = 2;
+    return StartWorker (handler, signal, "Python",
+                        [this, script, handler, run = NewRun()]
+                        {
+                            const auto thread = std::this_thread::get_id();
+                            if (handler != nullptr)
+                                SetWorker ({handler, thread, pthread_self()});
+                            const bool success = Execute (script, run);
+                            if (handler != nullptr)
+                                SetWorker ({});
+                            return success ? done : handler != nullptr && isAborted (*handler, thread) ? aborted : failed;
+                        });
 }
 
 // The message thread and the engine's thread have other work to do meanwhile: there the script has a thread of its own.

@@ -5,6 +5,8 @@
 #include <juce_events/juce_events.h>
 
 #include <atomic>
+#include <mutex>
+#include <thread>
 
 class ScriptRun;
 struct PythonScript;
@@ -54,6 +56,7 @@ private:
     // The interpreter's thread
     void Live();
     bool EndScripts();
+    void ObeyAbort();
 
     bool RunAndWait (const PythonScript& script, ScriptResultStruct* result);
     bool RunBeside (const PythonScript& script, ThreadHandler* handler, SignalCallback* signal);
@@ -65,6 +68,18 @@ private:
     std::atomic<int> state{Closed};
     std::atomic<int> running{0}; // scripts
     std::atomic<bool> refreshPosted{false};
+
+    // The script that works for a handler, as an import does: there is one at a time.
+    struct Worker
+    {
+        ThreadHandler* handler = nullptr;
+        std::thread::id thread;
+        unsigned long pythonThread = 0;
+    };
+    void SetWorker (const Worker& newWorker);
+    std::mutex workerLock; // guards worker
+    Worker worker;
+
     juce::String openedPath, version, modulePath;
     juce::WaitableEvent started, close, ended;
 };

@@ -348,6 +348,23 @@ kestrovan.setParam ("_again", again)
     EXPECT_TRUE (UntilValue ("_again", 0));
 }
 
+TEST_F (PythonTest, AScriptIsImportedOrAborted)
+{
+    folder.write ("profiles/Test/holes.py", "import gcode\nfor x in range (3): gcode.lineAdd ('G0 X', x)\n");
+    ASSERT_TRUE (Run (6, CommandArgsStruct::WithText ("holes.py")));
+    ASSERT_TRUE (Until ([] { return API_IsProgramLoaded() && API_IsUIReady(); })) << Log();
+    EXPECT_EQ (API_GetLineCount(), 3);
+
+    folder.write ("profiles/Test/endless.py", "import time\nwhile True: time.sleep (0.001)\n");
+    ASSERT_TRUE (Run (6, CommandArgsStruct::WithText ("endless.py")));
+    ASSERT_TRUE (Until ([] { return Globals().IsLocked() && python().IsRunning(); }));
+    BoxCloser operatorsHand;
+    EXPECT_TRUE (commands().machine_SetEStop (true));
+    EXPECT_TRUE (Until ([] { return ! Globals().IsLocked() && ! python().IsRunning(); }));
+    EXPECT_TRUE (Until ([&] { return operatorsHand.sawBox; }));
+    EXPECT_EQ (operatorsHand.title, "Operation is aborted!");
+}
+
 TEST_F (PythonTest, ScriptsEndWithTheApplication)
 {
     ASSERT_TRUE (python().Run ("import kestrovan, time\ntry:\n  while True: time.sleep (0.001)\nfinally: kestrovan.getVer(); "

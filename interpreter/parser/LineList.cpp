@@ -113,6 +113,7 @@ bool LineListCls::AddAllowed() const
 
 int LineListCls::AddLine (std::string_view line)
 {
+    SpinRWLock::ScopedWriteLock guard (&lock);
     if (source == nullptr)
         source = std::make_unique<SourceLines>();
     auto* lines = dynamic_cast<SourceLines*> (source.get());

@@ -15,7 +15,7 @@ namespace Interpreter
 constexpr int maxLineLength = 512;
 
 // A program as numbered lines with a name. Filled by one thread at a time and read by others only when no load runs. Single
-// lines and their number may be read at any time, but while AddLine appends.
+// lines and their number may be read at any time.
 class LineListCls : public Kestrovan::ReadBufferStream
 {
 public:
