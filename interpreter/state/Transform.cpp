@@ -214,11 +214,14 @@ bool TransformCls::AffineFit (const VECTOR* from, int fromCount, const VECTOR* t
     if (fromCount != toCount || fromCount < 1)
         return false;
 
-    // Normal equations: the same matrix for both right-hand sides.
-    double rows[3][5] = {};
+    // Normal equations: the same matrix for both right-hand sides. Counted from the first point, as the squares of places far
+    // from zero would leave nothing of the distances between them.
+    const VECTOR& origin = from[0];
+    double rows[3][5] = {}, squares = 0.0;
     for (int n = 0; n < fromCount; ++n)
     {
-        const double v[3] = {from[n].X, from[n].Y, 1.0};
+        const double v[3] = {from[n].X - origin.X, from[n].Y - origin.Y, 1.0};
+        squares += v[0] * v[0] + v[1] * v[1];
         for (int row = 0; row < 3; ++row)
         {
             for (int column = 0; column < 3; ++column)
@@ -236,7 +239,7 @@ bool TransformCls::AffineFit (const VECTOR* from, int fromCount, const VECTOR* t
             if (std::fabs (rows[row][column]) > std::fabs (rows[pivot][column]))
                 pivot = row;
         std::swap (rows[pivot], rows[column]);
-        solved = std::fabs (rows[column][column]) > 1e-10;
+        solved = std::fabs (rows[column][column]) > std::max (1e-10, 1e-12 * squares);
         for (int row = 0; row < 3 && solved; ++row)
         {
             const double factor = rows[row][column] / rows[column][column];
@@ -250,6 +253,8 @@ bool TransformCls::AffineFit (const VECTOR* from, int fromCount, const VECTOR* t
         for (double& value : rows[row])
             value /= pivot;
     }
+    for (int side = 3; side < 5; ++side)
+        rows[2][side] -= rows[0][side] * origin.X + rows[1][side] * origin.Y;
     std::memcpy (out, rows, sizeof rows);
     return solved;
 }

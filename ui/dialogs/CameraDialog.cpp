@@ -63,4 +63,5 @@ void Comp_CamOffset::ResizedContent (juce::Rectangle<int> area)
             place (headings[i / 3], area.getX(), area.getWidth(), height, 6);
         place (fields[i], left, width, height, gap);
     }
+    fields[distance].GetUnitsLabel().setBounds (fields[distance].getBounds().translated (width - 4, 0).withWidth (40));
 }

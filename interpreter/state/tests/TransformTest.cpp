@@ -66,6 +66,19 @@ TEST (Transform, FitsMeasuredPoints)
     const VECTOR line[] = {{0, 0, 0}, {1, 1, 0}, {2, 2, 0}};
     EXPECT_FALSE (TransformCls::AffineFit (line, 3, line, 3, out));
     EXPECT_FALSE (TransformCls::AffineFit (line, 3, line, 2, out));
+
+    // On a machine's table: lines in any direction, and a small part far from zero.
+    for (int degrees = 1; degrees < 180; ++degrees)
+    {
+        const double x = std::cos (degrees * 0.01745), y = std::sin (degrees * 0.01745);
+        const VECTOR edge[] = {
+            {900 + 17 * x, 700 + 17 * y, 0}, {900 + 330 * x, 700 + 330 * y, 0}, {900 + 777 * x, 700 + 777 * y, 0}};
+        EXPECT_FALSE (TransformCls::AffineFit (edge, 3, edge, 3, out)) << degrees;
+    }
+    const VECTOR part[] = {{1500, 900, 0}, {1500.5, 900, 0}, {1500, 900.4, 0}};
+    ASSERT_TRUE (TransformCls::AffineFit (part, 3, part, 3, out));
+    EXPECT_NEAR (out[3], 1.0, 1e-9);
+    EXPECT_NEAR (out[13], 0.0, 1e-6);
 }
 
 namespace

@@ -48,3 +48,21 @@ TEST_F (StepDialogsTest, WaitForTheEndOfARun)
     dialog->keyPressed (juce::KeyPress (juce::KeyPress::returnKey), dialog);
     ExpectAt (20, 0, 0, "after the run");
 }
+
+TEST_F (StepDialogsTest, ApplyAddsTheStepAgain)
+{
+    Settings().uiDialogOptionApply = 1;
+    auto* dialog = Open<Comp_Shift> (333);
+    dialog->shift[0].SetValue (5);
+    for (const double x : {15, 20})
+    {
+        ASSERT_TRUE (Until ([] { return Globals().IsUIReady(); }));
+        dialog->buttonClicked (&dialog->okButton);
+        ExpectAt (x, 0, 0, "applied");
+    }
+    for (const double x : {15, 10})
+    {
+        ASSERT_TRUE (Until ([] { return Run (339); }));
+        ExpectAt (x, 0, 0, "undone");
+    }
+}

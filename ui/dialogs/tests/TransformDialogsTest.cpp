@@ -112,6 +112,7 @@ TEST_F (TransformDialogsTest, PointsMoveTheProgramOntoThePart)
 
     fit ({{0, 0, 200, 0}, {100, 0, 300, 0}, {0, 100, 200, 100}});
     ExpectAt (210, 0, 0, "the part lies right");
+    EXPECT_FALSE (state().transform.IsActive()) << "arcs would be cut into pieces";
     fit ({{0, 0, 210, 5}, {100, 0, 310, 5}, {0, 100, 210, 105}});
     ExpectAt (220, 5, 0, "moved");
     fit ({{0, 0, 200, 0}, {100, 0, 200, 100}, {0, 100, 100, 0}});
