@@ -424,6 +424,78 @@ TEST_F (SettingsWindowTest, ShortcutsAreSavedWithoutWhatConflicts)
     EXPECT_EQ (commands().GetCommandIdFromMdi (std::string ("SV")), sideView);
 }
 
+TEST_F (SettingsWindowTest, AConflictEndsWhenEitherSideChanges)
+{
+    SelectPage ("Set/Shortcuts");
+    juce::TableListBox* table = nullptr;
+    for (auto* child : Form().GetPage()->getChildren())
+        if (auto* found = dynamic_cast<juce::TableListBox*> (child))
+            table = found;
+    ASSERT_NE (table, nullptr);
+    constexpr int code = 2, first = 2, second = 3; // rows of File
+    auto& shortcuts = Form().GetShortcuts();
+    const auto press = [&] (int row, int key) { table->getCellComponent (code, row)->keyPressed (juce::KeyPress (key)); };
+
+    press (first, juce::KeyPress::F12Key);
+    press (second, juce::KeyPress::F12Key);
+    EXPECT_FALSE (shortcuts[first].keyConflict);
+    EXPECT_TRUE (shortcuts[second].keyConflict);
+    press (first, juce::KeyPress::F11Key);
+    EXPECT_FALSE (shortcuts[second].keyConflict);
+    Press ("Cancel");
+}
+
+TEST_F (SettingsWindowTest, AnAxisStandsOnceInEachOrder)
+{
+    constexpr int none = 1, x = 2, one = 2; // items of the lists
+    const auto choose = [] (const char* caption, int item)
+    { Find<MyComboBox> (caption).SetSelectedIdNotify (item, juce::sendNotificationSync); };
+    SelectPage ("Set/User Interface:Position");
+    choose ("Row 3:", x);
+    const auto& rows = Edited().uiPositionAxisOrder;
+    EXPECT_EQ (std::vector<int> (rows, rows + 4), (std::vector<int>{-1, 1, 0, 3}));
+    EXPECT_EQ (Find<MyComboBox> ("Row 1:").GetSelectedId(), none);
+
+    std::fill_n (Edited().homeOrder, 9, 0);
+    SelectPage ("Set/Program Options:Home");
+    choose ("Order:   X:", one);
+    choose ("Y:", one); // the one that has the number keeps it
+    EXPECT_EQ (Edited().homeOrder[0], 1);
+    EXPECT_EQ (Edited().homeOrder[1], 0);
+    Press ("Cancel");
+}
+
+TEST_F (SettingsWindowTest, AMatrixWithoutAnInverseIsNotTaken)
+{
+    SelectPage ("Set/Program Options");
+    const auto caption = [] { return Number ("A0").GetCaptionLabel().findColour (juce::Label::textColourId); };
+    Type (Number ("A0"), "0");
+    EXPECT_EQ (Edited().programTrans[0], 1);
+    EXPECT_EQ (caption(), juce::Colour (Settings().uiToolbarColorBtnAlert));
+    Type (Number ("A0"), "2");
+    EXPECT_EQ (Edited().programTrans[0], 2);
+    EXPECT_EQ (caption(), juce::Colour (Settings().uiColorText));
+    Press ("Cancel");
+}
+
+TEST_F (SettingsWindowTest, APresetSetsTheWholeViewUntilItIsTurned)
+{
+    SelectPage ("Set/User Interface:3D");
+    auto& presets = Find<MyComboBox> ("Select Preset:");
+    constexpr int foamCutter = 4;
+    presets.SetSelectedIdNotify (foamCutter, juce::sendNotificationSync);
+    const auto& s = Edited();
+    EXPECT_EQ (s.ui3DAxisLink, 1);
+    EXPECT_EQ (s.ui3DAxisOrigin[2], 300);
+    EXPECT_EQ (s.ui3DAxisOrigin[8], -300);
+    EXPECT_EQ (s.ui3DAxisOrientation[7], juce::MathConstants<double>::pi);
+    EXPECT_EQ (presets.GetSelectedId(), foamCutter);
+    Type (Number ("Rotate & Mirror   X:"), "90");
+    EXPECT_EQ (s.ui3DRotationX, juce::MathConstants<double>::halfPi);
+    EXPECT_EQ (presets.GetSelectedId(), 0);
+    Press ("Cancel");
+}
+
 TEST_F (SettingsWindowTest, RowsCloseTheGapsOfHiddenOnes)
 {
     Window()->setContentComponentSize (785, 400);
