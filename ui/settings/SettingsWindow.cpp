@@ -130,6 +130,7 @@ void Form_Settings::resized()
     for (auto* button : {&cancelButton, &okButton})
         button->setBounds (buttons.removeFromRight (80).reduced (5));
     list.setBounds (area.removeFromLeft (180));
+    list.scrollToEnsureRowIsOnscreen (list.getSelectedRow());
     area.removeFromLeft (Settings().uiGap);
     viewport.setBounds (area);
     if (page != nullptr)
