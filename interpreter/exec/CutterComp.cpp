@@ -15,8 +15,7 @@ static constexpr double leftStanding = 0.05; // less of a segment is no fault: r
 
 // How far back a corner may reach: the way round a pocket whose mouth is too narrow.
 static constexpr size_t mostHeld = 2000;
-static constexpr double farBehind = 100.0; // tool radii
-static constexpr double besideStart = 10.0;
+static constexpr double besideStart = 10.0; // tool radii
 
 static PlanePoint EndOf (const MotionCmd::Data& record)
 {
@@ -182,7 +181,8 @@ void CutterCompCls::AddSegment (Record record)
     lastIn = EndOf (*record);
     travelled += path.GetLength();
     Add (std::move (record), path);
-    ReleaseSettled();
+    while (held.size() > mostHeld)
+        EmitFirst();
 }
 
 /** The way of the tool's centre beside a move. */
@@ -270,13 +270,6 @@ void CutterCompCls::Remove (size_t first, size_t end)
 }
 
 // ---- Records go out ----
-
-/** The tool is too far away from the first moves for a corner to change them. */
-void CutterCompCls::ReleaseSettled()
-{
-    while (held.size() > mostHeld || travelled - held.front().travelled > farBehind * toolRadius)
-        EmitFirst();
-}
 
 void CutterCompCls::EmitFirst()
 {

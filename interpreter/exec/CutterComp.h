@@ -74,7 +74,6 @@ private:
     void Remove (size_t first, size_t end);
     bool Reaches (const Held& segment, Point centre) const;
 
-    void ReleaseSettled();
     void EmitFirst();
     void EmitAside (Record record);
     void EmitMove (Record record, const OffsetPiece& path);
