@@ -28,6 +28,8 @@ public:
     void AddPoly (std::unique_ptr<Kestrovan::Poly> poly);
 
     Kestrovan::PolyList polys; // for passes over all
+    // Makes the rest of a polyline that has only its first vertex until it is written, and is emptied behind that.
+    std::function<void (Kestrovan::Poly&)> completePoly;
 
 private:
     const juce::String name;

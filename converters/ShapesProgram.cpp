@@ -103,8 +103,12 @@ bool Shapes::WriteLayer (const juce::String& name, int loop)
         if (poly->GetCount() == 0)
             continue;
         start = POSITION::Merge (FromDrawing (poly->GetFirstVertex()->position), start);
+        if (layer->completePoly)
+            layer->completePoly (*poly);
         if (! WritePoly (*poly, start))
             return false;
+        if (layer->completePoly)
+            poly->Clear();
     }
     return true;
 }

@@ -11,15 +11,40 @@ namespace
 {
 constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 
+// The insulation of a large board has millions of points, which would take ten times the room as vertices.
+struct ClosedOutline : Poly
+{
+    explicit ClosedOutline (const ClipperLib::Path& outline) : path (outline) { Add (path.front(), false); }
+
+    void Complete (bool isMirrored)
+    {
+        for (size_t i = size_t (GetCount()); i < path.size(); ++i)
+            Add (path[i], isMirrored);
+        Close (0);
+    }
+
+private:
+    void Add (const ClipperLib::IntPoint& point, bool isMirrored)
+    {
+        double x = Kestrovan::fromClipperInt (point.X);
+        if (isMirrored)
+            x = GetFirstVertex()->position.X + Kestrovan::fromClipperInt (path.front().X) - x;
+        AddVertex (new Vertex (x, Kestrovan::fromClipperInt (point.Y), unset));
+    }
+
+    const ClipperLib::Path path;
+};
+
 void addClosed (const ClipperLib::Paths& paths, ShapeLayer& layer)
 {
     for (const auto& path : paths)
     {
-        auto poly = std::make_unique<Poly>();
-        for (const auto& point : path)
-            poly->AddVertex (new Vertex (Kestrovan::fromClipperInt (point.X), Kestrovan::fromClipperInt (point.Y), unset));
-        poly->Close (0);
-        layer.AddPoly (std::move (poly));
+        if (path.empty())
+            continue;
+        auto outline = std::make_unique<ClosedOutline> (path);
+        if (! layer.completePoly)
+            outline->Complete (false);
+        layer.AddPoly (std::move (outline));
     }
 }
 }
@@ -140,6 +165,9 @@ bool Gerber2GCode::AddIsolation()
 {
     constexpr double widthWithoutTool = 0.2, overlap = 0.8; // of the radius
     auto& layer = GetCutLayer ("Isolation");
+    const bool needsWidth = options.Mirror && options.PCBSizeX <= 0; // of all that is drawn
+    if (! needsWidth)
+        layer.completePoly = [this] (Poly& poly) { static_cast<ClosedOutline&> (poly).Complete (options.Mirror); };
     const double radius = options.CutModeToolDiameter / 2, width = radius == 0 ? widthWithoutTool : std::abs (radius);
     for (int pass = 0; pass < std::max (1, options.CutModePasses); ++pass)
     {

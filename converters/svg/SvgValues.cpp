@@ -255,28 +255,22 @@ private:
             }
             case 'C':
             case 'S':
-            {
-                const bool isSmooth = command == 'S';
-                if (! Points (p + (isSmooth ? 1 : 0), isSmooth ? 2 : 3))
-                    return false;
-                if (isSmooth)
-                    p[0] = Follows ("CS") ? control.MirroredAt (last) : last;
-                path.cubicTo (p[0], p[1], p[2]);
-                control = p[1];
-                last = p[2];
-                return true;
-            }
             case 'Q':
             case 'T':
             {
-                const bool isSmooth = command == 'T';
-                if (! Points (p + (isSmooth ? 1 : 0), isSmooth ? 1 : 2))
+                // The smooth ones leave their first control point out.
+                const bool isCubic = command == 'C' || command == 'S', isSmooth = command == 'S' || command == 'T';
+                const int count = isCubic ? 3 : 2;
+                if (! Points (p + isSmooth, count - isSmooth))
                     return false;
                 if (isSmooth)
-                    p[0] = Follows ("QT") ? control.MirroredAt (last) : last;
-                path.quadraticTo (p[0], p[1]);
-                control = p[0];
-                last = p[1];
+                    p[0] = Follows (isCubic ? "CS" : "QT") ? control.MirroredAt (last) : last;
+                if (isCubic)
+                    path.cubicTo (p[0], p[1], p[2]);
+                else
+                    path.quadraticTo (p[0], p[1]);
+                control = p[count - 2];
+                last = p[count - 1];
                 return true;
             }
             case 'A':

@@ -274,6 +274,25 @@ TEST_F (GerberImportTest, WritesAnOperationForEachTool)
     EXPECT_GT (runner.path.points.size(), 50u);
 }
 
+TEST_F (GerberImportTest, MirrorsAtTheSizeGivenOrFound)
+{
+    options.Mirror = true;
+    const auto found = Import (board);
+    options.PCBSizeX = 12.2; // of the insulation
+    EXPECT_EQ (Import (board), found);
+    ProgramRunner runner;
+    runner.Preview (found);
+    double left = 1e9, right = -1e9;
+    for (const auto& point : runner.path.points)
+        if (point.end.Z < 0)
+        {
+            left = std::min (left, point.end.X);
+            right = std::max (right, point.end.X);
+        }
+    EXPECT_NEAR (left, 1.1, 1e-6);
+    EXPECT_NEAR (right, 13.3, 1e-6);
+}
+
 TEST_F (GerberImportTest, OtherEnds)
 {
     EXPECT_EQ (Import ("M02*"), "%\n(no elements)\n%\n");
