@@ -51,9 +51,10 @@ const std::vector<Request> hostRequests{
 };
 
 const std::vector<Request> pipeRequests{
-    viaPipe ("start"),         viaPipe ("stop"),   viaPipe ("pause"),
-    viaPipe ("estop_disable"), viaPipe ("isidle"), viaPipe ("startcode G91 G0 Y-1"),
-    viaPipe ("cmdexec 350"),   viaPipe ("evaluate sleep(0.03);start()"),
+    viaPipe ("start"),       viaPipe ("stop"),
+    viaPipe ("pause"),       viaPipe ("estop_disable"),
+    viaPipe ("isidle"),      viaPipe ("startcode G91 G0 Y-1"),
+    viaPipe ("cmdexec 350"), viaPipe ("evaluate sleep(0.03);start()"),
 };
 
 const std::vector<Request> operatorRequests{

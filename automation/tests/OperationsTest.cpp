@@ -189,6 +189,28 @@ TEST_F (OperationsTest, ARequestThatIsGivenUpNeverRuns)
     EXPECT_TRUE (API_IsIdle());
 }
 
+TEST_F (OperationsTest, AStopEndsAMessageAndWhatItsTextWouldStart)
+{
+    struct Operator : juce::Timer
+    {
+        Operator() { startTimer (300); }
+        void timerCallback() override
+        {
+            stopTimer();
+            boxes = Globals().GetOpenMessageBoxCount();
+            API_Stop();
+        }
+        int boxes = 0;
+    } theOperator;
+    const double before = API_InfoMotorPosition (0);
+    EXPECT_EQ (API_Evaluate ("msg('Close the door');startcode('G91 G0 X5')"), 0.0);
+    EXPECT_EQ (theOperator.boxes, 1);
+    Wait (0.3);
+    EXPECT_TRUE (API_IsIdle());
+    EXPECT_EQ (API_InfoMotorPosition (0), before);
+    juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+}
+
 TEST_F (OperationsTest, AnEmergencyStopDoesNotWaitForALoad)
 {
     std::string code = "M3 S100\n";

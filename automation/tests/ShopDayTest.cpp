@@ -138,8 +138,8 @@ protected:
         int x, y;
     };
     // In the window below, which has no title bar of its own.
-    static constexpr Place open{79, 49}, start{122, 49}, stop{163, 49}, pause{204, 49}, setXYZero{29, 309}, secondLine{1150, 103},
-        programMenu{182, 14}, edit{195, 74}, editorText{800, 500}, upload{578, 383};
+    static constexpr Place emergencyStop{28, 49}, open{79, 49}, start{122, 49}, stop{163, 49}, pause{204, 49}, setXYZero{29, 309},
+        secondLine{1150, 103}, programMenu{182, 14}, edit{195, 74}, editorText{800, 500}, upload{578, 383};
 
     Operator() : ShopDay ("<displayX>0</displayX><displayY>0</displayY><displayW>1280</displayW><displayH>800</displayH>")
     {
@@ -201,4 +201,100 @@ TEST_F (Operator, OpensJogsRunsHaltsStopsAndEdits)
     ASSERT_TRUE (Until ("isstartenabled"));
     ASSERT_TRUE (Click (start));
     EXPECT_TRUE (UntilNear ("posworkx", 7));
+}
+
+// Whatever the machine is busy with or waits for as one of the two buttons is clicked.
+TEST_F (Operator, StopsWithAClickFromEveryState)
+{
+    Exit();
+    program.folder.write ("profiles/Test/Expr.txt", "#OnStart\nmsg('Close the door')\n");
+    program.Start ({});
+    const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut, closeDoor = "xdotool sleep 0.5 key Return";
+    ASSERT_NO_FATAL_FAILURE (Open ("M0\n" + cut));
+    const struct
+    {
+        const char* state;
+        std::vector<std::string> steps; // requests, and what the operator does
+    } cases[] = {
+        {"a cut", {startCut}},
+        {"a cut, and a menu is open", {startCut, "xdotool mousemove 333 14 click 1"}},
+        {"a cut, and a box is open", {startCut, "msg Look"}},
+        {"a cut, and the focus is in the MDI line", {startCut, "xdotool mousemove 1150 765 click 1"}},
+        {"a pause", {startCut, "pause_enable"}},
+        {"a dwell", {"startcode G4 P600\n" + cut}},
+        {"an input that doesn't come", {"startcode M59 P1\n" + cut}},
+        {"a loop without moves", {"startcode o1 while [1]\n#1=1\no1 endwhile"}},
+        {"an expression that waits", {"startcode (expr,sleep(600))\n" + cut}},
+        {"a message of the program", {"startcode (msg,Look)\n" + cut}},
+        {"a dialog of the program", {"startcode #<a>=1\n(dlgname,T)\n(dlg,A,param=a)\n(dlgshow)\n" + cut}},
+        {"a jog by an expression", {"evaluate jog(0,1,0,0)"}},
+        {"a jog key that is held", {"xdotool mousemove 1150 103 click 1 sleep 0.3 keydown ctrl keydown Right"}},
+        {"a start that asks first", {"start"}},
+        {"a halt", {"start", closeDoor}},
+        {"a command at a halt", {"start", closeDoor, startCut}},
+    };
+    const auto take = [] (const std::string& step) { return step.rfind ("xdotool", 0) == 0 ? Run (step) : Ask (step) != "0"; };
+    for (const Place button : {stop, emergencyStop})
+        for (const auto& entry : cases)
+        {
+            SCOPED_TRACE (std::string (entry.state) + ", click at " + std::to_string (button.x));
+            // Boxes may still be open.
+            ASSERT_TRUE (waitUntil ([] { return Ask ("iscodeexenabled") == "1" || (Keys ("key Return sleep 0.3"), false); }));
+            for (const auto& step : entry.steps)
+                ASSERT_TRUE (waitUntil ([&] { return take (step); })) << step;
+            ASSERT_TRUE (Until ("isidle", "0"));
+            ASSERT_TRUE (Click (button));
+            EXPECT_TRUE (Until ("isidle"));
+            EXPECT_EQ (Ask ("isestop"), button.x == stop.x ? "0" : "1");
+            const double place = Number ("posmotorx");
+            Clock::Sleep (300);
+            EXPECT_EQ (Number ("posmotorx"), place);
+            Keys ("keyup Right keyup ctrl");
+            Ask ("estop_disable");
+        }
+    Exit();
+}
+
+// Escape is the emergency stop of a machine that moves. At rest it closes menus and boxes.
+TEST_F (Operator, TheStopKeyMeansTheMachineWhileItMoves)
+{
+    ASSERT_NO_FATAL_FAILURE (Open ("M0\nG91 G1 X300 F60"));
+    const std::string menu = "mousemove 333 14 click 1 sleep 0.5 ",
+                      jog = "mousemove 1150 103 click 1 sleep 0.3 keydown ctrl keydown Right";
+    const struct
+    {
+        const char *state, *request;
+        std::string before, press, after;
+        bool stops;
+    } cases[] = {
+        {"a cut, Shift held", "startcode G91 G1 X300 F60", "sleep 0.3", "keydown shift key Escape", "keyup shift", true},
+        {"a cut, a menu open", "startcode G91 G1 X300 F60", menu, "key Escape", "key Escape", true},
+        {"a jog", "isrunning", jog, "key Escape", "keyup Right keyup ctrl", true},
+        {"a halt, a menu open", "start", "sleep 0.5 " + menu, "key Escape", "sleep 0.1", false},
+    };
+    for (const auto& entry : cases)
+    {
+        SCOPED_TRACE (entry.state);
+        ASSERT_TRUE (Until ("iscodeexenabled"));
+        ASSERT_EQ (Ask (entry.request), "1");
+        ASSERT_TRUE (Keys (entry.before));
+        ASSERT_TRUE (Until ("isidle", "0"));
+        ASSERT_TRUE (Keys (entry.press));
+        if (entry.stops)
+        {
+            EXPECT_TRUE (Until ("isestop"));
+            EXPECT_TRUE (Until ("isidle"));
+            Ask ("estop_disable"); // what is still held moves nothing
+            const double place = Number ("posmotorx");
+            Clock::Sleep (700);
+            EXPECT_EQ (Number ("posmotorx"), place);
+        }
+        else
+        {
+            Clock::Sleep (500);
+            EXPECT_EQ (Ask ("isestop") + Ask ("ispause"), "01");
+        }
+        Keys (entry.after);
+    }
+    EXPECT_EQ (Ask ("stop"), "1");
 }

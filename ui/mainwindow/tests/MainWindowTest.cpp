@@ -241,6 +241,16 @@ TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromABox)
     EXPECT_TRUE (UntilIdle());
 }
 
+TEST_F (MainWindowTest, ButtonsFollowWhatAProgramSwitches)
+{
+    ASSERT_TRUE (Load ("M3 S1000 M8\nG4 P600\n"));
+    ASSERT_TRUE (Run (350));
+    for (const CommandID id : {395, 396})
+        EXPECT_TRUE (Until ([id] { return ButtonOf (id)->getToggleState(); }, 5)) << id;
+    ASSERT_TRUE (Run (351));
+    EXPECT_TRUE (UntilIdle());
+}
+
 class StopKeys : public MainWindowTest
 {
 protected:
