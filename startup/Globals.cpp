@@ -6,6 +6,7 @@
 #include "automation/plugins/Plugins.h"
 #include "automation/python/PythonHost.h"
 #include "core/TextConvert.h"
+#include "devices/hid/HidManager.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
@@ -53,6 +54,8 @@ MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<
     evaluator = std::make_shared<Kestrovan::ExpressionUtils::Evaluator> (&links->expr);
 
     python = std::make_shared<Kestrovan::PythonCls> (links->expr);
+    hidManager = std::make_shared<HidManager> (links->hid);
+
     commands = std::make_shared<CommandsCls>();
     pipeServer = std::make_shared<NamedPipeReaderCls>();
     plugins = std::make_shared<PluginManagerCls>();

@@ -8,6 +8,7 @@
 #include "app/macros/ProbeLibrary.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
+#include "devices/hid/HidManager.h"
 #include "expr/Wait.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
@@ -41,9 +42,8 @@ POSITION StateLink::GetDistanceToGo()
 
 StateLink::PendantValues StateLink::GetPendantValues()
 {
-    const auto& machine = *globals.machineState;
-    return {machine.GetMpgMode(),  machine.GetMpgAxis(),    machine.GetMpgKey(),     machine.GetMpgDelta(),
-            machine.GetMpgValue(), machine.GetMpgAxisNum(), machine.GetMpgVelocity()};
+    const auto pendant = globals.machineState->GetPendantState();
+    return {pendant.mode, pendant.axis, pendant.key, pendant.delta, pendant.value, pendant.axisNum, pendant.velocity};
 }
 
 StateLink::EngineValues StateLink::GetEngineValues()
@@ -191,6 +191,11 @@ Interpreter::ProgramCls& EngineLink::GetProgram()
 void EngineLink::PrintGCodeError()
 {
     globals.PrintGCodeError (globals.program->errors);
+}
+
+void EngineLink::QueueHidCommand (const std::string& device, const std::string& command)
+{
+    globals.hidManager->QueueCommand (device, command);
 }
 
 double EngineLink::RunOnJog()
@@ -477,6 +482,11 @@ void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double 
 juce::File ExprLink::GetProfileFile (const std::string& name)
 {
     return globals.GetProfileFolder().getChildFile (juceStringFromStdString (name));
+}
+
+void ExprLink::QueueDeviceCommand (const std::string& device, const std::string& command)
+{
+    globals.hidManager->QueueCommand (device, command);
 }
 
 // ---- Sound and MIDI ----

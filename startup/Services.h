@@ -5,6 +5,7 @@
 #include "interpreter/state/StateServices.h"
 #include "interpreter/state/StepsPerUnit.h"
 #include "motion/engine/EngineServices.h"
+#include "startup/HidLink.h"
 #include "startup/ViewLink.h"
 #include "ui/dialogs/EngineWindows.h"
 
@@ -77,6 +78,7 @@ public:
     void EndLogLine() override;
     void DeselectListing() override;
     juce::String Translate (const juce::String& text) override;
+    void QueueHidCommand (const std::string& device, const std::string& command) override;
     double RunOnJog() override;
     double RunOnStop() override;
     double RunOnEStop() override;
@@ -131,6 +133,7 @@ public:
     JogSettings GetJogSettings() override;
     void SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound) override;
     juce::File GetProfileFile (const std::string& name) override;
+    void QueueDeviceCommand (const std::string& device, const std::string& command) override;
     void PlayTone (int durationMs, bool siren, double frequency, double levelPercent) override;
     bool LoadSound (int slot, const juce::File& file) override;
     void UnloadSound (int slot) override;
@@ -154,7 +157,7 @@ private:
 struct ServiceLinks
 {
     explicit ServiceLinks (MyGlobalsCls& globals)
-        : state (globals), interp (globals), engine (globals, interp, state), expr (globals), view (globals)
+        : state (globals), interp (globals), engine (globals, interp, state), expr (globals), hid (globals), view (globals)
     {
     }
 
@@ -162,5 +165,6 @@ struct ServiceLinks
     InterpLink interp;
     EngineLink engine;
     ExprLink expr;
+    HidLink hid;
     ViewLink view;
 };

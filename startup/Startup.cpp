@@ -6,6 +6,7 @@
 #include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/ThreadHandler.h"
+#include "devices/hid/HidManager.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
@@ -87,6 +88,8 @@ void MyGlobalsCls::Shutdown()
     midiIn->Close();
     midiOut->Close();
     sound->Shutdown();
+    hidManager->CloseAll();
+    links->hid.EndKeys();
 
     // A start that never got so far has nothing worth keeping.
     if (wasUp)

@@ -5,6 +5,7 @@
 #include "app/core/StateManager.h"
 #include "core/Clock.h"
 #include "core/TextConvert.h"
+#include "devices/hid/HidManager.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -146,6 +147,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     if (view != nullptr)
         view->StopTimer();
 
+    globals.hidManager->StopThread();
     ConnectPrimaryController();
 
     auto* kinematics = KinematicsItem::GetCurrent (s.motionKinematicsId);
@@ -164,6 +166,8 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     jobs.push_back (std::async (std::launch::async, [this] { userGenerators->Scan(); }));
     jobs.push_back (std::async (std::launch::async, [this] { IndexShortcuts(); }));
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.stateManager->LoadEventExpressions(); }));
+
+    jobs.push_back (std::async (std::launch::async, [&globals] { globals.hidManager->LoadDeviceFile(); }));
 
     ApplyProgramSettings (previous);
     if (auto* ui = globals.userInterface.load())
@@ -187,6 +191,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
 
     for (auto& job : jobs)
         job.wait(); // a job that failed leaves its list as it got
+    globals.hidManager->StartThread();
 
     const double end = Clock::Milliseconds() + 500.0;
     while (globals.machineState->IsInitialized() && ! globals.machineState->IsBufferEmpty() && Clock::Milliseconds() < end)

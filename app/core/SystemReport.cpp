@@ -4,6 +4,7 @@
 #include "app/core/Product.h"
 #include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
+#include "devices/hid/HidManager.h"
 #include "devices/link/CtrlContext.h"
 #include "motion/engine/MachineState.h"
 #include "view3d/View.h"
@@ -92,7 +93,7 @@ void printTimers (juce::StringArray& lines)
     lines.add ("Timers:");
     lines.add ("  UI:               " + micros (states.uiTime.GetAverage()));
     lines.add ("  Expr:             " + micros (states.exprTime.GetAverage()));
-    lines.add ("  Usb:              " + micros (0.0)); // no pendant is polled
+    lines.add ("  Usb:              " + micros (Globals().hidManager->GetPassMicroseconds()));
     if (view != nullptr)
     {
         lines.add ("  Gfx:              " + micros (view->GetTimerMicroseconds()));

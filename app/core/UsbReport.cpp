@@ -1,6 +1,8 @@
+#include "app/core/Globals.h"
 #include "app/core/SystemReport.h"
 #include "core/TextConvert.h"
 #include "devices/discovery/UsbEnum.h"
+#include "devices/hid/HidManager.h"
 #include "settings/Settings.h"
 
 #include <hidapi/hidapi.h>
@@ -55,13 +57,19 @@ void PrintInfoHid (juce::StringArray& lines)
     for (const auto* device = devices; device != nullptr; device = device->next)
     {
         const auto text = [] (const wchar_t* wide) { return wide != nullptr ? juce::String (wide) : juce::String(); };
-        juce::String line;
-        line << "  VID: " << hex4 (device->vendor_id) << " PID: " << hex4 (device->product_id);
+        const auto report = Globals().hidManager->GetLastReport (device->path);
+        juce::String line (report ? "!" : " ");
+        line << " VID: " << hex4 (device->vendor_id) << " PID: " << hex4 (device->product_id);
         line << ", Manufacturer:" << text (device->manufacturer_string) << ", Product:" << text (device->product_string)
              << ", Serial:" << text (device->serial_number);
         line << ", UP:" << juce::String::toHexString (int (device->usage_page))
              << ", Path:" << juce::String::fromUTF8 (device->path);
         lines.add (line);
+        if (report && report->empty())
+            lines.add ("     (no buffer)");
+        else if (report)
+            lines.add ("     (" + juce::String (report->size()) + ") " +
+                       juce::String::toHexString (report->data(), int (report->size())));
     }
     hid_free_enumeration (devices);
 }

@@ -10,6 +10,13 @@ namespace
 {
 constexpr int bootLoaderModels = 256; // above those of the devices
 
+// By kind, then by the ports.
+bool isBefore (const ControllerInfo& a, const ControllerInfo& b)
+{
+    const auto kind = [] (const ControllerInfo& each) { return std::make_pair (each.connectionType, each.model); };
+    return kind (a) != kind (b) ? kind (a) < kind (b) : UsbEnumCls::IsBefore (a, b);
+}
+
 std::vector<ControllerInfo> findOnUsb()
 {
     std::vector<ControllerInfo> list;
@@ -26,7 +33,6 @@ std::vector<ControllerInfo> findOnUsb()
             info.deviceVersion = found.date;
             list.push_back (info);
         });
-    std::sort (list.begin(), list.end(), UsbEnumCls::IsBefore);
     return list;
 }
 
@@ -91,13 +97,22 @@ void ControllerListCls::Run (const Search& search)
     std::unique_ptr<NetEnumCls> network;
     if (search.network)
         network = std::make_unique<NetEnumCls> (search.port, search.adapter);
-    std::vector<ControllerInfo> answered;
+    if (network != nullptr && ! network->IsOpen())
+    {
+        tell ("|!No controllers are looked for in the network: UDP port " + juce::String (search.port) + " can't be opened.");
+        network = nullptr;
+    }
+    std::vector<ControllerInfo> answered, poKeys;
     for (;;)
     {
         std::vector<ControllerInfo> now{ControllerInfo()};
         if (search.usb)
-            for (auto& info : findOnUsb())
-                now.push_back (std::move (info));
+        {
+            poKeys = UsbEnumCls::FindPoKeys (poKeys);
+            for (const auto& list : {findOnUsb(), poKeys})
+                now.insert (now.end(), list.begin(), list.end());
+            std::sort (now.begin(), now.end(), isBefore);
+        }
         if (network != nullptr)
             addAnswers (answered, network->Ask());
         now.insert (now.end(), answered.begin(), answered.end());

@@ -3,6 +3,7 @@
 #include <array>
 #include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <mutex>
 #include <string>
 #include <thread>
@@ -108,6 +109,8 @@ public:
 class ControllerListCls : public ControllerFinder
 {
 public:
+    // Hears, on any thread, why something can't be looked for.
+    explicit ControllerListCls (std::function<void (const juce::String&)> tell) : tell (std::move (tell)) {}
     ~ControllerListCls() override;
     void Start (const SettingsStruct& settings) override;
     std::vector<ControllerInfo> GetFound() override;
@@ -126,6 +129,7 @@ private:
     void Stop();
     void Run (const Search& search);
 
+    const std::function<void (const juce::String&)> tell;
     std::thread thread;
     std::mutex lock; // guards the next two
     std::vector<ControllerInfo> found;

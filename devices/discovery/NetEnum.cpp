@@ -87,8 +87,8 @@ std::vector<ControllerInfo> NetEnumCls::Ask()
     std::vector<ControllerInfo> found;
     const auto request = MakeRequest (++lastId);
     const auto everybody = addressOf (INADDR_BROADCAST, port);
-    if (socket < 0 || sendto (socket, &request, sizeof (request), MSG_DONTWAIT, reinterpret_cast<const sockaddr*> (&everybody),
-                              sizeof (everybody)) != sizeof (request))
+    if (sendto (socket, &request, sizeof (request), MSG_DONTWAIT, reinterpret_cast<const sockaddr*> (&everybody),
+                sizeof (everybody)) != sizeof (request))
         return found;
     for (const double start = Clock::Milliseconds(); Clock::Milliseconds() - start < longest && waitReadable (socket, patience);)
     {

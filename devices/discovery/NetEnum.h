@@ -14,6 +14,8 @@ public:
     NetEnumCls (const NetEnumCls&) = delete;
     NetEnumCls& operator= (const NetEnumCls&) = delete;
 
+    bool IsOpen() const { return socket >= 0; } // the port may be taken
+
     // One question; its answers come within a tenth of a second each.
     std::vector<ControllerInfo> Ask();
 

@@ -1,14 +1,21 @@
 #include "devices/discovery/UsbEnum.h"
 
+#include "devices/discovery/PoKeysProbe.h"
+#include "devices/link/DeviceIdentity.h"
+#include "devices/link/UsbDevices.h"
+#include "devices/pokeys/PkFrame.h"
+
 #include <libusb-1.0/libusb.h>
 
 namespace
 {
-constexpr uint16_t poLabsVendor = 0x1dc3;
-
-bool isPoKeys (uint16_t vendor, uint16_t product)
+ConnectionType connectionOf (uint16_t vendor, uint16_t product)
 {
-    return vendor == poLabsVendor && (product == 0x1001 || product == 0x1002);
+    if (vendor == DeviceIdentity::vendorId && product == DeviceIdentity::productId)
+        return ConnectionType::Usb;
+    if (vendor == PkUsb::vendorId && (product == PkUsb::productId || product == PkUsb::hidProductId))
+        return ConnectionType::PoKeysUsb;
+    return ConnectionType::Simulation;
 }
 
 const char* speedText (int speed)
@@ -39,8 +46,7 @@ ControllerInfo UsbEnumCls::DescribeDevice (libusb_device* device)
 
     record.vendorId = descriptor.idVendor;
     record.productId = descriptor.idProduct;
-    if (isPoKeys (record.vendorId, record.productId))
-        record.connectionType = ConnectionType::PoKeysUsb;
+    record.connectionType = connectionOf (record.vendorId, record.productId);
     const int ports = libusb_get_port_numbers (device, record.usbPorts.data(), int (record.usbPorts.size()));
     record.usbPath = std::to_string (record.usbBus);
     for (int i = 0; i < ports; ++i)
@@ -91,29 +97,52 @@ bool UsbEnumCls::IsBefore (const UsbDeviceDesc& a, const UsbDeviceDesc& b)
 std::vector<ControllerInfo> UsbEnumCls::ListDevices (bool readTexts)
 {
     std::vector<ControllerInfo> records;
-    if (libusb_init (nullptr) != 0)
-        return records;
-    libusb_device** devices = nullptr;
-    const auto count = libusb_get_device_list (nullptr, &devices);
-    for (ssize_t i = 0; i < count; ++i)
-    {
-        auto record = DescribeDevice (devices[i]);
-        libusb_device_handle* handle = nullptr;
-        if (libusb_open (devices[i], &handle) == 0)
+    usbVisit (
+        [&] (libusb_device* device)
         {
-            record.found = record.vendorId != 0 && record.productId != 0;
-            if (readTexts || record.connectionType != ConnectionType::Simulation)
+            auto record = DescribeDevice (device);
+            libusb_device_handle* handle = nullptr;
+            if (libusb_open (device, &handle) == 0)
             {
-                ReadStrings (devices[i], handle, record);
-                ReadConfigInfo (devices[i], record);
+                record.found = record.vendorId != 0 && record.productId != 0;
+                if (readTexts || record.connectionType != ConnectionType::Simulation)
+                {
+                    ReadStrings (device, handle, record);
+                    ReadConfigInfo (device, record);
+                }
+                libusb_close (handle);
             }
-            libusb_close (handle);
-        }
-        records.push_back (record);
-    }
-    if (count >= 0)
-        libusb_free_device_list (devices, 1);
-    libusb_exit (nullptr);
+            records.push_back (record);
+            return false;
+        });
     std::sort (records.begin(), records.end(), IsBefore);
+    return records;
+}
+
+std::vector<ControllerInfo> UsbEnumCls::FindPoKeys (const std::vector<ControllerInfo>& known)
+{
+    std::vector<ControllerInfo> records;
+    usbVisit (
+        [&] (libusb_device* device)
+        {
+            auto record = DescribeDevice (device);
+            if (record.connectionType != ConnectionType::PoKeysUsb)
+                return false;
+            const auto same = [&] (const ControllerInfo& each) { return each.name == record.name; };
+            if (const auto old = std::find_if (known.begin(), known.end(), same); old != known.end())
+            {
+                records.push_back (*old);
+                return false;
+            }
+            libusb_device_handle* handle = nullptr;
+            if (libusb_open (device, &handle) != 0)
+                return false;
+            ReadStrings (device, handle, record);
+            record.found = probePoKeys (handle, record);
+            libusb_close (handle);
+            if (record.found)
+                records.push_back (record);
+            return false;
+        });
     return records;
 }

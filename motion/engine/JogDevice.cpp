@@ -264,7 +264,7 @@ bool JogDeviceCls::TakeRequest (Request& request)
 
 void JogDeviceCls::RenewPermissions()
 {
-    const bool silent[] = {true, GetKeys() == 0, machine.GetCtrlMpgVelocity() == 0.0, machine.GetMpgVelocity() == 0.0};
+    const bool silent[] = {true, GetKeys() == 0, machine.GetCtrlMpgVelocity() == 0.0, machine.GetPendantState().released};
     for (int source = SourceInputs; source <= SourcePendant; ++source)
         if (silent[source])
             pressed[source] = Permission();
@@ -299,7 +299,7 @@ void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
     {
         case SourceInputs: silent = GetKeys() == 0; break;
         case SourceHandwheel: silent = machine.GetCtrlMpgVelocity() == 0.0; break;
-        case SourcePendant: silent = machine.GetMpgVelocity() == 0.0; break;
+        case SourcePendant: silent = machine.GetPendantState().velocity == 0.0; break;
         case SourceExpression: silent = ! expressionAsked; break;
         case SourceExternal: silent = ! externalAsked; break;
         default: return;
@@ -329,7 +329,7 @@ JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool extern
         return FromRequest (expression, SourceExpression, expressionSpeed, expressionAmount);
     if (externalAsked)
         return FromRequest (external, SourceExternal, settings.jogSpeed, external.step ? settings.jogStep : settings.jogRound);
-    if (machine.GetMpgVelocity() != 0.0)
+    if (machine.GetPendantState().velocity != 0.0)
         return FromWheel (ReadPendant(), SourcePendant);
     if (settings.ioMPGEnabled != 0)
         return FromWheel (ReadHandwheel(), SourceHandwheel);
@@ -378,12 +378,13 @@ double JogDeviceCls::WheelVelocity (const Wheel& wheel) const
 
 JogDeviceCls::Wheel JogDeviceCls::ReadPendant() const
 {
+    const auto pendant = machine.GetPendantState();
     Wheel wheel;
-    wheel.velocity = finiteOr (machine.GetMpgVelocity(), 0.0);
-    if (machine.GetMpgAxisNum() < axisCount)
-        wheel.axis = machine.GetMpgAxisNum();
-    if (machine.GetMpgMode() >= 1 && machine.GetMpgMode() <= 5)
-        wheel.range = machine.GetMpgMode() - 1;
+    wheel.velocity = finiteOr (pendant.velocity, 0.0);
+    if (pendant.axisNum < axisCount)
+        wheel.axis = pendant.axisNum;
+    if (pendant.mode >= 1 && pendant.mode <= 5)
+        wheel.range = pendant.mode - 1;
     return wheel;
 }
 

@@ -124,12 +124,20 @@ VECTOR MachineStateCls::GetDistanceLengths() const
 
 // ---- The USB pendant ----
 
-void MachineStateCls::SetMpgState (uint16_t key, uint8_t axis, uint8_t mode, uint8_t delta, int32_t value, uint8_t axisNum)
+void MachineStateCls::SetPendantState (const PendantState& state)
 {
-    mpgKey = key;
-    mpgAxis = axis;
-    mpgMode = mode;
-    mpgDelta = delta;
-    mpgValue = value;
-    mpgAxisNum = axisNum;
+    const std::lock_guard<std::mutex> guard (pendantLock);
+    pendant = state;
+    pendant.released = state.velocity == 0.0;
+    pendantTime = Clock::Seconds();
+}
+
+MachineStateCls::PendantState MachineStateCls::GetPendantState() const
+{
+    constexpr double patience = 0.25; // s; a driver that is held up must not keep the axis going
+    const std::lock_guard<std::mutex> guard (pendantLock);
+    auto state = pendant;
+    if (Clock::Seconds() - pendantTime > patience)
+        state.velocity = 0.0;
+    return state;
 }

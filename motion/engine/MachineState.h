@@ -230,15 +230,19 @@ public:
 
     // ---- The USB pendant, written by its driver ----
 
-    void SetMpgState (uint16_t key, uint8_t axis, uint8_t mode, uint8_t delta, int32_t value, uint8_t axisNum);
-    void SetMpgVelocity (double velocity) { mpgVelocity = velocity; }
-    int GetMpgKey() const { return mpgKey; }
-    int GetMpgAxis() const { return mpgAxis; }
-    int GetMpgMode() const { return mpgMode; } // 1 to 5, 0 none
-    int GetMpgDelta() const { return mpgDelta; }
-    int GetMpgValue() const { return mpgValue; }
-    int GetMpgAxisNum() const { return mpgAxisNum; } // axis index, 255 none
-    double GetMpgVelocity() const { return mpgVelocity; }
+    struct PendantState
+    {
+        uint16_t key = 0;
+        uint8_t axis = 0, mode = 0; // the selectors' places; mode 1 to 5, 0 none
+        int8_t delta = 0;           // counts of the wheel in the last report
+        int32_t value = 0;          // all of them
+        int8_t axisNum = -1;        // that the wheel jogs, -1 none
+        double velocity = 0.0;      // counts a second
+        bool released = true;       // its driver has seen the wheel at rest since it turned last
+    };
+    /** Repeated as long as the wheel turns: a velocity counts for a quarter of a second. */
+    void SetPendantState (const PendantState& state);
+    PendantState GetPendantState() const;
 
 private:
     struct Views
@@ -282,11 +286,7 @@ private:
     double cachedWarpZ = 0.0;
     bool stopSeen = false;
 
-    Live<uint16_t> mpgKey;
-    Live<uint8_t> mpgAxis;
-    Live<uint8_t> mpgMode;
-    Live<uint8_t> mpgDelta;
-    Live<int32_t> mpgValue;
-    Live<uint8_t> mpgAxisNum = 255;
-    Live<double> mpgVelocity;
+    mutable std::mutex pendantLock; // guards these two
+    PendantState pendant;
+    double pendantTime = 0.0; // s
 };

@@ -17,7 +17,7 @@ bool isSomethingOn()
 }
 
 std::function<std::unique_ptr<ControllerFinder>()> MyControllerScan::makeFinder = []
-{ return std::make_unique<ControllerListCls>(); };
+{ return std::make_unique<ControllerListCls> ([] (const juce::String& text) { Log().PrintLine (text, true); }); };
 
 MyControllerScan::MyControllerScan()
     : keepsLink (isSomethingOn()), wasConnected (Globals().machineState->IsInitialized()),
@@ -55,8 +55,9 @@ void MyControllerScan::StartScan (const SettingsStruct& settings)
 void MyControllerScan::timerCallback()
 {
     auto now = finder->GetFound();
-    const auto same = [] (const ControllerInfo& a, const ControllerInfo& b)
-    { return a.connectionType == b.connectionType && a.name == b.name && a.serialNumber == b.serialNumber; };
+    const auto same = [] (const ControllerInfo& a, const ControllerInfo& b) {
+        return a.connectionType == b.connectionType && a.model == b.model && a.name == b.name && a.serialNumber == b.serialNumber;
+    };
     if (std::equal (now.begin(), now.end(), found.begin(), found.end(), same))
         return;
     found = std::move (now);

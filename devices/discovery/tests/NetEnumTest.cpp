@@ -1,7 +1,32 @@
 #include "devices/discovery/NetEnum.h"
+#include "settings/Settings.h"
 #include "testsupport/FakeDevice.h"
 
+#include <future>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+TEST (NetEnumTest, APortThatIsTakenIsTold)
+{
+    const int taken = socket (AF_INET, SOCK_DGRAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    socklen_t size = sizeof (address);
+    ASSERT_EQ (bind (taken, reinterpret_cast<sockaddr*> (&address), size), 0);
+    getsockname (taken, reinterpret_cast<sockaddr*> (&address), &size);
+
+    SettingsStruct settings;
+    settings.connectionTypeUSB = 0;
+    settings.connectionTypeNetwork = 1;
+    settings.connectionPort = ntohs (address.sin_port);
+    std::promise<juce::String> told;
+    ControllerListCls list ([&] (const juce::String& text) { told.set_value (text); });
+    list.Start (settings);
+    EXPECT_TRUE (told.get_future().get().contains (juce::String (settings.connectionPort)));
+    close (taken);
+}
 
 TEST (NetEnumTest, AControllerTellsWhoItIs)
 {

@@ -1,10 +1,11 @@
 #include "devices/usb/tests/FakeUsb.h"
 
+#include "testsupport/Emulation.h"
+
 #include <cerrno>
 #include <cstring>
 #include <linux/usbdevice_fs.h>
 #include <sys/ioctl.h>
-#include <umockdev.h>
 
 namespace
 {
@@ -29,38 +30,32 @@ struct Port
                 guint32 capabilities = USBDEVFS_CAP_BULK_CONTINUATION;
                 auto* target = umockdev_ioctl_data_resolve (argument, 0, sizeof (capabilities), nullptr);
                 umockdev_ioctl_data_update (target, 0, reinterpret_cast<guint8*> (&capabilities), sizeof (capabilities));
-                return Complete (client);
+                return completeIoctl (client);
             }
             case USBDEVFS_CLAIMINTERFACE:
             case USBDEVFS_RELEASEINTERFACE:
-            case USBDEVFS_CLEAR_HALT: return Complete (client);
+            case USBDEVFS_CLEAR_HALT: return completeIoctl (client);
             case USBDEVFS_SUBMITURB:
                 Submit (umockdev_ioctl_data_resolve (argument, 0, sizeof (usbdevfs_urb), nullptr));
-                return Complete (client);
+                return completeIoctl (client);
             case USBDEVFS_REAPURB:
             case USBDEVFS_REAPURBNDELAY:
                 if (done.empty())
-                    return Complete (client, EAGAIN);
+                    return completeIoctl (client, EAGAIN);
                 umockdev_ioctl_data_set_ptr (umockdev_ioctl_data_resolve (argument, 0, sizeof (gpointer), nullptr), 0,
                                              done.front());
                 done.pop_front();
-                return Complete (client);
+                return completeIoctl (client);
             case USBDEVFS_DISCARDURB:
                 if (waiting == nullptr)
-                    return Complete (client, EINVAL);
+                    return completeIoctl (client, EINVAL);
                 Finish (std::exchange (waiting, nullptr), 0, -ENOENT);
-                return Complete (client);
-            default: return Complete (client, ENOTTY);
+                return completeIoctl (client);
+            default: return completeIoctl (client, ENOTTY);
         }
     }
 
 private:
-    static bool Complete (UMockdevIoctlClient* client, int error = 0)
-    {
-        umockdev_ioctl_client_complete (client, error == 0 ? 0 : -1, error);
-        return true;
-    }
-
     static usbdevfs_urb& UrbOf (Data* data) { return *reinterpret_cast<usbdevfs_urb*> (data->data); }
 
     void Finish (Data* data, int length, int status = 0)
@@ -110,31 +105,6 @@ private:
         return (int) length;
     }
 };
-
-// What the emulation wants: a class of its object system.
-struct PortObject
-{
-    UMockdevIoctlBase parent;
-    Port* port;
-};
-struct PortObjectClass
-{
-    UMockdevIoctlBaseClass parent;
-};
-
-gboolean handleIoctl (UMockdevIoctlBase* self, UMockdevIoctlClient* client)
-{
-    return reinterpret_cast<PortObject*> (self)->port->Handle (client);
-}
-
-GType portType()
-{
-    static const GType type = g_type_register_static_simple (
-        UMOCKDEV_TYPE_IOCTL_BASE, "FakeUsbPort", sizeof (PortObjectClass),
-        [] (gpointer itsClass, gpointer) { static_cast<UMockdevIoctlBaseClass*> (itsClass)->handle_ioctl = handleIoctl; },
-        sizeof (PortObject), [] (GTypeInstance*, gpointer) {}, GTypeFlags (0));
-    return type;
-}
 } // namespace
 
 struct FakeUsb::Bed
@@ -142,12 +112,6 @@ struct FakeUsb::Bed
     UMockdevTestbed* testbed = umockdev_testbed_new();
     Port port;
 };
-
-bool FakeUsb::IsPossible()
-{
-    const char* preloaded = std::getenv ("LD_PRELOAD");
-    return preloaded != nullptr && std::strstr (preloaded, "umockdev") != nullptr;
-}
 
 FakeUsb::FakeUsb (FakeDevice& device, const std::string& serialText) : bed (std::make_unique<Bed>())
 {
@@ -162,10 +126,7 @@ FakeUsb::FakeUsb (FakeDevice& device, const std::string& serialText) : bed (std:
         "0902200001010480320904000002FF0000000705010200020007058102000200\n";
     GError* error = nullptr;
     umockdev_testbed_add_from_string (bed->testbed, description.c_str(), &error);
-    auto* object = static_cast<PortObject*> (g_object_new (portType(), nullptr));
-    object->port = &bed->port;
-    umockdev_testbed_attach_ioctl (bed->testbed, node.c_str(), UMOCKDEV_IOCTL_BASE (object), &error);
-    g_object_unref (object);
+    attachIoctl (bed->testbed, node, [port = &bed->port] (UMockdevIoctlClient* client) { return port->Handle (client); });
 }
 
 FakeUsb::~FakeUsb()

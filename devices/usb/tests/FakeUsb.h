@@ -5,15 +5,13 @@
 #include <memory>
 #include <string>
 
-/** Puts a device on an emulated USB port, below the real USB library. The process must run under umockdev-wrapper. */
+/** Puts a device on an emulated USB port, below the real USB library. */
 class FakeUsb
 {
 public:
     /** serialText: how the device names itself, its model in front. */
     FakeUsb (FakeDevice& device, const std::string& serialText);
     ~FakeUsb();
-
-    static bool IsPossible();
 
 private:
     struct Bed;

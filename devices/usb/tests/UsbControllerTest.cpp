@@ -34,18 +34,8 @@ INSTANTIATE_TEST_SUITE_P (Models, UsbController,
                                            Model{DeviceModel::Elma, CtrlElma, "000300e.00001234", 6},
                                            Model{DeviceModel::Fusca, CtrlFusca, "000300d.00001234", 8}));
 
-// The emulation must be there before the program is, so the test starts itself again.
 TEST_P (UsbController, RunsMoves)
 {
-    if (! FakeUsb::IsPossible())
-    {
-        const auto* self = testing::UnitTest::GetInstance()->current_test_info();
-        const auto command = "umockdev-wrapper /proc/" + std::to_string (getpid()) +
-                             "/exe --gtest_filter=" + self->test_suite_name() + "." + self->name();
-        EXPECT_EQ (std::system (command.c_str()), 0);
-        return;
-    }
-
     FakeDevice device (GetParam().code);
     FakeUsb usb (device, GetParam().serialText);
     DriverServices services;

@@ -161,23 +161,33 @@ TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
     settings.ioMPGAxisDir[0] = -1;
     settings.ioMPGModeSpeed[0] = 3.0;
     settings.ioMPGModeStep[0] = 0;
-    world.machine.SetMpgVelocity (1.0);
+    const auto turn = [&] (int mode, int axis, double velocity)
+    {
+        MachineStateCls::PendantState state;
+        state.mode = (uint8_t) mode;
+        state.axisNum = (int8_t) axis;
+        state.velocity = velocity;
+        world.machine.SetPendantState (state);
+    };
     struct Selector
     {
         int mode, axis;
         bool moves;
     };
-    for (const auto& [mode, axis, moves] : {Selector{1, 0, true}, {6, 0, false}, {0, 0, false}, {1, 255, false}, {1, 9, false}})
+    for (const auto& [mode, axis, moves] : {Selector{1, 0, true}, {6, 0, false}, {0, 0, false}, {1, -1, false}, {1, 9, false}})
     {
-        world.machine.SetMpgState (0, 0, (uint8_t) mode, 0, 0, (uint8_t) axis);
+        turn (mode, axis, 1.0);
         EXPECT_EQ (jog.Process(), moves) << mode << " " << axis;
     }
-    world.machine.SetMpgState (0, 0, 1, 0, 0, 0);
+    turn (1, 0, 1.0);
     jog.Process();
     EXPECT_DOUBLE_EQ (GetVelocities()[0], -0.025);
+    clock.Advance (260); // nobody says that it still turns
+    jog.CheckTimeout();
+    EXPECT_FALSE (jog.IsJogging());
 
     // The controller's own handwheel: control inputs 1 and 2 choose the range, 10 the second set of ranges.
-    world.machine.SetMpgVelocity (0.0);
+    turn (1, 0, 0.0);
     settings.ioMPGEnabled = 1;
     status.ctrlMpgVelocity = 50.0;
     status.ctrl = 1u << 3 | 1u << 1;

@@ -209,14 +209,45 @@ TEST_F (StopTest, EndsADwell)
     EXPECT_NEAR (world.X(), 2.0, 0.011);
 }
 
+/** What its driver does for a pendant's wheel. */
+class TurningWheel
+{
+public:
+    explicit TurningWheel (MachineStateCls& m) : machine (m) {}
+    ~TurningWheel()
+    {
+        ending = true;
+        driver.join();
+    }
+    void SetVelocity (double countsPerSecond) { velocity = countsPerSecond; }
+
+private:
+    void Drive()
+    {
+        MachineStateCls::PendantState state;
+        state.mode = 1;
+        state.axisNum = 0;
+        for (; ! ending; std::this_thread::sleep_for (std::chrono::milliseconds (10)))
+        {
+            state.velocity = velocity;
+            machine.SetPendantState (state);
+        }
+    }
+
+    MachineStateCls& machine;
+    std::atomic<double> velocity{0.0};
+    std::atomic<bool> ending{false};
+    std::thread driver{[this] { Drive(); }};
+};
+
 TEST_F (StopTest, AJogNeedsAFreshPress)
 {
     auto& settings = world.settings;
     settings.ioMPGAxisDir[0] = 1;
     settings.ioMPGModeSpeed[0] = 20.0;
     settings.ioMPGModeStep[0] = 0;
-    world.machine.SetMpgState (0, 0, 1, 0, 0, 0);
-    world.machine.SetMpgVelocity (100.0);
+    TurningWheel wheel (world.machine);
+    wheel.SetVelocity (100.0);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 0.5; }));
     Do (Stop);
     ASSERT_TRUE (world.WaitForEnd());
@@ -224,22 +255,21 @@ TEST_F (StopTest, AJogNeedsAFreshPress)
     std::this_thread::sleep_for (std::chrono::milliseconds (700));
     EXPECT_EQ (world.X(), rest);
 
-    world.machine.SetMpgVelocity (0.0);
+    wheel.SetVelocity (0.0);
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
-    world.machine.SetMpgVelocity (100.0);
+    wheel.SetVelocity (100.0);
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > rest + 0.5; }));
-    world.machine.SetMpgVelocity (0.0);
+    wheel.SetVelocity (0.0);
     EXPECT_TRUE (world.WaitForEnd());
 
     // The same for one that begins during an emergency stop
     Do (EStop);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState() == RunStateCls::EStopped; }));
     const double stopped = world.X();
-    world.machine.SetMpgVelocity (100.0);
+    wheel.SetVelocity (100.0);
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
     world.machine.CtrlEStop (false);
     std::this_thread::sleep_for (std::chrono::milliseconds (700));
     EXPECT_EQ (world.engine.GetAbortState(), RunStateCls::AbortNone);
     EXPECT_EQ (world.X(), stopped);
-    world.machine.SetMpgVelocity (0.0);
 }

@@ -1,3 +1,5 @@
+#include "app/core/Globals.h"
+#include "devices/hid/HidManager.h"
 #include "ui/settings/pages/SettingsRows.h"
 
 namespace
@@ -51,7 +53,7 @@ void SettingsRows::Handwheel()
     Separator();
     Heading ("Wireless Handwheel");
     auto pendant = std::make_unique<MyRadioButton>();
-    pendant->AddItem (Translated ("@Enable"), false, false, 90); // none is found
+    pendant->AddItem (Translated ("@Enable"), Globals().hidManager->HasPendant(), false, 90);
     Add ("", std::move (pendant)).Enabled (false);
     Separator();
     Heading ("Ctrl Handwheel");

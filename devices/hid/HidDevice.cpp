@@ -1,0 +1,72 @@
+#include "devices/hid/HidDevice.h"
+
+namespace
+{
+constexpr int firstOwnUsagePage = 0xff00;
+
+// Whose number is given, from 1 on.
+const hid_device_info* chooseInterface (const hid_device_info* list, int wanted, int& number)
+{
+    const auto* chosen = list;
+    number = 1;
+    int position = 0;
+    for (const auto* each = list; each != nullptr; each = each->next)
+    {
+        ++position;
+        if (each != list && each->usage_page < firstOwnUsagePage)
+            continue;
+        chosen = each;
+        number = position;
+        if (position == wanted)
+            break;
+    }
+    return chosen;
+}
+}
+
+HidDeviceCls::Handle HidDeviceCls::OpenPath (const char* path)
+{
+    return {hid_open_path (path), [] (hid_device* handle)
+            {
+                if (handle != nullptr)
+                    hid_close (handle);
+            }};
+}
+
+bool HidDeviceCls::Open (int vendorId, int productId, int interfaceNumber)
+{
+    const std::unique_ptr<hid_device_info, void (*) (hid_device_info*)> list (
+        hid_enumerate ((unsigned short) vendorId, (unsigned short) productId), hid_free_enumeration);
+    const auto* chosen = chooseInterface (list.get(), interfaceNumber, number);
+    if (chosen == nullptr)
+        return false;
+    vendor = vendorId;
+    product = productId;
+    path = chosen->path;
+    device = OpenPath (chosen->path);
+    return device != nullptr;
+}
+
+bool HidDeviceCls::Is (int vendorId, int productId, int interfaceNumber) const
+{
+    return vendor == vendorId && product == productId && (interfaceNumber == 0 || interfaceNumber == number);
+}
+
+int HidDeviceCls::Read (int size, int timeoutMs)
+{
+    auto next = report;
+    const int length = hid_read_timeout (device.get(), next.data(), size_t (size), timeoutMs);
+    if (length > 0)
+    {
+        const std::lock_guard<std::mutex> guard (reportLock);
+        report = next;
+        reportLength = length;
+    }
+    return length;
+}
+
+std::vector<uint8_t> HidDeviceCls::GetLastReport() const
+{
+    const std::lock_guard<std::mutex> guard (reportLock);
+    return {report.begin(), report.begin() + reportLength};
+}

@@ -1,0 +1,170 @@
+#include "devices/hid/HidGeneric.h"
+
+#include "core/Clock.h"
+#include "core/NumberText.h"
+#include "core/StringUtils.h"
+
+#include <cstring>
+
+namespace
+{
+template <typename T>
+double readAs (const uint8_t* bytes)
+{
+    T value;
+    std::memcpy (&value, bytes, sizeof (value));
+    return double (value);
+}
+
+template <typename T>
+void writeAs (uint8_t* bytes, double value)
+{
+    const T number = T (value);
+    std::memcpy (bytes, &number, sizeof (number));
+}
+
+// The lowest bytes of the whole number. What is no number, or too large, gives the smallest one.
+template <typename Whole, int size>
+void writeWhole (uint8_t* bytes, double value)
+{
+    constexpr auto smallest = std::numeric_limits<Whole>::min();
+    const bool fits = value >= double (smallest) && value < -double (smallest);
+    const Whole number = fits ? Whole (value) : smallest;
+    std::memcpy (bytes, &number, size);
+}
+
+const HidValueFormat formats[] = {
+    {"S1", 1, readAs<int8_t>, writeWhole<int32_t, 1>},   {"S2", 2, readAs<int16_t>, writeWhole<int32_t, 2>},
+    {"S4", 4, readAs<int32_t>, writeWhole<int32_t, 4>},  {"U1", 1, readAs<uint8_t>, writeWhole<int32_t, 1>},
+    {"U2", 2, readAs<uint16_t>, writeWhole<int32_t, 2>}, {"U4", 4, readAs<uint32_t>, writeWhole<int64_t, 4>},
+    {"FLT", 4, readAs<float>, writeAs<float>},           {"DBL", 8, readAs<double>, writeAs<double>}};
+
+bool fits (const HidValueStruct& value, int offset)
+{
+    return value.format != nullptr && value.offset >= 0 && value.offset <= HidDeviceCls::reportSize - offset - value.format->size;
+}
+
+constexpr double patience = 1.0; // s
+
+// One time for all of them: a device that sends only when something changes is believed as long as another one reports.
+double& lastReportOfAny()
+{
+    static double time = Clock::Seconds();
+    return time;
+}
+}
+
+const HidValueFormat* HidValueFormat::Find (const std::string& name)
+{
+    const auto* found =
+        std::find_if (std::begin (formats), std::end (formats), [&] (const HidValueFormat& each) { return name == each.name; });
+    return found != std::end (formats) ? found : nullptr;
+}
+
+int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& texts)
+{
+    const double now = Clock::Seconds();
+    double& lastReport = lastReportOfAny();
+    for (const auto& text : texts)
+        Obey (text);
+
+    const int result = Read (readSize, timeoutMs);
+    if (result >= 0)
+        lastAnswer = now;
+    if (result > 0)
+    {
+        lastReport = now;
+        TakeReport();
+    }
+    else if (now - std::min (lastReport, lastAnswer) > patience)
+        ForgetValues();
+
+    for (auto& [commandName, command] : commands)
+        if (IsDue (command, now))
+            Send (command);
+    if (regular.period > 0.0 && now - regular.lastWrite > regular.period)
+        Send (regular);
+    return result;
+}
+
+// A name, and perhaps numbers for its "#" values.
+void HidGenericDevice::Obey (const std::string& text)
+{
+    std::vector<std::string> pieces;
+    splitString (text, ',', pieces, false);
+    const auto found = pieces.empty() ? commands.end() : commands.find (trimCopy (pieces[0]));
+    if (found == commands.end())
+        return;
+    std::vector<double> arguments;
+    for (size_t i = 1; i < pieces.size(); ++i)
+        if (double value; stringToDouble (pieces[i], &value))
+            arguments.push_back (value);
+    Send (found->second, arguments);
+}
+
+// ---- Reports of the device ----
+
+void HidGenericDevice::TakeReport()
+{
+    for (const auto& value : values)
+        if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
+            SetVariable (value.name, value.format->read (report.data() + value.offset));
+    Run (readStatements);
+}
+
+void HidGenericDevice::ForgetValues()
+{
+    for (const auto& value : values)
+        SetVariable (value.name, 0.0);
+}
+
+void HidGenericDevice::SetVariable (const std::string& variable, double value)
+{
+    evaluator.SetVariable (variable, startsWith (variable, "_"), value);
+}
+
+void HidGenericDevice::Run (Statements& statements)
+{
+    double result = 0.0;
+    for (auto each = statements.begin(); each != statements.end();)
+        each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
+}
+
+// ---- Reports for the device ----
+
+bool HidGenericDevice::IsDue (HidDeviceCommandCls& command, double now)
+{
+    if (command.period <= 0.0 || now - command.lastWrite <= command.period)
+        return false;
+    double holds = 0.0;
+    if (command.condition != nullptr && evaluator.Evaluate (*command.condition, holds))
+        return holds > 0.0;
+    command.period = 0.0;
+    return false;
+}
+
+void HidGenericDevice::Send (HidDeviceCommandCls& command, const std::vector<double>& arguments)
+{
+    Run (command.statements);
+    if (command.writeSize < 1)
+        return;
+    output[0] = uint8_t (command.reportId);
+    if (command.commandId > 0)
+        output[1] = uint8_t (command.commandId);
+    for (const auto& each : command.values)
+        if (double value; fits (each, 1) && GetValue (each.name, arguments, value))
+            each.format->write (output.data() + 1 + each.offset, value);
+    command.lastWrite = Clock::Seconds();
+    hid_write (device.get(), output.data(), size_t (command.writeSize));
+}
+
+bool HidGenericDevice::GetValue (const std::string& variable, const std::vector<double>& arguments, double& value)
+{
+    if (! startsWith (variable, "#"))
+        return evaluator.GetVariable (variable, value);
+    int number = 0;
+    if (! stringToInt (variable.substr (1), &number) || number < 1 || size_t (number) > arguments.size())
+        return false;
+    value = arguments[size_t (number) - 1];
+    return true;
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "core/Clock.h"
+#include "devices/hid/HidDevice.h"
+#include "expr/Evaluator.h"
+
+#include <list>
+#include <map>
+
+// How a value lies in a report, lowest byte first.
+struct HidValueFormat
+{
+    const char* name;
+    int size;
+    double (*read) (const uint8_t* bytes);
+    void (*write) (uint8_t* bytes, double value);
+
+    static const HidValueFormat* Find (const std::string& name); // null: there is none
+};
+
+struct HidValueStruct
+{
+    std::string name; // of a variable; "#2" in a command is the second number that came with it
+    int offset = 0;
+    const HidValueFormat* format = nullptr; // null: passed over
+    int reportId = 0;                       // above 0: stands only in reports of this number
+};
+
+/** Any device that the profile describes: its reports become variables, and variables become reports for it. */
+class HidGenericDevice : public HidDeviceCls
+{
+public:
+    explicit HidGenericDevice (Kestrovan::ExpressionUtils::Evaluator& e) : evaluator (e) {}
+
+    /** One that fails is told in the log, and never runs again. */
+    using Statements = std::list<Kestrovan::ExpressionUtils::ParsedText>;
+
+    /** A report for the device: on request, by time, or by time as long as a condition holds. */
+    struct HidDeviceCommandCls
+    {
+        int writeSize = reportSize; // 0: nothing is sent
+        int reportId = 0;
+        int commandId = 0; // above 0: the byte behind the report's number
+        std::vector<HidValueStruct> values;
+        Statements statements; // run before it is sent
+        double period = 0.0;   // s, 0 off
+        std::unique_ptr<Kestrovan::ExpressionUtils::ParsedText> condition;
+        double lastWrite = -std::numeric_limits<double>::infinity(); // s
+    };
+
+    int Process (int timeoutMs, const std::vector<std::string>& texts) override;
+
+    int readSize = reportSize;
+    std::vector<HidValueStruct> values;
+    Statements readStatements;   // run after each report
+    HidDeviceCommandCls regular; // the one without a name, and without a condition
+    std::map<std::string, HidDeviceCommandCls> commands;
+
+private:
+    void Obey (const std::string& text);
+    void TakeReport();
+    void ForgetValues();
+    void SetVariable (const std::string& variable, double value);
+    bool IsDue (HidDeviceCommandCls& command, double now);
+    void Run (Statements& statements);
+    void Send (HidDeviceCommandCls& command, const std::vector<double>& arguments = {});
+    bool GetValue (const std::string& variable, const std::vector<double>& arguments, double& value);
+
+    Kestrovan::ExpressionUtils::Evaluator& evaluator;
+    std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
+    double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
+};

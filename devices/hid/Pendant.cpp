@@ -1,0 +1,241 @@
+#include "devices/hid/Pendant.h"
+
+#include "core/Clock.h"
+#include "core/Live.h"
+#include "devices/hid/HidServices.h"
+#include "settings/Settings.h"
+
+namespace
+{
+constexpr int vendorId = 0x10ce, productHB04 = 0xeb70, productHB04B = 0xeb91;
+constexpr uint8_t displayReport = 6;
+constexpr int inputSize = 64;
+constexpr uint8_t functionKey = 12, viewKey = 13;
+
+// Where a code stands in the row, from 1 on; 0 for any other.
+template <size_t count>
+uint8_t placeOf (uint8_t code, const uint8_t (&codes)[count])
+{
+    const auto* found = std::find (codes, codes + count, code);
+    return found != codes + count ? uint8_t (found - codes + 1) : 0;
+}
+}
+
+// ---- What both have ----
+
+bool HidMpg::OpenPendant (int productId)
+{
+    const std::unique_ptr<hid_device_info, void (*) (hid_device_info*)> list (
+        hid_enumerate (vendorId, (unsigned short) productId), hid_free_enumeration);
+    for (const auto* each = list.get(); each != nullptr; each = each->next)
+    {
+        const auto handle = OpenPath (each->path);
+        if (handle == nullptr)
+            continue;
+        if (device == nullptr)
+        {
+            device = handle;
+            path = each->path;
+        }
+        uint8_t probe[9] = {displayReport};
+        const bool hasDisplay = hid_get_feature_report (handle.get(), probe, sizeof (probe)) == sizeof (probe);
+        (hasDisplay ? display : device) = handle;
+    }
+    return device != nullptr;
+}
+
+// In pieces of seven bytes, each behind the report's number.
+bool HidMpg::SendToDisplay (const std::vector<uint8_t>& bytes)
+{
+    constexpr size_t room = 7;
+    auto* target = (display != nullptr ? display : device).get();
+    for (size_t at = 0; at < bytes.size(); at += room)
+    {
+        uint8_t piece[1 + room] = {displayReport};
+        std::copy_n (bytes.begin() + ptrdiff_t (at), std::min (room, bytes.size() - at), piece + 1);
+        if (hid_send_feature_report (target, piece, sizeof (piece)) != sizeof (piece))
+            return false;
+    }
+    return true;
+}
+
+std::unique_ptr<HidMpg_HB04> HidMpg_HB04::Create (HidServices& services)
+{
+    std::unique_ptr<HidMpg_HB04> pendant (new HidMpg_HB04 (services));
+    return pendant->OpenPendant (productHB04) ? std::move (pendant) : nullptr;
+}
+
+int HidMpg_HB04::Process (int timeoutMs, const std::vector<std::string>&)
+{
+    return Read (inputSize, timeoutMs);
+}
+
+std::unique_ptr<HidMpg_HB04B> HidMpg_HB04B::Create (HidServices& services)
+{
+    std::unique_ptr<HidMpg_HB04B> pendant (new HidMpg_HB04B (services));
+    return pendant->OpenPendant (productHB04B) ? std::move (pendant) : nullptr;
+}
+
+// ---- One turn of the HB04B ----
+
+int HidMpg_HB04B::Process (int timeoutMs, const std::vector<std::string>&)
+{
+    constexpr int shortestReport = 7;
+    constexpr double displayInterval = 0.33; // s
+    const int result = Read (inputSize, timeoutMs);
+    const bool pressed = result >= shortestReport && TakeReport();
+    if (result < shortestReport)
+        MeasureVelocity (0);
+    if (result < 0)
+    {
+        keys = {}; // it is gone, and holds nothing down
+        state.key = 0;
+    }
+    services.GetMachine().SetPendantState (state);
+    if (pressed)
+        services.PressPendantKey (keys.word);
+
+    if (const double now = Clock::Seconds(); now - displayTime > displayInterval)
+    {
+        displayTime = now;
+        UpdateDisplay();
+    }
+    return result;
+}
+
+/*
+    Byte     2        3           4     5     6
+             key      second key  step  axis  counts of the wheel since the last report
+*/
+bool HidMpg_HB04B::TakeReport()
+{
+    constexpr uint8_t steps[] = {0x0d, 0x0e, 0x0f, 0x10, 0x1a}, axes[] = {0x11, 0x12, 0x13, 0x14, 0x15, 0x16};
+    constexpr WheelMode modes[] = {WheelOff, WheelJogs, WheelJogs, WheelJogs, WheelSpeed, WheelSpindle, WheelInfo};
+    state.mode = placeOf (report[4], steps);
+    state.axis = placeOf (report[5], axes);
+    wheelMode = modes[state.axis];
+    const bool pressed = TakeKeys();
+    TurnWheel (int8_t (report[6]));
+    return pressed;
+}
+
+// ---- Keys ----
+
+bool HidMpg_HB04B::TakeKeys()
+{
+    const auto before = keys;
+    keys.first = report[2];
+    keys.second = report[3];
+    const bool withFunction = keys.first == functionKey;
+    if (keys.first == viewKey && before.first != viewKey)
+        ChangeView();
+    else if (withFunction && keys.second == viewKey && before.second != viewKey)
+        ChangeGroup();
+    else
+        keys.word = withFunction ? keys.second << 8 : keys.first;
+    state.key = uint16_t (keys.word);
+    return keys.word != before.word && keys.word != 0;
+}
+
+void HidMpg_HB04B::ChangeView()
+{
+    if (wheelMode == WheelJogs)
+        showMachine = ! showMachine;
+    else if (wheelMode == WheelSpeed)
+        overrideTarget = (overrideTarget + 1) % 3;
+}
+
+void HidMpg_HB04B::ChangeGroup()
+{
+    const auto& settings = services.GetSettings();
+    if (wheelMode == WheelJogs)
+    {
+        const bool shown[] = {true, settings.positionShowsABC != 0, settings.positionShowsUVW != 0};
+        do
+            axisGroup = (axisGroup + 1) % 3;
+        while (! shown[axisGroup]);
+    }
+    else if (wheelMode == WheelSpindle)
+        services.ResetOverride (HidServices::Spindle);
+    else if (wheelMode == WheelSpeed)
+    {
+        if (overrideTarget != TraverseOnly)
+            services.ResetOverride (HidServices::Feed);
+        if (overrideTarget != FeedOnly)
+            services.ResetOverride (HidServices::Traverse);
+    }
+}
+
+// ---- The wheel ----
+
+void HidMpg_HB04B::TurnWheel (int counts)
+{
+    const double percent = counts / 100.0;
+    const int axis = wheelMode == WheelJogs ? state.axis - 1 + 3 * axisGroup : -1;
+    if (axis != state.axisNum)
+        SelectAxis (axis);
+    else
+        MeasureVelocity (counts);
+
+    if (wheelMode == WheelJogs)
+    {
+        state.delta = int8_t (counts);
+        state.value = int32_t (uint32_t (state.value) + uint32_t (counts));
+    }
+    else if (wheelMode == WheelSpeed)
+        ChangeSpeed (percent);
+    else if (wheelMode == WheelSpindle)
+        services.ChangeOverride (HidServices::Spindle, percent);
+}
+
+// Both together meet at 100 %: the one that is behind goes on alone until it is there.
+void HidMpg_HB04B::ChangeSpeed (double by)
+{
+    constexpr double tolerance = 0.0001;
+    const auto& settings = services.GetSettings();
+    const auto feed = [&] { return readLive (settings.speedFeedOverride); };
+    const auto traverse = [&] { return readLive (settings.speedTraverseOverride); };
+    if (overrideTarget == FeedOnly)
+        services.ChangeOverride (HidServices::Feed, by);
+    else if (overrideTarget == TraverseOnly)
+        services.ChangeOverride (HidServices::Traverse, by);
+    else if (by > 0.0)
+    {
+        services.ChangeOverride (HidServices::Traverse, by);
+        if (traverse() >= 1.0 || feed() < 1.0 - tolerance)
+            services.ChangeOverride (HidServices::Feed, by);
+    }
+    else
+    {
+        services.ChangeOverride (HidServices::Feed, by);
+        if (feed() <= 1.0 || traverse() > 1.0 + tolerance)
+            services.ChangeOverride (HidServices::Traverse, by);
+    }
+}
+
+// What was turned before must not move the next axis: as if the wheel had stood still until now.
+void HidMpg_HB04B::SelectAxis (int axis)
+{
+    constexpr double turnTime = 0.01; // s; of the manager's thread
+    state.axisNum = int8_t (axis);
+    state.velocity = 0.0;
+    samples.fill ({0.0, turnTime});
+    sum = {0.0, turnTime * double (samples.size())};
+    sampleTime = Clock::Seconds();
+}
+
+// A mean over the latest turns, with a report or without.
+void HidMpg_HB04B::MeasureVelocity (int counts)
+{
+    constexpr double shortest = 1e-6; // s
+    const double now = Clock::Seconds(), passed = now - sampleTime;
+    if (state.axisNum < 0 || passed <= shortest)
+        return;
+    sampleTime = now;
+    newestSample = (newestSample + 1) % samples.size();
+    auto& sample = samples[newestSample];
+    sum.counts += counts - sample.counts;
+    sum.seconds += passed - sample.seconds;
+    sample = {double (counts), passed};
+    state.velocity = sum.counts / sum.seconds;
+}

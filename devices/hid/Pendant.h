@@ -1,0 +1,107 @@
+#pragma once
+
+#include "devices/hid/HidDevice.h"
+#include "motion/engine/MachineState.h"
+
+class HidServices;
+
+// A wireless handwheel with a display.
+class HidMpg : public HidDeviceCls
+{
+public:
+    virtual bool UpdateDisplay() = 0; // false: the pendant didn't take it all
+
+protected:
+    explicit HidMpg (HidServices& s) : services (s) {}
+    bool OpenPendant (int productId); // false: none is plugged in
+    bool SendToDisplay (const std::vector<uint8_t>& bytes);
+
+    HidServices& services;
+
+private:
+    Handle display; // the interface that takes it, perhaps the one that is read
+};
+
+/**
+    The HB04B. Its axis selector tells what the wheel does:
+
+        off     X Y Z                             A                     B                  C
+        nothing jogs an axis of the chosen group  feed and traverse     spindle override   shows how it jogs
+*/
+class HidMpg_HB04B : public HidMpg
+{
+public:
+    static std::unique_ptr<HidMpg_HB04B> Create (HidServices& services); // null: none is plugged in
+
+    int Process (int timeoutMs, const std::vector<std::string>& commands) override;
+    bool UpdateDisplay() override;
+
+    struct Keys
+    {
+        uint8_t first = 0, second = 0; // the second one counts beside the function key
+        int word = 0;                  // what they mean together
+    };
+    // For the object that takes the pendant over: what is held down is not pressed again.
+    Keys GetKeys() const { return keys; }
+    void SetKeys (const Keys& held) { keys = held; }
+
+private:
+    enum WheelMode
+    {
+        WheelOff,
+        WheelJogs,
+        WheelSpeed,
+        WheelSpindle,
+        WheelInfo
+    };
+    enum OverrideTarget
+    {
+        FeedAndTraverse,
+        FeedOnly,
+        TraverseOnly
+    };
+    struct Sample
+    {
+        double counts = 0.0, seconds = 0.0;
+    };
+    using Lines = std::array<std::string, 4>;
+
+    explicit HidMpg_HB04B (HidServices& s) : HidMpg (s) {}
+    bool TakeReport(); // true: a key was pressed
+    bool TakeKeys();
+    void ChangeView();
+    void ChangeGroup();
+    void TurnWheel (int counts);
+    void ChangeSpeed (double by);
+    void SelectAxis (int axis);
+    void MeasureVelocity (int counts);
+    Lines GetPositionLines() const;
+    Lines GetSpeedLines() const;
+    Lines GetInfoLines() const;
+    Lines GetLines() const;
+
+    Keys keys;
+    MachineStateCls::PendantState state; // as the rest of the application sees it
+    WheelMode wheelMode = WheelJogs;
+    int axisGroup = 0; // XYZ, ABC, UVW
+    bool showMachine = false;
+    int overrideTarget = FeedAndTraverse;
+
+    std::array<Sample, 20> samples;
+    size_t newestSample = 0;
+    Sample sum;
+    double sampleTime = 0.0, displayTime = 0.0; // s
+};
+
+/** The HB04: its display shows the machine's position. What its keys and wheel report is not known. */
+class HidMpg_HB04 : public HidMpg
+{
+public:
+    static std::unique_ptr<HidMpg_HB04> Create (HidServices& services); // null: none is plugged in
+
+    int Process (int timeoutMs, const std::vector<std::string>& commands) override;
+    bool UpdateDisplay() override;
+
+private:
+    explicit HidMpg_HB04 (HidServices& s) : HidMpg (s) {}
+};

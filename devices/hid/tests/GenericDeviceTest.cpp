@@ -1,0 +1,101 @@
+#include "devices/hid/HidManager.h"
+#include "devices/hid/tests/HidFixture.h"
+
+namespace
+{
+constexpr int vendor = 0x1234;
+
+struct GenericDeviceTest : testing::Test
+{
+    HidWorld hid;
+    HidManager manager{hid};
+
+    void Load (const std::string& text)
+    {
+        hid.profile.write ("Usb.txt", text);
+        manager.LoadDeviceFile();
+        manager.StartThread();
+    }
+    bool Becomes (const std::string& variable, double value)
+    {
+        return EngineWorld::WaitFor ([&] { return hid.Variable (variable) == value; });
+    }
+};
+}
+
+TEST_F (GenericDeviceTest, ReportsBecomeVariables)
+{
+    FakeHid pad (vendor, 1);
+    Load ("read:early,0,1,U1 ; no device yet\n"
+          "hid:0x1234,1 ; the key pad\n"
+          "  name:\"pad\"\n"
+          "nonsense\nreadsize:100\n"
+          "read:key,3,1,u1;code\n"
+          "read:other,4,1,U1\n"
+          "read:below,0,2,S2\n"
+          "read:large,0,4,U4\n"
+          "read:beyond,0,64,U2\n"
+          "read:odd,0,1,U3\n"
+          "expr:\"sum = sum0 + key; sum0 = sum\"\n"
+          "expr:)\n"
+          "expr:twice = 2 * key\n"
+          "hid:0x1234,1\nread:again,0,1,U1\n" // the same device
+          "hid:0x1234,0x99;a lamp\nread:lamp,0,1,U1\n"
+          "exit\nhid:0x1234,0x98\n");
+    hid.evaluator.SetVariable ("sum0", false, 0);
+    hid.evaluator.SetVariable ("other", false, -1);
+    EXPECT_EQ (hid.log, juce::StringArray ("|!|b|iHID Connection Failed: VID:0x1234, PID:0x0099, a lamp"));
+
+    pad.Report ({3, 7, 0xfe, 0xff, 0, 0, 0, 0x80});
+    EXPECT_TRUE (Becomes ("twice", 14));
+    EXPECT_EQ (hid.Variable ("key"), 7);
+    EXPECT_EQ (hid.Variable ("sum"), 7);
+    EXPECT_EQ (hid.Variable ("below"), -2);
+    EXPECT_EQ (hid.Variable ("large"), 2147483648.0);
+    EXPECT_EQ (hid.Variable ("other"), -1);
+    for (const auto* never : {"early", "beyond", "odd", "again"})
+        EXPECT_TRUE (std::isnan (hid.Variable (never))) << never;
+    EXPECT_EQ (manager.GetLastReport (pad.node)->size(), 64u);
+    EXPECT_FALSE (manager.GetLastReport ("/dev/hidraw99"));
+
+    // A key that was held while it was unplugged is let go, though another device goes on reporting.
+    FakeHid second (vendor, 2);
+    Load ("hid:0x1234,1\nread:key,0,1,U1\nhid:0x1234,2\nread:count,0,1,U1");
+    pad.Report ({3, 7});
+    EXPECT_TRUE (Becomes ("key", 7));
+    pad.Unplug();
+    for (uint8_t i = 0; hid.Variable ("key") != 0 && i < 250; ++i)
+    {
+        second.Report ({0, i});
+        std::this_thread::sleep_for (std::chrono::milliseconds (20));
+    }
+    EXPECT_EQ (hid.Variable ("key"), 0);
+    EXPECT_NE (hid.Variable ("count"), 0);
+}
+
+TEST_F (GenericDeviceTest, CommandsBecomeReports)
+{
+    FakeHid display (vendor, 3);
+    manager.QueueCommand ("display", "show,1,x,2");
+    hid.evaluator.SetVariable ("alarm", false, 0);
+    Load ("hid:0x1234,3\nname:display\n"
+          "cmd:show\nwritesize:8\nwritereportid:5\nwritecmdid:9\n"
+          "write:#2,1,U1\nwrite:#3,2,U1\nwrite:level,3,U2\nwrite:nothing,5,S1\nexpr:level = 515.9\ncmdend\n"
+          "cmd:alarm\nwritesize:2\nwritereportid:6\nexectime:1\nexec:alarm\nexpr:alarm = 0\n"
+          "cmd:broken\nwritesize:2\nwritereportid:7\nexectime:1\nexec:)\n"
+          "cmd:never\nwritesize:-1\n");
+    EXPECT_EQ (display.Receive (8), (std::vector<uint8_t>{5, 9, 2, 0, 3, 2, 0, 0}));
+
+    hid.evaluator.SetVariable ("alarm", false, 1);
+    EXPECT_EQ (display.Receive (2), (std::vector<uint8_t>{6, 9})); // what a command doesn't set stays
+
+    // The newest thousand wait for a device that comes later.
+    manager.StopThread();
+    for (int i = 0; i < 1001; ++i)
+        manager.QueueCommand ("late", "put," + std::to_string (i));
+    Load ("hid:0x1234,3\nname:late\ncmd:put\nwritesize:4\nwrite:#1,0,U2\ncmdend\n"
+          "writetime:1\nwritesize:3\nwrite:count,0,U1\nexpr:count = 44");
+    EXPECT_EQ (display.Receive (4), (std::vector<uint8_t>{0, 1, 0, 0}));
+    EXPECT_EQ (display.Receive (4 * 999).size(), 4u * 999);
+    EXPECT_EQ (display.Receive (3), (std::vector<uint8_t>{0, 44, 3}));
+}

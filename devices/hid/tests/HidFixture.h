@@ -1,0 +1,39 @@
+#pragma once
+
+#include "devices/drivers/tests/DriverFixture.h"
+#include "devices/hid/HidServices.h"
+#include "devices/hid/tests/FakeHid.h"
+#include "motion/engine/tests/EngineFixture.h"
+#include "testsupport/TempFolder.h"
+
+/** The application around HID devices; it notes what they ask for. */
+struct HidWorld : HidServices
+{
+    SettingsStruct& GetSettings() override { return world.settings; }
+    MachineStateCls& GetMachine() override { return world.machine; }
+    Kestrovan::ExpressionUtils::Evaluator& GetEvaluator() override { return evaluator; }
+    juce::File GetProfileFolder() override { return juce::File (profile.path()); }
+    void PrintLine (const juce::String& text) override { log.add (text); }
+    void LoadPendantKeys() override {}
+    void PressPendantKey (int keyWord) override { pressed.push_back (keyWord); }
+    void ChangeOverride (Override which, double by) override { Factor (which) += by; }
+    void ResetOverride (Override which) override { Factor (which) = 1.0; }
+
+    double& Factor (Override which)
+    {
+        auto& s = world.settings;
+        return which == Feed ? s.speedFeedOverride : which == Traverse ? s.speedTraverseOverride : s.speedSpindleOverride;
+    }
+    double Variable (const std::string& name)
+    {
+        double value = 0;
+        evaluator.GetVariable (name, value);
+        return value;
+    }
+
+    EngineWorld world;
+    Kestrovan::ExpressionUtils::Evaluator evaluator;
+    TempFolder profile;
+    juce::StringArray log;
+    std::vector<int> pressed;
+};

@@ -1,0 +1,147 @@
+#include "ui/mainwindow/PendantKeys.h"
+
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
+#include "app/core/Scripting.h"
+#include "core/Permission.h"
+#include "core/TextConvert.h"
+#include "motion/engine/MachineState.h"
+#include "motion/engine/MotionEngine.h"
+#include "ui/mainwindow/ToolbarLine.h"
+
+namespace
+{
+constexpr CommandID emergencyStop = 349, start = 350, stop = 351;
+
+bool isStop (CommandID id)
+{
+    return id == emergencyStop || id == stop;
+}
+
+CommandID getOwnCommand (int keyWord)
+{
+    constexpr int withFunction = 0x100;
+    struct Row
+    {
+        int keyWord;
+        CommandID work, system; // by what the buttons of the positions set: the work position or the coordinate system
+    };
+    static const Row rows[] = {{1, emergencyStop, emergencyStop},
+                               {2, start, start},
+                               {3, 352, 352}, // Pause
+                               {3 * withFunction, stop, stop},
+                               {4, 708, 755},                 // Offset To Zero
+                               {5, 704, 751},                 // XY To Zero
+                               {6, 697, 744},                 // Z To Zero
+                               {7, 395, 395},                 // Flood
+                               {7 * withFunction, 394, 394},  // Mist
+                               {8, 706, 753},                 // Measure Height
+                               {9, 788, 788},                 // Measure Length
+                               {10, 657, 657},                // Move XY To Zero
+                               {10 * withFunction, 790, 790}, // Home
+                               {11, 396, 396}};               // Spindle
+    const auto* row =
+        std::find_if (std::begin (rows), std::end (rows), [=] (const Row& each) { return each.keyWord == keyWord; });
+    if (row == std::end (rows))
+        return 0;
+    const int mode = Settings().uiPositionWorkBtnMode;
+    if (row->work == row->system)
+        return row->work;
+    return mode == 1 ? row->work : mode == 2 ? row->system : 0;
+}
+
+// Neither waits for a lock, a window or the message thread. An emergency stop that is in force is released by the same key.
+void obeyStop (CommandID id)
+{
+    auto& globals = Globals();
+    if (globals.motionEngine->IsBusy())
+        globals.motionEngine->SendDialogButtonsASync (false, true, nullptr);
+    if (id == stop)
+        globals.commands->machine_Stop();
+    else if (globals.machineState->IsEStop())
+        globals.commands->ExecuteCommandASync (emergencyStop, nullptr, nullptr, nullptr);
+    else
+    {
+        globals.machineState->CtrlEStop (true);
+        juce::MessageManager::callAsync (
+            []
+            {
+                if (Globals().uiUp)
+                    Globals().commands->machine_SetEStop (true); // also ends what loads
+            });
+    }
+}
+
+void run (const ToolbarButtonStruct& entry)
+{
+    auto& globals = Globals();
+    if (entry.kind == ToolbarCommand)
+        globals.commands->RunCommand (entry.id);
+    else if (entry.kind == ToolbarExpression)
+    {
+        double result = 0.0;
+        globals.evaluator->Evaluate (entry.code, result);
+    }
+    else if (entry.kind == ToolbarPlugin)
+        globals.plugins->Call (entry.code, entry.val, entry.param);
+    else if (entry.kind == ToolbarPython || entry.kind == ToolbarPythonThread)
+        globals.python->Run (juceStringFromStdString (entry.code), entry.kind == ToolbarPythonThread, nullptr);
+}
+}
+
+PendantKeys::~PendantKeys()
+{
+    End();
+}
+
+void PendantKeys::End()
+{
+    worker.stopThread (-1);
+}
+
+void PendantKeys::Load (const juce::File& file)
+{
+    ToolbarEntries entries;
+    loadToolbarFile (file, entries);
+    const std::lock_guard<std::mutex> guard (lock);
+    bindings.clear();
+    for (auto& entry : entries)
+        if (entry->num > 0)
+            bindings[entry->num] = std::move (entry);
+}
+
+PendantKeys::Binding PendantKeys::Find (int keyWord)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    const auto found = bindings.find (keyWord);
+    return found != bindings.end() ? found->second : nullptr;
+}
+
+void PendantKeys::Press (int keyWord)
+{
+    auto& globals = Globals();
+    const auto bound = Find (keyWord);
+    const bool ready = globals.IsUIReady(); // asked once: a box may close at any moment
+    const CommandID boundCommand = bound != nullptr && bound->kind == ToolbarCommand ? bound->id : 0;
+    const CommandID command = isStop (boundCommand) || (ready && bound != nullptr) ? boundCommand : getOwnCommand (keyWord);
+
+    if (isStop (command))
+        obeyStop (command);
+    else if (! ready)
+    {
+        if (command == start && globals.motionEngine->IsBusy())
+            globals.motionEngine->SendDialogButtonsASync (true, false, nullptr);
+    }
+    else if ((bound != nullptr || command != 0) && ! IsWorking())
+    {
+        worker.work = [bound, command, permission = Permission()]() mutable
+        {
+            const Permission::Scope scope (permission);
+            if (bound != nullptr)
+                run (*bound);
+            else
+                Globals().commands->RunCommand (command);
+        };
+        worker.startThread();
+    }
+}
