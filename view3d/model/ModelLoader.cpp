@@ -4,7 +4,8 @@
 
 void ModelLoader::Start (const juce::File& file)
 {
-    Stop();
+    End();
+    stop = ready = false;
     model = std::make_unique<Obj3d::RootCls>();
     worker = std::thread (
         [this, file]
@@ -22,13 +23,16 @@ void ModelLoader::Start (const juce::File& file)
 void ModelLoader::Stop()
 {
     stop = true;
+}
+
+void ModelLoader::End()
+{
+    Stop();
     if (worker.joinable())
         worker.join();
-    stop = ready = false;
-    model = nullptr;
 }
 
 std::unique_ptr<Obj3d::RootCls> ModelLoader::Take()
 {
-    return ready.exchange (false) ? std::move (model) : nullptr;
+    return ready.exchange (false) && ! stop ? std::move (model) : nullptr;
 }

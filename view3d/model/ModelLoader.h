@@ -8,15 +8,17 @@
 class ModelLoader
 {
 public:
-    ~ModelLoader() { Stop(); }
+    ~ModelLoader() { End(); }
 
     void Start (const juce::File& file); // gives up the one before
-    void Stop();
+    void Stop();                         // without waiting for its end
     /** Once, as soon as it is read; null before and after. */
     std::unique_ptr<Obj3d::RootCls> Take();
-    bool IsReady() const { return ready; } // any thread
+    bool IsReady() const { return ready && ! stop; } // any thread
 
 private:
+    void End();
+
     std::thread worker;
     std::atomic<bool> stop{false}, ready{false};
     std::unique_ptr<Obj3d::RootCls> model; // the worker's until it is ready

@@ -168,18 +168,14 @@ TEST_F (LargeModelRealTime, NobodyWaitsForIt)
         work();
         return Clock::Milliseconds() - begin;
     };
-    Until ([] { return ! context().HasNews(); });
     Settings().displayObjects = 1;
     WritePlate (500000, 0.01f);
+    const double load =
+        milliseconds ([&] { Obj3d::RootCls().LoadFromFile (juce::File (folder.file ("profiles/Test/3dObj.txt"))); });
     context().Recreate();
     const double frame = milliseconds ([] { Draw (1); });
-    const double load = milliseconds ([] { EXPECT_TRUE (Until ([] { return context().HasNews(); }, 60)); });
-    const double upload = milliseconds ([] { Draw (1); });
-    context().Recreate();
-    Draw (1);
     const double hide = milliseconds ([&] { panel->setVisible (false); });
-    std::cout << "read in " << load << " ms, first frame " << frame << " ms, sent in " << upload << " ms, hidden in " << hide
-              << " ms\n";
-    EXPECT_LT (hide, 100 + load);
+    std::cout << "read in " << load << " ms, first frame " << frame << " ms, hidden in " << hide << " ms\n";
+    EXPECT_LT (hide, 100 + load / 2);
     panel->setVisible (true);
 }
