@@ -1,5 +1,6 @@
 #include "devices/usb/tests/FakeUsb.h"
 
+#include "devices/link/DeviceIdentity.h"
 #include "testsupport/Emulation.h"
 
 #include <cerrno>
@@ -14,9 +15,9 @@ using Data = UMockdevIoctlData;
 /** The requests that the USB library makes of the kernel for one device. */
 struct Port
 {
-    FakeDevice* device = nullptr;
-    std::string serialText;
-    std::optional<CtrlFrame> answer;
+    FakeUsb::Identity identity;
+    FakeUsb::Answer respond;
+    std::vector<uint8_t> answer;
     std::deque<Data*> done;
     Data* waiting = nullptr; // a read that nothing has come for
 
@@ -67,24 +68,21 @@ private:
 
     void Submit (Data* data)
     {
-        constexpr int outEndpoint = 0x01;
         auto& urb = UrbOf (data);
         auto* bytes =
             umockdev_ioctl_data_resolve (data, G_STRUCT_OFFSET (usbdevfs_urb, buffer), (gsize) urb.buffer_length, nullptr)->data;
         if (urb.type == USBDEVFS_URB_TYPE_CONTROL)
             Finish (data, Describe (bytes));
-        else if (urb.endpoint == outEndpoint)
+        else if (urb.endpoint == identity.endpoint)
         {
-            CtrlFrame request;
-            std::memcpy (&request, bytes, sizeof (request));
-            answer = device->Answer (request);
+            answer = respond ({bytes, bytes + urb.buffer_length});
             Finish (data, urb.buffer_length);
         }
-        else if (answer)
+        else if (! answer.empty())
         {
-            std::memcpy (bytes, &*answer, sizeof (CtrlFrame));
-            answer.reset();
-            Finish (data, sizeof (CtrlFrame));
+            const auto sent = std::exchange (answer, {});
+            std::copy (sent.begin(), sent.end(), bytes);
+            Finish (data, int (sent.size()));
         }
         else
             waiting = data;
@@ -96,8 +94,8 @@ private:
         std::vector<uint8_t> text{4, 3, 9, 4};
         if (setup[2] != 0)
         {
-            text = {uint8_t (2 + 2 * serialText.size()), 3};
-            for (const char c : serialText)
+            text = {uint8_t (2 + 2 * identity.serialText.size()), 3};
+            for (const char c : identity.serialText)
                 text.insert (text.end(), {uint8_t (c), 0});
         }
         const auto length = std::min<size_t> (text.size(), size_t (setup[6] | setup[7] << 8));
@@ -113,20 +111,42 @@ struct FakeUsb::Bed
     Port port;
 };
 
-FakeUsb::FakeUsb (FakeDevice& device, const std::string& serialText) : bed (std::make_unique<Bed>())
+FakeUsb::FakeUsb (const Identity& identity, Answer answer) : bed (std::make_unique<Bed>())
 {
-    bed->port.device = &device;
-    bed->port.serialText = serialText;
+    bed->port.identity = identity;
+    bed->port.respond = std::move (answer);
+    const auto hex = [] (int value, int digits) { return juce::String::toHexString (value).paddedLeft ('0', digits); };
+    const auto word = [&] (int value) { return hex (value & 255, 2) + hex (value >> 8, 2); }; // as descriptors have it
     const std::string node = "/dev/bus/usb/001/002";
-    const std::string description =
-        "P: /devices/pci0/usb1/1-1\nN: bus/usb/001/002\nE: DEVNAME=" + node +
-        "\nE: DEVTYPE=usb_device\nE: SUBSYSTEM=usb\nE: BUSNUM=001\nE: DEVNUM=002\nA: busnum=1\nA: devnum=2\nA: speed=480\n"
-        "A: bConfigurationValue=1\nA: idVendor=1209\nA: idProduct=000c\nH: descriptors="
-        "12010002FF00004009120C00000101020301"
-        "0902200001010480320904000002FF0000000705010200020007058102000200\n";
+    const auto description =
+        juce::String ("P: /devices/pci0/usb1/1-1\nN: bus/usb/001/002\nE: DEVNAME=NODE\nE: DEVTYPE=usb_device\nE: SUBSYSTEM=usb\n"
+                      "E: BUSNUM=001\nE: DEVNUM=002\nA: busnum=1\nA: devnum=2\nA: speed=480\nA: bConfigurationValue=1\n"
+                      "A: idVendor=VENDOR\nA: idProduct=PRODUCT\nH: descriptors=")
+            .replace ("NODE", node)
+            .replace ("VENDOR", hex (identity.vendorId, 4))
+            .replace ("PRODUCT", hex (identity.productId, 4)) +
+        ("12010002FF000040" + word (identity.vendorId) + word (identity.productId) + "000101020301" +
+         "0902200001010480320904000002FF0000000705" + hex (identity.endpoint, 2) + "02" + word (identity.packetSize) + "000705" +
+         hex (0x80 + identity.endpoint, 2) + "02" + word (identity.packetSize) + "00")
+            .toUpperCase() +
+        "\n";
     GError* error = nullptr;
-    umockdev_testbed_add_from_string (bed->testbed, description.c_str(), &error);
+    if (! umockdev_testbed_add_from_string (bed->testbed, description.toRawUTF8(), &error))
+        std::fprintf (stderr, "%s\n", error->message);
     attachIoctl (bed->testbed, node, [port = &bed->port] (UMockdevIoctlClient* client) { return port->Handle (client); });
+}
+
+FakeUsb::FakeUsb (FakeDevice& device, const std::string& serialText)
+    : FakeUsb ({DeviceIdentity::vendorId, DeviceIdentity::productId, serialText},
+               [&device] (const std::vector<uint8_t>& bytes)
+               {
+                   CtrlFrame request;
+                   std::memcpy (&request, bytes.data(), sizeof (request));
+                   const auto answer = device.Answer (request);
+                   const auto* begin = reinterpret_cast<const uint8_t*> (&*answer);
+                   return answer ? std::vector<uint8_t> (begin, begin + sizeof (CtrlFrame)) : std::vector<uint8_t>();
+               })
+{
 }
 
 FakeUsb::~FakeUsb()
