@@ -19,7 +19,7 @@ Comp_DlgImportCAD::Comp_DlgImportCAD (const ImportCADData& remembered)
     AddDrawing();
     AddShapes();
     AddTools();
-    AddRule ({250, 8, 8, 436});
+    AddRule ({246, 8, 8, 436});
     AddHeights();
     AddRule ({500, 8, 8, 436});
     AddOutputs();
