@@ -30,7 +30,7 @@ std::string PipeTransact (const std::string& request, bool wantReply)
     const bool served = ClientPipe.IsOpen() && ClientPipe.HasReader();
     if (! served && ! ClientPipe.Connect())
         return {};
-    ClientPipe.Read (1); // a reply that nobody took
+    ClientPipe.Read (0); // a reply that nobody took
     const bool written = write (request);
     if (written && ! wantReply)
         return {};

@@ -127,6 +127,27 @@ TEST_F (OperationsTest, ProgramsAreChecked)
     EXPECT_EQ (API_TestFn ("empty.nc"), -1);
 }
 
+TEST_F (OperationsTest, ALongCheckLeavesTheWindowAlone)
+{
+    std::string code;
+    for (int i = 0; i < 300000; ++i)
+        code += "G1 X" + std::to_string (i % 300) + " F100\n";
+    code += "G1 X[1";
+
+    int slices = 0;
+    std::atomic<int> line{0};
+    std::thread host ([&] { line = API_TestCode (code.c_str()); });
+    Until ([&] { return ++slices > 0 && line != 0; });
+    host.join();
+    EXPECT_EQ (line, 300001);
+    EXPECT_GT (slices, 2) << "one slice for the whole check";
+
+    bool answered = false;
+    juce::MessageManager::callAsync ([&] { answered = true; });
+    EXPECT_EQ (API_TestCode (code.c_str()), 300001);
+    EXPECT_TRUE (answered) << "also when its own thread asks";
+}
+
 TEST_F (OperationsTest, AHostRunsAProgram)
 {
     EXPECT_FALSE (API_IsStartEnabled());
