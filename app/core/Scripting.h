@@ -34,6 +34,8 @@ public:
     virtual bool IsDisabled() const = 0; // a host runs the application
     virtual bool IsRunning() const = 0;  // a script
     virtual juce::String GetVersion() const = 0;
+    // Of a library that scripts could run with; empty for another. The open one stays as it is.
+    virtual juce::String GetVersionOf (const juce::String& libraryPath) const = 0;
     virtual juce::String GetPath() const = 0; // where modules are looked for
 
     // A code, "module file|code", or a script's path with " -" and arguments. Threaded it returns once it has started, without a

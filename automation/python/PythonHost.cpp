@@ -124,6 +124,14 @@ bool PythonCls::IsDisabled() const
     return Globals().hostedMode;
 }
 
+juce::String PythonCls::GetVersionOf (const juce::String& libraryPath) const
+{
+    PythonLibrary library;
+    const juce::String found = library.Load (libraryPath) ? library.Py_GetVersion() : "";
+    library.Close();
+    return found;
+}
+
 bool PythonCls::Initialise (const juce::String& name)
 {
     if (IsDisabled())

@@ -36,6 +36,7 @@ public:
     bool IsDisabled() const override;
     bool IsRunning() const override { return running > 0; }
     juce::String GetVersion() const override { return version; }
+    juce::String GetVersionOf (const juce::String& libraryPath) const override;
     juce::String GetPath() const override { return modulePath; }
 
     bool Run (const juce::String& text, bool threaded, ScriptResultStruct* result) override;

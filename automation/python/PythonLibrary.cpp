@@ -15,16 +15,19 @@ static bool isStillLoaded (const juce::String& path)
     return library != nullptr;
 }
 
+bool PythonLibrary::Load (const juce::String& path)
+{
+    library = dlopen (path.toRawUTF8(), RTLD_NOW);
+    if (library != nullptr && Bind())
+        return true;
+    Close();
+    return false;
+}
+
 bool PythonLibrary::Open (const juce::String& path)
 {
-    if (path != openedPath && isStillLoaded (openedPath))
+    if ((path != openedPath && isStillLoaded (openedPath)) || ! Load (path))
         return false;
-    library = dlopen (path.toRawUTF8(), RTLD_NOW);
-    if (library == nullptr || ! Bind())
-    {
-        Close();
-        return false;
-    }
     // Python's own modules, as decimal and ssl, look for its functions among those of the whole program.
     dlclose (std::exchange (library, dlopen (path.toRawUTF8(), RTLD_NOW | RTLD_GLOBAL)));
     openedPath = path;

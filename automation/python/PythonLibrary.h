@@ -47,6 +47,7 @@ struct PythonLibrary
 
     // False, and nothing is bound, when this is no library of Python 3.
     bool Open (const juce::String& path);
+    bool Load (const juce::String& path); // the same, but nothing of it can run yet
     void Close();
 
 private:

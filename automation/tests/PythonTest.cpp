@@ -94,6 +94,15 @@ TEST_F (PythonTest, RunsCodeFilesAndModules)
     EXPECT_TRUE (RunScript ("py/part.py|size()") && value == 60) << "read again";
 }
 
+TEST_F (PythonTest, ALibraryIsCheckedBesideTheOpenOne)
+{
+    ASSERT_TRUE (Opens());
+    EXPECT_TRUE (python().GetVersionOf (FindPythonLibrary (juce::String (Settings().pythonLib))).startsWith ("3."));
+    EXPECT_EQ (python().GetVersionOf ("libm.so.6"), "");
+    EXPECT_EQ (python().GetVersionOf ("/nowhere/libpython3.so"), "");
+    EXPECT_TRUE (RunScript ("1"));
+}
+
 TEST_F (PythonTest, PrintsIntoTheLogWhileItRuns)
 {
     folder.write ("profiles/Test/py/faulty.py", "print ('a', 1.5)\nprint ('b')\n\ndef cut():\n  return [][1]\ncut()\n");

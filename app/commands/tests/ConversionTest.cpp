@@ -178,6 +178,7 @@ TEST_F (ConversionTest, AScriptBuildsTheProgram)
         bool IsDisabled() const override { return false; }
         bool IsRunning() const override { return false; }
         juce::String GetVersion() const override { return {}; }
+        juce::String GetVersionOf (const juce::String&) const override { return {}; }
         juce::String GetPath() const override { return {}; }
         bool Run (const juce::String&, bool, ScriptResultStruct*) override { return false; }
         bool RunFromFileThread (const juce::File& script, const juce::StringArray&, Kestrovan::ThreadHandler* handler,

@@ -45,13 +45,10 @@ static void checkPython (const juce::String& name)
         return globals.ShowMessageTranslated (Icon::WarningIcon, {}, "Python is disabled.");
     if (juce::File::isAbsolutePath (path) && ! juce::File (path).existsAsFile())
         return globals.ShowMessageTranslated (Icon::WarningIcon, {}, "File is not available.");
-    juce::DynamicLibrary library;
-    auto* getVersion = library.open (path)
-                           ? reinterpret_cast<const char* (*) ()> (library.getFunction ("Py_GetVersion"))
-                           : nullptr;
-    if (getVersion == nullptr)
+    const auto version = globals.python->GetVersionOf (path);
+    if (version.isEmpty())
         return globals.ShowMessageTranslated (Icon::WarningIcon, {}, "Python is not available");
-    globals.ShowMessage (Icon::InfoIcon, {}, Translate ("Python version: ") + getVersion());
+    globals.ShowMessage (Icon::InfoIcon, {}, Translate ("Python version: ") + version);
 }
 
 void SettingsRows::Paths()
