@@ -209,6 +209,28 @@ TEST_F (StopTest, EndsADwell)
     EXPECT_NEAR (world.X(), 2.0, 0.011);
 }
 
+TEST_F (StopTest, LeavesNothingBehindWhenItComesAtTheEnd)
+{
+    for (const Press press : {Stop, Pause, EStop})
+        for (const int mode : {RunStateCls::RunEnding, RunStateCls::RunIdle})
+            for (int i = 0; i < 5; ++i)
+            {
+                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (mode));
+                ASSERT_TRUE (world.Start());
+                const double end = Clock::Seconds() + 20.0;
+                while (world.engine.GetRunMode() != mode && ! world.engine.IsRunIdle() && Clock::Seconds() < end)
+                    std::this_thread::yield();
+                Do (press);
+                ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
+                world.machine.CtrlEStop (false);
+                ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle() && world.engine.GetAbortState() == 0; }));
+                EXPECT_NEAR (world.program.state.machinePosition.X, world.X(), 1e-9);
+                ASSERT_TRUE (world.Run ("G21 G90 G0 X0\nM2"));
+                ASSERT_TRUE (world.WaitForEnd());
+                EXPECT_EQ (world.X(), 0.0);
+            }
+}
+
 /** What its driver does for a pendant's wheel. */
 class TurningWheel
 {
