@@ -27,23 +27,24 @@ static int bindSocket (int type, uint32_t ip, int port)
     return handle;
 }
 
-static std::vector<uint8_t> askController (FakeDevice& device, const std::vector<uint8_t>& request)
+FrameAnswerer answererOf (FakeDevice& device)
 {
-    CtrlFrame frame;
-    if (request.size() != sizeof (frame))
-        return {};
-    std::memcpy (&frame, request.data(), sizeof (frame));
-    const auto answer = device.Answer (frame);
-    if (! answer)
-        return {};
-    const auto* bytes = reinterpret_cast<const uint8_t*> (&*answer);
-    return {bytes, bytes + sizeof (frame)};
+    return [&device] (const std::vector<uint8_t>& request) -> std::vector<uint8_t>
+    {
+        CtrlFrame frame;
+        if (request.size() != sizeof (frame))
+            return {};
+        std::memcpy (&frame, request.data(), sizeof (frame));
+        const auto answer = device.Answer (frame);
+        if (! answer)
+            return {};
+        const auto* bytes = reinterpret_cast<const uint8_t*> (&*answer);
+        return {bytes, bytes + sizeof (frame)};
+    };
 }
 
 FakeNetwork::FakeNetwork (FakeDevice& device, int wantedPort)
-    : FakeNetwork (
-          sizeof (CtrlFrame), [&device] (const std::vector<uint8_t>& request) { return askController (device, request); },
-          address, wantedPort)
+    : FakeNetwork (sizeof (CtrlFrame), answererOf (device), address, wantedPort)
 {
 }
 

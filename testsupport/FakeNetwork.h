@@ -8,6 +8,7 @@
 
 /** What a device answers to a frame; nothing: it is silent. */
 using FrameAnswerer = std::function<std::vector<uint8_t> (const std::vector<uint8_t>& request)>;
+FrameAnswerer answererOf (FakeDevice& device);
 
 /** What a network does to answers. Each is 1 in so many, 0 never. */
 struct NetworkFaults

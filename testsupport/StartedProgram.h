@@ -25,8 +25,10 @@ class StartedProgram
 public:
     explicit StartedProgram (const std::vector<std::string>& extra = {}) { Start (extra); }
     // With these settings, keys in angle brackets.
-    explicit StartedProgram (const juce::String& settings)
+    explicit StartedProgram (const juce::String& settings, const std::string& otherProgram = {})
     {
+        if (! otherProgram.empty())
+            program = otherProgram;
         folder.write ("profiles/Test/Settings.settings", "<Settings>" + settings.toStdString() + "</Settings>");
         Start ({});
     }
@@ -36,8 +38,7 @@ public:
     pid_t Launch (std::vector<std::string> arguments, const std::vector<std::string>& extra)
     {
         arguments.insert (arguments.end(), extra.begin(), extra.end());
-        const auto program = std::string (XELTO_BINARY_DIR) + "/bin/xelto";
-        std::vector<char*> argv{const_cast<char*> (program.c_str())};
+        std::vector<char*> argv{program.data()};
         for (auto& argument : arguments)
             argv.push_back (argument.data());
         argv.push_back (nullptr);
@@ -75,5 +76,6 @@ public:
 
     TestDisplay display;
     TempFolder folder;
+    std::string program = XELTO_BINARY_DIR "/bin/xelto";
     pid_t process = -1;
 };

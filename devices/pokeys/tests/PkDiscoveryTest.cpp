@@ -3,24 +3,12 @@
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 
-static std::vector<uint8_t> tell (uint32_t serial, size_t size)
-{
-    std::vector<uint8_t> answer (size);
-    answer[1] = uint8_t (serial >> 8);
-    answer[2] = uint8_t (serial);
-    const uint8_t address[] = {10, 20, 30, 1};
-    std::copy_n (address, 4, answer.begin() + 5);
-    if (size >= 18)
-        std::memcpy (&answer[14], &serial, 4);
-    return answer;
-}
-
 // One serial on two machines that differs in its first digit only: the wrong outputs must not switch.
 TEST (PkDiscovery, OpensTheDeviceThatIsMeant)
 {
     PkOnNetwork fake (INADDR_ANY);
-    fake.serial = 112345;
-    fake.discovery = tell (112345, 19);
+    fake.Use()->serial = 112345;
+    fake.Use()->discovery = discoveryAnswer (112345, 19);
     EXPECT_EQ (pkOpenBySerial (12345, 100), nullptr);
     for (const uint32_t flags : {0, 1})
     {
@@ -31,21 +19,21 @@ TEST (PkDiscovery, OpensTheDeviceThatIsMeant)
     }
     EXPECT_EQ (pkOpenBySerial (112345, 0), nullptr);
 
-    fake.discovery = tell (12345, 19); // says so, but is another one
+    fake.Use()->discovery = discoveryAnswer (12345, 19); // says so, but is another one
     EXPECT_EQ (pkOpenBySerial (12345, 900), nullptr);
 }
 
 TEST (PkDiscovery, AnswersHaveTwoForms)
 {
     PkOnNetwork fake (INADDR_ANY);
-    fake.discovery = tell (0x12345678, 14);
+    fake.Use()->discovery = discoveryAnswer (0x12345678, 14);
     auto found = pkDiscoverNet (900, 0x5678);
     ASSERT_EQ (found.size(), 1u);
     EXPECT_EQ (found[0].address, 0x011E140Au);
-    fake.discovery = tell (0x12345678, 19);
+    fake.Use()->discovery = discoveryAnswer (0x12345678, 19);
     found = pkDiscoverNet (900, 0x12345678);
     ASSERT_EQ (found.size(), 1u);
     EXPECT_EQ (found[0].serialNumber, 0x12345678u);
-    fake.discovery = tell (0x12345678, 15);
+    fake.Use()->discovery = discoveryAnswer (0x12345678, 15);
     EXPECT_TRUE (pkDiscoverNet (100).empty());
 }

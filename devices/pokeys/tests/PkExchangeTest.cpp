@@ -25,7 +25,7 @@ TEST_P (PkExchange, LostAndDamagedAnswersCostARepetitionOnly)
     device->receiveRetries = 2;
     for (int i = 0; i < 300; ++i)
     {
-        fake.Set ([i] (auto& state) { state.position[7] = i; });
+        fake.Use()->position[7] = i;
         ASSERT_EQ (pkPulseStatusRead (*device), PkDone);
         ASSERT_EQ (device->pe.position[7], i);
     }
@@ -37,7 +37,7 @@ TEST_P (PkExchange, LostAndDamagedAnswersCostARepetitionOnly)
 TEST_P (PkExchange, ASilentDeviceIsGivenUp)
 {
     fake.silent = true;
-    fake.Set ([] (auto& state) { state.requests.clear(); });
+    fake.Use()->requests.clear();
     const double start = Clock::Milliseconds();
     EXPECT_EQ (pkDigitalInputsRead (*device), PkNoAnswer);
     EXPECT_GE (Clock::Milliseconds() - start, 1500.0);
@@ -54,7 +54,7 @@ TEST_P (PkExchange, ALargeRequestIsEightFrames)
     for (size_t i = 0; i < device->pe.buffer.size(); ++i)
         device->pe.buffer[i] = uint8_t (i / 56 + 1);
     device->pe.bufferEntries = 9;
-    fake.Set ([] (auto& state) { state.requests.clear(); });
+    fake.Use()->requests.clear();
     ASSERT_EQ (pkPulseBufferFillLarge (*device), PkDone);
     const auto parts = fake.Get().requests;
     ASSERT_EQ (parts.size(), 8u);
@@ -81,7 +81,7 @@ TEST_P (PkExchange, AnOldAnswerIsNoStatus)
         EXPECT_EQ (device->reply[63], echo + 90);
     }
     fake.staleStatus = true;
-    fake.Set ([] (auto& state) { state.position[0] = 77; });
+    fake.Use()->position[0] = 77;
     EXPECT_EQ (pkPulseStatusRead (*device), PkFailed);
     EXPECT_EQ (device->pe.position[0], 0);
 }

@@ -1,10 +1,23 @@
 #pragma once
 
 #include "devices/pokeys/PkOpen.h"
-#include "devices/pokeys/tests/FakePoKeys.h"
 #include "testsupport/FakeNetwork.h"
+#include "testsupport/FakePoKeys.h"
 
 constexpr int pkPort = 20055;
+
+/** Says that it is at 10.20.30.1, a place of this computer. */
+inline std::vector<uint8_t> discoveryAnswer (uint32_t serial, size_t size)
+{
+    std::vector<uint8_t> answer (size);
+    answer[1] = uint8_t (serial >> 8);
+    answer[2] = uint8_t (serial);
+    const uint8_t address[] = {10, 20, 30, 1};
+    std::copy_n (address, 4, answer.begin() + 5);
+    if (size >= 18)
+        std::memcpy (&answer[14], &serial, 4);
+    return answer;
+}
 
 /** A device on the network. */
 struct PkOnNetwork : FakePoKeys

@@ -54,7 +54,7 @@ TEST (PkModels, PinsDifferByType)
 TEST (PkModels, ADeviceTellsWhoItIs)
 {
     PkOnNetwork fake;
-    fake.name = "Router";
+    fake.Use()->name = "Router";
     auto device = fake.Open();
     ASSERT_NE (device, nullptr);
     EXPECT_EQ (device->serialNumber, 12345u);
@@ -64,9 +64,9 @@ TEST (PkModels, ADeviceTellsWhoItIs)
     EXPECT_EQ (device->pins.size(), 55u);
     EXPECT_TRUE (device->netSettings.has_value());
 
-    fake.older = true;
-    fake.serial = 20000;
-    fake.name.clear();
+    fake.Use()->older = true;
+    fake.Use()->serial = 20000;
+    fake.Use()->name.clear();
     device = fake.Open();
     EXPECT_EQ (device->deviceType, 11);
     EXPECT_EQ (device->deviceName, "PoKeys56E");

@@ -10,12 +10,7 @@ struct PkRequests : testing::Test
     PkOnNetwork fake;
     std::unique_ptr<PkDevice> device = fake.Open();
 
-    std::vector<PkFrame> TakeRequests()
-    {
-        std::vector<PkFrame> requests;
-        fake.Set ([&] (auto& state) { requests = std::exchange (state.requests, {}); });
-        return requests;
-    }
+    std::vector<PkFrame> TakeRequests() { return std::exchange (fake.Use()->requests, {}); }
     static std::vector<int> Payload (const PkFrame& frame, size_t begin, size_t count)
     {
         return {frame.bytes.begin() + long (begin), frame.bytes.begin() + long (begin + count)};
@@ -64,7 +59,7 @@ TEST_F (PkRequests, InputsAndOutputs)
     fake.refusing = true;
     EXPECT_EQ (pkOutputSet (*device, 44, true), PkFailed);
 
-    fake.Set ([] (auto& state) { state.analog = {1, 2}; });
+    fake.Use()->analog = {1, 2};
     ASSERT_EQ (pkAnalogInputsRead (*device), PkDone);
     EXPECT_EQ (device->pins[40].analogValue, 258);
 
@@ -78,7 +73,7 @@ TEST_F (PkRequests, InputsAndOutputs)
 
 TEST_F (PkRequests, PwmAlwaysHasSixChannels)
 {
-    fake.type = 101; // with three
+    fake.Use()->type = 101; // with three
     device = fake.Open();
     device->pwmDuty = {1, 2, 0x01020304};
     device->pwmEnabled = {0, 1, 1};

@@ -11,10 +11,7 @@ struct PoLabsDriver : testing::Test
 {
     PoLabsDriver()
     {
-        fake.discovery = std::vector<uint8_t> (19);
-        const uint8_t address[] = {10, 20, 30, 1};
-        std::copy_n (address, 4, fake.discovery.begin() + 5);
-        std::memcpy (&fake.discovery[14], &fake.serial, 4);
+        fake.Use()->discovery = discoveryAnswer (12345, 19);
         services.settings.UpdateDerived();
         services.settings.motorStepsPerUnit[2] = 400.0;
     }
@@ -22,10 +19,10 @@ struct PoLabsDriver : testing::Test
     /** The only request that the last command has sent, bytes 1 to 5; none: empty. */
     std::vector<int> Sent()
     {
-        std::vector<PkFrame> requests;
-        fake.Set ([&] (auto& state) { requests = std::exchange (state.requests, {}); });
+        const auto requests = std::exchange (fake.Use()->requests, {});
         EXPECT_LE (requests.size(), 1u);
-        return requests.empty() ? std::vector<int>() : std::vector<int> (&requests[0][1], &requests[0][6]);
+        return requests.empty() ? std::vector<int>()
+                                : std::vector<int> (requests[0].bytes.begin() + 1, requests[0].bytes.begin() + 6);
     }
 
     std::vector<int> Values (ControllerCls& driver, int group)
@@ -56,17 +53,16 @@ TEST_F (PoLabsDriver, ShowsTheStateOfA57CNC)
     EXPECT_EQ (functions[8 + 40], 8);
     EXPECT_EQ (fake.Get().pwm, (std::array<uint32_t, 7>{0, 0, 0, 0, 0, 0, 1250}));
 
-    fake.Set (
-        [] (auto& state)
-        {
-            state.position = {1, 2, -800, 4, 5, 6, 7, 8};
-            state.axisCount = 3;
-            state.switches = {0xFE, 0x7F, 0xFF};
-            state.outputs = 0x81;
-            state.pins[44 / 8] |= 1 << 44 % 8;
-            state.analog = {0x0F, 0xFF};
-            state.pwm = {0, 0, 625, 0, 0, 1250, 1250};
-        });
+    {
+        const auto state = fake.Use();
+        state->position = {1, 2, -800, 4, 5, 6, 7, 8};
+        state->axisCount = 3;
+        state->switches = {0xFE, 0x7F, 0xFF};
+        state->outputs = 0x81;
+        state->pins[44 / 8] |= 1 << 44 % 8;
+        state->analog = {0x0F, 0xFF};
+        state->pwm = {0, 0, 625, 0, 0, 1250, 1250};
+    }
     ASSERT_TRUE (driver.Poll (0));
     EXPECT_FALSE (driver.Poll (10000));
     EXPECT_EQ (status.motorPosition[2], -2.0);
@@ -84,7 +80,7 @@ TEST_F (PoLabsDriver, ShowsTheStateOfA57CNC)
 
     for (const uint32_t period : {0u, 536870912u}) // no division by zero
     {
-        fake.Set ([=] (auto& state) { state.pwm[6] = period; });
+        fake.Use()->pwm[6] = period;
         ASSERT_TRUE (driver.Poll (0));
         EXPECT_EQ (status.pwm[0].freq, 0u);
         EXPECT_EQ (status.pwm[0].duty, 0u);
@@ -95,7 +91,7 @@ TEST_F (PoLabsDriver, SwitchesTheOutputsOfA57CNC)
 {
     ControllerPoLabs57CNC driver (services, 12345);
     ASSERT_TRUE (driver.Open());
-    fake.Set ([] (auto& state) { state.requests.clear(); });
+    fake.Use()->requests.clear();
     using Bytes = std::vector<int>;
 
     EXPECT_TRUE (driver.CmdOutput (0, 0, 0, 0x103, false));
@@ -126,7 +122,7 @@ TEST_F (PoLabsDriver, SwitchesTheOutputsOfA57CNC)
 TEST_F (PoLabsDriver, ClosesWhenTheDeviceGoes)
 {
     ControllerPoLabs57CNC other (services, 12345);
-    fake.type = Pk57CncDb25;
+    fake.Use()->type = Pk57CncDb25;
     EXPECT_FALSE (other.Open()); // has no such pins
 
     {

@@ -15,8 +15,9 @@ using Data = UMockdevIoctlData;
 /** The requests that the USB library makes of the kernel for one device. */
 struct Port
 {
+    std::mutex lock; // guards the serial text
     FakeUsb::Identity identity;
-    FakeUsb::Answer respond;
+    FrameAnswerer respond;
     std::vector<uint8_t> answer;
     std::deque<Data*> done;
     Data* waiting = nullptr; // a read that nothing has come for
@@ -89,11 +90,12 @@ private:
     }
 
     /** Its texts; the first one tells the language. */
-    int Describe (uint8_t* setup) const
+    int Describe (uint8_t* setup)
     {
         std::vector<uint8_t> text{4, 3, 9, 4};
         if (setup[2] != 0)
         {
+            const std::lock_guard<std::mutex> guard (lock);
             text = {uint8_t (2 + 2 * identity.serialText.size()), 3};
             for (const char c : identity.serialText)
                 text.insert (text.end(), {uint8_t (c), 0});
@@ -111,7 +113,7 @@ struct FakeUsb::Bed
     Port port;
 };
 
-FakeUsb::FakeUsb (const Identity& identity, Answer answer) : bed (std::make_unique<Bed>())
+FakeUsb::FakeUsb (const Identity& identity, FrameAnswerer answer) : bed (std::make_unique<Bed>())
 {
     bed->port.identity = identity;
     bed->port.respond = std::move (answer);
@@ -126,8 +128,8 @@ FakeUsb::FakeUsb (const Identity& identity, Answer answer) : bed (std::make_uniq
             .replace ("VENDOR", hex (identity.vendorId, 4))
             .replace ("PRODUCT", hex (identity.productId, 4)) +
         ("12010002FF000040" + word (identity.vendorId) + word (identity.productId) + "000101020301" +
-         "0902200001010480320904000002FF0000000705" + hex (identity.endpoint, 2) + "02" + word (identity.packetSize) + "000705" +
-         hex (0x80 + identity.endpoint, 2) + "02" + word (identity.packetSize) + "00")
+         "0902200001010480320904000002FF" + hex (identity.subclass, 2) + "00000705" + hex (identity.endpoint, 2) + "02" +
+         word (identity.packetSize) + "000705" + hex (0x80 + identity.endpoint, 2) + "02" + word (identity.packetSize) + "00")
             .toUpperCase() +
         "\n";
     GError* error = nullptr;
@@ -137,19 +139,17 @@ FakeUsb::FakeUsb (const Identity& identity, Answer answer) : bed (std::make_uniq
 }
 
 FakeUsb::FakeUsb (FakeDevice& device, const std::string& serialText)
-    : FakeUsb ({DeviceIdentity::vendorId, DeviceIdentity::productId, serialText},
-               [&device] (const std::vector<uint8_t>& bytes)
-               {
-                   CtrlFrame request;
-                   std::memcpy (&request, bytes.data(), sizeof (request));
-                   const auto answer = device.Answer (request);
-                   const auto* begin = reinterpret_cast<const uint8_t*> (&*answer);
-                   return answer ? std::vector<uint8_t> (begin, begin + sizeof (CtrlFrame)) : std::vector<uint8_t>();
-               })
+    : FakeUsb ({DeviceIdentity::vendorId, DeviceIdentity::productId, serialText}, answererOf (device))
 {
 }
 
 FakeUsb::~FakeUsb()
 {
     g_object_unref (bed->testbed);
+}
+
+void FakeUsb::SetSerialText (const std::string& serialText)
+{
+    const std::lock_guard<std::mutex> guard (bed->port.lock);
+    bed->port.identity.serialText = serialText;
 }

@@ -1,11 +1,9 @@
 #pragma once
 
-#include "testsupport/FakeDevice.h"
+#include "testsupport/FakeNetwork.h"
 
-#include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 /** Puts a device on an emulated USB port, below the real USB library. */
 class FakeUsb
@@ -18,14 +16,15 @@ public:
         std::string serialText;
         uint8_t endpoint = 1; // for both directions
         uint16_t packetSize = 512;
+        uint8_t subclass = 0;
     };
-    /** To what it is sent; empty: none. */
-    using Answer = std::function<std::vector<uint8_t> (const std::vector<uint8_t>& request)>;
 
-    FakeUsb (const Identity& identity, Answer answer);
+    FakeUsb (const Identity& identity, FrameAnswerer answer);
     /** The maker's own. serialText begins with its model. */
     FakeUsb (FakeDevice& device, const std::string& serialText);
     ~FakeUsb();
+    /** It comes back as something else. */
+    void SetSerialText (const std::string& serialText);
 
 private:
     struct Bed;

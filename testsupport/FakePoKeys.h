@@ -3,7 +3,6 @@
 #include "devices/pokeys/PkFrame.h"
 
 #include <atomic>
-#include <functional>
 #include <map>
 #include <mutex>
 #include <string>
@@ -16,18 +15,17 @@ public:
     /** Answers to one frame, to the eight of a large request, or to the question who is there. */
     std::vector<uint8_t> Answer (const std::vector<uint8_t>& request);
 
-    // Who it is. To be set before it is asked.
-    uint8_t type = Pk57Cnc;
-    uint32_t serial = 12345;
-    uint8_t version = 0x43, revision = 7;
-    bool older = false; // tells its type not
-    std::string tag = "PKEx", name;
-    std::vector<uint8_t> discovery; // its answer to who is there
-
     std::atomic<bool> silent{false}, refusing{false}, staleStatus{false};
 
     struct State
     {
+        uint8_t type = Pk57Cnc;
+        uint32_t serial = 12345;
+        uint8_t version = 0x43, revision = 7;
+        bool older = false; // tells its type not
+        std::string name;
+        std::vector<uint8_t> discovery; // its answer to who is there
+
         std::array<int32_t, 8> position{};
         std::array<uint8_t, 3> switches{};
         std::array<uint8_t, 7> pins{};    // a bit for each
@@ -38,7 +36,17 @@ public:
         std::map<uint8_t, PkFrame> written; // for the pins, by command
     };
     State Get();
-    void Set (const std::function<void (State&)>& change);
+    /** The device waits as long as the result lives. */
+    auto Use()
+    {
+        struct Access
+        {
+            std::unique_lock<std::mutex> guard;
+            State* state;
+            State* operator->() const { return state; }
+        };
+        return Access{std::unique_lock<std::mutex> (lock), &state};
+    }
     /** The last one so far with this command and first parameter. */
     PkFrame GetLast (uint8_t command, uint8_t parameter);
 

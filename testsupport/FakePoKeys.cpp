@@ -1,9 +1,9 @@
-#include "devices/pokeys/tests/FakePoKeys.h"
+#include "testsupport/FakePoKeys.h"
 
 std::vector<uint8_t> FakePoKeys::Answer (const std::vector<uint8_t>& request)
 {
     if (request.empty())
-        return discovery;
+        return Use()->discovery;
     std::vector<uint8_t> answer;
     for (size_t begin = 0; begin + sizeof (PkFrame) <= request.size(); begin += sizeof (PkFrame))
     {
@@ -38,7 +38,7 @@ void FakePoKeys::Fill (const PkFrame& request, PkFrame& answer)
     switch (request[PkFrame::Command])
     {
         case 0x00: FillIdentity (answer); break;
-        case 0x06: std::copy_n (name.begin(), std::min<size_t> (name.size(), 10), answer.bytes.begin() + 8); break;
+        case 0x06: std::copy_n (state.name.begin(), std::min<size_t> (state.name.size(), 10), answer.bytes.begin() + 8); break;
         case 0x04: std::memcpy (&answer[2], &"May 05 2021"[4 * request[2]], request[2] < 2 ? 4 : 3); break;
         case 0x3A: answer.Put (8, state.analog); break;
         case 0x40:
@@ -73,17 +73,17 @@ void FakePoKeys::Fill (const PkFrame& request, PkFrame& answer)
 
 void FakePoKeys::FillIdentity (PkFrame& answer) const
 {
-    answer[4] = version;
-    answer[5] = revision;
-    if (older)
+    answer[4] = state.version;
+    answer[5] = state.revision;
+    if (state.older)
     {
-        answer[2] = uint8_t (serial >> 8);
-        answer[3] = uint8_t (serial);
+        answer[2] = uint8_t (state.serial >> 8);
+        answer[3] = uint8_t (state.serial);
         return;
     }
-    std::copy_n (tag.begin(), 4, answer.bytes.begin() + 8);
-    answer.Put (12, serial);
-    answer[18] = type;
+    std::memcpy (&answer[8], "PKEx", 4);
+    answer.Put (12, state.serial);
+    answer[18] = state.type;
     std::memcpy (&answer[20], "May 05 2021", 11);
 }
 
@@ -111,12 +111,6 @@ FakePoKeys::State FakePoKeys::Get()
 {
     const std::lock_guard<std::mutex> guard (lock);
     return state;
-}
-
-void FakePoKeys::Set (const std::function<void (State&)>& change)
-{
-    const std::lock_guard<std::mutex> guard (lock);
-    change (state);
 }
 
 PkFrame FakePoKeys::GetLast (uint8_t command, uint8_t parameter)
