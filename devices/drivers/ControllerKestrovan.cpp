@@ -9,7 +9,7 @@
 
 ControllerKestrovan::ControllerKestrovan (ControllerServices& s, IOGroupList groups, int serialNumber, int deviceAddress,
                                           int devicePort)
-    : services (s), ioGroups (std::move (groups)), deviceSerial (serialNumber), address (deviceAddress), port (devicePort)
+    : ControllerWithIO (s, std::move (groups)), deviceSerial (serialNumber), address (deviceAddress), port (devicePort)
 {
     kind = KindKestrovan;
     requiredVersion = softwareVersion;

@@ -14,7 +14,7 @@
     An emergency stop never queues: every wait here looks for one and sends it first, and the command that was in work is given
     up. Any other failure of the link closes the driver.
 */
-class ControllerKestrovan : public ControllerCls
+class ControllerKestrovan : public ControllerWithIO
 {
 public:
     /** Address and port 0: on USB. */
@@ -30,13 +30,6 @@ public:
 
     juce::WaitableEvent* GetEvent (int key) override { return events.Get (key); }
     juce::WaitableEvent* CreateEvent (int key) override { return events.Create (key); }
-
-    int GetIOGroupCount() override { return (int) ioGroups.size(); }
-    bool GetIONames (int group, IONameTable* table) override { return getIONames (ioGroups, group, table); }
-    int GetIOValues (int groupId, int32_t* values, int32_t* scales) override
-    {
-        return getIOValues (ioGroups, services, groupId, values, scales);
-    }
 
     bool HasSourceIndex() override { return true; }
     bool Configure() override;
@@ -103,8 +96,6 @@ private:
     bool SendMove (int sourceIndex, int line, const CtrlMove& move);
     bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
 
-    ControllerServices& services;
-    const IOGroupList ioGroups;
     const int deviceSerial;
     const int address; // first octet in the lowest byte
     const int port;

@@ -10,7 +10,7 @@
 static constexpr int axisCount = 9;
 
 ControllerPoLabs::ControllerPoLabs (ControllerServices& s, PkType model, IOGroupList groups, int serialNumber)
-    : services (s), type (model), ioGroups (std::move (groups)), deviceSerial (serialNumber)
+    : ControllerWithIO (s, std::move (groups)), type (model), deviceSerial (serialNumber)
 {
     kind = KindPoLabs;
     requiredVersion = softwareVersion;

@@ -7,7 +7,7 @@
 /**
     PoKeys devices, on USB or the network: their inputs and outputs, no motion. A request that fails closes the driver.
 */
-class ControllerPoLabs : public ControllerCls
+class ControllerPoLabs : public ControllerWithIO
 {
 public:
     ~ControllerPoLabs() override;
@@ -19,13 +19,6 @@ public:
 
     juce::WaitableEvent* GetEvent (int key) override { return events.Get (key); }
     juce::WaitableEvent* CreateEvent (int key) override { return events.Create (key); }
-
-    int GetIOGroupCount() override { return (int) ioGroups.size(); }
-    bool GetIONames (int group, IONameTable* table) override { return getIONames (ioGroups, group, table); }
-    int GetIOValues (int groupId, int32_t* values, int32_t* scales) override
-    {
-        return getIOValues (ioGroups, services, groupId, values, scales);
-    }
 
     bool Configure() override;
 
@@ -45,7 +38,6 @@ protected:
     PkPin& Pin (size_t number) { return device->pins[number - 1]; }
     bool IsLow (size_t number) { return Pin (number).inputValue == 0; }
 
-    ControllerServices& services;
     std::unique_ptr<PkDevice> device;
 
 private:
@@ -54,7 +46,6 @@ private:
     void ReadAxisConfig();
 
     const PkType type;
-    const IOGroupList ioGroups;
     const int deviceSerial;
     double lastStatusTime = 0.0; // ms
     DeviceEvents events;

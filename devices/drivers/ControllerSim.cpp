@@ -13,7 +13,7 @@ using Guard = std::lock_guard<std::recursive_mutex>;
 static constexpr int simulatorSerial = 65535;
 static constexpr int reservedPlaces = 2; // for commands of the operator while a program fills the buffer
 
-ControllerSim::ControllerSim (ControllerServices& s) : juce::Thread ("Sim"), services (s)
+ControllerSim::ControllerSim (ControllerServices& s) : ControllerWithIO (s, allIOGroups ("Simulation")), juce::Thread ("Sim")
 {
     kind = KindSimulator;
     firmwareVersion = softwareVersion;

@@ -12,7 +12,7 @@
     A motion controller without a device. It takes the same commands as a real one, keeps them in a small buffer, executes one
     each cycle on its own thread and reports the same status. The machine keeps its position in the settings.
 */
-class ControllerSim : public ControllerCls, private juce::Thread
+class ControllerSim : public ControllerWithIO, private juce::Thread
 {
 public:
     explicit ControllerSim (ControllerServices& services);
@@ -22,13 +22,6 @@ public:
     void Close() override;
     bool Poll (int minIntervalMs) override;
     bool IsOpen() override { return true; }
-
-    int GetIOGroupCount() override { return (int) ioGroups.size(); }
-    bool GetIONames (int group, IONameTable* table) override { return getIONames (ioGroups, group, table); }
-    int GetIOValues (int groupId, int32_t* values, int32_t* scales) override
-    {
-        return getIOValues (ioGroups, services, groupId, values, scales);
-    }
 
     bool HasSourceIndex() override { return true; }
     bool CmdMarker (int sourceIndex, int line) override;
@@ -62,7 +55,6 @@ protected:
     /** The machine stands where it stood, but from now on that place is called another position. */
     virtual void PositionDeclared (int /*axis*/, double /*oldUnits*/, double /*newUnits*/) {}
 
-    ControllerServices& services;
     std::recursive_mutex lock; // guards everything below; never held while anything waits
     uint32_t inputWord = 0;
     uint32_t limitWord = 0;
@@ -138,7 +130,6 @@ private:
     void ApplyEStopSettings();
     void ReportSpindle();
 
-    const IOGroupList ioGroups = allIOGroups ("Simulation");
     bool estop = false;
     bool tripped = false; // moves are dropped until the next run begins
     int reportedSource = -1;

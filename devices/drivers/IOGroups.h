@@ -39,6 +39,29 @@ IOGroupList allIOGroups (const char* title);
 bool getIONames (const IOGroupList& groups, int group, IONameTable* table);
 int getIOValues (const IOGroupList& groups, ControllerServices& services, int groupId, int32_t* values, int32_t* scales);
 
+/** What all drivers have in common. */
+class ControllerWithIO : public ControllerCls
+{
+public:
+    int GetIOGroupCount() override { return (int) ioGroups.size(); }
+    bool GetIONames (int group, IONameTable* table) override { return getIONames (ioGroups, group, table); }
+    int GetIOValues (int groupId, int32_t* values, int32_t* scales) override
+    {
+        return getIOValues (ioGroups, services, groupId, values, scales);
+    }
+
+protected:
+    ControllerWithIO (ControllerServices& controllerServices, IOGroupList groups)
+        : services (controllerServices), ioGroups (std::move (groups))
+    {
+    }
+
+    ControllerServices& services;
+
+private:
+    const IOGroupList ioGroups;
+};
+
 constexpr const char* stateCells = "ER _ AL MT . LM SL TH _ ES";
 constexpr const char* pwmCells = "=PWM1 =PWM2 . =PWM6";
 constexpr const char* eightCells = "1 2 3 4 . 5 6 7 8";
