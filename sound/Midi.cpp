@@ -64,6 +64,7 @@ void MidiDeviceList::UpdateDevices (bool force)
         return;
 
     devices.clear(); // a device can be opened once: close before opening
+    Closed();
     const auto wanted = GetConfiguredName();
     bool isOpen = wanted.isEmpty();
     for (int i = 0; i < names.size(); ++i)
@@ -83,6 +84,7 @@ void MidiDeviceList::Close()
     const std::lock_guard<std::recursive_mutex> guard (lock);
     for (auto& device : devices)
         device.port = nullptr;
+    Closed();
 }
 
 int MidiDeviceList::GetDeviceCount() const
@@ -107,6 +109,13 @@ MidiInDeviceCls::MidiInDeviceCls (std::function<void (const juce::String&)> log,
 juce::String MidiInDeviceCls::GetConfiguredName()
 {
     return Settings().midiIn;
+}
+
+// Nobody tells of the release of a key any more, and a jog may hang on it.
+void MidiInDeviceCls::Closed()
+{
+    const std::lock_guard<std::mutex> guard (valuesLock);
+    notes.clear();
 }
 
 int MidiInDeviceCls::GetNote (int note) const

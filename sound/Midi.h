@@ -54,6 +54,7 @@ protected:
     virtual juce::StringArray GetNames() = 0;
     virtual juce::String GetConfiguredName() = 0;
     virtual std::unique_ptr<MidiPorts::Port> OpenPort (int index) = 0;
+    virtual void Closed() {} // the open device, if there was one
 
     mutable std::recursive_mutex lock; // guards the list
     std::vector<Device> devices;
@@ -75,6 +76,7 @@ private:
     juce::StringArray GetNames() override { return ports.GetInputNames(); }
     juce::String GetConfiguredName() override;
     std::unique_ptr<MidiPorts::Port> OpenPort (int index) override { return ports.OpenInput (index, *this); }
+    void Closed() override;
     void handleIncomingMidiMessage (juce::MidiInput*, const juce::MidiMessage& message) override;
     juce::String Record (const juce::MidiMessage& message);
 

@@ -101,6 +101,11 @@ TEST_F (Midi, TheInputIsRememberedAndLogged)
     receive (juce::MidiMessage::createSysExMessage (data, 3));
     EXPECT_EQ (in.GetChannel(), 0);
     Settings().midiInDbg = 0;
+    receive (juce::MidiMessage::noteOn (1, 62, (juce::uint8) 9));
+    ports.names = {};
+    in.UpdateDevices (false);
+    EXPECT_EQ (in.GetNote (62), 0) << "unplugged with a key held";
+    EXPECT_EQ (in.GetController (7), 99);
     EXPECT_THAT (lines, ElementsAre ("MIDI CH: 10 NoteOn: 60, 100", "MIDI CH: 1 NoteOff: 60", "MIDI CH: 1 NoteOn: 61, 5",
                                      "MIDI CH: 1 AllNotesOff: ", "MIDI CH: 1 Controller: 7, 99", "MIDI CH: 1 ProgramChange: 12",
                                      "MIDI CH: 0 SysEx: 3"));
