@@ -1,6 +1,7 @@
 #include "app/commands/UserDefined.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/Scripting.h"
+#include "app/core/SystemReport.h"
 #include "automation/api/Operations.h"
 #include "ui/dialogs/ScriptDialog.h"
 #include "ui/widgets/DialogHost.h"
@@ -376,12 +377,19 @@ TEST_F (PythonTest, AScriptIsImportedOrAborted)
 
 TEST_F (PythonTest, ScriptsEndWithTheApplication)
 {
+    EXPECT_TRUE (API_IsCmdEnabled (118) && API_IsCmdEnabled (223));
     ASSERT_TRUE (python().Run ("import kestrovan, time\ntry:\n  while True: time.sleep (0.001)\nfinally: kestrovan.getVer(); "
                                "open (kestrovan.getPathProfile ('ended'), 'w')",
                                true, nullptr));
-    ASSERT_TRUE (python().Run ("kestrovan.msg ('wait')", true, nullptr));
+    ASSERT_TRUE (python().Run ("import kestrovan; kestrovan.msg ('wait')", true, nullptr));
     ASSERT_TRUE (Until ([] { return Globals().GetOpenMessageBoxCount() == 1; }));
+    juce::StringArray report;
+    PrintInfoSystem (report);
+    EXPECT_TRUE (report.joinIntoString ("\n").contains ("Python:             3.11")) << report.joinIntoString ("\n");
     python().Close();
+    BoxCloser operatorsHand;
+    ASSERT_TRUE (Until (API_IsUIReady));
+    EXPECT_FALSE (API_IsCmdEnabled (118) || API_IsCmdEnabled (223));
     EXPECT_FALSE (python().IsAvailable() || python().IsRunning());
     EXPECT_TRUE (juce::File (folder.file ("profiles/Test/ended")).existsAsFile()) << Log();
     EXPECT_FALSE (RunScript ("1"));
