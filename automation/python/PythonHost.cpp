@@ -251,7 +251,8 @@ bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, S
                         });
 }
 
-// The message thread and the engine's thread have other work to do meanwhile: there the script has a thread of its own.
+// A script of its own thread: who waits for it has other work to do meanwhile, and gives up when the program ends. Only for a
+// script that runs another one somebody waits already.
 bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* result)
 {
     if (! IsAvailable() || ! script.CanRun())
@@ -263,12 +264,12 @@ bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* resu
         run->ended.signal();
         return 0;
     };
-    const bool onEngine = Globals().motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
-    if (! onEngine && ! juce::MessageManager::getInstance()->isThisTheMessageThread())
+    if (ScriptRun::IsOfThisThread())
         work();
     else if (! StartWorker (nullptr, nullptr, "Python", work))
         return false;
 
+    const bool onEngine = Globals().motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
     const auto asked = Permission::Current();
     while (! run->ended.wait (1))
         if (! services.WhileWaiting() || (onEngine ? ! asked.IsValid() : run->IsStopped()))

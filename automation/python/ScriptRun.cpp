@@ -13,6 +13,11 @@ ScriptRun& ScriptRun::Current()
     return *ofThread;
 }
 
+bool ScriptRun::IsOfThisThread()
+{
+    return ofThread != nullptr;
+}
+
 ScriptRun::Scope::Scope (std::shared_ptr<ScriptRun> run) : previous (std::exchange (ofThread, run))
 {
     latest = std::move (run);

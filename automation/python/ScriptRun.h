@@ -20,6 +20,7 @@ public:
 
     /** The one that this thread belongs to. A thread that a script has started belongs to the last one that began before. */
     static ScriptRun& Current();
+    static bool IsOfThisThread();
 
     /** While one lives, its thread belongs to the run. */
     class Scope

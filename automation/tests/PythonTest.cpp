@@ -327,6 +327,15 @@ TEST_F (PythonTest, NobodyHangsOnAScript)
     EXPECT_TRUE (UntilIdle());
     EXPECT_LT (Clock::Milliseconds() - begin, 2000);
     EXPECT_LT (API_InfoMotorPosition (0), 2);
+
+    // Nor on that of another thread, as text commands have one.
+    API_SetParam ("_sleeps", 0);
+    auto other = std::async (std::launch::async, []
+                             { return API_Evaluate ("py ('kestrovan.setParam (\"_sleeps\", 1)\nwhile 1: time.sleep (0.01)')"); });
+    ASSERT_TRUE (UntilValue ("_sleeps", 1));
+    API_Stop();
+    EXPECT_TRUE (Until ([&] { return other.wait_for (std::chrono::seconds (0)) == std::future_status::ready; }));
+    python().Close(); // ends the script
 }
 
 TEST_F (PythonTest, TheOperatorAnswersADialog)
