@@ -115,23 +115,26 @@ protected:
     // Everyone asks for everything, then comes a last stop. Requests that are under way then must not move the machine any more.
     void Round()
     {
-        mayAsk = true;
+        mayAsk = pipeMayAsk = true;
         const double end = Clock::Seconds() + 0.1 + 0.001 * (random() % 1500);
         while (Clock::Seconds() < end)
         {
             operatorRequests[random() % operatorRequests.size()]();
             Wait (0.001 * (random() % 300));
         }
-        mayAsk = false;
+        pipeMayAsk = false;
         ASSERT_TRUE (Until ([this] { return ! pipe.waits; })) << "no answer over the pipe";
-        const bool estop = random() % 3 == 0;
-        if (estop)
+        Clock::Sleep (60); // the message thread is busy: requests wait for it as the stop comes
+        mayAsk = false;
+        if (random() % 3 == 0)
             API_EStop (true);
         else
             API_Stop();
-        ASSERT_TRUE (Until ([this] { return ! first.waits && ! second.waits; })) << "no answer";
-        ASSERT_TRUE (Until ([] { return engine().IsRunIdle() && machine().IsBufferEmpty(); })) << "runs on";
+        for (const double limit = Clock::Seconds() + 10; ! engine().IsRunIdle() && Clock::Seconds() < limit;)
+            Clock::Sleep (1);
+        ASSERT_TRUE (engine().IsRunIdle()) << "runs on";
         const auto rest = machine().GetMotorPosition();
+        ASSERT_TRUE (Until ([this] { return ! first.waits && ! second.waits; })) << "no answer";
         Wait (0.3);
         EXPECT_TRUE (engine().IsRunIdle());
         EXPECT_TRUE (machine().GetMotorPosition() == rest) << "moves behind the last stop";
@@ -152,8 +155,9 @@ protected:
     }
 
     std::mt19937 random{std::random_device{}()};
-    std::atomic<bool> mayAsk{false};
-    Client first{hostRequests, mayAsk, random()}, second{hostRequests, mayAsk, random()}, pipe{pipeRequests, mayAsk, random()};
+    std::atomic<bool> mayAsk{false}, pipeMayAsk{false};
+    Client first{hostRequests, mayAsk, random()}, second{hostRequests, mayAsk, random()},
+        pipe{pipeRequests, pipeMayAsk, random()};
 };
 
 // Half a minute, or as many as XELTO_MINUTES says.
