@@ -241,9 +241,7 @@ static juce::String linkText (const CtrlContext& device)
     const auto address = device.Info.IpAddress;
     juce::String text = " NET IP: ";
     text << int (address & 255) << "." << int (address >> 8 & 255) << "." << int (address >> 16 & 255) << "."
-         << int (address >> 24) << " MAC: ";
-    for (const int byte : device.Info.Mac)
-        text << juce::String::toHexString (byte).toUpperCase();
+         << int (address >> 24) << " MAC: " << juce::MACAddress (device.Info.Mac).toString (":").toUpperCase();
     return text + (device.Type == CtrlContext::Udp ? " UDP" : " TCP");
 }
 

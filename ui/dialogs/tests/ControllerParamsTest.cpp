@@ -61,7 +61,7 @@ TEST_F (ControllerParamsTest, ReportTellsOfTheLink)
     juce::StringArray lines;
     PrintInfoController (lines);
     ASSERT_EQ (lines.size(), 17);
-    EXPECT_EQ (lines[0], "Device: NET IP: 192.168.0.10 MAC: 01122334455 UDP");
+    EXPECT_EQ (lines[0], "Device: NET IP: 192.168.0.10 MAC: 00:11:22:33:44:55 UDP");
     EXPECT_EQ (lines[1], "  Serial:           1234");
     EXPECT_TRUE (Run (978));
     EXPECT_EQ (device.GetLast (CtrlCommand::CheckMemory).command, CtrlCommand::CheckMemory);
