@@ -91,16 +91,16 @@ static bool isAborted (ThreadHandler& handler, std::thread::id thread)
 
 void PythonCls::ObeyAbort()
 {
-    const auto mustEnd = [this]
+    const auto threadToEnd = [this]
     {
         const std::lock_guard<std::mutex> guard (workerLock);
-        return worker.handler != nullptr && isAborted (*worker.handler, worker.thread);
+        return worker.handler != nullptr && isAborted (*worker.handler, worker.thread) ? worker.pythonThread : 0;
     };
-    if (! mustEnd())
+    if (threadToEnd() == 0)
         return;
     const PythonLock lock; // may take its time, and the script ends meanwhile
-    if (mustEnd())
-        py.PyThreadState_SetAsyncExc (worker.pythonThread, *py.PyExc_KeyboardInterrupt);
+    if (const auto thread = threadToEnd())
+        py.PyThreadState_SetAsyncExc (thread, *py.PyExc_KeyboardInterrupt);
 }
 
 // False: they didn't end before Close lost its patience.
