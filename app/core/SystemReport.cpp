@@ -117,13 +117,13 @@ void printNetwork (juce::StringArray& lines)
     lines.add ({});
 
     lines.add ("Network card MAC addresses:");
-    juce::String database;
+    juce::MemoryBlock database;
     for (const auto* folder : {"/usr/lib/udev/hwdb.d", "/lib/udev/hwdb.d"})
         if (const juce::File file (juce::String (folder) + "/20-OUI.hwdb"); database.isEmpty() && file.existsAsFile())
-            database = file.loadFileAsString();
+            file.loadFileAsData (database);
     for (const auto& address : juce::MACAddress::getAllAddresses())
     {
-        const auto vendor = findMacVendor (database, address);
+        const auto vendor = findMacVendor ({static_cast<const char*> (database.getData()), database.getSize()}, address);
         lines.add ("  " + address.toString() + (vendor.isNotEmpty() ? " " + vendor : juce::String()));
     }
     lines.add ({});
@@ -153,15 +153,16 @@ void printPython (juce::StringArray& lines)
 }
 }
 
-juce::String findMacVendor (const juce::String& database, const juce::MACAddress& address)
+// The list has tens of thousands of entries, and the report is also asked for while the machine runs.
+juce::String findMacVendor (std::string_view database, const juce::MACAddress& address)
 {
-    const auto* bytes = address.getBytes();
-    const auto entry = "OUI:" + juce::String::toHexString (bytes, 3, 0).toUpperCase() + "*";
-    return database.fromFirstOccurrenceOf (entry, false, false)
-        .upToFirstOccurrenceOf ("\n\n", false, false)
-        .fromFirstOccurrenceOf ("ID_OUI_FROM_DATABASE=", false, false)
-        .upToFirstOccurrenceOf ("\n", false, false)
-        .trim();
+    const auto entry =
+        "OUI:" + juce::String::toHexString (address.getBytes(), 3, 0).toUpperCase().toStdString() + "*\n ID_OUI_FROM_DATABASE=";
+    const auto place = database.find (entry);
+    if (place == std::string_view::npos)
+        return {};
+    const auto name = database.substr (place + entry.size());
+    return juce::String::fromUTF8 (name.data(), int (std::min (name.find ('\n'), name.size()))).trim();
 }
 
 void PrintInfoSystem (juce::StringArray& lines)

@@ -16,4 +16,4 @@ void PrintInfoHid (juce::StringArray& lines);
 juce::String describeUsbDevice (const ControllerInfo& device);
 
 // The card's maker in the udev database (an excerpt of the public registry), else empty.
-juce::String findMacVendor (const juce::String& database, const juce::MACAddress& address);
+juce::String findMacVendor (std::string_view database, const juce::MACAddress& address);

@@ -96,3 +96,15 @@ TEST (UsbReportTest, ALineTellsWhatAndWhereADeviceIs)
     EXPECT_EQ (describeUsbDevice (device),
                "! VID: 0x1dc3 PID: 0x1001 (3.1.4) Speed:12 Mbit/s (USB FullSpeed), HID (keyboard+mouse), Product:P");
 }
+
+TEST (SystemReportTest, ANetworkCardIsNamedAfterItsMaker)
+{
+    const std::string_view list =
+        "# Makers\n\nOUI:001A2B*\n ID_OUI_FROM_DATABASE=Größe & Co.\n\n"
+        "OUI:3C4D5E6*\n ID_OUI_FROM_DATABASE=Part of a block\n\nOUI:3C4D5E*\n ID_OUI_FROM_DATABASE=Last";
+    const auto maker = [&] (const juce::String& address) { return findMacVendor (list, juce::MACAddress (address)); };
+    EXPECT_EQ (maker ("00:1a:2b:00:00:01"), juce::String::fromUTF8 ("Größe & Co."));
+    EXPECT_EQ (maker ("3c:4d:5e:60:00:01"), "Last");
+    EXPECT_EQ (maker ("02:42:00:00:00:01"), "");
+    EXPECT_EQ (findMacVendor ({}, juce::MACAddress ("00:1a:2b:00:00:01")), "");
+}
