@@ -18,7 +18,7 @@ public:
     juce::File GetProfileFolder() override;
     void PrintLine (const juce::String& text) override;
     void LoadPendantKeys() override;
-    void PressPendantKey (int keyWord) override { keys.Press (keyWord); }
+    void PressPendantKey (int keyWord, bool late) override { keys.Press (keyWord, late); }
     void ChangeOverride (Override which, double by) override;
     void ResetOverride (Override which) override;
 

@@ -67,16 +67,17 @@ std::vector<std::string> HidManager::TakeCommands (const std::string& device)
 
 void HidManager::run()
 {
-    constexpr int patienceMs = 10;
     while (! threadShouldExit())
     {
         pass.Start();
+        int patienceMs = 10; // only for the first one: the others' silence must not hold up the pendant
         for (const auto& device : devices)
         {
             if (threadShouldExit())
                 return;
             if (device->Process (patienceMs, TakeCommands (device->name)) < 0)
                 Clock::Sleep (1);
+            patienceMs = 0;
         }
         pass.Stop();
         passMicroseconds = pass.GetAverage();

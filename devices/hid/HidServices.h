@@ -25,7 +25,8 @@ public:
     // Reads again what the profile binds to the pendant's keys.
     virtual void LoadPendantKeys() = 0;
     // The key's code, or 256 times the code of the one pressed beside the function key.
-    virtual void PressPendantKey (int keyWord) = 0;
+    // Late: it was pressed some time ago, and perhaps again since then.
+    virtual void PressPendantKey (int keyWord, bool late) = 0;
 
     enum Override
     {

@@ -81,26 +81,46 @@ std::unique_ptr<HidMpg_HB04B> HidMpg_HB04B::Create (HidServices& services)
 int HidMpg_HB04B::Process (int timeoutMs, const std::vector<std::string>&)
 {
     constexpr int shortestReport = 7;
-    constexpr double displayInterval = 0.33; // s
+    constexpr double longestTurn = 0.25, displayInterval = 0.33; // s
     const int result = Read (inputSize, timeoutMs);
-    const bool pressed = result >= shortestReport && TakeReport();
-    if (result < shortestReport)
-        MeasureVelocity (0);
+    const double now = Clock::Seconds();
+    const bool late = now - turnTime > longestTurn;
+    turnTime = now;
+    if (late)
+        doubtfulTurns = samples.size();
+
+    // All that has arrived: the wheel's counts must not pile up and move the axis later.
+    turned = 0;
+    for (int length = result; length >= shortestReport; length = Read (inputSize, 0))
+    {
+        const bool pressed = TakeReport();
+        Publish();
+        if (pressed)
+            services.PressPendantKey (keys.word, late);
+    }
+    MeasureVelocity();
     if (result < 0)
     {
         keys = {}; // it is gone, and holds nothing down
         state.key = 0;
     }
-    services.GetMachine().SetPendantState (state);
-    if (pressed)
-        services.PressPendantKey (keys.word);
+    Publish();
+    if (doubtfulTurns > 0)
+        --doubtfulTurns;
 
-    if (const double now = Clock::Seconds(); now - displayTime > displayInterval)
+    if (now - displayTime > displayInterval)
     {
         displayTime = now;
         UpdateDisplay();
     }
     return result;
+}
+
+// After the thread was held up, only when the mean knows nothing of that time any more. Until then nothing jogs.
+void HidMpg_HB04B::Publish()
+{
+    if (doubtfulTurns == 0)
+        services.GetMachine().SetPendantState (state);
 }
 
 /*
@@ -175,7 +195,7 @@ void HidMpg_HB04B::TurnWheel (int counts)
     if (axis != state.axisNum)
         SelectAxis (axis);
     else
-        MeasureVelocity (counts);
+        turned += counts;
 
     if (wheelMode == WheelJogs)
     {
@@ -216,26 +236,30 @@ void HidMpg_HB04B::ChangeSpeed (double by)
 // What was turned before must not move the next axis: as if the wheel had stood still until now.
 void HidMpg_HB04B::SelectAxis (int axis)
 {
-    constexpr double turnTime = 0.01; // s; of the manager's thread
+    constexpr double usualTurn = 0.01; // s
     state.axisNum = int8_t (axis);
     state.velocity = 0.0;
-    samples.fill ({0.0, turnTime});
-    sum = {0.0, turnTime * double (samples.size())};
+    turned = 0;
+    samples.fill ({0.0, usualTurn});
     sampleTime = Clock::Seconds();
 }
 
-// A mean over the latest turns, with a report or without.
-void HidMpg_HB04B::MeasureVelocity (int counts)
+// A mean over the latest turns of the thread, with a report or without. Slow ones are fewer: the axis must stop as soon.
+void HidMpg_HB04B::MeasureVelocity()
 {
-    constexpr double shortest = 1e-6; // s
+    constexpr double shortest = 1e-6, span = 0.2; // s
     const double now = Clock::Seconds(), passed = now - sampleTime;
     if (state.axisNum < 0 || passed <= shortest)
         return;
     sampleTime = now;
     newestSample = (newestSample + 1) % samples.size();
-    auto& sample = samples[newestSample];
-    sum.counts += counts - sample.counts;
-    sum.seconds += passed - sample.seconds;
-    sample = {double (counts), passed};
+    samples[newestSample] = {double (turned), passed};
+    Sample sum;
+    for (size_t age = 0; age < samples.size() && sum.seconds < span; ++age)
+    {
+        const auto& sample = samples[(newestSample + samples.size() - age) % samples.size()];
+        sum.counts += sample.counts;
+        sum.seconds += sample.seconds;
+    }
     state.velocity = sum.counts / sum.seconds;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/Clock.h"
 #include "devices/hid/HidDevice.h"
 #include "motion/engine/MachineState.h"
 
@@ -74,7 +75,8 @@ private:
     void TurnWheel (int counts);
     void ChangeSpeed (double by);
     void SelectAxis (int axis);
-    void MeasureVelocity (int counts);
+    void MeasureVelocity();
+    void Publish();
     Lines GetPositionLines() const;
     Lines GetSpeedLines() const;
     Lines GetInfoLines() const;
@@ -89,8 +91,9 @@ private:
 
     std::array<Sample, 20> samples;
     size_t newestSample = 0;
-    Sample sum;
-    double sampleTime = 0.0, displayTime = 0.0; // s
+    size_t doubtfulTurns = 0;                                                // that are still to come
+    int turned = 0;                                                          // counts of this turn of the thread
+    double turnTime = Clock::Seconds(), sampleTime = 0.0, displayTime = 0.0; // s
 };
 
 /** The HB04: its display shows the machine's position. What its keys and wheel report is not known. */

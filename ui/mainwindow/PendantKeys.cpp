@@ -51,7 +51,7 @@ CommandID getOwnCommand (int keyWord)
 }
 
 // Neither waits for a lock, a window or the message thread. An emergency stop that is in force is released by the same key.
-void obeyStop (CommandID id)
+void obeyStop (CommandID id, bool late)
 {
     auto& globals = Globals();
     if (globals.motionEngine->IsBusy())
@@ -59,7 +59,10 @@ void obeyStop (CommandID id)
     if (id == stop)
         globals.commands->machine_Stop();
     else if (globals.machineState->IsEStop())
-        globals.commands->ExecuteCommandASync (emergencyStop, nullptr, nullptr, nullptr);
+    {
+        if (! late)
+            globals.commands->ExecuteCommandASync (emergencyStop, nullptr, nullptr, nullptr);
+    }
     else
     {
         globals.machineState->CtrlEStop (true);
@@ -117,7 +120,7 @@ PendantKeys::Binding PendantKeys::Find (int keyWord)
     return found != bindings.end() ? found->second : nullptr;
 }
 
-void PendantKeys::Press (int keyWord)
+void PendantKeys::Press (int keyWord, bool late)
 {
     auto& globals = Globals();
     const auto bound = Find (keyWord);
@@ -126,7 +129,9 @@ void PendantKeys::Press (int keyWord)
     const CommandID command = isStop (boundCommand) || (ready && bound != nullptr) ? boundCommand : getOwnCommand (keyWord);
 
     if (isStop (command))
-        obeyStop (command);
+        obeyStop (command, late);
+    else if (late)
+        return;
     else if (! ready)
     {
         if (command == start && globals.motionEngine->IsBusy())

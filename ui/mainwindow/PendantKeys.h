@@ -17,7 +17,8 @@ public:
 
     void Load (const juce::File& file); // any thread
     // The pendant's thread: nothing here waits. One key's work at a time; until it has ended, only stops are obeyed.
-    void Press (int keyWord);
+    // A key that comes late only stops: nobody expects a start any more, or the release of an emergency stop.
+    void Press (int keyWord, bool late = false);
     bool IsWorking() const { return worker.isThreadRunning(); }
     void End(); // ends what a key has started
 

@@ -15,7 +15,7 @@ struct HidWorld : HidServices
     juce::File GetProfileFolder() override { return juce::File (profile.path()); }
     void PrintLine (const juce::String& text) override { log.add (text); }
     void LoadPendantKeys() override {}
-    void PressPendantKey (int keyWord) override { pressed.push_back (keyWord); }
+    void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 

@@ -94,6 +94,36 @@ TEST_F (PendantTest, TheWheelJogsTheAxisThatIsSelected)
     EXPECT_LT (pendant->Process (0, {}), 0);
 }
 
+TEST_F (PendantTest, WhatCameWhileItsThreadWasHeldUpMovesNothing)
+{
+    // Slow turns: the axis stops as soon after the wheel.
+    Take (x);
+    EXPECT_GT (Take (x, 5).velocity, 0.0);
+    for (int i = 0; i < 5; ++i)
+    {
+        clock.Advance (50);
+        pendant->Process (0, {});
+    }
+    EXPECT_EQ (hid.world.machine.GetPendantState().velocity, 0.0);
+
+    // Reports that piled up a little are taken together.
+    const auto pileUp = [&] (int reports, uint8_t key)
+    {
+        for (int i = 0; i < reports; ++i)
+            device.Report ({4, 0, uint8_t (i % 2 * key), 0, step2, x, 5});
+    };
+    pileUp (3, 0);
+    EXPECT_NEAR (Wait (1).velocity, 75.0, 5.0);
+
+    // Held up for long: nothing jogs, neither at once nor later, and keys are known to be old.
+    clock.Advance (5000);
+    pileUp (40, 2);
+    for (int i = 0; i < 30; ++i)
+        EXPECT_EQ (Wait (1).velocity, 0.0) << i;
+    EXPECT_EQ (hid.pressed, std::vector<int> (20, -2));
+    EXPECT_GT (Take (x, 5).velocity, 0.0);
+}
+
 TEST_F (PendantTest, AKeyCountsOnceWhileItIsHeld)
 {
     struct Press

@@ -77,6 +77,9 @@ TEST_F (PendantKeysTest, StopsWorkWhateverElseWaits)
     EXPECT_TRUE (machine().IsEStop());
     Wait (0.2);
     EXPECT_TRUE (machine().IsEStop());
+    keys.Press (emergencyStop, true); // pressed twice while nobody listened
+    Wait (0.2);
+    EXPECT_TRUE (machine().IsEStop());
     keys.Press (emergencyStop);
     EXPECT_TRUE (Until ([] { return ! machine().IsEStop() && engine().IsReadyForCommand(); }));
     EXPECT_TRUE (Until ([&] { return ! keys.IsWorking(); }));
@@ -84,6 +87,9 @@ TEST_F (PendantKeysTest, StopsWorkWhateverElseWaits)
     EXPECT_TRUE (Globals().evaluator->GetVariable ("light", value) && std::isnan (value));
 
     ASSERT_TRUE (Load ("G1 X1000 F600\nM2"));
+    keys.Press (start, true);
+    Wait (0.3);
+    EXPECT_EQ (machine().GetMotorPosition().X, 0.0);
     keys.Press (start);
     ASSERT_TRUE (Until ([] { return machine().GetMotorPosition().X > 0.1; }));
     Globals().PostWarning ("?");
