@@ -73,7 +73,10 @@ private:
     void ReadLine (const juce::String& line)
     {
         if (device != nullptr && line.startsWith ("cmdend"))
+        {
             command = nullptr;
+            return;
+        }
         juce::StringArray parts;
         parts.addTokens (line, ":", "\"");
         if (parts.size() < 2 || parts[0].startsWith (";"))

@@ -21,7 +21,7 @@ public:
     bool Open (int vendorId, int productId, int interfaceNumber);
     bool Is (int vendorId, int productId, int interfaceNumber) const; // 0: any
 
-    // One turn: carries the commands out and reads at most one report, for which it waits. Below 0: the device doesn't answer.
+    // One turn: carries the commands out and reads what has come; it waits for one report. Below 0: the device doesn't answer.
     virtual int Process (int timeoutMs, const std::vector<std::string>& commands) = 0;
 
     const std::string& GetPath() const { return path; }

@@ -80,7 +80,7 @@ TEST_F (GenericDeviceTest, CommandsBecomeReports)
     hid.evaluator.SetVariable ("alarm", false, 0);
     Load ("hid:0x1234,3\nname:display\n"
           "cmd:show\nwritesize:8\nwritereportid:5\nwritecmdid:9\n"
-          "write:#2,1,U1\nwrite:#3,2,U1\nwrite:level,3,U2\nwrite:nothing,5,S1\nexpr:level = 515.9\ncmdend\n"
+          "write:#2,1,U1\nwrite:#3,2,U1\nwrite:level,3,U2\nwrite:nothing,5,S1\nexpr:level = 515.9\ncmdend ; of: show\n"
           "cmd:alarm\nwritesize:2\nwritereportid:6\nexectime:1\nexec:alarm\nexpr:alarm = 0\n"
           "cmd:broken\nwritesize:2\nwritereportid:7\nexectime:1\nexec:)\n"
           "cmd:never\nwritesize:-1\n");
