@@ -1,5 +1,6 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
+#include "interpreter/state/TransformStep.h"
 
 namespace Interpreter
 {
@@ -208,8 +209,7 @@ int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool a
     POSITION start = state.machinePosition;
     if (state.warpOffsetValid)
         start.Z -= state.warpOffset;
-    if (state.transformOn && state.transform.IsActive())
-        start = state.transform.ApplyInverse (start);
+    start = undoTransform (state, start);
 
     machineEnd = OffsetChain (state).Move (start, end);
     return CheckEndPos (end, machineEnd);
@@ -217,8 +217,7 @@ int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool a
 
 int LineParseCls::ApplyTransform (bool machineCoords, const POSITION& in, POSITION& out)
 {
-    const bool apply = ! machineCoords && modalState->transformOn && modalState->transform.IsActive();
-    out = apply ? modalState->transform.Apply (in) : in;
+    out = machineCoords ? in : applyTransform (*modalState, in);
     return 0;
 }
 

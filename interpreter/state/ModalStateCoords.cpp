@@ -1,8 +1,11 @@
 #include "interpreter/state/ModalState.h"
+#include "interpreter/state/TransformStep.h"
 
 // A work position becomes a machine position in these steps; the way back undoes them in the opposite order:
 //
 //   + offsets -> scale -> turn XYZ, turn UVW in the plane -> turn about Z -> + coordinate system -> matrix -> warp
+//
+// The matrix leaves the tool's offset as it is.
 //
 // Centres of scaling and turning are program coordinates, so the offsets are added to them too. An offset or angle that is not
 // set counts as 0.
@@ -87,8 +90,8 @@ POSITION ModalStateCls::WorkToMachine (const POSITION& work, bool matrix, bool m
     frame.Turn (p, 1.0);
     rotateAboutZ (p, coordSysRotation);
     p += coordSysOffset.ValidOrZero();
-    if (matrix && transformOn && transform.IsActive())
-        p = transform.Apply (p);
+    if (matrix)
+        p = applyTransform (*this, p);
     if (metaStep && metaOn && meta.IsActive())
         p = meta.ToMachine (p);
     if (warp && warpOn)
@@ -105,8 +108,8 @@ POSITION ModalStateCls::MachineToWork (const POSITION& machine, bool matrix, boo
         p.Z -= warpZ;
     if (metaStep && metaOn && meta.IsActive())
         p = meta.ToWork (p);
-    if (matrix && transformOn && transform.IsActive())
-        p = transform.ApplyInverse (p);
+    if (matrix)
+        p = undoTransform (*this, p);
     p -= coordSysOffset.ValidOrZero();
     rotateAboutZ (p, -coordSysRotation);
     frame.Turn (p, -1.0);

@@ -6,6 +6,7 @@
 #include "app/core/Globals.h"
 #include "core/ReplaceFile.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/TransformStep.h"
 #include "motion/engine/MachineState.h"
 #include "ui/dialogs/PointTable.h"
 
@@ -234,12 +235,14 @@ void Comp_Points::OnOK()
 bool Comp_Points::ShowFit()
 {
     auto fitted = preview.Before();
+    const auto& state = Globals().program->state;
+    const POSITION tool = Interpreter::toolOnMachine (state); // no part of what is moved
     std::vector<VECTOR> from, to;
     for (const auto& pair : pairs)
     {
         const POSITION program = POSITION (pair.SrcX, pair.SrcY, 0).InchToMm (inInches());
-        from.push_back (fitted.Apply (Globals().program->state.WorkToMachine (program, false, false, false, 0.0)).GetXYZ());
-        to.push_back (POSITION (pair.DstX, pair.DstY, 0).InchToMm (inInches()).GetXYZ());
+        from.push_back (fitted.Apply (state.WorkToMachine (program, false, false, false, 0.0) - tool).GetXYZ());
+        to.push_back ((POSITION (pair.DstX, pair.DstY, 0).InchToMm (inInches()) - tool).GetXYZ());
     }
     double rows[3][5];
     const int count = getNumRows();

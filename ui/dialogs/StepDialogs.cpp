@@ -4,14 +4,16 @@
 #include "app/commands/Places.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/TransformStep.h"
 #include "motion/engine/MachineState.h"
 
 namespace
 {
-// The machine's place of the program's zero point, before the transformation.
+// The machine's place of the program's zero point, before the transformation and without the tool.
 POSITION zeroPoint (const Interpreter::ModalStateCls& state)
 {
-    return state.WorkToMachine (POSITION::Zero(), false, false, false, 0.0);
+    double angleXYZ, angleUVW;
+    return state.GetProgramOrigin (angleXYZ, angleUVW);
 }
 
 juce::String axisCaption (size_t axis)
@@ -117,7 +119,7 @@ POSITION positionOf (Place place)
         case ProgramZero:
         {
             const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-            return zeroPoint (state);
+            return zeroPoint (state) + Interpreter::toolOnMachine (state);
         }
         case Machine: return globals.machineState->GetMotorPosition();
         case Camera: return cameraPosition();

@@ -35,6 +35,9 @@ TEST (Program, MovesEndWhereItsWordsSay)
         {"G51 I-1\nG0 X3 Y3", {-3, 3, 0}},
         {"G68 X10 Y0 R90\nG0 X20 Y0", {10, 10, 0}},
         {"G10 L3 X1 Y0 Z0 A0 B1 C0 I10 J0 K-2\nG0 X1 Y1 Z1\nG0 X5", {15, 1, -1}},
+        // a tool is as long as it is, however its program is scaled and turned
+        {"G10 L3 X1 Y0 Z0 A0 B1 C0 U0 V0 W0.5 I0 J0 K0\nG43.1 Z50\nG0 Z10\nG0 X1", {1, 0, 55}},
+        {"G10 L2 P1 R90\nG54\nG10 L3 X0 Y1 Z0 A-1 B0 C0 I0 J0 K0\nG43.1 X5\nG0 X10 Y0", {-10, 5, 0}},
         // only the programmed axes move, whatever brought the machine there
         {"G10 L3 X1 Y0 Z0 A0 B1 C0 I10 J0 K0\nG0 X5\nG53 G0 X30\nG0 Y1", {30, 1, 0}},
         {"G0 X5\nG10 L3 X0 Y1 Z0 A-1 B0 C0 I0 J0 K0\nG0 Z1\nM55 P0\nG0 Y2", {5, 2, 1}},

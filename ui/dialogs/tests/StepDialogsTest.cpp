@@ -33,6 +33,23 @@ TEST_F (StepDialogsTest, TurnAboutTheProgramsZero)
     ExpectAt (180, 100, -50, "back to zero");
 }
 
+TEST_F (StepDialogsTest, LeaveTheToolsLengthAsItIs)
+{
+    state().workOffset.Z = -50.0;
+    Answer<Comp_Scale> (334, [] (auto& d) { d.factors[2].SetValue (0.5); });
+    for (const double length : {0.0, 30.0, 80.0})
+    {
+        state().toolOffsetOn = true;
+        state().toolOffset.Z = length;
+        const POSITION machine = state().ToMachine (POSITION (0, 0, 10));
+        EXPECT_NEAR (machine.Z - length, -45, 1e-9);
+        EXPECT_NEAR (state().ToWork (machine).Z, 10, 1e-9);
+    }
+    Answer<Comp_Mirror> (336, [] (auto& d) { d.axes[2].SetState (0, true); });
+    EXPECT_NEAR (state().ToMachine (POSITION (0, 0, 10)).Z - 80, -55, 1e-9) << "a tool in use";
+    state().toolOffset = POSITION::Zero();
+}
+
 TEST_F (StepDialogsTest, WaitForTheEndOfARun)
 {
     auto* dialog = Open<Comp_Shift> (333);
