@@ -3,6 +3,7 @@
 #include "app/core/Globals.h"
 #include "core/Vector.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/TransformStep.h"
 #include "motion/engine/MachineState.h"
 
 POSITION cameraPosition()
@@ -13,6 +14,11 @@ POSITION cameraPosition()
     position.X += offset[0];
     position.Y += offset[1];
     return position;
+}
+
+POSITION toolAtCorner (const POSITION& corner)
+{
+    return Settings().ui3DToolOff != 0 ? corner + Interpreter::toolOnMachine (Globals().program->state) : corner;
 }
 
 POSITION selectedLinePosition()

@@ -31,7 +31,7 @@ POSITION programCorner (bool upper)
     int lines;
     if (! Globals().program->GetResults (summary, size, lines))
         return POSITION::Invalid();
-    return upper ? summary.maxFeed : summary.minFeed;
+    return toolAtCorner (upper ? summary.maxFeed : summary.minFeed);
 }
 
 // For the display. Places of the program are given in the coordinates that the dialog asks for.
@@ -114,12 +114,12 @@ void Comp_Coord::OnOK()
     auto& globals = Globals();
     for (int axis = 0; axis < rotation; ++axis)
     {
-        const double value = GetSlider (axis).GetValue();
+        const double value = GetSlider (axis).GetExactValue();
         const bool rotary = axis >= 3 && axis <= 5;
         globals.coord[unsigned (axis)] = rotary ? value : displayUnitsToMm (value);
         globals.coordEnabled[unsigned (axis)] = GetCheckBox (axis).GetState (0);
     }
-    globals.coordRotation = GetSlider (rotation).GetValue();
+    globals.coordRotation = GetSlider (rotation).GetExactValue();
     globals.coordRotationEnabled = GetCheckBox (rotation).GetState (0);
 }
 

@@ -113,7 +113,7 @@ POSITION positionOf (Place place)
             int lines;
             if (! globals.program->GetResults (summary, size, lines))
                 return POSITION::Invalid();
-            return place == Extents ? summary.minAll : (summary.minAll + summary.maxAll) / 2.0;
+            return toolAtCorner (place == Extents ? summary.minAll : (summary.minAll + summary.maxAll) / 2.0);
         }
         case SelectedLine: return selectedLinePosition();
         case ProgramZero:

@@ -84,4 +84,19 @@ TEST_F (CoordDialogTest, CopiesPlacesOfTheProgram)
                 }
             },
             DialogCancel);
+
+    // Also when the path is drawn without the tool in use
+    Settings().ui3DToolOff = 1;
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G43.1 Z50")));
+    ASSERT_TRUE (UntilIdle());
+    ASSERT_TRUE (Load ("G21 G90 F500\nG0 X0 Y0 Z5\nG1 Z-2\nG1 X10\nM2"));
+    for (const auto& [command, z] : {std::pair<CommandID, double> (645, -2), {668, 48}})
+        Answer (
+            command,
+            [z = z] (Comp_Coord& dialog)
+            {
+                dialog.source.SetSelectedIdNotify (extents, juce::sendNotificationSync);
+                EXPECT_NEAR (dialog.GetSlider (2).GetValue(), z, 1e-3);
+            },
+            DialogCancel);
 }
