@@ -1,5 +1,6 @@
 #include "app/commands/Commands.h"
 #include "app/commands/FileTypes.h"
+#include "app/commands/HostCallback.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "core/Clock.h"
@@ -53,6 +54,7 @@ void CommandsCls::ImportEnded (int result)
 
     // Half a drawing must not stand there, ready to start.
     LoadRefused();
+    tellHost (result == Done ? 0 : -1);
     if (result == Done)
         return;
     const char* text = result == Aborted ? "Operation is aborted!" : "Error in import!";

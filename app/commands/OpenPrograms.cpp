@@ -1,4 +1,5 @@
 #include "app/commands/Commands.h"
+#include "app/commands/HostCallback.h"
 #include "app/commands/ImportFormats.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
@@ -19,12 +20,6 @@ Interpreter::ProgramCls& program()
 bool isText (const CommandArgsStruct* args)
 {
     return args != nullptr && args->kind == CommandArgsStruct::Text && ! args->text.empty();
-}
-
-void tellHost (int lines)
-{
-    if (auto* callback = Globals().openCB.load())
-        callback (lines);
 }
 
 // What the application makes for itself is nothing to come back to.
@@ -50,6 +45,12 @@ void CommandsCls::ClearToolPath()
 {
     if (auto& vertices = Globals().vertices)
         vertices->Clear();
+}
+
+void tellHost (int lines)
+{
+    if (auto* callback = Globals().openCB.load())
+        callback (lines);
 }
 
 // One program is loaded at a time, and never while the machine works on one.

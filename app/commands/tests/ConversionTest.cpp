@@ -55,6 +55,8 @@ TEST_F (ConversionTest, WhatAConverterWritesBecomesTheProgram)
 
 TEST_F (ConversionTest, NoPartOfAProgramIsLeft)
 {
+    static std::atomic<int> hostHeard;
+    Globals().openCB = [] (int lines) { hostHeard = lines; };
     const std::tuple<const char*, Worker, const char*> cases[] = {
         {"an error", [] (auto&, auto&) { return 1; }, "Error in import!"},
         {"an exception", [] (auto&, auto&) -> int { throw std::runtime_error ("x"); }, "Error in import!"},
@@ -77,6 +79,7 @@ TEST_F (ConversionTest, NoPartOfAProgramIsLeft)
     {
         ASSERT_TRUE (Until ([] { return Load ("G1 X1 F100\nM30\n"); })) << name;
         closer.title.clear();
+        hostHeard = 99;
         ASSERT_TRUE (Import (
             [work = work] (auto& lines, auto& handler)
             {
@@ -87,7 +90,9 @@ TEST_F (ConversionTest, NoPartOfAProgramIsLeft)
         EXPECT_TRUE (Until ([&] { return closer.title == told; })) << name << ": " << closer.title;
         EXPECT_TRUE (IsFree()) << name;
         EXPECT_FALSE (Globals().HasProgramLines()) << name;
+        EXPECT_TRUE (Until ([&] { return hostHeard == (*told != 0 ? -1 : 0); })) << name << ": " << hostHeard;
     }
+    Globals().openCB = nullptr;
 }
 
 TEST_F (ConversionTest, ALongImportHoldsNothingUpAndCanBeStopped)
