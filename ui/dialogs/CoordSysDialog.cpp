@@ -14,11 +14,6 @@ constexpr int leastWidth = 610, leastHeight = 385;
 
 juce::File lastFile; // of Import and Export
 
-juce::String text (const char* key)
-{
-    return Translate (juce::String ("DlgCoordinateSystems/") + key);
-}
-
 juce::File askForFile (bool save)
 {
     juce::String extension, filter;
@@ -27,10 +22,10 @@ juce::File askForFile (bool save)
 }
 }
 
-Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
+Comp_CoordSys::Comp_CoordSys() : Comp_Transforming ("CoordinateSystems", false)
 {
     setName ("Coordinate Systems");
-    title = text ("Coordinate Systems");
+    title = Text ("Coordinate Systems");
 
     list.setModel (this);
     list.setOutlineThickness (1);
@@ -39,13 +34,13 @@ Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
     for (const auto& [heading, key] : headings)
     {
         heading->SetCaption ({});
-        heading->SetText (text (key));
+        heading->SetText (Text (key));
     }
-    number.SetCaption (text ("No") + ":");
+    number.SetCaption (Text ("No") + ":");
     number.SetRange (0, lastNumber, 1, 0, 0, 0);
     number.SetValue (0);
     number.SetListener (this);
-    name.SetCaption (text ("Name") + ":");
+    name.SetCaption (Text ("Name") + ":");
     name.setInputRestrictions (63);
     const char* const axes[] = {"XYZ", "ABC", "UVW"};
     for (size_t group = 0; group < offsets.size(); ++group)
@@ -55,7 +50,7 @@ Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
         offsets[group].SetRange (-100000, 100000, 0.001, 0.1, 200, 0);
         offsets[group].SetValues (0, 0, 0);
     }
-    rotation.SetCaption (text ("Rotation") + ":");
+    rotation.SetCaption (Text ("Rotation") + ":");
     rotation.SetRange (-10000, 10000, 0.001, 0.1, 50, 0);
     rotation.SetValue (0);
 
@@ -67,7 +62,7 @@ Comp_CoordSys::Comp_CoordSys() : Comp_WithButtons (false, false)
         {&addButton, "Add"}, {&updateButton, "Update"}, {&deleteButton, "Delete"}, {&importButton, "Import ..."}, {&exportButton, "Export ..."}};
     for (const auto& [button, key] : buttons)
     {
-        button->setButtonText (text (key));
+        button->setButtonText (Text (key));
         button->addListener (this);
         addAndMakeVisible (button);
     }

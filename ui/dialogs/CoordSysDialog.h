@@ -1,12 +1,12 @@
 #pragma once
 
 #include "interpreter/state/CoordSysTable.h"
-#include "ui/widgets/Panels.h"
+#include "ui/dialogs/TransformDialog.h"
 #include "ui/widgets/Sliders.h"
 
 // Edits a copy of the coordinate systems. Only OK gives the interpreter what was changed here, and saves all: programs and
 // commands may set offsets while the window is open.
-class Comp_CoordSys : public Comp_WithButtons, private juce::ListBoxModel, private MyBaseComp::Listener
+class Comp_CoordSys : public Comp_Transforming, private juce::ListBoxModel
 {
 public:
     Comp_CoordSys();
@@ -24,6 +24,7 @@ public:
     juce::TextButton addButton, updateButton, deleteButton, importButton, exportButton;
 
 private:
+    bool MayChange() const override { return IsAtRest(); }
     int getNumRows() override { return int (items.size()); }
     void paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool selected) override;
     void selectedRowsChanged (int row) override;

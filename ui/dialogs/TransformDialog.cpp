@@ -31,6 +31,11 @@ bool Comp_Transforming::MayChange() const
     return CommandConditions (*Globals().commands).uiIdle;
 }
 
+bool Comp_Transforming::IsAtRest()
+{
+    return ! Globals().commands->IsControllerRunning() && ! Globals().program->IsLoading();
+}
+
 void Comp_Transforming::timerCallback()
 {
     const bool allowed = MayChange();

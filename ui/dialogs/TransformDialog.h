@@ -20,6 +20,7 @@ protected:
     void AddButton (juce::Button& button, const juce::String& text);
     void GreyWhileRunning (juce::Component& part) { changing.push_back (&part); }
     virtual bool MayChange() const;
+    static bool IsAtRest(); // for dialogs that the conditions of commands wait for
 
     void AddMenuItem (juce::PopupMenu& menu, const juce::String& text, bool enabled, std::function<void()> action);
     void ShowMenu (juce::PopupMenu& menu, const juce::MouseEvent& event);

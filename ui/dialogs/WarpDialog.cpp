@@ -77,12 +77,6 @@ Comp_Warp::~Comp_Warp()
     table.setModel (nullptr);
 }
 
-// The commands wait for this dialog, so their conditions don't tell.
-bool Comp_Warp::MayChange() const
-{
-    return ! Globals().commands->IsControllerRunning() && ! Globals().program->IsLoading();
-}
-
 void Comp_Warp::Refresh()
 {
     switchButton.setButtonText (Text (withState ([] (const auto& state) { return state.warpOn; }) ? "Disable" : "Enable"));

@@ -23,7 +23,7 @@ public:
     juce::TextButton switchButton, clearButton, fileButton, pointsButton;
 
 private:
-    bool MayChange() const override;
+    bool MayChange() const override { return IsAtRest(); }
     void DoubleValueChanged (MyBaseComp* field, double value) override;
     int getNumRows() override;
     void paintRowBackground (juce::Graphics& g, int row, int width, int height, bool selected) override;

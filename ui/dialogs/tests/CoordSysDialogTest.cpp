@@ -55,6 +55,19 @@ TEST_F (CoordSysDialogTest, EditsACopyUntilOK)
     EXPECT_TRUE (Table().HasFileName() && ! juce::String (Table().GetFileName().c_str()).endsWith ("systems.txt"));
 }
 
+TEST_F (CoordSysDialogTest, WaitsForTheEndOfARun)
+{
+    Comp_CoordSys dialog;
+    Choose (dialog, 7);
+    dialog.OnButton (&dialog.addButton);
+    ASSERT_TRUE (Globals().motionEngine->RunCode ({}, "G4 P1"));
+    dialog.buttonClicked (&dialog.okButton);
+    EXPECT_EQ (Table().Find (7), nullptr) << "the program may still select it";
+    ASSERT_TRUE (UntilIdle());
+    dialog.buttonClicked (&dialog.okButton);
+    EXPECT_NE (Table().Find (7), nullptr);
+}
+
 // Nothing keeps a pendant or a program from zeroing an axis while the window is open.
 TEST_F (CoordSysDialogTest, WritesOnlyWhatWasChangedHere)
 {
