@@ -1,5 +1,6 @@
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <string>
 #include <unistd.h>
 #include <vector>
@@ -8,8 +9,13 @@
 [[gnu::constructor]] static void enterOwnNetwork (int argc, char** argv)
 {
     constexpr const char* mark = "XELTO_OWN_NETWORK";
-    if (std::getenv (mark) != nullptr)
+    if (std::getenv (mark) != nullptr || (argc > 1 && std::strcmp (argv[1], "--gtest_list_tests") == 0))
         return;
+    if (std::system ("unshare -Urn ip link add type veth") != 0)
+    {
+        std::puts ("[  SKIPPED ] This system gives nobody a network of his own.");
+        std::exit (0);
+    }
     setenv (mark, "1", 1);
     const std::string setUp = "ip link set lo up && ip link add cable0 type veth peer name cable1 && "
                               "ip addr add 10.20.30.1/24 broadcast + dev cable0 && ip link set cable0 up && "
