@@ -21,6 +21,15 @@ POSITION toolAtCorner (const POSITION& corner)
     return Settings().ui3DToolOff != 0 ? corner + Interpreter::toolOnMachine (Globals().program->state) : corner;
 }
 
+bool isPathCurrent()
+{
+    const auto& program = *Globals().program;
+    const bool current = ! program.IsLoaded() || program.IsPathCurrent();
+    if (! current)
+        Globals().PostWarning (Translate ("The offsets have changed since the program was drawn. Use Program/Redraw first."));
+    return current;
+}
+
 POSITION selectedLinePosition()
 {
     POSITION selected = Globals().program->state.GetServices()->GetWindowValues().selectedPosition;

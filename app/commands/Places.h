@@ -11,6 +11,9 @@ POSITION cameraPosition();
 // when the tool is there.
 POSITION toolAtCorner (const POSITION& corner);
 
+// Tells the operator when not: offsets have changed since, and the extents are those of the old place.
+bool isPathCurrent();
+
 // The tool at the end of the selected line: an axis that the program has not named by then stays where it is. Invalid without
 // a known place.
 POSITION selectedLinePosition();

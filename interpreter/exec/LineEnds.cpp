@@ -90,20 +90,21 @@ void LineEndsCls::EndLine (int line, const ModalStateCls& state)
             ownSince[i] = line;
 }
 
-bool LineEndsCls::Get (int line, const ModalStateCls& now, POSITION& end) const
+bool LineEndsCls::Holds (int line, const ModalStateCls& now) const
 {
-    end.SetInvalid();
-    if (line < 0 || line >= (int) reached.size() || ! reached[(size_t) line])
-        return false;
-
     const Offsets newOffsets = GetOffsets (now);
     const std::vector<double> newTables = GetTables (now);
     for (size_t i = 0; i < offsets.size(); ++i)
         if (line < ownSince[i] && ! IsSame (newOffsets[i], offsets[i]))
             return false;
-    if (! std::equal (newTables.begin(), newTables.end(), tables.begin(), tables.end(), IsSame))
-        return false;
+    return std::equal (newTables.begin(), newTables.end(), tables.begin(), tables.end(), IsSame);
+}
 
+bool LineEndsCls::Get (int line, const ModalStateCls& now, POSITION& end) const
+{
+    end.SetInvalid();
+    if (line < 0 || line >= (int) reached.size() || ! reached[(size_t) line] || ! Holds (line, now))
+        return false;
     for (int axis = 0; axis < axisCount; ++axis)
         if (! axes[axis].empty())
             end.values[axis] = axes[axis][(size_t) line];

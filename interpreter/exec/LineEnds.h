@@ -31,7 +31,11 @@ public:
     /** An axis that the program has not named yet has no value. False when the program doesn't come there, or offsets differ. */
     bool Get (int line, const ModalStateCls& now, POSITION& end) const;
 
+    /** Whether the program would still go to the same places, apart from what it sets up itself. */
+    bool Holds (const ModalStateCls& now) const { return Holds ((int) reached.size() - 1, now); }
+
 private:
+    bool Holds (int line, const ModalStateCls& now) const;
     void Set (int line, const POSITION& machine);
 
     std::vector<bool> reached;

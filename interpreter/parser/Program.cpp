@@ -84,6 +84,13 @@ bool ProgramCls::GetLineEnd (int line, POSITION& end) const
     return lineEnds.Get (line, state, end);
 }
 
+bool ProgramCls::IsPathCurrent() const
+{
+    const std::lock_guard stateGuard (state.lock);
+    const std::lock_guard guard (resultsLock);
+    return lineEnds.Holds (state);
+}
+
 POSITION ProgramCls::ToWork (const POSITION& machine) const
 {
     const std::lock_guard guard (state.lock);

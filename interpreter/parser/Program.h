@@ -107,6 +107,8 @@ public:
         nobody knows, also while offsets are others than at the last load. Any thread.
     */
     bool GetLineEnd (int line, POSITION& end) const;
+    /** False when offsets have changed since the last load, so that extents and path are those of another place. */
+    bool IsPathCurrent() const;
 
     ErrorListCls errors;       // of what runs on the machine
     ErrorListCls loadErrors;   // of the last load: a command that ends meanwhile must not wipe them

@@ -105,7 +105,8 @@ void Comp_Coord::SetPosition (const POSITION& position)
 
 void Comp_Coord::IntValueChanged (MyBaseComp* field, int id)
 {
-    if (field == &source)
+    const bool needsExtents = id == ProgramExtents || id == ProgramCentre;
+    if (field == &source && (! needsExtents || isPathCurrent()))
         SetPosition (positionOf (id, onMachine));
 }
 

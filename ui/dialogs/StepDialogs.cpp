@@ -160,6 +160,8 @@ void Comp_Shift::IntValueChanged (MyBaseComp* field, int id)
     if (id > 1)
     {
         const auto& item = shiftSources[id - 2];
+        if (item.from != SelectedLine && ! isPathCurrent())
+            return;
         way = positionOf (item.to) - positionOf (item.from);
         way.Z = way.IsValid() ? 0.0 : way.Z;
     }

@@ -259,8 +259,10 @@ TEST (ProgramLoad, KnowsWhereTheMachineStandsBehindEachLine)
         state.toolOffset.Z = 7;
         EXPECT_FALSE (f.program.GetLineEnd (1, end));
         EXPECT_TRUE (f.program.GetLineEnd (3, end));
+        EXPECT_TRUE (f.program.IsPathCurrent());
         state.workOffset.X = 1;
         EXPECT_FALSE (f.program.GetLineEnd (3, end));
+        EXPECT_FALSE (f.program.IsPathCurrent());
         state.workOffset.X = 0;
         state.toolTable.Find (2)->offset.Z = 21;
         EXPECT_FALSE (f.program.GetLineEnd (3, end));

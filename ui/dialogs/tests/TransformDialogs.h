@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/commands/CommandTable.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "ui/widgets/DialogHost.h"
 
@@ -29,13 +30,22 @@ protected:
         return nullptr;
     }
 
+    // OK does nothing while a program loads or runs.
+    static void Click (Comp_WithButtons& dialog, juce::Button& button)
+    {
+        ASSERT_TRUE (Until (
+            [&]
+            { return &button != &dialog.okButton || (button.isEnabled() && CommandConditions (*Globals().commands).uiIdle); }));
+        button.triggerClick();
+    }
+
     template <class Dialog>
     static void Answer (CommandID id, const std::function<void (Dialog&)>& fill)
     {
         juce::Component::SafePointer<Dialog> dialog (Open<Dialog> (id));
         ASSERT_NE (dialog.getComponent(), nullptr);
         fill (*dialog);
-        dialog->okButton.triggerClick();
+        Click (*dialog, dialog->okButton);
         ASSERT_TRUE (Until ([&] { return dialog == nullptr; }));
         ASSERT_TRUE (UntilIdle());
     }

@@ -12,7 +12,7 @@ protected:
     static void Close (Comp_WithButtons* dialog, juce::Button& button)
     {
         const juce::Component::SafePointer<Comp_WithButtons> open (dialog);
-        button.triggerClick();
+        Click (*dialog, button);
         ASSERT_TRUE (Until ([&] { return open == nullptr; }));
         ASSERT_TRUE (UntilIdle());
     }
