@@ -152,6 +152,12 @@ public:
         return true;
     }
 
+    // Where the program's next line begins. The engine writes it as a run ends.
+    double ProgramX()
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (program.state.lock);
+        return program.state.machinePosition.X;
+    }
     double X() { return machine.GetMotorPositionAxis (0); }
     double Z() { return machine.GetMotorPositionAxis (2); }
     std::string GetLog()

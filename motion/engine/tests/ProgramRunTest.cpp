@@ -21,7 +21,7 @@ TEST_F (ProgramRunTest, RunsToTheProgrammedEnd)
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1; }));
     EXPECT_EQ (world.done, 1);
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
-    EXPECT_NEAR (world.program.state.machinePosition.X, 15.0, 0.011);
+    EXPECT_NEAR (world.ProgramX(), 15.0, 0.011);
 }
 
 TEST_F (ProgramRunTest, CommandsAndJogsRunAtAPauseAndReturnToIt)
@@ -110,7 +110,7 @@ TEST_F (ProgramRunTest, StopLeavesTheMachineWhereTheProgramSaysItIs)
     ASSERT_TRUE (world.WaitForEnd());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1; }));
     EXPECT_LT (world.X(), 400.0);
-    EXPECT_DOUBLE_EQ (world.program.state.machinePosition.X, world.X());
+    EXPECT_DOUBLE_EQ (world.ProgramX(), world.X());
     EXPECT_EQ (world.stops, 1);
     EXPECT_EQ (world.endLine, 1);
     EXPECT_EQ (world.engine.GetAbortState(), 0);

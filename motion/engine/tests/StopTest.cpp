@@ -60,7 +60,7 @@ struct StopTest : testing::Test
         {
             ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
             EXPECT_EQ (world.X(), 0.0);
-            EXPECT_NEAR (world.program.state.machinePosition.X, 0.0, 1e-9);
+            EXPECT_NEAR (world.ProgramX(), 0.0, 1e-9);
         }
         if (atPause && press == Pause)
         {
@@ -224,7 +224,7 @@ TEST_F (StopTest, LeavesNothingBehindWhenItComesAtTheEnd)
                 ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
                 world.machine.CtrlEStop (false);
                 ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle() && world.engine.GetAbortState() == 0; }));
-                EXPECT_NEAR (world.program.state.machinePosition.X, world.X(), 1e-9);
+                EXPECT_NEAR (world.ProgramX(), world.X(), 1e-9);
                 ASSERT_TRUE (world.Run ("G21 G90 G0 X0\nM2"));
                 ASSERT_TRUE (world.WaitForEnd());
                 EXPECT_EQ (world.X(), 0.0);
