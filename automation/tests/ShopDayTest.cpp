@@ -275,7 +275,12 @@ TEST_F (Operator, TheStopKeyMeansTheMachineWhileItMoves)
     for (const auto& entry : cases)
     {
         SCOPED_TRACE (entry.state);
-        ASSERT_TRUE (Until ("iscodeexenabled"));
+        ASSERT_TRUE (waitUntil (
+            []
+            {
+                Ask ("estop_disable"); // on a busy computer an Escape can find its menu closed, and stops the machine at rest
+                return Ask ("iscodeexenabled") == "1";
+            }));
         ASSERT_EQ (Ask (entry.request), "1");
         ASSERT_TRUE (Keys (entry.before));
         ASSERT_TRUE (Until ("isidle", "0"));
