@@ -26,7 +26,7 @@ bool isPathCurrent()
     const auto& program = *Globals().program;
     const bool current = ! program.IsLoaded() || program.IsPathCurrent();
     if (! current)
-        Globals().PostWarning (Translate ("The offsets have changed since the program was drawn. Use Program/Redraw first."));
+        Globals().PostWarning (Translate ("The offsets have changed since the program was drawn. Redraw it first."));
     return current;
 }
 

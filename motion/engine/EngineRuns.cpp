@@ -168,9 +168,11 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
     if (StartRun (interp, scanSubs, vars))
         return true;
     EndCommand (interp);
-    if (! Permission::Current().MayMove())
-        return false; // stopped before it began
-    return Refuse ("Motion engine is not ready!", done);
+    if (Permission::Current().MayMove())
+        return Refuse ("Motion engine is not ready!", done);
+    if (done) // stopped before it began: nobody has to be told
+        done();
+    return false;
 }
 
 // ---- Jogs ----

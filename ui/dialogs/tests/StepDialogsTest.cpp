@@ -83,3 +83,17 @@ TEST_F (StepDialogsTest, ApplyAddsTheStepAgain)
         ExpectAt (x, 0, 0, "undone");
     }
 }
+
+TEST_F (StepDialogsTest, ExtentsOfAnotherPlaceAreNotTaken)
+{
+    ASSERT_TRUE (Load ("G21 G90 F500\nG0 X10 Y10 Z0\nG1 X60\nM2"));
+    auto* dialog = Open<Comp_Shift> (333);
+    dialog->source.SetSelectedIdNotify (2, juce::sendNotificationSync);
+    EXPECT_EQ (dialog->shift[0].GetValue(), -10);
+
+    state().workOffset.X = 30.0; // as typed code does it, which draws nothing
+    BoxCloser operatorReads;
+    dialog->source.SetSelectedIdNotify (3, juce::sendNotificationSync);
+    EXPECT_TRUE (Until ([&] { return operatorReads.sawBox; }));
+    EXPECT_EQ (dialog->shift[0].GetValue(), -10);
+}
