@@ -59,7 +59,6 @@ function(xelto_tests name)
     target_compile_options(${name} PRIVATE ${XELTO_WARNINGS} -Wno-dangling-else) # an assertion below a bare if
     target_precompile_headers(${name} REUSE_FROM pch)
     target_link_libraries(${name} PRIVATE ${libs} GTest::gmock GTest::gtest GTest::gtest_main)
-    target_compile_definitions(${name} PRIVATE XELTO_SOURCE_DIR="${CMAKE_SOURCE_DIR}" XELTO_BINARY_DIR="${CMAKE_BINARY_DIR}")
     # Without a display the toolkit takes :0, which may be that of another test.
     gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
                          TEST_FILTER "-*RealTime*" PROPERTIES TIMEOUT 300 ENVIRONMENT DISPLAY=:none)
@@ -71,7 +70,6 @@ function(xelto_tests name)
     add_executable(${bench} EXCLUDE_FROM_ALL ${benches})
     target_compile_options(${bench} PRIVATE ${XELTO_WARNINGS})
     target_precompile_headers(${bench} REUSE_FROM pch)
-    target_compile_definitions(${bench} PRIVATE XELTO_BINARY_DIR="${CMAKE_BINARY_DIR}")
     target_link_libraries(${bench} PRIVATE ${libs} benchmark::benchmark benchmark::benchmark_main)
     set_property(GLOBAL APPEND PROPERTY XELTO_BENCHES ${bench})
   endif()
@@ -83,6 +81,9 @@ add_library(testsupport STATIC ${support})
 target_link_libraries(testsupport PUBLIC toolkit_headers)
 target_compile_options(testsupport PRIVATE ${XELTO_WARNINGS})
 target_precompile_headers(testsupport REUSE_FROM pch)
+# Only one file knows where it lies, so that the compiler cache serves every checkout.
+set_source_files_properties(${CMAKE_SOURCE_DIR}/testsupport/Paths.cpp PROPERTIES COMPILE_DEFINITIONS
+  "XELTO_SOURCE_DIR=\"${CMAKE_SOURCE_DIR}\";XELTO_BINARY_DIR=\"${CMAKE_BINARY_DIR}\"")
 
 # A motion controller in software, for trying the program without a machine.
 add_executable(fake_controller EXCLUDE_FROM_ALL testsupport/fakecontroller/Main.cpp)

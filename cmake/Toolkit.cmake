@@ -30,6 +30,10 @@ target_link_libraries(toolkit INTERFACE
 add_library(pch STATIC ${CMAKE_CURRENT_LIST_DIR}/Pch.cpp)
 target_link_libraries(pch PUBLIC toolkit)
 target_precompile_headers(pch PRIVATE ${CMAKE_CURRENT_LIST_DIR}/Pch.h)
+# The compiler cache knows it by this line instead of reading its 200 MB for each file.
+file(SHA256 ${CMAKE_CURRENT_LIST_DIR}/Pch.h contents)
+set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${CMAKE_CURRENT_LIST_DIR}/Pch.h)
+file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/pch.dir/cmake_pch.hxx.gch.sum "${contents} ${JUCE_VERSION}\n")
 
 # Typefaces that the program carries with it, so that texts look and cut the same on every machine.
 set(dejavu /usr/share/fonts/truetype/dejavu)

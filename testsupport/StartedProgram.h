@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 #include "testsupport/Display.h"
+#include "testsupport/Paths.h"
 #include "testsupport/TempFolder.h"
 
 #include <csignal>
@@ -76,6 +77,6 @@ public:
 
     TestDisplay display;
     TempFolder folder;
-    std::string program = XELTO_BINARY_DIR "/bin/xelto";
+    std::string program = inBuild ("bin/xelto");
     pid_t process = -1;
 };

@@ -2,6 +2,7 @@
 #include "automation/api/Api.h"
 #include "automation/pipe/TextPipe.h"
 #include "testsupport/Display.h"
+#include "testsupport/Paths.h"
 #include "testsupport/TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -19,8 +20,8 @@ static std::string complaintsOf (FILE* program)
 
 TEST (Exports, AProgramInCCallsThemAll)
 {
-    const auto source = TempFolder::read (XELTO_SOURCE_DIR "/automation/tests/ApiCaller.c");
-    const auto header = TempFolder::read (XELTO_SOURCE_DIR "/automation/api/Api.h");
+    const auto source = TempFolder::read (inSources ("automation/tests/ApiCaller.c"));
+    const auto header = TempFolder::read (inSources ("automation/api/Api.h"));
     const std::regex declaration ("\n    [\\w* ]+[* ](\\w+) \\(");
     int count = 0;
     for (std::sregex_iterator found (header.begin(), header.end(), declaration), end; found != end; ++found, ++count)
@@ -34,7 +35,7 @@ TEST (Exports, AProgramInCCallsThemAll)
     folder.write ("Fräse/Späne.nc", "G21 G90\nG1 X300 F600\n");
     folder.write ("Fräse/kurz.nc", "G21 G90\nG0 X3\n");
     const auto start = [&] (const std::string& place)
-    { return popen ((XELTO_BINARY_DIR "/bin/api_caller " + place + " " + folder.path() + "/").c_str(), "r"); };
+    { return popen ((inBuild ("bin/api_caller ") + place + " " + folder.path() + "/").c_str(), "r"); };
 
     EXPECT_EQ (complaintsOf (start ("alone")), "");
     auto* host = start ("host");

@@ -1,6 +1,7 @@
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/Scripting.h"
 #include "automation/api/Operations.h"
+#include "testsupport/Paths.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/mainwindow/MainWindow.h"
 
@@ -24,7 +25,7 @@ protected:
         return nullptr;
     }
 
-    const std::string binaries = XELTO_BINARY_DIR "/bin/";
+    const std::string binaries = inBuild ("bin/");
     const std::string plugin = binaries + "libtest_plugin.so";
 };
 

@@ -2,6 +2,7 @@
 #include "devices/discovery/ControllerList.h"
 #include "devices/link/DeviceIdentity.h"
 #include "devices/usb/tests/FakeUsb.h"
+#include "testsupport/Paths.h"
 #include "testsupport/StartedProgram.h"
 #include "testsupport/UpdatableDevice.h"
 
@@ -45,7 +46,7 @@ struct ControllerOnUsb
 /** The program in a folder of its own, with firmware beside it. */
 std::string install (const Firmware& firmware)
 {
-    const std::string from = XELTO_BINARY_DIR "/bin/", to = XELTO_BINARY_DIR "/with-firmware/";
+    const std::string from = inBuild ("bin/"), to = inBuild ("with-firmware/");
     std::filesystem::remove_all (to);
     std::filesystem::create_directory (to);
     for (const char* file : {"xelto", "libxelto.so"})
@@ -65,7 +66,7 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
 {
     ControllerOnUsb controller;
     const std::string emulation = std::getenv ("LD_PRELOAD");
-    setenv ("LD_PRELOAD", (XELTO_BINARY_DIR "/bin/libnosound.so:" + emulation).c_str(), 1);
+    setenv ("LD_PRELOAD", (inBuild ("bin/libnosound.so:") + emulation).c_str(), 1);
     StartedProgram program ("<connectionPrimaryDevice>" +
                                 juce::String (CombinedDeviceCode (ConnectionType::Usb, DeviceModel::Cirra)) +
                                 "</connectionPrimaryDevice><connectionPrimarySerial>1234</connectionPrimarySerial>",

@@ -1,6 +1,7 @@
 #include "ui/settings/SettingsWindow.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "settings/SettingsTable.h"
+#include "testsupport/Paths.h"
 #include "ui/settings/ColourSchemes.h"
 #include "ui/settings/ControllerScan.h"
 #include "ui/settings/PageList.h"
@@ -32,7 +33,7 @@ juce::StringArray differences (const SettingsStruct& a, const SettingsStruct& b)
 // For the eye: gallery/Set*.png in the build folder.
 void draw (Form_SettingsBase& page, const juce::String& path)
 {
-    const auto file = juce::File (XELTO_BINARY_DIR).getChildFile ("gallery/" + path.replaceCharacters ("/: ", "___") + ".png");
+    const auto file = juce::File (inBuild ("gallery")).getChildFile ( path.replaceCharacters ("/: ", "___") + ".png");
     file.getParentDirectory().createDirectory();
     file.deleteFile();
     juce::Image image (juce::Image::RGB, page.getWidth(), page.getHeight(), true);

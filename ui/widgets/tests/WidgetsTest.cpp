@@ -1,4 +1,5 @@
 #include "app/commands/tests/RunningApplication.h"
+#include "testsupport/Paths.h"
 #include "ui/widgets/Colours.h"
 #include "ui/widgets/tests/Gallery.h"
 
@@ -6,7 +7,7 @@ namespace
 {
 void saveImage (const juce::Image& image, const juce::String& name)
 {
-    const auto file = juce::File (XELTO_BINARY_DIR).getChildFile ("gallery").getChildFile (name + ".png");
+    const auto file = juce::File (inBuild ("gallery")).getChildFile (name + ".png");
     file.getParentDirectory().createDirectory();
     file.deleteFile();
     juce::FileOutputStream stream (file);
