@@ -161,6 +161,8 @@ bool MotionEngineCls::CyclePlanner()
         planner->SwitchState();
         plannerState = planner->GetState();
     }
+    if (std::exchange (work.resumed, false))
+        GoOn();
 
     if (jog.IsActive())
         jog.CheckTimeout();

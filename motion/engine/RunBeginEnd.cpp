@@ -173,6 +173,17 @@ void MotionEngineCls::ReturnToPause()
         finished->done();
 }
 
+/**
+    Each halted or paused program goes on through here, whoever asked for it: the planner has taken the resume and will move with
+    its next cycle. The engine's lock is free, so that the modal state may be locked.
+*/
+void MotionEngineCls::GoOn()
+{
+    if (GetRunMode() != ProgramRunning)
+        return; // a jog
+    // The spindle turns first. Behind it the program's modes come back, as they were at the record that the machine is on.
+}
+
 /** Nothing runs any more; everyone who waits for a run is told. */
 void MotionEngineCls::EndRun()
 {

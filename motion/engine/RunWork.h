@@ -13,6 +13,7 @@ struct RunWork
 {
     bool hasMoved = false;    // the first position is out
     Live<bool> stopPause;     // halted by a Pause record: a command or a jog may run on top of it
+    bool resumed = false;     // its pause is over, and nothing has moved since
     int lastSourceIndex = -1; // sent
 
     // How it ends.
