@@ -45,13 +45,14 @@ void DelaunayCls::Prepare (const std::vector<DelaunayPointStruct>& source, float
 void DelaunayCls::MakeTriangle (int a, int b, int c)
 {
     const auto &p1 = points[size_t (a)], &p2 = points[size_t (b)], &p3 = points[size_t (c)];
+    const double x1 = p1.x, y1 = p1.y, x2 = p2.x, y2 = p2.y, x3 = p3.x, y3 = p3.y;
     // The circumcentre is where the perpendicular bisectors meet.
-    const float m1 = -(p2.x - p1.x) / (p2.y - p1.y), m2 = -(p3.x - p2.x) / (p3.y - p2.y);
-    const float mx12 = (p1.x + p2.x) / 2.0f, my12 = (p1.y + p2.y) / 2.0f;
-    const float mx23 = (p2.x + p3.x) / 2.0f, my23 = (p2.y + p3.y) / 2.0f;
-    const bool flat12 = std::abs (p2.y - p1.y) < tolerance, flat23 = std::abs (p3.y - p2.y) < tolerance;
+    const double m1 = -(x2 - x1) / (y2 - y1), m2 = -(x3 - x2) / (y3 - y2);
+    const double mx12 = (x1 + x2) / 2.0, my12 = (y1 + y2) / 2.0;
+    const double mx23 = (x2 + x3) / 2.0, my23 = (y2 + y3) / 2.0;
+    const bool flat12 = std::abs (y2 - y1) < tolerance, flat23 = std::abs (y3 - y2) < tolerance;
 
-    TriangleStruct t{a, b, c, 0.0f, 0.0f, std::numeric_limits<float>::infinity(), activeTail, -1, false};
+    TriangleStruct t{a, b, c, 0.0, 0.0, std::numeric_limits<double>::infinity(), activeTail, -1, false};
     if (flat12 && flat23)
     {
         // No circle passes through three points on one line: every later point counts as inside.
@@ -68,7 +69,7 @@ void DelaunayCls::MakeTriangle (int a, int b, int c)
             t.cx = flat23 ? mx23 : (m1 * mx12 - m2 * mx23 + my23 - my12) / (m1 - m2);
             t.cy = m1 * (t.cx - mx12) + my12;
         }
-        const float dx = p2.x - t.cx, dy = p2.y - t.cy;
+        const double dx = x2 - t.cx, dy = y2 - t.cy;
         t.r2 = dx * dx + dy * dy;
     }
 
@@ -106,15 +107,16 @@ void DelaunayCls::AddEdge (int a, int b)
 
 void DelaunayCls::InsertPoint (int index)
 {
-    const float x = points[size_t (index)].x, y = points[size_t (index)].y;
+    constexpr double onTheCircle = 1.0 + 1e-10; // inside of both triangles that meet there
+    const double x = points[size_t (index)].x, y = points[size_t (index)].y;
     ++generation;
     edges.clear();
     for (int i = activeHead; i >= 0;)
     {
         auto& t = triangles[size_t (i)];
         const int next = t.activeNext;
-        const float dx = x - t.cx, dy = y - t.cy;
-        if (! (dx * dx + dy * dy > t.r2)) // a circle without a size holds everything
+        const double dx = x - t.cx, dy = y - t.cy;
+        if (! (dx * dx + dy * dy > t.r2 * onTheCircle)) // a circle without a size holds everything
         {
             Unlink (i);
             t.removed = true;

@@ -26,7 +26,7 @@ private:
     struct TriangleStruct
     {
         int a, b, c;
-        float cx, cy, r2;
+        double cx, cy, r2;
         int activePrev, activeNext;
         bool removed;
     };

@@ -4,6 +4,7 @@
 #include "geometry/Spline.h"
 
 #include <gtest/gtest.h>
+#include <set>
 
 using namespace Kestrovan;
 
@@ -57,6 +58,25 @@ TEST (Delaunay, NoPointLiesInsideAnotherTriangle)
     }
     EXPECT_GT (area, 8500);
     EXPECT_LE (area, 10000);
+}
+
+TEST (Delaunay, TrianglesOfPointsWithGapsDoNotOverlap)
+{
+    juce::Random random (1);
+    for (int round = 0; round < 500; ++round)
+    {
+        std::vector<DelaunayPointStruct> points;
+        const float x = random.nextFloat() * 900, y = random.nextFloat() * 900;
+        for (int i = 0; i < 100; ++i)
+            points.push_back (
+                {(i % 3 == 0 ? x : i % 3 * 400) + random.nextFloat() * 10, (i % 3 == 0 ? y : 300) + random.nextFloat() * 10});
+        std::vector<DelaunayTriangleStruct> result;
+        DelaunayCls().triangulateDelaunay (points, result, 1e-5f);
+        std::set<std::pair<int, int>> sides;
+        for (const auto& t : result)
+            for (const auto& side : {std::pair (t.a, t.b), std::pair (t.b, t.c), std::pair (t.c, t.a)})
+                EXPECT_TRUE (sides.insert (side).second) << round;
+    }
 }
 
 TEST (Spline, BezierPassesThroughItsEndsWithinTheCurve)
