@@ -131,6 +131,13 @@ void DxfWriter::WritePoly (const Kestrovan::Poly& poly)
             const POSITION end = pointAt (i + 1);
             Kestrovan::arcToBulge (next->dir, bulge, p.X, p.Y, end.X, end.Y, next->centre.X, next->centre.Y);
         }
+        if (std::isinf (bulge)) // a full circle, which has none
+        {
+            bulge = std::copysign (1.0, bulge);
+            WriteVertex ({p.X, p.Y, p.Z, bulge, 0});
+            WriteVertex ({2.0 * next->centre.X - p.X, 2.0 * next->centre.Y - p.Y, p.Z, bulge, 0});
+            continue;
+        }
         WriteVertex ({p.X, p.Y, p.Z, std::isfinite (bulge) ? bulge : 0.0, planar ? 0 : 32});
     }
     dxf.writePolylineEnd (*writer);
