@@ -1,3 +1,4 @@
+#include "geometry/Areas.h"
 #include "geometry/PolyList.h"
 
 using namespace ClipperLib;
@@ -11,128 +12,6 @@ constexpr double thinning = 0.05;
 bool endedBy (const std::function<bool()>& stop)
 {
     return stop && stop();
-}
-
-PolyTree& offsetPath (PolyTree& tree, const Path& path, double delta, JoinType join, EndType ends, double arcTolerance)
-{
-    ClipperOffset offsetter (miterLimit, double (Kestrovan::toClipperInt (arcTolerance)));
-    offsetter.AddPath (path, join, ends);
-    offsetter.Execute (tree, double (Kestrovan::toClipperInt (delta)));
-    return tree;
-}
-
-struct Box
-{
-    cInt left, top, right, bottom;
-
-    explicit Box (const Path& path) : left (loRange * 4), top (left), right (-left), bottom (-left)
-    {
-        for (const auto& p : path)
-        {
-            left = std::min (left, p.X);
-            right = std::max (right, p.X);
-            top = std::min (top, p.Y);
-            bottom = std::max (bottom, p.Y);
-        }
-    }
-
-    bool Contains (const Box& other) const
-    {
-        return left <= other.left && right >= other.right && top <= other.top && bottom >= other.bottom;
-    }
-};
-
-bool contains (const Path& outer, const Path& inner)
-{
-    return std::all_of (inner.begin(), inner.end(), [&outer] (const IntPoint& p) { return PointInPolygon (p, outer) != 0; });
-}
-
-// The points of a closed path from its smallest one on, so that equal outlines compare equal whichever vertex starts them.
-std::vector<std::pair<cInt, cInt>> canonical (const Path& path)
-{
-    std::vector<std::pair<cInt, cInt>> points;
-    for (const auto& p : path)
-        if (points.empty() || points.back() != std::make_pair (p.X, p.Y))
-            points.emplace_back (p.X, p.Y);
-    if (points.size() > 1 && points.front() == points.back())
-        points.pop_back();
-    if (points.empty())
-        return points;
-
-    // The lexicographically smallest rotation.
-    const size_t n = points.size();
-    size_t i = 0, j = 1, k = 0;
-    while (i < n && j < n && k < n)
-    {
-        const auto &a = points[(i + k) % n], &b = points[(j + k) % n];
-        if (a == b)
-        {
-            ++k;
-            continue;
-        }
-        (a > b ? i : j) += k + 1;
-        if (i == j)
-            ++j;
-        k = 0;
-    }
-    std::rotate (points.begin(), points.begin() + std::ptrdiff_t (std::min (i, j)), points.end());
-    return points;
-}
-
-// An outline drawn twice would count as a hole in itself.
-void dropRepeated (Paths& closed)
-{
-    std::map<std::vector<std::pair<cInt, cInt>>, bool> seen;
-    closed.erase (std::remove_if (closed.begin(), closed.end(),
-                                  [&seen] (const Path& path) { return ! seen.emplace (canonical (path), true).second; }),
-                  closed.end());
-}
-
-// Paths inside an odd number of others become holes: reversed and apart.
-bool separateHoles (Paths& closed, Paths& holes, const std::function<bool()>& stop)
-{
-    std::vector<Box> boxes (closed.begin(), closed.end());
-    std::vector<bool> isHole (closed.size());
-    for (size_t j = 0; j < closed.size(); ++j)
-    {
-        if (endedBy (stop))
-            return false;
-        int depth = 0;
-        for (size_t i = 0; i < closed.size(); ++i)
-            if (i != j && boxes[i].Contains (boxes[j]) && contains (closed[i], closed[j]))
-                ++depth;
-        isHole[j] = depth % 2 == 1;
-    }
-
-    Paths areas;
-    for (size_t j = 0; j < closed.size(); ++j)
-    {
-        if (isHole[j])
-        {
-            holes.push_back (closed[j]);
-            ReversePath (holes.back());
-        }
-        else if (! closed[j].empty())
-        {
-            areas.push_back (std::move (closed[j]));
-        }
-    }
-    closed = std::move (areas);
-    return true;
-}
-
-bool offsetAll (const Paths& paths, double delta, JoinType join, EndType ends, double arcTolerance, Paths& outer,
-                const std::function<bool()>& stop)
-{
-    for (const auto& path : paths)
-    {
-        if (endedBy (stop))
-            return false;
-        PolyTree tree;
-        Paths unusedOpen, unusedHoles;
-        Kestrovan::splitPolyTree (offsetPath (tree, path, delta, join, ends, arcTolerance), unusedOpen, outer, unusedHoles);
-    }
-    return true;
 }
 
 // What the clipping library takes without an exception, in drawing units.
@@ -230,12 +109,33 @@ void splitPolyTree (const PolyTree& tree, Paths& open, Paths& outer, Paths& hole
 
 namespace
 {
-struct Areas
+constexpr double touching = 0.0005; // mm that drawings leave between lines that meet
+
+struct Outlines
 {
-    Paths open, closed, holes;
+    Paths open, closed;
 };
 
-void collect (const Poly& poly, bool path, bool stroke, bool fill, Areas& areas)
+// The outlines of one shape and its holes
+void offsetShape (const Paths& shape, double delta, JoinType join, EndType ends, double arcTolerance, Paths& outer, Paths& holes)
+{
+    ClipperOffset offsetter (miterLimit, double (toClipperInt (arcTolerance)));
+    offsetter.AddPaths (shape, join, ends);
+    PolyTree tree;
+    offsetter.Execute (tree, double (toClipperInt (delta)));
+    Paths unused;
+    splitPolyTree (tree, unused, outer, holes);
+}
+
+Paths offsetArea (const Paths& shape, double delta, JoinType join = jtMiter, double arcTolerance = 1e-4)
+{
+    Paths outlines, holes;
+    offsetShape (shape, delta, join, etClosedPolygon, arcTolerance, outlines, holes);
+    outlines.insert (outlines.end(), holes.begin(), holes.end());
+    return outlines;
+}
+
+void collect (const Poly& poly, bool path, bool stroke, bool fill, Outlines& drawn)
 {
     const bool filled = poly.IsFilled() && fill;
     const bool stroked = stroke && poly.GetWidth() > 0.0;
@@ -245,68 +145,341 @@ void collect (const Poly& poly, bool path, bool stroke, bool fill, Areas& areas)
     const bool closed = poly.IsClosed();
     Path p;
     poly.ToClipperPath (p);
-    if (closed && ! Orientation (p))
-        ReversePath (p);
+    if (! stroked)
+    {
+        (filled || closed ? drawn.closed : drawn.open).push_back (std::move (p));
+        return;
+    }
 
-    if (stroked)
+    Paths outer, inner;
+    offsetShape ({p}, poly.GetWidth() * 0.5, jtRound, etOpenRound, 1e-4, outer, inner);
+    if (filled)
+        inner.clear();
+    if (filled && ! closed)
     {
-        PolyTree tree;
-        Paths unused, outer, inner;
-        splitPolyTree (offsetPath (tree, p, std::abs (poly.GetWidth() * 0.5), jtRound, etOpenRound, 1e-4), unused, outer, inner);
-        if (filled && ! closed)
-        {
-            Clipper clipper;
-            clipper.AddPath (p, ptSubject, true);
-            clipper.AddPaths (outer, ptClip, true);
-            Paths united;
-            clipper.Execute (ctUnion, united, pftEvenOdd, pftEvenOdd);
-            outer = std::move (united);
-        }
-        areas.closed.insert (areas.closed.end(), outer.begin(), outer.end());
-        if (! filled)
-        {
-            for (auto& hole : inner)
-            {
-                ReversePath (hole);
-                areas.closed.push_back (std::move (hole));
-            }
-        }
+        Clipper clipper;
+        clipper.AddPath (p, ptSubject, true);
+        clipper.AddPaths (outer, ptClip, true);
+        Paths united;
+        clipper.Execute (ctUnion, united, pftEvenOdd, pftEvenOdd);
+        outer = std::move (united);
     }
-    else
-    {
-        (filled || closed ? areas.closed : areas.open).push_back (std::move (p));
-    }
+    for (const auto& edges : {outer, inner})
+        drawn.closed.insert (drawn.closed.end(), edges.begin(), edges.end());
 }
 
-bool applyOffset (Areas& areas, bool round, double offset, const PolyList::Stop& stop)
+// An outline that touches itself is several, which a tool follows one by one.
+void splitWhereTouching (const Path& outline, Paths& parts)
 {
-    const double arcTolerance = std::abs (offset) >= 0.3 ? 1e-4 : 1e-5;
-    const JoinType join = round ? jtRound : jtMiter;
-    Paths outer, holes;
-    if (! offsetAll (areas.open, offset, join, round ? etOpenRound : etOpenSquare, arcTolerance, outer, stop) ||
-        ! offsetAll (areas.closed, offset, join, etClosedPolygon, arcTolerance, outer, stop) ||
-        ! offsetAll (areas.holes, -offset, join, etClosedPolygon, arcTolerance, holes, stop))
-        return false;
-    ReversePaths (holes);
-    areas = {{}, std::move (outer), std::move (holes)};
+    Path path;
+    std::map<std::pair<cInt, cInt>, size_t> places;
+    const auto addPart = [&parts] (Path part)
+    {
+        if (part.size() > 2)
+            parts.push_back (std::move (part));
+    };
+    for (const auto& p : outline)
+    {
+        const auto [place, isNew] = places.emplace (std::make_pair (p.X, p.Y), path.size());
+        if (! isNew)
+        {
+            const auto start = path.begin() + std::ptrdiff_t (place->second);
+            for (auto passed = start + 1; passed != path.end(); ++passed)
+                places.erase ({passed->X, passed->Y});
+            addPart ({start, path.end()});
+            path.erase (start, path.end());
+        }
+        path.push_back (p);
+    }
+    addPart (std::move (path));
+}
+
+// Without the tiny steps between lines that nearly meet: an offset would make spikes of them.
+void clean (Path& path, bool closed)
+{
+    const auto meet = [] (const IntPoint& a, const IntPoint& b)
+    { return std::hypot (double (a.X - b.X), double (a.Y - b.Y)) <= touching * unitsPerLength; };
+    path.erase (std::unique (path.begin(), path.end(), meet), path.end());
+    while (closed && path.size() > 1 && meet (path.front(), path.back()))
+        path.pop_back();
+}
+
+// Each outline becomes the edge of all that it goes round, however it crosses itself. One that encloses nothing is a line.
+bool simplify (Outlines& drawn, const PolyList::Stop& stop)
+{
+    for (auto& path : drawn.open)
+        clean (path, false);
+    Paths simple;
+    for (auto& path : drawn.closed)
+    {
+        clean (path, true);
+        if (endedBy (stop))
+            return false;
+        const Areas inside = fill (path);
+        for (const auto& area : inside)
+            splitWhereTouching (area.paths[0], simple);
+        if (inside.empty())
+            drawn.open.push_back (std::move (path));
+    }
+    drawn.closed = std::move (simple);
     return true;
 }
 
-void uniteAreas (Areas& areas)
+IntRect boxOf (const IntPoint& a, const IntPoint& b)
 {
-    Paths open, outer, holes;
-    if (! areas.open.empty() || ! areas.closed.empty())
+    return {std::min (a.X, b.X), std::min (a.Y, b.Y), std::max (a.X, b.X), std::max (a.Y, b.Y)};
+}
+
+IntRect widened (const IntRect& box)
+{
+    const cInt margin = toClipperInt (touching);
+    return {box.left - margin, box.top - margin, box.right + margin, box.bottom + margin};
+}
+
+Paths toPaths (Areas areas)
+{
+    Paths paths;
+    for (auto& area : areas)
+        std::move (area.paths.begin(), area.paths.end(), std::back_inserter (paths));
+    return paths;
+}
+
+// Neither rounding nor an inaccurate drawing counts where the outlines touch.
+bool liesIn (const Area& outer, const Area& inner)
+{
+    if (! contains (widened (outer.box), inner.box))
+        return false;
+    const auto& around = outer.paths[0];
+    IntPoint last = around.back();
+    const auto isNear = [&, box = widened (inner.box)] (const IntPoint& p)
+    { return meet (box, boxOf (std::exchange (last, p), p)); };
+    if (std::none_of (around.begin(), around.end(), isNear))
+        return PointInPolygon (inner.paths[0][0], around) != 0;
+    return offsetArea (toPaths (combine (ctDifference, {inner}, {outer})), -touching).empty();
+}
+
+// The outlines that each one lies in, without those drawn twice. Their own rows say so.
+struct Nesting
+{
+    std::vector<std::vector<size_t>> around;
+    std::vector<bool> repeated;
+
+    bool IsHole (size_t i) const { return around[i].size() % 2 == 1; }
+};
+
+bool findNesting (const Areas& outlines, Nesting& nesting, const PolyList::Stop& stop)
+{
+    const size_t count = outlines.size();
+    auto& around = nesting.around;
+    around.resize (count);
+    for (size_t i = 0; i < count; ++i)
     {
-        Clipper clipper;
-        clipper.StrictlySimple (true);
-        clipper.AddPaths (areas.open, ptSubject, false);
-        clipper.AddPaths (areas.closed, ptSubject, true);
-        clipper.AddPaths (areas.holes, ptSubject, true);
-        PolyTree tree;
-        clipper.Execute (ctUnion, tree, pftNonZero, pftNonZero);
-        splitPolyTree (tree, open, outer, holes);
+        if (endedBy (stop))
+            return false;
+        for (size_t k = 0; k < count; ++k)
+            if (i != k && liesIn (outlines[k], outlines[i]))
+                around[i].push_back (k);
     }
-    areas = {std::move (open), std::move (outer), std::move (holes)};
+
+    auto& repeated = nesting.repeated;
+    for (size_t i = 0; i < count; ++i)
+        repeated.push_back (std::any_of (
+            around[i].begin(), around[i].end(),
+            [&] (size_t k) { return k < i && std::find (around[k].begin(), around[k].end(), i) != around[k].end(); }));
+    for (auto& others : around)
+        others.erase (std::remove_if (others.begin(), others.end(), [&] (size_t k) { return repeated[k]; }), others.end());
+    return true;
+}
+
+// What lies inside an odd number of outlines is a hole of the smallest area around it, and runs the other way round.
+bool nest (Paths& closed, Areas& areas, const PolyList::Stop& stop)
+{
+    Areas outlines;
+    for (auto& path : closed)
+    {
+        if (! Orientation (path))
+            ReversePath (path);
+        outlines.emplace_back (Paths{std::move (path)});
+    }
+    Nesting nesting;
+    if (! findNesting (outlines, nesting, stop))
+        return false;
+
+    const auto isSmaller = [&] (size_t i, size_t k)
+    { return std::abs (ClipperLib::Area (outlines[i].paths[0])) < std::abs (ClipperLib::Area (outlines[k].paths[0])); };
+    std::vector<bool> isHole (outlines.size());
+    for (size_t i = 0; i < outlines.size(); ++i)
+    {
+        auto owners = nesting.around[i];
+        owners.erase (std::remove_if (owners.begin(), owners.end(), [&] (size_t k) { return nesting.IsHole (k); }), owners.end());
+        isHole[i] = nesting.IsHole (i) && ! owners.empty();
+        if (! isHole[i] || nesting.repeated[i])
+            continue;
+        Path hole = outlines[i].paths[0];
+        ReversePath (hole);
+        outlines[*std::min_element (owners.begin(), owners.end(), isSmaller)].paths.push_back (std::move (hole));
+    }
+    for (size_t i = 0; i < outlines.size(); ++i)
+        if (! isHole[i] && ! nesting.repeated[i])
+            areas.push_back (std::move (outlines[i]));
+    return true;
+}
+
+double lengthOf (const Paths& outlines)
+{
+    double length = 0.0;
+    for (const auto& outline : outlines)
+        for (size_t i = 0; i < outline.size(); ++i)
+        {
+            const auto &a = outline[i], &b = outline[i > 0 ? i - 1 : outline.size() - 1];
+            length += std::hypot (double (a.X - b.X), double (a.Y - b.Y));
+        }
+    return length / unitsPerLength;
+}
+
+bool cutHoles (Areas& areas, const PolyList::Stop& stop)
+{
+    for (auto& area : areas)
+    {
+        if (endedBy (stop))
+            return false;
+        if (area.paths.size() == 1)
+            continue;
+        const Area outline ({area.paths[0]}), holes ({area.paths.begin() + 1, area.paths.end()});
+        area.paths = toPaths (combine (ctDifference, {outline}, {holes}));
+
+        // A hole that reaches the edge leaves no wall there, not even one as thin as the rounding.
+        Paths sound = offsetArea (offsetArea (area.paths, -touching), touching);
+        if (std::abs (lengthOf (sound) - lengthOf (area.paths)) > touching)
+            area.paths = std::move (sound);
+    }
+    return true;
+}
+
+// Lines become the outlines around them. An area moves with its holes: where it is too thin for both sides nothing is left.
+bool applyOffset (Paths& lines, Areas& areas, bool round, double offset, const PolyList::Stop& stop)
+{
+    const double arcTolerance = std::abs (offset) >= 0.3 ? 1e-4 : 1e-5;
+    const JoinType join = round ? jtRound : jtMiter;
+    Areas moved;
+    for (const auto& line : lines)
+    {
+        if (endedBy (stop))
+            return false;
+        Paths outer, unused;
+        offsetShape ({line}, offset, join, round ? etOpenRound : etOpenSquare, arcTolerance, outer, unused);
+        moved.emplace_back (std::move (outer));
+    }
+    for (const auto& area : areas)
+    {
+        if (endedBy (stop))
+            return false;
+        moved.emplace_back (offsetArea (area.paths, offset, join, arcTolerance));
+    }
+    lines.clear();
+    areas = std::move (moved);
+    return true;
+}
+
+// On their edges too: these are cut already.
+bool isInside (const Areas& areas, const IntPoint& point)
+{
+    bool inside = false;
+    for (const auto& area : areas)
+    {
+        if (! meet (area.box, boxOf (point, point)))
+            continue;
+        const int place = PointInPolygon (point, area.paths[0]);
+        if (place < 0)
+            return true;
+        inside = inside != (place > 0);
+    }
+    return inside;
+}
+
+// Where a line crosses outlines, as parts of its length, both ends included
+std::vector<double> findCrossings (const IntPoint& from, const IntPoint& to, const Areas& areas)
+{
+    const IntRect box = boxOf (from, to);
+    const double dx = double (to.X - from.X), dy = double (to.Y - from.Y);
+    std::vector<double> crossings = {0.0, 1.0};
+    for (const auto& area : areas)
+    {
+        if (! meet (area.box, box))
+            continue;
+        IntPoint a = area.paths[0].back();
+        for (const auto& b : area.paths[0])
+        {
+            const IntPoint start = std::exchange (a, b);
+            if (! meet (boxOf (start, b), box))
+                continue;
+            const double ex = double (b.X - start.X), ey = double (b.Y - start.Y);
+            const double sx = double (start.X - from.X), sy = double (start.Y - from.Y);
+            const double at = (sx * ey - sy * ex) / (dx * ey - dy * ex); // none when they are parallel
+            if (at > 0.0 && at < 1.0)
+                crossings.push_back (at);
+        }
+    }
+    std::sort (crossings.begin(), crossings.end());
+    return crossings;
+}
+
+// What of a line lies outside of all areas, each outline being one
+void cutLine (const Path& line, const Areas& areas, Paths& pieces)
+{
+    if (line.size() == 1 && ! isInside (areas, line[0]))
+        pieces.push_back (line);
+    bool outside = false;
+    for (size_t i = 1; i < line.size(); ++i)
+    {
+        const auto &from = line[i - 1], &to = line[i];
+        const auto pointAt = [&] (double part)
+        {
+            return IntPoint (from.X + cInt (std::round (part * double (to.X - from.X))),
+                             from.Y + cInt (std::round (part * double (to.Y - from.Y))));
+        };
+        const auto crossings = findCrossings (from, to, areas);
+        for (size_t k = 1; k < crossings.size(); ++k)
+        {
+            const IntPoint start = pointAt (crossings[k - 1]), end = pointAt (crossings[k]);
+            if (std::abs (start.X - end.X) + std::abs (start.Y - end.Y) < 4) // nothing lies between them
+                continue;
+            const bool wasOutside =
+                std::exchange (outside, ! isInside (areas, pointAt ((crossings[k - 1] + crossings[k]) / 2.0)));
+            if (outside && ! wasOutside)
+                pieces.push_back ({start});
+            else if (wasOutside && ! outside && pieces.back().back() != start)
+                pieces.back().push_back (start);
+        }
+        if (outside)
+            pieces.back().push_back (to);
+    }
+}
+
+// Lines are left where no area is.
+bool uniteAll (Paths& lines, Areas& areas, const PolyList::Stop& stop)
+{
+    if (! unite (areas, [&stop] (double) { return ! endedBy (stop); }))
+        return false;
+    Areas outlines;
+    for (const auto& area : areas)
+    {
+        Paths parts;
+        splitWhereTouching (area.paths[0], parts);
+        for (auto& part : parts)
+            outlines.emplace_back (Paths{std::move (part)});
+    }
+    areas = std::move (outlines);
+
+    Paths pieces;
+    for (const auto& line : lines)
+    {
+        if (endedBy (stop))
+            return false;
+        cutLine (line, areas, pieces);
+    }
+    lines = std::move (pieces);
+    return true;
 }
 }
 
@@ -320,23 +493,27 @@ bool PolyList::Process (bool path, bool stroke, bool fill, bool unite, bool offs
     PolyArray results;
     try
     {
-        Areas areas;
+        Outlines drawn;
         for (auto& poly : polys)
         {
             if (endedBy (stop))
                 return false;
-            collect (*poly, path, stroke, fill, areas);
+            collect (*poly, path, stroke, fill, drawn);
         }
-        dropRepeated (areas.closed);
-        if (! separateHoles (areas.closed, areas.holes, stop))
+        const bool moves = std::abs (offset) >= 1e-6, stays = ! moves && ! unite;
+        Areas areas;
+        if ((! stays && ! simplify (drawn, stop)) || ! nest (drawn.closed, areas, stop) ||
+            (! stays && ! cutHoles (areas, stop)) || (moves && ! applyOffset (drawn.open, areas, offsetRound, offset, stop)) ||
+            (unite && ! uniteAll (drawn.open, areas, stop)))
             return false;
-        if (std::abs (offset) >= 1e-6 && ! applyOffset (areas, offsetRound, offset, stop))
-            return false;
-        if (unite)
-            uniteAreas (areas);
-        pathsToPolys (areas.open, false, results);
-        pathsToPolys (areas.closed, true, results);
-        pathsToPolys (areas.holes, true, results);
+
+        Paths outer, holes;
+        for (auto& area : areas)
+            for (auto& outline : area.paths)
+                (Orientation (outline) ? outer : holes).push_back (std::move (outline));
+        pathsToPolys (drawn.open, false, results);
+        pathsToPolys (outer, true, results);
+        pathsToPolys (holes, true, results);
     }
     catch (const std::exception&)
     {

@@ -185,6 +185,14 @@ bool PolyList::Order (bool allowReverse, bool joinSteps, double minDX, double ma
 
 bool PolyList::Join (double tolerance, const Stop& stop)
 {
+    const auto meet = [tolerance] (const Vertex& a, const Vertex& b)
+    { return ! (pointOf (a).DistanceValid (pointOf (b)) > tolerance); };
+    const auto isClosed = [&meet] (const Poly& poly)
+    {
+        const int fewest = poly.GetLastVertex()->IsArc() ? 2 : 3; // a circle has two
+        return poly.GetCount() >= fewest && meet (*poly.GetFirstVertex(), *poly.GetLastVertex());
+    };
+
     PolyArray results;
     const Vertex* last = nullptr;
     for (auto& poly : polys)
@@ -196,7 +204,7 @@ bool PolyList::Join (double tolerance, const Stop& stop)
 
         const auto* open = results.empty() ? nullptr : results.back().get();
         const bool continues = open != nullptr && open->IsFilled() == poly->IsFilled() && open->GetWidth() == poly->GetWidth() &&
-                               ! (pointOf (*open->GetLastVertex()).DistanceValid (pointOf (*poly->GetFirstVertex())) > tolerance);
+                               meet (*open->GetLastVertex(), *poly->GetFirstVertex()) && ! isClosed (*open) && ! isClosed (*poly);
         if (! continues)
         {
             results.push_back (std::make_unique<Poly>());
@@ -213,6 +221,9 @@ bool PolyList::Join (double tolerance, const Stop& stop)
             last = results.back()->GetLastVertex();
         }
     }
+    for (auto& poly : results)
+        if (isClosed (*poly))
+            poly->GetLastVertex()->position = poly->GetFirstVertex()->position;
 
     const juce::ScopedWriteLock guard (lock);
     polys = std::move (results);

@@ -4,113 +4,11 @@ using namespace ClipperLib;
 
 namespace Gerber
 {
+using Kestrovan::contains;
+using Kestrovan::fill;
+
 namespace
 {
-bool meet (const IntRect& a, const IntRect& b)
-{
-    return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
-}
-
-bool contains (const IntRect& a, const IntRect& b)
-{
-    return a.left <= b.left && b.right <= a.right && a.top <= b.top && b.bottom <= a.bottom;
-}
-
-IntRect boxOf (const Areas& areas)
-{
-    IntRect box = areas.front().box;
-    for (const auto& area : areas)
-    {
-        box.left = std::min (box.left, area.box.left);
-        box.right = std::max (box.right, area.box.right);
-        box.top = std::min (box.top, area.box.top);
-        box.bottom = std::max (box.bottom, area.box.bottom);
-    }
-    return box;
-}
-
-Areas clip (ClipType operation, const Areas& subject, const Areas& other)
-{
-    Clipper clipper;
-    for (const auto& area : subject)
-        clipper.AddPaths (area.paths, ptSubject, true);
-    for (const auto& area : other)
-        clipper.AddPaths (area.paths, ptClip, true);
-    // Not as a tree: the library would look for the place of every hole, in every portion.
-    Paths paths;
-    clipper.Execute (operation, paths, pftNonZero, pftNonZero);
-    Areas areas;
-    for (auto& path : paths)
-        areas.emplace_back (Paths{std::move (path)});
-    return areas;
-}
-
-// Only what reaches into the other side can change.
-Areas combine (ClipType operation, Areas a, Areas b)
-{
-    if (b.empty() || (a.empty() && operation != ctUnion))
-        return a;
-    if (a.empty())
-        return b;
-    const auto takeMeeting = [] (Areas& areas, const IntRect& box)
-    {
-        const auto far = std::partition (areas.begin(), areas.end(), [&] (const Area& area) { return ! meet (area.box, box); });
-        Areas near (std::make_move_iterator (far), std::make_move_iterator (areas.end()));
-        areas.erase (far, areas.end());
-        return near;
-    };
-    const IntRect boxA = boxOf (a), boxB = boxOf (b);
-    const Areas nearA = takeMeeting (a, boxB), nearB = takeMeeting (b, boxA);
-    Areas result = nearA.empty() && operation != ctUnion ? Areas() : clip (operation, nearA, nearB);
-    const auto append = [&] (Areas& areas)
-    { result.insert (result.end(), std::make_move_iterator (areas.begin()), std::make_move_iterator (areas.end())); };
-    append (a);
-    if (operation == ctUnion)
-        append (b);
-    return result;
-}
-
-// Unites shapes that lie near each other first. One call of the library for all would take long, and could not be stopped.
-class Uniting
-{
-public:
-    Uniting (size_t count, const Progress& unitingProgress) : total (double (count)), progress (unitingProgress) {}
-
-    Areas Run (Areas shapes)
-    {
-        constexpr size_t fewEnough = 200;
-        if (stopped || ! progress (done / total))
-        {
-            stopped = true;
-            return {};
-        }
-        if (shapes.size() <= fewEnough)
-        {
-            done += double (shapes.size());
-            return clip (ctUnion, shapes, {});
-        }
-        const IntRect box = boxOf (shapes);
-        const bool wide = box.right - box.left > box.bottom - box.top;
-        const auto middle = shapes.begin() + ptrdiff_t (shapes.size() / 2);
-        std::nth_element (shapes.begin(), middle, shapes.end(),
-                          [wide] (const Area& a, const Area& b) {
-                              return wide ? a.box.left + a.box.right < b.box.left + b.box.right
-                                          : a.box.top + a.box.bottom < b.box.top + b.box.bottom;
-                          });
-        Areas second (std::make_move_iterator (middle), std::make_move_iterator (shapes.end()));
-        shapes.erase (middle, shapes.end());
-        Areas first = Run (std::move (shapes));
-        return combine (ctUnion, std::move (first), Run (std::move (second)));
-    }
-
-    bool stopped = false;
-
-private:
-    const double total;
-    double done = 0;
-    const Progress& progress;
-};
-
 // Holes are outlines of their own, which run the other way. What is to be united must hold an outline with its holes.
 Paths toPaths (const Areas& areas)
 {
@@ -160,12 +58,6 @@ Areas withHoles (const Areas& copper)
             shapes[around->index].paths.push_back (hole);
     }
     return shapes;
-}
-
-// What an outline encloses when it is drawn in one go, whichever way round
-Areas fill (const Path& path)
-{
-    return path.size() < 3 ? Areas() : clip (ctUnion, {Area ({path})}, {});
 }
 
 // The shape between two places of a convex one
@@ -261,19 +153,6 @@ private:
 };
 }
 
-Area::Area (Paths outlines) : paths (std::move (outlines)), box{}
-{
-    bool first = true;
-    for (const auto& path : paths)
-        for (const auto& p : path)
-        {
-            box = first ? IntRect{p.X, p.Y, p.X, p.Y}
-                        : IntRect{std::min (box.left, p.X), std::min (box.top, p.Y), std::max (box.right, p.X),
-                                  std::max (box.bottom, p.Y)};
-            first = false;
-        }
-}
-
 Path toPath (const Outline& outline, Point offset)
 {
     Path path;
@@ -298,9 +177,7 @@ bool mergeCopper (const Board& board, const CopperParts& parts, Areas& copper, c
         }
         const Progress runProgress = [&] (double done)
         { return progress ((double (begin) + done * double (end - begin)) / total); };
-        Uniting uniting (shapes.size(), runProgress);
-        shapes = uniting.Run (std::move (shapes));
-        if (uniting.stopped)
+        if (! unite (shapes, runProgress))
             return false;
         copper = combine (elements[begin].clears ? ctDifference : ctUnion, std::move (copper), std::move (shapes));
     }
@@ -335,10 +212,11 @@ bool growCopper (const Areas& copper, double distance, double tolerance, Paths& 
         addShape (std::move (paths), grown);
     }
     const Progress second = [&] (double united) { return progress (0.5 + 0.5 * united); };
-    Uniting uniting (grown.size(), second);
-    for (auto& area : uniting.Run (std::move (grown)))
+    if (! unite (grown, second))
+        return false;
+    for (auto& area : grown)
         std::move (area.paths.begin(), area.paths.end(), std::back_inserter (outlines));
     Kestrovan::decimatePaths (outlines, Kestrovan::toClipperInt (tolerance));
-    return ! uniting.stopped;
+    return true;
 }
 }

@@ -1,19 +1,14 @@
 #pragma once
 
 #include "converters/gerber/GerberFile.h"
+#include "geometry/Areas.h"
 #include "geometry/PolyList.h"
 
 namespace Gerber
 {
-// A piece of copper, or one outline of it; those of holes run the other way round.
-struct Area
-{
-    explicit Area (ClipperLib::Paths outlines);
-
-    ClipperLib::Paths paths;
-    ClipperLib::IntRect box; // top is the lowest Y
-};
-using Areas = std::vector<Area>;
+using Kestrovan::Area;
+using Kestrovan::Areas;
+using Kestrovan::Progress;
 
 struct CopperParts
 {
@@ -21,7 +16,6 @@ struct CopperParts
 };
 
 // Both report the part that is done; a progress of false stops them, and they return false.
-using Progress = std::function<bool (double)>;
 
 // All that a board draws and clears, in its order.
 bool mergeCopper (const Board& board, const CopperParts& parts, Areas& copper, const Progress& progress);

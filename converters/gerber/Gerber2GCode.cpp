@@ -98,7 +98,7 @@ bool Gerber2GCode::AddOperations()
         AddOutlines();
     if (! o.CutModeIsolation && ! o.ClearCopperEnabled)
         return true;
-    return mergeCopper (board, {o.UsePolygons, o.UseTracks, o.UsePads, o.UsePadsWithHoles}, copper, NextPhase()) &&
+    return Gerber::mergeCopper (board, {o.UsePolygons, o.UseTracks, o.UsePads, o.UsePadsWithHoles}, copper, NextPhase()) &&
            (! o.CutModeIsolation || AddIsolation()) && (! o.ClearCopperEnabled || ClearCopper());
 }
 
@@ -172,7 +172,7 @@ bool Gerber2GCode::AddIsolation()
     for (int pass = 0; pass < std::max (1, options.CutModePasses); ++pass)
     {
         Paths outlines;
-        if (! growCopper (copper, radius + overlap * pass * width, curveTolerance, outlines, NextPhase()))
+        if (! Gerber::growCopper (copper, radius + overlap * pass * width, curveTolerance, outlines, NextPhase()))
             return false;
         addClosed (outlines, layer);
     }
@@ -185,7 +185,7 @@ bool Gerber2GCode::ClearCopper()
     for (const char* name : {"ClearCopper", "ClearCopperClean"})
         shapes.GetLayer (name).SetTool (options.ClearCopperToolNumber, diameter);
     Paths outlines;
-    if (! growCopper (copper, (options.CutModeToolDiameter / 2 + diameter) / 2, curveTolerance, outlines, NextPhase()))
+    if (! Gerber::growCopper (copper, (options.CutModeToolDiameter / 2 + diameter) / 2, curveTolerance, outlines, NextPhase()))
         return false;
     addClosed (outlines, shapes.GetLayer ("ClearCopper"));
     return outlines.empty() || Hatch (outlines);

@@ -55,6 +55,20 @@ double lengthOf (const Poly& poly)
     return sum;
 }
 
+// What closed outlines enclose, holes taken off
+double areaOf (const PolyList& list)
+{
+    double area = 0.0;
+    for (int i = 0; i < list.GetCount(); ++i)
+    {
+        ClipperLib::Path path;
+        if (list.GetAt (i)->IsClosed())
+            list.GetAt (i)->ToClipperPath (path);
+        area += ClipperLib::Area (path) / 1e12;
+    }
+    return area;
+}
+
 POSITION sizeOf (const PolyList& list)
 {
     POSITION min, max;
@@ -230,6 +244,111 @@ TEST (PolyList, HolesShrinkWhenTheShapeGrows)
     max.SetLowest();
     list.GetAt (1)->ExtendBounds (min, max);
     EXPECT_NEAR (max.X - min.X, 8, 0.01);
+}
+
+// Whatever angle the drawing has: most of its coordinates are rounded then.
+TEST (PolyList, ContoursEncloseWhatWasDrawn)
+{
+    using Points = std::vector<Point>;
+    const auto box = [] (double x1, double y1, double x2, double y2) {
+        return Points{{x1, y1}, {x2, y1}, {x2, y2}, {x1, y2}, {x1, y1}};
+    };
+    const Points u = {{0, 0}, {30, 0}, {30, 30}, {20, 30}, {20, 10}, {10, 10}, {10, 30}, {0, 30}, {0, 0}};
+    const struct
+    {
+        const char* what;
+        std::vector<Points> drawn;
+        bool filled, unite;
+        double offset, area, lines; // what the outlines enclose, and how long the rest is
+    } cases[] = {
+        {"a frame too thin for the tool", {box (0, 0, 20, 20), box (2, 2, 18, 18)}, false, false, -1.5, 0, 0},
+        {"a block in the gap of another part", {u, box (12, 12, 18, 28)}, false, false, -1, 2 * 8 * 28 + 12 * 8 + 4 * 14, 0},
+        {"a hole that reaches the edge", {box (0, 0, 20, 20), box (0, 5, 5, 15)}, false, true, 1, 22 * 22 - 5 * 8, 0},
+        {"crossing itself", {{{0, 0}, {20, 10}, {20, 0}, {0, 10}, {0, 0}}}, false, true, 0, 100, 0},
+        {"contours that begin at one point", {box (0, 0, 10, 10), box (0, 0, -10, -10)}, false, false, 0, 200, 0},
+        {"a line to and fro", {{{0, 0}, {10, 0}, {0, 0}}}, false, false, 1, 24, 0},
+        {"fills that don't end where they began",
+         {{{0, 0}, {20, 0}, {20, 20}, {0, 20}}, {{5, 5}, {5, 15}, {15, 15}, {15, 5}}},
+         true,
+         true,
+         0,
+         300,
+         0},
+        {"a line across a part", {box (0, 0, 10, 10), {{-5, 5}, {15, 5}, {15, 20}}}, false, true, 0, 100, 25},
+        {"level lines", {{{40, 10}, {10, 0}, {40, 0}, {10, 30}, {40, 10}, {20, 0}, {10, 0}}}, false, true, 0, 0, 172.4654},
+    };
+    for (const auto& c : cases)
+        for (const double angle : {0.0, 0.3})
+        {
+            PolyList list;
+            for (const auto& points : c.drawn)
+            {
+                list.Add (new Poly);
+                list.PeekLast()->SetFilled (c.filled);
+                for (const auto& p : points)
+                    list.PeekLast()->AddVertex (new Vertex (p.x, p.y, 0));
+            }
+            list.RotateXY (angle);
+            list.Join (5e-4);
+            ASSERT_TRUE (list.Process (true, false, c.filled, c.unite, false, c.offset)) << c.what;
+            double lines = 0.0;
+            for (int i = 0; i < list.GetCount(); ++i)
+                lines += list.GetAt (i)->IsClosed() ? 0.0 : lengthOf (*list.GetAt (i));
+            EXPECT_NEAR (areaOf (list), c.area, 0.01) << c.what << " " << angle;
+            EXPECT_NEAR (lines, c.lines, 0.01) << c.what << " " << angle;
+        }
+}
+
+// Parts as CAD programs write them: single lines in any order, whose ends nearly meet.
+TEST (PolyList, PartsOfSingleLinesGrowByTheOffset)
+{
+    juce::Random random (7);
+    for (int round = 0; round < 100; ++round)
+    {
+        const double offsets[] = {-1.0, -0.3, 0.0, 0.4, 1.5}, offset = offsets[round % 5];
+        std::vector<std::unique_ptr<Poly>> lines;
+        double expected = 0.0;
+        for (int part = 0; part < 3; ++part)
+        {
+            const double angle = random.nextDouble() * 6;
+            const auto draw = [&] (double left, double bottom, double width, double height)
+            {
+                const Point corners[] = {
+                    {left, bottom}, {left + width, bottom}, {left + width, bottom + height}, {left, bottom + height}};
+                for (int i = 0; i < 4; ++i)
+                {
+                    lines.emplace_back (random.nextBool() ? ::lines ({corners[i], corners[(i + 1) % 4]})
+                                                          : ::lines ({corners[(i + 1) % 4], corners[i]}));
+                    lines.back()->RotateXY (angle);
+                    for (int end = 0; end < 2; ++end)
+                    {
+                        lines.back()->GetVertex (end)->position.X += 100 * part + random.nextDouble() * 1e-4;
+                        lines.back()->GetVertex (end)->position.Y += random.nextDouble() * 1e-4;
+                    }
+                }
+            };
+            const double width = 35 + random.nextInt (9), height = 20 + random.nextInt (9);
+            draw (0, 0, width, height);
+            expected += (width + 2 * offset) * (height + 2 * offset);
+            for (int hole = random.nextInt (4); --hole >= 0;)
+            {
+                const double w = 4 + random.nextInt (4), h = 4 + random.nextInt (11);
+                draw (3 + 10 * hole, 3, w, h);
+                expected -= (w - 2 * offset) * (h - 2 * offset);
+            }
+        }
+        PolyList list;
+        while (! lines.empty())
+        {
+            std::swap (lines[size_t (random.nextInt (int (lines.size())))], lines.back());
+            list.Add (lines.back().release());
+            lines.pop_back();
+        }
+        list.Order (true, false, 0, 0, 0, 0);
+        list.Join (5e-4);
+        ASSERT_TRUE (list.Process (true, false, false, round % 2 == 0, false, offset));
+        EXPECT_NEAR (areaOf (list), expected, 0.1) << round;
+    }
 }
 
 TEST (PolyList, AnUnusableCoordinateLeavesTheListAsItWas)
@@ -423,6 +542,14 @@ TEST (PolyFiles, DxfKeepsThePolylineAsItIs)
     EXPECT_NE (text.find (" 70\n0\n 10\n0.0\n 20\n0.0\n 30\n2.0\n"), std::string::npos); // its elevation
     EXPECT_NE (text.find ("$ACADVER\n  1\nAC1009\n"), std::string::npos);
     EXPECT_EQ (poly.SaveDxf (folder.path() + "/no/folder.dxf"), 0);
+
+    Poly circle; // as two halves
+    circle.AddVertex (new Vertex (10, 0, 0));
+    circle.AddVertex (arc (10, 0, 4, 0, -1));
+    ASSERT_EQ (circle.SaveDxf (folder.file ("a.dxf")), 1);
+    const auto halves = TempFolder::read (folder.file ("a.dxf"));
+    EXPECT_NE (halves.find (" 10\n10.0\n 20\n0.0\n 30\n0.0\n 42\n-1.0\n"), std::string::npos);
+    EXPECT_NE (halves.find (" 10\n-2.0\n 20\n0.0\n 30\n0.0\n 42\n-1.0\n"), std::string::npos);
 }
 
 TEST (PolyFiles, StlHoldsTheTriangles)

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <polyclipping/clipper.hpp>
+
+#include <functional>
+#include <vector>
+
+namespace Kestrovan
+{
+// A piece of material, or one outline of it; those of holes run the other way round.
+struct Area
+{
+    explicit Area (ClipperLib::Paths outlines);
+
+    ClipperLib::Paths paths;
+    ClipperLib::IntRect box; // top is the lowest Y
+};
+using Areas = std::vector<Area>;
+
+bool contains (const ClipperLib::IntRect& a, const ClipperLib::IntRect& b);
+bool meet (const ClipperLib::IntRect& a, const ClipperLib::IntRect& b);
+
+// What an outline encloses when it is drawn in one go, whichever way round
+Areas fill (const ClipperLib::Path& outline);
+Areas combine (ClipperLib::ClipType operation, Areas a, Areas b);
+
+// Reports the part that is done; false stops it.
+using Progress = std::function<bool (double)>;
+// The outlines of all areas together, each as an area of its own. False when it was stopped.
+bool unite (Areas& areas, const Progress& progress);
+}
