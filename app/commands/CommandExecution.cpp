@@ -138,7 +138,7 @@ bool CommandsCls::RefreshAll()
 
 void CommandsCls::RefreshStopCommands()
 {
-    for (const CommandID id : {349, 351})
+    for (const CommandID id : {349, 351, 394, 395, 396})
     {
         RefreshCommand (id);
         RefreshButtons (id);

@@ -80,8 +80,10 @@ bool CommandsCls::machine_Pause (CommandArgsStruct* args)
 {
     if (isNumber (args))
         return std::isfinite (args->value) && machine_SetPause (args->value > 0.0);
-    const int state = Globals().motionEngine->GetAbortState();
-    return (state == RunStateCls::AbortNone || state == RunStateCls::Paused) &&
+    // Pressed twice it must not send on a machine that still moves.
+    const auto& engine = *Globals().motionEngine;
+    const int state = engine.GetAbortState();
+    return (state == RunStateCls::AbortNone || (state == RunStateCls::Paused && engine.IsResting())) &&
            machine_SetPause (state == RunStateCls::AbortNone);
 }
 

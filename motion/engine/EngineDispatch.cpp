@@ -204,6 +204,7 @@ void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& recor
 void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const double* position)
 {
     const int line = r.line;
+    TrackSpindle (r);
     switch (r.type)
     {
         case MotionCmd::Begin: SendBegin (source, r, position != nullptr ? position : r.begin.startPosition); break;

@@ -124,6 +124,8 @@ void MotionEngineCls::RunPlanner()
     const bool halted = state == MotionInterp::StateHalted || state == MotionInterp::StatePaused;
     if (work.syncWait || (work.replan && ! halted))
         return;
+    if (work.resting && GetPendingEvent() != 0)
+        IgnoreTouch();
     if (work.restart && state == MotionInterp::StateAnalysing)
         SetPlanner (MotionInterp::StateIdle);
     while (CyclePlanner())
@@ -162,14 +164,17 @@ bool MotionEngineCls::CyclePlanner()
         plannerState = planner->GetState();
     }
     if (std::exchange (work.resumed, false))
+    {
+        work.resting = false;
         GoOn();
+    }
 
     if (jog.IsActive())
         jog.CheckTimeout();
     TrackExecution();
     const bool newDialog = ! dialogWait && dialogs->IsRunWaiting();
     return GetPlanner() == MotionInterp::StateInterpolating && ! threadShouldExit() && ! work.syncWait && work.waitInput == 0 &&
-           pendingCount == 0 && ! newDialog;
+           ! work.waitSpindle && pendingCount == 0 && ! newDialog;
 }
 
 /** What the controller has passed is released, and the operator sees how far the move in work goes. */
@@ -195,21 +200,29 @@ void MotionEngineCls::TrackExecution()
     executedIndex = index;
 }
 
-/** The operator's buttons follow what a program has switched. */
+/** The operator's buttons follow what a program has switched, and the next line begins with what is on. */
 void MotionEngineCls::TrackSwitches()
 {
     const int now = machine.GetSpindleDir() * 4 + machine.IsFloodOn() * 2 + machine.IsMistOn();
-    if (std::exchange (switches, now) != now)
-        services.RequestRefresh();
+    if (std::exchange (switches, now) == now)
+        return;
+    if (IsRunIdle())
+        services.GetProgram().state.UpdateFromMachine(); // an emergency stop has switched it, or the operator
+    services.RequestRefresh();
 }
 
 // ---- Waits ----
 
-/** For an input, or for a long dwell. A pause or stop ends both. */
+/** For an input, for a long dwell, or for the spindle behind a pause. A pause or stop ends each. */
 bool MotionEngineCls::HandleWaits()
 {
     const double now = Clock::Milliseconds();
     const bool interrupted = GetAbortState() != AbortNone;
+    if (work.waitSpindle)
+    {
+        work.waitSpindle = ! interrupted && ! IsSpindleReady();
+        return work.waitSpindle;
+    }
     if (work.waitInput > 0)
     {
         if (interrupted || (machine.GetInputs() >> (work.waitInput - 1) & 1u) != 0)

@@ -25,6 +25,7 @@ struct MotionEngineCls::RunItem
     std::unique_ptr<Interpreter::InterpreterCls> interp; // null for a jog
     std::deque<std::unique_ptr<MotionCmd::Data>> records;
     bool nested = false; // a program is halted at a pause below it
+    int spindleBelow = 0; // direction of the spindle in the program that is halted
     bool scanSubs = false;
     RunVars vars;
     Permission permission = Permission::Current(); // of who asks for it
@@ -75,6 +76,7 @@ public:
     double GetSpindleSpeed() override { return engine.machine.GetSpindleSpeed(); }
     double GetSpindleIdxSpeed() override { return engine.machine.GetSpindleIdxSpeed(); }
     double GetSpindleEncSpeed() override { return engine.machine.GetSpindleEncSpeed(); }
+    bool IsSpindleOn() override { return engine.machine.GetSpindleDir() != 0; }
 
     bool IsExactStop() override;
     double GetBlendTolerance() override;

@@ -36,17 +36,27 @@ bool MotionEngineCls::HandleState()
                 SetPlanner (MotionInterp::StateEStopped);
                 return true;
             }
+            if (GetAbortState() >= StopRequested)
+            {
+                SetStopped();
+                SetPlanner (MotionInterp::StateStopped); // the contact has ended its ramp, and the run with it
+                return true;
+            }
             if (work.eventCode != 0)
                 return false;
             TakeEvent();
             return true;
         case MotionInterp::StateHalted:
         {
+            RestInPause();
             const bool started = GetRunMode() != JogRunning && jog.Process();
             Clock::Sleep (started ? 1.0 : restingSleep);
             return true;
         }
-        case MotionInterp::StatePaused: Clock::Sleep (restingSleep); return true;
+        case MotionInterp::StatePaused:
+            RestInPause();
+            Clock::Sleep (restingSleep);
+            return true;
         case MotionInterp::StateStopped:
             work.stopped = GetRunItemCount() == 0;
             ReportEnd (nullptr);
@@ -108,6 +118,28 @@ void MotionEngineCls::HandleFinished()
     LeaveRun (false);
 }
 
+// ---- Pauses ----
+
+/** The controller is behind the planner: only when it is done the axes rest. */
+void MotionEngineCls::RestInPause()
+{
+    if (work.resting || ! IsControllerDone() || GetPendingEvent() != 0)
+        return;
+    work.resting = true;
+    // A resume that was asked for on the way was meant for the pause before this halt.
+    if (GetPlanner() == MotionInterp::StateHalted && GetAbortState() == ResumeRequested && ClearPause())
+        SetPaused();
+}
+
+/** Somebody touches the probe while the axes rest. The controller takes no more moves until it is told to begin anew. */
+void MotionEngineCls::IgnoreTouch()
+{
+    int32_t steps[axisCount];
+    std::copy_n (machine.GetStatus().motorSteps, axisCount, steps);
+    SetPendingEvent (0);
+    machine.CtrlBegin (-1, -1, 0, steps);
+}
+
 // ---- Probing ----
 
 /** The move that a probe should end is over: what has the controller reported? */
@@ -136,6 +168,7 @@ bool MotionEngineCls::HandleControllerEvent()
     {
         SetPlanner (MotionInterp::StateIdle);
         Replan();
+        PauseBehindEvent();
     }
     else
     {
@@ -146,4 +179,16 @@ bool MotionEngineCls::HandleControllerEvent()
     work.eventCode = 0;
     work.probeMode = 0;
     return true;
+}
+
+/** The contact came before the axes rested in their pause: the program pauses in front of its next move. */
+void MotionEngineCls::PauseBehindEvent()
+{
+    const int request = GetAbortState();
+    if ((request != Paused && request != ResumeRequested) || ! ClearPause())
+        return;
+    if (request == Paused)
+        RequestPause();
+    else
+        GoOn();
 }

@@ -42,6 +42,15 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
         state->pwmFrequency[(size_t) i] = GetOutputFreq (i);
         state->pwmDuty[(size_t) i] = GetOutputDuty (i);
     }
+    // While a program runs it knows better what it has switched.
+    const int mode = runState.load()->GetRunMode();
+    if (IsInitialized() && (mode == RunStateCls::RunIdle || mode == RunStateCls::RunRequested))
+    {
+        const int direction = GetSpindleDir();
+        state->spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
+        state->mistOn = IsMistOn();
+        state->floodOn = IsFloodOn();
+    }
     return ! state->machinePosition.IsEqual (old);
 }
 

@@ -92,7 +92,12 @@ bool MotionEngineCls::IsBusy() const
 
 bool MotionEngineCls::CanResume() const
 {
-    return plannerState == MotionInterp::StateHalted || plannerState == MotionInterp::StatePaused;
+    return plannerState == MotionInterp::StatePaused || (plannerState == MotionInterp::StateHalted && IsResting());
+}
+
+bool MotionEngineCls::RequestResume()
+{
+    return (plannerState != MotionInterp::StateHalted || IsResting()) && RunStateCls::RequestResume();
 }
 
 // ---- Records ----

@@ -73,6 +73,10 @@ public:
     int GetPlannerState() const { return plannerState; }
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
     bool CanResume() const;
+    /** The same, and the axes have come to rest. */
+    bool IsResting() const { return work.resting; }
+    /** False also on the way to a halt, which asks for a resume of its own. */
+    bool RequestResume();
     /** An engine dialog is open. */
     bool IsBusy() const;
     /** The last program line that the controller reported in this run, -1 none. */
@@ -130,6 +134,9 @@ private:
     void PassEnding();
     void ReturnToPause();
     void GoOn();
+    void TurnSpindle();
+    bool IsSpindleReady();
+    void TrackSpindle (const MotionCmd::Data& record);
     void EndRun();
     void FinishInterpreters();
     void ShowGCodeError();
@@ -162,7 +169,10 @@ private:
     // Planner states (EngineStates.cpp)
     bool HandleState();
     void ReportEnd (const char* message);
+    void RestInPause();
+    void IgnoreTouch();
     void TakeEvent();
+    void PauseBehindEvent();
     void HandleFinished();
     bool HandleControllerEvent();
     int GetPlanner() const;
@@ -237,6 +247,16 @@ private:
     Live<double> runStartTime; // ms, 0 when no program or command runs
     double stopwatchStart = 0.0;
     Live<int> lastLine = -1;
+
+    /** As the run in work has switched it; the operator may do otherwise beside it. */
+    struct Spindle
+    {
+        int direction = 0;
+        int lastDirection = 1;
+        double speed = 0.0;     // set last, by anybody
+        double startTime = 0.0; // ms, of the last start that was no program's
+    };
+    Spindle spindle;
 
     RunWork work;          // of the run in work
     Permission permission; // under which it moves

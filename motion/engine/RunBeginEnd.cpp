@@ -65,7 +65,8 @@ void MotionEngineCls::BeginRun()
         permission = admitted;
         if (! runItems.empty())
         {
-            const auto& item = *runItems.back();
+            auto& item = *runItems.back();
+            item.spindleBelow = spindle.direction;
             currentInterp = item.interp.get();
             scan = item.scanSubs;
             vars = &item.vars;
@@ -73,6 +74,7 @@ void MotionEngineCls::BeginRun()
         }
     }
     BeginWork();
+    spindle.direction = machine.GetSpindleDir();
     if (! nested)
         Reset();
 
@@ -162,6 +164,7 @@ void MotionEngineCls::ReturnToPause()
         currentInterp = runItems.empty() ? &services.GetProgram().interpreter : runItems.back()->interp.get();
     }
     BeginWork();
+    spindle.direction = finished->spindleBelow;
     services.GetProgram().state.UpdateFromMachine();
     if (HasWaitingRecords())
         currentInterp->RestorePlace();
@@ -171,17 +174,6 @@ void MotionEngineCls::ReturnToPause()
     SetRunMode (ProgramRunning);
     if (finished->done)
         finished->done();
-}
-
-/**
-    Each halted or paused program goes on through here, whoever asked for it: the planner has taken the resume and will move with
-    its next cycle. The engine's lock is free, so that the modal state may be locked.
-*/
-void MotionEngineCls::GoOn()
-{
-    if (GetRunMode() != ProgramRunning)
-        return; // a jog
-    // The spindle turns first. Behind it the program's modes come back, as they were at the record that the machine is on.
 }
 
 /** Nothing runs any more; everyone who waits for a run is told. */

@@ -13,6 +13,7 @@ struct RunWork
 {
     bool hasMoved = false;    // the first position is out
     Live<bool> stopPause;     // halted by a Pause record: a command or a jog may run on top of it
+    Live<bool> resting;       // in a pause or at a halt: the axes have come to rest
     bool resumed = false;     // its pause is over, and nothing has moved since
     int lastSourceIndex = -1; // sent
 
@@ -31,6 +32,7 @@ struct RunWork
     int waitInput = 0;
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
+    bool waitSpindle = false; // until it is up to speed
     bool dwelling = false; // the last that was sent is a dwell
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything

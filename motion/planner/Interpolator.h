@@ -32,6 +32,8 @@ public:
 
     /** The axes are in motion: without further cycles they would stop dead. */
     bool IsMoving() const;
+    /** A tap is in work, at any speed of its spindle. */
+    bool IsTapping() const { return planMode == PlanSynchronised; }
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
     bool HasRecordsToPlan() const { return state == StateAnalysing && (walk.active || analysePoint.index != readyIndex); }
 
@@ -199,6 +201,8 @@ protected:
     void StartSynchronised (const MotionCmd::Data& record);
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4();
+    bool IsStoppingSpindle() const;
+    void KeepSpindleStopping (bool atRest);
     void NextSyncPhase();
     void FinishSynchronised();
     bool CheckSpeedMode4Limits (const double* previousPosition, double previousVelocity);
@@ -307,6 +311,7 @@ protected:
     double syncTravel = 0.0; // of the current pass
     int spindleDir = 1;
     bool spindleStopped = false;
+    double spindleStopAge = 0.0; // s since it was last told to stop
     double syncStart[9] = {};
 
     // Maximum speed: off, and nothing switches it on

@@ -42,6 +42,8 @@ public:
     virtual double GetSpindleSpeed() { return 0.0; }
     virtual double GetSpindleIdxSpeed() { return 0.0; }
     virtual double GetSpindleEncSpeed() { return 0.0; }
+    /** Switched on, whether it turns already or not. */
+    virtual bool IsSpindleOn() { return false; }
 
     // Path control of the program's modal state when a run starts.
     virtual bool IsExactStop() { return false; }

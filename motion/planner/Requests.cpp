@@ -63,17 +63,14 @@ bool Interpolator_v1::CheckCtrlAbort()
     if (services.GetPendingEvent() == 0)
         return state == StateAnalysing || state == StateInterpolating || (state >= StateHalted && state <= StateEStopped);
 
+    if (state >= StateStopped) // a stop ends the run, event or not
+        return false;
+    // In a pause too: the controller still moves when the planner rests already.
+    const auto* record = state == StateAnalysing ? analyseRec : execRec;
+    const bool expected = eventExpected || (record != nullptr && record->expectEvent != 0);
     eventExpected = false;
-    if (state == StateInterpolating || state == StateAnalysing)
-    {
-        const auto* record = state == StateInterpolating ? execRec : analyseRec;
-        const int last = state == StateInterpolating ? execPoint.index : planStart.index;
-        const bool expected = record != nullptr && record->expectEvent != 0;
-        DropRecordsAfter (last);
-        state = expected ? StateExpectedEvent : StateUnexpectedEvent;
-    }
-    else if (state == StateHalted || state == StatePaused) // a stop ends the run, event or not
-        state = StateExpectedEvent;
+    DropRecordsAfter (state == StateAnalysing ? planStart.index : execPoint.index);
+    state = expected ? StateExpectedEvent : StateUnexpectedEvent;
     return false;
 }
 

@@ -60,8 +60,7 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
     }
     else if (execRegion == 3)
     {
-        const bool stopping = syncPhase == SyncEndStop || syncPhase == SyncStartStop;
-        if (direction == 0 && spindleDir != 0 && stopping)
+        if (direction == 0 && spindleDir != 0 && IsStoppingSpindle())
         {
             spindleDir = 0;
             spindleStopped = true;
@@ -174,10 +173,26 @@ void Interpolator_v1::InterpolateSpeedMode4()
         NextSyncPhase();
 }
 
+bool Interpolator_v1::IsStoppingSpindle() const
+{
+    return syncPhase == SyncEndStop || syncPhase == SyncStartStop || syncPhase == SyncPauseRequested || syncPhase == SyncStopRequested;
+}
+
+/** Somebody may switch it on while the feed still follows it to rest: that would lead the tool on through the material. */
+void Interpolator_v1::KeepSpindleStopping (bool atRest)
+{
+    constexpr double reportDelay = 0.1; // s: so long the last stop may not show yet
+    spindleStopAge += services.GetSettings().cycleTime;
+    if (services.IsSpindleOn() && (atRest || spindleStopAge > reportDelay))
+        _SpindleStop();
+}
+
 void Interpolator_v1::NextSyncPhase()
 {
     auto& move = execRec->move;
     const bool atRest = pathVelocity < tiny;
+    if (IsStoppingSpindle())
+        KeepSpindleStopping (atRest);
     const bool atEnd = syncTravel > execRec->GetMaxGroupDistance() - move.startCorr.length[0];
     switch (syncPhase)
     {
@@ -378,6 +393,7 @@ bool Interpolator_v1::ResumeSynchronised()
 
 bool Interpolator_v1::_SpindleStop()
 {
+    spindleStopAge = 0.0;
     return SendSpindleCommand (1);
 }
 

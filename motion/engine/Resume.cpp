@@ -1,0 +1,78 @@
+#include "core/Clock.h"
+#include "core/Live.h"
+#include "motion/engine/EngineParts.h"
+#include "motion/engine/EngineServices.h"
+#include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
+
+#include <cmath>
+
+/**
+    Each halted or paused program goes on through here, whoever asked for it: the planner has taken the resume and will move with
+    its next cycle. The engine's lock is free, so that the modal state may be locked.
+*/
+void MotionEngineCls::GoOn()
+{
+    if (GetRunMode() != ProgramRunning)
+        return; // a jog
+    TurnSpindle();
+    // Behind it the program's modes come back, as they were at the record that the machine is on.
+}
+
+// ---- The spindle ----
+
+/** The operator may have stopped it in the pause. In a tap he turns it himself: the feed waits for it. */
+void MotionEngineCls::TurnSpindle()
+{
+    if (spindle.direction == 0 || services.GetSettings().eventStartFromSpindle == 0 || planner->IsTapping())
+        return;
+    if (machine.GetSpindleDir() != spindle.direction)
+    {
+        spindle.startTime = Clock::Milliseconds();
+        machine.CtrlSpindle (-1, -1, spindle.direction, true, (float) spindle.speed);
+    }
+    work.waitSpindle = true;
+}
+
+/** After its delay, and as fast as it was told where that is measured. */
+bool MotionEngineCls::IsSpindleReady()
+{
+    constexpr double nearly = 0.9;
+    const auto& settings = services.GetSettings();
+    if (Clock::Milliseconds() - spindle.startTime < 1000.0 * settings.spindleDelayStart)
+        return false;
+    const int sensor = settings.spindleSync != 0 ? settings.spindleSync : settings.uiSpindleRPM;
+    if (sensor == 0)
+        return true;
+    double speed = spindle.speed;
+    if (machine.IsSpindleOverrideEnabled())
+        speed *= std::min (1.0, readLive (settings.speedSpindleOverride));
+    if (settings.spindleSpeedMax > 0.0)
+        speed = std::min (speed, settings.spindleSpeedMax);
+    return std::abs (sensor == 1 ? machine.GetSpindleIdxSpeed() : machine.GetSpindleEncSpeed()) >= nearly * speed;
+}
+
+/** Commands of the operator are immediate; those of a program, and of the planner in a tap, are not. */
+void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
+{
+    if (record.type == MotionCmd::Spindle)
+    {
+        const int direction = record.spindle.direction;
+        if (direction != 0)
+            spindle.speed = record.spindle.speed;
+        if (record.spindle.immediate == 0)
+            spindle.direction = direction;
+        else if (direction != 0)
+            spindle.startTime = Clock::Milliseconds();
+    }
+    else if (record.type == MotionCmd::SpindleCmd)
+    {
+        const int code = record.spindleCmd.code;
+        if (code == 3)
+            spindle.speed = record.spindleCmd.speed;
+        else if (record.spindleCmd.immediate == 0)
+            spindle.direction = code == 1 ? 0 : -spindle.lastDirection;
+    }
+    if (spindle.direction != 0)
+        spindle.lastDirection = spindle.direction;
+}
