@@ -42,93 +42,112 @@ bool hasPoint (const std::string& line)
     return isHole (line) && (textBehind (line, 'X') + textBehind (line, 'Y')).find ('.') != std::string::npos;
 }
 
-// The digits that such files usually have. Suppressed: zeros are left out, so the length says nothing.
-void guessDigits (ImportNCDrillData& o, size_t longest)
+// What a file says about its numbers, and what they look like
+struct Findings
 {
-    const bool suppressed = ! o.LeadingZeroes || ! o.TrailingZeroes;
-    const int length = int (longest);
-    if (o.Metric)
+    std::optional<bool> metric;
+    std::optional<std::pair<bool, bool>> zeroes; // that are there: leading and trailing ones
+    std::optional<std::pair<int, int>> digits;
+    int toolDecimals = 0;
+    bool points = false, leadingZero = false, trailingZero = false;
+    int longest = 0; // number of digits
+};
+
+void examineTool (const std::string& line, Findings& found)
+{
+    constexpr double largestInches = 0.999999;
+    const auto diameter = textBehind (line, 'C');
+    if (! found.metric && valueOf (diameter) >= largestInches)
+        found.metric = true;
+    if (const size_t point = diameter.find ('.'); point != std::string::npos)
+        found.toolDecimals = int (diameter.size() - point - 1);
+}
+
+void examineHole (const std::string& line, Findings& found)
+{
+    found.points = found.points || hasPoint (line);
+    for (const char axis : {'X', 'Y'})
     {
-        o.IntegerDigits = suppressed && ! o.TrailingZeroes ? 3 : 4;
-        o.DecimalDigits = suppressed ? 3 : length == 6 ? 2 : length == 7 ? 3 : 4;
+        auto digits = textBehind (line, axis);
+        digits.erase (0, digits.find_first_not_of ("+-"));
+        if (digits.empty())
+            continue;
+        found.longest = std::max (found.longest, int (digits.size()));
+        found.leadingZero = found.leadingZero || digits.front() == '0';
+        found.trailingZero = found.trailingZero || digits.back() == '0';
     }
-    else
+}
+
+Findings examine (const std::vector<std::string>& lines)
+{
+    Findings found;
+    for (const auto& line : lines)
     {
-        o.IntegerDigits = 2;
-        o.DecimalDigits = suppressed ? 4 : length == 5 ? 3 : length == 6 ? 4 : 5;
+        const auto contains = [&] (const char* text) { return line.find (text) != std::string::npos; };
+        if (const size_t format = line.find ("FILE_FORMAT="); format != std::string::npos)
+        {
+            const auto digits = juce::StringArray::fromTokens (juce::String (line.substr (format + 12)), ":", {});
+            const int integers = juce::jlimit (0, 9, digits[0].getIntValue()),
+                      decimals = juce::jlimit (0, 9, digits[1].getIntValue());
+            if (integers > 0 && decimals > 0)
+                found.digits = {integers, decimals};
+        }
+        else if (contains ("INCH") || contains ("METRIC"))
+        {
+            found.metric = ! contains ("INCH");
+            if (contains ("TZ") || contains ("LZ"))
+                found.zeroes = {! contains ("TZ"), ! contains ("LZ")};
+        }
+        else if (line.compare (0, 3, "M71") == 0 || line.compare (0, 3, "M72") == 0)
+        {
+            found.metric = line[2] == '1';
+        }
+        else if (line[0] == 'T')
+        {
+            examineTool (line, found);
+        }
+        else if (isHole (line))
+        {
+            examineHole (line, found);
+        }
     }
+    return found;
+}
+
+// Where zeros are left out the length of a number says nothing, and such files have a usual form.
+std::pair<int, int> guessDigits (const ImportNCDrillData& o, const Findings& found)
+{
+    const int length = found.longest;
+    const bool allZeroes = o.LeadingZeroes && o.TrailingZeroes;
+    if (! o.Metric)
+        return {2, ! allZeroes ? 4 : length == 5 ? 3 : length == 6 ? 4 : 5};
+    if (! allZeroes)
+        return {o.TrailingZeroes ? 4 : 3, 3};
+
+    // A diameter is written as finely as the places.
+    constexpr int mostIntegers = 4;
+    const int integers = length - found.toolDecimals;
+    if (found.metric && found.toolDecimals >= 2 && integers >= 2 && integers <= mostIntegers)
+        return {mostIntegers, found.toolDecimals};
+    return {mostIntegers, length == 6 ? 2 : length == 7 ? 3 : 4};
 }
 }
 
 void NCDrill2GCode::Detect (ImportNCDrillData& o)
 {
-    constexpr double largestInches = 0.999999; // of a drill
-    constexpr size_t longestInches = 7;        // characters of a coordinate
-    bool unitsGiven = false, zerosGiven = false, digitsGiven = false, points = false, leading = false, trailing = false;
-    size_t longest = 0;
     const auto lines = splitLines (o.File.loadFileAsString());
     if (lines.empty())
         return;
-    for (const auto& line : lines)
-    {
-        const auto contains = [&] (const char* text) { return line.find (text) != std::string::npos; };
-        const auto setUnits = [&] (bool metric)
-        {
-            o.Metric = metric;
-            unitsGiven = true;
-        };
-        if (const size_t format = line.find ("FILE_FORMAT="); format != std::string::npos)
-        {
-            const auto digits = juce::StringArray::fromTokens (juce::String (line.substr (format + 12)), ":", {});
-            o.IntegerDigits = juce::jlimit (0, 9, digits[0].getIntValue());
-            o.DecimalDigits = juce::jlimit (0, 9, digits[1].getIntValue());
-            digitsGiven = o.IntegerDigits > 0 && o.DecimalDigits > 0;
-        }
-        else if (contains ("INCH") || contains ("METRIC"))
-        {
-            setUnits (! contains ("INCH"));
-            if (contains ("TZ") || contains ("LZ")) // the zeros that are there
-            {
-                o.LeadingZeroes = ! contains ("TZ");
-                o.TrailingZeroes = ! contains ("LZ");
-                zerosGiven = true;
-            }
-        }
-        else if (line.compare (0, 3, "M71") == 0 || line.compare (0, 3, "M72") == 0)
-        {
-            setUnits (line[2] == '1');
-        }
-        else if (line[0] == 'T' && ! unitsGiven && valueOf (textBehind (line, 'C')) >= largestInches)
-        {
-            setUnits (true);
-        }
-        else if (isHole (line))
-        {
-            points = points || hasPoint (line);
-            for (const auto& text : {textBehind (line, 'X'), textBehind (line, 'Y')})
-            {
-                longest = std::max (longest, text.size());
-                leading = leading || (! text.empty() && text.front() == '0');
-                trailing = trailing || (! text.empty() && text.back() == '0');
-            }
-        }
-    }
+    const Findings found = examine (lines);
 
-    if (! zerosGiven)
-    {
-        o.LeadingZeroes = leading;
-        o.TrailingZeroes = trailing;
-    }
-    if (points)
-    {
-        o.IntegerDigits = o.DecimalDigits = 0;
-        return;
-    }
-    if (digitsGiven)
-        return;
-    if (! unitsGiven && longest > longestInches)
-        o.Metric = true;
-    guessDigits (o, longest);
+    // Without any zero at an end the leading ones were left out: some number would have one.
+    const std::pair seen (found.leadingZero, found.trailingZero || ! found.leadingZero);
+    std::tie (o.LeadingZeroes, o.TrailingZeroes) = found.zeroes.value_or (seen);
+    constexpr int longestInches = 7;
+    o.Metric = found.metric.value_or (o.Metric || (! found.points && ! found.digits && found.longest > longestInches));
+    std::tie (o.IntegerDigits, o.DecimalDigits) = found.points   ? std::pair (0, 0)
+                                                  : found.digits ? *found.digits
+                                                                 : guessDigits (o, found);
 }
 
 bool NCDrill2GCode::Convert()

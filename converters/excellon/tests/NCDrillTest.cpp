@@ -49,6 +49,9 @@ TEST_F (NCDrillTest, FindsTheHolesOfEveryForm)
         {"inches, leading zeros kept", "M48\nINCH,LZ\nT1C0.024\n%\nT1\nX01Y0225\n", 25.4, 57.15},
         {"declared", "METRIC,TZ\n;FILE_FORMAT=3:3\nT1C0.8000\nT1\nX12500Y8000\n", 12.5, 8},
         {"leading zeros kept, mm", "METRIC,LZ\nT1C0.800\nT1\nX0125Y008\n", 12.5, 8},
+        {"as fine as the diameters", "METRIC\nT1C0.800\nT1\nX012500Y008000\n", 12.5, 8},
+        {"inches are finer", "INCH\nT1C0.028\nT1\nX002250Y-010000\n", 5.715, -25.4},
+        {"no zero anywhere", "M72\nT01C0.0236\nT01\nX4921Y3151\n", 12.49934, 8.00354},
         {"a slot begins with a hole", "METRIC\nT1\nX1.0Y2.0G85X3.0Y4.0\n", 1, 2},
     };
     for (const auto& [what, text, x, y] : cases)
