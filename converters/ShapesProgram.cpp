@@ -189,7 +189,7 @@ void Shapes::WriteLayerHeader (const ShapeLayer& layer, int loop)
         EndLine();
     }
     if (layer.GetToolDiameter() > 0)
-        comment ("Tool Diameter", layer.GetToolDiameter());
+        comment ("Tool Diameter", FromMm (layer.GetToolDiameter()));
 }
 
 void Shapes::WriteTool (int tool)

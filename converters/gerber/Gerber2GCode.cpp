@@ -35,6 +35,55 @@ private:
     const ClipperLib::Path path;
 };
 
+// Closed outlines, by the height at which their sides lie
+class Contours
+{
+public:
+    Contours (const Kestrovan::PolyList& outlines, double heightOfBand) : height (heightOfBand)
+    {
+        for (const auto& outline : outlines.polys)
+            for (int i = 1; i < outline->GetCount(); ++i)
+            {
+                const Side side = {PointOf (outline->GetPosition (i - 1)), PointOf (outline->GetPosition (i))};
+                const auto [low, high] = std::minmax ({BandOf (side.a), BandOf (side.b)});
+                for (int band = low; band <= high; ++band)
+                    bands[band].push_back (side);
+            }
+    }
+
+    // Whether a straight way crosses one
+    bool Cross (const POSITION& start, const POSITION& end) const
+    {
+        const Point from = PointOf (start), to = PointOf (end);
+        const auto isLeft = [] (Point a, Point b, Point p) { return (b.x - a.x) * (p.y - a.y) > (b.y - a.y) * (p.x - a.x); };
+        const auto [low, high] = std::minmax ({BandOf (from), BandOf (to)});
+        for (int band = low; band <= high; ++band)
+            if (const auto found = bands.find (band); found != bands.end())
+                for (const auto& [a, b] : found->second)
+                    if (isLeft (from, to, a) != isLeft (from, to, b) && isLeft (a, b, from) != isLeft (a, b, to))
+                        return true;
+        return false;
+    }
+
+private:
+    using Point = Gerber::Point;
+    struct Side
+    {
+        Point a, b;
+    };
+    static Point PointOf (const POSITION& position) { return {position.X, position.Y}; }
+    int BandOf (Point point) const { return int (std::floor (point.y / height)); }
+
+    const double height;
+    std::unordered_map<int, std::vector<Side>> bands;
+};
+
+double rowStep (double toolDiameter)
+{
+    constexpr double rowsPerDiameter = 0.4;
+    return rowsPerDiameter * (toolDiameter > 0 ? toolDiameter : 1);
+}
+
 void addClosed (const ClipperLib::Paths& paths, ShapeLayer& layer)
 {
     for (const auto& path : paths)
@@ -145,19 +194,46 @@ void Gerber2GCode::AddCenterlines()
     }
 }
 
-// The drawn lines are the edge of the board.
+// The drawn lines are the edge of the board. Those that meet end to end and close are one outline.
 void Gerber2GCode::AddOutlines()
 {
+    constexpr double touching = 0.0005;
     auto& layer = GetCutLayer ("Outline");
-    for (const auto& element : board.elements)
+    const auto add = [&] (const ClipperLib::Path& outline)
     {
-        if (element.kind != Element::Track)
-            continue;
         ClipperLib::ClipperOffset offset (10, double (Kestrovan::toClipperInt (0.1 * curveTolerance)));
-        offset.AddPath (Gerber::toPath (element.points), ClipperLib::jtRound, ClipperLib::etClosedPolygon);
+        offset.AddPath (outline, ClipperLib::jtRound, ClipperLib::etClosedPolygon);
         Paths grown;
         offset.Execute (grown, double (Kestrovan::toClipperInt (options.CutModeToolDiameter / 2)));
         addClosed (grown, layer);
+    };
+
+    Kestrovan::PolyList strokes;
+    const auto& elements = board.elements;
+    for (size_t i = 0; i < elements.size(); ++i)
+    {
+        if (elements[i].kind != Element::Track)
+            continue;
+        strokes.Add (new Poly);
+        for (const auto& point : elements[i].points)
+            strokes.PeekLast()->AddVertex (new Vertex ({point.x, point.y, 0}, {}, 0, int (i)));
+    }
+    if (! strokes.Order (true, false, 0, 0, 0, 0, shapes.stop) || ! strokes.Join (touching, shapes.stop))
+        return;
+    for (const auto& line : strokes.polys)
+    {
+        if (line->IsClosed())
+        {
+            ClipperLib::Path outline;
+            line->ToClipperPath (outline);
+            add (outline);
+            continue;
+        }
+        std::set<int> parts;
+        for (int i = 0; i < line->GetCount(); ++i)
+            parts.insert (line->GetVertex (i)->flags);
+        for (const int part : parts)
+            add (Gerber::toPath (elements[size_t (part)].points));
     }
 }
 
@@ -191,12 +267,11 @@ bool Gerber2GCode::ClearCopper()
     return outlines.empty() || Hatch (outlines);
 }
 
-// Rows to and fro over the box of the board, as far as they are free of copper
+// Rows over the box of the board, as far as they are free of copper
 bool Gerber2GCode::Hatch (const Paths& outlines)
 {
-    constexpr double rowsPerDiameter = 0.4, shortest = 0.1, sameX = 1e-5;
-    const double diameter = options.ClearCopperToolDiameter;
-    const double margin = rowsPerDiameter * diameter, step = margin > 0 ? margin : rowsPerDiameter;
+    constexpr double shortest = 0.1;
+    const double diameter = options.ClearCopperToolDiameter, step = rowStep (diameter), margin = diameter > 0 ? step : 0;
     auto& layer = shapes.GetLayer ("ClearCopperClean");
 
     POSITION low, high;
@@ -221,7 +296,6 @@ bool Gerber2GCode::Hatch (const Paths& outlines)
         }
 
     const auto progress = NextPhase();
-    std::unique_ptr<Poly> line;
     for (size_t row = 0; row < crossings.size(); ++row)
     {
         if (! progress (double (row) / double (crossings.size())))
@@ -234,25 +308,15 @@ bool Gerber2GCode::Hatch (const Paths& outlines)
         edges.push_back (right);
         for (size_t i = 0; i < edges.size(); i += 2)
         {
-            const bool back = row % 2 != 0;
-            const size_t at = back ? edges.size() - 2 - i : i;
-            double from = edges[at] + margin, to = edges[at + 1] - margin;
+            const double from = edges[i] + margin, to = edges[i + 1] - margin;
             if (! (from < to) || to - from < shortest * diameter)
                 continue;
-            if (back)
-                std::swap (from, to);
-            if (line == nullptr || std::abs (line->GetLastVertex()->position.X - from) > sameX)
-            {
-                if (line != nullptr)
-                    layer.AddPoly (std::move (line));
-                line = std::make_unique<Poly>();
-            }
+            auto piece = std::make_unique<Poly>();
             for (const double x : {from, to})
-                line->AddVertex (new Vertex (x, bottom + double (row) * step, unset));
+                piece->AddVertex (new Vertex (x, bottom + double (row) * step, unset));
+            layer.AddPoly (std::move (piece));
         }
     }
-    if (line != nullptr)
-        layer.AddPoly (std::move (line));
     return true;
 }
 
@@ -260,15 +324,37 @@ bool Gerber2GCode::Arrange()
 {
     if (options.Mirror)
         shapes.MirrorX (options.PCBSizeX);
-    const double diameter = options.ClearCopperToolDiameter;
     for (auto* layer : shapes.GetLayers())
-    {
-        const bool joins = layer->GetName() == "ClearCopperClean"; // rows that lie beside each other
-        if (! layer->polys.Order (true, joins, 0, joins ? 1.4 * diameter : 0, joins ? 0.4 * diameter : 0,
-                                  joins ? 0.4 * diameter : 0, shapes.stop))
+        if (! layer->polys.Order (true, false, 0, 0, 0, 0, shapes.stop))
             return false;
-    }
+    if (options.ClearCopperEnabled)
+        JoinRows();
     return true;
+}
+
+// The tool goes to and fro: pieces of neighbouring rows are one line where no copper is between them.
+void Gerber2GCode::JoinRows()
+{
+    constexpr double farthest = 1.4, slack = 1e-5; // of the diameter; mm
+    const double diameter = options.ClearCopperToolDiameter, step = rowStep (diameter);
+    const Contours contours (shapes.GetLayer ("ClearCopper").polys, step);
+    Kestrovan::PolyArray joined;
+    for (auto& row : shapes.GetLayer ("ClearCopperClean").polys.polys)
+    {
+        if (! joined.empty())
+        {
+            auto& line = *joined.back();
+            const POSITION end = line.GetLastVertex()->position, start = row->GetFirstVertex()->position;
+            if (std::abs (std::abs (start.Y - end.Y) - step) <= slack &&
+                std::abs (start.X - end.X) <= farthest * diameter + slack && ! contours.Cross (end, start))
+            {
+                row->CopyTo (line);
+                continue;
+            }
+        }
+        joined.push_back (std::move (row));
+    }
+    shapes.GetLayer ("ClearCopperClean").polys.polys = std::move (joined);
 }
 
 void Gerber2GCode::WriteHeader()

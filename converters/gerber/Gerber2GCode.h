@@ -22,6 +22,7 @@ private:
     bool ClearCopper();
     bool Hatch (const Paths& outlines);
     bool Arrange();
+    void JoinRows();
     void WriteHeader();
     bool WriteLayers();
 

@@ -347,6 +347,12 @@ private:
 };
 }
 
+static bool isComment (const std::string& command)
+{
+    const size_t at = command.find_first_not_of (" \t");
+    return at != std::string::npos && command[at] == 'G' && juce::String (command.substr (at + 1, 2)).getIntValue() == 4;
+}
+
 bool readBoard (const std::string& text, double tolerance, Board& board, const std::function<bool (double)>& progress)
 {
     Reader reader (board, tolerance);
@@ -358,7 +364,7 @@ bool readBoard (const std::string& text, double tolerance, Board& board, const s
         const char c = text[i];
         if (c == '\n' && ++line % 256 == 0 && ! progress (double (i) / double (text.size())))
             return false;
-        const bool ends = c == '%' || (c == '*' && ! inBlock);
+        const bool ends = (c == '%' && (inBlock || ! isComment (command))) || (c == '*' && ! inBlock);
         if (! ends && c != '\n' && c != '\r')
             command += c;
         if (! ends)

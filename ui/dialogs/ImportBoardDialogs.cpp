@@ -24,14 +24,14 @@ Comp_DlgImportGerber::Comp_DlgImportGerber (const ImportGerberData& remembered)
 
     AddHeading (at (265, 12), "Mark Pads:");
     AddPadKinds (328, 36, {&o.MarkPadsCircle, &o.MarkPadsRectangle, &o.MarkPadsOval, &o.MarkPadsPolygon, &o.MarkPadsOther});
-    AddOperation (338, 110, o.MarkPadsCutHeight, -0.15, -0.006, o.MarkPadsPause, o.MarkPadsToolNumber);
+    AddOperation (338, 110, o.MarkPadsCutHeight, -0.15, -0.006, o.MarkPadsPause, o.MarkPadsToolNumber, 1);
     AddRule ({265, 188, 220, 6});
     AddCutting();
     AddRule ({500, 8, 8, 440});
 
     AddHeading (at (515, 12), "Drill Pads:");
     AddPadKinds (578, 36, {&o.DrillPadsCircle, &o.DrillPadsRectangle, &o.DrillPadsOval, &o.DrillPadsPolygon, &o.DrillPadsOther});
-    AddOperation (588, 110, o.DrillPadsCutHeight, -3, -0.12, o.DrillPadsPause, o.DrillPadsToolNumber);
+    AddOperation (588, 110, o.DrillPadsCutHeight, -3, -0.12, o.DrillPadsPause, o.DrillPadsToolNumber, 2);
     AddRule ({515, 188, 220, 6});
     AddClearing();
     Update();
@@ -86,12 +86,12 @@ void Comp_DlgImportGerber::AddCount (Place place, const juce::String& caption, i
 }
 
 void Comp_DlgImportGerber::AddOperation (int x, int y, double& cutHeight, double preset, double presetInches, bool& pause,
-                                         int& tool)
+                                         int& tool, int presetTool)
 {
     AddLength (at (x, y), "Cut Height:", cutHeight, {-1e6, 1e6, 0.001, 1, 100, preset},
                {-5e4, 5e4, 0.0001, 0.1, 10, presetInches});
     AddBox (at (x, y + 26, 25), "Pause:", "", pause);
-    AddCount (at (x, y + 50), "Tool:", tool, {0, 10000, 1, 1, 100, 1});
+    AddCount (at (x, y + 50), "Tool:", tool, {0, 10000, 1, 1, 100, double (presetTool)});
 }
 
 void Comp_DlgImportGerber::AddDiameter (Place place, double& diameter)
@@ -114,7 +114,7 @@ void Comp_DlgImportGerber::AddCutting()
                 *mode = true;
             });
     AddCount (at (338, 246), "Passes:", o.CutModePasses, {1, 100, 1, 0, 0, none});
-    AddOperation (338, 272, o.CutModeCutHeight, -0.15, -0.006, o.CutModePause, o.CutModeToolNumber);
+    AddOperation (338, 272, o.CutModeCutHeight, -0.15, -0.006, o.CutModePause, o.CutModeToolNumber, 3);
     AddDiameter (at (338, 348), o.CutModeToolDiameter);
 }
 
@@ -126,7 +126,7 @@ void Comp_DlgImportGerber::AddClearing()
     AddBox (at (x, 220, 25), "Enable:", "", o.ClearCopperEnabled);
     AddBox (at (x, 244, 25), "Outline:", "", o.ClearCopperOutline);
     AddLength (at (x, 270), "Border:", o.ClearCopperBorder, {0, 100, 0.01, 1, 50, 0}, {0, 5, 0.001, 0.1, 5, 0});
-    AddOperation (x, 296, o.ClearCopperCutHeight, -0.15, -0.006, o.ClearCopperPause, o.ClearCopperToolNumber);
+    AddOperation (x, 296, o.ClearCopperCutHeight, -0.15, -0.006, o.ClearCopperPause, o.ClearCopperToolNumber, 4);
     AddDiameter (at (x, 372), o.ClearCopperToolDiameter);
 }
 

@@ -14,7 +14,8 @@ public:
 private:
     void AddCommon();
     void AddPadKinds (int x, int y, std::array<bool*, 5> kinds);
-    void AddOperation (int x, int y, double& cutHeight, double preset, double presetInches, bool& pause, int& tool);
+    void AddOperation (int x, int y, double& cutHeight, double preset, double presetInches, bool& pause, int& tool,
+                       int presetTool);
     void AddCount (Place place, const juce::String& caption, int& value, const Range& range);
     void AddDiameter (Place place, double& diameter);
     void AddCutting();

@@ -51,6 +51,7 @@ TEST (GerberFile, ReadsCoordinatesInEveryForm)
         {"incremental", "%FSLIX24Y24*MOMM*%X10000D02*X10000D03*", {2, 0}},
         {"over several lines", "%FSLAX24Y24*\r\nMOMM*\r\n%\r\nG01*\r\nX10000\r\nD03*\r\n", {1, 0}},
         {"several codes in a command", mm + "G75G01X10000D03*", {1, 0}},
+        {"a percent sign in a comment", mm + "G04 fill 50%*X10000D03*", {1, 0}},
         {"modal", mm + "X10000Y20000D02*Y30000D03*", {1, 3}},
     };
     for (const auto& [what, text, expected] : cases)
@@ -272,6 +273,66 @@ TEST_F (GerberImportTest, WritesAnOperationForEachTool)
     runner.Preview (program);
     EXPECT_EQ (runner.Error(), "");
     EXPECT_GT (runner.path.points.size(), 50u);
+}
+
+TEST_F (GerberImportTest, NamesToolsInTheUnitsOfTheProgram)
+{
+    application.services.settings.units = 1;
+    EXPECT_THAT (Import (board), HasSubstr (";  Tool Diameter: 0.0079 in\n"));
+}
+
+TEST_F (GerberImportTest, ClearingKeepsOffTheCopper)
+{
+    options.CutModeIsolation = false;
+    options.ClearCopperEnabled = options.ClearCopperOutline = true;
+    options.ClearCopperToolDiameter = 1;
+    options.ClearCopperCutHeight = -0.1;
+    options.ClearCopperBorder = 0;
+    // Copper from edge to edge, between two pads
+    const juce::Rectangle<double> copper[] = {{0, 8, 20, 4}, {0, 0, 4, 2}, {0, 18, 4, 2}};
+    for (const bool mirrored : {false, true})
+    {
+        options.Mirror = mirrored;
+        options.PCBSizeX = 20;
+        ProgramRunner runner;
+        runner.Preview (Import (mm + "%ADD10R,4X2*%D10*X20000Y10000D03*Y190000D03*"
+                                     "G36*X0Y80000D02*X200000D01*Y120000D01*X0D01*Y80000D01*G37*"));
+        ASSERT_GT (runner.path.points.size(), 100u);
+        POSITION from;
+        for (const auto& point : runner.path.points)
+        {
+            const POSITION start = std::exchange (from, point.end);
+            if (start.Z >= 0 || from.Z >= 0)
+                continue;
+            for (int i = 0; i <= 200; ++i)
+            {
+                const POSITION tool = start + (from - start) * (i / 200.0);
+                for (const auto& piece : copper)
+                {
+                    const Point place (mirrored ? 20 - tool.X : tool.X, tool.Y);
+                    ASSERT_GT (piece.getConstrainedPoint (place).getDistanceFrom (place), 0.49) << tool.X << " " << tool.Y;
+                }
+            }
+        }
+    }
+}
+
+// Lines as CAD programs write them, in any order and direction
+TEST_F (GerberImportTest, AnOutlineOfSingleLinesIsCutAsOne)
+{
+    options.CutModeIsolation = false;
+    options.CutModeOutline = true;
+    ProgramRunner runner;
+    runner.Preview (Import (mm + "%ADD10C,0.1*%D10*X0Y0D02*X200000D01*Y100000D02*X0D01*X200000D02*Y0D01*X0Y100000D02*Y0D01*"));
+    double length = 0;
+    POSITION from;
+    for (const auto& point : runner.path.points)
+    {
+        const POSITION start = std::exchange (from, point.end);
+        if (start.Z < 0 && from.Z < 0)
+            length += std::hypot (from.X - start.X, from.Y - start.Y);
+    }
+    EXPECT_NEAR (length, 60 + 0.2 * juce::MathConstants<double>::pi, 0.05);
 }
 
 TEST_F (GerberImportTest, MirrorsAtTheSizeGivenOrFound)

@@ -33,6 +33,19 @@ TEST_F (ImportBoardDialogsTest, OneWayOfCutting)
     EXPECT_FALSE (dialog.options.UsePadsWithHoles);
 }
 
+TEST_F (ImportBoardDialogsTest, EachOperationHasAToolOfItsOwn)
+{
+    Comp_DlgImportGerber dialog ({});
+    std::map<std::pair<int, int>, double> tools; // by their place
+    for (auto* child : dialog.getChildren())
+        if (auto* field = dynamic_cast<MySlider*> (child); field != nullptr && field->GetCaptionText() == "Tool:")
+            tools[{field->getX(), field->getY()}] = field->GetDefaultValue();
+    std::vector<double> presets;
+    for (const auto& [place, preset] : tools)
+        presets.push_back (preset);
+    EXPECT_EQ (presets, (std::vector<double>{1, 3, 2, 4}));
+}
+
 TEST_F (ImportBoardDialogsTest, ShowsHowADrillFileWritesItsNumbers)
 {
     ImportNCDrillData options;
