@@ -144,6 +144,20 @@ namespace
 using File = std::unique_ptr<FILE, int (*) (FILE*)>;
 }
 
+bool isRegularFile (const juce::File& file)
+{
+    struct stat info;
+    return stat (file.getFullPathName().toRawUTF8(), &info) == 0 && S_ISREG (info.st_mode);
+}
+
+juce::File fileInside (const juce::File& folder, const juce::String& name)
+{
+    if (name.isEmpty() || name.startsWithChar ('~')) // the toolkit takes that for somebody's home, and looks for it for ever
+        return {};
+    const auto file = folder.getChildFile (name);
+    return file.isAChildOf (folder) ? file : juce::File();
+}
+
 bool countFileBytes (const char* path, uint64_t& size, bool binaryMode)
 {
     size = 0;

@@ -32,6 +32,11 @@ void listFilesRecursive (Kestrovan::StringList& list, const std::string& dir, co
 void listFilesRecursiveW (Kestrovan::WStringList& list, const std::wstring& dir, const std::wstring& ending,
                           const std::wstring& beginning);
 
+// Whether it is a file of its own, not a device or a pipe, whose reading may never end.
+bool isRegularFile (const juce::File& file);
+// The file of a name that came from somebody else; none when it lies outside the folder.
+juce::File fileInside (const juce::File& folder, const juce::String& name);
+
 bool countFileBytes (const char* path, uint64_t& size, bool binaryMode);
 // 0: equal, -1: a file can't be opened, else the number of the first line that differs.
 int compareTextFiles (const char* pathA, const char* pathB);

@@ -1,5 +1,7 @@
 #include "geometry/ObjModel.h"
 
+#include "core/Files.h"
+
 namespace
 {
 // A line as its first word, the rest, and the words of the rest.
@@ -140,8 +142,8 @@ juce::Result ObjModelCls::ParseMaterials (const juce::String& name, std::vector<
                                                                           {"map_Ks", &Material::specularMap},
                                                                           {"map_Ns", &Material::shininessMap}};
 
-    const auto folder = file.getParentDirectory(), materialFile = folder.getChildFile (name);
-    if (file == juce::File() || ! materialFile.isAChildOf (folder) || ! materialFile.existsAsFile())
+    const auto materialFile = fileInside (file.getParentDirectory(), name);
+    if (file == juce::File() || ! isRegularFile (materialFile))
         return juce::Result::fail ("Cannot open file: " + name);
 
     materials.clear();

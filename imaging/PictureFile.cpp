@@ -1,5 +1,6 @@
 #include "imaging/PictureFile.h"
 
+#include "core/Files.h"
 #include "imaging/GifFile.h"
 
 #include <csetjmp>
@@ -13,7 +14,8 @@ using juce::Image;
 // The toolkit's own readers go on after an error that the system's libraries can't go on from, and trust the codes of a GIF file.
 Image makePicture (Image::PixelFormat format, int width, int height)
 {
-    if (width <= 0 || height <= 0)
+    constexpr double mostPixels = 300e6; // a small file can claim far more
+    if (width <= 0 || height <= 0 || double (width) * height > mostPixels)
         return {};
     const Image image (format, width, height, true);
     // It takes the memory for granted, too.
@@ -22,23 +24,71 @@ Image makePicture (Image::PixelFormat format, int width, int height)
 
 namespace
 {
+// The libraries leave their calls by a jump, so no object with a destructor may live where one can begin.
+struct Png
+{
+    explicit Png (const juce::MemoryBlock& file)
+        : next (static_cast<const uint8_t*> (file.getData())), left (file.getSize()),
+          png (png_create_read_struct (PNG_LIBPNG_VER_STRING, nullptr, nullptr, [] (png_structp, png_const_charp) {})),
+          info (png != nullptr ? png_create_info_struct (png) : nullptr)
+    {
+    }
+    ~Png() { png_destroy_read_struct (&png, &info, nullptr); }
+
+    // Values are taken as they stand in the file, the upper byte of 16 bits, whatever the file says of their brightness.
+    bool Start()
+    {
+        if (info == nullptr || setjmp (png_jmpbuf (png)) != 0)
+            return false;
+        png_set_read_fn (png, this,
+                         [] (png_structp reader, png_bytep data, size_t bytes)
+                         {
+                             auto& self = *static_cast<Png*> (png_get_io_ptr (reader));
+                             if (bytes > self.left)
+                                 png_error (reader, "cut off");
+                             memcpy (data, self.next, bytes);
+                             self.next += bytes;
+                             self.left -= bytes;
+                         });
+        png_read_info (png, info);
+        png_set_expand (png);
+        png_set_strip_16 (png);
+        png_set_gray_to_rgb (png);
+        png_set_bgr (png);
+        png_set_interlace_handling (png);
+        png_read_update_info (png, info);
+        return true;
+    }
+
+    bool ReadRows (png_bytepp rows)
+    {
+        if (setjmp (png_jmpbuf (png)) != 0)
+            return false;
+        png_read_image (png, rows);
+        return true;
+    }
+
+    const uint8_t* next;
+    size_t left;
+    png_structp png;
+    png_infop info;
+};
+
 Image readPng (const juce::MemoryBlock& file)
 {
-    png_image png{};
-    png.version = PNG_IMAGE_VERSION;
-    if (png_image_begin_read_from_memory (&png, file.getData(), file.getSize()) == 0)
+    Png png (file);
+    if (! png.Start())
         return {};
-
-    const bool alpha = (png.format & PNG_FORMAT_FLAG_ALPHA) != 0;
-    const auto image = makePicture (alpha ? Image::ARGB : Image::RGB, int (png.width), int (png.height));
+    const bool alpha = png_get_channels (png.png, png.info) == 4;
+    const auto image = makePicture (alpha ? Image::ARGB : Image::RGB, int (png_get_image_width (png.png, png.info)),
+                                    int (png_get_image_height (png.png, png.info)));
     if (! image.isValid())
-    {
-        png_image_free (&png);
         return {};
-    }
-    png.format = alpha ? PNG_FORMAT_BGRA : PNG_FORMAT_BGR;
     Image::BitmapData bitmap (image, Image::BitmapData::readWrite);
-    if (png_image_finish_read (&png, nullptr, bitmap.data, bitmap.lineStride, nullptr) == 0)
+    std::vector<png_bytep> rows;
+    for (int y = 0; y < bitmap.height; ++y)
+        rows.push_back (bitmap.getLinePointer (y));
+    if (! png.ReadRows (rows.data()))
         return {};
     if (alpha)
         for (int y = 0; y < bitmap.height; ++y)
@@ -47,7 +97,6 @@ Image readPng (const juce::MemoryBlock& file)
     return image;
 }
 
-// The library leaves its calls by a jump, so no object with a destructor may live where one can begin.
 struct Jpeg
 {
     Jpeg()
@@ -109,7 +158,7 @@ Image readJpeg (const juce::MemoryBlock& file)
 Image readPicture (const juce::File& file)
 {
     juce::MemoryBlock bytes;
-    if (! file.existsAsFile() || ! file.loadFileAsData (bytes))
+    if (! isRegularFile (file) || ! file.loadFileAsData (bytes))
         return {};
     const std::string_view start (static_cast<const char*> (bytes.getData()), std::min<size_t> (bytes.getSize(), 4));
     return start == "\x89PNG" ? readPng (bytes) : start.substr (0, 2) == "\xff\xd8" ? readJpeg (bytes) : readGif (bytes);

@@ -1,6 +1,8 @@
 #include "settings/SettingsUtils.h"
 
+#include "core/Files.h"
 #include "core/ReplaceFile.h"
+#include "core/Xml.h"
 
 namespace
 {
@@ -56,6 +58,23 @@ bool isWhole (const std::string& text)
     }
     return ended;
 }
+
+// The toolkit writes each letter outside ASCII as a number.
+std::string withPlainLetters (const std::string& xml)
+{
+    std::string result;
+    size_t done = 0;
+    for (size_t at; (at = xml.find ("&#", done)) != std::string::npos;)
+    {
+        const size_t end = xml.find (';', at);
+        const auto letter = juce::juce_wchar (std::stoul (xml.substr (at + 2, end - at - 2)));
+        constexpr juce::juce_wchar firstLetter = 160; // below stand signs that no editor shows
+        result.append (xml, done, at - done);
+        result += letter >= firstLetter ? juce::String::charToString (letter).toStdString() : xml.substr (at, end + 1 - at);
+        done = end + 1;
+    }
+    return result.append (xml, done);
+}
 }
 
 SettingsUtilsCls::SettingsUtilsCls() : SettingsUtilsCls ("Settings") {}
@@ -71,12 +90,12 @@ void SettingsUtilsCls::propertyChanged()
 bool SettingsUtilsCls::Load (const juce::File& file)
 {
     const ProcessLockScope processScope (processLock);
-    return processScope.entered && file.existsAsFile() && LoadText (file.loadFileAsString());
+    return processScope.entered && isRegularFile (file) && LoadText (file.loadFileAsString());
 }
 
 bool SettingsUtilsCls::LoadText (const juce::String& text)
 {
-    const auto root = juce::parseXML (text);
+    const auto root = readXml (text.toStdString());
     if (root == nullptr || ! root->getTagName().equalsIgnoreCase (name) || ! isWhole (text.toStdString()))
         return false;
 
@@ -98,7 +117,8 @@ bool SettingsUtilsCls::Save (const juce::File& file)
     }
 
     const ProcessLockScope processScope (processLock);
-    return processScope.entered && replaceFile (file.getFullPathName().toStdString(), root.toString().toStdString());
+    return processScope.entered &&
+           replaceFile (file.getFullPathName().toStdString(), withPlainLetters (root.toString().toStdString()));
 }
 
 bool SettingsUtilsCls::SaveFile (const juce::File& file)

@@ -2,6 +2,7 @@
 #include "app/commands/ProfileArchive.h"
 #include "app/core/Globals.h"
 #include "core/Checksum.h"
+#include "core/Files.h"
 #include "core/ReplaceFile.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
@@ -123,7 +124,7 @@ private:
     bool IsWanted (const juce::ZipFile::ZipEntry& entry, const juce::String& name) const
     {
         return ! entry.isSymbolicLink && ! name.endsWithChar ('/') && ! name.startsWith ("Data/") &&
-               ! juce::StringArray::fromTokens (name, "/", "").contains ("..") && folder.getChildFile (name).isAChildOf (folder);
+               ! juce::StringArray::fromTokens (name, "/", "").contains ("..") && fileInside (folder, name) != juce::File();
     }
 
     const juce::File folder;

@@ -2,15 +2,15 @@
 
 #include "converters/svg/SvgElement.h"
 #include "converters/svg/SvgValues.h"
-#include "converters/svg/SvgXml.h"
+#include "core/Xml.h"
 
 bool SVG2GCode::Read()
 {
     std::string text;
     if (! ReadSource (text))
         return false;
-    const auto root = readSvg (text);
-    return root != nullptr && DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
+    const auto root = readXml (text);
+    return root != nullptr && root->hasTagName ("svg") && DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
 }
 
 // The view box into the page, as preserveAspectRatio says.

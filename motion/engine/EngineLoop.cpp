@@ -1,4 +1,5 @@
 #include "core/Clock.h"
+#include "core/Files.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
@@ -407,10 +408,9 @@ void MotionEngineCls::ReportRunEnd()
 /** Told where the program was stopped, it can lift the tool or close a clamp. */
 void MotionEngineCls::StartStopScript()
 {
-    const juce::String name (services.GetSettings().eventOnStop);
     const auto folder = services.GetProfileFolder().getChildFile ("Scripts");
-    const auto file = folder.getChildFile (name);
-    if (name.isEmpty() || ! file.isAChildOf (folder) || ! file.existsAsFile() || ! IsReady())
+    const auto file = fileInside (folder, juce::String (services.GetSettings().eventOnStop));
+    if (! isRegularFile (file) || ! IsReady())
         return;
 
     auto* interp = BeginCommand ([this] { services.RequestRefresh(); });

@@ -1,6 +1,7 @@
 #include "ui/dialogs/EngineWindows.h"
 
 #include "app/core/Language.h"
+#include "imaging/PictureFile.h"
 #include "ui/dialogs/MeasurePictures.h"
 #include "ui/dialogs/ScriptDialog.h"
 #include "ui/widgets/DialogHost.h"
@@ -23,7 +24,7 @@ bool onMessageThread (std::function<void()> call)
 juce::Image loadPicture (const ScriptDialog::Item& item)
 {
     const auto builtIn = getMeasurePicture (item.caption);
-    return builtIn.isValid() ? builtIn : juce::ImageFileFormat::loadFrom (item.imageFile);
+    return builtIn.isValid() ? builtIn : readPicture (item.imageFile);
 }
 
 void addItem (Comp_DlgCustom& dialog, const ScriptDialog::Item& item)

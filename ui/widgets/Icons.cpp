@@ -1,5 +1,7 @@
 #include "ui/widgets/Icons.h"
 
+#include "core/Xml.h"
+#include "imaging/PictureFile.h"
 #include "ui/widgets/LookAndFeel.h"
 
 namespace
@@ -51,6 +53,38 @@ juce::Font toolbarFont (const juce::String& text, bool wide, float room)
     const float fitting = 0.95f * room / juce::Font::getDefaultMinimumHorizontalScaleFactor();
     return longest > fitting ? font.withHeight (font.getHeight() * fitting / longest) : font;
 }
+
+// Takes out what the toolkit's reader of drawings would follow without end, and pictures, which it reads by means of its own.
+void removeTraps (juce::XmlElement& element)
+{
+    const bool clips = element.hasTagNameIgnoringNamespace ("clipPath");
+    for (auto* child = element.getFirstChildElement(); child != nullptr;)
+    {
+        auto* next = child->getNextElement();
+        const auto tag = child->getTagNameWithoutNamespace();
+        if (tag == "image" ||
+            (clips && juce::StringArray{"g", "svg", "switch", "a"}.contains (tag))) // their shapes may be clipped, too
+            element.removeChildElement (child, true);
+        else
+        {
+            if (tag == "use")
+                child->removeAttribute ("id"); // so that none names another one
+            removeTraps (*child);
+        }
+        child = next;
+    }
+}
+
+std::unique_ptr<juce::Drawable> readDrawable (const juce::File& file)
+{
+    if (const auto picture = readPicture (file); picture.isValid())
+        return std::make_unique<juce::DrawableImage> (picture);
+    const auto drawing = readXml (file);
+    if (drawing == nullptr)
+        return nullptr;
+    removeTraps (*drawing);
+    return juce::Drawable::createFromSVG (*drawing);
+}
 }
 
 juce::Image createImageFromPathData (int size, const void* data, size_t bytes, juce::Colour colour)
@@ -70,7 +104,7 @@ juce::Image createImageFromPathData (int size, const void* data, size_t bytes, j
 juce::Image createImageFromSvgFile (int size, int margin, const juce::File& file, juce::Colour fill, juce::Colour stroke)
 {
     juce::Image image (juce::Image::ARGB, size, size, true);
-    const auto drawable = juce::Drawable::createFromSVGFile (file);
+    const auto drawable = readDrawable (file);
     if (drawable == nullptr)
         return image;
     for (auto* child : drawable->getChildren())
@@ -129,8 +163,8 @@ std::unique_ptr<juce::Drawable> createToolbarButtonImage (const juce::File& file
     std::unique_ptr<juce::Drawable> image;
     if (data != nullptr && bytes != 0)
         image = juce::Drawable::createFromImageData (data, bytes);
-    if (image == nullptr && file.existsAsFile())
-        image = juce::Drawable::createFromImageFile (file);
+    if (image == nullptr)
+        image = readDrawable (file);
 
     addFrame (*drawable, margin, size, size);
     if (image != nullptr)

@@ -1,5 +1,6 @@
 #include "view3d/model/MeshList.h"
 
+#include "core/Files.h"
 #include "settings/SettingsUtils.h"
 
 namespace
@@ -51,11 +52,10 @@ void ShapeMeshListCls::Load (const juce::File& file, const StopCheck& stop)
     for (const int i : listedNumbers (values))
     {
         const juce::String number (i);
-        const auto meshFile = folder.getChildFile (values.getValue ("file" + number));
+        const auto meshFile = fileInside (folder, values.getValue ("file" + number));
         const auto read = meshFile.getFileExtension() == ".off" ? ReadOffFile : ReadStlFile;
         MeshTriangles triangles;
-        if (! meshFile.isAChildOf (folder) || ! meshFile.existsAsFile() ||
-            read (meshFile.getFullPathName(), triangles, stop).failed())
+        if (! isRegularFile (meshFile) || read (meshFile.getFullPathName(), triangles, stop).failed())
             continue;
 
         auto place = readPlacement (values, number);

@@ -1,5 +1,8 @@
 #include "view3d/model/Model.h"
 
+#include "core/Files.h"
+#include "core/Xml.h"
+
 using namespace juce::gl;
 
 namespace Obj3d
@@ -151,10 +154,9 @@ void PartCls::MakeSolids (const MeshSource& source)
 // Profiles come from other people: only what lies in the folder of the meshes is read.
 void PartCls::AddMeshFile (const MeshSource& source)
 {
-    const auto file = source.folder.getChildFile (shape->getStringAttribute ("Value"));
+    const auto file = fileInside (source.folder, shape->getStringAttribute ("Value"));
     MeshTriangles triangles;
-    if (file.isAChildOf (source.folder) && file.existsAsFile() &&
-        ReadStlFile (file.getFullPathName(), triangles, source.stop).wasOk())
+    if (isRegularFile (file) && ReadStlFile (file.getFullPathName(), triangles, source.stop).wasOk())
         solids.push_back (BuildMeshFromTriangles (triangles));
 }
 
@@ -272,7 +274,7 @@ void AssemblyCls::Draw (const POSITION& machine) const
 bool RootCls::LoadFromFile (const juce::File& file, const StopCheck& stop)
 {
     *this = {};
-    const auto document = juce::XmlDocument::parse (file);
+    const auto document = readXml (file);
     if (document == nullptr || ! document->hasTagName ("Object"))
         return false;
     if (const auto* axes = document->getChildByName ("World"))

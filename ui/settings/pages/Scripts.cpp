@@ -5,6 +5,7 @@
 #include "app/macros/DefaultScripts.h"
 #include "app/macros/MCodeScripts.h"
 #include "app/macros/ProbeLibrary.h"
+#include "core/Files.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/settings/pages/ProgramPages.h"
 #include "ui/settings/pages/SettingsRows.h"
@@ -68,9 +69,8 @@ static void editEventScript (const juce::String& name)
 {
     if (name.isEmpty())
         return;
-    const auto folder = Globals().GetProfileFolder().getChildFile ("Scripts");
-    const auto file = folder.getChildFile (name);
-    if (! file.isAChildOf (folder))
+    const auto file = fileInside (Globals().GetProfileFolder().getChildFile ("Scripts"), name);
+    if (file == juce::File())
         return Globals().PostWarning (Translate ("Scripts of events lie in the folder Scripts of the profile."));
     if (! file.existsAsFile() &&
         ! makeScript (file, "(print," + file.getFileNameWithoutExtension() + " script @ Line: #<line,0>)"))

@@ -1,5 +1,6 @@
 #include "ui/widgets/lookandfeel/Skin.h"
 
+#include "imaging/PictureFile.h"
 #include "settings/Settings.h"
 #include "ui/widgets/LookAndFeel.h"
 
@@ -104,9 +105,7 @@ void applyColourScheme()
     setColours (juce::LookAndFeel::getDefaultLookAndFeel(), settings);
 
     const juce::String skin (settings.uiColorSkin);
-    skinImage() = {};
-    if (juce::File::isAbsolutePath (skin) && juce::File (skin).existsAsFile())
-        skinImage() = juce::ImageFileFormat::loadFrom (juce::File (skin));
+    skinImage() = juce::File::isAbsolutePath (skin) ? readPicture (juce::File (skin)) : juce::Image();
 
     // Controls copy colours when they are made; this is what makes them look again.
     for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)

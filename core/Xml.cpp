@@ -1,16 +1,18 @@
-#include "converters/svg/SvgXml.h"
+#include "core/Xml.h"
+
+#include "core/Files.h"
 
 #include <map>
 
 namespace
 {
+constexpr const char* documentType = "<!DOCTYPE";
+
 // Takes the document type out, and writes the texts that it defines to where they are used. What it defines by other
 // definitions or as elements is dropped: it could name itself, or grow without end.
 std::string withoutDocumentType (std::string text)
 {
-    const size_t begin = text.find ("<!DOCTYPE");
-    if (begin == std::string::npos)
-        return text;
+    const size_t begin = text.find (documentType);
     const size_t subset = text.find ('[', begin);
     size_t end = text.find ('>', begin);
     if (subset < end)
@@ -85,11 +87,20 @@ bool isNestedTooDeeply (const std::string& text)
 }
 }
 
-std::unique_ptr<juce::XmlElement> readSvg (const std::string& file)
+std::unique_ptr<juce::XmlElement> readXml (const std::string& file)
 {
-    const auto text = withoutDocumentType (juce::String::createStringFromData (file.data(), int (file.size())).toStdString());
-    if (isNestedTooDeeply (text))
+    auto text = juce::String::createStringFromData (file.data(), int (file.size())).toStdString();
+    constexpr int most = 8; // a comment may hold one, too
+    for (int i = 0; i < most && text.find (documentType) != std::string::npos; ++i)
+        text = withoutDocumentType (std::move (text));
+    if (text.find (documentType) != std::string::npos || isNestedTooDeeply (text))
         return nullptr;
-    auto root = juce::XmlDocument (juce::String::fromUTF8 (text.data(), int (text.size()))).getDocumentElement();
-    return root != nullptr && root->hasTagName ("svg") ? std::move (root) : nullptr;
+    return juce::XmlDocument (juce::String::fromUTF8 (text.data(), int (text.size()))).getDocumentElement();
+}
+
+std::unique_ptr<juce::XmlElement> readXml (const juce::File& file)
+{
+    juce::MemoryBlock content;
+    return isRegularFile (file) && file.loadFileAsData (content) ? readXml (std::string (content.begin(), content.end()))
+                                                                 : nullptr;
 }
