@@ -55,7 +55,7 @@ function(xelto_tests name)
     set(libs testsupport ${folders} toolkit)
   endif()
   if(tests)
-    add_executable(${name} ${tests})
+    add_executable(${name} ${tests} ${CMAKE_SOURCE_DIR}/testsupport/Watchdog.cpp)
     target_compile_options(${name} PRIVATE ${XELTO_WARNINGS} -Wno-dangling-else) # an assertion below a bare if
     target_precompile_headers(${name} REUSE_FROM pch)
     target_link_libraries(${name} PRIVATE ${libs} GTest::gmock GTest::gtest GTest::gtest_main)
@@ -77,6 +77,7 @@ endfunction()
 
 # What tests share: a display of their own, temporary folders.
 file(GLOB support CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/testsupport/*.cpp)
+list(FILTER support EXCLUDE REGEX "Watchdog") # part of each test program
 add_library(testsupport STATIC ${support})
 target_link_libraries(testsupport PUBLIC toolkit_headers)
 target_compile_options(testsupport PRIVATE ${XELTO_WARNINGS})

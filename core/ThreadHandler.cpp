@@ -2,9 +2,11 @@
 
 #include "core/Clock.h"
 
+#include <csignal>
 #include <future>
 #include <sched.h>
 #include <system_error>
+#include <vector>
 
 namespace Kestrovan
 {
@@ -45,6 +47,7 @@ namespace
 void work (ThreadHandler* handler, SignalCallback* callback, const std::function<int()>& function, int failure,
            const std::function<void()>& registered)
 {
+    useCrashStack();
     const auto id = std::this_thread::get_id();
     if (handler != nullptr)
         handler->RegisterThread (id);
@@ -124,6 +127,25 @@ bool setThreadPriority (pthread_t thread, int level)
     const int lowest = sched_get_priority_min (policy), highest = sched_get_priority_max (policy);
     parameters.sched_priority = lowest + level * (highest - lowest) / 10;
     return pthread_setschedparam (thread, policy, &parameters) == 0;
+}
+
+void useCrashStack()
+{
+    struct Stack
+    {
+        Stack()
+        {
+            const stack_t stack{memory.data(), 0, memory.size()};
+            sigaltstack (&stack, nullptr);
+        }
+        ~Stack()
+        {
+            const stack_t none{nullptr, SS_DISABLE, 0};
+            sigaltstack (&none, nullptr);
+        }
+        std::vector<char> memory = std::vector<char> (1 << 18);
+    };
+    thread_local const Stack stack;
 }
 
 void sleepMs (int milliseconds)

@@ -71,3 +71,5 @@ void setThreadName (pthread_t thread, const char* name);
 // Levels 0 (normal) to 10; thread 0 is the calling one.
 bool setThreadPriority (pthread_t thread, int level);
 void sleepMs (int milliseconds);
+// From now on the handler of a crash runs on a stack of its own, so that it stops the machine also when this thread's is full.
+void useCrashStack();

@@ -7,7 +7,7 @@ namespace ExpressionUtils
 
 Scope::Scope (Scope& variablesOf, const DryRun& run)
     : providers (variablesOf.providers), services (run.services != nullptr ? run.services : variablesOf.services),
-      base (&variablesOf), state (run.state), dry (true)
+      base (&variablesOf), own (run.variables != nullptr ? run.variables : &variables), state (run.state), dry (true)
 {
     if (state != nullptr)
         providers = {state};
@@ -40,8 +40,10 @@ double Scope::GetValue (const std::string& name)
         }
     }
 
-    const auto found = store.variables.find (name);
-    return found != store.variables.end() ? found->second : std::numeric_limits<double>::quiet_NaN();
+    for (const auto* names : {own, &store.variables})
+        if (const auto found = names->find (name); found != names->end())
+            return found->second;
+    return std::numeric_limits<double>::quiet_NaN();
 }
 
 void Scope::SetValue (const std::string& name, bool useProviders, double value)
@@ -63,7 +65,7 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value)
             return;
         }
     }
-    store.variables[name] = value;
+    (*own)[name] = value;
 }
 
 void Scope::Clear()

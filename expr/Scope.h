@@ -28,6 +28,8 @@ protected:
     ~SymbolProvider() = default;
 };
 
+using Variables = std::unordered_map<std::string, double>;
+
 /** A run that only reads a program (preview, verification, conversion): built-in functions change nothing outside. */
 struct DryRun
 {
@@ -35,6 +37,8 @@ struct DryRun
     SymbolProvider* state = nullptr;
     /** Answers for units and positions in place of the evaluator's services. */
     ExprServices* services = nullptr;
+    /** The names that the run has set: others see them no more than the machine does. Without it they end with the text. */
+    Variables* variables = nullptr;
 };
 
 /** The variables of an evaluator. Names are case-sensitive; a variable that was never set reads as NaN. */
@@ -66,11 +70,12 @@ private:
     SymbolProvider* FindProvider (const std::string& name) const;
 
     std::mutex mutex;
-    std::unordered_map<std::string, double> variables;
+    Variables variables;
     std::vector<SymbolProvider*> providers;
 
     ExprServices* services = nullptr;
     Scope* base = nullptr;
+    Variables* own = &variables; // where this scope writes
     SymbolProvider* state = nullptr;
     bool dry = false;
 };

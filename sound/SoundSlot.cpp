@@ -29,13 +29,12 @@ bool AudioPlayerCls::Load (const juce::File& file, juce::AudioFormatManager& for
 {
     const Guard change (changing);
     Unload();
-    auto* reader = formats.createReaderFor (file);
-    if (reader == nullptr || reader->sampleRate <= 0.0)
-    {
-        delete reader;
+    std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+    constexpr int mostChannels = 8; // the toolkit takes whatever a header claims
+    if (reader == nullptr || reader->sampleRate <= 0.0 ||
+        ! juce::isPositiveAndNotGreaterThan (int (reader->numChannels) - 1, mostChannels - 1) || reader->bitsPerSample % 8 != 0)
         return false;
-    }
-    auto loaded = std::make_unique<Stream> (reader, readAhead);
+    auto loaded = std::make_unique<Stream> (reader.release(), readAhead);
     const auto [block, rate] = [this]
     {
         const Guard guard (lock);

@@ -9,6 +9,26 @@
 #include "ui/mainwindow/Splash.h"
 #include "ui/widgets/DialogHost.h"
 
+#include <csignal>
+#include <unistd.h>
+
+// Of Xlib, whose header takes names such as Font and Bool.
+extern "C" int (*XSetIOErrorHandler (int (*handler) (void* display))) (void* display);
+
+// Xlib ends the process behind this call, wherever the threads are.
+static int endWithoutDisplay (void*)
+{
+    constexpr unsigned deadlineSeconds = 10;
+    static std::atomic_flag begun = ATOMIC_FLAG_INIT;
+    if (begun.test_and_set())
+        for (;;)
+            pause();                                   // the first one ends the process
+    std::signal (SIGALRM, [] (int) { std::abort(); }); // which stops the machine at the least
+    alarm (deadlineSeconds);
+    Globals().EndWithoutDisplay();
+    _exit (1);
+}
+
 static constexpr const char* argumentEnd = "\x1f"; // no argument has one, while a program's text has lines
 
 const juce::String KestrovanApplication::getApplicationName()
@@ -41,6 +61,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
         juce::MessageManager::getInstance()->runDispatchLoopUntil (20); // shows it before the long start
     }
 
+    XSetIOErrorHandler (endWithoutDisplay); // in place of the toolkit's, which counts on the message loop
     Globals().Init();
     if (splash != nullptr)
         keepAbove (*splash, *Globals().mainWindow);

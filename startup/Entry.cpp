@@ -2,6 +2,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"
+#include "core/ThreadHandler.h"
 #include "startup/Application.h"
 
 #include <csignal>
@@ -50,6 +51,14 @@ int runApplication (int argc, const char** argv)
     }
     auto& globals = Globals();
     juce::SystemStats::setApplicationCrashHandler (handleCrash);
+    useCrashStack();
+    for (const int crash : {SIGSEGV, SIGBUS})
+    {
+        struct sigaction action;
+        sigaction (crash, nullptr, &action);
+        action.sa_flags |= SA_ONSTACK;
+        sigaction (crash, &action, nullptr);
+    }
     globals.appRunning = true;
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return new KestrovanApplication; };
     const int result = juce::JUCEApplicationBase::main (argc, argv);

@@ -135,6 +135,17 @@ void MyGlobalsCls::StopMachine()
     machineState->CtrlFlood (-1, -1, false, true);
 }
 
+void MyGlobalsCls::EndWithoutDisplay()
+{
+    const bool wasUp = uiUp.exchange (false);
+    MessageThread::SetLeaving (true);
+    StopMachine();
+    if (! wasUp)
+        return;
+    program->SaveTables();
+    SaveSettings();
+}
+
 void MyGlobalsCls::StopAfterCrash()
 {
     constexpr double patienceMs = 300;

@@ -42,8 +42,17 @@ TestDisplay::TestDisplay (int width, int height)
     setenv ("DISPLAY", (":" + number).c_str(), 1);
 }
 
-TestDisplay::~TestDisplay()
+void TestDisplay::End()
 {
-    kill (server, SIGTERM);
-    waitpid (server, nullptr, 0);
+    if (server <= 0)
+        return;
+    // It loses a signal that comes just before it begins to wait.
+    for (int tries = 0; waitpid (server, nullptr, WNOHANG) == 0; ++tries)
+    {
+        constexpr int mostTries = 100;
+        if (tries % 10 == 0)
+            kill (server, tries < mostTries ? SIGTERM : SIGKILL);
+        usleep (20000);
+    }
+    server = -1;
 }

@@ -7,9 +7,11 @@ class TestDisplay
 {
 public:
     explicit TestDisplay (int width = 1600, int height = 1000);
-    ~TestDisplay();
+    ~TestDisplay() { End(); }
     TestDisplay (const TestDisplay&) = delete;
     TestDisplay& operator= (const TestDisplay&) = delete;
+
+    void End(); // before its time: those who use it lose their connection
 
 private:
     pid_t server = -1;

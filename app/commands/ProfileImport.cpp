@@ -10,6 +10,7 @@
 namespace
 {
 constexpr const char* settingsEntry = "Settings.settings";
+constexpr juce::int64 mostBytes = 1 << 30; // of all that is unpacked; a small archive can hold any number of zeros
 
 bool replace (const juce::File& file, const juce::MemoryBlock& content)
 {
@@ -54,16 +55,21 @@ public:
         juce::ZipFile archive (file);
         const auto checksums = readChecksums (file);
         const int settings = archive.getIndexOfFileName (settingsEntry, true);
+        juce::int64 room = mostBytes;
         for (int i = 0; i < archive.getNumEntries(); ++i)
         {
             const auto& entry = *archive.getEntry (i);
             const auto name = i == settings ? juce::String (settingsEntry) : entry.filename.replaceCharacter ('\\', '/');
             if (! IsWanted (entry, name))
                 continue;
+            room -= std::max (entry.uncompressedSize, juce::int64 (0));
+            tooLarge = room < 0;
+            if (tooLarge)
+                return;
             Item item{folder.getChildFile (name), {}, {}, false};
             const std::unique_ptr<juce::InputStream> stream (archive.createStreamForEntry (i));
             if (stream != nullptr)
-                stream->readIntoMemoryBlock (item.content);
+                stream->readIntoMemoryBlock (item.content, ssize_t (entry.uncompressedSize + 1)); // whatever else it holds
             const auto size = item.content.getSize();
             const bool readable =
                 stream != nullptr && juce::int64 (size) == entry.uncompressedSize && size_t (i) < checksums.size() &&
@@ -78,6 +84,7 @@ public:
     }
 
     bool HasSettings() const { return hasSettings; }
+    bool IsTooLarge() const { return tooLarge; }
     const juce::StringArray& GetDamaged() const { return damaged; }
     bool Holds (const juce::File& file) const
     {
@@ -130,7 +137,7 @@ private:
     const juce::File folder;
     std::vector<Item> items;
     size_t written = 0;
-    bool hasSettings = false;
+    bool hasSettings = false, tooLarge = false;
     juce::StringArray damaged;
     juce::String failed;
 };
@@ -154,6 +161,8 @@ bool CommandsCls::file_ProfileImport (const juce::File& file)
         return refuse (Translate ("The profile can't be imported while the machine works or a file is loaded."));
     auto& globals = Globals();
     Import import (file, globals.GetProfileFolder());
+    if (import.IsTooLarge())
+        return refuse (Translate ("This profile is too large:") + "\n" + file.getFullPathName());
     if (! import.HasSettings())
         return refuse (Translate ("This file holds no readable profile:") + "\n" + file.getFullPathName());
     auto& state = globals.program->state;

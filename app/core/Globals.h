@@ -50,6 +50,8 @@ public:
     // The process can't be trusted any more: stops the machine and saves nothing. Any thread, also one that crashed while it
     // held locks.
     void StopAfterCrash();
+    // The display has gone, and the message loop with it: stops the machine and saves. Any thread.
+    void EndWithoutDisplay();
 
     bool IsProgramLoaded() const;
     bool HasProgramLines() const;

@@ -58,10 +58,22 @@ juce::StringArray receive (int connection)
 }
 }
 
+// -1: there is none, and somebody else's is no lock either.
+static int openOwnFile (const juce::String& path)
+{
+    const int file = open (path.toRawUTF8(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+    struct stat info;
+    if (file < 0 || (fstat (file, &info) == 0 && info.st_uid == getuid()))
+        return file;
+    close (file);
+    errno = EACCES;
+    return -1;
+}
+
 InstanceCls::InstanceCls()
 {
     const char* folder = std::getenv ("TMPDIR");
-    basePath = juce::String (folder != nullptr && *folder != 0 ? folder : "/tmp") + "/xelto-" + juce::String (getuid());
+    basePath = juce::String::fromUTF8 (folder != nullptr && *folder != 0 ? folder : "/tmp") + "/xelto-" + juce::String (getuid());
 }
 
 InstanceCls::~InstanceCls()
@@ -78,9 +90,13 @@ InstanceCls::~InstanceCls()
 
 bool InstanceCls::TakeLock()
 {
-    lockFile = open ((basePath + ".lock").toRawUTF8(), O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+    const auto wanted = basePath;
+    constexpr int mostNames = 100; // another user may have taken some
+    for (int i = 0; i < mostNames && (lockFile = openOwnFile (basePath + ".lock")) < 0; ++i)
+        basePath = wanted + "-" + juce::String (i + 1);
     if (lockFile < 0)
     {
+        basePath = wanted;
         std::fprintf (stderr, "No instance lock: %s.lock: %s\n", basePath.toRawUTF8(), std::strerror (errno));
         return true;
     }

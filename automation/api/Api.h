@@ -56,7 +56,7 @@ extern "C"
     bool IsVisible (void);
     bool Show (void);
     bool Hide (void);
-    bool SetProgress (double percent);
+    bool SetProgress (double part); // of 1
     bool SetStatus (const char* text);
     bool SetStatusW (const wchar_t* text);
 

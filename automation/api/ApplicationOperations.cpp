@@ -145,6 +145,8 @@ double API_Evaluate (const char* text)
 {
     if (! isUp())
         return 0.0;
+    if (juce::CharPointer_UTF8 (text).findEndOfWhitespace().isEmpty())
+        return noNumber;
     double result = noNumber;
     return Globals().evaluator->Evaluate (std::string (text), result) ? result : noNumber;
 }

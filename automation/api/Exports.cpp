@@ -49,7 +49,7 @@ namespace
     template <typename Result, typename... Arguments>
     Result call (Result (*operation) (Arguments...), const std::string& word, Arguments... arguments)
     {
-        return isUp() ? operation (arguments...) : Result (request (word, arguments...));
+        return isUp() ? operation (given (arguments)...) : Result (request (word, given (arguments)...));
     }
 
     // The words for both states.
@@ -61,6 +61,7 @@ namespace
     template <typename Char>
     bool setParameter (bool (*operation) (const Char*, double), const Char* name, double value)
     {
+        name = given (name);
         return isUp() ? operation (name, value) : ! std::isnan (double (request ("param", asText (name) + "=" + asText (value))));
     }
 
@@ -68,6 +69,7 @@ namespace
     template <typename Char>
     int test (int (*operation) (const Char*), const char* word, const Char* text)
     {
+        text = given (text);
         if (isUp())
             return operation (text);
         const auto reply = request (word, text).text;
@@ -126,7 +128,7 @@ const wchar_t* GetDescriptionStringW() { return call (API_GetDescriptionStringW,
 bool IsVisible() { return call (API_IsVisible, "isvisible"); }
 bool Show() { return call (API_Show, "show"); }
 bool Hide() { return call (API_Hide, "hide"); }
-bool SetProgress (double percent) { return call (API_SetProgress, "setprogress", percent); }
+bool SetProgress (double part) { return call (API_SetProgress, "setprogress", part); }
 bool SetStatus (const char* text) { return call (API_SetStatus, "setstatus", text); }
 bool SetStatusW (const wchar_t* text) { return call (API_SetStatusW, "setstatus", text); }
 

@@ -25,6 +25,24 @@ Result ask (Result failure, Function function)
 bool run (CommandID id);
 bool run (CommandID id, const CommandArgsStruct& arguments);
 
+// What a caller passes on; no text is an empty one.
+inline const char* given (const char* text)
+{
+    return text != nullptr ? text : "";
+}
+inline const wchar_t* given (const wchar_t* text)
+{
+    return text != nullptr ? text : L"";
+}
+inline double given (double number)
+{
+    return number;
+}
+inline int given (int number)
+{
+    return number;
+}
+
 juce::String versionText();
 juce::String decodeStart (const char* text); // as much as a message takes
 

@@ -35,10 +35,10 @@ int64_t GetDateTime() { return Globals().startTime.formatted ("%Y%m%d%H%M%S").ge
 
 char* GetLibPath() { return API_GetLibPath(); }
 wchar_t* GetLibPathW() { return API_GetLibPathW(); }
-bool Msg (const char* text) { return API_Msg (text); }
-bool MsgW (const wchar_t* text) { return API_MsgW (text); }
-bool Print (const char* text) { return API_Print (text); }
-bool PrintW (const wchar_t* text) { return API_PrintW (text); }
+bool Msg (const char* text) { return API_Msg (given (text)); }
+bool MsgW (const wchar_t* text) { return API_MsgW (given (text)); }
+bool Print (const char* text) { return API_Print (given (text)); }
+bool PrintW (const wchar_t* text) { return API_PrintW (given (text)); }
 char* GetFn() { return API_GetFn(); }
 wchar_t* GetFnW() { return API_GetFnW(); }
 char* GetLine (int index) { return API_GetLine (index); }
@@ -52,11 +52,11 @@ LineList* LineListCreate() { return isUp() ? new LineList : nullptr; }
 void LineListFree (LineList* list) { delete list; }
 int LineListCount (LineList* list) { return isUp() && list != nullptr ? list->GetLineCount() : -1; }
 bool LineListAddAllowed (LineList* list) { return isUp() && list != nullptr && list->AddAllowed(); }
-bool LineListAdd (LineList* list, const char* line) { return LineListAddAllowed (list) && list->AddLine (line) >= 0; }
-bool LineListAddW (LineList* list, const wchar_t* line) { return LineListAddAllowed (list) && list->AddLineW (line) >= 0; }
+bool LineListAdd (LineList* list, const char* line) { return LineListAddAllowed (list) && list->AddLine (given (line)) >= 0; }
+bool LineListAddW (LineList* list, const wchar_t* line) { return LineListAddAllowed (list) && list->AddLineW (given (line)) >= 0; }
 char* LineListGet (LineList* list, int index) { return isUp() && list != nullptr ? newText (juceStringFromStdString (list->GetLine (index))) : nullptr; }
 wchar_t* LineListGetW (LineList* list, int index) { return isUp() && list != nullptr ? newTextW (juceStringFromStdString (list->GetLine (index))) : nullptr; }
-bool LineListLoadFromFile (LineList* list, const char* file) { return LineListLoadFromFileW (list, utf8ToWide (file).c_str()); }
+bool LineListLoadFromFile (LineList* list, const char* file) { return LineListLoadFromFileW (list, utf8ToWide (given (file)).c_str()); }
 int StartLineList() { return 0; }
 
 bool LineListClear (LineList* list)
@@ -69,7 +69,7 @@ bool LineListClear (LineList* list)
 
 bool LineListLoadFromFileW (LineList* list, const wchar_t* file)
 {
-    return isUp() && list != nullptr && list->LoadFile (toWide (Globals().GetProfileFolder().getChildFile (juce::String (file)).getFullPathName())) > 0;
+    return isUp() && list != nullptr && list->LoadFile (toWide (Globals().GetProfileFolder().getChildFile (juce::String (given (file))).getFullPathName())) > 0;
 }
 
 bool OpenLineList (LineList* list)

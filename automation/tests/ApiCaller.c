@@ -119,6 +119,9 @@ static void callApplication (void)
     IS (Evaluate ("1;2"), "2.00");
     IS (EvaluateW (L"1+\n2"), "3.00");
     PLACES (Evaluate ("1+"), "none", "none", "none");
+    PLACES (Evaluate (NULL), "none", "none", "none");
+    PLACES (GetParamW (NULL), "none", "none", "none");
+    IS (SetParam (NULL, 1), "false");
 }
 
 static void callStates (void)

@@ -17,6 +17,8 @@ struct ControllerRun : testing::Test
     ControllerRun() { setenv ("TMPDIR", program.folder.path().c_str(), 1); }
     ~ControllerRun() override
     {
+        if (endsByItself)
+            return;
         EXPECT_TRUE (Until ("iscmdenabled 261"));
         PipeTransact ("exit\n", false);
         EXPECT_EQ (program.End (0), 0) << program.Output();
@@ -58,6 +60,7 @@ struct ControllerRun : testing::Test
     FakeDevice device;
     FakeNetwork network{device};
     StartedProgram program{Settings()};
+    bool endsByItself = false;
 };
 } // namespace
 
@@ -115,6 +118,23 @@ TEST_F (ControllerRun, EveryAxisEndsOnTheProgrammedStep)
     ASSERT_EQ (Ask ("cmdexec 790"), "1");
     ASSERT_TRUE (Until ("iscodeexenabled"));
     ExpectAt (2, 5, 0);
+}
+
+// Nobody is left who could stop it.
+TEST_F (ControllerRun, StandsStillWhenTheDisplayHasGone)
+{
+    endsByItself = true;
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    ASSERT_EQ (Ask ("startcode G92 X5\nM3 S2000\nG1 X300 F600"), "1");
+    ASSERT_TRUE (waitUntil ([this] { return device.GetPosition()[0] > 500 && device.GetStatus().SpindleDir != 0; }));
+    program.display.End();
+    EXPECT_NE (program.End (0), 0);
+    EXPECT_EQ (device.GetStatus().SpindleDir, 0);
+    const auto place = device.GetPosition();
+    Clock::Sleep (300);
+    EXPECT_EQ (device.GetPosition(), place);
+    unsetenv ("TMPDIR");
 }
 
 TEST_F (ControllerRun, GoesOnWhenTheDeviceIsBack)

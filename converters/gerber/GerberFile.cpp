@@ -308,12 +308,12 @@ private:
                 centre.y = -centre.y;
         }
         const double radius = std::hypot (centre.x, centre.y);
-        if (radius == 0)
+        const Point middle = current + centre;
+        if (radius == 0 || target == middle) // no arc leads into its own centre
         {
             element->points.push_back (target);
             return;
         }
-        const Point middle = current + centre;
         const double from = angleFromXY (-centre.x, -centre.y), to = angleFromXY (target.x - middle.x, target.y - middle.y);
         double sweep = clockwise ? from - to : to - from;
         if (sweep <= 0)

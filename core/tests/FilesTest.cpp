@@ -63,3 +63,13 @@ TEST (Files, ComparesAndCounts)
     EXPECT_EQ (size, 65537u);
     EXPECT_FALSE (countFileBytes (folder.path().c_str(), size, true));
 }
+
+TEST (Files, NamesOfOthersStayInTheirFolder)
+{
+    const juce::File folder ("/profile");
+    EXPECT_EQ (fileInside (folder, "a/b.stl"), juce::File ("/profile/a/b.stl"));
+    for (const char* name : {"", ".", "..", "../a", "a/../../b", "/etc/passwd", "~", "~/a", "~aaaaaaaaaaaaaaaaaaaaaaaa/a.stl"})
+        EXPECT_EQ (fileInside (folder, name), juce::File()) << name;
+    EXPECT_TRUE (isRegularFile (juce::File ("/proc/self/exe")));
+    EXPECT_FALSE (isRegularFile (juce::File ("/dev/zero")));
+}

@@ -3,6 +3,7 @@
 #include "core/Clock.h"
 #include "devices/link/Sockets.h"
 
+#include <map>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -84,19 +85,29 @@ std::optional<ControllerInfo> NetEnumCls::ReadAnswer (const CtrlFrame& answer, u
 std::vector<ControllerInfo> NetEnumCls::Ask()
 {
     constexpr double patience = 100, longest = 1000; // ms; a network full of answers must not hold the search up
+    constexpr size_t mostAnswers = 500;
+    constexpr int mostOfOne = 10;
     std::vector<ControllerInfo> found;
     const auto request = MakeRequest (++lastId);
     const auto everybody = addressOf (INADDR_BROADCAST, port);
     if (sendto (socket, &request, sizeof (request), MSG_DONTWAIT, reinterpret_cast<const sockaddr*> (&everybody),
                 sizeof (everybody)) != sizeof (request))
         return found;
+    std::map<uint32_t, int> answersOf; // by sender: one that floods the network hides nobody
     for (const double start = Clock::Milliseconds(); Clock::Milliseconds() - start < longest && waitReadable (socket, patience);)
     {
         CtrlFrame answer;
-        if (recv (socket, &answer, sizeof (answer), MSG_DONTWAIT | MSG_TRUNC) != sizeof (answer))
+        sockaddr_in sender{};
+        socklen_t size = sizeof (sender);
+        if (recvfrom (socket, &answer, sizeof (answer), MSG_DONTWAIT | MSG_TRUNC, reinterpret_cast<sockaddr*> (&sender), &size) !=
+                sizeof (answer) ||
+            found.size() >= mostAnswers || answersOf[sender.sin_addr.s_addr] >= mostOfOne)
             continue;
         if (const auto info = ReadAnswer (answer, lastId))
+        {
             found.push_back (*info);
+            ++answersOf[sender.sin_addr.s_addr];
+        }
     }
     return found;
 }

@@ -262,15 +262,23 @@ TEST (Evaluator, ADryRunWritesItsOwnStateOnly)
     evaluator.AddSymbolProvider (&live);
     double result = 0.0;
 
+    evaluator.SetVariable ("pedal", false, 0.0);
+    Variables ownNames;
     DryRun run;
     run.state = &copy;
-    EXPECT_TRUE (evaluator.Evaluate ("plain = _x; _x = 5; (_x + plain)", result, nullptr, &run));
+    run.variables = &ownNames;
+    EXPECT_TRUE (evaluator.Evaluate ("plain = _x; _x = 5; pedal = 1; (_x + plain)", result, nullptr, &run));
     EXPECT_EQ (result, 7.0);
+    EXPECT_TRUE (evaluator.Evaluate ("(plain + pedal)", result, nullptr, &run)) << "they last as long as the run";
+    EXPECT_EQ (result, 3.0);
+    EXPECT_TRUE (evaluator.GetVariable ("pedal", result));
+    EXPECT_EQ (result, 0.0);
+    EXPECT_FALSE (evaluator.GetVariable ("plain", result) && std::isfinite (result));
     EXPECT_EQ (live.values["_x"], 1.0);
     EXPECT_EQ (copy.machineWrites, 0);
 
     const DryRun withoutState;
-    EXPECT_TRUE (evaluator.Evaluate ("_x = 8; setparam('_x', 8); (_x + plain)", result, nullptr, &withoutState));
-    EXPECT_EQ (result, 3.0);
+    EXPECT_TRUE (evaluator.Evaluate ("_x = 8; setparam('_x', 8); _x", result, nullptr, &withoutState));
+    EXPECT_EQ (result, 1.0);
     EXPECT_EQ (live.machineWrites, 0);
 }

@@ -3,6 +3,7 @@
 #include "testsupport/TempFolder.h"
 
 #include <gtest/gtest.h>
+#include <png.h>
 
 using namespace ImgMath;
 
@@ -102,6 +103,29 @@ TEST_F (PictureFileTest, ReadsWhatOthersWrite)
             EXPECT_EQ (gif.GetPixelGray (x, y), x <= y ? 0 : 255) << x << " " << y;
 }
 
+// Height maps: the upper byte is the height, whatever the file says of its brightness.
+TEST_F (PictureFileTest, ValuesOfSixteenBitsStayAsTheyStand)
+{
+    const auto path = folder.file ("heights.png");
+    FILE* file = fopen (path.c_str(), "wb");
+    png_structp png = png_create_write_struct (PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
+    png_infop info = png_create_info_struct (png);
+    png_init_io (png, file);
+    png_set_IHDR (png, info, 3, 1, 16, PNG_COLOR_TYPE_GRAY, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_BASE, PNG_FILTER_TYPE_BASE);
+    png_set_gAMA (png, info, 1.0);
+    png_write_info (png, info);
+    const uint8_t row[] = {0x40, 0x99, 0x80, 0x00, 0xc0, 0xff};
+    png_write_row (png, row);
+    png_write_end (png, info);
+    png_destroy_write_struct (&png, &info);
+    fclose (file);
+
+    const auto picture = readPicture (juce::File (path));
+    ASSERT_TRUE (picture.isValid());
+    for (int x = 0; x < 3; ++x)
+        EXPECT_EQ (picture.getPixelAt (x, 0).getRed(), row[2 * x]);
+}
+
 TEST_F (PictureFileTest, DamagedFilesGiveNoPictureOrADamagedOne)
 {
     const auto picture = drawn (40, 30, [] (auto& g) { g.fillEllipse (5, 5, 20, 20); });
@@ -110,6 +134,9 @@ TEST_F (PictureFileTest, DamagedFilesGiveNoPictureOrADamagedOne)
     const std::string files[] = {TempFolder::read (Write ("a.png", png, picture).getFullPathName().toStdString()),
                                  TempFolder::read (Write ("a.jpg", jpeg, picture).getFullPathName().toStdString()),
                                  std::string (std::begin (triangle), std::end (triangle))};
+    EXPECT_FALSE (readPicture (juce::File (folder.write ("empty.png", "\x89PNG\r\n\x1a\n"))).isValid());
+    EXPECT_FALSE (readPicture (juce::File ("/dev/zero")).isValid());
+    EXPECT_FALSE (makePicture (juce::Image::RGB, 37000, 37000).isValid()); // claimed by a file of a few bytes
     juce::Random random (1);
     for (const auto& file : files)
     {

@@ -419,7 +419,7 @@ bool LineParseCls::EvaluateStatements (const std::string& statements, Kestrovan:
     if (evaluator == nullptr)
         return false;
     ReadingServices readingServices (*modalState, services.GetSettings(), evaluator->GetServices());
-    const Kestrovan::ExpressionUtils::DryRun dryRun{modalState, &readingServices};
+    const Kestrovan::ExpressionUtils::DryRun dryRun{modalState, &readingServices, &readVariables};
     StateLock::Released released (realModalState->lock);
     return evaluator->Evaluate (statements, value, &callback, FeedsMachine() ? nullptr : &dryRun);
 }

@@ -157,6 +157,7 @@ void LineParseCls::Reset (bool full)
     resumeWords.clear();
     highestSkippedZ = -std::numeric_limits<double>::infinity();
     skippedProbeLine = skippedEndLine = -1;
+    readVariables.clear();
 
     spline.Clear();
     dialog.Reset();

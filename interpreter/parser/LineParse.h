@@ -407,8 +407,9 @@ public:
     int resumeCode = 0;                          // motion code that runs again after a G6.2 call
     std::vector<double> resumeWords;
     double highestSkippedZ = -std::numeric_limits<double>::infinity();
-    int skippedProbeLine = -1; // the first line that would have probed
-    int skippedEndLine = -1;   // the last one that would have ended the program
+    std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
+    int skippedProbeLine = -1;                             // the first line that would have probed
+    int skippedEndLine = -1;                               // the last one that would have ended the program
 
     // ---- Execution ----
 
@@ -423,7 +424,7 @@ public:
     int moveCounter = 0;
     int cmdsSincePause = 0;
     int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first
-    int toolpathColour = 0; // ARGB, 0 = the consumer's default
+    int toolpathColour = 0;                         // ARGB, 0 = the consumer's default
     std::string dialogTitleDefault, programDescriptionCopy;
 
     double progFeedMin = 0.0, progFeedMax = 0.0, progSpindleMin = 0.0, progSpindleMax = 0.0;

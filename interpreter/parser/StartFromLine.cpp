@@ -1,4 +1,5 @@
 #include "core/TextConvert.h"
+#include "expr/Evaluator.h"
 #include "interpreter/parser/LineParse.h"
 #include "machine/MachineStateProvider.h"
 #include "settings/Settings.h"
@@ -123,6 +124,9 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     positionConsumer = savedPositionConsumer;
     live = true;
     modalState = realModalState;
+    if (auto* evaluator = services.GetEvaluator(); evaluator != nullptr && FeedsMachine())
+        for (const auto& [name, value] : readVariables)
+            evaluator->SetVariable (name, false, value);
     if (skipped != nullptr)
     {
         TakeOverParameters (*skipped, *modalState);

@@ -1,5 +1,6 @@
 #include "core/Clock.h"
 #include "core/Files.h"
+#include "core/ThreadHandler.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
@@ -21,6 +22,7 @@ static constexpr double delayRest = 501.0;        // ms of a dwell that are left
 */
 void MotionEngineCls::run()
 {
+    useCrashStack();
     Reset();
     connectTime = 0;
     SetPlanner (MotionInterp::StateIdle);

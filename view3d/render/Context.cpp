@@ -3,6 +3,7 @@
 #include "settings/Settings.h"
 #include "view3d/Vertices.h"
 #include "view3d/View.h"
+#include "view3d/render/DisplayCheck.h"
 
 OpenGL_Context::OpenGL_Context (const SettingsStruct& s, GCode_Vertices& store, ViewSource& viewSource)
     : settings (s), vertices (store), source (viewSource), shared (s),
@@ -19,6 +20,12 @@ OpenGL_Context::OpenGL_Context (const SettingsStruct& s, GCode_Vertices& store, 
 OpenGL_Context::~OpenGL_Context()
 {
     Detach();
+}
+
+void OpenGL_Context::AttachTo (juce::Component& view)
+{
+    if (canDisplayDraw())
+        context.attachTo (view);
 }
 
 void OpenGL_Context::Detach()

@@ -25,7 +25,7 @@ public:
 
     // Message thread
 
-    void AttachTo (juce::Component& view) { context.attachTo (view); }
+    void AttachTo (juce::Component& view); // without a picture where the display can't draw one
     void Detach();
     void TriggerRepaint() { context.triggerRepaint(); }
     void SetListing (ViewListing* listing);

@@ -234,12 +234,13 @@ TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)
     const juce::File other (folder.write (
         "lathe.settings", "<Settings><description>Lathe</description><uiPositionNoOfRows>2</uiPositionNoOfRows>"
                           "<motorLimitPos0>77</motorLimitPos0><gcodeOptionalBlock>1</gcodeOptionalBlock></Settings>"));
-    ASSERT_TRUE (Load ("G91\nG1 X3 F300\nM30\n"));
+    ASSERT_TRUE (Load ("G91\nG1 X3 F300\nM0\nM30\n"));
     ASSERT_TRUE (Run (350));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.5; }));
     EXPECT_FALSE (Run (6, CommandArgsStruct::WithText (other.getFullPathName().toStdString())));
     EXPECT_FALSE (commands().ApplySettingsFile (other, false));
     EXPECT_TRUE (commands().IsControllerRunning());
+    ASSERT_TRUE (Until ([] { return Run (350); })); // at the halt
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (WorkPosition().X, 3, 1e-6);
 

@@ -6,7 +6,9 @@
 #include "core/MessageThread.h"
 #include "testsupport/StartedProgram.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 
 namespace
 {
@@ -154,8 +156,7 @@ TEST (Application, OpensTheProgramsThatStartsName)
     const auto second = programs.write ("second.nc", "G1 X2 F100\nM30\n");
     StartedProgram program (std::vector<std::string>{first});
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
-    const auto isOpen = [] (const std::string& file)
-    { return PipeTransact ("filename\n", true) == file && IsOpenEnabled(); };
+    const auto isOpen = [] (const std::string& file) { return PipeTransact ("filename\n", true) == file && IsOpenEnabled(); };
     EXPECT_TRUE (waitUntil ([&] { return isOpen (first); })) << program.Output();
 
     const auto startAgain = [&] (const std::string& argument)
@@ -178,7 +179,16 @@ TEST (Application, OpensTheProgramsThatStartsName)
 TEST (Instance, ALaterStartHandsItsArgumentsOver)
 {
     const TempFolder folder;
-    setenv ("TMPDIR", folder.path().c_str(), 1);
+    const auto place = folder.file ("Fräse");
+    std::filesystem::create_directory (place);
+    setenv ("TMPDIR", place.c_str(), 1);
+    // Somebody else's lock is none.
+    const auto lock0 = place + "/xelto-" + std::to_string (getuid()) + ".lock";
+    close (open (lock0.c_str(), O_CREAT | O_RDWR, 0666));
+    if (getuid() != 0 || chown (lock0.c_str(), 1, 1) != 0)
+        unlink (lock0.c_str());
+    const int taken = open (lock0.c_str(), O_RDWR);
+    flock (taken, LOCK_EX | LOCK_NB);
     InstanceCls first;
     ASSERT_TRUE (first.TakeLock());
     {
@@ -201,5 +211,6 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
             return received.size() == 3;
         }));
     EXPECT_EQ (received.joinIntoString ("|"), "with space||\"quoted\"");
+    close (taken);
     unsetenv ("TMPDIR");
 }

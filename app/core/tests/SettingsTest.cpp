@@ -216,6 +216,32 @@ TEST (SettingsFile, IsWholeOrUnreadable)
         EXPECT_FALSE (SettingsUtilsCls().LoadText ("<Settings>" + text + "</Settings>")) << text;
 }
 
+// Each of these ended the program, or never came to an end.
+TEST (SettingsFile, MayComeFromAnybody)
+{
+    const auto document = [] (const juce::String& entities)
+    { return "<!DOCTYPE Settings [" + entities + "]><Settings><v>&a;</v></Settings>"; };
+    SettingsUtilsCls file;
+    file.LoadText (document ("<!ENTITY a \"x&a;\">"));
+    file.LoadText (document ("<!ENTITY a SYSTEM \"/dev/zero\">"));
+    EXPECT_LT (file.getValue ("v").length(), 10);
+    EXPECT_FALSE (file.LoadText ("<Settings>" + juce::String::repeatedString ("<a>", 200000)));
+    EXPECT_FALSE (file.Load (juce::File ("/dev/zero")));
+}
+
+TEST (SettingsFile, CanBeReadWithAnEditor)
+{
+    TestProfile test;
+    SettingsUtilsCls file;
+    const auto name = juce::String::fromUTF8 ("Größe 5 \xe2\x82\xac & <\"#196;\">");
+    file.setValue ("description", name);
+    ASSERT_TRUE (file.SaveFile (test.profile.GetSettingsFile()));
+    EXPECT_TRUE (test.FileText().contains (juce::String::fromUTF8 ("Größe 5 \xe2\x82\xac &amp;"))) << test.FileText();
+    SettingsUtilsCls again;
+    ASSERT_TRUE (again.Load (test.profile.GetSettingsFile()));
+    EXPECT_EQ (again.getValue ("description"), name);
+}
+
 TEST (SettingsFile, ANewProfileGetsAnEmptyFile)
 {
     TestProfile test;

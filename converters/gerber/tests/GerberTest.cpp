@@ -87,6 +87,11 @@ TEST (GerberFile, DrawsArcs)
     }
 }
 
+TEST (GerberFile, NoArcLeadsIntoItsOwnCentre)
+{
+    EXPECT_EQ (read (mm + "G75*G03X10000Y0I10000J0D01*").elements[0].points.size(), 2u);
+}
+
 TEST (GerberFile, SaysWhatItLeavesOut)
 {
     const std::tuple<std::string, std::vector<std::string>, bool> cases[] = {
