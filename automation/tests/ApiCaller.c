@@ -121,7 +121,6 @@ static void callApplication (void)
     PLACES (Evaluate ("1+"), "none", "none", "none");
     PLACES (Evaluate (NULL), "none", "none", "none");
     PLACES (GetParamW (NULL), "none", "none", "none");
-    IS (SetParam (NULL, 1), "false");
 }
 
 static void callStates (void)

@@ -232,12 +232,12 @@ TEST (Sound, FilesAndToneSoundTogetherAndSettingsEmptyTheSlots)
         ASSERT_TRUE (sound.Load (i, writeTone (folder, names[i % 4], 0.5)));
     EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("text.wav", "no sound at all"))));
     EXPECT_FALSE (sound.Slot (7).IsLoaded());
-    for (const auto& [name, channelCount] : {std::pair{"many.wav", size_t (22)}, {"none.aiff", size_t (20)}})
+    for (const auto& [name, chunk, channels] :
+         {std::tuple{"many.wav", "fmt ", std::string ("\x60\x02", 2)}, {"none.aiff", "COMM", std::string (2, '\0')}})
     {
         auto file = TempFolder::read (writeTone (folder, name, 0.1).getFullPathName().toStdString());
-        file[channelCount] = name[0] == 'm' ? 96 : 0;
-        file[channelCount + 1] = name[0] == 'm' ? 2 : 0; // 608, the low byte first
-        EXPECT_FALSE (sound.Load (7, juce::File (folder.write (name, file)))) << name;
+        const size_t place = file.find (chunk) + (chunk[0] == 'f' ? 10 : 8);
+        EXPECT_FALSE (sound.Load (7, juce::File (folder.write (name, file.replace (place, 2, channels))))) << name;
     }
     EXPECT_EQ (peak, 0.0f);
 
