@@ -150,7 +150,7 @@ PyObject* call (PyObject* self, PyObject* arguments)
     return ModuleFunction<function>::Call (self, arguments);
 }
 
-/** Of what may set the machine in motion: a stop that the script hasn't heard of yet interrupts it here. */
+/** Of what may set the machine in motion: a stop that the script didn't ask for interrupts it here. */
 template <auto function>
 PyObject* start (PyObject* self, PyObject* arguments)
 {

@@ -3,6 +3,7 @@
 #include "app/commands/FileTypes.h"
 #include "automation/api/Frame.h"
 #include "automation/python/PythonScript.h"
+#include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "imaging/Image.h"
 #include "imaging/PictureFile.h"
@@ -92,26 +93,39 @@ void ScriptFunctions::dlgAddImage (uint64_t dialog, const char* path, int x, int
 
 bool ScriptFunctions::dlgShow (uint64_t dialog)
 {
-    const auto closed = std::make_shared<juce::WaitableEvent>();
-    const auto open = [dialog, closed]
+    struct Answer
+    {
+        juce::WaitableEvent given;
+        Permission permission;
+    };
+    const auto answer = std::make_shared<Answer>();
+    const auto open = [dialog, answer]
     {
         auto* found = ScriptDialogs::Get().Find (dialog);
         if (found == nullptr || found->getParentComponent() != nullptr) // it is open already
             return false;
-        openScriptDialog (*found, [closed] (int) { closed->signal(); });
+        openScriptDialog (*found,
+                          [answer] (int)
+                          {
+                              answer->permission = Permission();
+                              answer->given.signal();
+                          });
         return true;
     };
     if (! ask (false, open))
         return false;
-    while (! closed->wait (10))
+    while (! answer->given.wait (10))
         if (MessageThread::MustGiveUp())
             return false;
-    return ask (false,
-                [dialog]
-                {
-                    const auto* found = ScriptDialogs::Get().Find (dialog);
-                    return found != nullptr && found->GetResult() == DialogOK;
-                });
+    const bool ok = ask (false,
+                         [dialog]
+                         {
+                             const auto* found = ScriptDialogs::Get().Find (dialog);
+                             return found != nullptr && found->GetResult() == DialogOK;
+                         });
+    if (ok)
+        Permission::TakeBack (answer->permission); // somebody wants it to go on, also behind a stop
+    return ok;
 }
 
 double ScriptFunctions::dlgGetValue (uint64_t dialog, int index)

@@ -31,17 +31,17 @@ ScriptRun::Scope::~Scope()
 bool ScriptRun::MayStart()
 {
     const std::lock_guard<std::mutex> guard (lock);
-    const Permission now; // a pause that has come since counts no more
+    const Permission now;
     const bool valid = permission.IsValid();
-    stopped = stopped || ! valid;
-    permission = now;
+    if (valid)
+        permission = now; // a pause that has come since counts no more
     return valid;
 }
 
 bool ScriptRun::IsStopped() const
 {
     const std::lock_guard<std::mutex> guard (lock);
-    return stopped || (calls == 0 && ! permission.IsValid());
+    return calls == 0 && ! permission.IsValid();
 }
 
 ScriptRun::CallScope::CallScope (ScriptRun& run)

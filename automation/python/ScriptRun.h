@@ -11,7 +11,7 @@
 
 /**
     One script that runs, as the operations know it that it calls. It works under a permission of its own: what it wants to start
-    after a stop that it didn't ask for itself begins nothing, and it hears of it once.
+    after a stop that it didn't ask for itself begins nothing, until somebody answers one of its dialogs.
 */
 class ScriptRun
 {
@@ -44,9 +44,9 @@ public:
         return function();
     }
 
-    /** Once before whatever may move the machine. False: a stop has come since the script began or last heard of one. */
+    /** Before whatever may move the machine. False: a stop has come that the script didn't ask for. */
     bool MayStart();
-    /** The same without an end to it: a stop has come that the script didn't ask for. Any thread. */
+    /** A stop has come that the script didn't ask for. Any thread. */
     bool IsStopped() const;
 
     // These two are the script's until it has ended.
@@ -72,5 +72,4 @@ private:
     mutable std::mutex lock; // guards the rest
     Permission permission = Permission::Current();
     int calls = 0; // that go on: whether a stop is the script's own shows at their end
-    bool stopped = false;
 };

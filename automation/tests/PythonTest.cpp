@@ -242,7 +242,7 @@ kestrovan.result (kestrovan.infoWorkPos (0))
     EXPECT_EQ (API_GetLineCount(), 4);
 }
 
-// While the operator's own stop holds, a script starts nothing, and hears of it once.
+// Behind the operator's stop a script starts nothing, whatever it catches, until somebody answers it.
 TEST_F (PythonTest, AStopHoldsForWhatAScriptStarts)
 {
     const juce::String script = R"(
@@ -258,7 +258,10 @@ except KeyboardInterrupt:
     time.sleep (0.2)
     kestrovan.setParam ("_later", kestrovan.infoMotorPos (0))
 while not kestrovan.isCodeExEnabled(): time.sleep (0.001)
-kestrovan.startCode ("G90 G0 Y3")
+for i in range (3):
+    try: kestrovan.startCode ("G90 G0 Y2")
+    except: kestrovan.setParam ("_refused", i + 1)
+if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode ("G90 G0 Y3")
 )";
     ASSERT_TRUE (python().Run (script, true, nullptr));
     ASSERT_TRUE (Until ([] { return API_GetParam ("_moves") >= 2; }));
@@ -266,6 +269,13 @@ kestrovan.startCode ("G90 G0 Y3")
     ASSERT_TRUE (Run (351) || ! commands().IsControllerRunning());
     ASSERT_TRUE (Until ([] { return API_GetParam ("_later") > 0; })) << Log();
     EXPECT_EQ (API_GetParam ("_stopped"), API_GetParam ("_later"));
+    EXPECT_TRUE (UntilValue ("_refused", 3));
+    const auto window = []
+    { return dynamic_cast<MyDocumentWindow*> (juce::ModalComponentManager::getInstance()->getModalComponent (0)); };
+    ASSERT_TRUE (Until ([&] { return window() != nullptr; }));
+    EXPECT_EQ (API_InfoMotorPosition (1), 0);
+    dynamic_cast<Comp_DlgCustom*> (dynamic_cast<Form_Comp*> (window()->getContentComponent())->GetComponent())->OnOK();
+    window()->Close (DialogOK);
     EXPECT_TRUE (Until ([] { return API_InfoMotorPosition (1) == 3; })) << "it may go on";
 
     // Its own stop doesn't count, nor does one that is in force already.
@@ -282,13 +292,14 @@ kestrovan.startCode ("G90 G0 Y3")
         ASSERT_TRUE (python().Run (
             juce::String ("kestrovan.setParam ('_ready', 1)\nwhile not kestrovan.getParam ('_go'): time.sleep (0.001)\n"
                           "kestrovan.evaluate ('1+1'); kestrovan.estop (1)\ntry: ") +
-                starts + "\nexcept KeyboardInterrupt: kestrovan.setParam ('_heard', 1)\nkestrovan.estop (0)",
+                starts + "\nexcept KeyboardInterrupt: kestrovan.setParam ('_heard', 1)",
             true, nullptr));
         ASSERT_TRUE (UntilValue ("_ready", 1));
         API_Stop();
         API_SetParam ("_go", 1);
         EXPECT_TRUE (UntilValue ("_heard", 1)) << starts << Log();
         EXPECT_TRUE (Until ([] { return ! python().IsRunning(); }));
+        API_EStop (false);
     }
 }
 

@@ -202,7 +202,7 @@ protected:
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4();
     bool IsStoppingSpindle() const;
-    void KeepSpindleStopping (bool atRest);
+    void KeepSpindleStopping();
     void NextSyncPhase();
     void FinishSynchronised();
     bool CheckSpeedMode4Limits (const double* previousPosition, double previousVelocity);
@@ -311,7 +311,8 @@ protected:
     double syncTravel = 0.0; // of the current pass
     int spindleDir = 1;
     bool spindleStopped = false;
-    double spindleStopAge = 0.0; // s since it was last told to stop
+    bool spindleSeenOff = false; // since it was told to stop
+    double spindleStopAge = 0.0; // s since it was last told so
     double syncStart[9] = {};
 
     // Maximum speed: off, and nothing switches it on

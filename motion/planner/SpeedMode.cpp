@@ -15,6 +15,7 @@ namespace
 {
 constexpr double tiny = 1e-11;
 constexpr double near = 1e-10;
+constexpr double switchDelay = 0.4; // s, in which somebody may still press the spindle's button because he sees it turning
 } // namespace
 
 double Interpolator_v1::_GetSpindleRPM() const
@@ -178,12 +179,20 @@ bool Interpolator_v1::IsStoppingSpindle() const
     return syncPhase == SyncEndStop || syncPhase == SyncStartStop || syncPhase == SyncPauseRequested || syncPhase == SyncStopRequested;
 }
 
-/** Somebody may switch it on while the feed still follows it to rest: that would lead the tool on through the material. */
-void Interpolator_v1::KeepSpindleStopping (bool atRest)
+/**
+    Somebody may switch it on while the feed still follows it to rest, perhaps to switch off what he sees turning. Then it is
+    stopped again, and leads the tool no further than the move would have gone.
+*/
+void Interpolator_v1::KeepSpindleStopping()
 {
     constexpr double reportDelay = 0.1; // s: so long the last stop may not show yet
+    const bool on = services.IsSpindleOn();
+    const double way = syncTravel + CalcJogStopDist (execRec->move.regionDecel[3], pathVelocity);
+    if (on && spindleSeenOff && way > execRec->GetMaxGroupDistance() - execRec->move.startCorr.length[0])
+        spindleStopped = true;
+    spindleSeenOff = spindleSeenOff || ! on;
     spindleStopAge += services.GetSettings().cycleTime;
-    if (services.IsSpindleOn() && (atRest || spindleStopAge > reportDelay))
+    if (on && spindleStopAge > reportDelay)
         _SpindleStop();
 }
 
@@ -192,7 +201,9 @@ void Interpolator_v1::NextSyncPhase()
     auto& move = execRec->move;
     const bool atRest = pathVelocity < tiny;
     if (IsStoppingSpindle())
-        KeepSpindleStopping (atRest);
+        KeepSpindleStopping();
+    else
+        spindleSeenOff = false;
     const bool atEnd = syncTravel > execRec->GetMaxGroupDistance() - move.startCorr.length[0];
     switch (syncPhase)
     {
@@ -222,7 +233,7 @@ void Interpolator_v1::NextSyncPhase()
 
         case SyncPauseRequested:
         case SyncStopRequested:
-            if (atRest)
+            if (atRest && spindleStopAge > switchDelay)
             {
                 const bool pause = syncPhase == SyncPauseRequested;
                 spindleStopped = false;

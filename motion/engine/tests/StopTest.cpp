@@ -201,6 +201,89 @@ TEST_F (StopTest, EachClientStartsItsOwnCommand)
     EXPECT_TRUE (world.engine.EndCommand (second));
 }
 
+/** Where ramps are long, things happen on them. */
+struct LongRampTest : StopTest
+{
+    SimMachine* machine = nullptr;
+
+    void SetUp() override
+    {
+        world.settings.motionMaxDeceleration = 50.0;
+        auto controller = std::make_unique<SimMachine> (world.machine);
+        machine = controller.get();
+        machine->SetSurface (-3.0);
+        world.Connect (std::move (controller));
+    }
+    bool WaitForPause()
+    {
+        return EngineWorld::WaitFor ([&] { return world.engine.IsResting(); });
+    }
+};
+
+TEST_F (LongRampTest, AContactOnTheRampEndsTheMoveAndNotTheStop)
+{
+    for (const Press press : {Stop, Pause})
+    {
+        SCOPED_TRACE (press);
+        ASSERT_TRUE (world.Run ("G21 G90 G0 X0 Z0"));
+        ASSERT_TRUE (world.WaitForEnd());
+        world.Load ("G21 G90\nG38.2 Z-10 F1200\nG91 G0 Z1\nG90 G0 X5\nM2\n");
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() < -2.0; }));
+        Do (press);
+        if (press == Pause)
+        {
+            ASSERT_TRUE (WaitForPause());
+            EXPECT_NEAR (world.Z(), -3.0, 0.1);
+            EXPECT_EQ (world.X(), 0.0);
+            EXPECT_TRUE (world.engine.RequestResume());
+        }
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_NEAR (world.Z(), press == Pause ? -2.0 : -3.0, 0.1);
+        EXPECT_NEAR (world.X(), press == Pause ? 5.0 : 0.0, 0.011);
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+    }
+}
+
+TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
+{
+    world.Load ("G21 G90 M3 S1000\nG1 X10 F1200\nM0\nG1 X12\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 7.0; }));
+    Do (Pause);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.RequestResume() || world.engine.IsResting(); }));
+    ASSERT_TRUE (WaitForPause());
+    EXPECT_NEAR (world.X(), 10.0, 0.011);
+
+    // A touch lets nothing go on, and the spindle turns again before anything moves.
+    world.machine.CtrlProbeTrigger();
+    world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    EXPECT_TRUE (world.engine.IsResting());
+    EXPECT_EQ (world.machine.GetSpindleDir(), 0);
+    ASSERT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 10.02; }));
+    EXPECT_EQ (world.machine.GetSpindleDir(), 1);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 12.0, 0.011);
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+}
+
+TEST_F (LongRampTest, ASpindleSwitchedOnBehindAStopLeadsNoTapOn)
+{
+    ASSERT_TRUE (world.Run ("G21 G90 G0 Z20"));
+    ASSERT_TRUE (world.WaitForEnd());
+    world.Load ("G21 G90 M3 S600\nG33.1 Z10 K1\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() < 16.0; }));
+    Do (Stop);
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    world.machine.CtrlSpindle (-1, -1, 1, true, 600.0f);
+    ASSERT_TRUE (world.WaitForEnd (5.0));
+    EXPECT_GT (world.Z(), 10.0);
+    EXPECT_EQ (world.machine.GetSpindleDir(), 0);
+}
+
 TEST_F (StopTest, EndsADwell)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F6000\nG4 P600\nG1 X9\nM2"));
