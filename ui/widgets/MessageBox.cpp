@@ -7,6 +7,8 @@
 void MyAlertWindow::visibilityChanged()
 {
     juce::AlertWindow::visibilityChanged();
+    if (isVisible())
+        heldKeys.Watch (*this);
     const juce::Component* below = getCurrentlyModalComponent (1);
     if (auto* ui = Messages().userInterface.load(); below == nullptr && ui != nullptr)
         below = ui->GetForm();

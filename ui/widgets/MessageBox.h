@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/widgets/HeldKeys.h"
 #include "ui/widgets/Toolbar.h"
 
 // Blocks the other windows, but never the buttons that stop the machine.
@@ -10,4 +11,7 @@ public:
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
     void visibilityChanged() override;
+
+private:
+    HeldKeys heldKeys;
 };
