@@ -23,6 +23,8 @@ Data& Data::operator= (const Data& other)
     if (this != &other)
     {
         Record::operator= (other);
+        values = other.values;
+        callerValues = other.callerValues;
         DestroyChildren();
     }
     return *this;
@@ -38,6 +40,8 @@ void Data::Clear()
 void Data::Init()
 {
     Clear();
+    values.reset();
+    callerValues.reset();
     DestroyChildren();
 }
 

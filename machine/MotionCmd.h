@@ -4,6 +4,8 @@
 #include <memory>
 #include <vector>
 
+struct ModalValues;
+
 /**
     The record in which every machine action travels: from the interpreter, the user interface or the jog logic, through
     the queue and the planner, to the controller. Lengths are millimetres, angles radians, positions machine coordinates;
@@ -277,7 +279,7 @@ struct Data : Record
 {
     Data() { Clear(); }
     explicit Data (Type newType, int32_t newLine = -1);
-    Data (const Data& other) : Record (other) {}
+    Data (const Data& other) : Record (other), values (other.values), callerValues (other.callerValues) {}
     Data& operator= (const Data& other);
 
     /** An empty record without children. */
@@ -314,6 +316,11 @@ struct Data : Record
     void RemoveFirstChild();
     void RemoveLastChild();
     void DestroyChildren() { children.clear(); }
+
+    /** What the program's line sets for its records; null when no program made them. */
+    std::shared_ptr<const ModalValues> values;
+    /** In a subprogram that gives its caller's modes back (M73): those. */
+    std::shared_ptr<const ModalValues> callerValues;
 
 private:
     static const double zeroVector[9];

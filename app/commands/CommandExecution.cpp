@@ -4,7 +4,7 @@
 #include "app/core/StateManager.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
-#include "interpreter/state/Transform.h"
+#include "machine/Transform.h"
 
 // One evaluation follows a burst of requests, and waits while the user interface is not ready.
 class CommandsCls::RefreshTimerCls : public juce::Timer

@@ -23,7 +23,7 @@ Interpreter::ModalStateCls& modal()
 
 // A copy that no program changes meanwhile.
 template <typename Value>
-Value modalValue (Value Interpreter::ModalStateCls::*member)
+Value modalValue (Value ModalValues::*member)
 {
     auto& state = modal();
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
@@ -221,7 +221,7 @@ void Spindle (Now now, Item item)
 void SpindleDirection (Now now, Item item)
 {
     item.enabled = spindleEnabled (now);
-    if (const int state = modalValue (&Interpreter::ModalStateCls::spindleState); state != 0)
+    if (const int state = modalValue (&ModalValues::spindleState); state != 0)
         item.checked = (state == 1) == (item.id == 397);
 }
 
@@ -239,13 +239,13 @@ void SelectedLine (Now now, Item item)
 void CoordinateSystem (Now now, Item item)
 {
     item.enabled = now.machineCommand;
-    item.checked = modalValue (&Interpreter::ModalStateCls::coordSys) == item.id - 728;
+    item.checked = modalValue (&ModalValues::coordSys) == item.id - 728;
 }
 
 void ToolOffset (Now now, Item item)
 {
     item.enabled = now.machineCommand;
-    item.checked = modalValue (&Interpreter::ModalStateCls::toolOffsetOn);
+    item.checked = modalValue (&ModalValues::toolOffsetOn);
 }
 
 void Measure (Now now, Item item)

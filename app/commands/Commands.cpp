@@ -3,7 +3,7 @@
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
 #include "core/Utf8.h"
-#include "interpreter/state/Transform.h"
+#include "machine/Transform.h"
 #include "motion/engine/MachineState.h"
 
 namespace

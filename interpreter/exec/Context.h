@@ -49,7 +49,7 @@ public:
         std::deque<SubsCls::Data*> pendingCalls;
         std::unique_ptr<KeptLine> keptLine;
         Kestrovan::NameValueCls locals;
-        std::unique_ptr<ModalStateCls> savedState; // null: nothing saved in this frame
+        std::shared_ptr<const ModalValues> savedState; // null: nothing saved in this frame
         bool autoRestore = false;
         SubsCls localSubs;
         std::unordered_map<int, int> jumpCache; // N label -> line

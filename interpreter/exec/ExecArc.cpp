@@ -136,7 +136,7 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     modalState->warpOffset = 0.0;
     FollowSurfaceSpeed (workEnd);
 
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MoveArc, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::MoveArc);
     if (SetMove (*record, modalState->machinePosition, machineEnd, inverseTimeFactor, false) != 0)
         return Trace ("Cmd_MotionArc");
 

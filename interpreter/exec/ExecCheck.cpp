@@ -54,7 +54,7 @@ POSITION LineParseCls::AxisWordsPosition (double absent) const
 // ---- Back to a saved state ----
 
 /** Each difference is set by its own operation, so that everything that hangs on it happens too. */
-int LineParseCls::RestoreModalStateSet (const ModalStateCls& saved)
+int LineParseCls::RestoreModalStateSet (const ModalValues& saved)
 {
     ModalStateCls& state = *modalState;
     const auto restore = [this] (auto now, auto wanted, auto set) { return now == wanted || (this->*set) (wanted) == 0; };
@@ -88,10 +88,10 @@ int LineParseCls::RestoreModalStateSet (const ModalStateCls& saved)
     return RestoreSpindleSpeed (saved) ? 0 : Trace ("RestoreModalStateSet");
 }
 
-void LineParseCls::RestoreFeed (const ModalStateCls& saved)
+void LineParseCls::RestoreFeed (const ModalValues& saved)
 {
     ModalStateCls& state = *modalState;
-    const auto feedOf = [] (const ModalStateCls& s) {
+    const auto feedOf = [] (const ModalValues& s) {
         return s.feedMode == 0 ? s.feedPerMinute : s.feedMode == 1 ? s.feedInverseTime : s.feedPerRevolution;
     };
 
@@ -101,12 +101,13 @@ void LineParseCls::RestoreFeed (const ModalStateCls& saved)
     state.feedPerMinute = saved.feedPerMinute;
     state.feedInverseTime = saved.feedInverseTime;
     state.feedPerRevolution = saved.feedPerRevolution;
+    state.feedUnits = saved.feedUnits;
 }
 
-bool LineParseCls::RestoreSpindleSpeed (const ModalStateCls& saved)
+bool LineParseCls::RestoreSpindleSpeed (const ModalValues& saved)
 {
     ModalStateCls& state = *modalState;
-    const auto speedOf = [] (const ModalStateCls& s) { return s.spindleMode == 0 ? s.spindleSpeed : s.spindleSurfaceSpeed; };
+    const auto speedOf = [] (const ModalValues& s) { return s.spindleMode == 0 ? s.spindleSpeed : s.spindleSurfaceSpeed; };
 
     state.spindleMode = saved.spindleMode;
     state.spindleSpeedLimit = saved.spindleSpeedLimit;
@@ -119,18 +120,18 @@ bool LineParseCls::RestoreSpindleSpeed (const ModalStateCls& saved)
 
 struct StateSwitch
 {
-    bool ModalStateCls::*value;
+    bool ModalValues::*value;
     int (LineParseCls::*command) (bool);
 };
 
 /** What leads the program's moves to other places on the machine. True when something was switched. */
-bool LineParseCls::RestoreWaySwitches (const ModalStateCls& saved, bool all)
+bool LineParseCls::RestoreWaySwitches (const ModalValues& saved, bool all)
 {
     static const StateSwitch switches[] = {
-        {&ModalStateCls::transformOn, &LineParseCls::Cmd_TransformationEnable},
-        {&ModalStateCls::metaOn, &LineParseCls::Cmd_MetaEnable},
-        {&ModalStateCls::warpOn, &LineParseCls::Cmd_WarpEnable},
-        {&ModalStateCls::axisSwapOn, &LineParseCls::Cmd_SwapEnable},
+        {&ModalValues::transformOn, &LineParseCls::Cmd_TransformationEnable},
+        {&ModalValues::metaOn, &LineParseCls::Cmd_MetaEnable},
+        {&ModalValues::warpOn, &LineParseCls::Cmd_WarpEnable},
+        {&ModalValues::axisSwapOn, &LineParseCls::Cmd_SwapEnable},
     };
     bool switched = false;
     for (const StateSwitch& item : switches)
@@ -143,18 +144,18 @@ bool LineParseCls::RestoreWaySwitches (const ModalStateCls& saved, bool all)
 }
 
 /** The switches of the machine, all at once or, for a machine that stops at each, one a call until done. */
-int LineParseCls::RestoreModalStateCmd (const ModalStateCls& saved, bool all, bool& done)
+int LineParseCls::RestoreModalStateCmd (const ModalValues& saved, bool all, bool& done)
 {
     const ModalStateCls& state = *modalState;
     done = false;
 
     static const StateSwitch switches[] = {
-        {&ModalStateCls::motorsEnabled, &LineParseCls::Cmd_MotorsEnable},
-        {&ModalStateCls::hardLimitsEnabled, &LineParseCls::Cmd_LimitsHardEnable},
-        {&ModalStateCls::softLimitsEnabled, &LineParseCls::Cmd_LimitsSoftEnable},
-        {&ModalStateCls::feedOverrideEnabled, &LineParseCls::Cmd_FeedOverrideEnable},
-        {&ModalStateCls::spindleOverrideEnabled, &LineParseCls::Cmd_SpindleOverrideEnable},
-        {&ModalStateCls::pauseEnabled, &LineParseCls::Cmd_PauseEnable},
+        {&ModalValues::motorsEnabled, &LineParseCls::Cmd_MotorsEnable},
+        {&ModalValues::hardLimitsEnabled, &LineParseCls::Cmd_LimitsHardEnable},
+        {&ModalValues::softLimitsEnabled, &LineParseCls::Cmd_LimitsSoftEnable},
+        {&ModalValues::feedOverrideEnabled, &LineParseCls::Cmd_FeedOverrideEnable},
+        {&ModalValues::spindleOverrideEnabled, &LineParseCls::Cmd_SpindleOverrideEnable},
+        {&ModalValues::pauseEnabled, &LineParseCls::Cmd_PauseEnable},
     };
 
     for (const StateSwitch& item : switches)
@@ -198,8 +199,7 @@ bool LineParseCls::UnwindFrames (bool immediate)
         }
         else
         {
-            restoreState = std::make_unique<ModalStateCls>();
-            restoreState->CopyFrom (frame->savedState.get(), false);
+            RestoreLater (frame->savedState);
             restored = true;
         }
         break;

@@ -112,7 +112,7 @@ void LineParseCls::QueueComment (int kind, const std::string& argument)
 {
     if (commandConsumer == nullptr)
         return;
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Comment, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::Comment);
     record->comment.commentKind = kind;
     record->comment.inches = modalState->units == UnitsInches;
     argument.copy (record->comment.text, MotionCmd::CommentData::maxText - 1);

@@ -106,6 +106,27 @@ void LineParseCls::KeepRestOfLine()
     stopKind = -1;
 }
 
+CmdQueueCls::Record LineParseCls::MakeRecord (int type)
+{
+    CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
+    if (commandConsumer == nullptr)
+        return record;
+    if (lineValues == nullptr)
+        lineValues = std::make_shared<ModalValues>();
+    record->values = lineValues;
+    record->callerValues = restoreState;
+    for (int i = frames.GetCount(); --i >= 0;) // as UnwindFrames: the outermost decides
+        if (const auto* frame = frames.GetItem (i); frame->autoRestore)
+            record->callerValues = frame->savedState;
+    return record;
+}
+
+void LineParseCls::EndLine()
+{
+    if (const auto filled = std::move (lineValues))
+        *filled = *modalState;
+}
+
 bool LineParseCls::OfferQueuedCommand()
 {
     MotionCmd::Data* record = FrontCommand();
@@ -128,12 +149,13 @@ int LineParseCls::QueueBegin()
     if (commandConsumer == nullptr)
         return 0;
 
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Begin, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::Begin);
     modalState->machinePosition.ToArray (record->begin.startPosition);
     if (MachineStateProviderCls* machine = modalState->machineState)
         for (int axis = 0; axis < 9; ++axis)
             record->begin.backlashState[axis] = machine->GetMotorBacklashAxis (axis);
     cmdQueue.Push (std::move (record));
+    EndLine(); // what follows is set behind it
     return 0;
 }
 
@@ -145,7 +167,7 @@ int LineParseCls::QueueProgramEnd()
 
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::End, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::End);
         record->line = frames.GetCount() > 0 ? frames.GetFirst()->currentLine : mainLine;
         cmdQueue.Push (std::move (record));
     }
@@ -156,7 +178,7 @@ int LineParseCls::Cmd_Pause (bool optional)
 {
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Pause, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::Pause);
         record->pause.optional = optional;
         cmdQueue.Push (std::move (record));
     }
@@ -167,7 +189,7 @@ int LineParseCls::Cmd_Delay (double seconds)
 {
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Delay, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::Delay);
         record->delay.seconds = seconds;
         cmdQueue.Push (std::move (record));
     }
@@ -178,7 +200,7 @@ int LineParseCls::Cmd_Synchronize (bool refreshPosition)
 {
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Synchronize, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::Synchronize);
         record->synchronize.refreshPosition = refreshPosition;
         cmdQueue.Push (std::move (record));
     }

@@ -151,6 +151,7 @@ int LineParseCls::ExecFeed()
     if (words.F.value <= 0.0)
         return Fail ("ExecCode", "Feed rate must be positive");
 
+    modalState->feedUnits = modalState->units;
     // An inverse time has no length in it.
     Set_FeedRate (modalState->feedMode == 1 ? words.F.value : modalState->UnitToMM (words.F.value));
     return 0;
@@ -226,10 +227,10 @@ double LineParseCls::GetSpindleRpm (double workX) const
 
 void LineParseCls::QueueSpindleSpeed (double rpm)
 {
-    currentSpindleRpm = rpm;
+    modalState->programSpindleRpm = rpm;
     if (commandConsumer == nullptr)
         return;
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::SpindleCmd, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::SpindleCmd);
     record->spindleCmd.code = 3;
     record->spindleCmd.speed = rpm;
     cmdQueue.Push (std::move (record));
@@ -240,7 +241,7 @@ void LineParseCls::FollowSurfaceSpeed (const POSITION& workEnd)
 {
     if (modalState->spindleMode != 1 || modalState->spindleState == 0)
         return;
-    if (const double rpm = GetSpindleRpm (workEnd.X); rpm != currentSpindleRpm)
+    if (const double rpm = GetSpindleRpm (workEnd.X); rpm != modalState->programSpindleRpm)
         QueueSpindleSpeed (rpm);
 }
 
@@ -263,12 +264,12 @@ int LineParseCls::Cmd_SpindleSpeed (double value)
 int LineParseCls::Cmd_Spindle (int state)
 {
     modalState->spindleState = state;
-    currentSpindleRpm = GetSpindleRpm (modalState->workPosition.X);
+    modalState->programSpindleRpm = GetSpindleRpm (modalState->workPosition.X);
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Spindle, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::Spindle);
         record->spindle.direction = state == 0 ? 0 : state == 1 ? 1 : -1;
-        record->spindle.speed = currentSpindleRpm;
+        record->spindle.speed = modalState->programSpindleRpm;
         cmdQueue.Push (std::move (record));
     }
     return 0;
@@ -318,7 +319,7 @@ void LineParseCls::QueueSwitch (int type, bool on)
 {
     if (commandConsumer == nullptr)
         return;
-    CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
+    CmdQueueCls::Record record = MakeRecord (type);
     record->onOff.on = on;
     cmdQueue.Push (std::move (record));
 }
@@ -445,7 +446,7 @@ void LineParseCls::QueueOption (int kind, bool value, double rate, bool flag)
 {
     if (commandConsumer == nullptr)
         return;
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Option, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::Option);
     record->option.option = kind;
     record->option.value = value;
     record->option.rate = rate;
@@ -547,7 +548,7 @@ int LineParseCls::Cmd_MotionMode (int mode, double tolerance)
     modalState->blendTolerance = std::isfinite (tolerance) && tolerance > 0.0 ? tolerance : 0.0;
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MotionMode, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::MotionMode);
         record->motionMode.blend = mode == 0;
         record->motionMode.tolerance = mode == 0 ? modalState->blendTolerance : 0.0;
         cmdQueue.Push (std::move (record));

@@ -154,7 +154,7 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
         case MotionCmd::SpeedPerRevolution:
             move.feedRate = modalState->feedPerRevolution;
             // The move geometry makes a path speed of both.
-            move.spindleSpeed = modalState->spindleMode == 1 ? currentSpindleRpm : modalState->spindleSpeed;
+            move.spindleSpeed = modalState->spindleMode == 1 ? modalState->programSpindleRpm : modalState->spindleSpeed;
             break;
     }
     return 0;
@@ -163,7 +163,7 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
 int LineParseCls::QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end,
                                  double inverseTimeFactor)
 {
-    CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
+    CmdQueueCls::Record record = MakeRecord (type);
     record->move.moveNumber = moveCounter;
     if (SetMove (*record, start, end, inverseTimeFactor, false) != 0)
         return Trace (method);
@@ -299,7 +299,7 @@ int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const PO
 {
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record probe = cmdQueue.Make (MotionCmd::Probe, mainLine);
+        CmdQueueCls::Record probe = MakeRecord (MotionCmd::Probe);
         probe->probe.probeMode = probeMode;
         cmdQueue.Push (std::move (probe));
     }
@@ -311,7 +311,7 @@ int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const PO
     ApplyWarpOffset (machineCoords, end, end);
     RestoreWarpStep (before);
 
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MoveLine, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::MoveLine);
     record->needsStop = 1;
     record->move.moveNumber = ++moveCounter;
     if (SetMove (*record, modalState->machinePosition, end, 1.0, false) != 0)
@@ -369,7 +369,7 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
     ApplyWarpOffset (machineCoords, end, end);
     FollowSurfaceSpeed (workEnd);
 
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::MoveLine, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::MoveLine);
     record->move.moveNumber = ++moveCounter;
     record->move.feedRate = pitch;
     record->move.speedMode = tapping ? MotionCmd::SpeedTapping : MotionCmd::SpeedSynchronised;

@@ -149,7 +149,7 @@ int LineParseCls::Cmd_WaitForInput (int input)
         return Fail ("Cmd_WaitForInput", rangeMessage, "P", 1, 8);
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::WaitForInput, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::WaitForInput);
         record->waitForInput.input = input;
         cmdQueue.Push (std::move (record));
     }
@@ -163,7 +163,7 @@ int LineParseCls::Cmd_Output (int pin, int value)
     if (commandConsumer == nullptr)
         return 0;
 
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Output, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::Output);
     record->output.pin = pin;
     record->output.value = value;
     cmdQueue.Push (std::move (record));
@@ -190,7 +190,7 @@ int LineParseCls::Cmd_OutputPWM (int pin, double frequency, double duty)
     if (commandConsumer == nullptr)
         return 0;
 
-    CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::OutputPWM, mainLine);
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::OutputPWM);
     record->outputPWM.pin = pin;
     record->outputPWM.frequency = frequency;
     record->outputPWM.duty = duty;
@@ -216,7 +216,7 @@ int LineParseCls::QueueBus (int type, int channel, int address, const std::vecto
         return 1;
     if (commandConsumer == nullptr)
         return 0;
-    CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
+    CmdQueueCls::Record record = MakeRecord (type);
     record->bus.channel = channel;
     record->bus.address = address;
     record->bus.length = (int) std::min (data.size(), (size_t) maxData);

@@ -167,7 +167,7 @@ int LineParseCls::Set_MachinePosition (const POSITION& position)
 
     if (commandConsumer != nullptr)
     {
-        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::SetPosition, mainLine);
+        CmdQueueCls::Record record = MakeRecord (MotionCmd::SetPosition);
         record->setPosition.axisMask = 0x1ff;
         machine.ToArray (record->setPosition.position);
         cmdQueue.Push (std::move (record));
@@ -221,6 +221,7 @@ int LineParseCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& valu
 int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter)
 {
     ToolTable& table = modalState->toolTable;
+    modalState->KeepToolEntry (tool);
     ToolTableEntry* entry = table.Find (tool);
     if (entry == nullptr)
         entry = table.Add (tool);
@@ -256,6 +257,7 @@ int LineParseCls::Set_CoordinateSystemEntryFromPosition (int number, const POSIT
 int LineParseCls::WriteCoordSysEntry (int number, const POSITION& offsets, double rotation)
 {
     CoordSysTable& table = modalState->coordSysTable;
+    modalState->KeepCoordSysEntry (number);
     CoordSysTableEntry* entry = table.Find (number);
     if (entry == nullptr)
         entry = table.Add (number);

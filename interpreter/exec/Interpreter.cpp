@@ -136,11 +136,13 @@ int InterpreterCls::InitInterp (bool scanSubs, const std::map<std::string, doubl
 int InterpreterCls::ExecuteNextLine()
 {
     const std::lock_guard<StateLock> hold (parser.realModalState->lock);
-    if (const int result = parser.ParseLine(); result != 0)
-        return result;
-    if (const int result = parser.ExecCode(); result != 0)
-        return result;
-    return parser.ExecCheck();
+    int result = parser.ParseLine();
+    if (result == 0)
+        result = parser.ExecCode();
+    if (result == 0)
+        result = parser.ExecCheck();
+    parser.EndLine();
+    return result;
 }
 
 int InterpreterCls::NextInterp()

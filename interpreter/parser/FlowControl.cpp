@@ -463,7 +463,7 @@ int LineParseCls::RestoreFrameState (ContextCls::Data& frame)
     if (RestoreModalStateSet (*frame.savedState) != 0)
         return Trace ("ExecEnd_Exec");
     frame.autoRestore = false;
-    RestoreLater (*frame.savedState);
+    RestoreLater (frame.savedState);
     const auto* record = frame.subroutine;
     if (record != nullptr && record->kind == SubsCls::OwnProgram && record->callKind == SubsCls::CalledByCycle)
         modalState->motionMode = frame.savedState->motionMode;
@@ -471,10 +471,9 @@ int LineParseCls::RestoreFrameState (ContextCls::Data& frame)
 }
 
 // The switches of the machine follow, one command a line.
-void LineParseCls::RestoreLater (const ModalStateCls& saved)
+void LineParseCls::RestoreLater (std::shared_ptr<const ModalValues> saved)
 {
-    restoreState = std::make_unique<ModalStateCls>();
-    restoreState->CopyFrom (&saved, false);
+    restoreState = std::move (saved);
 }
 
 } // namespace Interpreter

@@ -88,6 +88,7 @@ void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
         ownedState = std::make_unique<ModalStateCls>();
     realModalState = state != nullptr ? state : ownedState.get();
     EndToolCompensation (*realModalState);
+    realModalState->ForgetKeptEntries();
     realModalState->motionLineCount = 0;
     realModalState->inBlock = false;
     storedModalState = stored;

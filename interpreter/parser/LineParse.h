@@ -160,7 +160,7 @@ public:
     /** Goes live: the lines that follow reach the machine. */
     int StartFromLine (bool generate, bool& stop);
     /** The commands that bring the machine's switches back follow, one a line. */
-    void RestoreLater (const ModalStateCls& saved);
+    void RestoreLater (std::shared_ptr<const ModalValues> saved);
     /** While lines are skipped: how high the tool got in machine coordinates. */
     void NoteSkippedZ (double machineZ);
 
@@ -168,11 +168,13 @@ public:
 
     int ExecCode();
     int ExecCheck();
+    /** Its records carry the modal values as the line leaves them. */
+    void EndLine();
     bool OfferQueuedCommand();
     int QueueBegin();
     int QueueProgramEnd();
-    int RestoreModalStateSet (const ModalStateCls& saved);
-    int RestoreModalStateCmd (const ModalStateCls& saved, bool all, bool& done);
+    int RestoreModalStateSet (const ModalValues& saved);
+    int RestoreModalStateCmd (const ModalValues& saved, bool all, bool& done);
     bool UnwindFrames (bool immediate);
     std::string WordLetters() const;
     bool HasAxisWords() const;
@@ -402,9 +404,9 @@ public:
     bool endPending = false; // the called program ends before the next line
     std::string endKey;
     bool endIsEndSub = false;
-    std::unique_ptr<ModalStateCls> restoreState; // set while a saved state is being restored, one command a line
-    bool inShapesCall = false;                   // lines record shapes instead of moving the machine
-    int resumeCode = 0;                          // motion code that runs again after a G6.2 call
+    std::shared_ptr<const ModalValues> restoreState; // set while a saved state is being restored, one command a line
+    bool inShapesCall = false;                       // lines record shapes instead of moving the machine
+    int resumeCode = 0;                              // motion code that runs again after a G6.2 call
     std::vector<double> resumeWords;
     double highestSkippedZ = -std::numeric_limits<double>::infinity();
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
@@ -421,6 +423,7 @@ public:
     VECTOR splineContinuation;
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
+    std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;
     int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first
@@ -449,9 +452,9 @@ private:
     bool IsToolOffsetFrozen() const;
     int WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter);
     int WriteCoordSysEntry (int number, const POSITION& offsets, double rotation);
-    void RestoreFeed (const ModalStateCls& saved);
-    bool RestoreSpindleSpeed (const ModalStateCls& saved);
-    bool RestoreWaySwitches (const ModalStateCls& saved, bool all);
+    void RestoreFeed (const ModalValues& saved);
+    bool RestoreSpindleSpeed (const ModalValues& saved);
+    bool RestoreWaySwitches (const ModalValues& saved, bool all);
     void HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain);
 
     // Commands in comments
@@ -470,6 +473,8 @@ private:
     int AppendCrc16 (const std::string& argument);
     int IgnoreComment (const std::string& argument);
     void QueueComment (int kind, const std::string& argument);
+
+    CmdQueueCls::Record MakeRecord (int type);
 
     // Records other than moves
     void QueueSwitch (int type, bool on);
@@ -523,8 +528,6 @@ private:
     void DrawArc (const MotionCmd::Data& record, const POSITION& start, const POSITION& end);
     void DrawArrow (const MotionCmd::Data& record, const POSITION& start, const POSITION& delta);
     void AddMoveTime (const MotionCmd::MoveData& move, double length);
-
-    double currentSpindleRpm = 0.0; // what the machine was told last
 
     // ---- Steps of the parser ----
 

@@ -286,8 +286,7 @@ int LineParseCls::ExecStateWords()
     {
         case 70:
         case 73:
-            frame.savedState = std::make_unique<ModalStateCls>();
-            frame.savedState->CopyFrom (modalState, false);
+            frame.savedState = std::make_shared<const ModalValues> (*modalState);
             frame.autoRestore = code == 73;
             if (storesForLater)
             {
@@ -303,14 +302,14 @@ int LineParseCls::ExecStateWords()
             break;
         case 72:
         {
-            const ModalStateCls* saved = frame.savedState.get();
+            auto saved = frame.savedState;
             if (saved == nullptr && storesForLater && storedModalState->valid)
-                saved = storedModalState;
+                saved = std::make_shared<const ModalValues> (*storedModalState);
             if (saved != nullptr)
             {
                 if (RestoreModalStateSet (*saved) != 0)
                     return Trace ("ProcessLine");
-                RestoreLater (*saved);
+                RestoreLater (saved);
             }
             else if (commandConsumer != nullptr || positionConsumer != nullptr)
                 return Fail ("ProcessLine", "Modal state can not be restored");

@@ -52,6 +52,9 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
     measureSize.SetInvalid();
     measureRotation = notSet;
 
+    keptEntries.clear();
+    const ModalValues old = *this;
+    static_cast<ModalValues&> (*this) = {};
     units = zeroOrOne (settings.programUnits, UnitsMillimetres);
     plane = settings.programPlane >= PlaneXY && settings.programPlane <= PlaneZX ? settings.programPlane : PlaneXY;
     distanceMode = zeroOrOne (settings.programDistanceMode, 0);
@@ -59,57 +62,31 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
     rotaryDistanceMode = zeroOrOne (settings.programDistanceModeABC, 0);
     latheMode = zeroOrOne (settings.programLatheMode, 0);
     cycleReturnMode = zeroOrOne (settings.programCycleReturnMode, 0);
-    polarMode = 0;
-
-    toolTableChanged = false;
-    selectedTool = currentTool = 0;
-    toolChangeName.clear();
-    toolOffsetOn = false;
-    toolOffset.SetZero();
-    toolOffsetSign = 1;
-    toolOffsetTool = -1;
-    toolCompMode = 0;
-    toolCompDiameter = 0.0;
     ClearAxisTransforms();
+    transform = old.transform;
 
     if (resetOffsets)
-    {
-        workOffset.SetZero();
         coordSysTableChanged = false;
-        coordSys = 1;
-        coordSysOffset.SetZero();
-        coordSysRotation = 0.0;
-        home1.SetZero();
-        home2.SetZero();
+    else
+    {
+        workOffset = old.workOffset;
+        coordSys = old.coordSys;
+        coordSysOffset = old.coordSysOffset;
+        coordSysRotation = old.coordSysRotation;
+        home1 = old.home1;
+        home2 = old.home2;
     }
 
     const double* tolerances = settings.motionBlendTolerance;
     blendTolerance = std::max ({tolerances[0], tolerances[1], tolerances[2]});
     blendMode = blendTolerance > 0.0 ? 0 : 1;
-    feedMode = 0;
     feedPerMinute = settings.speedFeed;
-    feedInverseTime = notSet;
-    feedPerRevolution = 0.0;
-    spindleMode = 0;
     spindleSpeed = spindleSpeedLimit = settings.speedSpindle;
-    spindleSurfaceSpeed = 0.0;
-    spindleState = 0;
-    mistOn = floodOn = false;
 
-    motorsEnabled = hardLimitsEnabled = softLimitsEnabled = true;
-    outputs = 0;
-    pwmFrequency.fill (0.0);
-    pwmDuty.fill (0.0);
-    feedOverrideEnabled = spindleOverrideEnabled = pauseEnabled = true;
-    thcOn = thcFlag = false;
-    thcValue = 0.0;
-
-    transformOn = warpOn = axisSwapOn = true;
-    metaOn = false;
+    toolTableChanged = false;
+    toolChangeName.clear();
     warpOffsetValid = false;
     warpOffset = 0.0;
-    axisSwapKind = 0;
-    motionMode = 800;
     motionLineCount = 0;
     inBlock = false;
 
@@ -187,86 +164,19 @@ void ModalStateCls::CopyFrom (const ModalStateCls* source, bool copyNamed)
     measureSize = s.measureSize;
     measureRotation = s.measureRotation;
 
-    units = s.units;
-    plane = s.plane;
-    distanceMode = s.distanceMode;
-    arcCentreMode = s.arcCentreMode;
-    rotaryDistanceMode = s.rotaryDistanceMode;
-    latheMode = s.latheMode;
-    cycleReturnMode = s.cycleReturnMode;
-    polarMode = s.polarMode;
-
+    static_cast<ModalValues&> (*this) = s;
+    keptEntries.clear();
     toolTable.Clear();
     toolTable.CopyFrom (s.toolTable);
     toolTableChanged = false;
-    selectedTool = s.selectedTool;
-    currentTool = s.currentTool;
     toolChangeName = s.toolChangeName;
-    toolOffsetOn = s.toolOffsetOn;
-    toolOffset = s.toolOffset;
-    toolOffsetSign = s.toolOffsetSign;
-    toolOffsetTool = s.toolOffsetTool;
-    toolCompMode = s.toolCompMode;
-    toolCompDiameter = s.toolCompDiameter;
-
-    workOffset = s.workOffset;
-    axisOffset = s.axisOffset;
-    scaleCentreXYZ = s.scaleCentreXYZ;
-    scaleXYZ = s.scaleXYZ;
-    scaleCentreUVW = s.scaleCentreUVW;
-    scaleUVW = s.scaleUVW;
-    rotationCentreXYZ = s.rotationCentreXYZ;
-    rotationAngleXYZ = s.rotationAngleXYZ;
-    rotationCentreUVW = s.rotationCentreUVW;
-    rotationAngleUVW = s.rotationAngleUVW;
-
     coordSysTable.Clear();
     coordSysTable.CopyFrom (s.coordSysTable);
     coordSysTableChanged = false;
-    coordSys = s.coordSys;
-    coordSysOffset = s.coordSysOffset;
-    coordSysRotation = s.coordSysRotation;
-    home1 = s.home1;
-    home2 = s.home2;
-
-    blendMode = s.blendMode;
-    blendTolerance = s.blendTolerance;
-    feedMode = s.feedMode;
-    feedPerMinute = s.feedPerMinute;
-    feedInverseTime = s.feedInverseTime;
-    feedPerRevolution = s.feedPerRevolution;
-    spindleMode = s.spindleMode;
-    spindleSpeed = s.spindleSpeed;
-    spindleSurfaceSpeed = s.spindleSurfaceSpeed;
-    spindleSpeedLimit = s.spindleSpeedLimit;
-    spindleState = s.spindleState;
-    mistOn = s.mistOn;
-    floodOn = s.floodOn;
-
-    motorsEnabled = s.motorsEnabled;
-    hardLimitsEnabled = s.hardLimitsEnabled;
-    softLimitsEnabled = s.softLimitsEnabled;
-    outputs = s.outputs;
-    pwmFrequency = s.pwmFrequency;
-    pwmDuty = s.pwmDuty;
-    feedOverrideEnabled = s.feedOverrideEnabled;
-    spindleOverrideEnabled = s.spindleOverrideEnabled;
-    pauseEnabled = s.pauseEnabled;
-    thcOn = s.thcOn;
-    thcValue = s.thcValue;
-    thcFlag = s.thcFlag;
-
-    transformOn = s.transformOn;
-    transform = s.transform;
-    metaOn = s.metaOn;
     meta.CopyFrom (s.meta);
-    warpOn = s.warpOn;
     warpPoints.CopyFrom (s.warpPoints);
     warpOffsetValid = s.warpOffsetValid;
     warpOffset = s.warpOffset;
-    axisSwapOn = s.axisSwapOn;
-    axisSwapKind = s.axisSwapKind;
-    motionMode = s.motionMode;
     motionLineCount = s.motionLineCount;
     inBlock = s.inBlock;
 
@@ -298,6 +208,48 @@ void ModalStateCls::BindNamedValues()
     // Once only: other threads read the table without a lock on its providers.
     if (namedValues.GetReadLookup() != this || namedValues.GetWriteLookup() != this)
         namedValues.SetLookup (this, this);
+}
+
+// ---- Entries of the tables ----
+
+template <typename Table>
+void ModalStateCls::KeepEntry (Table& table, int number)
+{
+    const Guard guard (lock);
+    const auto* found = table.Find (number);
+    ++entriesWritten;
+    if (found == nullptr)
+        keptEntries.push_back ([&table, number] { table.Remove (number); });
+    else
+        keptEntries.push_back (
+            [&table, number, entry = *found]
+            {
+                table.Remove (number);
+                *table.Add (number) = entry;
+            });
+}
+
+void ModalStateCls::KeepToolEntry (int number)
+{
+    KeepEntry (toolTable, number);
+}
+
+void ModalStateCls::KeepCoordSysEntry (int number)
+{
+    KeepEntry (coordSysTable, number);
+}
+
+void ModalStateCls::TakeBackEntries (int count)
+{
+    const Guard guard (lock);
+    for (; entriesWritten > count && ! keptEntries.empty(); --entriesWritten)
+    {
+        keptEntries.back()();
+        keptEntries.pop_back();
+        toolTableChanged = toolTable.HasFileName();
+        coordSysTableChanged = coordSysTable.HasFileName();
+        toolTable.SetChanged (true);
+    }
 }
 
 // ---- Named numbers, the machine ----

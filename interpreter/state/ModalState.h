@@ -9,15 +9,16 @@
 #include "interpreter/state/CoordSysTable.h"
 #include "interpreter/state/StateLock.h"
 #include "interpreter/state/ToolTable.h"
-#include "interpreter/state/Transform.h"
 #include "interpreter/state/WarpPoints.h"
+#include "machine/ModalValues.h"
 
 #include <array>
-#include <cstdint>
+#include <functional>
 #include <limits>
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 struct SettingsStruct;
 
@@ -38,13 +39,14 @@ public:
 };
 
 /**
-    Everything that the interpreter remembers between two lines, in millimetres, degrees and revolutions per minute. NaN
-    means not set.
+    Everything that the interpreter remembers between two lines.
 
     `lock` guards all of it. The interpreter holds it while it executes a line, so a window that holds it sees the state
     between two lines. namedValues, the system parameters among them, may be used without: each access locks by itself.
 */
-class ModalStateCls : public Kestrovan::NameValueCls::LookupCls, public Kestrovan::ExpressionUtils::SymbolProvider
+class ModalStateCls : public ModalValues,
+                      public Kestrovan::NameValueCls::LookupCls,
+                      public Kestrovan::ExpressionUtils::SymbolProvider
 {
 public:
     static constexpr double notSet = std::numeric_limits<double>::quiet_NaN();
@@ -144,6 +146,15 @@ public:
     bool WriteParameterFile();
     bool HasParameterFile() const { return ! parameterFileName.empty(); }
 
+    // ---- What programs write to the tables; the machine may not get as far as the line that did ----
+
+    /** Before the entry is written. */
+    void KeepToolEntry (int number);
+    void KeepCoordSysEntry (int number);
+    /** All behind the first so many, as ModalValues::entriesWritten counts them. */
+    void TakeBackEntries (int count);
+    void ForgetKeptEntries() { keptEntries.clear(); }
+
     // ---- The machine ----
 
     void SetMachineStateProvider (MachineStateProviderCls* provider) { machineState = provider; }
@@ -164,86 +175,19 @@ public:
     VECTOR measureSize;
     double measureRotation = notSet;
 
-    int units = UnitsMillimetres;
-    int plane = PlaneXY;
-    int distanceMode = 0;       // 0 absolute (G90), 1 incremental
-    int arcCentreMode = 1;      // I, J, K: 0 absolute (G90.1), 1 incremental
-    int rotaryDistanceMode = 0; // A, B, C: 0 absolute (G90.2), 1 incremental
-    int latheMode = 0;          // 0 radius (G8), 1 diameter
-    int cycleReturnMode = 0;    // 0 to the R level (G99), 1 to the initial level
-    int polarMode = 0;          // 1: G16
+    // What ModalValues leaves out: it belongs to one place, one run or one profile.
 
     ToolTable toolTable;
     bool toolTableChanged = false; // must be saved at the end of the run
-    int selectedTool = 0;
-    int currentTool = 0;
     std::string toolChangeName;
-    bool toolOffsetOn = false;
-    POSITION toolOffset;
-    int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative
-    int toolOffsetTool = -1; // the tool that H of G43 or G44 names; -1: the one in the spindle
-    int toolCompMode = 0;    // 0 off (G40), 1 left, 2 right
-    double toolCompDiameter = 0.0;
-
-    POSITION workOffset;
-    POSITION axisOffset;
-    VECTOR scaleCentreXYZ;
-    VECTOR scaleXYZ;
-    VECTOR scaleCentreUVW;
-    VECTOR scaleUVW;
-    VECTOR rotationCentreXYZ;
-    double rotationAngleXYZ = 0.0;
-    VECTOR rotationCentreUVW;
-    double rotationAngleUVW = 0.0;
-
     CoordSysTable coordSysTable;
     bool coordSysTableChanged = false; // must be saved at the end of the run
-    int coordSys = 1;
-    POSITION coordSysOffset;
-    double coordSysRotation = 0.0;
-    POSITION home1;
-    POSITION home2;
 
-    int blendMode = 0; // 0 blending (G64), 1 exact stop
-    double blendTolerance = 0.0;
-    int feedMode = 0; // 0 per minute (G94), 1 inverse time (G93), 2 per revolution
-    double feedPerMinute = 0.0;
-    double feedInverseTime = notSet;
-    double feedPerRevolution = 0.0;
-    int spindleMode = 0; // 0 rpm (G97), 1 constant surface speed
-    double spindleSpeed = 0.0;
-    double spindleSurfaceSpeed = 0.0;
-    double spindleSpeedLimit = 0.0; // under constant surface speed
-    int spindleState = 0;           // 0 off, 1 clockwise, 2 counter-clockwise
-    bool mistOn = false;
-    bool floodOn = false;
-
-    bool motorsEnabled = true;
-    bool hardLimitsEnabled = true;
-    bool softLimitsEnabled = true;
-    uint32_t outputs = 0; // bit i: output i + 1
-    std::array<double, 32> pwmFrequency{};
-    std::array<double, 32> pwmDuty{};
-
-    bool feedOverrideEnabled = true;
-    bool spindleOverrideEnabled = true;
-    bool pauseEnabled = true;
-    bool thcOn = false;
-    double thcValue = 0.0;
-    bool thcFlag = false;
-
-    bool transformOn = true;
-    TransformCls transform;
-    bool metaOn = false;
     MetaCls meta;
-    bool warpOn = true;
     WarpPointsCls warpPoints;
     bool warpOffsetValid = false; // the last move followed the surface
     double warpOffset = 0.0;      // Z correction at the machine position
-    bool axisSwapOn = true;
-    int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
 
-    int motionMode = 800; // G code times ten
     int motionLineCount = 0;
     bool inBlock = false;
 
@@ -275,7 +219,10 @@ private:
     template <typename Table>
     bool SaveTable (const Table& table, bool& changedMark, const char* what);
     bool ReportSave (bool saved, const char* what, const std::string& error) const;
+    template <typename Table>
+    void KeepEntry (Table& table, int number);
 
+    std::vector<std::function<void()>> keptEntries; // each brings one back
     StateServices* services;
     std::wstring loadedFolder; // the profile whose tables are here
     std::mutex saveMutex;      // taken before the state's lock, never while holding it

@@ -199,6 +199,7 @@ bool storeTool (State& s, int number, double value)
     const Guard guard (s.lock);
     if (ToolTableEntry* tool = s.toolTable.Find (number))
     {
+        s.KeepToolEntry (number);
         storeField<Element> (tool->*Field, Element, value);
         s.toolTableChanged = s.toolTable.HasFileName();
         s.toolTable.SetChanged (true);

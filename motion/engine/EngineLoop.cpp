@@ -190,7 +190,10 @@ void MotionEngineCls::TrackExecution()
     const int index = machine.GetSourceIndex();
     if (index == executedIndex)
         return;
-    if (const auto* record = queue.GetItem (index); record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
+    const auto* record = queue.GetItem (index);
+    if (record != nullptr && record->type != MotionCmd::End)
+        machine.SetModalValues (record->values);
+    if (record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
     {
         POSITION target (record->GetEndPosition());
         for (int i = 0; i < axisCount && record->IsMove(); ++i)
@@ -302,6 +305,11 @@ bool MotionEngineCls::IsSynchronising()
     work.syncWait = false;
     work.restart = false;
     work.replan = false;
+    if (GetAbortState() < StopRequested && ! HasWaitingRecords())
+    {
+        TrackExecution();
+        machine.SetModalValues (nullptr); // the machine has caught up, and what the operator sets now holds
+    }
     if (GetRunMode() == ProgramRunning && work.probeMode < 1)
     {
         if (! HasWaitingRecords())
@@ -341,6 +349,7 @@ void MotionEngineCls::StepInterpreter()
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;
+    machine.SetModalValues (machine.GetModalValues()); // not those of the lines that are read now
     const int status = currentInterp->NextInterp();
     if (status == Interpreter::InterpError || status == Interpreter::InterpEndedEarly)
         EndByInterpreter (status);

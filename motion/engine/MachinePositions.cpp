@@ -54,6 +54,24 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
     return ! state->machinePosition.IsEqual (old);
 }
 
+std::shared_ptr<const ModalValues> MachineStateCls::GetModalValues() const
+{
+    {
+        const std::lock_guard<std::mutex> guard (viewsLock);
+        if (modalValues != nullptr)
+            return modalValues;
+    }
+    const auto& state = services.GetProgram().state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    return std::make_shared<const ModalValues> (state);
+}
+
+void MachineStateCls::SetModalValues (std::shared_ptr<const ModalValues> values)
+{
+    const std::lock_guard<std::mutex> guard (viewsLock);
+    modalValues = std::move (values);
+}
+
 // ---- The operator's views ----
 
 void MachineStateCls::UpdatePositions()

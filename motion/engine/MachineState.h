@@ -12,6 +12,7 @@
 #include <mutex>
 
 class EngineServices;
+struct ModalValues;
 
 /**
     The machine: what its controller reports, the one current controller, and the positions as operators read them.
@@ -211,6 +212,13 @@ public:
     int GetCtrlEncDir() override { return status.ctrlEncDir; }
     int GetCtrlEncValue() override { return status.ctrlEncValue; }
 
+    // ---- The program ----
+
+    /** The modes, offsets and switches that hold where the machine is; the interpreter is ahead of it. On any thread. */
+    std::shared_ptr<const ModalValues> GetModalValues() const;
+    /** By the engine. Null: nothing has been read ahead, so those of the modal state hold. */
+    void SetModalValues (std::shared_ptr<const ModalValues> values);
+
     // ---- Positions for operators, as fresh as the last UpdatePositions ----
 
     /** Every tick of the windows' timer, on the message thread. */
@@ -278,8 +286,9 @@ private:
 
     std::atomic<bool> stopLatch{false}; // a stop stays visible until the machine is idle
 
-    mutable std::mutex viewsLock; // guards views
+    mutable std::mutex viewsLock; // guards these two
     Views views;
+    std::shared_ptr<const ModalValues> modalValues;
     Live<double> targetPosition[9];
     double lastWarpTime = -1.0; // ms; these four belong to UpdatePositions
     double lastQuietTime = 0.0;

@@ -88,6 +88,7 @@ void MotionEngineCls::BeginRun()
     else if (begun)
     {
         const Permission::Scope scope (permission);
+        machine.SetModalValues (machine.GetModalValues());
         currentInterp->SetConsumers (consumer.get(), nullptr);
         begun = currentInterp->InitInterp (scan, vars) == Interpreter::InterpContinue;
     }
@@ -184,6 +185,7 @@ void MotionEngineCls::EndRun()
     const int event = work.estopped ? EStopRequested : work.stopped ? StopRequested : AbortNone;
     BeginWork();
     Reset();
+    machine.SetModalValues (nullptr);
 
     std::vector<Callback> callbacks;
     {

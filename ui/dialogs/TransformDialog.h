@@ -1,6 +1,6 @@
 #pragma once
 
-#include "interpreter/state/Transform.h"
+#include "machine/Transform.h"
 #include "ui/widgets/Panels.h"
 
 // Base of the dialogs that change a program's way to the machine. While anything runs, what would change it is grey: the run

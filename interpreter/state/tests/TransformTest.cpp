@@ -1,4 +1,4 @@
-#include "interpreter/state/Transform.h"
+#include "machine/Transform.h"
 #include "interpreter/state/WarpPoints.h"
 
 #include <gtest/gtest.h>

@@ -156,6 +156,22 @@ TEST_F (ProgramRunTest, AMessageFromElsewhereDoesNotStopTheAxesDead)
     EXPECT_NEAR (world.X(), rest, 0.011);
 }
 
+TEST_F (ProgramRunTest, TheModesOfTheMachineAreNotThoseOfLinesReadAhead)
+{
+    world.ConnectSimulator();
+    world.Load ("G21 G90 G54\nG1 X20 F1200\nG55 G91\nG1 X5 F6000\nM0\nM2\n");
+    const auto coordSys = [&] { return world.machine.GetModalValues()->coordSys; };
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 5.0; }));
+    EXPECT_EQ (world.program.state.coordSys, 2) << "read ahead";
+    EXPECT_EQ (coordSys(), 1);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
+    EXPECT_EQ (coordSys(), 2);
+    ASSERT_TRUE (world.Run ("G56"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 1 && world.engine.IsReadyForCommand(); }));
+    EXPECT_EQ (coordSys(), 3);
+}
+
 TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
 {
     world.ConnectSimulator();

@@ -1,4 +1,4 @@
-#include "interpreter/state/Transform.h"
+#include "machine/Transform.h"
 
 namespace Interpreter
 {
