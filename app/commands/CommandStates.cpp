@@ -21,13 +21,11 @@ Interpreter::ModalStateCls& modal()
     return Globals().program->state;
 }
 
-// A copy that no program changes meanwhile.
+// Where the machine is.
 template <typename Value>
 Value modalValue (Value ModalValues::*member)
 {
-    auto& state = modal();
-    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    return state.*member;
+    return machine().GetModalValues().get()->*member;
 }
 }
 

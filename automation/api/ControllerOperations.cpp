@@ -20,7 +20,7 @@ namespace
     // Not the panels' copies: those are as old as the last tick.
     POSITION inUnits (const POSITION& position) { return position.MmToInch (readLive (Settings().units) == 1); }
     POSITION motor() { return machine().GetMotorPosition(); }
-    POSITION work() { return Globals().program->ToWork (motor()); }
+    POSITION work() { return Globals().machineState->ToWork (motor()); }
     POSITION workUnits() { return inUnits (work()); }
     POSITION motorUnits() { return inUnits (motor()); }
 

@@ -4,6 +4,7 @@
 #include "core/TextConvert.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
+#include "interpreter/state/ProgramModes.h"
 
 #include <cstdarg>
 
@@ -15,13 +16,6 @@ namespace
 
 // The letters of call arguments 1 to 26; a blank has none.
 constexpr char argumentLetters[] = "ABCIJKDEF HLM  PQRSTUVWXYZ";
-
-/** It belongs to one run: nothing moves a tool radius beside the programs that follow. */
-void EndToolCompensation (ModalStateCls& state)
-{
-    state.toolCompMode = 0;
-    state.toolCompDiameter = 0.0;
-}
 
 } // namespace
 
@@ -87,7 +81,7 @@ void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
     if (state == nullptr)
         ownedState = std::make_unique<ModalStateCls>();
     realModalState = state != nullptr ? state : ownedState.get();
-    EndToolCompensation (*realModalState);
+    endRunModes (*realModalState);
     realModalState->ForgetKeptEntries();
     realModalState->motionLineCount = 0;
     realModalState->inBlock = false;
@@ -117,14 +111,7 @@ void LineParseCls::Reset (bool full)
     if (realModalState != nullptr)
     {
         const std::lock_guard<StateLock> hold (realModalState->lock);
-        EndToolCompensation (*realModalState);
-    }
-    // A probe, an arc or a cycle must not go on with the next run's first axis words.
-    if (modalState != nullptr)
-    {
-        const std::lock_guard<StateLock> hold (modalState->lock);
-        if (modalState->motionMode > 10)
-            modalState->motionMode = 800;
+        endRunModes (*realModalState);
     }
     live = false;
     modalState = realModalState = storedModalState = nullptr;

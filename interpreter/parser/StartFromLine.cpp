@@ -1,6 +1,7 @@
 #include "core/TextConvert.h"
 #include "expr/Evaluator.h"
 #include "interpreter/parser/LineParse.h"
+#include "interpreter/state/ProgramModes.h"
 #include "machine/MachineStateProvider.h"
 #include "settings/Settings.h"
 
@@ -11,18 +12,6 @@ namespace
 {
 
 constexpr double noChange = ModalStateCls::notSet;
-
-// An emergency stop, for one, switches off without a word to the state.
-void TakeSwitches (ModalStateCls& state)
-{
-    auto* machine = state.GetMachineStateProvider();
-    if (machine == nullptr || ! machine->IsInitialized())
-        return;
-    const int direction = machine->GetSpindleDir();
-    state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
-    state.mistOn = machine->IsMistOn();
-    state.floodOn = machine->IsFloodOn();
-}
 
 void CopyShapes (const Kestrovan::PolyList& from, Kestrovan::PolyList& to)
 {
@@ -89,7 +78,8 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
 // Up to the start line the program runs on a state of its own.
 void LineParseCls::SkipToStartLine()
 {
-    TakeSwitches (*realModalState);
+    if (auto* machine = realModalState->GetMachineStateProvider(); machine != nullptr && machine->IsInitialized())
+        takeSwitches (*realModalState, *machine);
     privateState = MakePrivateState();
     CopyShapes (realModalState->shapes, privateState->shapes);
     modalState = privateState.get();

@@ -12,10 +12,10 @@ static constexpr double quietInterval = 100.0; // ms of motion before the distan
 // ---- The interpreter's view ----
 
 /** The Z correction at a machine position; false when warping is off or there is none there. */
-static bool findWarpZ (Interpreter::ModalStateCls& state, const POSITION& machine, double& z)
+static bool findWarpZ (const Interpreter::ModalStateCls& state, bool warpOn, const POSITION& machine, double& z)
 {
     z = 0.0;
-    return state.warpOn && state.warpPoints.IsValid() &&
+    return warpOn && state.warpPoints.IsValid() &&
            state.warpPoints.GetZOffset (VECTOR (machine.X, machine.Y, machine.Z), z);
 }
 
@@ -29,7 +29,7 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
     const POSITION old = state->machinePosition;
     state->machinePosition = GetMotorPosition();
     state->warpOffsetValid = state->warpOn && state->warpPoints.IsValid();
-    if (! findWarpZ (*state, state->machinePosition, state->warpOffset))
+    if (! findWarpZ (*state, state->warpOn, state->machinePosition, state->warpOffset))
         state->warpOffset = 0.0;
     state->workPosition = state->MachineToWork (state->machinePosition, true, true, true, state->warpOffset);
 
@@ -72,19 +72,41 @@ void MachineStateCls::SetModalValues (std::shared_ptr<const ModalValues> values)
     modalValues = std::move (values);
 }
 
+static POSITION toWork (const ModalValues& values, const POSITION& place, double warpZ)
+{
+    Interpreter::ModalStateCls state; // the program's own is ahead
+    static_cast<ModalValues&> (state) = values;
+    return state.MachineToWork (place, true, true, true, warpZ);
+}
+
+POSITION MachineStateCls::ToWork (const POSITION& place) const
+{
+    const auto values = GetModalValues();
+    double warpZ = 0.0;
+    {
+        auto& state = services.GetProgram().state;
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        findWarpZ (state, values->warpOn, place, warpZ);
+    }
+    return toWork (*values, place, warpZ);
+}
+
 // ---- The operator's views ----
 
 void MachineStateCls::UpdatePositions()
 {
     const POSITION motor = GetMotorPosition();
     const bool inches = services.GetSettings().units == 1;
+    const auto values = GetModalValues();
     Views next = GetViews();
+    double warpZ = 0.0;
     {
         auto& state = services.GetProgram().state;
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        next.work = state.MachineToWork (motor, true, true, true, GetWarpZ (motor));
+        warpZ = GetWarpZ (motor, values->warpOn);
         next.operatorPos = state.ToOperator (motor);
     }
+    next.work = toWork (*values, motor, warpZ);
     next.motorUnits = motor.MmToInch (inches);
     next.workUnits = next.work.MmToInch (inches);
     next.operatorUnits = next.operatorPos.MmToInch (inches);
@@ -94,14 +116,14 @@ void MachineStateCls::UpdatePositions()
     views = next;
 }
 
-double MachineStateCls::GetWarpZ (const POSITION& motor)
+double MachineStateCls::GetWarpZ (const POSITION& motor, bool warpOn)
 {
     const double now = Clock::Milliseconds();
     if (lastWarpTime < 0.0)
         lastWarpTime = lastQuietTime = now;
     if (now - lastWarpTime > warpInterval)
     {
-        if (! findWarpZ (services.GetProgram().state, motor, cachedWarpZ))
+        if (! findWarpZ (services.GetProgram().state, warpOn, motor, cachedWarpZ))
             cachedWarpZ = 0.0;
         lastWarpTime = now;
     }

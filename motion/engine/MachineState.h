@@ -218,6 +218,8 @@ public:
     std::shared_ptr<const ModalValues> GetModalValues() const;
     /** By the engine. Null: nothing has been read ahead, so those of the modal state hold. */
     void SetModalValues (std::shared_ptr<const ModalValues> values);
+    /** The work position of a place on the machine, under these modes. On any thread. */
+    POSITION ToWork (const POSITION& place) const;
 
     // ---- Positions for operators, as fresh as the last UpdatePositions ----
 
@@ -265,7 +267,7 @@ private:
 
     Views GetViews() const;
     void UpdateDistanceToGo (Views& next);
-    double GetWarpZ (const POSITION& motor);
+    double GetWarpZ (const POSITION& motor, bool warpOn);
 
     /** Runs the call under the lock, and after it every e-stop that could not wait for it. */
     template <typename Call>

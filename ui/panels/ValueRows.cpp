@@ -3,6 +3,8 @@
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/ProgramModes.h"
+#include "motion/engine/MachineState.h"
 #include "ui/panels/StatePages.h"
 #include "ui/widgets/Colours.h"
 
@@ -57,13 +59,11 @@ void Comp_BaseText::UpdateState()
 {
     if (! isShowing())
         return;
-    juce::String text;
-    {
-        const auto& state = Globals().program->state;
-        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        text = build (state);
-    }
-    SetText (text);
+    auto& machine = *Globals().machineState;
+    ModalValues values = *machine.GetModalValues();
+    if (machine.IsInitialized())
+        Interpreter::takeSwitches (values, machine);
+    SetText (build (values));
 }
 
 void Comp_BaseText::SetText (const juce::String& newText)
@@ -121,58 +121,58 @@ juce::String motionWord (int mode)
 }
 }
 
-juce::String Comp_ValueGCodes::BuildText (const Interpreter::ModalStateCls& state)
+juce::String Comp_ValueGCodes::BuildText (const ModalValues& values)
 {
     juce::String text;
-    text << motionWord (state.motionMode) << wordOf (state.latheMode, {"G08", "G07"}) << wordOf (state.polarMode, {"G15", "G16"})
-         << wordOf (state.plane, {"G17", "G19", "G18"}) << wordOf (state.units, {"G21", "G20"})
-         << wordOf (state.toolCompMode, {"G40", "G41", "G42"});
-    if (state.coordSys >= 1 && state.coordSys <= 6)
-        text << "G" << 53 + state.coordSys << " ";
+    text << motionWord (values.motionMode) << wordOf (values.latheMode, {"G08", "G07"}) << wordOf (values.polarMode, {"G15", "G16"})
+         << wordOf (values.plane, {"G17", "G19", "G18"}) << wordOf (values.units, {"G21", "G20"})
+         << wordOf (values.toolCompMode, {"G40", "G41", "G42"});
+    if (values.coordSys >= 1 && values.coordSys <= 6)
+        text << "G" << 53 + values.coordSys << " ";
     else
-        text << "G59 P" << state.coordSys << " ";
-    text << wordOf (state.blendMode, {"G64", "G61"}) << wordOf (state.distanceMode, {"G90", "G91"})
-         << wordOf (state.arcCentreMode, {"G90.1", "G91.1"}) << wordOf (state.rotaryDistanceMode, {"G90.2", "G91.2"})
-         << wordOf (state.feedMode, {"G94", "G93", "G95"}) << wordOf (state.spindleMode, {"G97", "G96"})
-         << wordOf (state.cycleReturnMode, {"G99", "G98"});
+        text << "G59 P" << values.coordSys << " ";
+    text << wordOf (values.blendMode, {"G64", "G61"}) << wordOf (values.distanceMode, {"G90", "G91"})
+         << wordOf (values.arcCentreMode, {"G90.1", "G91.1"}) << wordOf (values.rotaryDistanceMode, {"G90.2", "G91.2"})
+         << wordOf (values.feedMode, {"G94", "G93", "G95"}) << wordOf (values.spindleMode, {"G97", "G96"})
+         << wordOf (values.cycleReturnMode, {"G99", "G98"});
     return text;
 }
 
-juce::String Comp_ValueMCodes::BuildText (const Interpreter::ModalStateCls& state)
+juce::String Comp_ValueMCodes::BuildText (const ModalValues& values)
 {
-    auto text = wordOf (state.spindleState, {"M05", "M03", "M04"});
-    const std::pair<bool, const char*> flags[] = {{state.mistOn, "M07 "},
-                                                  {state.floodOn, "M08 "},
-                                                  {! state.mistOn && ! state.floodOn, "M09 "},
-                                                  {state.motorsEnabled, "M10 "},
-                                                  {state.hardLimitsEnabled, "M11 "},
-                                                  {state.feedOverrideEnabled, "M50 "},
-                                                  {state.spindleOverrideEnabled, "M51 "},
-                                                  {state.pauseEnabled, "M53 "},
-                                                  {state.thcOn, "M54 "},
-                                                  {state.transformOn, "M55 "},
-                                                  {state.warpOn, "M56 "},
-                                                  {state.axisSwapOn, "M57 "},
-                                                  {state.metaOn, "M58 "}};
+    auto text = wordOf (values.spindleState, {"M05", "M03", "M04"});
+    const std::pair<bool, const char*> flags[] = {{values.mistOn, "M07 "},
+                                                  {values.floodOn, "M08 "},
+                                                  {! values.mistOn && ! values.floodOn, "M09 "},
+                                                  {values.motorsEnabled, "M10 "},
+                                                  {values.hardLimitsEnabled, "M11 "},
+                                                  {values.feedOverrideEnabled, "M50 "},
+                                                  {values.spindleOverrideEnabled, "M51 "},
+                                                  {values.pauseEnabled, "M53 "},
+                                                  {values.thcOn, "M54 "},
+                                                  {values.transformOn, "M55 "},
+                                                  {values.warpOn, "M56 "},
+                                                  {values.axisSwapOn, "M57 "},
+                                                  {values.metaOn, "M58 "}};
     for (const auto& [set, word] : flags)
         if (set)
             text << word;
     return text;
 }
 
-juce::String Comp_ValueOtherCodes::BuildText (const Interpreter::ModalStateCls& state)
+juce::String Comp_ValueOtherCodes::BuildText (const ModalValues& values)
 {
     constexpr int inverseTime = 1, perRevolution = 2;
     juce::String text;
-    if (state.feedMode == inverseTime)
+    if (values.feedMode == inverseTime)
         text << "Finv ";
     else
         text << "F"
-             << formatFixed (state.MMToUnit (state.feedMode == perRevolution ? state.feedPerRevolution : state.feedPerMinute), 1,
+             << formatFixed (Interpreter::mmToUnit (values.units, values.feedMode == perRevolution ? values.feedPerRevolution : values.feedPerMinute), 1,
                              false);
-    text << " S" << formatFixed (state.spindleSpeed, 3, true);
-    if (state.currentTool >= 0)
-        text << " T" << state.currentTool;
+    text << " S" << formatFixed (values.spindleSpeed, 3, true);
+    if (values.currentTool >= 0)
+        text << " T" << values.currentTool;
     return text;
 }
 

@@ -2,10 +2,7 @@
 
 #include "ui/widgets/Panels.h"
 
-namespace Interpreter
-{
-class ModalStateCls;
-}
+struct ModalValues;
 namespace Kestrovan::ExpressionUtils
 {
 class ParsedText;
@@ -28,7 +25,7 @@ protected:
 class Comp_BaseText : public Comp_LabelRow
 {
 public:
-    using Build = juce::String (*) (const Interpreter::ModalStateCls& state);
+    using Build = juce::String (*) (const ModalValues& values);
 
     Comp_BaseText (const char* caption, Build build);
 
@@ -44,19 +41,19 @@ private:
 struct Comp_ValueGCodes : Comp_BaseText
 {
     Comp_ValueGCodes() : Comp_BaseText ("Wnd/GCode/Active G-Codes", BuildText) {}
-    static juce::String BuildText (const Interpreter::ModalStateCls& state);
+    static juce::String BuildText (const ModalValues& values);
 };
 
 struct Comp_ValueMCodes : Comp_BaseText
 {
     Comp_ValueMCodes() : Comp_BaseText ("Wnd/GCode/Active M-Codes", BuildText) {}
-    static juce::String BuildText (const Interpreter::ModalStateCls& state);
+    static juce::String BuildText (const ModalValues& values);
 };
 
 struct Comp_ValueOtherCodes : Comp_BaseText
 {
     Comp_ValueOtherCodes() : Comp_BaseText ("Wnd/GCode/Other Codes", BuildText) {}
-    static juce::String BuildText (const Interpreter::ModalStateCls& state);
+    static juce::String BuildText (const ModalValues& values);
 };
 
 // How a number reads; from 0 on the number of decimals.

@@ -1,0 +1,20 @@
+#pragma once
+
+struct ModalValues;
+
+// Which of a program's modes belong together.
+namespace Interpreter
+{
+
+class MachineStateProviderCls;
+
+/** How the next words of a program are read. */
+void takeReadingModes (ModalValues& values, const ModalValues& program);
+/** What M73 gives back to the caller of a subprogram. What has been set since the second record stays. */
+void takeCallerModes (ModalValues& values, const ModalValues& caller, const ModalValues& since);
+/** Spindle and coolant, as the operator or an emergency stop may have switched them. */
+void takeSwitches (ModalValues& values, MachineStateProviderCls& machine);
+/** What no run leaves to the next one: a compensation, and a probe, an arc or a cycle that would go on with its first words. */
+void endRunModes (ModalValues& values);
+
+} // namespace Interpreter
