@@ -45,6 +45,8 @@ Text cycle (const Text& name, const Text& questions, const Text& computed, const
 (print,  $<cmdline>)
 
 o<opt> if [#<option> EQ 2]
+  M73
+  G17 G90 G90.2 G8 G15 G94
   $<cmdline>
 o<opt> elseif [#<option> EQ 3]
   (clipboard,$<cmdline>)

@@ -13,7 +13,8 @@ constexpr CommandID moveTo = 645, machinePositionTo = 668, workOffsetTo = 709, c
 // What the dialog begins with, in display units; the rotation matters for coordinate systems only.
 std::pair<POSITION, double> valuesNow (CommandID id)
 {
-    const auto& machine = *Globals().machineState;
+    auto& machine = *Globals().machineState;
+    machine.UpdatePositions(); // a run may have ended since the last tick
     const auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
     const auto* system = state.coordSysTable.Find (state.coordSys);
