@@ -73,6 +73,9 @@ int LineParseCls::ExecCall (const std::string& key, const std::string& nameAsWri
                                : isShapes                               ? SubsCls::CalledForShapes
                                : oWordKind == OWordKind::SubprogramCall ? SubsCls::CalledByNumber
                                                                         : SubsCls::CalledByExec;
+        const bool isBuiltIn = record != nullptr && record->program != nullptr && record->program->GetName().empty();
+        if (isBuiltIn && record->kind == SubsCls::OwnProgram)
+            record->motionMode = modalState->motionMode; // the caller's next words go on with it
     }
     if (record == nullptr)
         return Fail ("ExecCall", "Subprocedure '%s' does not exists", nameAsWritten.c_str());

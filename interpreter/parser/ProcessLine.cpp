@@ -242,6 +242,7 @@ void LineParseCls::PrepareMCodeProgram (SubsCls::Data& record, int code)
         ClearLetters (argumentWords);
         return;
     }
+    record.motionMode = modalState->motionMode; // the next line goes on as the one in front of it
     if (code == 6)
     {
         modalState->toolChangeName = bracketComments.Get (0);
