@@ -178,8 +178,8 @@ int LineParseCls::RestoreModalStateCmd (const ModalValues& saved, bool all, bool
     return 0;
 }
 
-/** Leaves all subroutines. True when a saved state has been restored, or is going to be, one command a line. */
-bool LineParseCls::UnwindFrames (bool immediate)
+/** Leaves all subroutines. True when a saved state is being restored, its commands one a line. */
+bool LineParseCls::UnwindFrames()
 {
     bool restored = false;
     for (int i = 0; i < frames.GetCount(); ++i)
@@ -192,19 +192,16 @@ bool LineParseCls::UnwindFrames (bool immediate)
         if (frame->savedState == nullptr)
             break;
         RestoreModalStateSet (*frame->savedState);
-        if (immediate)
-        {
-            bool done = false;
-            restored = RestoreModalStateCmd (*frame->savedState, true, done) == 0;
-        }
-        else
-        {
-            RestoreLater (frame->savedState);
-            restored = true;
-        }
+        RestoreLater (frame->savedState);
+        restored = true;
         break;
     }
+    LeaveFrames();
+    return restored;
+}
 
+void LineParseCls::LeaveFrames()
+{
     while (frames.GetCount() > 1)
     {
         HandBackLocals (*frames.GetCurrent(), *frames.GetItem (frames.GetCount() - 2), frames.GetCount() == 2);
@@ -213,7 +210,6 @@ bool LineParseCls::UnwindFrames (bool immediate)
         if (sub != nullptr && sub->temporary)
             subs.Remove (sub);
     }
-    return restored;
 }
 
 /** A program that is left in the middle of a subroutine keeps what #0 to #30 hold there. */

@@ -4,6 +4,7 @@
 #include "core/Live.h"
 #include "core/ThreadHandler.h"
 #include "interpreter/exec/LineEnds.h"
+#include "interpreter/state/ProgramModes.h"
 #include "settings/Settings.h"
 
 namespace Interpreter
@@ -100,6 +101,7 @@ int InterpreterCls::Refuse (const char* method, const char* message)
 int InterpreterCls::InitInterp (bool scanSubs, const std::map<std::string, double>* initialParams)
 {
     running = false;
+    ownModes.reset();
     LineListCls* program = parser.GetProgram();
     if (program == nullptr)
         return status = InterpError;
@@ -277,10 +279,26 @@ void InterpreterCls::RestorePlace()
     modalState->workPosition = modalState->ToWork (modalState->machinePosition);
 }
 
+void InterpreterCls::KeepModes()
+{
+    const std::lock_guard<StateLock> hold (modalState->lock);
+    if (ownModes == nullptr)
+        ownModes = std::make_unique<const ModalValues> (*modalState);
+}
+
+void InterpreterCls::RestoreModes()
+{
+    const std::lock_guard<StateLock> hold (modalState->lock);
+    if (const auto own = std::move (ownModes))
+        takeReadingModes (*modalState, *own);
+}
+
 void InterpreterCls::UnwindFrames()
 {
-    if (running)
-        parser.UnwindFrames (true);
+    if (! running)
+        return;
+    parser.cmdQueue.Clear();
+    parser.LeaveFrames();
 }
 
 // ---- Loading ----

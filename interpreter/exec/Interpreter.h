@@ -9,6 +9,7 @@
 #include "machine/MotionCmd.h"
 
 #include <map>
+#include <memory>
 #include <string>
 
 namespace Kestrovan
@@ -101,10 +102,14 @@ public:
     int Finish();
     /** Drops what is queued and goes on from the machine's real position. */
     void Abort();
+    /** Of a run that is broken off: its subprograms are left, and what it has queued is not executed. */
     void UnwindFrames();
     /** Around a command at a pause: lines that are read already have left a position and a compensation for the next ones. */
     void KeepPlace();
     void RestorePlace();
+    /** From the first moment of a halt to the resume. Commands in between are read by the modes that the operator sets there. */
+    void KeepModes();
+    void RestoreModes();
 
     bool IsRunning() const { return running; }
     bool IsLive() const;
@@ -138,6 +143,7 @@ private:
         int toolCompMode = 0;
         double toolCompDiameter = 0.0;
     } place;
+    std::unique_ptr<const ModalValues> ownModes; // null: not halted
     bool running = false;
     int status = InterpError;
 };

@@ -448,7 +448,7 @@ int LineParseCls::EndOfProgram()
                                inner.subroutine->callKind == SubsCls::CalledByMCode && inner.subroutine->code == 2;
     if (pass >= passCount || (endRequested && frames.GetCount() > 1 && ! inProgramOfM2))
         return EndSequence();
-    UnwindFrames (false);
+    UnwindFrames();
     ForgetOpenBlocks();
     MakeStopLine();
     nextPassPending = true;
@@ -470,7 +470,7 @@ void LineParseCls::ForgetOpenBlocks()
 
 int LineParseCls::EndSequence()
 {
-    if (UnwindFrames (false))
+    if (UnwindFrames())
     {
         endSequencePending = true;
         return 0;

@@ -175,7 +175,8 @@ public:
     int QueueProgramEnd();
     int RestoreModalStateSet (const ModalValues& saved);
     int RestoreModalStateCmd (const ModalValues& saved, bool all, bool& done);
-    bool UnwindFrames (bool immediate);
+    bool UnwindFrames();
+    void LeaveFrames();
     std::string WordLetters() const;
     bool HasAxisWords() const;
     bool HasOtherWords() const;

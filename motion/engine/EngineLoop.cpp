@@ -191,8 +191,11 @@ void MotionEngineCls::TrackExecution()
     if (index == executedIndex)
         return;
     const auto* record = queue.GetItem (index);
-    if (record != nullptr && record->type != MotionCmd::End)
+    if (record != nullptr && record->values != nullptr)
+    {
+        recordModes = {record->values, record->callerValues};
         machine.SetModalValues (record->values);
+    }
     if (record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
     {
         POSITION target (record->GetEndPosition());

@@ -49,6 +49,8 @@ bool MotionEngineCls::HandleState()
         case MotionInterp::StateHalted:
         {
             RestInPause();
+            if (currentInterp != nullptr)
+                currentInterp->KeepModes();
             const bool started = GetRunMode() != JogRunning && jog.Process();
             Clock::Sleep (started ? 1.0 : restingSleep);
             return true;

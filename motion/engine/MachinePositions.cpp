@@ -3,6 +3,7 @@
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineServices.h"
 #include "settings/Settings.h"
 
@@ -45,12 +46,7 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
     // While a program runs it knows better what it has switched.
     const int mode = runState.load()->GetRunMode();
     if (IsInitialized() && (mode == RunStateCls::RunIdle || mode == RunStateCls::RunRequested))
-    {
-        const int direction = GetSpindleDir();
-        state->spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
-        state->mistOn = IsMistOn();
-        state->floodOn = IsFloodOn();
-    }
+        Interpreter::takeSwitches (*state, *this);
     return ! state->machinePosition.IsEqual (old);
 }
 

@@ -139,6 +139,8 @@ private:
     void TrackSpindle (const MotionCmd::Data& record);
     void EndRun();
     void FinishInterpreters();
+    void SettleBrokenRun();
+    void RestoreModes();
     void ShowGCodeError();
     void Reset();
 
@@ -257,6 +259,9 @@ private:
         double startTime = 0.0; // ms, of the last start that was no program's
     };
     Spindle spindle;
+
+    RecordModes recordModes;              // of the run in work
+    std::vector<RecordModes> haltedModes; // of the programs that are halted below it
 
     RunWork work;          // of the run in work
     Permission permission; // under which it moves

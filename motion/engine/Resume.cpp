@@ -16,7 +16,8 @@ void MotionEngineCls::GoOn()
     if (GetRunMode() != ProgramRunning)
         return; // a jog
     TurnSpindle();
-    // Behind it the program's modes come back, as they were at the record that the machine is on.
+    if (currentInterp != nullptr)
+        currentInterp->RestoreModes();
 }
 
 // ---- The spindle ----

@@ -1,7 +1,10 @@
 #include "core/Clock.h"
+#include "core/Live.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
+#include "settings/Settings.h"
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
@@ -57,8 +60,12 @@ void MotionEngineCls::BeginRun()
     bool nested = false;
     bool scan = false;
     const RunVars* vars = nullptr;
-    if (currentInterp != nullptr)
-        currentInterp->KeepPlace(); // it is halted below
+    if (currentInterp != nullptr) // it is halted below
+    {
+        currentInterp->KeepPlace();
+        currentInterp->KeepModes();
+        haltedModes.push_back (std::exchange (recordModes, {}));
+    }
     currentInterp = isJog ? nullptr : &services.GetProgram().interpreter;
     {
         const Guard guard (engineLock);
@@ -166,6 +173,9 @@ void MotionEngineCls::ReturnToPause()
     }
     BeginWork();
     spindle.direction = finished->spindleBelow;
+    recordModes = haltedModes.back();
+    haltedModes.pop_back();
+    machine.SetModalValues (nullptr);
     services.GetProgram().state.UpdateFromMachine();
     if (HasWaitingRecords())
         currentInterp->RestorePlace();
@@ -186,6 +196,8 @@ void MotionEngineCls::EndRun()
     BeginWork();
     Reset();
     machine.SetModalValues (nullptr);
+    recordModes = {};
+    haltedModes.clear();
 
     std::vector<Callback> callbacks;
     {
@@ -206,7 +218,7 @@ void MotionEngineCls::EndRun()
     services.RequestRefresh();
 }
 
-/** A run that did not reach its end leaves the modal state as its open subprograms found it; so does one halted below it. */
+/** A run that did not reach its end takes those halted below it along. */
 void MotionEngineCls::FinishInterpreters()
 {
     auto& program = services.GetProgram();
@@ -221,6 +233,8 @@ void MotionEngineCls::FinishInterpreters()
     }
 
     bool broken = work.broken || GetAbortState() >= StopRequested || program.errors.HasError();
+    if (broken)
+        SettleBrokenRun();
     for (auto* interp : interpreters)
     {
         if (interp->IsRunning())
@@ -235,6 +249,56 @@ void MotionEngineCls::FinishInterpreters()
         interp->SetOptions (program.runOptions);
         interp->SetConsumers (nullptr, nullptr);
     }
+    program.state.SaveChangedTables(); // a faulty line has ended its interpreter long ago
+}
+
+/**
+    What a run that was stopped or has failed leaves to the next one. Whatever has to be put back or switched off has its line here;
+    the tables are saved behind it.
+*/
+void MotionEngineCls::SettleBrokenRun()
+{
+    RestoreModes();
+}
+
+/**
+    Modes, offsets and tables as they are where the machine is, whatever has been read behind it. Subprograms give their callers
+    back what they promised.
+*/
+void MotionEngineCls::RestoreModes()
+{
+    auto& state = services.GetProgram().state;
+    const auto values = machine.GetModalValues();
+    ModalValues left = *values;
+    haltedModes.push_back (recordModes);
+    for (auto modes = haltedModes.rbegin(); modes != haltedModes.rend(); ++modes)
+        if (modes->callerValues != nullptr)
+            Interpreter::takeCallerModes (left, *modes->callerValues, *modes->values);
+    Interpreter::endRunModes (left);
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        state.TakeBackEntries (values->entriesWritten);
+        if (left.coordSys != values->coordSys)
+        {
+            const double rotation = state.coordSysTable.GetRotation (left.coordSys);
+            left.coordSysOffset = state.coordSysTable.GetOffsets (left.coordSys).ValidOrZero();
+            left.coordSysRotation = std::isfinite (rotation) ? rotation : 0.0;
+        }
+        static_cast<ModalValues&> (state) = left;
+    }
+
+    if (left.motorsEnabled != values->motorsEnabled)
+        machine.CtrlMotorsEnable (-1, -1, left.motorsEnabled, true);
+    if (left.hardLimitsEnabled != values->hardLimitsEnabled)
+        machine.CtrlLimitsHardEnable (-1, -1, left.hardLimitsEnabled, true);
+    if (left.softLimitsEnabled != values->softLimitsEnabled)
+        writeLive (services.GetSettings().softLimitsIgnore, left.softLimitsEnabled ? 0 : 3);
+    if (left.feedOverrideEnabled != values->feedOverrideEnabled)
+        machine.SetSpeedOverrideEnabled (left.feedOverrideEnabled);
+    if (left.spindleOverrideEnabled != values->spindleOverrideEnabled)
+        machine.SetSpindleOverrideEnabled (left.spindleOverrideEnabled);
+    if (left.pauseEnabled != values->pauseEnabled)
+        machine.SetPauseEnabled (left.pauseEnabled);
 }
 
 void MotionEngineCls::ShowGCodeError()

@@ -3,7 +3,17 @@
 #include "core/Live.h"
 
 #include <limits>
+#include <memory>
 #include <string>
+
+struct ModalValues;
+
+/** The modes of the record that the machine is on, and those that its subprogram gives back to the caller (M73); or null. */
+struct RecordModes
+{
+    std::shared_ptr<const ModalValues> values;
+    std::shared_ptr<const ModalValues> callerValues;
+};
 
 /**
     What a run is doing. Every begin of a run, and every return to a halted program, starts with a new record, so that nothing is

@@ -172,6 +172,112 @@ TEST_F (ProgramRunTest, TheModesOfTheMachineAreNotThoseOfLinesReadAhead)
     EXPECT_EQ (coordSys(), 3);
 }
 
+namespace
+{
+std::string describe (const ModalValues& v)
+{
+    std::ostringstream text;
+    text << "units " << v.units << " plane " << v.plane << " distance " << v.distanceMode << v.arcCentreMode << v.rotaryDistanceMode
+         << " lathe " << v.latheMode << " polar " << v.polarMode << " return " << v.cycleReturnMode << " motion " << v.motionMode
+         << " system " << v.coordSys << " " << v.coordSysOffset.ToString() << v.coordSysRotation << " work "
+         << v.workOffset.ToString() << v.axisOffset.ToString() << " tool " << v.toolOffsetOn << v.toolOffset.ToString()
+         << v.toolCompMode << " scale " << v.scaleXYZ.X << " turned " << v.rotationAngleXYZ << " home " << v.home1.ToString()
+         << " blend " << v.blendMode << " feed " << v.feedMode << " " << v.feedPerMinute << " spindle " << v.spindleMode << " "
+         << v.spindleSpeed << " switches " << v.feedOverrideEnabled << v.spindleOverrideEnabled << v.pauseEnabled
+         << v.transformOn << v.warpOn << v.axisSwapOn << v.softLimitsEnabled << " matrix " << v.transform.GetShiftX();
+    return text.str();
+}
+} // namespace
+
+TEST_F (ProgramRunTest, ABrokenRunLeavesTheModesOfTheLineThatTheMachineIsOn)
+{
+    struct
+    {
+        const char* lines;
+        bool comeBack; // behind a subprogram with M73
+        bool silent;   // the machine hears nothing of them
+    } const later[] = {{"G55 G98 F300", true, true},
+                       {"G91 G90.1 G91.2", true, true},
+                       {"G20 G18 G7 G16", true, true},
+                       {"G43.1 Z5", false, true},
+                       {"G92 X3", false, true},
+                       {"G52 Y2", false, true},
+                       {"G51 P2", false, true},
+                       {"G68 R30", false, true},
+                       {"G28.1 X4", false, true},
+                       {"G10 L2 P1 X5 R10", false, true},
+                       {"G10 L1 P7 Z9", false, true},
+                       {"G10 L3 X1 Y0 Z0 A0 B1 C0 I3 J0 K0", false, true},
+                       {"G61 G96 S200 F600", true, false},
+                       {"M50 P0\nM51 P0\nM53 P0", true, false},
+                       {"M55 P0\nM56 P0\nM57 P0", true, false},
+                       {"G41.1 D1", true, false}};
+    enum
+    {
+        Stop,
+        EStop,
+        Fault,
+        InSubprogram
+    };
+    world.ConnectSimulator();
+    const auto& state = world.program.state;
+    for (const auto& row : later)
+        for (const int way : {Stop, EStop, Fault, InSubprogram})
+        {
+            if ((way == InSubprogram && ! row.comeBack) || (way == Fault && ! row.silent))
+                continue;
+            SCOPED_TRACE (std::string (row.lines) + " " + std::to_string (way));
+            ASSERT_TRUE (world.Run ("G21 G90 G54 G94 F1200 G53 G1 X0 Y0"));
+            ASSERT_TRUE (world.WaitForEnd());
+            const std::string before = describe (state);
+            const auto lines = std::string (row.lines) + "\n";
+            ASSERT_TRUE (world.Run (way == InSubprogram ? "M98 P5\nM2\nO5\nM73\n" + lines + "G53 G1 Y1\nM99"
+                                                        : "G53 G1 X1\n" + lines + (way == Fault ? "G1 X[1/0]" : "G0 Y1")));
+            const auto gone = [&] { return world.X() + world.machine.GetMotorPositionAxis (1); };
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return gone() > 0.3; }));
+            if (way == EStop)
+                world.machine.CtrlEStop (true);
+            else if (way != Fault)
+                world.engine.RequestStop();
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
+            world.machine.CtrlEStop (false);
+            ASSERT_TRUE (world.WaitForEnd());
+            EXPECT_EQ (describe (state), before);
+            EXPECT_EQ (state.toolTable.Find (7), nullptr);
+            EXPECT_EQ (state.coordSysTable.GetOffsets (1).ValidOrZero().X, 0.0);
+        }
+}
+
+TEST_F (ProgramRunTest, WhatIsTypedAtAHaltDoesNotChangeHowTheProgramIsRead)
+{
+    world.ConnectSimulator();
+    const auto atHalt = [&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); };
+    for (const char* typed : {"G0 Y1", "G20 G91 G7 F1", "G16 G18 G91.2", "G93 G1 Y1 F600", "G81 Y1 Z-1 R1 F600\nG80"})
+    {
+        SCOPED_TRACE (typed);
+        ASSERT_TRUE (world.Run ("G21 G90 G8 G15 G94 G0 X0 Y0 Z2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        world.Load ("G1 X1 F1200\nM0\nX3\nG81 Y2 Z-1 R1 F6000\nM0\nX4\nM2\n");
+        ASSERT_TRUE (world.Start());
+        for (const double x : {1.0, 3.0, 4.0})
+        {
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle() || atHalt(); }));
+            EXPECT_NEAR (world.X(), x, 0.011);
+            if (world.engine.IsIdle())
+                break;
+            const int done = world.done;
+            ASSERT_TRUE (world.Run (typed));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > done && atHalt(); }));
+            ASSERT_TRUE (world.engine.RequestResume());
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > x + 0.1; }));
+            if (x == 1.0)
+                EXPECT_EQ (world.machine.GetModalValues()->motionMode, 10);
+            else
+                EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() < -0.9; })) << "the second hole";
+        }
+    }
+}
+
 TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
 {
     world.ConnectSimulator();
