@@ -1,113 +1,23 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/state/TransformStep.h"
+#include "interpreter/state/WorkFrame.h"
 
 namespace Interpreter
 {
 
-static double OrZero (double value)
+/** Where a move from a place before the matrix takes the programmed axes; the others stay to the last bit. */
+static POSITION MoveProgrammed (const ModalStateCls& state, const POSITION& start, const POSITION& programmed)
 {
-    return std::isfinite (value) ? value : 0.0;
+    const WorkFrame frame (state);
+    const POSITION tool = toolOnMachine (state), work = frame.ToWork (start - tool);
+    const POSITION from = frame.ToPlace (work), to = frame.ToPlace (POSITION (work).SetValid (programmed));
+    POSITION end = to + tool;
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (to.values[axis] == from.values[axis])
+            end.values[axis] = start.values[axis];
+    return end;
 }
-
-/** Scaling, rotation and the offsets of the modal state, as one move needs them on its way from and to the machine. */
-class OffsetChain
-{
-public:
-    explicit OffsetChain (const ModalStateCls& modalState)
-        : state (modalState), toolOffset (state.toolOffsetOn ? state.toolOffset.ValidOrZero() : POSITION()),
-          workOffset (state.workOffset.ValidOrZero()), axisOffset (state.axisOffset.ValidOrZero()),
-          coordSysOffset (state.coordSysOffset.ValidOrZero()), coordSysRotation (OrZero (state.coordSysRotation)),
-          scaled (! (state.scaleXYZ == VECTOR::One() && state.scaleUVW == VECTOR::One())),
-          rotated (! isNearZero (OrZero (state.rotationAngleXYZ)) || ! isNearZero (OrZero (state.rotationAngleUVW)))
-    {
-        if (! scaled && ! rotated)
-            return;
-
-        const POSITION sum = toolOffset + workOffset + axisOffset;
-        const auto around = [&] (const VECTOR& xyz, const VECTOR& uvw)
-        { return POSITION (xyz.ValidOrZero() + sum.GetXYZ(), VECTOR(), uvw.ValidOrZero() + sum.GetUVW()); };
-        scaleCentre = around (state.scaleCentreXYZ, state.scaleCentreUVW);
-        rotationCentre = around (state.rotationCentreXYZ, state.rotationCentreUVW);
-
-        scale = POSITION (state.scaleXYZ, VECTOR::One(), state.scaleUVW);
-        for (double& factor : scale.values)
-            if (! std::isfinite (factor) || factor == 0.0)
-                factor = 1.0;
-    }
-
-    /** Where the programmed axes go; the others stay to the last bit. */
-    POSITION Move (const POSITION& start, const POSITION& programmed) const
-    {
-        if (scaled || rotated || ! isNearZero (coordSysRotation))
-            return Apply (Undo (start), programmed);
-
-        POSITION end = start;
-        for (int axis = 0; axis < axisCount; ++axis)
-            if (std::isfinite (programmed.values[axis]))
-                end.values[axis] = programmed.values[axis] + toolOffset.values[axis] + workOffset.values[axis] +
-                                   axisOffset.values[axis] + coordSysOffset.values[axis];
-        return end;
-    }
-
-private:
-    /** From the machine to the place that the axis words name, without tool and work offset being taken off. */
-    POSITION Undo (const POSITION& machine) const
-    {
-        POSITION p = machine - coordSysOffset;
-        RotateCoordSys (p, -coordSysRotation);
-        if (rotated)
-            RotateAxes (p, -1.0);
-        if (scaled)
-            p = (p - scaleCentre) / scale + scaleCentre;
-        return p - axisOffset;
-    }
-
-    /** The way back, with the axes that the line programs at their new places. */
-    POSITION Apply (POSITION p, const POSITION& programmed) const
-    {
-        for (int axis = 0; axis < axisCount; ++axis)
-            if (std::isfinite (programmed.values[axis]))
-                p.values[axis] = programmed.values[axis] + toolOffset.values[axis] + workOffset.values[axis];
-        p += axisOffset;
-
-        if (scaled)
-            p = (p - scaleCentre) * scale + scaleCentre;
-        if (rotated)
-            RotateAxes (p, 1.0);
-        RotateCoordSys (p, coordSysRotation);
-        return p + coordSysOffset;
-    }
-
-    void RotateAxes (POSITION& p, double direction) const
-    {
-        RotateGroup (p, 0, direction * OrZero (state.rotationAngleXYZ));
-        RotateGroup (p, 2, direction * OrZero (state.rotationAngleUVW));
-    }
-
-    void RotateGroup (POSITION& p, int group, double angle) const
-    {
-        if (isNearZero (angle))
-            return;
-        VECTOR vector = p.GetGroup (group);
-        rotateInPlaneDeg (state.plane, vector, rotationCentre.GetGroup (group), angle);
-        p.SetGroup (group, vector);
-    }
-
-    static void RotateCoordSys (POSITION& p, double angle)
-    {
-        if (isNearZero (angle))
-            return;
-        rotatePointDeg (p.X, p.Y, angle);
-        rotatePointDeg (p.U, p.V, angle);
-    }
-
-    const ModalStateCls& state;
-    const POSITION toolOffset, workOffset, axisOffset, coordSysOffset;
-    const double coordSysRotation;
-    const bool scaled, rotated;
-    POSITION scaleCentre, scale, rotationCentre;
-};
 
 static constexpr double degrees = 57.295779513082320877;
 
@@ -203,15 +113,17 @@ int LineParseCls::FindEndPos (bool machineCoords, bool applyDistanceMode, bool a
 
     if (applyRedirection)
         end = state.RedirectPosition (end);
+    if (std::isnan (progZero.X) && end.HasAnyValid())
+    {
+        double angleXYZ, angleUVW;
+        progZero = state.GetProgramOrigin (angleXYZ, angleUVW);
+    }
     programEnd = workEnd = end;
     workEnd.FillInvalid (state.workPosition);
 
     POSITION start = state.machinePosition;
-    if (state.warpOffsetValid)
-        start.Z -= state.warpOffset;
-    start = undoTransform (state, start);
-
-    machineEnd = OffsetChain (state).Move (start, end);
+    start.Z -= warpAt (state, start);
+    machineEnd = MoveProgrammed (state, undoTransform (state, start), end);
     return CheckEndPos (end, machineEnd);
 }
 
@@ -228,17 +140,12 @@ int LineParseCls::ApplyMeta (bool machineCoords, const POSITION& in, POSITION& o
     return 0;
 }
 
-/** Adds the measured height of the surface and remembers it, so that the next end position can take it off again. */
+/** Adds the measured height of the surface. */
 int LineParseCls::ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out)
 {
     out = in;
-    modalState->warpOffsetValid = ! machineCoords && modalState->warpOn && modalState->warpPoints.IsValid();
-    modalState->warpOffset = 0.0;
-    if (modalState->warpOffsetValid)
-    {
-        modalState->warpPoints.GetZOffset (out.GetXYZ(), modalState->warpOffset);
-        out.Z += modalState->warpOffset;
-    }
+    if (! machineCoords)
+        out.Z += warpAt (*modalState, in);
     return 0;
 }
 

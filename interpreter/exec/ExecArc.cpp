@@ -132,8 +132,6 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     const VECTOR first = (modalState->machinePosition.GetXYZ() - machineCentre).InPlane (plane);
     const VECTOR last = (machineEnd.GetXYZ() - machineCentre).InPlane (plane);
 
-    modalState->warpOffsetValid = false;
-    modalState->warpOffset = 0.0;
     FollowSurfaceSpeed (workEnd);
 
     CmdQueueCls::Record record = MakeRecord (MotionCmd::MoveArc);
@@ -171,6 +169,7 @@ int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITI
     if (count < 1)
         return Cmd_MotionStraight (false, false, workEnd, machineEnd, inverseTimeFactor);
 
+    const PiecesOfMove oneMove (*this);
     POSITION point;
     for (bool last = false; ! last;)
     {

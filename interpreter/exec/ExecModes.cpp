@@ -513,6 +513,7 @@ int LineParseCls::Cmd_MetaEnable (bool on)
 int LineParseCls::Cmd_WarpEnable (bool on)
 {
     modalState->warpOn = on;
+    RecomputeWorkPosition();
     QueueOption (8, on);
     return 0;
 }
@@ -546,14 +547,18 @@ int LineParseCls::Cmd_MotionMode (int mode, double tolerance)
 {
     modalState->blendMode = mode;
     modalState->blendTolerance = std::isfinite (tolerance) && tolerance > 0.0 ? tolerance : 0.0;
-    if (commandConsumer != nullptr)
-    {
-        CmdQueueCls::Record record = MakeRecord (MotionCmd::MotionMode);
-        record->motionMode.blend = mode == 0;
-        record->motionMode.tolerance = mode == 0 ? modalState->blendTolerance : 0.0;
-        cmdQueue.Push (std::move (record));
-    }
+    QueueMotionMode (mode == 0, mode == 0 ? modalState->blendTolerance : 0.0);
     return 0;
+}
+
+void LineParseCls::QueueMotionMode (bool blend, double tolerance)
+{
+    if (commandConsumer == nullptr)
+        return;
+    CmdQueueCls::Record record = MakeRecord (MotionCmd::MotionMode);
+    record->motionMode.blend = blend;
+    record->motionMode.tolerance = tolerance;
+    cmdQueue.Push (std::move (record));
 }
 
 } // namespace Interpreter

@@ -3,6 +3,7 @@
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/exec/MoveGeometry.h"
 #include "interpreter/parser/CodeTables.h"
+#include "interpreter/state/TransformStep.h"
 #include "settings/Settings.h"
 
 namespace Interpreter
@@ -171,50 +172,77 @@ int LineParseCls::QueueStraight (const char* method, int type, const POSITION& s
     return 0;
 }
 
+LineParseCls::PiecesOfMove::PiecesOfMove (LineParseCls& lineParser) : parser (lineParser)
+{
+    if (parser.piecesDepth++ == 0 && parser.modalState->blendMode == 1)
+        parser.QueueMotionMode (true, parser.services.GetSettings().curveTolerance);
+}
+
+LineParseCls::PiecesOfMove::~PiecesOfMove()
+{
+    if (--parser.piecesDepth == 0 && parser.modalState->blendMode == 1)
+        parser.QueueMotionMode (false, 0.0);
+}
+
+/** A move that its program keeps level is not lifted past the upper limit of Z by the surface. */
+static double GetHighestZ (const ModalStateCls& state, const SettingsStruct& settings)
+{
+    double highest = std::numeric_limits<double>::infinity();
+    if (state.softLimitsEnabled && settings.motionLimitPosEn[2] != 0)
+        highest = settings.motionLimitPos[2];
+    if (state.softLimitsEnabled && settings.motorLimitPosEn[2] != 0)
+        highest = std::min (highest, settings.motorLimitPos[2]);
+    return std::max (highest, state.machinePosition.Z);
+}
+
 int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
                                       double inverseTimeFactor)
 {
     const MotionCmd::Type type = rapid ? MotionCmd::MoveTraverse : MotionCmd::MoveLine;
-    const double oldWarp = modalState->warpOffset;
+    const POSITION& start = modalState->machinePosition;
 
-    POSITION flatEnd, end;
+    POSITION flatEnd;
     ApplyTransform (machineCoords, machineEnd, flatEnd);
     ApplyMeta (machineCoords, flatEnd, flatEnd);
-    ApplyWarpOffset (machineCoords, flatEnd, end);
     FollowSurfaceSpeed (workEnd);
 
-    if (! modalState->warpOffsetValid)
-    {
-        ++moveCounter;
-        if (QueueStraight ("Cmd_MotionStraight", type, modalState->machinePosition, end, inverseTimeFactor) != 0)
-            return 1;
-    }
+    std::vector<POSITION> points{start};
+    double highest = std::numeric_limits<double>::infinity();
+    if (machineCoords || ! modalState->warpOn || ! modalState->warpPoints.IsValid())
+        points.push_back (flatEnd);
     else
     {
         // Short pieces follow the measured surface.
-        std::vector<POSITION> points{modalState->machinePosition};
-        POSITION flatStart = modalState->machinePosition;
-        flatStart.Z -= oldWarp;
-        const double resolution = services.GetSettings().warpResolution;
+        POSITION flatStart = start;
+        flatStart.Z -= warpAt (*modalState, start);
+        const SettingsStruct& settings = services.GetSettings();
+        const double resolution = settings.warpResolution;
         const double step = resolution > 0.0 ? std::max (resolution, flatStart.DistanceXY (flatEnd) / maxWarpPieces) : 0.0;
-        modalState->warpPoints.SplitMove (points, flatStart, flatEnd, ! rapid, modalState->warpOffset, step);
-        end = flatEnd;
-        end.Z += modalState->warpOffset;
-        if (points.size() == 1 || points.back() != end)
-            points.push_back (end);
+        double endHeight = 0.0;
+        modalState->warpPoints.SplitMove (points, flatStart, flatEnd, ! rapid, endHeight, step);
+        if (std::abs (flatEnd.Z - flatStart.Z) < POSITION::Tolerance())
+            highest = GetHighestZ (*modalState, settings);
+    }
+    const bool lowered = points.back().Z > highest;
+    for (POSITION& point : points)
+        point.Z = std::min (point.Z, highest);
 
-        for (size_t i = 1; i < points.size(); ++i)
-        {
-            if (i + 1 == points.size())
-                ++moveCounter;
-            if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i],
-                               inverseTimeFactor * (double) (points.size() - 1)) != 0)
-                return 1;
-        }
+    std::optional<PiecesOfMove> pieces;
+    if (points.size() > 2)
+        pieces.emplace (*this);
+    for (size_t i = 1; i < points.size(); ++i)
+    {
+        if (i + 1 == points.size())
+            ++moveCounter;
+        if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i],
+                           inverseTimeFactor * (double) (points.size() - 1)) != 0)
+            return 1;
     }
 
     modalState->workPosition = workEnd;
-    modalState->machinePosition = end;
+    modalState->machinePosition = points.back();
+    if (lowered)
+        RecomputeWorkPosition();
     return 0;
 }
 
@@ -283,17 +311,6 @@ int LineParseCls::ExecProbe()
     return 0;
 }
 
-LineParseCls::WarpStep LineParseCls::TakeWarpStep() const
-{
-    return {modalState->warpOffsetValid, modalState->warpOffset};
-}
-
-void LineParseCls::RestoreWarpStep (const WarpStep& step)
-{
-    modalState->warpOffsetValid = step.valid;
-    modalState->warpOffset = step.offset;
-}
-
 /** The interpreter's position stays at the start: the machine tells where the probe has tripped. */
 int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const POSITION& machineEnd, int probeMode)
 {
@@ -305,11 +322,9 @@ int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const PO
     }
 
     POSITION end;
-    const WarpStep before = TakeWarpStep();
     ApplyTransform (machineCoords, machineEnd, end);
     ApplyMeta (machineCoords, end, end);
     ApplyWarpOffset (machineCoords, end, end);
-    RestoreWarpStep (before);
 
     CmdQueueCls::Record record = MakeRecord (MotionCmd::MoveLine);
     record->needsStop = 1;
@@ -363,7 +378,6 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
                                   int value, double pitch)
 {
     POSITION end;
-    const WarpStep before = TakeWarpStep();
     ApplyTransform (machineCoords, machineEnd, end);
     ApplyMeta (machineCoords, end, end);
     ApplyWarpOffset (machineCoords, end, end);
@@ -378,17 +392,11 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
         return Trace ("Cmd_MotionSync");
     cmdQueue.Push (std::move (record));
 
-    if (tapping) // the tap comes back to its start
-    {
-        RestoreWarpStep (before);
-        if (value > 0) // about: there it stays where the spindle has come to rest
-            return Cmd_Synchronize (true);
-    }
-    else
-    {
-        modalState->workPosition = workEnd;
-        modalState->machinePosition = end;
-    }
+    if (tapping) // the tap comes back to its start; about: there it stays where the spindle has come to rest
+        return value > 0 ? Cmd_Synchronize (true) : 0;
+
+    modalState->workPosition = workEnd;
+    modalState->machinePosition = end;
     return 0;
 }
 

@@ -1,6 +1,7 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
+#include "interpreter/state/WorkFrame.h"
 
 namespace Interpreter
 {
@@ -165,10 +166,13 @@ int LineParseCls::Set_WorkOffset (const POSITION& values)
     return 0;
 }
 
-/** The current position then reads the given values. */
+/** The current position then reads the given values, and on the other axes what it reads now. */
 int LineParseCls::Set_WorkOffsetFromPosition (const POSITION& values)
 {
-    return Set_WorkOffset (modalState->workPosition + modalState->workOffset.ValidOrZero() - values);
+    const WorkFrame frame (*modalState);
+    const POSITION& now = modalState->workPosition;
+    const POSITION from = frame.Shape (now), to = frame.Shape (POSITION (now).SetValid (values));
+    return Set_WorkOffset (modalState->workOffset.ValidOrZero() + offsetChange (from, to, values));
 }
 
 int LineParseCls::Set_AxisOffset (const POSITION& values)
@@ -194,7 +198,10 @@ int LineParseCls::ExecWorkOffset()
         // The words are machine coordinates.
         POSITION machine = values;
         machine.FillInvalid (modalState->machinePosition);
-        values = POSITION::SelectWhereValid (modalState->ToWork (machine), values);
+        POSITION place = modalState->ToWork (machine);
+        if (code == 921) // the offset that makes a zero point of it
+            place = WorkFrame (*modalState).Shape (place) - WorkFrame (*modalState).Shape (POSITION());
+        values = POSITION::SelectWhereValid (place, values);
         words.gCodes[GroupNonModal] = -1;
     }
 

@@ -155,6 +155,7 @@ int LineParseCls::GenSplineCode()
     for (size_t i = 1; i < pieces.size(); ++i)
         length += Kestrovan::segmentLength (*pieces[i - 1], *pieces[i]);
 
+    const PiecesOfMove oneMove (*this);
     for (size_t i = 1; i < pieces.size(); ++i)
     {
         const Kestrovan::Vertex& piece = *pieces[i];

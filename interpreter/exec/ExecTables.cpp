@@ -1,6 +1,8 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
+#include "interpreter/state/TransformStep.h"
+#include "interpreter/state/WorkFrame.h"
 #include "settings/Settings.h"
 
 namespace Interpreter
@@ -210,12 +212,20 @@ int LineParseCls::Set_ToolTableEntry (int tool, const POSITION& values, const st
     return WriteToolEntry (tool, values, name, diameter);
 }
 
+/** With the tool's offset in force the current position then reads the given values, and what it reads before on other axes. */
 int LineParseCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& values, const std::string& name, double diameter)
 {
-    POSITION offsets = modalState->workPosition - values; // unset axes stay unset
-    if (modalState->toolOffsetOn)
-        offsets += modalState->toolOffset;
-    return WriteToolEntry (tool, offsets, name, diameter);
+    const ModalStateCls& state = *modalState;
+    const ToolTableEntry* entry = state.toolTable.Find (tool);
+    const double sign = state.toolOffsetOn ? state.toolOffsetSign : 1.0;
+    const POSITION offset = entry != nullptr ? entry->offset.ValidOrZero() * sign : POSITION();
+
+    // The offset comes behind the matrix: it takes over the way between two places on the machine.
+    const auto place = [&state] (const POSITION& work) { return state.WorkToMachine (work, true, true, false, 0.0); };
+    const POSITION now =
+        state.MachineToWork (place (state.workPosition) + toolOnMachine (state) - offset, true, true, false, 0.0);
+    const POSITION change = offsetChange (place (now), place (POSITION (now).SetValid (values)), values);
+    return WriteToolEntry (tool, (offset + change) * sign, name, diameter);
 }
 
 int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter)
@@ -249,9 +259,23 @@ int LineParseCls::Set_CoordinateSystemEntry (int number, const POSITION& values,
     return WriteCoordSysEntry (number, values, rotation);
 }
 
+/**
+    In that system the current position then reads the given values, and on the other axes what it reads there before. Without
+    values a rotation turns the system about its zero.
+*/
 int LineParseCls::Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation)
 {
-    return WriteCoordSysEntry (number, modalState->workPosition + modalState->coordSysOffset - values, rotation);
+    const CoordSysTableEntry* entry = modalState->coordSysTable.Find (number);
+    WorkFrame frame (*modalState);
+    const POSITION place = frame.ToPlace (modalState->workPosition);
+    frame.coordSysOffset = entry != nullptr ? entry->offsets.ValidOrZero() : POSITION();
+    frame.coordSysRotation = entry != nullptr && std::isfinite (entry->rotation) ? entry->rotation : 0.0;
+
+    const POSITION now = frame.ToWork (place), from = frame.ToPlace (now);
+    if (std::isfinite (rotation) && values.HasAnyValid())
+        frame.coordSysRotation = rotation;
+    const POSITION to = frame.ToPlace (POSITION (now).SetValid (values));
+    return WriteCoordSysEntry (number, frame.coordSysOffset + offsetChange (from, to, values), rotation);
 }
 
 int LineParseCls::WriteCoordSysEntry (int number, const POSITION& offsets, double rotation)

@@ -350,8 +350,9 @@ int LineParseCls::ExecFuction (int function, int argumentCount, double& value)
                     return Fail ("ExecFuction", "Invalid argument for '%s'", toMachine ? "ToMachine" : "ToWork");
                 const auto axis = (unsigned) std::lround (arguments[1]);
                 POSITION place = toMachine ? modalState->workPosition : modalState->machinePosition;
-                place[axis] = arguments[0];
-                value = (toMachine ? modalState->ToMachine (place) : modalState->ToWork (place))[axis];
+                const double unit = isLinearAxis ((int) axis) ? modalState->UnitToMM (1.0) : 1.0;
+                place[axis] = arguments[0] * unit;
+                value = (toMachine ? modalState->ToMachine (place) : modalState->ToWork (place))[axis] / unit;
                 break;
             }
             case Kind::MMToUnit: value = modalState->MMToUnit (arguments[0]); break;

@@ -87,6 +87,7 @@ void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
     realModalState->inBlock = false;
     storedModalState = stored;
     ResetStatistics (options.collectStatistics);
+    progZero.SetInvalid();
     frames.Push ({}, nullptr, nullptr, 0);
 }
 

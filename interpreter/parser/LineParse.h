@@ -38,6 +38,7 @@ namespace Interpreter
 class CycleTextCls;
 class InterpreterCmdCls;
 class InterpreterPosCls;
+class LineEndsCls;
 
 /**
     Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the
@@ -296,12 +297,6 @@ public:
     {
         POSITION work, machine, program;
     };
-    /** What the surface did to the last target. */
-    struct WarpStep
-    {
-        bool valid;
-        double offset;
-    };
 
     int ExecModes();
     int ExecModeStep (const ModeStep& step);
@@ -384,6 +379,7 @@ public:
     InterpreterCmdCls* savedCommandConsumer = nullptr;
     InterpreterPosCls* savedPositionConsumer = nullptr;
     ModalStateCls* realModalState = nullptr;
+    LineEndsCls* lineEnds = nullptr;           // hears of the parameters that a program uses while it loads
     ModalStateCls* storedModalState = nullptr; // kept from run to run for M70 to M73
 
     int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
@@ -431,6 +427,7 @@ public:
     int toolpathColour = 0;                         // ARGB, 0 = the consumer's default
     std::string dialogTitleDefault, programDescriptionCopy;
 
+    POSITION progZero; // the machine's place of the zero point at the first move in work coordinates, unset before
     double progFeedMin = 0.0, progFeedMax = 0.0, progSpindleMin = 0.0, progSpindleMax = 0.0;
     double statPathLength = 0.0, statTimeBlend = 0.0, statTimeStops = 0.0;
     POSITION statExtentMin, statExtentMax, statRapidMin, statRapidMax, statFeedMin, statFeedMax, statCutMin, statCutMax;
@@ -483,6 +480,18 @@ private:
     double GetSpindleRpm (double workX) const;
     void QueueSpindleSpeed (double rpm);
     void FollowSurfaceSpeed (const POSITION& workEnd);
+    void QueueMotionMode (bool blend, double tolerance);
+    /** While it lives, the moves are pieces of a programmed one: exact stop means the end of that. */
+    class PiecesOfMove
+    {
+    public:
+        explicit PiecesOfMove (LineParseCls& lineParser);
+        ~PiecesOfMove();
+
+    private:
+        LineParseCls& parser;
+    };
+    int piecesDepth = 0;
     int QueueBus (int type, int channel, int address, const std::vector<uint8_t>& data, int replyParam, int replyCount);
     std::vector<uint8_t> BytesFromParameters (int first, int count, int length) const;
     int CheckDataSize (const char* method, int length, int count, int replyCount);
@@ -494,8 +503,6 @@ private:
     void FinishMotion (const char* usedLetters);
     int ResolvePolar (const POSITION& base, double angle, double distance, POSITION& end);
     int CheckEndPos (const POSITION& programmed, const POSITION& machineEnd);
-    WarpStep TakeWarpStep() const;
-    void RestoreWarpStep (const WarpStep& step);
     int QueueStraight (const char* method, int type, const POSITION& start, const POSITION& end, double inverseTimeFactor);
     bool KeepsArcs (bool machineCoords, int plane) const;
     int QueueArcPieces (int plane, const POSITION& start, const POSITION& end, const VECTOR& centre, double sweep, double radius,

@@ -1,95 +1,22 @@
 #include "interpreter/state/ModalState.h"
 #include "interpreter/state/TransformStep.h"
+#include "interpreter/state/WorkFrame.h"
 
 // A work position becomes a machine position in these steps; the way back undoes them in the opposite order:
 //
-//   + offsets -> scale -> turn XYZ, turn UVW in the plane -> turn about Z -> + coordinate system -> matrix -> warp
+//   scale, turn, offsets and coordinate system (WorkFrame) -> matrix -> + tool offset -> warp
 //
-// The matrix leaves the tool's offset as it is.
-//
-// Centres of scaling and turning are program coordinates, so the offsets are added to them too. An offset or angle that is not
-// set counts as 0.
+// The tool sits in the spindle as it does, whatever the workpiece's angle: nothing turns or scales its offset.
 
 namespace Interpreter
 {
 
 using Guard = std::lock_guard<StateLock>;
 
-namespace
-{
-
-double orZero (double value)
-{
-    return std::isfinite (value) ? value : 0.0;
-}
-
-void rotateAboutZ (POSITION& p, double angle)
-{
-    if (isNearZero (orZero (angle)))
-        return;
-    rotatePointDeg (p.X, p.Y, angle);
-    rotatePointDeg (p.U, p.V, angle);
-}
-
-} // namespace
-
-/** The offsets and what hangs on them. */
-struct ModalStateCls::Frame
-{
-    Frame (const ModalStateCls& s, const POSITION& totalOffset) : state (s), offset (totalOffset)
-    {
-        const VECTOR none;
-        centre = offset + POSITION (s.scaleCentreXYZ.ValidOrZero(), none, s.scaleCentreUVW.ValidOrZero());
-        centre.ClearABC();
-        factors = POSITION (s.scaleXYZ.ValidOrOne(), VECTOR::One(), s.scaleUVW.ValidOrOne());
-        for (double& factor : factors.values)
-            if (factor == 0.0) // nothing could be divided by it
-                factor = 1.0;
-    }
-
-    void Scale (POSITION& p) const { p = (p - centre) * factors + centre; }
-    void ScaleBack (POSITION& p) const { p = (p - centre) / factors + centre; }
-
-    /** direction 1: program to machine, -1: back. */
-    void Turn (POSITION& p, double direction) const
-    {
-        if (! isNearZero (orZero (state.rotationAngleXYZ)))
-        {
-            VECTOR v = p.GetXYZ();
-            rotateInPlaneDeg (state.plane, v, state.rotationCentreXYZ.ValidOrZero() + offset.GetXYZ(),
-                              direction * state.rotationAngleXYZ);
-            p.SetXYZ (v);
-        }
-        if (! isNearZero (orZero (state.rotationAngleUVW)))
-        {
-            VECTOR v = p.GetUVW();
-            rotateInPlaneDeg (state.plane, v, state.rotationCentreUVW.ValidOrZero() + offset.GetUVW(),
-                              direction * state.rotationAngleUVW);
-            p.SetUVW (v);
-        }
-    }
-
-    const ModalStateCls& state;
-    POSITION offset;
-    POSITION centre;
-    POSITION factors;
-};
-
-POSITION ModalStateCls::GetTotalOffset() const
-{
-    const POSITION offset = workOffset.ValidOrZero() + axisOffset.ValidOrZero();
-    return toolOffsetOn ? toolOffset.ValidOrZero() + offset : offset;
-}
-
 POSITION ModalStateCls::WorkToMachine (const POSITION& work, bool matrix, bool metaStep, bool warp, double warpZ) const
 {
     const Guard guard (lock);
-    const Frame frame (*this, GetTotalOffset());
-    POSITION p = work + frame.offset;
-    frame.Scale (p);
-    frame.Turn (p, 1.0);
-    rotateAboutZ (p, coordSysRotation);
-    p += coordSysOffset.ValidOrZero();
+    POSITION p = WorkFrame (*this).ToPlace (work) + toolOnMachine (*this);
     if (matrix)
         p = applyTransform (*this, p);
     if (metaStep && metaOn && meta.IsActive())
@@ -102,7 +29,6 @@ POSITION ModalStateCls::WorkToMachine (const POSITION& work, bool matrix, bool m
 POSITION ModalStateCls::MachineToWork (const POSITION& machine, bool matrix, bool metaStep, bool warp, double warpZ) const
 {
     const Guard guard (lock);
-    const Frame frame (*this, GetTotalOffset());
     POSITION p = machine;
     if (warp && warpOn)
         p.Z -= warpZ;
@@ -110,23 +36,20 @@ POSITION ModalStateCls::MachineToWork (const POSITION& machine, bool matrix, boo
         p = meta.ToWork (p);
     if (matrix)
         p = undoTransform (*this, p);
-    p -= coordSysOffset.ValidOrZero();
-    rotateAboutZ (p, -coordSysRotation);
-    frame.Turn (p, -1.0);
-    frame.ScaleBack (p);
-    return p - frame.offset;
+    return WorkFrame (*this).ToWork (p - toolOnMachine (*this));
 }
 
 POSITION ModalStateCls::ToMachine (const POSITION& work) const
 {
     const Guard guard (lock);
-    return WorkToMachine (work, true, true, true, warpOffset);
+    const POSITION flat = WorkToMachine (work, true, true, false, 0.0);
+    return POSITION (flat).AddZ (warpAt (*this, flat));
 }
 
 POSITION ModalStateCls::ToWork (const POSITION& machine) const
 {
     const Guard guard (lock);
-    return MachineToWork (machine, true, true, true, warpOffset);
+    return MachineToWork (machine, true, true, true, warpAt (*this, machine));
 }
 
 void ModalStateCls::MachineToWork()
@@ -138,14 +61,10 @@ void ModalStateCls::MachineToWork()
 POSITION ModalStateCls::GetProgramOrigin (double& angleXYZ, double& angleUVW) const
 {
     const Guard guard (lock);
-    angleXYZ = orZero (coordSysRotation) + orZero (rotationAngleXYZ);
-    angleUVW = orZero (coordSysRotation) + orZero (rotationAngleUVW);
-    const Frame frame (*this, workOffset.ValidOrZero() + axisOffset.ValidOrZero());
-    POSITION p = frame.offset;
-    frame.Scale (p);
-    frame.Turn (p, 1.0);
-    rotateAboutZ (p, coordSysRotation);
-    return p + coordSysOffset.ValidOrZero();
+    const WorkFrame frame (*this);
+    angleXYZ = frame.coordSysRotation + (std::isfinite (rotationAngleXYZ) ? rotationAngleXYZ : 0.0);
+    angleUVW = frame.coordSysRotation + (std::isfinite (rotationAngleUVW) ? rotationAngleUVW : 0.0);
+    return frame.ToPlace (POSITION());
 }
 
 POSITION ModalStateCls::GetCoordSysOffset (double& rotation) const

@@ -34,7 +34,12 @@ bool ModalStateCls::SetValue (int index, int axis, bool flag, double value)
     // A setting that is not finite would reach motors and the settings file.
     if (parameter->write == ParameterWrite::Machine && ! (flag && std::isfinite (value)))
         return true;
-    return ! applyWriteRule (*parameter, value) || parameter->target->store (*this, axis, value);
+    if (! applyWriteRule (*parameter, value))
+        return true;
+    const bool stored = parameter->target->store (*this, axis, value);
+    if (parameter->write == ParameterWrite::Yes)
+        MachineToWork(); // it may be an offset
+    return stored;
 }
 
 bool ModalStateCls::HasSymbol (const std::string& name)

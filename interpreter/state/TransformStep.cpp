@@ -29,10 +29,14 @@ POSITION undoTransform (const ModalStateCls& state, const POSITION& machine)
 POSITION toolOnMachine (const ModalStateCls& state)
 {
     const Guard guard (state.lock);
-    POSITION tool = state.toolOffsetOn ? state.toolOffset.ValidOrZero() : POSITION();
-    if (std::isfinite (state.coordSysRotation))
-        rotatePointDeg (tool.X, tool.Y, state.coordSysRotation);
-    return tool;
+    return state.toolOffsetOn ? state.toolOffset.ValidOrZero() : POSITION();
+}
+
+double warpAt (const ModalStateCls& state, const POSITION& machine)
+{
+    const Guard guard (state.lock);
+    double height = 0.0;
+    return state.warpOn && state.warpPoints.GetZOffset (machine.GetXYZ(), height) ? height : 0.0;
 }
 
 } // namespace Interpreter

@@ -15,4 +15,7 @@ POSITION undoTransform (const ModalStateCls& state, const POSITION& machine);
 /** What the tool's offset adds to a place on the machine. */
 POSITION toolOnMachine (const ModalStateCls& state);
 
+/** How much the measured surface raises a place on the machine; its Z doesn't matter. 0 without one. */
+double warpAt (const ModalStateCls& state, const POSITION& machine);
+
 } // namespace Interpreter

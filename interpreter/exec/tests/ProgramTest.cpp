@@ -37,7 +37,7 @@ TEST (Program, MovesEndWhereItsWordsSay)
         {"G10 L3 X1 Y0 Z0 A0 B1 C0 I10 J0 K-2\nG0 X1 Y1 Z1\nG0 X5", {15, 1, -1}},
         // a tool is as long as it is, however its program is scaled and turned
         {"G10 L3 X1 Y0 Z0 A0 B1 C0 U0 V0 W0.5 I0 J0 K0\nG43.1 Z50\nG0 Z10\nG0 X1", {1, 0, 55}},
-        {"G10 L2 P1 R90\nG54\nG10 L3 X0 Y1 Z0 A-1 B0 C0 I0 J0 K0\nG43.1 X5\nG0 X10 Y0", {-10, 5, 0}},
+        {"G10 L2 P1 R90\nG54\nG10 L3 X0 Y1 Z0 A-1 B0 C0 I0 J0 K0\nG43.1 X5\nG0 X10 Y0", {-5, 0, 0}},
         // only the programmed axes move, whatever brought the machine there
         {"G10 L3 X1 Y0 Z0 A0 B1 C0 I10 J0 K0\nG0 X5\nG53 G0 X30\nG0 Y1", {30, 1, 0}},
         {"G0 X5\nG10 L3 X0 Y1 Z0 A-1 B0 C0 I0 J0 K0\nG0 Z1\nM55 P0\nG0 Y2", {5, 2, 1}},
@@ -232,6 +232,52 @@ TEST (Program, FollowsAMeasuredSurface)
     ASSERT_EQ (whole.size(), 2u);
     EXPECT_DOUBLE_EQ (whole[0].move.endPosition[2], 4.0);
     EXPECT_DOUBLE_EQ (whole[1].move.endPosition[2], 3.0);
+}
+
+TEST (Program, TakesTheSurfaceOffWhereTheToolStands)
+{
+    const struct
+    {
+        const char* program;
+        POSITION machine;
+    } cases[] = {
+        // the surface rises 1 mm in 10 along X
+        {"G53 G0 X20 Z20\nG0 X30\nG53 G0 X10\nG0 Y5", {10, 5, 21}},
+        {"G28.1 X20 Y0 Z20\nG28\nG0 X30\nG0 X20", {20, 0, 20}},
+        {"G0 X20 Z5\nM56 P0\nG0 X30\nM56 P1\nG0 X40", {40, 0, 8}},
+        {"G0 X20 Z5\nG53 G2 X40 I10 F100\nG0 Y1", {40, 1, 7}},
+        // it lifts no level move past the limit
+        {"G53 G0 Z30\nG0 X50", {50, 0, 30}},
+        {"G53 G0 Z30\nG1 F100 X50\nG0 X40", {40, 0, 29}},
+        {"G0 Z28 X50", {50, 0, 33}},
+    };
+    for (const auto& c : cases)
+    {
+        ProgramRunner runner;
+        for (const POSITION& point :
+             {POSITION (-100, -100, -10), POSITION (100, -100, 10), POSITION (-100, 100, -10), POSITION (100, 100, 10)})
+            runner.state.warpPoints.Add (point);
+        runner.services.settings.motionLimitPosEn[2] = 1;
+        runner.services.settings.motionLimitPos[2] = 30.0;
+        ASSERT_EQ (runner.Run (c.program), -1) << c.program << runner.errors.GetText (true);
+        const auto& s = runner.state;
+        EXPECT_TRUE (s.machinePosition.IsEqual (c.machine)) << c.program << "\n" << s.machinePosition.ToString();
+        EXPECT_TRUE (s.workPosition.IsEqual (s.ToWork (s.machinePosition))) << c.program;
+    }
+}
+
+TEST (Program, AnExactStopIsAtTheEndOfTheProgrammedMove)
+{
+    ProgramRunner runner;
+    ASSERT_EQ (runner.Run ("G61 F100 G51 I-1\nG1 X5\nG2 X15 I5\nG1 X20"), -1) << runner.errors.GetText (true);
+    // Runs of moves between the switches of the path mode: + blends, - stops.
+    std::string path;
+    for (const auto& record : runner.machine.records)
+        if (record.type == MotionCmd::MotionMode)
+            path += record.motionMode.blend != 0 ? '+' : '-';
+        else if (record.IsMove() && (path.empty() || path.back() != 'm'))
+            path += 'm';
+    EXPECT_EQ (path, "-m+m-m");
 }
 
 TEST (Program, SendsBytesInTheOrderOfEachBus)

@@ -36,7 +36,7 @@ TEST (StateThreads, WindowSeesWholeLines)
             if (line % 100 == 0)
             {
                 const StateLock::Released released (state.lock); // expressions never run under it
-                scope.SetValue ("_workoff_y", true, line);
+                scope.SetValue ("_measure_y", true, line);
             }
         }
         done = true;
@@ -45,7 +45,7 @@ TEST (StateThreads, WindowSeesWholeLines)
     std::thread expressions ([&] {
         while (! done)
         {
-            scope.SetValue ("_workoff_x", true, scope.GetValue ("_machine_x"));
+            scope.SetValue ("_measure_x", true, scope.GetValue ("_machine_x"));
             scope.GetValue ("_tool_name|3");
         }
     });
@@ -68,7 +68,7 @@ TEST (StateThreads, WindowSeesWholeLines)
     program.join();
     expressions.join();
     EXPECT_GT (reads, 10); // the program lets others have their turn
-    EXPECT_GE (state.workOffset.Y, lines);
+    EXPECT_GE (state.measurePosition.Y, lines);
 }
 
 namespace
