@@ -354,6 +354,7 @@ int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler, LineEndsCls* li
 
     LoadProgress progress (handler);
     int result = parser.StartRun (modalState, cmdConsumer, posConsumer, storedState, nullptr);
+    parser.lineEnds = lineEnds;
     while (result == InterpContinue)
     {
         result = DrawReadyRecords (ExecuteNextLine(), true, lineEnds);
@@ -363,6 +364,7 @@ int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler, LineEndsCls* li
         if (result == InterpContinue && ! progress.Report (linesDone / ((double) lineCount * parser.passCount)))
             result = InterpEndedEarly;
     }
+    parser.lineEnds = nullptr;
     parser.cmdQueue.Clear();
     parser.EndRun (result);
     return result;

@@ -1,5 +1,6 @@
 #include "interpreter/exec/LineEnds.h"
 
+#include "core/StringUtils.h"
 #include "interpreter/state/ModalState.h"
 
 namespace Interpreter
@@ -90,8 +91,23 @@ void LineEndsCls::EndLine (int line, const ModalStateCls& state)
             ownSince[i] = line;
 }
 
+void LineEndsCls::UseParameter (const std::string& name, const Kestrovan::NameValueCls& table)
+{
+    const auto entry = table.Find (name);
+    if (! entry.has_value() || entry->bindingIndex == 0) // the others are the state's
+        parameters.try_emplace (toLowerCopy (name), entry.has_value() ? entry->value : unset);
+}
+
+void LineEndsCls::SetParameter (const std::string& name)
+{
+    parameters.try_emplace (toLowerCopy (name), std::nullopt);
+}
+
 bool LineEndsCls::Holds (int line, const ModalStateCls& now) const
 {
+    for (const auto& [name, value] : parameters)
+        if (value.has_value() && ! IsSame (now.namedValues.GetKeyValue (name, true, true, -1), *value))
+            return false;
     const Offsets newOffsets = GetOffsets (now);
     const std::vector<double> newTables = GetTables (now);
     for (size_t i = 0; i < offsets.size(); ++i)

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "core/NamedValues.h"
 #include "core/Position.h"
 #include "machine/MotionCmd.h"
 
 #include <array>
+#include <map>
+#include <optional>
 #include <vector>
 
 namespace Interpreter
@@ -12,8 +15,8 @@ namespace Interpreter
 class ModalStateCls;
 
 /**
-    Where the machine stands at the end of each line of a program, as the pass that loads it finds out. It holds as long as the
-    offsets are those that the program began with, apart from what the program itself has set up to that line.
+    Where the machine stands at the end of each line of a program, as the pass that loads it finds out. It holds as long as
+    offsets and parameters are those that the program began with, apart from what the program itself has set up to that line.
 */
 class LineEndsCls
 {
@@ -28,7 +31,12 @@ public:
     /** Behind the line's moves; not under tool compensation, which sends them later and beside the programmed path. */
     void EndLine (int line, const ModalStateCls& state);
 
-    /** An axis that the program has not named yet has no value. False when the program doesn't come there, or offsets differ. */
+    /** The moves hang on a parameter that the program reads before it writes it. */
+    void UseParameter (const std::string& name, const Kestrovan::NameValueCls& table);
+    void SetParameter (const std::string& name);
+
+    /** An axis that the program has not named yet has no value. False when the program doesn't come there, or offsets or
+     * parameters differ. */
     bool Get (int line, const ModalStateCls& now, POSITION& end) const;
 
     /** Whether the program would still go to the same places, apart from what it sets up itself. */
@@ -43,6 +51,7 @@ private:
     bool named[axisCount] = {};
     Offsets offsets{}; // at the start
     std::vector<double> tables;
+    std::map<std::string, std::optional<double>> parameters;     // without a value: the program's own
     std::array<int, std::tuple_size<Offsets>::value> ownSince{}; // the line from which on the program has its own
 };
 

@@ -1,3 +1,4 @@
+#include "interpreter/exec/LineEnds.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
@@ -40,12 +41,17 @@ Kestrovan::NameValueCls& LineParseCls::GetNumberedTable (int number)
 
 double LineParseCls::GetNumberedParameter (int number)
 {
-    double value = GetNumberedTable (number).GetKeyValue (std::to_string (number), true, true, -1);
+    const std::string name = std::to_string (number);
+    if (lineEnds != nullptr && number >= firstGlobalNumber)
+        lineEnds->UseParameter (name, modalState->namedValues);
+    double value = GetNumberedTable (number).GetKeyValue (name, true, true, -1);
     return std::isfinite (value) ? value : 0.0;
 }
 
 void LineParseCls::SetNumberedParameter (int number, double value)
 {
+    if (lineEnds != nullptr && number >= firstGlobalNumber)
+        lineEnds->SetParameter (std::to_string (number));
     GetNumberedTable (number).SetKeyValue (std::to_string (number), true, true, -1, FeedsMachine(), value);
 }
 
@@ -72,6 +78,8 @@ int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayF
         return Trace ("ReadParameter");
     if (name.empty())
         return Fail ("ReadParameter", "Invalid parameter name");
+    if (lineEnds != nullptr && IsGlobalName (name))
+        lineEnds->UseParameter (name, modalState->namedValues);
     auto& table = IsGlobalName (name) ? modalState->namedValues : frames.GetCurrent()->locals;
     value = table.GetValue (name, modalState->units == UnitsMillimetres, true, elementIndex);
     if (mustExist && ! std::isfinite (value))
@@ -185,6 +193,8 @@ int LineParseCls::ReadParameterSet()
     if (ReadNumberValue (value, false, false) != 0)
         return Trace ("ReadParameterSet");
 
+    if (lineEnds != nullptr && IsGlobalName (name))
+        lineEnds->SetParameter (name);
     const bool metric = modalState->units == UnitsMillimetres;
     if (! IsGlobalName (name))
         frames.GetCurrent()->locals.SetValue (name, metric, true, elementIndex, FeedsMachine(), value);

@@ -358,6 +358,41 @@ LineEndsCls ProgramCls::FindLineEnds (bool fromMachine, Handler& handler)
     return ends;
 }
 
+namespace
+{
+
+/** Ends a pass behind the first move that tells the zero point. */
+class ZeroPointHandler : public Kestrovan::ThreadHandler
+{
+public:
+    explicit ZeroPointHandler (const LineParseCls& run) : parser (run) {}
+    bool ThreadProgress (std::thread::id, double) override { return std::isnan (parser.progZero.X); }
+
+private:
+    const LineParseCls& parser;
+};
+
+} // namespace
+
+POSITION ProgramCls::FindZeroPoint()
+{
+    ModalStateCls copy;
+    CopyState (copy, true);
+    double angleXYZ, angleUVW;
+    const POSITION active = copy.GetProgramOrigin (angleXYZ, angleUVW);
+    if (! loaded || ! IsFree())
+        return active;
+
+    ErrorListCls knownErrors;
+    InterpreterCls reader (knownErrors, services);
+    SetUp (reader, copy, nullptr);
+    const LineParseCls& run = reader.GetParser();
+    ZeroPointHandler handler (run);
+    if (reader.ScanSubroutines (nullptr) == InterpEnd)
+        reader.LoadPass (&handler);
+    return std::isnan (run.progZero.X) ? active : run.progZero;
+}
+
 void ProgramCls::CopyState (ModalStateCls& copy, bool fromMachine)
 {
     {

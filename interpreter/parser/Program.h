@@ -107,6 +107,8 @@ public:
         nobody knows, also while offsets are others than at the last load. Any thread.
     */
     bool GetLineEnd (int line, POSITION& end) const;
+    /** The machine's place of the program's zero point at its first move, by the offsets of now. */
+    POSITION FindZeroPoint();
     /** False when offsets have changed since the last load, so that extents and path are those of another place. */
     bool IsPathCurrent() const;
 

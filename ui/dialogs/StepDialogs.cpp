@@ -9,13 +9,6 @@
 
 namespace
 {
-// The machine's place of the program's zero point, before the transformation and without the tool.
-POSITION zeroPoint (const Interpreter::ModalStateCls& state)
-{
-    double angleXYZ, angleUVW;
-    return state.GetProgramOrigin (angleXYZ, angleUVW);
-}
-
 juce::String axisCaption (size_t axis)
 {
     return juce::String::charToString (juce::juce_wchar ("XYZ"[axis])) + ":";
@@ -57,9 +50,9 @@ void Comp_Step::ResizedContent (juce::Rectangle<int> area)
 void Comp_Step::OnOK()
 {
     Globals().commands->PushTransformUndo();
+    const POSITION zero = Globals().program->FindZeroPoint();
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    const POSITION zero = zeroPoint (state);
     auto transform = state.transform;
     transform.Translate (-zero.X, -zero.Y, -zero.Z);
     if (! AddStep (transform))
@@ -116,11 +109,7 @@ POSITION positionOf (Place place)
             return toolAtCorner (place == Extents ? summary.minAll : (summary.minAll + summary.maxAll) / 2.0);
         }
         case SelectedLine: return selectedLinePosition();
-        case ProgramZero:
-        {
-            const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-            return zeroPoint (state) + Interpreter::toolOnMachine (state);
-        }
+        case ProgramZero: return globals.program->FindZeroPoint() + Interpreter::toolOnMachine (state);
         case Machine: return globals.machineState->GetMotorPosition();
         case Camera: return cameraPosition();
     }
@@ -130,9 +119,9 @@ POSITION positionOf (Place place)
 // Back to where the program's zero point lies without a transformation.
 POSITION shiftToZero()
 {
-    auto& state = Globals().program->state;
+    const POSITION zero = Globals().program->FindZeroPoint();
+    const auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    const POSITION zero = zeroPoint (state);
     return zero - state.transform.Apply (zero);
 }
 }

@@ -267,4 +267,22 @@ TEST (ProgramLoad, KnowsWhereTheMachineStandsBehindEachLine)
         state.toolTable.Find (2)->offset.Z = 21;
         EXPECT_FALSE (f.program.GetLineEnd (3, end));
     }
+
+    // Parameters count that the program reads before it sets them itself.
+    Fixture f;
+    auto& named = f.program.state.namedValues;
+    named.SetValue (std::string ("_depth"), true, true, -1, true, 5);
+    ASSERT_EQ (f.LoadText ("#<_own>=1\nG0 X#<_own> Z#<_Depth>\n#1000=[#1000+1]\nM2"), 1);
+    EXPECT_TRUE (f.program.IsPathCurrent());
+    named.SetValue (std::string ("_own"), true, true, -1, true, 7);
+    named.SetValue (std::string ("_other"), true, true, -1, true, 7);
+    EXPECT_TRUE (f.program.IsPathCurrent());
+    for (const char* used : {"_depth", "1000"})
+    {
+        const double before = named.GetValue (std::string (used), true, true, -1);
+        named.SetValue (std::string (used), true, true, -1, true, 7);
+        EXPECT_FALSE (f.program.IsPathCurrent()) << used;
+        named.SetValue (std::string (used), true, true, -1, true, before);
+        EXPECT_TRUE (f.program.IsPathCurrent()) << used;
+    }
 }
