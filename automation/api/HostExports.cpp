@@ -110,7 +110,7 @@ namespace
             return false;
         if (std::isfinite (feed))
             line += "F" + formatFixed (feed, 6, false);
-        return API_StartCode (("M73\nG90 G90.2 G94\nG53G01" + line).c_str());
+        return API_StartCode (("M73\nG8 G15 G90 G90.2 G94\nG53G01" + line).c_str());
     }
 }
 

@@ -93,6 +93,12 @@ TEST_F (CommentRunTest, DialogValuesAreInTheUnitsOfWhoReadsThem)
     EXPECT_EQ (world.dialogs.shown.title, "Size");
     EXPECT_NEAR (world.X(), 25.4, 0.011);
     EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 76.2, 0.011);
+
+    world.settings.units = 0; // what he gave is as long as before
+    world.dialogs.answer = [] (std::vector<double>& values) { EXPECT_NEAR (values[0], 25.4, 1e-9); };
+    ASSERT_TRUE (world.Run ("G20\n(dlgname,Size)\n(dlg,Width,setunits,store)\n(dlgshow)\nG90 G0 X[#<width> * 2]\nM2"));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 50.8, 0.011);
 }
 
 TEST_F (CommentRunTest, ALogReplacesNoFileOfTheUser)
@@ -112,7 +118,8 @@ TEST_F (CommentRunTest, ALogReplacesNoFileOfTheUser)
 
 TEST_F (CommentRunTest, PointsAreKeptInOrder)
 {
-    ASSERT_TRUE (world.Run ("G21 G90 G0 X4\n(pointsclear)\n(point,Z0X10 Y-2.5 Q7)\n(pointpos)\n(point)\nG20 (point,Y2 B2)\nG21\nM2"));
+    ASSERT_TRUE (
+        world.Run ("G21 G90 G0 X4\n(pointsclear)\n(point,Z0X10 Y-2.5 Q7)\n(pointpos)\n(point)\nG20 (point,Y2 B2)\nG21\nM2"));
     ASSERT_TRUE (world.WaitForEnd());
     auto& points = world.program.points;
     ASSERT_EQ (points.GetCount(), 4);
