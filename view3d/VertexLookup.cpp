@@ -145,7 +145,7 @@ bool GCode_Vertices::GetLineEndPosition (int line, POSITION* position, double* l
     position->SetInvalid();
     *length = -1.0;
     const SpinRWLock::ScopedReadLock guard (&lock);
-    if (line < 0 || ! (pathLength > 0) || lineIndex.empty())
+    if (line < 0 || vertexCount == 0 || lineIndex.empty()) // a single move has an end but no length
         return false;
 
     for (int i = line; i >= 0; --i)

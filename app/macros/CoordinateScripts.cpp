@@ -78,9 +78,12 @@ M2
 )";
 }
 
+// To a place in work coordinates: it lies where transformation and warp put it.
+const juce::String workPreamble = juce::String (machinePreamble).replace ("M55P0\nM56P0\n", "");
+
 juce::String moveTo()
 {
-    return machinePreamble +
+    return workPreamble +
            forAxes ("O<Kestrovan> if[#<_coord_~_en> GT 0]\n  #<~> = #<_coord_~>\nO<Kestrovan> else\n  #<~> = #<_~>\nO<Kestrovan> "
                     "endif\n\n") +
            "G00 X#<x> Y#<y> Z#<z> A#<a> B#<b> C#<c> U#<u> V#<v> W#<w>\n";
@@ -106,7 +109,7 @@ juce::String coordinateScript (CommandID id)
                                           {777, "G43.1 ", "\n"}};
     for (const auto& family : families)
         if (id >= family.first && id <= family.first + 10)
-            return (family.first == 648 ? preamble + "G00 " : juce::String (family.before)) + zeroWords (id - family.first) +
+            return (family.first == 648 ? workPreamble + "G00 " : juce::String (family.before)) + zeroWords (id - family.first) +
                    family.after;
 
     constexpr const char* systems[] = {"G54\n", "G55\n", "G56\n", "G57\n", "G58\n", "G59\n", "G59.1\n", "G59.2\n", "G59.3\n"};
@@ -122,14 +125,14 @@ juce::String coordinateScript (CommandID id)
         case 642: return measureAllTools();
 
         // Moves
-        case 644: return preamble + "G00 " + allZero + "\n";
+        case 644: return workPreamble + "G00 " + allZero + "\n";
         case 645: return moveTo();
         case 659: return "G28\n";
         case 660: return "G30\n";
         case 661: return preamble + withSelectedLine ("  G53 G00 " + selected (axes));
         case 662: return preamble + withSelectedLine ("  G53 G00 " + selected ("XYUV"));
-        case 663: return preamble + "G00 X[#<_x> + #<_cam_offset_x>] Y[#<_y> + #<_cam_offset_y>]\n";
-        case 664: return preamble + "G00 X[#<_x> - #<_cam_offset_x>] Y[#<_y> - #<_cam_offset_y>]\n";
+        case 663: return preamble + "G53 G00 X[#<_machine_x> + #<_cam_offset_x>] Y[#<_machine_y> + #<_cam_offset_y>]\n";
+        case 664: return preamble + "G53 G00 X[#<_machine_x> - #<_cam_offset_x>] Y[#<_machine_y> - #<_cam_offset_y>]\n";
         case 665:
             return preamble +
                    withSelectedLine (
@@ -160,9 +163,9 @@ juce::String coordinateScript (CommandID id)
 
         // Coordinate systems: the position in the current one, then its offset
         case 738: return "G10 L20 P#<_coordsys> " + allZero + " R0\n";
-        case 739:
-            return forGivenAxes ("G10 L20 P#<_coordsys> @#<_coord_~>") +
-                   forGivenRotation ("G10 L20 P#<_coordsys> R#<_coord_rot>");
+        case 739: // the position is read in the system as it is turned then
+            return forGivenRotation ("G10 L20 P#<_coordsys> R#<_coord_rot>") +
+                   forGivenAxes ("G10 L20 P#<_coordsys> @#<_coord_~>");
         case 753: return probing ("Measure CS Height", "G65 P121 R1\nM2\n");
         case 755: return "G10 L2 P#<_coordsys> " + allZero + " R0\n";
         case 756:

@@ -42,6 +42,9 @@ Text probe (const Text& h, const Text& e, const Text& r, const Text& name)
 // The caller's modes come back at the end. Distances must not depend on them.
 const Text preamble = "M73\nG08 G15 G94\nM50P0\nM55P0\nM56P0\nM57P0\nM10P1\nG90 G90.2\n\n";
 
+// For heights: the surface that was measured before counts in them.
+const Text heightPreamble = preamble.replace ("M56P0\n", "");
+
 Text begin (const Text& name)
 {
     return checkProbe ("1", name) + "#<_return> = NAN[]\n";
@@ -156,6 +159,15 @@ o<off> endif
 
 (txt,cmd_setworkoffset,G92.1 $<axis|#<axis>>#<offw>)
 (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> $<axis|#<axis>>#<offc>)
+
+o<rot> if[[#<axis> LT 2] AND [#<_coordsys_rot> NE 0]]
+  #<offw> = [#<_workoff_axis|#<axis>> + #<posw>]
+  #<ang> = [#<_coordsys_rot> + 90 * #<axis>]
+  #<offx> = [#<_coordsys_x> + #<posw> * COS[#<ang>]]
+  #<offy> = [#<_coordsys_y> + #<posw> * SIN[#<ang>]]
+  (txt,cmd_setworkoffset,G92.1 $<axis|#<axis>>#<offw>)
+  (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> X#<offx> Y#<offy>)
+o<rot> endif
 )" + printCommands;
 }
 
@@ -166,8 +178,10 @@ Text resultsXY (const Text&)
 (print,|!  Machine coordinate:)
 (print,  X#<posx> Y#<posy>)
 
-#<poswx> = TOWORK[#<posx>,0]
-#<poswy> = TOWORK[#<posy>,1]
+#<cos> = COS[#<_coordsys_rot>]
+#<sin> = SIN[#<_coordsys_rot>]
+#<poswx> = [TOWORK[#<posx>,0] + #<sin> * [#<posy> - #<_machine_y>]]
+#<poswy> = [TOWORK[#<posy>,1] - #<sin> * [#<posx> - #<_machine_x>]]
 (print,|!  Work coordinate:)
 (print,  X#<poswx> Y#<poswy>)
 
@@ -184,10 +198,12 @@ o<off> if[#<_tooloff> NE 0]
   #<offx> = [#<offx> - #<_tooloff_x>]
   #<offy> = [#<offy> - #<_tooloff_y>]
 o<off> endif
-#<offwx> = [#<offx> - #<_coordsys_x>]
-#<offwy> = [#<offy> - #<_coordsys_y>]
-#<offcx> = [#<offx> - #<_workoff_x>]
-#<offcy> = [#<offy> - #<_workoff_y>]
+#<dx> = [#<offx> - #<_coordsys_x>]
+#<dy> = [#<offy> - #<_coordsys_y>]
+#<offwx> = [#<cos> * #<dx> + #<sin> * #<dy>]
+#<offwy> = [#<cos> * #<dy> - #<sin> * #<dx>]
+#<offcx> = [#<offx> - #<cos> * #<_workoff_x> + #<sin> * #<_workoff_y>]
+#<offcy> = [#<offy> - #<sin> * #<_workoff_x> - #<cos> * #<_workoff_y>]
 
 (txt,cmd_setworkoffset,G92.1 X#<offwx> Y#<offwy>)
 (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> X#<offcx> Y#<offcy>)
@@ -465,13 +481,13 @@ const Text returnZ = "#<_return> = #<_measure_z>\nM99\n";
 
 Text surfaceHeight (const Text& name)
 {
-    return begin (name) + preamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nG65 P102 H2 E-1\n" + returnZ;
+    return begin (name) + heightPreamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nG65 P102 H2 E-1\n" + returnZ;
 }
 
 Text surfaceBegin (const Text& name)
 {
-    return begin (name) + "#<dist> = [#<dvalue>/2]\n" + stopWith ("NOTEXISTS[#<dist>]", "Distance value missing") + preamble +
-           "#<startX> = #<_machine_x>\n#<startY> = #<_machine_y>\n";
+    return begin (name) + "#<dist> = [#<dvalue>/2]\n" + stopWith ("NOTEXISTS[#<dist>]", "Distance value missing") +
+           heightPreamble + "#<startX> = #<_machine_x>\n#<startY> = #<_machine_y>\n";
 }
 
 Text surfacePoint (const Text& move, int number, const Text& name)
@@ -514,7 +530,8 @@ Text surfaceAngle5 (const Text& name)
 // With the probe, or with a sensor of known height on the surface.
 Text measureHeight (const Text& name, const Text& other, const Text& apply)
 {
-    return checkProbe ("#<_workoff_useprobe>", name) + "#<_return> = NAN[]\n" + preamble + R"(o<chk> if[#<_workoff_useprobe>]
+    return checkProbe ("#<_workoff_useprobe>", name) + "#<_return> = NAN[]\n" + heightPreamble +
+           R"(o<chk> if[#<_workoff_useprobe>]
   G65 P110 H2 E-1 Q1 R1 D#<_probe_length> K#<_workoff_swdist> J#<_probe_sizez> F#<_probe_speed> I#<_probe_speed_low>
 o<chk> else
   G65 P110 H2 E-1 Q0 R1 D10000 K#<_workoff_swdist> J#<_workoff_size> F#<_workoff_speed> I#<_workoff_speed_low>

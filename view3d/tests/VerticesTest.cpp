@@ -223,6 +223,16 @@ TEST_F (VerticesTest, KnowsThePassOfALoop)
     EXPECT_EQ (store.FindPass (50, 0, {5, 0, 0}), -1);
 }
 
+TEST_F (VerticesTest, ASingleMoveHasAnEnd)
+{
+    Move (3, {1, 2, 0});
+    store.End (-1);
+    POSITION p;
+    double length;
+    EXPECT_TRUE (store.GetLineEndPosition (3, &p, &length));
+    EXPECT_EQ (p.Y, 2);
+}
+
 TEST_F (VerticesTest, AFailedLoadLeavesNothing)
 {
     Move (0, {1, 0, 0});

@@ -112,6 +112,32 @@ TEST_F (MachineScripts, ComposeACycle)
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6); // nothing was to be done with them
 }
 
+TEST_F (MachineScripts, MoveToWhatTheOperatorReads)
+{
+    auto& state = Globals().program->state;
+    for (const double x : {-100, 100})
+        for (const double y : {-100, 100})
+            state.warpPoints.Add ({x, y, 0.7});
+    ASSERT_TRUE (RunCode ("G10 L2 P2 X2 Y1 R30\nG55\nG10 L3 X0 Y1 Z0 A-1 B0 C0 I1 J2 K0\nG53 G0 X5 Y6 Z3"));
+
+    // The camera keeps its distance on the machine, however the workpiece lies.
+    Settings().cameraOffset1[0] = Settings().cameraOffset2[0] = 3;
+    for (const auto& [command, x] : {std::pair<CommandID, double> (663, 8), {664, 5}})
+    {
+        ASSERT_TRUE (Run (command));
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_TRUE (machine().GetMotorPosition().IsEqualTol ({x, 6, 3}, 1e-6)) << command;
+    }
+
+    for (const CommandID command : {650, 657})
+    {
+        ASSERT_TRUE (Run (command));
+        ASSERT_TRUE (UntilIdle());
+    }
+    EXPECT_TRUE (WorkPosition().IsEqualTol ({0, 0, 0}, 1e-3)) << WorkPosition().ToString();
+    state.warpPoints.Clear();
+}
+
 TEST_F (MachineScripts, UnwindARotaryAxis)
 {
     ASSERT_TRUE (Run (669, CommandArgsStruct::WithIndex (3, 725)));

@@ -78,6 +78,28 @@ TEST_F (Measuring, Surfaces)
     EXPECT_TRUE (Log().contains ("Max delta: 0.4")) << Log();
 }
 
+// What a measurement sets, and what it offers to set, makes a zero of the place that was touched.
+TEST_F (Measuring, OffsetsOfATurnedWorkpieceUnderASurface)
+{
+    TryAll();
+    for (const double x : {-100, 100})
+        for (const double y : {-100, 100})
+            Globals().program->state.warpPoints.Add ({x, y, -0.7});
+    const auto corner = [] (auto& tip) { return tip.X >= 2 || tip.Y >= 3; }; // the machine is at X3 Y4 then
+    const auto top = [] (auto& tip) { return tip.Z <= -1.5; };
+    const std::string turned = "G10 L2 P2 X1 Y-2 Z4 R30\nG55\nG92.1 X3 Y2 Z1\n";
+    const double c = std::cos (30 * 3.14159265358979 / 180), s = 0.5;
+    for (const std::string offered : {"$<cmd_setworkoffset>", "$<cmd_setcsoffset>"})
+        Try ({{(turned + "G65 P140 H0 E1\n" + offered + "\nG90 G0 X-5 Y-4").c_str(),
+               corner,
+               {{"_machine_x", 3 - 5 * c + 4 * s}, {"_machine_y", 4 - 5 * s - 4 * c}}},
+              {(turned + "G65 P130 H0 E1\nG65 P102 H0 E1\n" + offered).c_str(), corner, {{"towork(_measure_x, 0)", 0}}},
+              {(turned + "G65 P190\n" + offered).c_str(), top, {{"towork(_measure_z, 2)", 0}}}});
+    for (const std::string call : {"G65 P120 R1", "G65 P121 R1"})
+        Try ({{(turned + call).c_str(), top, {{"towork(_measure_z, 2)", 0}}}});
+    Globals().program->state.warpPoints.Clear();
+}
+
 // Row by row, there and back.
 TEST_F (Measuring, AGridOfPoints)
 {

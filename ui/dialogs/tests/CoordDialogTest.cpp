@@ -58,6 +58,23 @@ TEST_F (CoordDialogTest, SetsWhatIsTicked)
         },
         DialogOK);
     EXPECT_NEAR (Globals().program->state.coordSysTable.GetRotation (1), 30, 1e-6);
+
+    // The position reads what he gives, turned as he gives it.
+    Settings().units = 0;
+    Answer (
+        739,
+        [] (Comp_Coord& dialog)
+        {
+            for (const auto& [field, value] : {std::pair<int, double> (0, 10), {1, 5}, {Comp_Coord::rotation, -40}})
+            {
+                dialog.GetSlider (field).SetValue (value);
+                dialog.GetCheckBox (field).SetState (0, true);
+            }
+        },
+        DialogOK);
+    EXPECT_NEAR (Globals().program->state.coordSysTable.GetRotation (1), -40, 1e-6);
+    EXPECT_NEAR (WorkPosition().X, 10, 1e-6);
+    EXPECT_NEAR (WorkPosition().Y, 5, 1e-6);
 }
 
 TEST_F (CoordDialogTest, CopiesPlacesOfTheProgram)
