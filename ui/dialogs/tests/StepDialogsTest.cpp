@@ -33,6 +33,15 @@ TEST_F (StepDialogsTest, TurnAboutTheProgramsZero)
     ExpectAt (180, 100, -50, "back to zero");
 }
 
+TEST_F (StepDialogsTest, TurnAboutTheZeroThatTheProgramSelects)
+{
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G10 L2 P2 X50 Y20\nG54")) && UntilIdle());
+    ASSERT_TRUE (Load ("G53 G0 Z0\nG55 G0 X10 Y0\nG54 X5\nM2"));
+    Answer<Comp_Rotate> (335, [] (auto& d) { d.angles[0].SetValue (90); });
+    EXPECT_TRUE (state().transform.Apply ({50, 20, 0}).IsEqual ({50, 20, 0}));
+    EXPECT_TRUE (state().transform.Apply ({60, 20, 0}).IsEqual ({50, 30, 0}));
+}
+
 TEST_F (StepDialogsTest, LeaveTheToolsLengthAsItIs)
 {
     state().workOffset.Z = -50.0;
