@@ -1,5 +1,7 @@
 #include "core/Permission.h"
 
+#include "core/Clock.h"
+
 #include <atomic>
 #include <utility>
 
@@ -25,6 +27,28 @@ Permission Permission::Current()
     return ofThread != nullptr ? *ofThread : Permission();
 }
 
+Permission Permission::None()
+{
+    Permission none;
+    --none.stops;
+    return none;
+}
+
+Permission Permission::For (double seconds)
+{
+    Permission limited;
+    limited.end = Clock::Seconds() + seconds;
+    return limited;
+}
+
+Permission Permission::Begun() const
+{
+    auto begun = *this;
+    if (MayMove())
+        begun.end = std::numeric_limits<double>::infinity();
+    return begun;
+}
+
 bool Permission::IsValid() const
 {
     return stops == stopCount;
@@ -32,7 +56,7 @@ bool Permission::IsValid() const
 
 bool Permission::MayMove() const
 {
-    return IsValid() && pauses == pauseCount;
+    return IsValid() && pauses == pauseCount && Clock::Seconds() <= end;
 }
 
 void Permission::Stop()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+
 /**
     The right to set the machine in motion. Who asks for motion takes one at that moment, and it is looked at when the motion
     begins, however much later: a stop that has come in between makes it void, and so does a pause for what has not begun by then.
@@ -12,16 +14,25 @@ public:
     Permission();
     /** The one that this thread works under, else a new one. */
     static Permission Current();
+    /** One that never held. */
+    static Permission None();
+    /** Somebody asks now who waits for the answer only so long: nothing may begin behind his back. */
+    static Permission For (double seconds);
+    /** For what goes on as long as it likes when it has begun in time. */
+    Permission Begun() const;
 
     /** No stop has come since. */
     bool IsValid() const;
-    /** Nor a pause. */
+    /** Nor a pause, and who asked still waits. */
     bool MayMove() const;
 
     // Every stop, emergency stop and pause says so here, whatever the machine is doing. What the thread that says it does next is
     // meant to follow it: the permission it works under stays as it was.
     static void Stop();
     static void Pause();
+
+    /** What this thread works under has lapsed: what was asked for can't begin at once, and must not begin later. */
+    static void Lapse() { TakeBack (None()); }
 
     /** A part of this thread's work was done under a copy of its permission, on whatever thread. */
     static void TakeBack (const Permission& copy);
@@ -45,4 +56,5 @@ public:
 private:
     int stops;
     int pauses;
+    double end = std::numeric_limits<double>::infinity(); // s
 };

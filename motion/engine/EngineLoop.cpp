@@ -89,7 +89,7 @@ void MotionEngineCls::PassJogRunning()
         return;
     }
     if (dialogWait)
-        jog.Reset (true); // behind it nobody hears that the key is released
+        jog.Interrupt(); // behind it nobody hears that the key is released
     SendImmediateCommands();
     RunPlanner();
     if (! IsSynchronising() && ! HandleState())

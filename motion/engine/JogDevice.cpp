@@ -14,6 +14,7 @@ using Guard = std::lock_guard<std::recursive_mutex>;
 
 static constexpr double smallestVelocity = 1e-13;
 static constexpr double stepRepeat = 0.3; // seconds between the steps of a source that stays on
+static constexpr double letGo = 1.0;      // seconds without a request
 static constexpr double slowestJog = 0.01;
 
 static double finiteOr (double value, double otherwise)
@@ -124,6 +125,14 @@ bool JogDeviceCls::SumBindings (double* sum, bool withSteps)
 bool JogDeviceCls::SetJog (const double* velocities, bool step, int source)
 {
     const auto& settings = services.GetSettings();
+    {
+        const Guard guard (lock);
+        if (interrupted || machine.IsEStop() || (IsMoving() && mode >= SourceInputs && mode <= SourceExternal))
+        {
+            Refuse (source);
+            return false;
+        }
+    }
     Wish wish;
     wish.source = source;
     copyVelocities (velocities, wish.velocity);
@@ -136,12 +145,26 @@ bool JogDeviceCls::SetJog (const double* velocities, bool step, int source)
 void JogDeviceCls::Reset (bool clearStep)
 {
     const Guard guard (lock);
-    mode = SourceNone;
-    std::fill (velocity, velocity + axisCount, 0.0);
+    const bool keptStep = stepActive && ! clearStep;
+    EndJog();
     ClearRequests();
-    if (clearStep)
-        stepActive = false;
+    stepActive = keptStep;
     speed = slowestJog;
+}
+
+void JogDeviceCls::Interrupt()
+{
+    const Guard guard (lock);
+    EndJog();
+    ClearRequests();
+    interrupted = true;
+}
+
+void JogDeviceCls::EndJog()
+{
+    mode = SourceNone;
+    stepActive = false;
+    std::fill (velocity, velocity + axisCount, 0.0);
     lastTime = Clock::Seconds();
 }
 
@@ -157,6 +180,21 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     SetRequest (expression, step, velocities);
     expressionSpeed = newSpeed;
     expressionAmount = amount;
+    ++expressionNumber;
+}
+
+int JogDeviceCls::GetExpressionJog()
+{
+    const Guard guard (lock);
+    return expressionNumber;
+}
+
+void JogDeviceCls::EndExpressionJog (int number)
+{
+    constexpr double none[axisCount] = {};
+    const Guard guard (lock);
+    if (number == expressionNumber)
+        SetRequest (expression, false, none);
 }
 
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
@@ -165,22 +203,29 @@ void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
     SetRequest (external, step, velocities);
 }
 
-/** Who repeats a request without a break asks with the permission of the first one. */
+/** Who repeats a request asks with the permission of the first one. */
 void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
 {
     const double now = Clock::Seconds();
-    if (! isAnySet (request.velocity) || now - request.time > stepRepeat)
-        request.permission = Permission::Current();
+    if (request.released || now - request.time > letGo)
+        request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
+    request.released = ! isAnySet (request.velocity);
     request.step = step;
     request.valid = true;
     request.time = lastTime = now;
 }
 
+/** One that was in force has been made until now, and may still be repeated. */
 void JogDeviceCls::ClearRequests()
 {
-    expression = {};
-    external = {};
+    for (auto* request : {&expression, &external})
+    {
+        if (isAnySet (request->velocity))
+            request->time = Clock::Seconds();
+        std::fill (request->velocity, request->velocity + axisCount, 0.0);
+        request->valid = false;
+    }
     expressionSpeed = services.GetSettings().jogSpeed;
 }
 
@@ -251,8 +296,31 @@ bool JogDeviceCls::Start (Wish wish)
     // A jog that is under way goes on with the new values.
     if (engine == nullptr || ! engine->IsReadyForCommand())
         return false;
-    const Permission::Scope scope (wish.permission);
-    return wish.step ? engine->StartJogToTarget (wish.velocity, wish.speed, wish.amount) : engine->StartJogMove();
+    {
+        const Permission::Scope scope (wish.permission);
+        if (wish.step ? engine->StartJogToTarget (wish.velocity, wish.speed, wish.amount) : engine->StartJogMove())
+            return true;
+    }
+    const Guard guard (lock);
+    EndJog();
+    Refuse (wish.source);
+    return false;
+}
+
+/** It can't begin at once, and must not begin later: the source has to be let go first. */
+void JogDeviceCls::Refuse (int source)
+{
+    if (source <= SourcePendant)
+        pressed[source] = Permission::None();
+    else if (source >= SourceKeys)
+        Permission::Lapse(); // a held key asks again and again
+    else
+    {
+        auto& request = source == SourceExpression ? expression : external;
+        request.permission = Permission::None();
+        request.valid = false;
+        std::fill (request.velocity, request.velocity + axisCount, 0.0);
+    }
 }
 
 bool JogDeviceCls::TakeRequest (Request& request)
@@ -262,23 +330,34 @@ bool JogDeviceCls::TakeRequest (Request& request)
     return asked;
 }
 
-void JogDeviceCls::RenewPermissions()
+/** Who is silent may ask. Who asks while another one has the machine is refused. */
+void JogDeviceCls::Listen (bool taken, int owner)
 {
-    const bool silent[] = {true, GetKeys() == 0, machine.GetCtrlMpgVelocity() == 0.0, machine.GetPendantState().released};
-    for (int source = SourceInputs; source <= SourcePendant; ++source)
+    const bool silent[] = {true,
+                           GetKeys() == 0,
+                           machine.GetCtrlMpgVelocity() == 0.0,
+                           machine.GetPendantState().released,
+                           ! expression.valid,
+                           ! external.valid};
+    for (int source = SourceInputs; source <= SourceExternal; ++source)
         if (silent[source])
-            pressed[source] = Permission();
+        {
+            if (source <= SourcePendant)
+                pressed[source] = Permission();
+        }
+        else if (taken && source != owner)
+            Refuse (source);
 }
 
 bool JogDeviceCls::Process()
 {
-    if (! machine.IsInitialized() || ! services.IsUIReady())
-        return false;
-
+    const bool mayStart = machine.IsInitialized() && services.IsUIReady() && ! machine.IsEStop();
     Wish wish;
     {
         const Guard guard (lock);
-        RenewPermissions();
+        Listen (std::exchange (interrupted, false) || ! mayStart, SourceNone);
+        if (! mayStart)
+            return false;
         const bool expressionAsked = TakeRequest (expression);
         const bool externalAsked = TakeRequest (external);
         ReleaseJog (expressionAsked, externalAsked);
@@ -307,9 +386,7 @@ void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
     const bool requested = mode == SourceExpression || mode == SourceExternal;
     if (stepActive && ! (requested ? silent : machine.IsBufferEmpty() && (silent || waited)))
         return;
-    mode = SourceNone;
-    stepActive = false;
-    std::fill (velocity, velocity + axisCount, 0.0);
+    EndJog();
 }
 
 JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool externalAsked)
@@ -422,25 +499,20 @@ void JogDeviceCls::CheckTimeout()
     const Guard guard (lock);
     const double now = Clock::Seconds();
     const int timeout = services.GetSettings().jogTimeout;
+    Listen (IsMoving(), mode);
     if (timeout != 0 && now - lastTime > timeout / 1000.0)
     {
-        mode = SourceNone;
-        stepActive = false;
-        std::fill (velocity, velocity + axisCount, 0.0);
+        EndJog();
         ClearRequests();
-        speed = 0.0;
-        lastTime = now;
         return;
     }
     if (mode == SourceKeys || mode == SourceButtons)
         return; // these touch the jog as long as they are held
     if (! RefreshVelocities())
     {
+        // It stays the source: it may take the axes up again while they brake.
         std::fill (velocity, velocity + axisCount, 0.0);
-        const bool expressionValid = expression.valid, externalValid = external.valid;
         ClearRequests();
-        expression.valid = expressionValid;
-        external.valid = externalValid;
     }
     lastTime = now;
 }

@@ -24,7 +24,8 @@ protected:
 
 /**
     Collects the jog requests of all sources, lets one of them drive the machine and keeps its velocities fresh. A source
-    that falls silent stops the axes. Behind a stop it has to fall silent before it can move them again.
+    that falls silent stops the axes. Nobody's jog waits: a source that asks behind a stop, or while a program, a window or another
+    source has the machine, has to be let go before it can move the axes.
 */
 class JogDeviceCls
 {
@@ -56,8 +57,12 @@ public:
     bool SetJog (const double* velocities, bool step, int source);
     void Reset (bool clearStep);
     void Touch();
+    /** All of them 0, or a second without any request: it is let go. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
+    /** The number of the last one that expressions asked for. Its sender may be gone: then it ends, unless another one has come. */
+    int GetExpressionJog();
+    void EndExpressionJog (int number);
 
     bool IsJogging();
     bool IsJoggingKeys (bool& step);
@@ -65,6 +70,8 @@ public:
 
     // ---- For the engine and the planner, on the engine's thread ----
 
+    /** A stop, a program or a dialog ends every jog. Until the next Process nobody can begin one. */
+    void Interrupt();
     /** Starts a jog that a source asks for; true when one started. */
     bool Process();
     /** After every cycle while IsActive: takes the source's new values, or stops when it has fallen silent. */
@@ -83,9 +90,10 @@ private:
     {
         double velocity[9] = {};
         bool step = false;
-        bool valid = false; // not taken yet
-        Permission permission;
-        double time = 0.0; // when it was made
+        bool valid = false;    // not taken yet
+        bool released = true;  // with zeros
+        Permission permission; // since it was let go
+        double time = 0.0;     // until when it was made
     };
 
     struct Binding
@@ -117,9 +125,10 @@ private:
     };
 
     bool Start (Wish wish);
+    void Refuse (int source);
     void SetRequest (Request& request, bool step, const double* velocities);
     bool TakeRequest (Request& request);
-    void RenewPermissions();
+    void Listen (bool taken, int owner);
     void ReleaseJog (bool expressionAsked, bool externalAsked);
     Wish ChooseSource (bool expressionAsked, bool externalAsked);
     Wish FromRequest (const Request& request, int source, double newSpeed, double amount) const;
@@ -133,6 +142,7 @@ private:
     double WheelVelocity (const Wheel& wheel) const;
     double PotSpeed (double fullSpeed) const;
     void ClearRequests();
+    void EndJog();
     bool IsMoving() const;
 
     EngineServices& services;
@@ -143,17 +153,19 @@ private:
     int mode = SourceNone;
     double velocity[9] = {};
     bool stepActive = false; // the step has not been released yet
+    bool interrupted = false;
     double speed = 0.0;
     double rounding = 0.0;
     double lastTime = 0.0; // monotonic seconds of the last sign of life
     Request expression;
     double expressionSpeed = 12.0;
     double expressionAmount = 0.0;
+    int expressionNumber = 0;
     Request external;
     std::vector<Binding> bindings;
     int64_t connectTime = 0;               // of the connection for which the next one holds
     uint32_t releasedOnce = 0;             // jog inputs that were seen released
-    Permission pressed[SourcePendant + 1]; // of the sources that are polled
+    Permission pressed[SourcePendant + 1]; // of the sources that are polled, since they were let go
 
     double plannerSpeed = 0.0; // only the engine's thread
     double plannerRound = 0.0;

@@ -15,6 +15,7 @@ void MotionEngineCls::GoOn()
 {
     if (GetRunMode() != ProgramRunning)
         return; // a jog
+    jog.Interrupt();
     TurnSpindle();
     if (currentInterp != nullptr)
         currentInterp->RestoreModes();

@@ -26,7 +26,7 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
 {
     if (! AdmitRun (mode, asked))
         return false;
-    admitted = asked;
+    admitted = asked.Begun();
     runStartTime = stopwatchStart = 0.0;
     services.RequestRefresh();
     return true;
@@ -57,6 +57,8 @@ void MotionEngineCls::PushBegin (int flags)
 void MotionEngineCls::BeginRun()
 {
     const bool isJog = GetRunMode() == JogRequested;
+    if (! isJog)
+        jog.Interrupt();
     bool nested = false;
     bool scan = false;
     const RunVars* vars = nullptr;

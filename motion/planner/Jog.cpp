@@ -67,8 +67,8 @@ void Interpolator_v1::CheckJogSpeed()
 {
     const auto& settings = services.GetSettings();
     for (int g = 0; g < 3; ++g)
-        if (groupCoordinated[g] && GroupNorm (jogDir, g) > tiny)
-            jogSpeed = SmallerLimit (jogSpeed, settings.motionMaxSpeed);
+        if (groupCoordinated[g] && GroupNorm (jogDir, g) > tiny && settings.motionMaxSpeed > tiny)
+            jogSpeed = std::min (jogSpeed, settings.motionMaxSpeed);
     for (int k = 0; k < 9; ++k)
         if (settings.motorMaxSpeed[k] > tiny && std::fabs (jogSpeed * jogDir[k]) > settings.motorMaxSpeed[k])
             jogSpeed = settings.motorMaxSpeed[k] / std::fabs (jogDir[k]);

@@ -171,6 +171,7 @@ public:
     Interpreter::ProgramCls& GetProgram() override { return program; }
     Interpreter::InterpServices& GetInterpServices() override { return *this; }
     EngineDialogs* GetDialogs() override { return &dialogs; }
+    bool IsUIReady() override { return uiReady; }
     double RunOnStop() override
     {
         ++stops;
@@ -213,6 +214,7 @@ public:
     JogDeviceCls jog;
     MotionEngineCls engine;
     juce::File profile;
+    std::atomic<bool> uiReady{true};
     std::function<double()> onBegin; // the expressions of a run's begin
     std::atomic<int> done{0}, stops{0}, estops{0}, ends{0}, endLine{-1};
 

@@ -9,8 +9,8 @@ struct Starter : JogStarter
     bool IsReadyForCommand() override { return ready; }
     bool StartJogMove() override
     {
-        ++moves;
-        return true;
+        moves += ! refuses;
+        return ! refuses;
     }
     bool StartJogToTarget (const double* directions, double newSpeed, double newStep) override
     {
@@ -21,7 +21,7 @@ struct Starter : JogStarter
         return true;
     }
 
-    bool ready = true;
+    bool ready = true, refuses = false;
     int moves = 0, steps = 0;
     double direction[9] = {};
     double speed = 0.0, step = 0.0;
@@ -211,4 +211,114 @@ TEST_F (JogDeviceTest, RequestsThatAreNoNumbersCountAsZero)
     jog.SetExternalJog (false, nothing);
     jog.Process();
     EXPECT_FALSE (jog.IsJogging());
+}
+
+// Each source asks while something else has the machine, and goes on asking behind it.
+TEST_F (JogDeviceTest, NobodysJogWaits)
+{
+    const double right[9] = {1.0}, none[9] = {};
+    auto& settings = world.settings;
+    jog.AddBinding (1002, 0x1000 + 1);
+    settings.ioMPGEnabled = 1;
+    settings.ioMPGModeStep[0] = 0;
+    settings.ioMPGModeSpeed[0] = 3.0;
+    status.ctrl = 1u << 3 | 1u << 1;
+    Permission key; // of a held one
+    const auto ask = [&] (int source, bool on)
+    {
+        const Permission::Scope scope (key);
+        switch (source)
+        {
+            case JogDeviceCls::SourceInputs: status.jogInputs = on; break;
+            case JogDeviceCls::SourceHandwheel: status.ctrlMpgVelocity = on ? 50.0 : 0.0; break;
+            case JogDeviceCls::SourcePendant:
+            {
+                MachineStateCls::PendantState state;
+                state.mode = 1;
+                state.axisNum = 0;
+                state.velocity = on ? 50.0 : 0.0;
+                world.machine.SetPendantState (state);
+                break;
+            }
+            case JogDeviceCls::SourceExpression: jog.SetExpressionJog (false, on ? right : none, 5.0, 0.0); break;
+            case JogDeviceCls::SourceExternal: jog.SetExternalJog (false, on ? right : none); break;
+            default: on ? void (jog.SetJog (right, false, source)) : jog.Reset (true);
+        }
+    };
+    const auto another = [&] (int source)
+    { return source == JogDeviceCls::SourceExpression ? JogDeviceCls::SourceExternal : JogDeviceCls::SourceExpression; };
+
+    for (int source = JogDeviceCls::SourceInputs; source <= JogDeviceCls::SourceKeys; ++source)
+        for (const juce::String taken : {"program", "window", "refusal", "jog", "stop"})
+        {
+            if (source == JogDeviceCls::SourceKeys && taken == "window")
+                continue; // a window takes the keys
+            SCOPED_TRACE (juce::String (source) + " " + taken);
+            clock.Advance (2000);
+            key = Permission();
+            starter.moves = 0;
+            if (taken == "program" || taken == "stop")
+                jog.Interrupt();
+            if (taken == "jog")
+            {
+                ask (another (source), true);
+                ASSERT_TRUE (jog.Process());
+            }
+            world.uiReady = taken != "window";
+            starter.refuses = taken == "refusal";
+            const auto turn = [&] { taken == "jog" && jog.IsJogging() ? jog.CheckTimeout() : void (jog.Process()); };
+            ask (source, true);
+            turn();
+            if (taken == "stop")
+                Permission::Stop();
+            world.uiReady = true;
+            starter.refuses = false;
+            if (taken == "jog")
+            {
+                ask (another (source), false);
+                jog.CheckTimeout();
+            }
+            starter.moves = 0;
+            for (int i = 0; i < 20; ++i)
+            {
+                clock.Advance (100);
+                ask (source, true);
+                jog.Process();
+            }
+            EXPECT_EQ (starter.moves, 0);
+
+            ask (source, false);
+            jog.Process();
+            clock.Advance (50);
+            key = Permission();
+            ask (source, true);
+            jog.Process();
+            EXPECT_GT (starter.moves, 0) << "let go and asked again";
+            ask (source, false);
+            jog.CheckTimeout();
+            jog.Process();
+        }
+}
+
+TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
+{
+    const double right[9] = {1.0};
+    const auto ask = [&]
+    {
+        jog.SetExpressionJog (false, right, 5.0, 0.0);
+        return jog.Process();
+    };
+    EXPECT_TRUE (ask());
+    for (int i = 0; i < 50; ++i) // a stick that tells changes only
+    {
+        clock.Advance (100);
+        jog.CheckTimeout();
+    }
+    EXPECT_TRUE (jog.IsJogging());
+    Permission::Stop();
+    jog.Reset (true);
+    clock.Advance (300);
+    EXPECT_FALSE (ask());
+    clock.Advance (1500);
+    EXPECT_TRUE (ask());
 }
