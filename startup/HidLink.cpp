@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "motion/engine/JogDevice.h"
 
 SettingsStruct& HidLink::GetSettings()
 {
@@ -31,6 +32,16 @@ void HidLink::PrintLine (const juce::String& text)
 void HidLink::LoadPendantKeys()
 {
     keys.Load (globals.GetProfileFolder().getChildFile ("Handwheel.txt"));
+}
+
+int HidLink::GetJogNumber()
+{
+    return globals.jogDevice->GetExpressionJog();
+}
+
+void HidLink::EndJog (int number)
+{
+    globals.jogDevice->EndExpressionJog (number);
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

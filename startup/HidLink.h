@@ -19,6 +19,8 @@ public:
     void PrintLine (const juce::String& text) override;
     void LoadPendantKeys() override;
     void PressPendantKey (int keyWord, bool late) override { keys.Press (keyWord, late); }
+    int GetJogNumber() override;
+    void EndJog (int number) override;
     void ChangeOverride (Override which, double by) override;
     void ResetOverride (Override which) override;
 

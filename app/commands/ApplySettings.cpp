@@ -147,7 +147,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     if (view != nullptr)
         view->StopTimer();
 
-    globals.hidManager->StopThread();
+    globals.hidManager->StopThreads();
     ConnectPrimaryController();
 
     auto* kinematics = KinematicsItem::GetCurrent (s.motionKinematicsId);
@@ -191,7 +191,7 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
 
     for (auto& job : jobs)
         job.wait(); // a job that failed leaves its list as it got
-    globals.hidManager->StartThread();
+    globals.hidManager->StartThreads();
 
     const double end = Clock::Milliseconds() + 500.0;
     while (globals.machineState->IsInitialized() && ! globals.machineState->IsBufferEmpty() && Clock::Milliseconds() < end)

@@ -101,7 +101,7 @@ private:
         const auto& list = manager.devices;
         if (std::any_of (list.begin(), list.end(), [&] (const auto& each) { return each->Is (vendor, product, number); }))
             return;
-        auto created = std::make_unique<HidGenericDevice> (manager.services.GetEvaluator());
+        auto created = std::make_unique<HidGenericDevice> (manager.services);
         if (! created->Open (vendor, product, number))
         {
             manager.services.PrintLine (
@@ -221,7 +221,7 @@ const HidManager::DeviceFile::Key HidManager::DeviceFile::keys[keyCount] = {{"hi
 
 void HidManager::LoadDeviceFile()
 {
-    StopThread();
+    StopThreads();
     const auto held = pendant != nullptr ? pendant->GetKeys() : HidMpg_HB04B::Keys();
     CloseAll();
 

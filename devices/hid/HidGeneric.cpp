@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 #include "core/NumberText.h"
+#include "core/Permission.h"
 #include "core/StringUtils.h"
 
 #include <cstring>
@@ -69,8 +70,11 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& te
         Obey (text);
 
     const int result = Read (readSize, timeoutMs);
-    if (result >= 0)
+    gone = result < 0;
+    if (! gone)
         lastAnswer = now;
+    else if (jog != 0)
+        services.EndJog (std::exchange (jog, 0)); // nobody holds the stick any more
     if (result > 0)
     {
         lastReport = now;
@@ -123,11 +127,17 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value)
     evaluator.SetVariable (variable, startsWith (variable, "_"), value);
 }
 
+// What a device that is gone has reported last moves nothing.
 void HidGenericDevice::Run (Statements& statements)
 {
+    auto permission = gone ? Permission::None() : Permission();
+    const Permission::Scope scope (permission);
+    const int before = services.GetJogNumber();
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
         each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
+    if (const int now = services.GetJogNumber(); now != before)
+        jog = now;
 }
 
 // ---- Reports for the device ----

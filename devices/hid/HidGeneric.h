@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 #include "devices/hid/HidDevice.h"
+#include "devices/hid/HidServices.h"
 #include "expr/Evaluator.h"
 
 #include <list>
@@ -30,7 +31,7 @@ struct HidValueStruct
 class HidGenericDevice : public HidDeviceCls
 {
 public:
-    explicit HidGenericDevice (Kestrovan::ExpressionUtils::Evaluator& e) : evaluator (e) {}
+    explicit HidGenericDevice (HidServices& s) : services (s), evaluator (s.GetEvaluator()) {}
 
     /** One that fails is told in the log, and never runs again. */
     using Statements = std::list<Kestrovan::ExpressionUtils::ParsedText>;
@@ -66,7 +67,10 @@ private:
     void Send (HidDeviceCommandCls& command, const std::vector<double>& arguments = {});
     bool GetValue (const std::string& variable, const std::vector<double>& arguments, double& value);
 
+    HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
+    bool gone = false;
+    int jog = 0; // the last one that its statements asked for
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
 };

@@ -1,29 +1,40 @@
 #include "devices/hid/HidManager.h"
 
 #include "core/Clock.h"
+#include "devices/hid/Pendant.h"
 
-HidManager::HidManager (HidServices& s) : juce::Thread ("USBHID"), services (s) {}
+HidManager::HidManager (HidServices& s) : services (s) {}
 
 HidManager::~HidManager()
 {
-    StopThread();
+    StopThreads();
 }
 
-void HidManager::StartThread()
+void HidManager::StartThreads()
 {
-    if (! devices.empty())
-        startThread();
+    StopThreads();
+    for (const auto& device : devices)
+        (device.get() == pendant ? pendantThread : deviceThread).devices.push_back (device.get());
+    for (auto* thread : {&pendantThread, &deviceThread})
+        if (! thread->devices.empty())
+            thread->startThread();
 }
 
-// Whatever the thread waits for ends when it must exit.
-void HidManager::StopThread()
+// Whatever a thread waits for ends when it must exit.
+void HidManager::StopThreads()
 {
-    stopThread (-1);
+    for (auto* thread : {&pendantThread, &deviceThread})
+        thread->signalThreadShouldExit();
+    for (auto* thread : {&pendantThread, &deviceThread})
+    {
+        thread->stopThread (-1);
+        thread->devices.clear();
+    }
 }
 
 void HidManager::CloseAll()
 {
-    StopThread();
+    StopThreads();
     const std::lock_guard<std::mutex> guard (listLock);
     pendant = nullptr;
     devices.clear();
@@ -65,17 +76,18 @@ std::vector<std::string> HidManager::TakeCommands (const std::string& device)
     return texts;
 }
 
-void HidManager::run()
+void HidManager::AskingThread::run()
 {
+    Kestrovan::Stopwatch pass;
     while (! threadShouldExit())
     {
         pass.Start();
-        int patienceMs = 10; // only for the first one: the others' silence must not hold up the pendant
-        for (const auto& device : devices)
+        int patienceMs = 10; // only for the first one
+        for (auto* device : devices)
         {
             if (threadShouldExit())
                 return;
-            if (device->Process (patienceMs, TakeCommands (device->name)) < 0)
+            if (device->Process (patienceMs, manager.TakeCommands (device->name)) < 0)
                 Clock::Sleep (1);
             patienceMs = 0;
         }

@@ -10,7 +10,7 @@ namespace Kestrovan::ExpressionUtils
 class Evaluator;
 }
 
-// What HID devices need of the application around them. Their thread calls it, and nothing here waits for another one.
+// What HID devices need of the application around them. Their threads call it, and nothing here waits for another one.
 class HidServices
 {
 public:
@@ -27,6 +27,10 @@ public:
     // The key's code, or 256 times the code of the one pressed beside the function key.
     // Late: it was pressed some time ago, and perhaps again since then.
     virtual void PressPendantKey (int keyWord, bool late) = 0;
+
+    // The number of the last jog that an expression asked for, whoever evaluated it; ends it unless another one has come since.
+    virtual int GetJogNumber() = 0;
+    virtual void EndJog (int number) = 0;
 
     enum Override
     {

@@ -16,7 +16,7 @@ static void pass (benchmark::State& state)
     for (int product = 1; product <= 4; ++product)
     {
         fakes.push_back (std::make_unique<FakeHid> (vendor, product));
-        auto device = std::make_unique<HidGenericDevice> (hid.evaluator);
+        auto device = std::make_unique<HidGenericDevice> (hid);
         device->Open (vendor, product, 0);
         for (int i = 0; i < 8; ++i)
             device->values.push_back ({"value" + std::to_string (i), i, HidValueFormat::Find ("U1")});

@@ -14,7 +14,7 @@ struct GenericDeviceTest : testing::Test
     {
         hid.profile.write ("Usb.txt", text);
         manager.LoadDeviceFile();
-        manager.StartThread();
+        manager.StartThreads();
     }
     bool Becomes (const std::string& variable, double value)
     {
@@ -90,7 +90,7 @@ TEST_F (GenericDeviceTest, CommandsBecomeReports)
     EXPECT_EQ (display.Receive (2), (std::vector<uint8_t>{6, 9})); // what a command doesn't set stays
 
     // The newest thousand wait for a device that comes later.
-    manager.StopThread();
+    manager.StopThreads();
     for (int i = 0; i < 1001; ++i)
         manager.QueueCommand ("late", "put," + std::to_string (i));
     Load ("hid:0x1234,3\nname:late\ncmd:put\nwritesize:4\nwrite:#1,0,U2\ncmdend\n"
@@ -98,4 +98,32 @@ TEST_F (GenericDeviceTest, CommandsBecomeReports)
     EXPECT_EQ (display.Receive (4), (std::vector<uint8_t>{0, 1, 0, 0}));
     EXPECT_EQ (display.Receive (4 * 999).size(), 4u * 999);
     EXPECT_EQ (display.Receive (3), (std::vector<uint8_t>{0, 44, 3}));
+}
+
+TEST_F (GenericDeviceTest, AStickThatIsUnpluggedMovesNothing)
+{
+    FakeHid stick (vendor, 4);
+    Load ("hid:0x1234,4\nread:x,0,1,U1\nexpr:jog (0, (x - 128) / 127, 0, 0)\n"
+          "cmd:again\nwritesize:1\nexectime:1\nexec:again\nexpr:jog (0, (x - 128) / 127, 0, 0)\n");
+    stick.Report ({0, 255});
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogX == 1.0; }));
+    std::this_thread::sleep_for (std::chrono::milliseconds (200));
+    EXPECT_EQ (hid.functions.jogX, 1.0) << "silent, and still held";
+
+    stick.Unplug();
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogX == 0.0; }));
+    hid.evaluator.SetVariable ("again", false, 1);
+    const int number = hid.functions.jogNumber;
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogNumber > number + 3; }));
+    EXPECT_EQ (hid.functions.jogX, 0.0);
+}
+
+TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
+{
+    FakeHid pad (vendor, 6), pendant (0x10ce, 0xeb91, FakeHid::WithDisplay);
+    Load ("hid:0x1234,6\nread:key,0,1,U1\nexpr:waits = 1; sleep (30)\n");
+    pad.Report ({1});
+    ASSERT_TRUE (Becomes ("waits", 1));
+    pendant.Report ({4, 0, 1});
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.pressed.empty(); }, 2.0));
 }

@@ -3,6 +3,7 @@
 #include "devices/drivers/tests/DriverFixture.h"
 #include "devices/hid/HidServices.h"
 #include "devices/hid/tests/FakeHid.h"
+#include "expr/ExprServices.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "testsupport/TempFolder.h"
 
@@ -16,6 +17,12 @@ struct HidWorld : HidServices
     void PrintLine (const juce::String& text) override { log.add (text); }
     void LoadPendantKeys() override {}
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
+    int GetJogNumber() override { return functions.jogNumber; }
+    void EndJog (int number) override
+    {
+        if (number == functions.jogNumber)
+            functions.jogX = 0.0;
+    }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 
@@ -31,8 +38,22 @@ struct HidWorld : HidServices
         return value;
     }
 
+    struct Functions : Kestrovan::ExpressionUtils::ExprServices
+    {
+        void SetJog (bool, const std::array<double, 9>& axes, double, double) override
+        {
+            jogX = axes[0];
+            ++jogNumber;
+        }
+        bool WhileWaiting() override { return ! juce::Thread::currentThreadShouldExit(); }
+
+        std::atomic<double> jogX{0.0};
+        std::atomic<int> jogNumber{0};
+    };
+
     EngineWorld world;
-    Kestrovan::ExpressionUtils::Evaluator evaluator;
+    Functions functions;
+    Kestrovan::ExpressionUtils::Evaluator evaluator{&functions};
     TempFolder profile;
     juce::StringArray log;
     std::vector<int> pressed;
