@@ -6,6 +6,9 @@
 #include "core/Vector.h"
 #include "machine/MotionCmd.h"
 
+#include <atomic>
+#include <optional>
+
 namespace Interpreter
 {
 class LineListCls;
@@ -63,6 +66,10 @@ public:
     // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait
     // was given up.
     bool RunCommand (CommandID id, const CommandArgsStruct* args = nullptr, const std::function<bool()>& stop = {});
+    // What somebody has pressed, on the message thread.
+    int ExecutePressed (CommandID id, CommandArgsStruct* args = nullptr);
+    // Somebody has pressed the emergency stop: on, off, or nothing to be done. Any thread.
+    std::optional<bool> PressEStop();
     // Any thread. A command line in the words of the text protocol; the reply goes to standard output.
     void ExecuteTextCommand (const juce::String& text);
 
@@ -85,6 +92,7 @@ public:
     bool IsControllerReady() const;
     bool IsControllerRunning() const;
     bool IsControllerReadyForCommand() const;
+    bool IsMachineMoving() const; // or about to
 
     // Script files
     static juce::File GetScriptFileM (int number);
@@ -363,7 +371,8 @@ public:
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 
 private:
-    bool updatingFirmware = false; // the program must not end now
+    std::atomic<double> estopTime{-1e9}; // ms; when somebody pressed it last, or it came into force
+    bool updatingFirmware = false;       // the program must not end now
 
     class RefreshTimerCls;
 

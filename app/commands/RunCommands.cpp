@@ -1,7 +1,9 @@
 #include "app/commands/Commands.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
+#include "core/Clock.h"
 #include "interpreter/parser/Program.h"
+#include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
@@ -30,12 +32,48 @@ juce::File fileOf (const CommandArgsStruct* args)
 }
 }
 
+// A run that neither pauses nor waits for an answer goes on by itself.
+bool CommandsCls::IsMachineMoving() const
+{
+    auto& globals = Globals();
+    const auto& engine = *globals.motionEngine;
+    auto& machine = *globals.machineState;
+    const bool waits = engine.IsRunIdle() || engine.CanResume() || engine.IsBusy() || globals.GetOpenMessageBoxCount() > 0;
+    return globals.jogDevice->IsJogging() ||
+           (IsControllerReady() && (! waits || ! machine.IsBufferEmpty() || machine.GetSpindleDir() != 0));
+}
+
+// The second of two quick presses takes nothing back, whoever made the first one: people press twice to be sure, and a held key
+// repeats.
+std::optional<bool> CommandsCls::PressEStop()
+{
+    constexpr double quickMs = 700;
+    const double now = Clock::Milliseconds();
+    const bool quick = now - estopTime.exchange (now) < quickMs;
+    const bool inForce = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
+    if (quick && (inForce || ! IsMachineMoving()))
+        return {};
+    return ! inForce;
+}
+
+int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
+{
+    constexpr CommandID emergencyStop = 349;
+    if (id != emergencyStop || isNumber (args))
+        return ExecuteCommand (id, args);
+    const auto on = PressEStop();
+    return ! on || machine_SetEStop (*on);
+}
+
 // The machine stops first; whatever else works gives up after it.
 bool CommandsCls::machine_SetEStop (bool on)
 {
     const bool done = Globals().machineState->CtrlEStop (on);
     if (on)
+    {
+        estopTime = Clock::Milliseconds();
         threadHandler.Abort();
+    }
     RequestRefresh();
     return done;
 }

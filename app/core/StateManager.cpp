@@ -174,7 +174,9 @@ void StateManagerCls::RunInputCommand (int id)
     auto& globals = Globals();
     if (globals.motionEngine->IsBusy() && (isStop (id) || id == start))
         globals.motionEngine->SendDialogButtonsASync (id == start, id != start, nullptr);
-    if (isStop (id))
+    if (id == emergencyStop)
+        globals.commands->ExecutePressed (id);
+    else if (isStop (id))
         globals.commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
     else if (globals.IsUIReady())
         juce::MessageManager::callAsync (

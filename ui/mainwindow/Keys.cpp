@@ -5,7 +5,6 @@
 #include "app/core/Globals.h"
 #include "core/Clock.h"
 #include "motion/engine/JogDevice.h"
-#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MenuModel.h"
@@ -35,17 +34,6 @@ bool isStop (CommandID id)
     return id == emergencyStop || id == stop;
 }
 
-// Or about to: a run that neither pauses nor waits for an answer goes on by itself.
-bool isMachineMoving()
-{
-    auto& globals = Globals();
-    const auto& engine = *globals.motionEngine;
-    auto& machine = *globals.machineState;
-    const bool waits = engine.IsRunIdle() || engine.CanResume() || engine.IsBusy() || globals.GetOpenMessageBoxCount() > 0;
-    return globals.jogDevice->IsJogging() ||
-           (commands()->IsControllerReady() && (! waits || ! machine.IsBufferEmpty() || machine.GetSpindleDir() != 0));
-}
-
 // Where to, of each axis; both directions cancel each other.
 std::array<double, 9> unitValues (int direction)
 {
@@ -66,8 +54,9 @@ KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
 KeyHandler::~KeyHandler()
 {
     juce::Desktop::getInstance().removeFocusChangeListener (this);
-    Watch (focus, nullptr);
-    Watch (modal, nullptr);
+    for (const auto& place : watched)
+        if (place != nullptr)
+            place->removeKeyListener (this);
     window.removeKeyListener (this);
 }
 
@@ -78,27 +67,36 @@ int KeyHandler::DirectionOf (CommandID id)
     return member < 18 ? 1 << member : pairs[member - 18];
 }
 
-void KeyHandler::Watch (Watched& place, juce::Component* component)
+void KeyHandler::Watch (juce::Component* component)
 {
-    if (place == component)
+    if (component == nullptr || component == &window || std::find (watched.begin(), watched.end(), component) != watched.end())
         return;
-    const auto previous = place;
-    place = component;
-    if (previous != nullptr && previous != &window && previous != focus && previous != modal)
-        previous->removeKeyListener (this);
-    if (component != nullptr && component != &window)
-        component->addKeyListener (this);
+    component->addKeyListener (this);
+    watched.emplace_back (component);
 }
 
+// A window without any focus gets the key itself.
 void KeyHandler::UpdateState()
 {
-    Watch (modal, juce::Component::getCurrentlyModalComponent());
+    watched.erase (std::remove_if (watched.begin(), watched.end(), [] (const auto& place) { return place == nullptr; }),
+                   watched.end());
+    Watch (juce::Component::getCurrentlyFocusedComponent());
+    Watch (juce::Component::getCurrentlyModalComponent());
+    auto& desktop = juce::Desktop::getInstance();
+    for (int i = 0; i < desktop.getNumComponents(); ++i)
+        Watch (desktop.getComponent (i));
+
+    if (bool step; GetHeldDirection (step) == 0)
+        heldElsewhere = false;
+    else if (! MayJog (modifiers()))
+        heldElsewhere = true;
 }
 
 void KeyHandler::globalFocusChanged (juce::Component* focused)
 {
-    Watch (focus, focused);
     UpdateState();
+    bool step;
+    heldElsewhere = heldElsewhere || (previousDirection == 0 && GetHeldDirection (step) != 0);
     if (focused == nullptr || (focused != &window && ! window.isParentOf (focused)))
         ReleaseJog();
 }
@@ -111,13 +109,12 @@ CommandID KeyHandler::FindStop (const juce::KeyPress& key, bool moving)
     return isStop (id) ? id : isStop (plain) && (moving || id == 0) ? plain : 0;
 }
 
-// A stop acts on a fresh press, from any window, box or menu. Only a press in the main window itself releases an emergency stop.
+// A stop acts from any window, box or menu. Only a press in the main window itself releases an emergency stop.
 bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    constexpr double repeatMs = 700;
     if (commands() == nullptr)
         return false;
-    const bool moving = isMachineMoving();
+    const bool moving = commands()->IsMachineMoving();
     const CommandID id = FindStop (key, moving);
     if (id == 0)
         return false;
@@ -128,13 +125,16 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     if (! moving && ! atHome)
         return false; // keeps its meaning in editors, menus and boxes
 
-    const double now = Clock::Milliseconds();
-    const bool repeated = now - std::exchange (id == stop ? lastStopKey : lastEStopKey, now) < repeatMs;
-    if (stopped ? atHome && id == emergencyStop && ! repeated : moving || ! repeated)
+    if (id == stop)
     {
-        const auto on = CommandArgsStruct::WithValue (stopped ? 0 : 1); // never a release by chance
-        commands()->RunCommand (id, id == emergencyStop ? &on : nullptr);
+        constexpr double repeatMs = 700;
+        const double now = Clock::Milliseconds();
+        const bool repeated = now - std::exchange (lastStopKey, now) < repeatMs;
+        if (! stopped && (moving || ! repeated))
+            commands()->RunCommand (stop);
     }
+    else if (const auto on = commands()->PressEStop(); on && (*on || atHome))
+        commands()->machine_SetEStop (*on);
     return true;
 }
 
@@ -187,7 +187,7 @@ bool KeyHandler::MayJog (int keyModifiers) const
     return ! isTextFocused();
 }
 
-int KeyHandler::PollJogKeys (bool& step)
+int KeyHandler::GetHeldDirection (bool& step) const
 {
     step = false;
     int direction = 0;
@@ -195,11 +195,23 @@ int KeyHandler::PollJogKeys (bool& step)
     for (CommandID id = firstJog; commands() != nullptr && id <= lastJog; ++id)
     {
         const auto* item = commands()->GetCommand (id);
-        if (item == nullptr || item->key == 0 || int (item->key >> 32 & 7) != held || ! isKeyDown (int (uint32_t (item->key))) ||
-            ! MayJog (held))
+        if (item == nullptr || item->key == 0 || int (item->key >> 32 & 7) != held || ! isKeyDown (int (uint32_t (item->key))))
             continue;
         direction |= DirectionOf (id);
         step = step || id >= firstStep;
+    }
+    return direction;
+}
+
+int KeyHandler::PollJogKeys (bool& step)
+{
+    int direction = GetHeldDirection (step);
+    if (direction == 0)
+        heldElsewhere = false;
+    else if (heldElsewhere || ! MayJog (modifiers()))
+    {
+        direction = 0;
+        step = false;
     }
 
     auto& jog = *Globals().jogDevice;

@@ -7,7 +7,7 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 // Turns keys into commands and held jog keys into motion. While the machine moves, a key bound to a stop works whatever has the
-// focus: the listener also hangs on whatever would get the key, and sees it first.
+// focus: the listener also hangs on whatever could get the key, and sees it first.
 class KeyHandler : public juce::KeyListener, public UIState, private juce::FocusChangeListener, private juce::Timer
 {
 public:
@@ -20,7 +20,7 @@ public:
     // The direction of the held jog keys: two bits for each axis, minus first.
     int PollJogKeys (bool& step);
     void ReleaseJog();           // nobody can tell any more whether the keys are held
-    void UpdateState() override; // a box or a menu may have opened without taking the focus
+    void UpdateState() override; // a window may have opened without taking the focus
 
     static int DirectionOf (CommandID jogCommand);
 
@@ -32,15 +32,16 @@ private:
     void globalFocusChanged (juce::Component* focused) override;
     void timerCallback() override; // a held key renews its jog
     bool MayJog (int keyModifiers) const;
+    int GetHeldDirection (bool& step) const;
     static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
 
     juce::Component& window;
-    using Watched = juce::Component::SafePointer<juce::Component>;
-    void Watch (Watched& place, juce::Component* component);
+    void Watch (juce::Component* component);
 
-    Watched focus, modal; // have this as their key listener
+    std::vector<juce::Component::SafePointer<juce::Component>> watched; // have this as their key listener
     int previousDirection = 0;
-    Permission pressed;                             // when the first of the held jog keys was
-    double lastStopKey = -1e9, lastEStopKey = -1e9; // ms; a held key repeats
+    bool heldElsewhere = false; // jog keys that were pressed while another window or an editor had them: not before they are let go
+    Permission pressed;         // when the first of the held jog keys was
+    double lastStopKey = -1e9;  // ms; a held key repeats
 };

@@ -262,7 +262,7 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
         std::optional<CommandArgsStruct> args;
         if (const auto* own = button->GetCommandArgs())
             args = *own;
-        Globals().commands->ExecuteCommand (button->GetCommandId(), args ? &*args : nullptr);
+        Globals().commands->ExecutePressed (button->GetCommandId(), args ? &*args : nullptr);
     }
     else if (button->GetKind() == ToolbarExpression)
         RunExpression (*button);

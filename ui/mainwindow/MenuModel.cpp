@@ -267,7 +267,7 @@ void MenuModel::menuItemSelected (int id, int)
 
 bool MenuModel::ExecuteCommand (CommandID id)
 {
-    if (commands().ExecuteCommand (id) == 0)
+    if (commands().ExecutePressed (id) == 0)
         return false;
 
     const bool ownLine = id >= 319 && id <= 322, jog = id >= 994 && id <= 1053;

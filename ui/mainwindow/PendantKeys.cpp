@@ -58,19 +58,15 @@ void obeyStop (CommandID id, bool late)
         globals.motionEngine->SendDialogButtonsASync (false, true, nullptr);
     if (id == stop)
         globals.commands->machine_Stop();
-    else if (globals.machineState->IsEStop())
+    else if (const auto on = globals.commands->PressEStop(); on && (*on || ! late))
     {
-        if (! late)
-            globals.commands->ExecuteCommandASync (emergencyStop, nullptr, nullptr, nullptr);
-    }
-    else
-    {
-        globals.machineState->CtrlEStop (true);
+        if (*on)
+            globals.machineState->CtrlEStop (true);
         juce::MessageManager::callAsync (
-            []
+            [on = *on]
             {
                 if (Globals().uiUp)
-                    Globals().commands->machine_SetEStop (true); // also ends what loads
+                    Globals().commands->machine_SetEStop (on); // also ends what loads
             });
     }
 }

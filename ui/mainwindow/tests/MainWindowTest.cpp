@@ -1,5 +1,6 @@
 #include "ui/mainwindow/MainWindow.h"
 
+#include "app/commands/Handlers.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "motion/engine/JogDevice.h"
 #include "ui/panels/ProgramListing.h"
@@ -224,20 +225,66 @@ TEST_F (MainWindowTest, HeldKeysJogUntilTheyAreReleased)
     EXPECT_TRUE (UntilIdle());
 }
 
-TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromABox)
+TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromEachWindow)
 {
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
-    ASSERT_TRUE (Run (350));
-    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    auto& desktop = juce::Desktop::getInstance();
+    const std::pair<const char*, std::function<void()>> windows[] = {{"box", [] { Globals().PostWarning ("Something"); }},
+                                                                     {"menu",
+                                                                      []
+                                                                      {
+                                                                          juce::PopupMenu menu;
+                                                                          menu.addItem (1, "Something");
+                                                                          menu.showMenuAsync ({});
+                                                                      }},
+                                                                     {"about", [] { Handlers::showAbout(); }}};
+    for (const auto& [name, open] : windows)
+    {
+        SCOPED_TRACE (name);
+        ASSERT_TRUE (Run (350));
+        ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+        const int before = desktop.getNumComponents();
+        open();
+        ASSERT_TRUE (Until ([&] { return desktop.getNumComponents() > before; }));
+        Wait (0.3);
+        juce::Component::unfocusAllComponents();
+        const juce::Component::SafePointer<juce::Component> opened (desktop.getComponent (desktop.getNumComponents() - 1));
+        opened->getPeer()->handleKeyPress (KeyOf (349));
+        EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));
+        EXPECT_NE (opened, nullptr) << "the key was the machine's alone";
+        juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+        Wait (0.1);
+        delete opened.getComponent();
+        EXPECT_TRUE (UntilIdle());
+        commands().machine_SetEStop (false);
+        ASSERT_TRUE (Until ([] { return engine().IsReadyForCommand() && Globals().IsUIReady(); }));
+    }
+}
 
+// A jog key that is pressed while a box has it must not move the machine when the box is gone.
+TEST_F (MainWindowTest, AKeyThatWasHeldElsewhereJogsNothing)
+{
+    auto& keys = window().GetKeyHandler();
+    std::set<int> held;
+    keys.isKeyDown = [&] (int key) { return held.count (key) > 0; };
+    keys.modifiers = [&] { return held.empty() ? 0 : int (commands().GetCommand (1001)->key >> 32) & 7; };
     Globals().PostWarning ("Something");
     ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    held = {KeyOf (1002).getKeyCode()};
     Wait (0.3);
-    auto* box = juce::Component::getCurrentlyModalComponent();
-    box->getPeer()->handleKeyPress (KeyOf (349));
-    EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));
-    EXPECT_NE (juce::Component::getCurrentlyModalComponent(), nullptr) << "the key was the machine's alone";
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+    ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
+    window().toFront (true);
+    window().grabKeyboardFocus();
+    ASSERT_TRUE (Until ([] { return window().hasKeyboardFocus (true); }, 5));
+    bool step;
+    EXPECT_EQ (keys.PollJogKeys (step), 0);
+    held.clear();
+    Wait (0.3);
+    held = {KeyOf (1002).getKeyCode()};
+    EXPECT_NE (keys.PollJogKeys (step), 0);
+    held.clear();
+    keys.PollJogKeys (step);
     EXPECT_TRUE (UntilIdle());
 }
 
