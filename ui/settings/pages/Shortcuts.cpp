@@ -53,14 +53,14 @@ public:
         shortcut.key = 0;
         shortcut.mdiText = {};
         shortcut.pin = 0;
-        owner.Edited (row);
+        owner.Edited (row, Code);
         owner.table.updateContent();
     }
 
     bool keyPressed (const juce::KeyPress& key) override
     {
         owner.At (row).key = keyOf (key);
-        owner.Edited (row);
+        owner.Edited (row, Code);
         return true;
     }
 
@@ -129,7 +129,7 @@ private:
         if (row < 0 || owner.At (row).mdiText == getText())
             return;
         owner.At (row).mdiText = getText();
-        owner.Edited (row);
+        owner.Edited (row, MDI);
     }
 
     Form_Settings_Shortcuts& owner;
@@ -150,7 +150,7 @@ public:
             this->owner.At (row).pin = uint32_t (std::max (0, getSelectedId()));
             if (getSelectedId() < 0)
                 setSelectedId (0, juce::dontSendNotification);
-            this->owner.Edited (row);
+            this->owner.Edited (row, Pin);
         };
     }
 
@@ -221,23 +221,22 @@ ShortcutItemStruct& Form_Settings_Shortcuts::At (int row) const
     return window.GetShortcuts()[size_t (row)];
 }
 
-// The edited row gets the mark of a conflict. Others only lose theirs, when it is over.
-void Form_Settings_Shortcuts::Edited (int row)
+// What was edited gets the mark of a conflict when another row has it already. Other marks only go, when their conflict is over.
+void Form_Settings_Shortcuts::Edited (int row, Column column)
 {
     auto& all = window.GetShortcuts();
-    for (int i = 0; i < getNumRows(); ++i)
+    const auto update = [&] (Column kind, bool ShortcutItemStruct::*conflict, const auto& same)
     {
-        auto& item = At (i);
-        const auto isTaken = [&] (bool marked, const auto& same)
-        {
-            return (i == row || marked) &&
-                   std::any_of (all.begin(), all.end(), [&] (const auto& other) { return &other != &item && same (other); });
-        };
-        item.keyConflict = isTaken (item.keyConflict, [&] (const auto& other) { return item.key != 0 && other.key == item.key; });
-        item.pinConflict = isTaken (item.pinConflict, [&] (const auto& other) { return item.pin != 0 && other.pin == item.pin; });
-        item.mdiConflict = isTaken (item.mdiConflict, [&] (const auto& other)
-                                    { return item.mdiText.isNotEmpty() && other.mdiText.equalsIgnoreCase (item.mdiText); });
-    }
+        for (auto& item : all)
+            if (item.*conflict || (kind == column && &item == &At (row)))
+                item.*conflict = std::any_of (all.begin(), all.end(), [&] (const auto& other)
+                                              { return &other != &item && ! (other.*conflict) && same (item, other); });
+    };
+    using Item = const ShortcutItemStruct&;
+    update (Code, &ShortcutItemStruct::keyConflict, [] (Item a, Item b) { return a.key != 0 && a.key == b.key; });
+    update (Pin, &ShortcutItemStruct::pinConflict, [] (Item a, Item b) { return a.pin != 0 && a.pin == b.pin; });
+    update (MDI, &ShortcutItemStruct::mdiConflict,
+            [] (Item a, Item b) { return a.mdiText.isNotEmpty() && a.mdiText.equalsIgnoreCase (b.mdiText); });
     table.repaint();
 }
 

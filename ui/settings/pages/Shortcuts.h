@@ -30,7 +30,7 @@ private:
     juce::Component* refreshComponentForCell (int row, int column, bool selected, juce::Component* existing) override;
 
     ShortcutItemStruct& At (int row) const;
-    void Edited (int row);
+    void Edited (int row, Column column);
 
     juce::TableListBox table;
 };

@@ -443,6 +443,16 @@ TEST_F (SettingsWindowTest, AConflictEndsWhenEitherSideChanges)
     EXPECT_TRUE (shortcuts[second].keyConflict);
     press (first, juce::KeyPress::F11Key);
     EXPECT_FALSE (shortcuts[second].keyConflict);
+
+    // Who had it first keeps it, whatever else is chosen for him.
+    constexpr int word = 3, pin = 4;
+    press (first, juce::KeyPress::F12Key);
+    press (second, juce::KeyPress::F12Key);
+    dynamic_cast<juce::ComboBox*> (table->getCellComponent (pin, second))->setSelectedId (0x108, juce::sendNotificationSync);
+    dynamic_cast<juce::TextEditor*> (table->getCellComponent (word, second))->setText ("FREE");
+    press (second, juce::KeyPress::F12Key);
+    EXPECT_FALSE (shortcuts[second].keyConflict || shortcuts[second].pinConflict || shortcuts[second].mdiConflict);
+    EXPECT_TRUE (shortcuts[first].keyConflict);
     Press ("Cancel");
 }
 
