@@ -5,6 +5,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/pipe/TextCommands.h"
+#include "core/Permission.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/mainwindow/Splash.h"
 #include "ui/widgets/DialogHost.h"
@@ -79,9 +80,11 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
                     juce::MessageManager::callAsync ([command] { runTextCommand (command); });
                     return;
                 }
+                constexpr double patience = 10.0; // s; the message thread may be busy for long
                 juce::MessageManager::callAsync (
-                    [text = received.joinIntoString (argumentEnd)]
+                    [text = received.joinIntoString (argumentEnd), permission = Permission::For (patience)]() mutable
                     {
+                        const Permission::Scope scope (permission);
                         if (auto* application = getInstance())
                             application->anotherInstanceStarted (text);
                     });

@@ -1,8 +1,11 @@
 #include "automation/pipe/PipeClient.h"
 
+#include "automation/pipe/TextCommands.h"
 #include "automation/pipe/TextPipe.h"
 #include "core/Clock.h"
+#include "core/TextConvert.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace
@@ -11,14 +14,77 @@ constexpr int patienceMs = 10000;
 
 std::mutex clientLock; // guards ClientPipe: a reply belongs to the request before it
 TextPipe ClientPipe;
+std::mutex stopLock; // guards StopPipe, for what stops
+TextPipe StopPipe;
+std::atomic<int> passes{0};
 
-bool write (const std::string& request)
+bool connect (TextPipe& pipe)
 {
-    for (const double end = Clock::Milliseconds() + patienceMs; ClientPipe.HasReader() && Clock::Milliseconds() < end;
-         Clock::Sleep (2))
-        if (ClientPipe.Write (request))
+    return (pipe.IsOpen() && pipe.HasReader()) || pipe.Connect();
+}
+
+bool write (TextPipe& pipe, const std::string& request)
+{
+    for (const double end = Clock::Milliseconds() + patienceMs; pipe.HasReader() && Clock::Milliseconds() < end; Clock::Sleep (2))
+        if (pipe.Write (request))
             return true;
     return false;
+}
+
+// A stop that passes takes the next reply for itself. Which one belongs to the waiting call is uncertain then: it has failed.
+std::string waitForReply()
+{
+    constexpr int sliceMs = 50;
+    const int before = passes;
+    bool passed = false;
+    for (const double end = Clock::Milliseconds() + patienceMs; ClientPipe.HasReader() && Clock::Milliseconds() < end;)
+    {
+        if (! ClientPipe.HasText (sliceMs))
+            continue;
+        if (! ClientPipe.LockReplies (0))
+        {
+            passed = true;
+            Clock::Sleep (1);
+            continue;
+        }
+        const auto reply = ClientPipe.Read (0);
+        ClientPipe.UnlockReplies();
+        if (! reply.empty())
+            return passed || passes != before ? std::string() : reply;
+    }
+    return {};
+}
+
+std::string ask (const std::string& request, bool wantReply)
+{
+    const std::lock_guard<std::mutex> guard (clientLock);
+    if (! connect (ClientPipe) || ! ClientPipe.LockRequests (patienceMs))
+        return {};
+    ClientPipe.LockReplies (patienceMs);
+    ClientPipe.Read (0); // a reply that nobody took
+    ClientPipe.UnlockReplies();
+    const bool written = write (ClientPipe, request);
+    const auto reply = written && wantReply ? waitForReply() : std::string();
+    ClientPipe.UnlockRequests();
+    if (! written || (wantReply && reply.empty()))
+        ClientPipe.Close();
+    return reply;
+}
+
+// What stops goes out at once, whoever waits for what.
+std::string pass (const std::string& request, bool wantReply)
+{
+    constexpr int longestReadMs = 20; // of one who takes his reply
+    const std::lock_guard<std::mutex> guard (stopLock);
+    if (! connect (StopPipe))
+        return {};
+    StopPipe.LockReplies (longestReadMs);
+    StopPipe.Read (0);
+    ++passes;
+    const bool written = write (StopPipe, request);
+    const auto reply = written && wantReply ? StopPipe.Read (patienceMs) : std::string();
+    StopPipe.UnlockReplies();
+    return reply;
 }
 }
 
@@ -26,16 +92,7 @@ std::string PipeTransact (const std::string& request, bool wantReply)
 {
     if (request.size() > TextPipe::longestText)
         return {};
-    const std::lock_guard<std::mutex> guard (clientLock);
-    const bool served = ClientPipe.IsOpen() && ClientPipe.HasReader();
-    if (! served && ! ClientPipe.Connect())
-        return {};
-    ClientPipe.Read (0); // a reply that nobody took
-    const bool written = write (request);
-    if (written && ! wantReply)
-        return {};
-    auto reply = written ? ClientPipe.Read (patienceMs) : std::string();
-    if (reply.empty())
-        ClientPipe.Close();
-    return reply;
+    const auto word = juceStringFromUtf8 (request.data(), int (request.size())).upToLastOccurrenceOf ("\n", false, false);
+    const bool passes = TextWord::Is (TextWord::Stops, word) || TextWord::Is (TextWord::Instant, word);
+    return passes ? pass (request, wantReply) : ask (request, wantReply);
 }

@@ -11,6 +11,7 @@
 namespace
 {
 constexpr int readMs = 100, replyMs = 250;
+constexpr double patienceMs = 10000; // of who asks
 
 // Without what follows the last line end.
 juce::StringArray linesOf (const std::string& data)
@@ -138,6 +139,7 @@ bool NamedPipeReaderCls::ObeyStops (const std::string& data)
 
 void NamedPipeReaderCls::Obey (const juce::String& text)
 {
+    CountRequest();
     const bool startBegun = CancelStarts();
     Send (runTextCommand (text));
     if (startBegun) // it may be under way on the message thread: the same once more behind it
@@ -156,8 +158,15 @@ bool NamedPipeReaderCls::CancelStarts()
     return true;
 }
 
+int NamedPipeReaderCls::CountRequest()
+{
+    const std::lock_guard<std::mutex> guard (requestLock);
+    return ++requestCount;
+}
+
 void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled)
 {
+    const int number = CountRequest();
     const bool starts = TextWord::Is (TextWord::Starts, text);
     const bool engagesEStop = text == "estop" && ! API_IsEStop();
     if (cancelled && starts && ! engagesEStop)
@@ -169,6 +178,9 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled)
         auto request = std::make_shared<Request>();
         request->text = text;
         request->starts = starts;
+        request->number = number;
+        request->time = Clock::Milliseconds();
+        request->permission = Permission::For (patienceMs / 1000);
         {
             const std::lock_guard<std::mutex> guard (requestLock);
             requests.push_back (request);
@@ -189,6 +201,15 @@ std::shared_ptr<NamedPipeReaderCls::Request> NamedPipeReaderCls::Next()
     return running;
 }
 
+// Over before its reply goes out: a stop that follows it has nothing to cancel. False when nobody waits for the reply any more,
+// and somebody else could take it for his own.
+bool NamedPipeReaderCls::End (const Request& request)
+{
+    const std::lock_guard<std::mutex> guard (requestLock);
+    running = nullptr;
+    return Clock::Milliseconds() - request.time < patienceMs || request.number == requestCount;
+}
+
 void NamedPipeReaderCls::WorkerCls::run()
 {
     while (! threadShouldExit())
@@ -200,13 +221,10 @@ void NamedPipeReaderCls::WorkerCls::run()
             continue;
         }
         const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
+        const Permission::Scope scope (request->permission);
         const auto reply = request->cancelled ? TextReply (false) : runTextCommand (request->text);
-        {
-            // Over before its reply goes out: a stop that follows it has nothing to cancel.
-            const std::lock_guard<std::mutex> guard (owner.requestLock);
-            owner.running = nullptr;
-        }
-        owner.Send (reply);
+        if (owner.End (*request))
+            owner.Send (reply);
     }
 }
 

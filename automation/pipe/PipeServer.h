@@ -2,6 +2,7 @@
 
 #include "automation/pipe/TextCommands.h"
 #include "automation/pipe/TextPipe.h"
+#include "core/Permission.h"
 
 #include <deque>
 #include <juce_core/juce_core.h>
@@ -23,6 +24,9 @@ private:
     {
         juce::String text;
         bool starts;
+        int number;            // in the order of their arrival
+        double time;           // ms; of its arrival
+        Permission permission; // from then on
         std::atomic<bool> cancelled{false};
     };
 
@@ -49,17 +53,20 @@ private:
     bool ObeyStops (const std::string& data);
     void Obey (const juce::String& text);
     bool CancelStarts();
+    int CountRequest();
     void Take (const juce::String& text, bool cancelled);
     std::shared_ptr<Request> Next();
+    bool End (const Request& request);
     void Send (const TextReply& reply);
     bool SendWaiting();
 
     TextPipe pipe;
     WorkerCls worker{*this};
 
-    std::mutex requestLock; // guards the next two
+    std::mutex requestLock; // guards the next three
     std::deque<std::shared_ptr<Request>> requests;
     std::shared_ptr<Request> running;
+    int requestCount = 0; // that have arrived, of all kinds
 
     std::mutex replyLock; // guards replies and the pipe's output
     std::deque<Reply> replies;

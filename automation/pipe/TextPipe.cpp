@@ -1,9 +1,12 @@
 #include "automation/pipe/TextPipe.h"
 
+#include "core/Clock.h"
+
 #include <csignal>
 #include <fcntl.h>
 #include <juce_core/juce_core.h>
 #include <poll.h>
+#include <sys/file.h>
 #include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -127,11 +130,33 @@ void TextPipe::Close()
     }
 }
 
+bool TextPipe::HasText (int milliseconds) const
+{
+    pollfd entry{input, POLLIN, 0};
+    return poll (&entry, 1, milliseconds) > 0;
+}
+
+bool TextPipe::Lock (int file, int milliseconds)
+{
+    const double end = Clock::Milliseconds() + milliseconds;
+    while (flock (file, LOCK_EX | LOCK_NB) != 0)
+    {
+        if (errno != EWOULDBLOCK || Clock::Milliseconds() >= end)
+            return false;
+        Clock::Sleep (1);
+    }
+    return true;
+}
+
+void TextPipe::Unlock (int file)
+{
+    flock (file, LOCK_UN);
+}
+
 std::string TextPipe::Read (int milliseconds)
 {
     char text[longestText];
-    pollfd entry{input, POLLIN, 0};
-    const auto size = poll (&entry, 1, milliseconds) > 0 ? read (input, text, sizeof (text)) : 0;
+    const auto size = HasText (milliseconds) ? read (input, text, sizeof (text)) : 0;
     return {text, size > 0 ? size_t (size) : 0};
 }
 

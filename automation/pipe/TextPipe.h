@@ -23,11 +23,19 @@ public:
     // All of the text or nothing, at once. False when the other side has no room, or nobody reads there.
     bool Write (const std::string& text);
     bool HasReader() const;
+    bool HasText (int milliseconds) const; // waits for it
+    // Between the clients of all processes: who asks, and who may take a reply. A lock falls with its holder.
+    bool LockRequests (int milliseconds) const { return Lock (output, milliseconds); }
+    void UnlockRequests() const { Unlock (output); }
+    bool LockReplies (int milliseconds) const { return Lock (input, milliseconds); }
+    void UnlockReplies() const { Unlock (input); }
     // The next client must not take an old reply for its own.
     void DropUnread();
 
 private:
     static int OpenOutput();
+    static bool Lock (int file, int milliseconds);
+    static void Unlock (int file);
 
     int input = -1;
     int output = -1;

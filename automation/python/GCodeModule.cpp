@@ -39,9 +39,19 @@ bool areLinesInUse()
     return ! OperationFrame::isUp() || API_IsControllerRunning() || program().IsLoading();
 }
 
+// Until "open" has checked what the script writes, nobody may run it.
+void unload()
+{
+    program().Unload();
+    Globals().commands->RequestRefresh();
+}
+
 bool loadFile (const wchar_t* path)
 {
-    return ! areLinesInUse() && program().lines.LoadFile (path) > 0;
+    if (areLinesInUse())
+        return false;
+    unload();
+    return program().lines.LoadFile (path) > 0;
 }
 
 bool isAddAllowed()
@@ -51,7 +61,10 @@ bool isAddAllowed()
 
 bool addLine (const wchar_t* text)
 {
-    return ! areLinesInUse() && program().lines.AddLineW (text) > 0;
+    if (areLinesInUse() || ! program().lines.AddAllowed())
+        return false;
+    unload();
+    return program().lines.AddLineW (text) > 0;
 }
 }
 

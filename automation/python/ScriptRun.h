@@ -70,6 +70,6 @@ private:
 
     const std::function<bool()> mustEnd;
     mutable std::mutex lock; // guards the rest
-    Permission permission = Permission::Current();
+    Permission permission = Permission::Current().Begun();
     int calls = 0; // that go on: whether a stop is the script's own shows at their end
 };

@@ -237,9 +237,11 @@ until (kestrovan.isPause)
 until (kestrovan.pauseToggle)
 until (lambda: not gcode.isRunning())
 kestrovan.result (kestrovan.infoWorkPos (0))
+until (kestrovan.isStartEnabled)
+assert gcode.lineAdd ("G1 X500") and not gcode.isReady() and not kestrovan.start()
 )")) << Log();
     EXPECT_NEAR (value, 31.5, 1e-6);
-    EXPECT_EQ (API_GetLineCount(), 4);
+    EXPECT_TRUE (API_IsIdle()) << "nobody has checked the new line";
 }
 
 // Behind the operator's stop a script starts nothing, whatever it catches, until somebody answers it.

@@ -160,3 +160,43 @@ TEST_F (TextCommandsTest, AStopComesFirst)
     EXPECT_TRUE (API_IsEStop()) << "an emergency stop is never cancelled";
     EXPECT_EQ (Ask ("estop\n"), "1");
 }
+
+TEST_F (TextCommandsTest, AStopPassesWhoWaits)
+{
+    std::string waited = "none", stopped;
+    std::thread waiting ([&] { waited = PipeTransact ("testcode G0 X1\n", true); }); // for the message thread, which is busy here
+    Clock::Sleep (200);
+    const double start = Clock::Seconds();
+    std::thread stop ([&] { stopped = PipeTransact ("estop_enable\n", true); });
+    stop.join();
+    EXPECT_LT (Clock::Seconds() - start, 1.0);
+    EXPECT_EQ (stopped, "1");
+    EXPECT_TRUE (API_IsEStop());
+    EXPECT_EQ (Meanwhile (
+                   [&]
+                   {
+                       waiting.join();
+                       return waited;
+                   }),
+               "")
+        << "one of both replies could be the other's";
+    EXPECT_EQ (Ask ("profname\n"), "Test");
+    EXPECT_EQ (Ask ("estop_disable\n"), "1");
+}
+
+// Whoever asked has given up: nothing begins any more, and the reply would be taken for that to the next question.
+TEST_F (TextCommandsTest, NothingBeginsBehindTheBackOfWhoAskedRealTime)
+{
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    ASSERT_TRUE (client.Write ("evaluate sleep(10.5)\n"));
+    Clock::Sleep (100);
+    ASSERT_TRUE (client.Write ("startcode G53 G0 X9\n"));
+    Wait (10.2);
+    ASSERT_TRUE (client.Write ("profname\n"));
+    Wait (1.0);
+    EXPECT_EQ (client.Read (0), "Test");
+    EXPECT_TRUE (API_IsIdle());
+    EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
+}

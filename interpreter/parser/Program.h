@@ -97,6 +97,8 @@ public:
     double GetProgress (int line, double* timeToEnd, int* loop, int* loopCount);
 
     bool IsLoaded() const { return loaded; }
+    /** Its lines are about to become others than those that were checked: it has to be loaded again. */
+    void Unload() { loaded = false; }
     bool IsLoading() const { return loading; }
     int GetStatus() const { return status; }
     std::wstring GetName() const;
