@@ -116,12 +116,17 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
     int selectedTool, currentTool;
     bool toolOffsetOn;
     POSITION toolOffset;
+    bool transformOn, metaOn, warpOn, axisSwapOn;
     {
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         selectedTool = state.selectedTool;
         currentTool = state.currentTool;
         toolOffsetOn = state.toolOffsetOn;
         toolOffset = state.toolOffset;
+        transformOn = state.transformOn;
+        metaOn = state.metaOn;
+        warpOn = state.warpOn;
+        axisSwapOn = state.axisSwapOn;
     }
     program.LoadTables (toWide (Globals().GetProfileFolder().getFullPathName()));
 
@@ -135,6 +140,10 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
         state.currentTool = currentTool;
         state.toolOffsetOn = toolOffsetOn;
         state.toolOffset = toolOffset;
+        state.transformOn = transformOn;
+        state.metaOn = metaOn;
+        state.warpOn = warpOn;
+        state.axisSwapOn = axisSwapOn;
         state.toolChangeName.clear();
     }
 }

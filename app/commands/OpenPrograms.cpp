@@ -187,6 +187,13 @@ void CommandsCls::ProgramLoaded (int value)
             ProgramChanged (true);
             if (! keep)
                 tellHost (program().lineCount);
+            if (summary.unknownLengthLine >= 0)
+            {
+                const auto text = Translate ("The tool table has no length for a tool of this program. It is taken as 0.") + " Line " + juce::String (summary.unknownLengthLine + 1);
+                globals.PrintNewLine (false);
+                globals.Print (text, true);
+                globals.ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Warning"), text);
+            }
             if (summary.toolCompErrors != 0)
             {
                 globals.PrintNewLine (false);

@@ -6,6 +6,7 @@
 #include "app/macros/DefaultScripts.h"
 #include "core/Permission.h"
 #include "interpreter/parser/Program.h"
+#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
 namespace
@@ -37,14 +38,17 @@ void whenControllerIdle (std::function<void()> then)
 }
 }
 
-// Squaring gives the axis's motors to others. Stopped half-way it would leave an axis that doesn't move.
-static std::function<void()> keepMotorOutputs (std::function<void()> done)
+// Squaring moves the axis's motors as U and V, and the axis keeps the position that it had.
+static std::function<void()> warnOfMovedAxis (std::function<void()> done)
 {
-    std::array<int, 9> order;
-    std::copy_n (Settings().motorOutputOrder, order.size(), order.begin());
-    return [order, done = std::move (done)]
+    const auto before = Globals().machineState->GetMotorPosition();
+    return [before, done = std::move (done)]
     {
-        std::copy (order.begin(), order.end(), Settings().motorOutputOrder);
+        const auto now = Globals().machineState->GetMotorPosition();
+        const int axis = Settings().gantrySquareAxis;
+        if (axis >= 0 && (now.U != before.U || now.V != before.V))
+            Globals().PostWarning (Translate ("The motors of an axis have moved alone. Home it again:") + " " +
+                                   juce::String::charToString (juce::juce_wchar (axisLetterFromIndex (axis))));
         done();
     };
 }
@@ -99,8 +103,8 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
     }
     constexpr CommandID gantrySquare = 816;
     if (run)
-        started = id == gantrySquare ? StartText (text, keepMotorOutputs (_MotionEngine_CB_Reload), true)
-                                     : RunText (text, reload, true);
+        started =
+            id == gantrySquare ? StartText (text, warnOfMovedAxis (_MotionEngine_CB_Reload), true) : RunText (text, reload, true);
     return true;
 }
 

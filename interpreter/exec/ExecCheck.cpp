@@ -204,26 +204,10 @@ void LineParseCls::LeaveFrames()
 {
     while (frames.GetCount() > 1)
     {
-        HandBackLocals (*frames.GetCurrent(), *frames.GetItem (frames.GetCount() - 2), frames.GetCount() == 2);
         SubsCls::Data* sub = frames.GetCurrent()->subroutine;
         frames.Pop();
         if (sub != nullptr && sub->temporary)
             subs.Remove (sub);
-    }
-}
-
-/** A program that is left in the middle of a subroutine keeps what #0 to #30 hold there. */
-void LineParseCls::HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain)
-{
-    for (int number = 0; number <= 30; ++number)
-    {
-        const std::string key = std::to_string (number);
-        const double value = inner.locals.GetKeyValue (key, true, true, -1);
-        if (! std::isfinite (value))
-            continue;
-        outer.locals.SetKeyValue (key, true, true, -1, false, value);
-        if (outerIsMain)
-            modalState->namedValues.SetKeyValue (key, true, true, -1, false, value);
     }
 }
 

@@ -122,18 +122,37 @@ void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& pro
         stringToIntHex (text, &item.colour);
 }
 
-/** On the machine the engine shows the dialog when it comes to this place. Elsewhere the program goes on without asking. */
+/**
+    On the machine the engine shows the dialog when it comes to this place. Elsewhere the program goes on without asking; but
+    what skipped lines have asked is asked again when the operator's answer is known no more.
+*/
 int LineParseCls::ShowDialog (const std::string&)
 {
     if (RefuseWithToolComp ("DLGSHOW") != 0)
         return 1;
     if (dialog.GetTitle()->empty())
         dialog.SetTitle (dialogTitleDefault);
+    constexpr int show = 22;
     if (commandConsumer != nullptr)
-        QueueComment (22, "");
+        QueueComment (show, "");
+    else if (! live && savedCommandConsumer != nullptr && AsksWhatNobodyRemembers())
+    {
+        CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Comment, mainLine);
+        record->comment.commentKind = show;
+        cmdQueue.Push (std::move (record));
+    }
     else
         SettleDialog();
     return 0;
+}
+
+bool LineParseCls::AsksWhatNobodyRemembers()
+{
+    for (int i = 0; i < dialog.GetItemCount(); ++i)
+        if (const DlgDataCls::Item& item = *dialog.GetItem (i);
+            ! item.paramName.empty() && ! IsGlobalParameter (item.paramName) && ! item.store)
+            return true;
+    return false;
 }
 
 void LineParseCls::SettleDialog()

@@ -133,7 +133,11 @@ bool LineParseCls::OfferQueuedCommand()
     if (record == nullptr)
         return false;
 
-    if (commandConsumer == nullptr || commandConsumer->Command (record) != 0)
+    if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse)
+        skippedSpeed = record->move.speed;
+    // Of skipped lines only a question to the operator goes out.
+    auto* consumer = ! live && record->type == MotionCmd::Comment ? savedCommandConsumer : commandConsumer;
+    if (consumer == nullptr || consumer->Command (record) != 0)
         cmdQueue.Pop();
     return true;
 }

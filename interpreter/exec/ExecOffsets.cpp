@@ -115,6 +115,15 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     return 0;
 }
 
+/** Who measures none of his tools needs no length; else a forgotten one drives the tool down by as much. */
+void LineParseCls::NoteUnknownLength()
+{
+    const ToolTableEntry* other = nullptr;
+    for (auto place = modalState->toolTable.First(); unknownLengthLine < 0 && modalState->toolTable.Next (place, other);)
+        if (other->offset.Z != 0.0)
+            unknownLengthLine = mainLine;
+}
+
 int LineParseCls::ExecToolOffset()
 {
     int& code = words.gCodes[GroupToolOffset];
@@ -135,6 +144,8 @@ int LineParseCls::ExecToolOffset()
                 return Fail ("ExecCode", "Tool number is not valid");
 
             const ToolTableEntry* entry = modalState->toolTable.Find (tool);
+            if (entry == nullptr && tool > 0)
+                NoteUnknownLength();
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);

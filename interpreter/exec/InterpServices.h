@@ -19,7 +19,7 @@ enum class RunEvent
 {
     OnStart, // a program starts
     OnCmd,   // a command or MDI line starts
-    OnEnd    // a program has ended
+    OnEnd    // a program has reached its end, and the machine rests
 };
 
 /** What a running program needs of the application around it; the defaults stand for "not there". */

@@ -21,6 +21,8 @@ void InterpreterCls::Reset()
 {
     subs.Clear();
     parser.Reset (true);
+    if (parser.runOrigin.IsOf ({}))
+        parser.runOrigin.Forget(); // the next text without a name is another program
     SetConsumers (nullptr, nullptr);
 }
 
@@ -297,6 +299,7 @@ void InterpreterCls::UnwindFrames()
 {
     if (! running)
         return;
+    parser.cutShort = true;
     parser.cmdQueue.Clear();
     parser.LeaveFrames();
 }

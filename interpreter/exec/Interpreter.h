@@ -88,6 +88,8 @@ public:
     /** Null: the run makes a private state. stored outlives the runs (M70 to M73). */
     void SetModalState (ModalStateCls* state, ModalStateCls* stored);
     ModalStateCls* GetModalState() const { return modalState; }
+    /** What the lines work on: a copy while they are skipped. */
+    ModalStateCls* GetLineState() const { return parser.modalState != nullptr ? parser.modalState : modalState; }
     /** Also clears the start range. */
     void SetOptions (const InterpOptions& options);
     InterpOptions* GetOptions();

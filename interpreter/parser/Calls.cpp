@@ -24,7 +24,8 @@ void SetLocal (ContextCls::Data& frame, const std::string& name, double value)
 
 } // namespace
 
-// Where a called program is looked for, in this order; the first record wins.
+// Where a called program is looked for, in this order; the first record wins. A built-in program means its own helpers,
+// whatever the main program has defined under their names.
 SubsCls::Data* LineParseCls::FindProgram (const std::string& key, const std::string& nameAsWritten, int number)
 {
     SubsCls::Data* record = nullptr;
@@ -34,6 +35,8 @@ SubsCls::Data* LineParseCls::FindProgram (const std::string& key, const std::str
             record = candidate;
         return record != nullptr;
     };
+    const auto* caller = frames.GetCurrent()->subroutine;
+    auto defined = [&] (int kind) { return (caller == nullptr || ! caller->builtIn) && found (subs.Find (key, kind)); };
     auto inFolders = [&] (const std::wstring& extension)
     { return found (subs.FindOrLoadFile (key, extension)) || found (subs.FindOrLoadFile (nameAsWritten, extension)); };
     auto numbered = [&]
@@ -48,10 +51,10 @@ SubsCls::Data* LineParseCls::FindProgram (const std::string& key, const std::str
             found (subs.FindOrLoadFile (key, {}, program != nullptr ? FolderOf (program->GetName()) : std::wstring())) ||
                 numbered();
             break;
-        case OWordKind::SubprogramCall: found (subs.Find (key, SubsCls::MainNumber)) || numbered(); break;
-        case OWordKind::ShapesLoadCall: found (subs.Find (key, SubsCls::MainNumber)) || inFolders (L".data"); break;
+        case OWordKind::SubprogramCall: defined (SubsCls::MainNumber) || numbered(); break;
+        case OWordKind::ShapesLoadCall: defined (SubsCls::MainNumber) || inFolders (L".data"); break;
         default:
-            found (frames.GetCurrent()->localSubs.Find (key, SubsCls::LocalSub)) || found (subs.Find (key, SubsCls::MainSub)) ||
+            found (frames.GetCurrent()->localSubs.Find (key, SubsCls::LocalSub)) || defined (SubsCls::MainSub) ||
                 inFolders (L".sub");
     }
     return record;
@@ -97,8 +100,8 @@ int LineParseCls::ExecCall (const std::string& key, const std::string& nameAsWri
 
     const auto& caller = *frames.GetCurrent();
     auto& frame = *frames.Push (key, record, record->program, record->startLine);
-    for (const auto& [subKey, sub] : caller.localSubs.GetTable())
-        if (sub->kind == SubsCls::LocalSub)
+    if (! record->builtIn)
+        for (const auto& [subKey, sub] : caller.localSubs.GetDefinitions())
             frame.localSubs.Add (subKey, SubsCls::LocalSub, sub->program, sub->startLine);
 
     if (isShapes)
@@ -130,8 +133,10 @@ SubsCls::Data* LineParseCls::AddTextProgram (const std::string& key, const std::
 {
     auto lines = std::make_unique<LineListCls>();
     lines->LoadLinesUtf8 (Kestrovan::StringList (programText), {});
-    subs.Remove (key);
-    return subs.AddOwn (key, std::move (lines));
+    subs.Remove (subs.FindLoaded (key));
+    auto* record = subs.AddOwn (key, std::move (lines));
+    record->builtIn = true;
+    return record;
 }
 
 SubsCls::Data* LineParseCls::AddBuiltInProgram (int number)

@@ -131,14 +131,21 @@ bool LineParseCls::ControlRun (int& status)
     auto& frame = *frames.GetCurrent();
     if (nextPassPending)
     {
-        nextPassPending = false;
-        programState = 0;
-        frame.currentLine = 0;
-        pass++;
-        highestMainLine = 0;
-        runStartLine = runEndLine = 0;
+        if (modalState->toolCompMode != 0)
+        {
+            status = Cmd_ToolCompensation (0, 0.0); // the last cuts belong to the pass that ends
+            return true;
+        }
+        BeginNextPass();
     }
     const bool inMain = frames.GetCount() == 1;
+    if (live && inMain && skippedSwitches != nullptr)
+    {
+        restoreState = std::move (skippedSwitches);
+        return true;
+    }
+    if (live && inMain && begun == nullptr)
+        NoteBegin();
     if (live && runEndLine > 0 && inMain && frame.currentLine > runEndLine)
     {
         if (auto& compensation = cmdQueue.GetCompensation(); compensation.IsActive())
@@ -147,6 +154,7 @@ bool LineParseCls::ControlRun (int& status)
             return true;
         }
         runEndLine = 0;
+        cutShort = true;
         status = EndSequence();
         return true;
     }
@@ -155,7 +163,7 @@ bool LineParseCls::ControlRun (int& status)
         FetchAgain (runStartLine); // a refusal names it
     if (starts && IsInSubprogram (runStartLine))
     {
-        status = Fail ("ParseLine", "Can not start inside subprocedure");
+        status = RefuseStartInSubprogram();
         return true;
     }
     if (starts && ! IsSkipping()) // a branch that is not taken is no place to begin
@@ -175,6 +183,27 @@ bool LineParseCls::ControlRun (int& status)
         return true;
     }
     return false;
+}
+
+void LineParseCls::NoteBegin()
+{
+    begun = std::make_unique<ModalStateCls>();
+    begun->CopyFrom (modalState, false);
+}
+
+// Each begins as the first one did. Offsets and parameters stay: programs count their passes with them.
+void LineParseCls::BeginNextPass()
+{
+    nextPassPending = false;
+    programState = 0;
+    frames.GetFirst()->currentLine = 0;
+    pass++;
+    highestMainLine = 0;
+    runStartLine = runEndLine = 0;
+    cycles.Reset();
+    modalState->motionMode = begun->motionMode;
+    modalState->feedMode = begun->feedMode;
+    modalState->spindleMode = begun->spindleMode;
 }
 
 int LineParseCls::FetchLine (bool& found)
@@ -492,14 +521,7 @@ int LineParseCls::EndSequence()
             return 0;
         }
     }
-    if (QueueProgramEnd() != 0)
-        return 1;
-    if (options.runEvents && commandConsumer != nullptr)
-    {
-        StateLock::Released released (realModalState->lock);
-        services.RunEventList (RunEvent::OnEnd);
-    }
-    return -1;
+    return QueueProgramEnd() != 0 ? 1 : -1;
 }
 
 // ---- Small readers ----

@@ -93,6 +93,8 @@ void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
 
 void LineParseCls::EndRun (int status)
 {
+    const auto* left = commandConsumer != nullptr && ownedState == nullptr ? realModalState : nullptr;
+    const bool reachedEnd = status == -1 && ! cutShort;
     if (options.collectStatistics)
         FinishStatistics (status == 0 || status == -1);
     if (modalState != nullptr && modalState == realModalState)
@@ -102,7 +104,12 @@ void LineParseCls::EndRun (int status)
         if (modalState->HasParameterFile())
             modalState->WriteParameterFile();
     }
+    auto found = std::move (begun);
+    const bool fromLine = startedFromLine;
+    const int lastMotion = left != nullptr ? left->motionMode : 0;
     Reset (false);
+    if (left != nullptr && program != nullptr)
+        runOrigin.Keep (std::move (found), *left, program->GetName(), lastMotion, reachedEnd, fromLine);
 }
 
 void LineParseCls::Reset (bool full)
@@ -147,6 +154,10 @@ void LineParseCls::Reset (bool full)
     highestSkippedZ = -std::numeric_limits<double>::infinity();
     skippedProbeLine = skippedEndLine = -1;
     readVariables.clear();
+    skippedSpeed = 0.0;
+    skippedSwitches.reset();
+    begun.reset();
+    startedFromLine = cutShort = false;
 
     spline.Clear();
     dialog.Reset();
@@ -162,7 +173,7 @@ void LineParseCls::Reset (bool full)
     highestMainLine = 0;
     limitReached = false;
     linesRead = restartCount = gotoCount = loopLimitHits = toolCompErrors = 0;
-    toolCompErrorLine = -1;
+    toolCompErrorLine = unknownLengthLine = -1;
 }
 
 std::unique_ptr<ModalStateCls> LineParseCls::MakePrivateState() const

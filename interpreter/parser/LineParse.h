@@ -14,6 +14,7 @@
 #include "interpreter/parser/LineList.h"
 #include "interpreter/parser/LineWords.h"
 #include "interpreter/parser/OWords.h"
+#include "interpreter/parser/RunOrigin.h"
 #include "interpreter/parser/Subs.h"
 #include "interpreter/state/ModalState.h"
 
@@ -407,8 +408,15 @@ public:
     std::vector<double> resumeWords;
     double highestSkippedZ = -std::numeric_limits<double>::infinity();
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
-    int skippedProbeLine = -1;                             // the first line that would have probed
-    int skippedEndLine = -1;                               // the last one that would have ended the program
+    int skippedProbeLine = -1;                      // the first line that would have probed
+    int skippedEndLine = -1;                        // the last one that would have ended the program
+    double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
+    std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
+
+    std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
+    bool startedFromLine = false;
+    bool cutShort = false;  // by a stop, a failure or the last line that was asked for
+    RunOriginCls runOrigin; // outlives the runs of a program
 
     // ---- Execution ----
 
@@ -424,6 +432,7 @@ public:
     int moveCounter = 0;
     int cmdsSincePause = 0;
     int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first
+    int unknownLengthLine = -1;                     // the first that takes the length of a tool which is in no table
     int toolpathColour = 0;                         // ARGB, 0 = the consumer's default
     std::string dialogTitleDefault, programDescriptionCopy;
 
@@ -448,12 +457,12 @@ private:
     void CountMachineCommand();
     void RecomputeWorkPosition();
     bool IsToolOffsetFrozen() const;
+    void NoteUnknownLength();
     int WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter);
     int WriteCoordSysEntry (int number, const POSITION& offsets, double rotation);
     void RestoreFeed (const ModalValues& saved);
     bool RestoreSpindleSpeed (const ModalValues& saved);
     bool RestoreWaySwitches (const ModalValues& saved, bool all);
-    void HandBackLocals (const ContextCls::Data& inner, ContextCls::Data& outer, bool outerIsMain);
 
     // Commands in comments
     int SetProgramName (const std::string& argument);
@@ -465,6 +474,7 @@ private:
     int AddDialogItem (const std::string& argument);
     void SetDialogItem (DlgDataCls::Item& item, const std::string& property);
     int ShowDialog (const std::string& argument);
+    bool AsksWhatNobodyRemembers();
     void SettleDialog();
     int StoreArray (const std::string& argument);
     int StoreCharacters (const std::string& argument);
@@ -555,13 +565,14 @@ private:
 
     void SkipToStartLine();
     bool IsInSubprogram (int line);
+    int RefuseStartInSubprogram();
     // Steps of StartFromLine.
     using StartArguments = std::unordered_map<std::string, double>;
     bool RunStartEvents();
     void QueueBeforeLine (SubsCls::Data& record);
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
     int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
-    std::string GetApproachText (const POSITION& target) const;
+    std::string GetApproachText (const POSITION& target, const std::string& spindleStart) const;
 
     // Steps of ProcessLine.
     std::vector<double> GetArguments() const;
@@ -569,6 +580,7 @@ private:
     int CallNumber (OWordKind kind, int number, int repeat, const std::vector<double>* arguments);
     int CallShapes();
     int ReturnFromSubprogram();
+    bool IsRunning (const SubsCls::Data& record) const;
     int QueueMCodePrograms (bool& queued);
     int FindMCodeProgram (int code, SubsCls::Data*& record);
     void PrepareMCodeProgram (SubsCls::Data& record, int code);
@@ -612,6 +624,8 @@ private:
     int RunPendingCall (ContextCls::Data& frame);
     int ResumeKeptLine (ContextCls::Data& frame);
     bool ControlRun (int& status);
+    void BeginNextPass();
+    void NoteBegin();
     int FetchLine (bool& found);
     void FetchAgain (int line);
     bool ReadItem (int& status, bool wasSkipping);

@@ -143,6 +143,12 @@ int LineParseCls::ReturnFromSubprogram()
         MakeEndLine();
         return 0;
     }
+    if (! live)
+    {
+        skippedEndLine = mainLine;
+        if (IsInSubprogram (runStartLine)) // no pass would ever come to it
+            return RefuseStartInSubprogram();
+    }
     blocks.Clear();
     words.mCodes[MGroupProgram] = -1;
     if (options.loopLimit > 0 && restartCount >= options.loopLimit)
@@ -157,6 +163,14 @@ int LineParseCls::ReturnFromSubprogram()
 }
 
 // ---- M codes that are programs ----
+
+bool LineParseCls::IsRunning (const SubsCls::Data& record) const
+{
+    for (int i = 1; i < frames.GetCount(); i++)
+        if (frames.GetItem (i)->subroutine == &record)
+            return true;
+    return false;
+}
 
 // Each program that returns moves the line on by one, so every one but the first steps it back.
 int LineParseCls::QueueMCodePrograms (bool& queued)
@@ -174,7 +188,7 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
             SubsCls::Data* record = nullptr;
             if (FindMCodeProgram (code, record) != 0)
                 return 1;
-            if (record == nullptr || frames.FindFrame (record->name) != nullptr)
+            if (record == nullptr || IsRunning (*record))
                 continue;
             PrepareMCodeProgram (*record, code);
             frame.pendingCalls.push_back (record);
@@ -197,7 +211,7 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
 int LineParseCls::FindMCodeProgram (int code, SubsCls::Data*& record)
 {
     const auto digits = std::to_string (code);
-    auto* known = subs.FindAnyExact ("m" + digits);
+    auto* known = subs.FindLoaded ("m" + digits);
     if (known == nullptr || (known->kind != SubsCls::NoProgram && known->kind != SubsCls::EmptyFile))
     {
         SubsCls::Data* found = nullptr;

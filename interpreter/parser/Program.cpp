@@ -432,6 +432,7 @@ void ProgramCls::TakeSummary (const LineParseCls& run)
     s.loopLimitCount = run.loopLimitHits;
     s.toolCompErrors = run.toolCompErrors;
     s.toolCompErrorLine = run.toolCompErrorLine;
+    s.unknownLengthLine = run.unknownLengthLine;
     s.loadSeconds = (Clock::Milliseconds() - run.startTimeMs) / 1000.0;
 
     // The whole program's share of what was run; unknown when a loop was cut short.

@@ -39,6 +39,7 @@ struct ProgramSummary
     int loopLimitCount = 0;
     int toolCompErrors = 0;
     int toolCompErrorLine = -1; // the first
+    int unknownLengthLine = -1; // the first that takes the length of a tool which is in no table
     double loadSeconds = 0.0;
 
     ProgramSummary();

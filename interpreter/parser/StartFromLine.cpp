@@ -1,3 +1,4 @@
+#include "core/NumberText.h"
 #include "core/TextConvert.h"
 #include "expr/Evaluator.h"
 #include "interpreter/parser/LineParse.h"
@@ -83,6 +84,11 @@ void LineParseCls::SkipToStartLine()
     privateState = MakePrivateState();
     CopyShapes (realModalState->shapes, privateState->shapes);
     modalState = privateState.get();
+    if (! runOrigin.IsOf (program->GetName()))
+        runOrigin.Forget();
+    runOrigin.GoBack (*modalState);
+    startedFromLine = true;
+    NoteBegin();
 }
 
 // Only a call leads there: to a line between sub and endsub, or to one of an O-number behind the program's end.
@@ -90,7 +96,7 @@ bool LineParseCls::IsInSubprogram (int line)
 {
     if (blocks.FindKind (OWordKind::Sub) != nullptr)
         return true;
-    const auto& table = subs.GetTable();
+    const auto& table = subs.GetDefinitions();
     return skippedEndLine >= 0 && std::any_of (table.begin(), table.end(),
                                                [&] (const auto& entry)
                                                {
@@ -98,6 +104,12 @@ bool LineParseCls::IsInSubprogram (int line)
                                                    return sub.kind == SubsCls::MainNumber && sub.startLine > skippedEndLine &&
                                                           sub.startLine <= line;
                                                });
+}
+
+int LineParseCls::RefuseStartInSubprogram()
+{
+    FetchAgain (runStartLine); // the refusal names it
+    return Fail ("ParseLine", "Can not start inside subprocedure");
 }
 
 /*
@@ -213,11 +225,14 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
 
     if (settings.eventStartFromState != 0 && skipped.valid)
     {
+        bool done = false;
+        RestoreModalStateCmd (*begun, true, done); // limits and the pause button work on the way
         TakeOverTables (skipped, real);
         if (RestoreModalStateSet (skipped) != 0)
             return 1;
         RestoreWaySwitches (skipped, true);
         TakeOverOffsets (skipped, real);
+        skippedSwitches = std::make_shared<const ModalValues> (skipped);
     }
     arguments["line"] = frames.GetFirst()->currentLine + 1;
     if (skipped.mistOn != real.mistOn)
@@ -232,23 +247,30 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         if (settings.eventStartFromFlood != 0)
             restoreText += skipped.floodOn ? "M18 P1\n" : "M18 P0\n";
     }
+    std::string spindleStart;
     if (skipped.spindleState != real.spindleState && skipped.spindleState >= 0 && skipped.spindleState <= 2)
     {
         arguments["spindlestate"] = skipped.spindleState == 2 ? -1 : skipped.spindleState;
         static constexpr const char* commands[] = {"M5\n", "M3\n", "M4\n"};
         if (settings.eventStartFromSpindle != 0)
-            restoreText += commands[skipped.spindleState];
+            (skipped.spindleState == 0 ? restoreText : spindleStart) += commands[skipped.spindleState];
     }
-    if (skipped.motionLineCount > 0 && settings.eventStartFromPosition != 0)
-        restoreText += GetApproachText (skipped.machinePosition);
+    const bool isElsewhere = skipped.motionLineCount > 0 || runOrigin.IsKnown();
+    if (isElsewhere && settings.eventStartFromPosition != 0)
+        restoreText += GetApproachText (skipped.machinePosition, spindleStart);
+    else
+        restoreText += spindleStart;
     return 0;
 }
 
 /*
     The way to the place where the skipped lines ended, usually at cutting depth: up to the highest Z they reached, across, and
-    down with the feed. M73 brings the program's modes back at the end.
+    down with their feed. What the spindle's outputs switch may be a laser, so it goes on above the place. M73 brings the
+    program's modes back at the end.
+
+    On a lathe the part lies along Z: from within it the tool takes the straight way, but leaves a thread across its axis.
 */
-std::string LineParseCls::GetApproachText (const POSITION& target) const
+std::string LineParseCls::GetApproachText (const POSITION& target, const std::string& spindleStart) const
 {
     auto move = [this] (const char* code, const POSITION& axes)
     { return code + modalState->PositionFromMM (axes).ToString() + "\n"; };
@@ -258,9 +280,18 @@ std::string LineParseCls::GetApproachText (const POSITION& target) const
     depth.Z = target.Z;
 
     std::string approach = "M73\nG8 G15 G90 G90.2 G94\n";
-    if (height.Z > modalState->machinePosition.Z)
+    const bool isBelow = height.Z > modalState->machinePosition.Z;
+    if (isBelow && services.GetSettings().programPlane == PlaneZX)
+    {
+        POSITION out = POSITION::Invalid();
+        out.X = target.X;
+        return spindleStart + approach + (runOrigin.IsInThread() ? move ("G53 G00 ", out) : "") + move ("G53 G00 ", target);
+    }
+    if (isBelow)
         approach += move ("G53 G00 ", height);
-    return approach + move ("G53 G00 ", across) + move ("G53 G01 ", depth);
+    if (skippedSpeed > 0.0)
+        approach += "F" + formatFixed (modalState->MMToUnit (skippedSpeed * 60.0), 6, true) + "\n";
+    return approach + move ("G53 G00 ", across) + spindleStart + move ("G53 G01 ", depth);
 }
 
 } // namespace Interpreter

@@ -38,7 +38,7 @@ std::wstring SubsPathCls::GetFolder (const std::wstring& folder) const
 
 SubsCls::Data* SubsCls::Add (const std::string& name, int kind, LineListCls* program, int startLine)
 {
-    auto [entry, isNew] = table.try_emplace (toLowerCopy (name));
+    auto [entry, isNew] = (IsDefinition (kind) ? definitions : loaded).try_emplace (toLowerCopy (name));
     if (! isNew)
         return nullptr;
     entry->second = std::make_unique<Data> (kind, name, program, startLine);
@@ -53,31 +53,23 @@ SubsCls::Data* SubsCls::AddOwn (const std::string& name, std::unique_ptr<LineLis
     return record;
 }
 
-SubsCls::Data* SubsCls::FindAnyExact (const std::string& key) const
+SubsCls::Data* SubsCls::FindLoaded (const std::string& name) const
 {
-    auto entry = table.find (key);
-    return entry != table.end() ? entry->second.get() : nullptr;
-}
-
-SubsCls::Data* SubsCls::FindAny (const std::string& name) const
-{
-    return FindAnyExact (toLowerCopy (name));
-}
-
-SubsCls::Data* SubsCls::FindExact (const std::string& key, int kind) const
-{
-    auto* record = FindAnyExact (key);
-    return record != nullptr && record->kind == kind ? record : nullptr;
+    auto entry = loaded.find (toLowerCopy (name));
+    return entry != loaded.end() ? entry->second.get() : nullptr;
 }
 
 SubsCls::Data* SubsCls::Find (const std::string& name, int kind) const
 {
-    return FindExact (toLowerCopy (name), kind);
+    const auto& table = IsDefinition (kind) ? definitions : loaded;
+    auto entry = table.find (toLowerCopy (name));
+    return entry != table.end() && entry->second->kind == kind ? entry->second.get() : nullptr;
 }
 
-bool SubsCls::Remove (const std::string& key)
+void SubsCls::Clear()
 {
-    return table.erase (key) > 0;
+    definitions.clear();
+    loaded.clear();
 }
 
 void SubsCls::Remove (const Data* record)
@@ -92,23 +84,26 @@ void SubsCls::RemoveTemporary()
 
 void SubsCls::RemoveLoaded()
 {
-    RemoveIf ([] (const Data& record) { return record.kind != MainSub && record.kind != MainNumber; });
+    loaded.clear();
 }
 
 template <class Condition>
 void SubsCls::RemoveIf (Condition condition)
 {
-    for (auto entry = table.begin(); entry != table.end();)
-        entry = condition (*entry->second) ? table.erase (entry) : std::next (entry);
+    for (auto entry = loaded.begin(); entry != loaded.end();)
+        entry = condition (*entry->second) ? loaded.erase (entry) : std::next (entry);
 }
 
 int SubsCls::MoveFrom (SubsCls* other)
 {
     if (other != this)
     {
-        table.clear();
+        Clear();
         if (other != nullptr)
-            table.swap (other->table);
+        {
+            definitions.swap (other->definitions);
+            loaded.swap (other->loaded);
+        }
     }
     return GetCount();
 }
@@ -131,8 +126,8 @@ bool SubsCls::FindFile (const std::wstring& fileName, const std::wstring& firstF
 
 SubsCls::Data* SubsCls::FindOrLoadFile (const std::string& name, const std::wstring& extension, const std::wstring& firstFolder)
 {
-    if (auto* known = FindAny (name))
-        return known->kind == OwnProgram || known->kind <= EmptyFile ? known : nullptr;
+    if (auto* known = FindLoaded (name))
+        return known;
     std::wstring path;
     return FindFile (utf8ToWide (name) + extension, firstFolder, path) ? Load (name, path) : nullptr;
 }
@@ -167,8 +162,8 @@ bool SubsCls::FindNumberedFile (int number, const std::wstring& extension, std::
 SubsCls::Data* SubsCls::FindOrLoadNumberedFile (int number, const std::wstring& extension)
 {
     const std::string key = "o" + std::to_string (number);
-    if (auto* known = FindAnyExact (key))
-        return known->kind == OwnProgram || known->kind <= EmptyFile ? known : nullptr;
+    if (auto* known = FindLoaded (key))
+        return known;
     std::wstring path;
     return FindNumberedFile (number, extension, path) ? Load (key, path) : nullptr;
 }

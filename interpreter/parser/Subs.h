@@ -21,7 +21,8 @@ public:
     std::wstring baseFolder;
 };
 
-// The subroutines of an interpreter or of a call frame, under the lower case of their names.
+// The subroutines of an interpreter or of a call frame, under the lower case of their names. What a text defines and what
+// comes from files or is built in stand side by side: neither takes the other's name.
 class SubsCls
 {
 public:
@@ -64,6 +65,7 @@ public:
         LineListCls* program; // null: the main program's text
         std::unique_ptr<LineListCls> ownProgram;
         int startLine;
+        bool builtIn = false;           // the main program's definitions are not meant for it
         bool temporary = false;         // removed when its call returns
         bool resetProgramState = false; // at the return a '%' opens the program again
         bool afterProgramEnd = false;
@@ -79,20 +81,18 @@ public:
     Data* AddOwn (const std::string& name, std::unique_ptr<LineListCls> program);
 
     Data* Find (const std::string& name, int kind) const;
-    Data* FindExact (const std::string& key, int kind) const;
-    Data* FindAny (const std::string& name) const;
-    Data* FindAnyExact (const std::string& key) const;
-    bool Remove (const std::string& key);
+    // A file, or a program made from text, whatever has become of it.
+    Data* FindLoaded (const std::string& name) const;
     void Remove (const Data* record);
-    void Clear() { table.clear(); }
+    void Clear();
     void RemoveTemporary();
     // Drops what was read from files, so that edited files are read anew; the main program's definitions stay.
     void RemoveLoaded();
     int MoveFrom (SubsCls* other);
 
     using Table = std::unordered_map<std::string, std::unique_ptr<Data>>;
-    const Table& GetTable() const { return table; }
-    int GetCount() const { return (int) table.size(); }
+    const Table& GetDefinitions() const { return definitions; }
+    int GetCount() const { return (int) (definitions.size() + loaded.size()); }
 
     // Looks into the first folder, then into the search folders.
     bool FindFile (const std::wstring& fileName, const std::wstring& firstFolder, std::wstring& path) const;
@@ -108,8 +108,9 @@ private:
     Data* Load (const std::string& name, const std::wstring& path);
     template <class Condition>
     void RemoveIf (Condition condition);
+    static bool IsDefinition (int kind) { return kind == MainSub || kind == LocalSub || kind == MainNumber; }
 
-    Table table;
+    Table definitions, loaded;
 };
 
 } // namespace Interpreter

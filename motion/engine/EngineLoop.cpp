@@ -352,6 +352,13 @@ void MotionEngineCls::StepInterpreter()
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;
+    if (const int abort = GetAbortState(); abort >= StopRequested && ! currentInterp->IsLive())
+    {
+        // The planner looks at stops only when it has work, and lines that are skipped make none.
+        SetPlanner (abort >= EStopRequested ? MotionInterp::StateEStopped : MotionInterp::StateStopped);
+        HandleState();
+        return;
+    }
     machine.SetModalValues (machine.GetModalValues()); // not those of the lines that are read now
     const int status = currentInterp->NextInterp();
     if (status == Interpreter::InterpError || status == Interpreter::InterpEndedEarly)
@@ -402,6 +409,7 @@ void MotionEngineCls::PassIdle()
             StartStopScript();
             services.RunOnStop();
             break;
+        case endReached: services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd); break;
         default: break;
     }
     if (runEnded)

@@ -56,10 +56,10 @@ void MotionEngineCls::TakeDialogAnswers()
 void MotionEngineCls::ShowDialogWnd()
 {
     auto* windows = services.GetDialogs();
-    if (windows == nullptr || currentInterp == nullptr || currentInterp->GetModalState() == nullptr)
+    if (windows == nullptr || currentInterp == nullptr || currentInterp->GetLineState() == nullptr)
         return;
     auto& record = currentInterp->GetDialog();
-    auto& state = *currentInterp->GetModalState();
+    auto& state = *currentInterp->GetLineState();
 
     ScriptDialog dialog;
     ScriptAnswer answer;
@@ -124,9 +124,9 @@ void MotionEngineCls::ShowDialogWnd()
 
 void MotionEngineCls::TakeScriptAnswer (const ScriptAnswer& answer)
 {
-    if (currentInterp == nullptr || currentInterp->GetModalState() == nullptr)
+    if (currentInterp == nullptr || currentInterp->GetLineState() == nullptr)
         return;
-    auto& state = *currentInterp->GetModalState();
+    auto& state = *currentInterp->GetLineState();
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
     const double displayPerProgram = Interpreter::GetDisplayPerProgram (state, services.GetSettings());
     for (size_t i = 0; i < std::min (answer.targets.size(), answer.values.size()); ++i)
@@ -137,7 +137,7 @@ void MotionEngineCls::TakeScriptAnswer (const ScriptAnswer& answer)
         if (params == nullptr || target.paramName.empty())
             continue;
         if (target.store && ! global)
-            state.SetNumber (answer.title + "," + target.paramName,
+            currentInterp->GetModalState()->SetNumber (answer.title + "," + target.paramName,
                              answer.values[i] * Interpreter::GetRememberedPerShown (state, target.setUnits, displayPerProgram));
         const double value = target.setUnits ? answer.values[i] / displayPerProgram : answer.values[i];
         params->SetValue (target.paramName, state.units != Interpreter::UnitsInches, true, -1, true, value);

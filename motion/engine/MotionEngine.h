@@ -10,6 +10,7 @@
 
 #include <juce_core/juce_core.h>
 
+#include <array>
 #include <functional>
 #include <map>
 #include <memory>
@@ -138,9 +139,10 @@ private:
     bool IsSpindleReady();
     void TrackSpindle (const MotionCmd::Data& record);
     void EndRun();
-    void FinishInterpreters();
+    bool FinishInterpreters();
     void SettleBrokenRun();
     void RestoreModes();
+    void PutMotorOutputsBack();
     void ShowGCodeError();
     void Reset();
 
@@ -263,10 +265,12 @@ private:
     RecordModes recordModes;              // of the run in work
     std::vector<RecordModes> haltedModes; // of the programs that are halted below it
 
-    RunWork work;          // of the run in work
-    Permission permission; // under which it moves
-    Live<int> endEvent;    // the abort state that ended the last run, until its events have been run
-    Live<bool> runEnded;   // and until it has been reported
+    RunWork work;                      // of the run in work
+    std::array<int, 9> motorOutputs{}; // as it found them
+    Permission permission;             // under which it moves
+    static constexpr int endReached = -1;
+    Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
+    Live<bool> runEnded; // and until it has been reported
 
     int lastSourceIndex = -1; // sent
     int executedIndex = -1;   // reported

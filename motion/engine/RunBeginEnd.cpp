@@ -85,7 +85,11 @@ void MotionEngineCls::BeginRun()
     BeginWork();
     spindle.direction = machine.GetSpindleDir();
     if (! nested)
+    {
         Reset();
+        for (size_t i = 0; i < motorOutputs.size(); ++i)
+            motorOutputs[i] = readLive (services.GetSettings().motorOutputOrder[i]);
+    }
 
     bool begun = machine.IsVersionValid();
     if (begun && isJog)
@@ -192,9 +196,9 @@ void MotionEngineCls::ReturnToPause()
 /** Nothing runs any more; everyone who waits for a run is told. */
 void MotionEngineCls::EndRun()
 {
-    FinishInterpreters();
+    const bool reachedEnd = FinishInterpreters();
     ShowGCodeError();
-    const int event = work.estopped ? EStopRequested : work.stopped ? StopRequested : AbortNone;
+    const int event = work.estopped ? EStopRequested : work.stopped ? StopRequested : reachedEnd ? endReached : AbortNone;
     BeginWork();
     Reset();
     machine.SetModalValues (nullptr);
@@ -220,8 +224,15 @@ void MotionEngineCls::EndRun()
     services.RequestRefresh();
 }
 
-/** A run that did not reach its end takes those halted below it along. */
-void MotionEngineCls::FinishInterpreters()
+/** A run that gives an axis's motors to others and is stopped half-way would leave an axis that doesn't move. */
+void MotionEngineCls::PutMotorOutputsBack()
+{
+    for (size_t i = 0; i < motorOutputs.size(); ++i)
+        writeLive (services.GetSettings().motorOutputOrder[i], motorOutputs[i]);
+}
+
+/** A run that did not reach its end takes those halted below it along. True when the loaded program has reached its end. */
+bool MotionEngineCls::FinishInterpreters()
 {
     auto& program = services.GetProgram();
     std::vector<Interpreter::InterpreterCls*> interpreters;
@@ -235,6 +246,7 @@ void MotionEngineCls::FinishInterpreters()
     }
 
     bool broken = work.broken || GetAbortState() >= StopRequested || program.errors.HasError();
+    bool reachedEnd = false;
     if (broken)
         SettleBrokenRun();
     for (auto* interp : interpreters)
@@ -245,13 +257,17 @@ void MotionEngineCls::FinishInterpreters()
                 interp->UnwindFrames();
             interp->Finish();
             if (! broken && interp == &program.interpreter) // the end of a command leaves the operator's line selected
+            {
                 services.DeselectListing();
+                reachedEnd = true;
+            }
             broken = true;
         }
         interp->SetOptions (program.runOptions);
         interp->SetConsumers (nullptr, nullptr);
     }
     program.state.SaveChangedTables(); // a faulty line has ended its interpreter long ago
+    return reachedEnd;
 }
 
 /**
@@ -261,6 +277,7 @@ void MotionEngineCls::FinishInterpreters()
 void MotionEngineCls::SettleBrokenRun()
 {
     RestoreModes();
+    PutMotorOutputsBack();
 }
 
 /**

@@ -206,6 +206,14 @@ TEST (ProgramFlow, SeveralPasses)
     EXPECT_EQ (runner.Run ("%\nG0 X1\nM2\n%", 3), "X1 Y0;X1 Y0;X1 Y0;");
     EXPECT_EQ (runner.Run ("%\nG0 X1\nM30\nX9", 2), "X1 Y0;X1 Y0;");
     EXPECT_EQ (runner.Run ("G0 X1\nX2", 2), "X1 Y0;X2 Y0;X1 Y0;X2 Y0;");
+    // Each cuts its whole contour, and begins as the first one did.
+    const std::string contour = "G0 X0 Y20\nG41.1 D10\nG1 F9 Y0\nX40\nM30";
+    const auto once = runner.Run (contour);
+    EXPECT_EQ (runner.Run (contour, 2), once + once);
+    runner.Run ("G0 X0 Y0");
+    EXPECT_EQ (runner.Run ("X1\nG81 X3 Z-1 R0 F9", 2), "X1 Y0;X3 Y0;X3 Y0;X3 Y0 Z-1;X3 Y0;X1 Y0;X3 Y0;X3 Y0;X3 Y0 Z-1;X3 Y0;");
+    runner.Run ("G1 F60 X1\nG95 F0.1 X2", 2);
+    EXPECT_EQ (runner.machine.OfType (MotionCmd::MoveLine)[2].move.speedMode, MotionCmd::SpeedPerMinute);
     runner.options.loopLimit = 2;
     EXPECT_EQ (runner.Run ("G0 X1\nM99"), "X1 Y0;X1 Y0;X1 Y0;");
 }
@@ -217,12 +225,29 @@ TEST (ProgramFlow, EventsSurroundARun)
     runner.folder.write ("OnStart.gcode", "%\nG0 X[100 + #<line>]\n%\n");
     runner.folder.write ("OnEnd.gcode", "%\nG0 Y[#<line>]\n%\n");
     EXPECT_EQ (runner.Run ("%\no1 sub\nG0 Y1\no1 endsub\no1 call\nG0 X1\n%"), "X100 Y0;X100 Y1;X1 Y1;X1 Y6;");
-    using Interpreter::RunEvent;
-    EXPECT_EQ (runner.services.events, (std::vector<RunEvent>{RunEvent::OnStart, RunEvent::OnEnd}));
+    EXPECT_EQ (runner.services.events, std::vector{Interpreter::RunEvent::OnStart}); // the machine has not come to its end yet
 
     runner.services.eventResult = std::nan ("");
     EXPECT_EQ (runner.Start ("G0 X1"), 2);
     EXPECT_EQ (runner.services.log, "|!Abort\n");
+}
+
+TEST (ProgramFlow, ASubroutineThatIsLeftKeepsItsValues)
+{
+    ScriptRunner runner;
+    runner.Run ("G65 P7 A9\nM30\nO7\nG0 X#1\nM30\nM99");
+    EXPECT_EQ (runner.Run ("G0 X5\nX#1"), "X5 Y0;X0 Y0;");
+    runner.state.namedValues.SetKeyValue ("1", true, true, -1, false, 4.0); // a value for the next run
+    EXPECT_EQ (runner.Run ("G0 X#1"), "X4 Y0;");
+}
+
+TEST (ProgramFlow, BuiltInProgramsAndDefinitionsMayHaveOneName)
+{
+    ScriptRunner runner;
+    runner.services.subprograms = {{150, "G65 P109\nM99"}, {109, "G0 X1\nM99"}};
+    runner.services.scripts[6] = "G0 X6\nM6";
+    EXPECT_EQ (runner.Run ("G65 P150\nG65 P109\nM2\nO109\nG0 X-55\nM99"), "X1 Y0;X-55 Y0;");
+    EXPECT_EQ (runner.Run ("o<m6> call\nM2\no<m6> sub\nG0 X7\nM6\no<m6> endsub"), "X7 Y0;X6 Y0;");
 }
 
 TEST (ProgramFlow, SingleStepStopsBehindEveryLine)

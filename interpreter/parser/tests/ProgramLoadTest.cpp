@@ -286,3 +286,20 @@ TEST (ProgramLoad, KnowsWhereTheMachineStandsBehindEachLine)
         EXPECT_TRUE (f.program.IsPathCurrent()) << used;
     }
 }
+
+TEST (ProgramLoad, NamesTheLineOfAToolWithoutLength)
+{
+    Fixture f;
+    const auto load = [&]
+    {
+        const char text[] = "G43 H2\nG43 H11\nG1 F600 Z1\n";
+        f.program.LoadFromText (nullptr, &f.signal, &f.path, false, text, sizeof text - 1, L"a", false);
+        f.signal.Next();
+        EXPECT_TRUE (f.program.IsLoaded());
+        return f.program.summary.unknownLengthLine;
+    };
+    f.program.state.toolTable.Add (2);
+    EXPECT_EQ (load(), -1); // nobody measures tools here
+    f.program.state.toolTable.Find (2)->offset.Z = 30.0;
+    EXPECT_EQ (load(), 1);
+}

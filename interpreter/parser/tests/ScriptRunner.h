@@ -11,6 +11,7 @@ class ScriptServices : public TestServices
 {
 public:
     std::string GetDefaultMCodeScript (int code) override { return scripts[code]; }
+    std::string GetDefaultSubprogram (int number) override { return subprograms[number]; }
     void Print (const std::string& text, bool) override { log += text + "\n"; }
     Kestrovan::ExpressionUtils::Evaluator* GetEvaluator() override { return evaluator; }
     double RunEventList (Interpreter::RunEvent event) override
@@ -20,6 +21,7 @@ public:
     }
 
     std::map<int, std::string> scripts{{2, "M2"}, {3, "M3"}, {4, "M4"}, {5, "M5"}, {6, "M6"}};
+    std::map<int, std::string> subprograms;
     std::vector<Interpreter::RunEvent> events;
     double eventResult = 0.0;
     std::string log;
@@ -64,6 +66,39 @@ public:
         if (interpreter.IsRunning())
             interpreter.Finish();
         return status == -1 ? Told() : "error: " + errors.GetMessage();
+    }
+
+    // The operator stops the program when the machine has been told of so many moves.
+    void Break (const std::string& text, int moves, int firstLine = 0)
+    {
+        int status = Start (text, 0, firstLine);
+        const auto count = [this]
+        {
+            const auto told = Told();
+            return (int) std::count (told.begin(), told.end(), 'X');
+        };
+        while (status == 0 && count() < moves)
+            status = interpreter.NextInterp();
+        interpreter.UnwindFrames();
+        if (interpreter.IsRunning())
+            interpreter.Finish();
+    }
+
+    // A line that the operator types meanwhile.
+    void Type (const std::string& text)
+    {
+        Interpreter::LineListCls typed;
+        typed.LoadText (text.c_str(), text.size(), L"", false);
+        Interpreter::InterpreterCls command (errors, services);
+        command.SetModalState (&state, &stored);
+        command.SetOptions (options);
+        command.SetConsumers (&machine, nullptr);
+        command.SetProgram (&typed);
+        int status = command.InitInterp (false, nullptr);
+        while (status == 0)
+            status = command.NextInterp();
+        command.Finish();
+        command.SetProgram (nullptr);
     }
 
     // "X1 Y2 Z3;" for a move, "S1" for the spindle's direction.

@@ -9,7 +9,7 @@ TEST (StartFromLine, BringsTheMachineToWhereTheProgramExpectsIt)
 {
     ScriptRunner runner;
     EXPECT_EQ (runner.Run ("M7\nM3 S500\nG0 Z5\nG1 F100 X3 Y4\nG1 Z-2\nX6", 0, 5),
-               "mist1;S1;X0 Y0 Z5;X3 Y4 Z5;X3 Y4 Z-2;X6 Y4 Z-2;");
+               "mist1;X0 Y0 Z5;X3 Y4 Z5;S1;X3 Y4 Z-2;X6 Y4 Z-2;"); // what it starts may be a laser
     EXPECT_EQ (runner.state.feedPerMinute, 100);
 
     // Standing higher than the skipped lines went, the tool doesn't come down before it is there.
@@ -95,7 +95,8 @@ TEST (StartFromLine, RefusesWhatItCannotBringBack)
     EXPECT_EQ (runner.Run ("T3 M6\nG0 X1\nX2", 0, 2), "error: Tool 3 is not in the spindle");
     EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3), "error: Tool compensation can not be used with start from line");
     EXPECT_EQ (runner.Run ("G0 X1\nG38.2 F9 Z-20\nG92 Z0\nG1 Z-1", 0, 3), "error: The probe move of line 2 can not be skipped");
-    for (const char* subprogram : {"o<a> call\nM2\no<a> sub\nG0 X1\nX2\no<a> endsub", "M98 P50\nM2\nO50\nG0 X1\nX2\nM99"})
+    for (const char* subprogram : {"o<a> call\nM2\no<a> sub\nG0 X1\nX2\no<a> endsub", "M98 P50\nM2\nO50\nG0 X1\nX2\nM99",
+                                   "M98 P50\nM99\nO50\nG0 X1\nX2\nM99"})
         EXPECT_EQ (runner.Run (subprogram, 0, 4), "error: Can not start inside subprocedure");
     EXPECT_EQ (runner.Told(), "");
 }
@@ -104,6 +105,94 @@ TEST (StartFromLine, PassesOverABranchThatIsNotTaken)
 {
     ScriptRunner runner;
     EXPECT_EQ (runner.Run ("G0 X1\no1 if [0]\nX2\nX3\no1 endif\nX5", 0, 3), "X1 Y0;X1 Y0;X5 Y0;");
+}
+
+// Wherever the tool was stopped, and whatever skipped lines ask of its place.
+TEST (StartFromLine, CutsWhatTheBrokenRunWouldHaveCut)
+{
+    const char* programs[] = {
+        "G90 F1200\nG92 X0 Y0\nG1 X20\nY10\nX0\nY0",
+        "G91 F1200\nG1 X20\nY10\nX-20\nY-10",
+        "G90 F1200\nG10 L20 P1 X0 Y0\nG1 X20\nY10\nX0\nY0",
+        "G0 X10 Y5\nG92 X0\nG1 F9 X3\nG10 L20 P1 Y1\nX4 Y4\nG52 X1\nX5\nG91 X1\nG55\nX2",
+        "G0 X10\nG68 X0 Y0 R90\nX3\nY4\nG51 P2\nX3\nG20\nX1",
+    };
+    for (const char* program : programs)
+    {
+        ScriptRunner whole;
+        whole.Type ("G0 X100 Y50");
+        const auto all = whole.Run (program);
+        const int lines = (int) std::count (program, program + strlen (program), '\n') + 1;
+        for (int stop = 1; stop < 4; stop++)
+            for (int start = 1; start < lines; start++)
+            {
+                ScriptRunner part;
+                part.Type ("G0 X100 Y50");
+                part.Break (program, stop);
+                part.Type ("G0 G53 X30 Y-7");
+                part.Break (program, stop, start); // which goes on with the first one's work
+                const auto rest = part.Run (program, 0, start);
+                const auto own = rest.substr (rest.find (';', rest.find (';') + 1) + 1);
+                EXPECT_TRUE (own.size() <= all.size() && all.compare (all.size() - own.size(), own.size(), own) == 0)
+                    << program << "\nfrom line " << start << " behind " << stop << ": " << rest << "\nall: " << all;
+            }
+    }
+}
+
+TEST (StartFromLine, TakesWhatTheOperatorHasChangedSince)
+{
+    const std::string program = "G54 G0 X1\nG1 F9 X2\nX3";
+    ScriptRunner runner;
+    runner.Break (program, 2);
+    runner.Type ("G10 L2 P1 X10");
+    EXPECT_EQ (runner.Run (program, 0, 2), "X12 Y0;X12 Y0;X13 Y0;");
+
+    // Behind a run that has reached its end the lines begin where the tool stands.
+    const std::string relative = "G91 G0 X1\nX1\nX1";
+    runner.Type ("G90 G53 G0 X0");
+    runner.Run (relative);
+    runner.Type ("G90 G53 G0 X20");
+    EXPECT_EQ (runner.Run (relative, 0, 2), "X22 Y0;X22 Y0;X23 Y0;");
+}
+
+TEST (StartFromLine, SwitchesHoldFromTheStartLineOn)
+{
+    ScriptRunner runner;
+    runner.Run ("M50 P0\nM53 P0\nM11 P0\nG0 X1\nX2", 0, 4);
+    int moves = 0, switched = 0;
+    for (const auto& record : runner.machine.records)
+    {
+        moves += record.IsMove();
+        if (record.type == MotionCmd::Option || record.type == MotionCmd::LimitsSoftEnable ||
+            record.type == MotionCmd::LimitsHardEnable)
+        {
+            ++switched;
+            EXPECT_EQ (moves, 2); // the way there
+        }
+    }
+    EXPECT_EQ (switched, 3);
+}
+
+TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
+{
+    for (const char* program : {"G95 M3 S500\nG1 F0.1 X5\nX6", "G93\nG1 F10 X5\nF10 X6"})
+    {
+        ScriptRunner runner;
+        runner.Run (program, 0, 2);
+        ASSERT_EQ (runner.machine.OfType (MotionCmd::MoveLine).size(), 2u);
+        EXPECT_NEAR (runner.machine.OfType (MotionCmd::MoveLine)[0].move.speed * 60.0, 50.0, 1e-6) << program;
+    }
+}
+
+TEST (StartFromLine, OnALatheTheToolLeavesAGrooveTheWayItCame)
+{
+    const std::string program = "G0 X20 Z5\nZ-10\nG1 F9 X10\nX12";
+    ScriptRunner runner;
+    runner.services.settings.programPlane = 2;
+    runner.Break (program, 3);
+    EXPECT_EQ (runner.Run (program, 0, 3), "X10 Y0 Z-10;X12 Y0 Z-10;");
+    runner.Type ("G0 Z9");
+    EXPECT_EQ (runner.Run (program, 0, 3), "X10 Y0 Z9;X10 Y0 Z-10;X12 Y0 Z-10;");
 }
 
 TEST (StartFromLine, EndsAtTheLastLine)

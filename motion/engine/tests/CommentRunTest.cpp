@@ -131,3 +131,24 @@ TEST_F (CommentRunTest, PointsAreKeptInOrder)
     EXPECT_NEAR (points.GetPosition (3).Y, 50.8, 1e-9) << "millimetres, whatever the program's units";
     EXPECT_EQ (points.GetPosition (3).B, 2.0);
 }
+
+// Lines that are skipped asked the operator, and nobody has kept what he said.
+TEST_F (CommentRunTest, AStartBehindADialogAsksAgain)
+{
+    world.dialogs.answer = [] (std::vector<double>& values) { values[0] = 4.0; };
+    world.Load ("G20\n(dlg,Depth,def=1)\n(dlgshow)\nG21 G0 X1\nG1 Z-#<depth> F6000\nM2\n");
+    ASSERT_TRUE (world.Start (4));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 1.0, 0.011);
+    EXPECT_NEAR (world.Z(), -4.0, 0.011);
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+
+    world.dialogs.answer = {};
+    world.dialogs.keepOpen = true;
+    ASSERT_TRUE (world.Start (4));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.IsScriptOpen(); }));
+    world.dialogs.keepOpen = false;
+    world.dialogs.Close (false);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.Z(), -4.0, 0.011);
+}

@@ -126,9 +126,9 @@ public:
         ASSERT_TRUE (WaitFor ([this] { return ! program.IsLoading(); }));
         ASSERT_TRUE (program.IsLoaded()) << program.loadErrors.GetText (true);
     }
-    bool Start()
+    bool Start (int firstLine = 0)
     {
-        return engine.StartProgram ([this] { ++done; }, 0, 0, 1);
+        return engine.StartProgram ([this] { ++done; }, firstLine, 0, 1);
     }
     bool Run (const juce::String& code)
     {
@@ -193,7 +193,13 @@ public:
     // InterpServices
     double RunEventList (Interpreter::RunEvent event) override
     {
-        return onBegin && event != Interpreter::RunEvent::OnEnd ? onBegin() : 0.0;
+        if (event == Interpreter::RunEvent::OnEnd)
+        {
+            reachedX.store (X());
+            ++reachedEnds;
+            return 0.0;
+        }
+        return onBegin ? onBegin() : 0.0;
     }
     void Print (const std::string& text, bool) override
     {
@@ -216,7 +222,8 @@ public:
     juce::File profile;
     std::atomic<bool> uiReady{true};
     std::function<double()> onBegin; // the expressions of a run's begin
-    std::atomic<int> done{0}, stops{0}, estops{0}, ends{0}, endLine{-1};
+    std::atomic<int> done{0}, stops{0}, estops{0}, ends{0}, endLine{-1}, reachedEnds{0};
+    std::atomic<double> reachedX{0.0}; // where the axis stood when the program had reached its end
 
 private:
     std::mutex logLock;

@@ -384,3 +384,37 @@ TEST_F (ProgramRunTest, MovesMadeBeforeAJogAreNotRunFromElsewhere)
     EXPECT_EQ (world.X(), x);
     EXPECT_EQ (world.dialogs.GetTexts().size(), 1);
 }
+
+TEST_F (ProgramRunTest, ItsEndIsToldWhenTheMachineRests)
+{
+    world.ConnectSimulator();
+    world.Load ("G21 G90 G1 X10 F3000\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.reachedEnds == 1; }));
+    EXPECT_NEAR (world.reachedX, 10.0, 0.011);
+
+    // Neither a command nor a program that is stopped has come to the program's end.
+    ASSERT_TRUE (world.WaitForEnd());
+    ASSERT_TRUE (world.Run ("G0 X0\nM2"));
+    ASSERT_TRUE (world.WaitForEnd());
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0; }));
+    world.engine.RequestStop();
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 3 && world.engine.IsIdle(); }));
+    EXPECT_EQ (world.reachedEnds, 1);
+}
+
+TEST_F (ProgramRunTest, ABrokenRunGivesTheMotorsBack)
+{
+    world.ConnectSimulator();
+    for (const bool stopped : {true, false})
+    {
+        world.settings.motorOutputOrder[3] = 1;
+        ASSERT_TRUE (world.Run ("#<_motoroutputorder_4> = 7\nG21 G91 G1 X10 F3000\nM2"));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return readLive (world.settings.motorOutputOrder[3]) == 7; }));
+        if (stopped)
+            world.engine.RequestStop();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (world.settings.motorOutputOrder[3], stopped ? 1 : 7);
+    }
+}

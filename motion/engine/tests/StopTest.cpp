@@ -379,3 +379,18 @@ TEST_F (StopTest, AJogNeedsAFreshPress)
     EXPECT_EQ (world.engine.GetAbortState(), RunStateCls::AbortNone);
     EXPECT_EQ (world.X(), stopped);
 }
+
+// Nothing is planned meanwhile.
+TEST_F (StopTest, LinesThatAreSkippedCanBeStopped)
+{
+    world.program.loadOptions.loopLimit = 2;
+    world.Load ("o1 while [#<_hw_input_num|1> EQ 0]\nG4 P0.1\no1 endwhile\nG1 X5 F6000\nM2\n");
+    for (const auto press : {Stop, EStop})
+    {
+        ASSERT_TRUE (world.Start (3));
+        std::this_thread::sleep_for (std::chrono::milliseconds (50));
+        EXPECT_FALSE (world.engine.IsIdle());
+        Do (press);
+        ExpectStopped (press);
+    }
+}

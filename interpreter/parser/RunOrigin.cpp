@@ -1,0 +1,98 @@
+#include "interpreter/parser/RunOrigin.h"
+
+namespace Interpreter
+{
+
+namespace
+{
+
+/** Tables and offsets of tools are left out: what has been measured since stays measured. */
+void GoBackUnlessChanged (ModalStateCls& now, const ModalStateCls& end, const ModalStateCls& begin)
+{
+    using State = ModalStateCls;
+    const auto goBack = [&] (auto... fields)
+    {
+        const auto one = [&] (auto field)
+        {
+            if (now.*field == end.*field)
+                now.*field = begin.*field;
+        };
+        (one (fields), ...);
+    };
+    goBack (&State::units, &State::plane, &State::distanceMode, &State::arcCentreMode, &State::rotaryDistanceMode,
+            &State::latheMode, &State::cycleReturnMode, &State::polarMode, &State::motionMode);
+    goBack (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::coordSys);
+    goBack (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
+            &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
+            &State::rotationAngleUVW, &State::home1, &State::home2);
+    goBack (&State::blendMode, &State::blendTolerance, &State::feedMode, &State::feedPerMinute, &State::feedPerRevolution,
+            &State::spindleMode, &State::spindleSpeed, &State::spindleSurfaceSpeed, &State::spindleSpeedLimit);
+    goBack (&State::motorsEnabled, &State::hardLimitsEnabled, &State::softLimitsEnabled, &State::feedOverrideEnabled,
+            &State::spindleOverrideEnabled, &State::pauseEnabled, &State::thcOn, &State::thcValue, &State::thcFlag);
+    goBack (&State::transformOn, &State::metaOn, &State::warpOn, &State::axisSwapOn);
+    if (now.transform.IsEqual (end.transform))
+        now.transform = begin.transform;
+}
+
+bool IsSame (const CoordSysTableEntry* a, const CoordSysTableEntry* b)
+{
+    return a == nullptr || b == nullptr ? a == b : a->offsets == b->offsets && a->rotation == b->rotation;
+}
+
+void GoBackUnlessChanged (CoordSysTable& now, const CoordSysTable& end, const CoordSysTable& begin)
+{
+    auto place = end.Begin();
+    for (const CoordSysTableEntry* left = nullptr; end.Next (place, left);)
+    {
+        auto* entry = now.Find (left->number);
+        const auto* old = begin.Find (left->number);
+        if (! IsSame (entry, left) || IsSame (left, old))
+            continue;
+        if (old != nullptr)
+            *entry = *old;
+        else
+            now.Remove (left->number);
+    }
+}
+
+} // namespace
+
+void RunOriginCls::Forget()
+{
+    begin.reset();
+    end.reset();
+}
+
+void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file,
+                         int lastMotion, bool reachedEnd, bool fromLine)
+{
+    if (begun == nullptr) // not a line of it was read
+        return;
+    inThread = ! reachedEnd && lastMotion == 760;
+    if (reachedEnd && ! (fromLine && IsOf (file)))
+    {
+        Forget();
+        return;
+    }
+    program = file;
+    begin = std::move (begun);
+    end = std::make_unique<ModalStateCls>();
+    end->CopyFrom (&left, false);
+}
+
+void RunOriginCls::GoBack (ModalStateCls& state) const
+{
+    if (begin == nullptr)
+        return;
+    GoBackUnlessChanged (state, *end, *begin);
+    GoBackUnlessChanged (state.coordSysTable, end->coordSysTable, begin->coordSysTable);
+    const auto* system = state.coordSysTable.Find (state.coordSys);
+    state.coordSysOffset = system != nullptr ? system->offsets : POSITION();
+    state.coordSysRotation = system != nullptr ? system->rotation : 0.0;
+    state.machinePosition = begin->machinePosition;
+    state.warpOffsetValid = begin->warpOffsetValid;
+    state.warpOffset = begin->warpOffset;
+    state.MachineToWork();
+}
+
+} // namespace Interpreter
