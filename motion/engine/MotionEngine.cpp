@@ -106,6 +106,11 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
 {
     if (record == nullptr || record->type == 0)
         return 1;
+    if (record->type == MotionCmd::Comment && currentInterp != nullptr && ! currentInterp->IsLive())
+    {
+        ShowDialogWnd(); // skipped lines ask the operator, while the machine rests
+        return 1;
+    }
     if (queue.GetFreeCount() < spareRecords)
         return 0;
     if (work.checkStart && record->IsMove())

@@ -406,6 +406,7 @@ TEST_F (ProgramRunTest, ItsEndIsToldWhenTheMachineRests)
 
 TEST_F (ProgramRunTest, ABrokenRunGivesTheMotorsBack)
 {
+    world.program.state.RegisterSystemParameters();
     world.ConnectSimulator();
     for (const bool stopped : {true, false})
     {

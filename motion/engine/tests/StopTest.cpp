@@ -384,7 +384,7 @@ TEST_F (StopTest, AJogNeedsAFreshPress)
 TEST_F (StopTest, LinesThatAreSkippedCanBeStopped)
 {
     world.program.loadOptions.loopLimit = 2;
-    world.Load ("o1 while [#<_hw_input_num|1> EQ 0]\nG4 P0.1\no1 endwhile\nG1 X5 F6000\nM2\n");
+    world.Load ("o1 while [1]\nG4 P0.1\no1 endwhile\nG1 X5 F6000\nM2\n");
     for (const auto press : {Stop, EStop})
     {
         ASSERT_TRUE (world.Start (3));
