@@ -79,6 +79,7 @@ TEST_F (MachineScripts, SquareAGantry)
 
     for (const bool stopped : {false, true})
     {
+        BoxCloser warning;
         ASSERT_TRUE (Run (816));
         if (stopped)
         {
@@ -88,6 +89,8 @@ TEST_F (MachineScripts, SquareAGantry)
         ASSERT_TRUE (UntilIdle (60));
         EXPECT_TRUE (Until ([&] { return std::equal (motors, motors + 9, s.motorOutputOrder); }, 5)) << stopped;
         EXPECT_TRUE (Log().contains ("Gantry is square, V axis difference was 1")) << Log();
+        EXPECT_TRUE (stopped || Until ([&] { return warning.sawBox; })) << "X stands elsewhere than it says";
+        ASSERT_TRUE (Until ([] { return Globals().IsUIReady(); }));
     }
 }
 
