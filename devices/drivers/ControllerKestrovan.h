@@ -108,6 +108,7 @@ private:
     // What the device was given last, in steps.
     std::array<int64_t, 9> lastSteps{};
     std::array<int64_t, 9> lastBacklash{};
+    bool spindleTurns = false; // when the device has executed all that it was given
     CtrlMoveBlock heldMoves;
     double lastHeldTime = 0.0;          // ms
     std::array<double, 8> thcWritten{}; // torch height settings that the device knows

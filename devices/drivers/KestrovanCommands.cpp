@@ -28,6 +28,7 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
         return false;
     std::copy_n (link->Status.Position, 9, lastSteps.begin());
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
+    spindleTurns = link->Status.SpindleDir != 0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
         return false;
     return Finish (ctrlBegin (*link, sourceIndex, line, flags));
@@ -189,13 +190,19 @@ static CtrlSpindle toLink (const SpindleSignal& signal)
 
 bool ControllerKestrovan::CmdSpindle (int source, int line, int direction, bool immediate, float speed)
 {
-    const auto signal = toLink (calcSpindleSignal (services, direction != 0, speed));
+    spindleTurns = direction != 0;
+    const auto signal = toLink (calcSpindleSignal (services, spindleTurns, speed));
     return Send (immediate, [=] (CtrlContext& c) { return ctrlSpindle (c, immediate, source, line, direction, signal); });
 }
 
 bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool immediate, float speed)
 {
-    const auto signal = toLink (calcSpindleSignal (services, true, speed));
+    constexpr int stop = 1, reverse = 2, setSpeed = 3;
+    if (code != setSpeed && code != reverse)
+        spindleTurns = code != stop;
+    // What is sent at once meets the spindle as it turns now, not as the queued commands will leave it.
+    const bool turns = immediate && link != nullptr ? link->Status.SpindleDir != 0 : spindleTurns;
+    const auto signal = toLink (calcSpindleSignal (services, code == setSpeed ? turns : code != stop, speed));
     return Send (immediate, [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
 }
 

@@ -26,14 +26,14 @@ bool ControllerSim::CmdSpindle (int sourceIndex, int line, int direction, bool i
 {
     auto record = MakeRecord (RecordSpindle, sourceIndex, line);
     record.code = direction;
-    record.amount = speed;
+    record.amount = getOverriddenSpindleSpeed (services, speed);
     const auto signal = calcSpindleSignal (services, direction != 0, speed);
     record.frequency = signal.frequency;
     record.duty = signal.duty;
     if (! immediate)
         return PushRecord (record);
     const Guard guard (lock);
-    SetSpindle (direction, speed, record.frequency, record.duty);
+    SetSpindle (direction, record.amount, record.frequency, record.duty);
     return true;
 }
 
@@ -223,7 +223,7 @@ void ControllerSim::ApplySpindleCmd (int code, double speed)
         case 3: // set speed
         {
             const auto signal = calcSpindleSignal (services, spindleDir != 0, speed);
-            SetSpindle (spindleDir, speed, signal.frequency, signal.duty);
+            SetSpindle (spindleDir, getOverriddenSpindleSpeed (services, speed), signal.frequency, signal.duty);
             break;
         }
         case 4: // restart

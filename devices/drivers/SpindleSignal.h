@@ -2,6 +2,9 @@
 
 class ControllerServices;
 
+/** At which the spindle turns when it is told a programmed one, with the operator's override. */
+double getOverriddenSpindleSpeed (ControllerServices& services, double speed);
+
 /** How a controller tells the spindle its speed. */
 struct SpindleSignal
 {

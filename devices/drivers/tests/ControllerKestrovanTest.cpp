@@ -263,6 +263,37 @@ TEST_F (ControllerKestrovanTest, ProbeEndsTheMoveAndTellsWhere)
     EXPECT_EQ (device.GetPosition()[2], -100);
 }
 
+TEST_F (ControllerKestrovanTest, OnlyATurningServoSpindleGetsThePulseOfItsSpeed)
+{
+    auto& s = services.settings;
+    s.spindleFreqMode = 2;
+    s.spindleSpeedMin = 0.0;
+    s.spindleSpeedMax = 10000.0;
+    s.spindleRCLo = 1000.0;
+    s.spindleRCHi = 2000.0;
+    Open();
+    const auto switchTo = [&] (int direction)
+    {
+        EXPECT_TRUE (driver.CmdSpindle (1, 1, direction, false, 10000.0f));
+        return getValue<int32_t> (device.GetLast (CtrlCommand::Spindle), 24);
+    };
+    const auto setSpeed = [&] (bool immediate)
+    {
+        EXPECT_TRUE (driver.CmdSpindleCmd (1, 1, 3, immediate, 10000.0f));
+        return getValue<int32_t> (device.GetLast (immediate ? CtrlCommand::SpindleCmdNow : CtrlCommand::SpindleCmd), 24);
+    };
+    EXPECT_EQ (setSpeed (false), 5000);
+    EXPECT_EQ (switchTo (1), 10000);
+    ASSERT_TRUE (Drain());
+
+    // It still turns when the command that stops it waits behind others.
+    ASSERT_TRUE (driver.CmdDelay (1, 1, 1000.0));
+    EXPECT_EQ (setSpeed (false), 10000);
+    EXPECT_EQ (switchTo (0), 5000);
+    EXPECT_EQ (setSpeed (false), 5000);
+    EXPECT_EQ (setSpeed (true), 10000);
+}
+
 // ---- Emergency stops ----
 
 TEST_F (ControllerKestrovanTest, EStopOfTheDeviceStopsTheRun)

@@ -179,6 +179,13 @@ TEST_F (ControllerSimTest, SpindleRestartsAsItRan)
     EXPECT_EQ (services.status.pwm[5].freq, 10000u);
     EXPECT_EQ (services.status.pwm[5].duty, 50000u);
 
+    settings.speedSpindleOverride = 1.5;
+    sim->CmdSpindleCmd (-1, -1, 3, true, 8000.0f);
+    RunCycles (1);
+    EXPECT_EQ (services.status.spindleSpeed, -10000.0);
+    settings.speedSpindleOverride = 1.0;
+    sim->CmdSpindleCmd (-1, -1, 3, true, 5000.0f);
+
     sim->CmdSpindleCmd (-1, -1, 1, true, 0.0f);
     RunCycles (1);
     EXPECT_EQ (services.status.outputs, 0u);
