@@ -5,6 +5,7 @@ namespace
 {
 // One axis after the other, in the order of the settings: onto its switch, back off, once more slowly, to its place.
 const char* const home = R"(
+(status)
 #<homed>=0
 #<main>=0
 o<mainloop> while [#<main> LT 9]
@@ -51,6 +52,7 @@ M2
 
 o<probehome> sub
   M73
+  G21
   #<axis> = #1
   #<dir> = #2
 
