@@ -1,4 +1,5 @@
 #include "interpreter/exec/Interpreter.h"
+#include "interpreter/exec/MoveGeometry.h"
 #include "settings/Settings.h"
 
 namespace Interpreter
@@ -21,7 +22,6 @@ void LineParseCls::AddMoveTime (const MotionCmd::MoveData& move, double length)
 {
     const SettingsStruct& settings = services.GetSettings();
     const double speed = move.speed;
-    statPathLength += length;
 
     const bool exactStop = modalState->blendMode == 1 || modalState->blendTolerance == 0.0;
     double cornerSpeed = 0.0;
@@ -96,7 +96,10 @@ void LineParseCls::UpdateStatistics (const MotionCmd::Data* record)
     const MotionCmd::MoveData& move = record->move;
     const double length = std::max ({move.groupLength[0], move.groupLength[1], move.groupLength[2]});
     if (length > 0.0 && move.speed > 0.0 && statLastType != 0)
-        AddMoveTime (move, length);
+    {
+        statPathLength += length;
+        AddMoveTime (move, GetPathLength (move, services.GetSettings()));
+    }
 
     const bool rapid = record->type == MotionCmd::MoveTraverse;
     bool cuts = record->IsArc(); // a full circle too, though it ends where it began

@@ -2,6 +2,7 @@
 
 #include "core/Position.h"
 #include "machine/MachineStateProvider.h"
+#include "machine/SpindleSpeed.h"
 #include "settings/Settings.h"
 
 namespace Interpreter
@@ -19,6 +20,23 @@ double GetMeasuredSpindleSpeed (const SettingsStruct& settings, MachineStateProv
         case 2: return machine->GetSpindleEncSpeed();
         default: return machine->GetSpindleSpeed();
     }
+}
+
+int FindPathGroup (const bool* coordinated, const double* lengths)
+{
+    int longest = -1;
+    for (int g = 0; g < 3; ++g)
+        if (coordinated[g] && lengths[g] >= 1e-11 && (longest < 0 || lengths[g] > lengths[longest]))
+            longest = g;
+    return longest >= 0 ? longest : (int) (std::max_element (lengths, lengths + 3) - lengths);
+}
+
+double GetPathLength (const MotionCmd::MoveData& move, const SettingsStruct& settings)
+{
+    bool coordinated[3];
+    for (int g = 0; g < 3; ++g)
+        coordinated[g] = settings.motionCoordSys[g] != 0;
+    return move.groupLength[FindPathGroup (coordinated, move.groupLength)];
 }
 
 static VECTOR Group (const double* nine, int group)
@@ -108,13 +126,14 @@ static void CalcSpeed (MotionCmd::Data& record, const SettingsStruct& settings, 
         case MotionCmd::SpeedInverseTime:
             // The whole move takes one feed-th of a minute.
             move.speedMode = MotionCmd::SpeedPerMinute;
-            move.speed = LongestGroup (move) * move.feedRate / 60.0;
+            move.speed = GetPathLength (move, settings) * move.feedRate / 60.0;
             break;
         case MotionCmd::SpeedPerRevolution:
         {
-            double spindle = move.spindleSpeed;
-            if (spindle >= 0.0 && machine != nullptr && (settings.spindleSync == 1 || settings.spindleSync == 2))
-                spindle = GetMeasuredSpindleSpeed (settings, machine);
+            const bool measured =
+                move.spindleSpeed >= 0.0 && machine != nullptr && (settings.spindleSync == 1 || settings.spindleSync == 2);
+            const double spindle = measured ? GetMeasuredSpindleSpeed (settings, machine)
+                                            : getSpindleSpeed (settings, 1.0, move.spindleSpeed); // the override comes on top
             move.speed = std::abs (spindle) * move.feedRate / 60.0;
             if (settings.spindleSync == 0)
             {

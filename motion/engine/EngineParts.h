@@ -73,6 +73,7 @@ public:
     double GetJogRound() override { return engine.jog.GetRound(); }
 
     bool IsSpeedOverrideEnabled() override { return engine.machine.IsSpeedOverrideEnabled(); }
+    bool IsSpindleOverrideEnabled() override { return engine.machine.IsSpindleOverrideEnabled(); }
     double GetSpindleSpeed() override { return engine.machine.GetSpindleSpeed(); }
     double GetSpindleIdxSpeed() override { return engine.machine.GetSpindleIdxSpeed(); }
     double GetSpindleEncSpeed() override { return engine.machine.GetSpindleEncSpeed(); }

@@ -1,6 +1,5 @@
 #include "motion/planner/Blend.h"
 
-#include "core/Live.h"
 #include "motion/planner/Backlash.h"
 #include "motion/planner/Geometry.h"
 #include "settings/Settings.h"
@@ -72,9 +71,8 @@ double BlendCls::_CalcBlendingArc (const MotionCmd::Data& a, const MotionCmd::Da
     limit (a, true);
     limit (b, false);
 
-    double speed = std::min (a.move.speed, b.move.speed);
-    if (services.IsSpeedOverrideEnabled())
-        speed *= readLive (settings.speedFeedOverride);
+    const auto overrides = SpeedOverrides::Read (services);
+    double speed = std::min (a.move.speed * overrides.GetFactor (settings, a), b.move.speed * overrides.GetFactor (settings, b));
     if (settings.motionMaxSpeed > zero)
         speed = std::min (speed, settings.motionMaxSpeed);
     const double acceleration = GetPassingAcceleration (a, b, group);

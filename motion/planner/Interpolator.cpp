@@ -110,7 +110,7 @@ void Interpolator_v1::Init()
         position[k] = begin.startPosition[k] - (settings.motorBacklashType == 2 ? backlashOffset[k] : 0.0);
         backlash.lastEndPoint[k] = position[k];
     }
-    ReadOverrides (feedOverride, traverseOverride);
+    overrides = SpeedOverrides::Read (services);
 
     const int index = analyseRec->id;
     planStart = planEnd = analysePoint = execPoint = {index, 0};
@@ -274,12 +274,4 @@ bool Interpolator_v1::Send (MotionCmd::Data* record, int index, bool backlashOnl
         return true;
     state = StateConnectionLost;
     return false;
-}
-
-void Interpolator_v1::ReadOverrides (double& feed, double& traverse) const
-{
-    const auto& settings = services.GetSettings();
-    const bool enabled = services.IsSpeedOverrideEnabled();
-    feed = enabled ? readLive (settings.speedFeedOverride) : 1.0;
-    traverse = enabled ? readLive (settings.speedTraverseOverride) : 1.0;
 }

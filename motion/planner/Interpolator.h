@@ -92,7 +92,6 @@ protected:
     PlannerPoint GetPrevious (PlannerPoint point) const;
     bool NeedsStop (const MotionCmd::Data& record) const;
     bool Send (MotionCmd::Data* record, int index, bool backlashOnly = false);
-    void ReadOverrides (double& feed, double& traverse) const;
 
     // Requests of the engine (Requests.cpp)
     bool CheckCtrl();
@@ -288,8 +287,7 @@ protected:
     double arcAngle[3][3] = {};   // reached on the start piece, the main arc and the end piece
     bool eventExpected = false;
 
-    double feedOverride = 1.0;
-    double traverseOverride = 1.0;
+    SpeedOverrides overrides; // with which the plan in work was made
     bool groupCoordinated[3] = {}; // the group's length counts as path length
 
     double backlashPrev[9] = {};

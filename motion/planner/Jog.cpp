@@ -132,7 +132,7 @@ void Interpolator_v1::MoveJogAxis (int axis)
     {
         // Brakes a little more gently, so that it stops on the grid.
         const double side = velocity > 0.0 ? 1.0 : -1.0;
-        const double play = backlashCur[axis];
+        const double play = services.GetSettings().motorBacklashType == 2 ? backlashCur[axis] : 0.0;
         const double stop = side * (p + play) + CalcJogStopDist (rate, velocity);
         const double rest = std::ceil (stop / jogRound - 1e-9) * jogRound - side * (p + play);
         rate = rest > tiny ? velocity * velocity / (2.0 * rest) : 0.0;

@@ -82,8 +82,8 @@ bool Interpolator_v1::CalcTurningPoint()
         return false;
     maxSpeedTarget = services.GetSettings().motionMaxSpeed;
     const double feed = execRec->GetFeedSpeed();
-    if (feed > 0.0 && feed * feedOverride < maxSpeedTarget)
-        maxSpeedTarget = feed * feedOverride;
+    if (feed > 0.0 && feed * overrides.feed < maxSpeedTarget)
+        maxSpeedTarget = feed * overrides.feed;
     if (analyseRec != nullptr && analyseRec->GetMaxGroupDistance() > tiny)
         return CalcTurningPointToNext();
     GetRemaining (*execRec, turnDist);
@@ -156,7 +156,7 @@ double Interpolator_v1::GetMaxSpeedDir()
 double Interpolator_v1::GetMaxSpeedVelocity (double distance) const
 {
     const auto& settings = services.GetSettings();
-    double speed = maxSpeedTarget * feedOverride;
+    double speed = maxSpeedTarget * overrides.feed;
     if (settings.motionMaxAcceleration > tiny)
         speed = std::min (speed, maxSpeedVel + timeStep * settings.motionMaxAcceleration);
     if (settings.motionMaxDeceleration > tiny)

@@ -39,6 +39,7 @@ public:
 
     // The machine.
     virtual bool IsSpeedOverrideEnabled() { return true; }
+    virtual bool IsSpindleOverrideEnabled() { return true; }
     virtual double GetSpindleSpeed() { return 0.0; }
     virtual double GetSpindleIdxSpeed() { return 0.0; }
     virtual double GetSpindleEncSpeed() { return 0.0; }
@@ -49,6 +50,19 @@ public:
     virtual bool IsExactStop() { return false; }
     /** 0: none given. */
     virtual double GetBlendTolerance() { return 0.0; }
+};
+
+/** The operator's factors, and what they make of the speed of a move. */
+struct SpeedOverrides
+{
+    static SpeedOverrides Read (PlannerServices& services);
+
+    double GetFactor (const SettingsStruct& settings, const MotionCmd::Data& record) const;
+    bool operator!= (const SpeedOverrides& other) const;
+
+    double feed = 1.0;
+    double traverse = 1.0;
+    double spindle = 1.0;
 };
 
 /**

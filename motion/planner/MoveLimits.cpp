@@ -1,3 +1,4 @@
+#include "interpreter/exec/MoveGeometry.h"
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
@@ -84,16 +85,11 @@ void Interpolator_v1::CalcTotalDistance (const MotionCmd::Data& record, double* 
                           : 0.0;
 }
 
-/** The group whose length is the length of the path: the longest, but coordinated ones first. */
 int Interpolator_v1::GetPathGroup (const MotionCmd::Data& record, const double* distance) const
 {
     if (record.move.pathGroup > 0)
         return record.move.pathGroup - 1;
-    int longest = -1;
-    for (int g = 0; g < 3; ++g)
-        if (groupCoordinated[g] && distance[g] >= tiny && (longest < 0 || distance[g] > distance[longest]))
-            longest = g;
-    return longest >= 0 ? longest : (int) (std::max_element (distance, distance + 3) - distance);
+    return Interpreter::FindPathGroup (groupCoordinated, distance);
 }
 
 double Interpolator_v1::GetLengthMax (const MotionCmd::Data& record, const double* distance) const

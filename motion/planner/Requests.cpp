@@ -84,14 +84,10 @@ void Interpolator_v1::DropRecordsAfter (int index)
 
 bool Interpolator_v1::CheckSpeedChange()
 {
-    double feed, traverse;
-    ReadOverrides (feed, traverse);
-    const bool changed = std::fabs (feedOverride - feed) > tiny || std::fabs (traverseOverride - traverse) > tiny;
+    const auto now = SpeedOverrides::Read (services);
+    const bool changed = overrides != now;
     if (changed)
-    {
-        feedOverride = feed;
-        traverseOverride = traverse;
-    }
+        overrides = now;
     if (state != StateInterpolating)
         return true;
 
@@ -257,7 +253,7 @@ void Interpolator_v1::InitPause()
     std::fill_n (axisAcceleration, 9, 0.0);
     pathVelocity = pathAcceleration = prevTimeStep = 0.0;
     timeStep = services.GetSettings().cycleTime;
-    ReadOverrides (feedOverride, traverseOverride);
+    overrides = SpeedOverrides::Read (services);
 
     if (ResumeSynchronised())
         return;

@@ -23,7 +23,7 @@ bool CanBrake (double from, double to, double deceleration, double distance)
 
 double Interpolator_v1::GetOverride (const MotionCmd::Data& record) const
 {
-    return record.type == MotionCmd::MoveTraverse ? traverseOverride : feedOverride;
+    return overrides.GetFactor (services.GetSettings(), record);
 }
 
 /** Path from rest to the record's speed and back to rest, by the record's slowest axis. */

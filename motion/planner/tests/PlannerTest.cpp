@@ -739,14 +739,19 @@ struct JogRig : PlannerRig
 
 TEST (Jog, StopsOnTheGridAfterRelease)
 {
-    JogRig rig;
-    rig.jog = {1};
-    rig.jogRound = 1.0;
-    rig.Jog ({2.5});
-    rig.ReleaseWhen ([&] { return rig.planner.position[0] >= 3.2; });
-    EXPECT_NEAR (rig.planner.position[0], 4.0, 1e-9);
-    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateAnalysing);
-    EXPECT_EQ (rig.GetLast().type, MotionCmd::Synchronize);
+    for (const int backlashType : {0, 1}) // the controller's own compensation doesn't shift the grid
+    {
+        JogRig rig;
+        rig.settings.motorBacklashType = backlashType;
+        rig.settings.motorBacklashRounded[0] = 0.07;
+        rig.jog = {-1};
+        rig.jogRound = 1.0;
+        rig.Jog ({-2.5});
+        rig.ReleaseWhen ([&] { return rig.planner.position[0] <= -3.2; });
+        EXPECT_NEAR (rig.planner.position[0], -4.0, 1e-9);
+        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateAnalysing);
+        EXPECT_EQ (rig.GetLast().type, MotionCmd::Synchronize);
+    }
 }
 
 TEST (Jog, BrakesAtALimitAndStaysBlocked)
@@ -974,9 +979,10 @@ TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
     EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
 }
 
-TEST (Tapping, ThreadingWaitsForTheSpindle)
+TEST (Tapping, ThreadingWaitsForTheSpindleAndKeepsItsPitch)
 {
     PlannerRig rig;
+    rig.settings.speedFeedOverride = 0.5;
     rig.Start();
     rig.Traverse ({5});
     auto& move = rig.Line ({5, 0, -8}, 0).move;
