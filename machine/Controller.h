@@ -46,6 +46,12 @@ public:
     bool IsEStopPosted() const { return estopRequest != EStopNone; }
     EStopRequest TakeEStop() { return estopRequest.exchange (EStopNone); }
 
+    /** Somebody waits for the controller's lock to close it. No answer is worth waiting for any more. */
+    bool IsCloseWanted() const { return closersWaiting > 0; }
+
+protected:
+    std::atomic<int> closersWaiting{0};
+
 private:
     std::atomic<EStopRequest> estopRequest{EStopNone};
 };

@@ -239,7 +239,9 @@ void FakeDevice::Run()
             if (stepStart + step.milliseconds > now)
                 return;
             stepStart += step.milliseconds;
-            if (! RunStep (step))
+            if (slot.frame.command != Move)
+                lastSpeed = 0;
+            else if (! RunStep (step))
                 return; // the queue is gone
         }
         RunCommand (slot.frame);
@@ -258,7 +260,7 @@ bool FakeDevice::RunStep (const Step& step)
     int64_t longest = 0;
     for (size_t i = 0; i < 9; ++i)
     {
-        position[i] += step.deltas[i];
+        position[i] += step.deltas[i] + step.backlash[i] - status.Backlash[i]; // the motor takes up the play too
         status.Backlash[i] = step.backlash[i];
         longest = std::max<int64_t> (longest, std::abs (step.deltas[i]));
     }

@@ -28,8 +28,8 @@ bool ControllerKestrovan::Open()
     const int type = address != 0 && port != 0 ? CtrlContext::Udp : CtrlContext::Usb;
     link = ctrlOpen (type, (uint32_t) deviceSerial, (uint32_t) address, port);
     if (link != nullptr)
-        link->MustStop = [this] { return services.IsEStopPosted() && IsEStopInForce(); };
-    if (link == nullptr || ! IsCtrlModel (link->SubType) || ctrlReadConfig (*link) < 0 || ! Configure())
+        link->MustStop = [this] { return services.IsCloseWanted() || (services.IsEStopPosted() && IsEStopInForce()); };
+    if (link == nullptr || ! IsCtrlModel (link->SubType) || ! StopDevice() || ctrlReadConfig (*link) < 0 || ! Configure())
     {
         link = nullptr;
         return false;
@@ -60,6 +60,16 @@ bool ControllerKestrovan::Open()
     return true;
 }
 
+/**
+    Whatever another connection has left behind in it: moves, and limit switches that a run had switched off. An e-stop that was
+    pressed then stays in force until it is released.
+*/
+bool ControllerKestrovan::StopDevice()
+{
+    return (! IsEStopInForce() || CmdEStop (true)) && Finish (ctrlAbort (*link)) &&
+           Finish (ctrlLimitsHardEnable (*link, true, -1, -1, true));
+}
+
 void ControllerKestrovan::Close()
 {
     services.GetStatus().Reset();
@@ -78,9 +88,11 @@ bool ControllerKestrovan::Poll (int minIntervalMs)
     const double now = Clock::Milliseconds();
     if (link == nullptr || (minIntervalMs > 0 && now - lastStatusTime <= minIntervalMs))
         return false;
+    const double lastLook = lastStatusTime;
     if (! Finish (ctrlReadStatus (*link)))
         return false;
-    if (heldMoves.count > 0 && now - lastHeldTime > longestHold && link->Status.FreeSlots > 0)
+    // Behind a gap, who moves the machine must have a look first.
+    if (heldMoves.count > 0 && lastLook - lastHeldTime > longestHold && link->Status.FreeSlots > 0)
         FlushMoves();
     return link != nullptr;
 }

@@ -68,6 +68,7 @@ private:
     // ---- Exchanges ----
 
     bool IsEStopInForce() const;
+    bool StopDevice();
     void SendPostedEStop();
     bool Finish (int result);
     bool WaitForSlots (int taken, bool urgent);

@@ -9,12 +9,15 @@
 
 // ---- Emergency stop, begin and end ----
 
-/** Goes out at once, whatever the device is doing; nothing interrupts it but the end of the link's patience. */
+/** Goes out at once, whatever the device is doing, and again and again until the device has it or is given up. */
 bool ControllerKestrovan::CmdEStop (bool on)
 {
+    constexpr double leastPatience = 100.0; // ms
     if (link == nullptr)
         return false;
-    const auto mustStop = std::exchange (link->MustStop, nullptr);
+    const auto givenUp = [this, end = Clock::Milliseconds() + leastPatience]
+    { return services.IsCloseWanted() && Clock::Milliseconds() > end; };
+    const auto mustStop = std::exchange (link->MustStop, givenUp);
     const int result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
     return Finish (result);

@@ -35,7 +35,7 @@ public:
     using Got = Reception; // a frame is in the context's Response
 
     virtual ~CtrlLink() = default;
-    virtual int GetMaxSends() const = 0;
+    virtual int GetMaxSends (const CtrlContext& context) const = 0;
     /** How long the answer to the n-th send (from 0) is waited for, in ms. */
     virtual double GetPatience (const CtrlContext& context, int send) const = 0;
     virtual Sent Send (const CtrlContext& context) = 0;

@@ -72,7 +72,7 @@ static int exchange (CtrlContext& context, bool readAnswer)
     // Every repetition carries the same id, so the device knows it as one.
     context.Request.id = ++context.RequestId;
     context.Request.checksum = context.Request.CalcChecksum();
-    for (int send = 0; send < context.Link->GetMaxSends(); ++send)
+    for (int send = 0; send < context.Link->GetMaxSends (context); ++send)
     {
         if (mustStop (context))
             return CtrlGivenUp;

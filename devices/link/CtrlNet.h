@@ -8,7 +8,7 @@ class CtrlNetLink : public CtrlLink
 public:
     explicit CtrlNetLink (std::unique_ptr<FrameSocket> openSocket) : socket (std::move (openSocket)) {}
 
-    int GetMaxSends() const override { return 12; }
+    int GetMaxSends (const CtrlContext& context) const override;
     double GetPatience (const CtrlContext& context, int send) const override;
     Sent Send (const CtrlContext& context) override;
     Got Receive (CtrlContext& context, double waitMs) override;

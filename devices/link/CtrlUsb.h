@@ -23,7 +23,7 @@ public:
     CtrlUsbLink (libusb_device_handle* openHandle, const CtrlUsbDevice& found);
     ~CtrlUsbLink() override;
 
-    int GetMaxSends() const override { return 4; }
+    int GetMaxSends (const CtrlContext&) const override { return 4; }
     double GetPatience (const CtrlContext& context, int send) const override;
     Sent Send (const CtrlContext& context) override;
     Got Receive (CtrlContext& context, double waitMs) override;

@@ -56,6 +56,25 @@ TEST_F (ControllerKestrovanTest, OpensConfiguresAndCloses)
     EXPECT_FALSE (MoveX (1));
 }
 
+// Moves and switches of a run whose connection has ended must not outlive it, but the operator's emergency stop does.
+TEST_F (ControllerKestrovanTest, NextConnectionFindsTheMachineAtRest)
+{
+    for (const bool pressed : {false, true})
+    {
+        Open();
+        ASSERT_TRUE (driver.CmdLimitsHardEnable (-1, -1, false, true));
+        ASSERT_TRUE (driver.CmdDelay (7, 3, 60.0));
+        ASSERT_TRUE (MoveX (1000, 7, 32));
+        if (pressed)
+            services.run.RequestEStop();
+        ASSERT_TRUE (driver.Open());
+        EXPECT_EQ (device.GetQueued(), 0);
+        EXPECT_TRUE (services.status.limitsEnabled);
+        EXPECT_EQ ((device.GetStatus().Flags & CtrlStatus::EStop) != 0, pressed);
+        EXPECT_EQ (services.run.GetAbortState() >= RunStateCls::EStopRequested, pressed);
+    }
+}
+
 TEST_F (ControllerKestrovanTest, ConfigurationIsWrittenByteByByte)
 {
     auto& s = services.settings;

@@ -11,7 +11,7 @@ namespace
 struct DirectLink : CtrlLink
 {
     explicit DirectLink (UpdatableDevice& d) : device (d) {}
-    int GetMaxSends() const override { return 4; }
+    int GetMaxSends (const CtrlContext&) const override { return 4; }
     double GetPatience (const CtrlContext&, int) const override { return 10.0; }
     Sent Send (const CtrlContext& context) override
     {
