@@ -23,16 +23,17 @@ auto MachineStateCls::WithController (Call call) -> decltype (call (std::declval
 }
 
 template <typename Call>
+bool MachineStateCls::WithRunController (Call call)
+{
+    return WithController ([&] (ControllerCls& c) { return status.connectTime == runConnection && call (c); });
+}
+
+template <typename Call>
 auto MachineStateCls::TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()))
 {
     decltype (call (std::declval<ControllerCls&>())) result{};
     {
-        std::unique_lock<std::recursive_mutex> guard (controllerLock, std::try_to_lock);
-        for (; ! guard.owns_lock() && waitMs > 0; --waitMs)
-        {
-            Clock::Sleep (1.0);
-            guard.try_lock();
-        }
+        const auto guard = TryLock (waitMs);
         if (! guard.owns_lock())
             return result;
         if (controller != nullptr && controller->IsOpen())
@@ -40,6 +41,25 @@ auto MachineStateCls::TryWithController (int waitMs, Call call) -> decltype (cal
     }
     SendLateEStop();
     return result;
+}
+
+std::unique_lock<std::recursive_mutex> MachineStateCls::TryLock (int waitMs)
+{
+    std::unique_lock<std::recursive_mutex> guard (controllerLock, std::try_to_lock);
+    for (; ! guard.owns_lock() && waitMs > 0; --waitMs)
+    {
+        Clock::Sleep (1.0);
+        guard.try_lock();
+    }
+    return guard;
+}
+
+std::unique_lock<std::recursive_mutex> MachineStateCls::LockToClose()
+{
+    ++closersWaiting;
+    std::unique_lock<std::recursive_mutex> guard (controllerLock);
+    --closersWaiting;
+    return guard;
 }
 
 /** Under the lock. */
@@ -93,7 +113,7 @@ void MachineStateCls::DeleteController()
 
 void MachineStateCls::CloseController (bool installDummy)
 {
-    const Guard guard (controllerLock);
+    const auto guard = LockToClose();
     if (controller != nullptr)
         controller->Close();
     controller = nullptr;
@@ -107,7 +127,7 @@ void MachineStateCls::CloseController (bool installDummy)
 void MachineStateCls::CreateController (const DriverBuilder& build)
 {
     {
-        const Guard guard (controllerLock);
+        const auto guard = LockToClose();
         CloseController (false);
         InstallController (build (*this));
     }
@@ -116,7 +136,7 @@ void MachineStateCls::CreateController (const DriverBuilder& build)
 
 bool MachineStateCls::InstallController (std::unique_ptr<ControllerCls> driver)
 {
-    const Guard guard (controllerLock);
+    const auto guard = LockToClose();
     CloseController (false);
     TakeEStop();
     if (driver == nullptr || ! driver->Open())
@@ -132,14 +152,15 @@ bool MachineStateCls::InstallController (std::unique_ptr<ControllerCls> driver)
     return true;
 }
 
-MachineStateCls::DeviceLoan::DeviceLoan (std::recursive_mutex& mutex, const std::unique_ptr<ControllerCls>& driver)
-    : lock (mutex), device (driver != nullptr ? driver->GetDevice() : nullptr)
+MachineStateCls::DeviceLoan::DeviceLoan (std::unique_lock<std::recursive_mutex> held, const std::unique_ptr<ControllerCls>& driver)
+    : lock (std::move (held)), device (lock.owns_lock() && driver != nullptr ? driver->GetDevice() : nullptr)
 {
 }
 
 MachineStateCls::DeviceLoan MachineStateCls::CtrlGetDevice()
 {
-    return DeviceLoan (controllerLock, controller);
+    constexpr int patience = 300; // ms
+    return DeviceLoan (TryLock (patience), controller);
 }
 
 // ---- Calls into it ----
@@ -159,6 +180,11 @@ bool MachineStateCls::CtrlPollNow()
     return WithController ([] (ControllerCls& c) { return c.Poll (0); });
 }
 
+bool MachineStateCls::CtrlPollIfFree()
+{
+    return TryWithController (0, [] (ControllerCls& c) { return c.Poll (0); });
+}
+
 bool MachineStateCls::CtrlHasSourceIndex()
 {
     return WithController ([] (ControllerCls& c) { return c.HasSourceIndex(); });
@@ -176,131 +202,131 @@ bool MachineStateCls::CtrlTransact (const void* request, void* reply)
 
 bool MachineStateCls::CtrlMarker (int sourceIndex, int line)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdMarker (sourceIndex, line); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdMarker (sourceIndex, line); });
 }
 
 bool MachineStateCls::CtrlBegin (int sourceIndex, int line, int flags, const int32_t* steps)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdBegin (sourceIndex, line, flags, steps); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdBegin (sourceIndex, line, flags, steps); });
 }
 
 bool MachineStateCls::CtrlAbort()
 {
-    return WithController ([] (ControllerCls& c) { return c.CmdAbort(); });
+    return WithRunController ([] (ControllerCls& c) { return c.CmdAbort(); });
 }
 
 bool MachineStateCls::CtrlFlushMoves()
 {
-    return WithController ([] (ControllerCls& c) { return c.FlushMoves(); });
+    return WithRunController ([] (ControllerCls& c) { return c.FlushMoves(); });
 }
 
 bool MachineStateCls::CtrlDiscardMoves()
 {
-    return WithController ([] (ControllerCls& c) { return c.DiscardMoves(); });
+    return WithRunController ([] (ControllerCls& c) { return c.DiscardMoves(); });
 }
 
 bool MachineStateCls::CtrlMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags,
                                 float velocity, float acceleration)
 {
-    return WithController ([=] (ControllerCls& c)
+    return WithRunController ([=] (ControllerCls& c)
                            { return c.CmdMove (sourceIndex, line, steps, backlash, flags, velocity, acceleration); });
 }
 
 bool MachineStateCls::CtrlBacklash (int sourceIndex, int line, const int16_t* backlash)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdBacklash (sourceIndex, line, backlash); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdBacklash (sourceIndex, line, backlash); });
 }
 
 bool MachineStateCls::CtrlSetPosition (int sourceIndex, int line, int axisMask, const int32_t* steps)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdSetPosition (sourceIndex, line, axisMask, steps); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdSetPosition (sourceIndex, line, axisMask, steps); });
 }
 
 bool MachineStateCls::CtrlProbe (int sourceIndex, int line, int probeMode)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdProbe (sourceIndex, line, probeMode); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdProbe (sourceIndex, line, probeMode); });
 }
 
 bool MachineStateCls::CtrlDelay (int sourceIndex, int line, double seconds)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdDelay (sourceIndex, line, seconds); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdDelay (sourceIndex, line, seconds); });
 }
 
 bool MachineStateCls::CtrlSpindle (int sourceIndex, int line, int direction, bool immediate, float speed)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdSpindle (sourceIndex, line, direction, immediate, speed); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdSpindle (sourceIndex, line, direction, immediate, speed); });
 }
 
 bool MachineStateCls::CtrlSpindleCmd (int sourceIndex, int line, int code, bool immediate, float speed)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdSpindleCmd (sourceIndex, line, code, immediate, speed); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdSpindleCmd (sourceIndex, line, code, immediate, speed); });
 }
 
 bool MachineStateCls::CtrlMist (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdMist (sourceIndex, line, on, immediate); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdMist (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlFlood (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdFlood (sourceIndex, line, on, immediate); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdFlood (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlOutput (int sourceIndex, int line, int pin, int value, bool immediate)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdOutput (sourceIndex, line, pin, value, immediate); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdOutput (sourceIndex, line, pin, value, immediate); });
 }
 
 bool MachineStateCls::CtrlOutputPWM (int sourceIndex, int line, int channel, bool immediate, double frequency, double duty)
 {
-    return WithController ([=] (ControllerCls& c)
+    return WithRunController ([=] (ControllerCls& c)
                            { return c.CmdOutputPWM (sourceIndex, line, channel, immediate, frequency, duty); });
 }
 
 bool MachineStateCls::CtrlMotorsEnable (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdMotorsEnable (sourceIndex, line, on, immediate); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdMotorsEnable (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlLimitsHardEnable (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdLimitsHardEnable (sourceIndex, line, on, immediate); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdLimitsHardEnable (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlExtOut (int sourceIndex, int line, int channel, int value, const uint8_t* data, int length,
                                   int replyParam, int replyCount)
 {
-    return WithController ([=] (ControllerCls& c)
+    return WithRunController ([=] (ControllerCls& c)
                            { return c.CmdExtOut (sourceIndex, line, channel, value, data, length, replyParam, replyCount); });
 }
 
 bool MachineStateCls::CtrlSerial (int sourceIndex, int line, int port, const uint8_t* data, int length, int replyParam,
                                   int replyCount)
 {
-    return WithController ([=] (ControllerCls& c)
+    return WithRunController ([=] (ControllerCls& c)
                            { return c.CmdSerial (sourceIndex, line, port, data, length, replyParam, replyCount); });
 }
 
 bool MachineStateCls::CtrlI2C (int sourceIndex, int line, int address, const uint8_t* data, int length, int replyParam,
                                int replyCount)
 {
-    return WithController ([=] (ControllerCls& c)
+    return WithRunController ([=] (ControllerCls& c)
                            { return c.CmdI2C (sourceIndex, line, address, data, length, replyParam, replyCount); });
 }
 
 bool MachineStateCls::CtrlOption (int sourceIndex, int line, bool enable, bool flag, double value)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdOption (sourceIndex, line, enable, flag, value); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdOption (sourceIndex, line, enable, flag, value); });
 }
 
 bool MachineStateCls::CtrlTHCTrigger (bool on, int value)
 {
-    return WithController ([=] (ControllerCls& c) { return c.CmdTHCTrigger (on, value); });
+    return WithRunController ([=] (ControllerCls& c) { return c.CmdTHCTrigger (on, value); });
 }
 
 bool MachineStateCls::CtrlProbeTrigger()
 {
-    return WithController ([] (ControllerCls& c) { return c.CmdProbeTrigger(); });
+    return WithRunController ([] (ControllerCls& c) { return c.CmdProbeTrigger(); });
 }
 
 // ---- For the windows ----

@@ -145,13 +145,90 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     int32_t steps[axisCount];
     if (! ToSteps (position, backlashType == 2, steps))
         return false;
+    const int16_t* const play = backlashType == 2 ? backlash : nullptr;
+    if (HasRunEmpty())
+    {
+        machine.CtrlDiscardMoves();
+        work.gap = RunWork::GapFound;
+        std::copy_n (steps, axisCount, work.gapSteps.begin());
+    }
+    return work.gap == RunWork::GapNone ? SendSteps (sourceIndex, record, steps, play)
+                                        : GoOnBehindGap (sourceIndex, record, steps, play);
+}
+
+bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
+{
     const auto velocity = (float) planner->GetVelocity();
     const auto acceleration = (float) planner->GetAcceleration();
-    while (! machine.CtrlMove (sourceIndex, record.line, steps, backlashType == 2 ? backlash : nullptr, getMoveFlags (record),
-                               velocity, acceleration))
+    while (! machine.CtrlMove (sourceIndex, record.line, steps, backlash, getMoveFlags (record), velocity, acceleration))
         if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
     return true;
+}
+
+// ---- Gaps ----
+
+/*
+    In motion the engine is far ahead of the controller. When the link or the computer is held up for longer than that, the axes
+    stop without a ramp, and nobody knows what happens at the machine meanwhile:
+
+        planned    ~~~~~~~~~~~|  paused     operator    ~~~~~
+        axes       ~~~~~~~~|       rest      resumes  ..~~~~~
+                           a few cycles are lost      ^ caught up with from rest
+*/
+
+/** Where the controller holds only a little, as at the begin of a motion or without a device, every gap is a short one. */
+bool MotionEngineCls::HasRunEmpty()
+{
+    constexpr int enough = 16; // commands
+    const int held = work.emptyRoom - machine.GetBufferAvailable();
+    work.isAhead = planner->IsMoving() && (work.isAhead || (held >= enough && ! machine.IsBufferEmpty()));
+    return work.isAhead && held <= 1; // the last one may have come behind the gap
+}
+
+void MotionEngineCls::EndMotion()
+{
+    work.gap = RunWork::GapHalted;
+    work.isAhead = false;
+    planner->LoseSpeed();
+    if (GetRunMode() == JogRunning)
+    {
+        jog.Reset (true);
+        ReportEnd (nullptr);
+        return;
+    }
+    work.tellGap = true;
+    RequestPause(); // one that was pressed in the gap holds, and so does a stop
+}
+
+/** Nothing is sent until the planned motion goes on. Then the axes follow it from where they stand, so slowly that they can. */
+bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
+{
+    if (work.gap == RunWork::GapFound || std::equal (steps, steps + axisCount, work.gapSteps.begin()))
+        return true;
+    machine.CtrlDiscardMoves();
+    while (! machine.IsBufferEmpty())
+        if (const Room room = WaitForChange(); room != Room::Free)
+            return room == Room::Dropped;
+    machine.CtrlBegin (sourceIndex, record.line, 0, steps); // moves go by differences from where they stand
+    int32_t start[axisCount], way = 0;
+    for (int i = 0; i < axisCount; ++i)
+    {
+        start[i] = machine.GetStatus().motorSteps[i];
+        way = std::max (way, std::abs (steps[i] - start[i]));
+    }
+    for (int cycle = 1; cycle < way; ++cycle)
+    {
+        int32_t next[axisCount];
+        for (int i = 0; i < axisCount; ++i)
+            next[i] = start[i] + int32_t (int64_t (steps[i] - start[i]) * cycle / way);
+        if (GetAbortState() >= StopRequested)
+            return true;
+        if (! SendSteps (sourceIndex, record, next, backlash))
+            return false;
+    }
+    work.gap = RunWork::GapNone;
+    return SendSteps (sourceIndex, record, steps, backlash);
 }
 
 // ---- Everything else ----
@@ -289,9 +366,14 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
 
 // ---- The interpreter's side ----
 
-/** A switch of a run that ends before it was sent. */
+/** A switch of a run that ends before it was sent. Without a controller the next one gets it. */
 void MotionEngineCls::ApplyAtOnce (const MotionCmd::Data& record)
 {
+    if (machine.GetConnectTime() == 0)
+    {
+        unsentSwitches.push_back (record);
+        return;
+    }
     if (record.type == MotionCmd::MotorsEnable)
         machine.CtrlMotorsEnable (-1, -1, record.onOff.on != 0, true);
     else if (record.type == MotionCmd::LimitsHardEnable)

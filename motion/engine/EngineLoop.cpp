@@ -60,16 +60,22 @@ bool MotionEngineCls::IsNewConnection()
     const int64_t time = machine.GetConnectTime();
     if (time != 0 && time == connectTime)
         return false;
+    machine.SetRunConnection (time);
     if (! IsRunIdle())
     {
         const bool lost = time == 0 || connectTime != 0;
         DropImmediateCommands();
         work.broken = true;
+        Permission::Stop(); // nor does anything that was asked for on the old one
+        jog.Reset (true);
         EndRun();
         if (lost)
             ShowError (services.Translate ("Controller disconnected!"));
     }
     connectTime = time;
+    if (time != 0)
+        for (const auto& record : std::exchange (unsentSwitches, {}))
+            ApplyAtOnce (record);
     return true;
 }
 
@@ -172,6 +178,8 @@ bool MotionEngineCls::CyclePlanner()
         GoOn();
     }
 
+    if (work.gap == RunWork::GapFound)
+        EndMotion();
     if (jog.IsActive())
         jog.CheckTimeout();
     TrackExecution();

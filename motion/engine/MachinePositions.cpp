@@ -7,6 +7,8 @@
 #include "motion/engine/EngineServices.h"
 #include "settings/Settings.h"
 
+#include <juce_events/juce_events.h>
+
 static constexpr double warpInterval = 250.0;  // ms: the correction is a search over all measured points
 static constexpr double quietInterval = 100.0; // ms of motion before the distance to go is shown
 
@@ -24,7 +26,11 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
 {
     if (state == nullptr)
         return false;
-    CtrlPollNow();
+    const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
+    if (manager != nullptr && manager->isThisTheMessageThread())
+        CtrlPollIfFree(); // the engine may be waiting for a device that is gone
+    else
+        CtrlPollNow();
 
     const std::lock_guard<Interpreter::StateLock> guard (state->lock);
     const POSITION old = state->machinePosition;

@@ -29,6 +29,9 @@ public:
     /** Null: no engine, the machine is idle. */
     void SetEngine (RunStateCls* engine) { runState = engine != nullptr ? engine : &noEngine; }
 
+    /** Commands of the engine reach no other connection than this one. A run must not go on with the next. */
+    void SetRunConnection (int64_t connectTime) { runConnection = connectTime; }
+
     // ---- ControllerServices ----
 
     SettingsStruct& GetSettings() override;
@@ -52,11 +55,12 @@ public:
     /** Opens the driver and makes it current; false: it could not be opened, and nothing is connected. */
     bool InstallController (std::unique_ptr<ControllerCls> driver);
 
-    /** The link of a device driver, with the controller's lock held: for one exchange or report, never across a dialog. */
+    /** The link of a device driver, with the controller's lock held: for one exchange or report, never across a dialog. None while
+     * the device doesn't answer. */
     class DeviceLoan
     {
     public:
-        DeviceLoan (std::recursive_mutex& mutex, const std::unique_ptr<ControllerCls>& driver);
+        DeviceLoan (std::unique_lock<std::recursive_mutex> held, const std::unique_ptr<ControllerCls>& driver);
         CtrlContext* Get() const { return device; }
         explicit operator bool() const { return device != nullptr; }
 
@@ -69,6 +73,7 @@ public:
     juce::WaitableEvent* CtrlCreateEvent (int key);
     bool CtrlPoll();
     bool CtrlPollNow();
+    bool CtrlPollIfFree();
     bool CtrlHasSourceIndex();
     bool CtrlConfigure();
     bool CtrlTransact (const void* request, void* reply);
@@ -272,9 +277,15 @@ private:
     /** Runs the call under the lock, and after it every e-stop that could not wait for it. */
     template <typename Call>
     auto WithController (Call call) -> decltype (call (std::declval<ControllerCls&>()));
+    /** For commands of the engine. */
+    template <typename Call>
+    bool WithRunController (Call call);
     /** Gives up when the lock stays taken for so long. */
     template <typename Call>
     auto TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()));
+    std::unique_lock<std::recursive_mutex> LockToClose();
+    /** Not held when it stays taken for so long. */
+    std::unique_lock<std::recursive_mutex> TryLock (int waitMs);
     void SendPostedEStop();
     void SendLateEStop();
 
@@ -285,6 +296,7 @@ private:
 
     std::recursive_mutex controllerLock; // guards controller and every call into it
     std::unique_ptr<ControllerCls> controller;
+    Live<int64_t> runConnection;
 
     std::atomic<bool> stopLatch{false}; // a stop stays visible until the machine is idle
 

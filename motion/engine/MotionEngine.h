@@ -193,6 +193,10 @@ private:
     Room WaitForChange();
     bool SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly);
     bool PassGuard (const MotionCmd::Data& record, const double* position);
+    bool SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
+    bool HasRunEmpty();
+    void EndMotion();
+    bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record);
@@ -272,7 +276,8 @@ private:
     Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
     Live<bool> runEnded; // and until it has been reported
 
-    int lastSourceIndex = -1; // sent
+    std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
+    int lastSourceIndex = -1;                    // sent
     int executedIndex = -1;   // reported
     int switches = 0;         // spindle and coolant, as the buttons last knew them
     bool toldOfBacklash = false;

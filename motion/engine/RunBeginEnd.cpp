@@ -36,6 +36,7 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
 void MotionEngineCls::BeginWork()
 {
     work = RunWork();
+    work.emptyRoom = machine.GetBufferAvailable();
     queue.DiscardUnread();
     queue.ReleaseUpTo (queue.GetReadIndex());
     SetPendingEvent (0);

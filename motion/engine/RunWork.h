@@ -2,6 +2,8 @@
 
 #include "core/Live.h"
 
+#include <array>
+#include <cstdint>
 #include <limits>
 #include <memory>
 #include <string>
@@ -26,6 +28,19 @@ struct RunWork
     Live<bool> resting;       // in a pause or at a halt: the axes have come to rest
     bool resumed = false;     // its pause is over, and nothing has moved since
     int lastSourceIndex = -1; // sent
+
+    // When the controller has run empty in mid-motion.
+    int emptyRoom = 0;    // its room when it holds nothing
+    bool isAhead = false; // it holds enough of the motion in work
+    enum Gap
+    {
+        GapNone,
+        GapFound, // its axes have stopped without a ramp
+        GapHalted // and so has the planned motion
+    };
+    Gap gap = GapNone;
+    std::array<int32_t, 9> gapSteps{}; // where it was planned to be then
+    bool tellGap = false;
 
     // How it ends.
     bool broken = false;       // it did not reach its end

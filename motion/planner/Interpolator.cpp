@@ -55,6 +55,12 @@ bool Interpolator_v1::IsMoving() const
            (pathVelocity > tiny || std::any_of (jogVel, jogVel + 9, [] (double v) { return std::fabs (v) > tiny; }));
 }
 
+void Interpolator_v1::LoseSpeed()
+{
+    pathVelocity = pathAcceleration = 0.0;
+    std::fill_n (jogVel, 9, 0.0);
+}
+
 /** False when nothing is unread. Then the oldest record makes room for those that the planner waits for. */
 bool Interpolator_v1::ReadRecord()
 {

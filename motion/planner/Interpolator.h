@@ -34,6 +34,8 @@ public:
     bool IsMoving() const;
     /** A tap is in work, at any speed of its spindle. */
     bool IsTapping() const { return planMode == PlanSynchronised; }
+    /** They have stopped without the planner: what comes next begins from rest. */
+    void LoseSpeed();
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
     bool HasRecordsToPlan() const { return state == StateAnalysing && (walk.active || analysePoint.index != readyIndex); }
 
