@@ -183,7 +183,11 @@ void MotionEngineCls::ReturnToPause()
     recordModes = haltedModes.back();
     haltedModes.pop_back();
     machine.SetModalValues (nullptr);
-    services.GetProgram().state.UpdateFromMachine();
+    auto& state = services.GetProgram().state;
+    state.UpdateFromMachine();
+    state.SaveChangedTables(); // a zero set at a halt must not wait for the end of a program that runs for hours
+    if (state.HasParameterFile())
+        state.WriteParameterFile();
     if (HasWaitingRecords())
         currentInterp->RestorePlace();
     PushBegin (0);
