@@ -34,7 +34,7 @@ LineParseCls::~LineParseCls()
 int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, InterpreterPosCls* pos, ModalStateCls* stored,
                             const StartValues* startValues)
 {
-    subs.RemoveLoaded(); // files may have changed since the last run
+    subs.RemoveLoaded();
     PrepareRun (state, stored);
     savedCommandConsumer = cmd;
     savedPositionConsumer = pos;

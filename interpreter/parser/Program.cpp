@@ -318,6 +318,8 @@ try
     status = reader.ScanSubroutines (&handler);
     if (status == InterpEnd)
     {
+        if (! adoptSubroutines)
+            reader.GetSubs().CopyFilesFrom (interpreter.GetSubs());
         status = reader.LoadPass (&handler, drawsWithoutTool ? nullptr : &ends);
         TakeSummary (reader.GetParser());
         loaded = status == InterpEnd || status == InterpContinue;
@@ -354,7 +356,10 @@ LineEndsCls ProgramCls::FindLineEnds (bool fromMachine, Handler& handler)
     InterpreterCls reader (knownErrors, services);
     SetUp (reader, copy, nullptr);
     if (reader.ScanSubroutines (&handler) == InterpEnd)
+    {
+        reader.GetSubs().CopyFilesFrom (interpreter.GetSubs());
         reader.LoadPass (&handler, &ends);
+    }
     return ends;
 }
 

@@ -199,6 +199,8 @@ void LineParseCls::QueueBeforeLine (SubsCls::Data& record)
 int LineParseCls::FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record)
 {
     record = subs.FindOrLoadFile (wideToUtf8 (fileName), {});
+    if (record != nullptr)
+        record->temporary = true; // the next start looks for it anew
     if (record != nullptr && record->kind == SubsCls::BadFile)
         return Fail ("FindEventProgram", "%s ('%s')", record->error.c_str(), record->name.c_str());
     if (record == nullptr || record->kind <= SubsCls::EmptyFile)
@@ -206,7 +208,6 @@ int LineParseCls::FindEventProgram (const wchar_t* fileName, SubsCls::Data*& rec
         record = nullptr;
         return 0;
     }
-    record->temporary = true;
     record->values.assign (30, ModalStateCls::notSet);
     record->namedArguments.clear();
     return 0;

@@ -82,9 +82,33 @@ void SubsCls::RemoveTemporary()
     RemoveIf ([] (const Data& record) { return record.temporary; });
 }
 
+static bool isMCode (const std::string& name)
+{
+    return name.size() > 1 && (name[0] == 'm' || name[0] == 'M') && name.find_first_not_of ("0123456789", 1) == std::string::npos;
+}
+
 void SubsCls::RemoveLoaded()
 {
-    loaded.clear();
+    RemoveIf ([] (const Data& record) { return ! record.fromFile || isMCode (record.name); });
+}
+
+void SubsCls::CopyFilesFrom (const SubsCls& other)
+{
+    for (const auto& [key, record] : other.loaded)
+    {
+        if (! record->fromFile || FindLoaded (key) != nullptr)
+            continue;
+        std::unique_ptr<LineListCls> lines;
+        if (record->program != nullptr)
+        {
+            lines = std::make_unique<LineListCls>();
+            lines->CopyFrom (record->program);
+        }
+        auto* copy = Add (record->name, record->kind, lines.get(), record->startLine);
+        copy->ownProgram = std::move (lines);
+        copy->error = record->error;
+        copy->fromFile = true;
+    }
 }
 
 template <class Condition>
@@ -172,11 +196,11 @@ SubsCls::Data* SubsCls::Load (const std::string& name, const std::wstring& path)
 {
     auto lines = std::make_unique<LineListCls>();
     const int size = lines->LoadFile (path);
-    if (size > 1)
-        return AddOwn (name, std::move (lines));
-    auto* record = Add (name, size < 0 ? BadFile : EmptyFile, nullptr, 0);
+    const auto error = lines->GetLoadError();
+    auto* record = size > 1 ? AddOwn (name, std::move (lines)) : Add (name, size < 0 ? BadFile : EmptyFile, nullptr, 0);
+    record->fromFile = true;
     if (size < 0)
-        record->error = lines->GetLoadError();
+        record->error = error;
     return record;
 }
 

@@ -65,7 +65,8 @@ public:
         LineListCls* program; // null: the main program's text
         std::unique_ptr<LineListCls> ownProgram;
         int startLine;
-        bool builtIn = false;           // the main program's definitions are not meant for it
+        bool builtIn = false; // the main program's definitions are not meant for it
+        bool fromFile = false;
         bool temporary = false;         // removed when its call returns
         bool resetProgramState = false; // at the return a '%' opens the program again
         bool afterProgramEnd = false;
@@ -86,8 +87,11 @@ public:
     void Remove (const Data* record);
     void Clear();
     void RemoveTemporary();
-    // Drops what was read from files, so that edited files are read anew; the main program's definitions stay.
+    // Before each run: the programs of M codes are looked for anew. What the program calls by name or number stays as it was when
+    // the program was loaded, so that the machine makes what was drawn.
     void RemoveLoaded();
+    // Copies of the files that another table has read.
+    void CopyFilesFrom (const SubsCls& other);
     int MoveFrom (SubsCls* other);
 
     using Table = std::unordered_map<std::string, std::unique_ptr<Data>>;
