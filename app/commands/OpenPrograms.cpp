@@ -3,6 +3,7 @@
 #include "app/commands/ImportFormats.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "app/core/SlowFiles.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "view3d/Vertices.h"
@@ -84,7 +85,7 @@ bool CommandsCls::OpenProgramFile (const juce::File& file)
     if (! CanLoad())
         return false;
     ClearProgram();
-    if (! file.existsAsFile())
+    if (! mayExist (file))
         return LoadRefused();
     return program().LoadFromFile (&threadHandler, &openSignal, Globals().GetToolPath(), true, toWide (file.getFullPathName()));
 }
@@ -250,7 +251,7 @@ bool CommandsCls::OpenRecentFile (int index)
         return false;
     const auto file = Globals().GetProfileFolder().getChildFile (recent[index]);
     bool shift = false;
-    if (! IsScriptEditKeyDown (shift) && file.existsAsFile())
+    if (! IsScriptEditKeyDown (shift) && mayExist (file))
         return OpenForOperator (file);
 
     recent.remove (index);
@@ -284,7 +285,7 @@ bool CommandsCls::OpenFileByExtension (const juce::File& file, const juce::Strin
 
 bool CommandsCls::OpenFile (const juce::File& file)
 {
-    return ! IsControllerRunning() && file.exists() && OpenFileByExtension (file, {});
+    return ! IsControllerRunning() && mayExist (file) && OpenFileByExtension (file, {});
 }
 
 bool CommandsCls::MayReplaceSettings()
@@ -309,7 +310,7 @@ bool CommandsCls::file_Open()
         return false;
     juce::String extension, filter;
     const auto path = ShowFileDialog (FileAny, {}, false, extension, filter);
-    return path.isNotEmpty() && ! IsControllerRunning() && juce::File (path).existsAsFile() &&
+    return path.isNotEmpty() && ! IsControllerRunning() && mayExist (juce::File (path)) &&
            OpenForOperator (juce::File (path));
 }
 
@@ -319,7 +320,7 @@ bool CommandsCls::file_ImportGCode()
         return false;
     juce::String extension, filter;
     const auto path = ShowFileDialog (FileGCode, {}, false, extension, filter);
-    return path.isNotEmpty() && juce::File (path).existsAsFile() && OpenProgramFile (juce::File (path));
+    return path.isNotEmpty() && mayExist (juce::File (path)) && OpenProgramFile (juce::File (path));
 }
 
 bool CommandsCls::file_OpenLastFile()
@@ -327,7 +328,7 @@ bool CommandsCls::file_OpenLastFile()
     if (IsControllerRunning() || Globals().recentFiles.isEmpty())
         return false;
     const auto file = Globals().GetProfileFolder().getChildFile (Globals().recentFiles[0]);
-    return file.existsAsFile() && IsOpenableFile (file) && OpenFileByExtension (file, {});
+    return IsOpenableFile (file) && mayExist (file) && OpenFileByExtension (file, {});
 }
 
 bool CommandsCls::file_OpenFile (CommandArgsStruct* args)
@@ -335,7 +336,7 @@ bool CommandsCls::file_OpenFile (CommandArgsStruct* args)
     if (IsControllerRunning() || ! isText (args))
         return false;
     const auto file = Globals().GetProfileFolder().getChildFile (juce::String::fromUTF8 (args->text.c_str()));
-    return file.existsAsFile() && OpenFileByExtension (file, {});
+    return mayExist (file) && OpenFileByExtension (file, {});
 }
 
 bool CommandsCls::file_OpenCode (CommandArgsStruct* args)

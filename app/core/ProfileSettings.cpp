@@ -1,5 +1,6 @@
 #include "app/core/Password.h"
 #include "app/core/Profile.h"
+#include "app/core/SlowFiles.h"
 #include "core/ReplaceFile.h"
 #include "motion/kinematics/Kinematics.h"
 #include "settings/SettingsTable.h"
@@ -74,12 +75,25 @@ void ProfileCls::LoadRecentFiles()
     recentFiles.clear();
     // The file may claim any number of entries.
     const auto count = std::min (settingsStore.getIntValue ("fileRecentCount"), settingsStore.getAllProperties().size());
-    for (int i = 0; i < count && recentFiles.size() < settings.fileRecentSize; ++i)
-    {
-        const auto entry = settingsStore.getValue ("fileRecent" + juce::String (i));
-        if (entry.isNotEmpty() && GetProfileFolder().getChildFile (entry).exists())
-            recentFiles.add (entry);
-    }
+    for (int i = 0; i < count; ++i)
+        recentFiles.add (settingsStore.getValue ("fileRecent" + juce::String (i)));
+    recentFiles.removeEmptyStrings (false);
+
+    // Until all have answered, the list stands as it was saved.
+    const auto missing = std::make_shared<juce::StringArray>();
+    askFiles (
+        [missing, entries = recentFiles, folder = GetProfileFolder()]
+        {
+            for (const auto& entry : entries)
+                if (! folder.getChildFile (entry).exists())
+                    missing->add (entry);
+        },
+        [this, missing]
+        {
+            for (const auto& entry : *missing)
+                recentFiles.removeString (entry);
+            recentFiles.removeRange (settings.fileRecentSize, recentFiles.size());
+        });
 }
 
 void ProfileCls::LoadKinematics()

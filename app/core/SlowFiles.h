@@ -1,0 +1,13 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <functional>
+
+// A share that hangs holds up whoever asks it for a file, for minutes. So a thread of its own asks.
+
+/** Runs the question on a thread, and `answered` on the message thread: at once when it ends within half a second, else later. */
+void askFiles (std::function<void()> question, std::function<void()> answered);
+
+/** False for a file that is known to be missing. One that hasn't answered in half a second may be there. */
+bool mayExist (const juce::File& file);
