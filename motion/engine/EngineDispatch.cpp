@@ -177,13 +177,16 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
                            a few cycles are lost      ^ caught up with from rest
 */
 
-/** Where the controller holds only a little, as at the begin of a motion or without a device, every gap is a short one. */
+/**
+    Where the controller holds only a little, as at the begin of a motion or without a device, every gap is a short one. One that
+    touched something has dropped its moves itself.
+*/
 bool MotionEngineCls::HasRunEmpty()
 {
     constexpr int enough = 16; // commands
     const int held = work.emptyRoom - machine.GetBufferAvailable();
     work.isAhead = planner->IsMoving() && (work.isAhead || (held >= enough && ! machine.IsBufferEmpty()));
-    return work.isAhead && held <= 1; // the last one may have come behind the gap
+    return work.isAhead && held <= 1 && GetPendingEvent() == 0; // the last one may have come behind the gap
 }
 
 void MotionEngineCls::EndMotion()

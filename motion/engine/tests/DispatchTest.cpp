@@ -2,6 +2,7 @@
 #include "motion/engine/tests/EngineFixture.h"
 #include "motion/engine/tests/ScriptedController.h"
 #include "testsupport/FakeNetwork.h"
+#include "testsupport/TempFolder.h"
 
 #include <set>
 
@@ -69,6 +70,25 @@ TEST_F (DispatchTest, MovesCarryTheirKindAndOnlyProgramsTheirLine)
     ASSERT_TRUE (world.Run ("G1 X1 F6000"));
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (controller->GetCalls ("Move").back().line, -1);
+}
+
+TEST_F (DispatchTest, SubprogramsRunAsTheyWereDrawn)
+{
+    const TempFolder folder;
+    world.program.subsPaths.AddLines (L"./");
+    world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
+    folder.write ("part.gcode", "G1 X2 F6000\n");
+    folder.write ("m123.gcode", "G1 Y2 F6000\n");
+    world.Load ("G21 G90\no<part> exec\nM123\n");
+    folder.write ("part.gcode", "G1 X3 F6000\n");
+    folder.write ("m123.gcode", "G1 Y3 F6000\n"); // the machine's own programs may change at any time
+    ASSERT_TRUE (world.program.Load (nullptr, nullptr, nullptr, false, false));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return ! world.program.IsLoading(); }));
+    EXPECT_EQ (world.program.summary.maxAll.X, 2);
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (controller->GetCalls ("Move").back().steps[0], 200);
+    EXPECT_EQ (controller->GetCalls ("Move").back().steps[1], 300);
 }
 
 TEST_F (DispatchTest, ARefusedMoveIsOfferedAgain)
