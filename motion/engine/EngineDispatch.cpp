@@ -185,8 +185,8 @@ bool MotionEngineCls::HasRunEmpty()
 {
     constexpr int enough = 16; // commands
     const int held = work.emptyRoom - machine.GetBufferAvailable();
-    work.isAhead = planner->IsMoving() && (work.isAhead || (held >= enough && ! machine.IsBufferEmpty()));
-    return work.isAhead && held <= 1 && GetPendingEvent() == 0; // the last one may have come behind the gap
+    work.isAhead = work.isAhead || (held >= enough && ! machine.IsBufferEmpty());
+    return work.isAhead && planner->IsMoving() && held <= 1 && GetPendingEvent() == 0; // the last one may have come behind the gap
 }
 
 void MotionEngineCls::EndMotion()

@@ -151,6 +151,7 @@ bool MotionEngineCls::CyclePlanner()
         SetPendingEvent (0);
         work.eventArmed = state != MotionInterp::StateAnalysing;
     }
+    work.isAhead = work.isAhead && planner->IsMoving(); // what follows a rest is another motion
     if (work.restart && state == MotionInterp::StateIdle)
     {
         work.restart = false;
