@@ -315,6 +315,7 @@ bool MotionEngineCls::IsSynchronising()
     work.dwelling = false;
     const bool wanted = work.replan || work.syncReplan;
     work.syncWait = false;
+    work.isAhead = false; // it has run empty on purpose
     work.restart = false;
     work.replan = false;
     if (GetAbortState() < StopRequested && ! HasWaitingRecords())
