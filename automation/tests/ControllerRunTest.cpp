@@ -11,11 +11,11 @@ namespace
 {
 constexpr int stepsPerUnit = 100;
 
-/** The program on a controller in software, over the network. */
-struct ControllerRun : testing::Test
+/** The program on a controller in software, over the network. It pauses where a busy computer lets the controller run empty. */
+struct ControllerRunRealTime : testing::Test
 {
-    ControllerRun() { setenv ("TMPDIR", program.folder.path().c_str(), 1); }
-    ~ControllerRun() override
+    ControllerRunRealTime() { setenv ("TMPDIR", program.folder.path().c_str(), 1); }
+    ~ControllerRunRealTime() override
     {
         if (endsByItself)
             return;
@@ -77,7 +77,7 @@ static std::string denseProgram()
     return code + "G1 X10 Y5 Z1\nG2 X20 Y5 I5 J0\nM30\n";
 }
 
-TEST_F (ControllerRun, EveryAxisEndsOnTheProgrammedStep)
+TEST_F (ControllerRunRealTime, EveryAxisEndsOnTheProgrammedStep)
 {
     ASSERT_TRUE (Until ("iscontrollerready"));
     EXPECT_EQ (Ask ("serial"), "1234");
@@ -121,7 +121,7 @@ TEST_F (ControllerRun, EveryAxisEndsOnTheProgrammedStep)
 }
 
 // Nobody is left who could stop it.
-TEST_F (ControllerRun, StandsStillWhenTheDisplayHasGone)
+TEST_F (ControllerRunRealTime, StandsStillWhenTheDisplayHasGone)
 {
     endsByItself = true;
     ASSERT_TRUE (Until ("iscontrollerready"));
@@ -137,7 +137,7 @@ TEST_F (ControllerRun, StandsStillWhenTheDisplayHasGone)
     unsetenv ("TMPDIR");
 }
 
-TEST_F (ControllerRun, GoesOnWhenTheDeviceIsBack)
+TEST_F (ControllerRunRealTime, GoesOnWhenTheDeviceIsBack)
 {
     ASSERT_TRUE (Until ("iscontrollerready"));
     ASSERT_TRUE (Until ("iscodeexenabled"));
@@ -157,7 +157,7 @@ TEST_F (ControllerRun, GoesOnWhenTheDeviceIsBack)
     ExpectAt (4, 0, 0);
 }
 
-TEST_F (ControllerRun, GoesOnAfterAnEmergencyStop)
+TEST_F (ControllerRunRealTime, GoesOnAfterAnEmergencyStop)
 {
     ASSERT_TRUE (Until ("iscontrollerready"));
     ASSERT_TRUE (Until ("iscodeexenabled"));

@@ -28,6 +28,13 @@ bool MachineStateCls::WithRunController (Call call)
     return WithController ([&] (ControllerCls& c) { return status.connectTime == runConnection && call (c); });
 }
 
+/** What is immediate is the operator's, and goes out in any case. */
+template <typename Call>
+bool MachineStateCls::WithRunController (bool immediate, Call call)
+{
+    return immediate ? WithController (call) : WithRunController (call);
+}
+
 template <typename Call>
 auto MachineStateCls::TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()))
 {
@@ -152,7 +159,8 @@ bool MachineStateCls::InstallController (std::unique_ptr<ControllerCls> driver)
     return true;
 }
 
-MachineStateCls::DeviceLoan::DeviceLoan (std::unique_lock<std::recursive_mutex> held, const std::unique_ptr<ControllerCls>& driver)
+MachineStateCls::DeviceLoan::DeviceLoan (std::unique_lock<std::recursive_mutex> held,
+                                         const std::unique_ptr<ControllerCls>& driver)
     : lock (std::move (held)), device (lock.owns_lock() && driver != nullptr ? driver->GetDevice() : nullptr)
 {
 }
@@ -229,7 +237,7 @@ bool MachineStateCls::CtrlMove (int sourceIndex, int line, const int32_t* steps,
                                 float velocity, float acceleration)
 {
     return WithRunController ([=] (ControllerCls& c)
-                           { return c.CmdMove (sourceIndex, line, steps, backlash, flags, velocity, acceleration); });
+                              { return c.CmdMove (sourceIndex, line, steps, backlash, flags, velocity, acceleration); });
 }
 
 bool MachineStateCls::CtrlBacklash (int sourceIndex, int line, const int16_t* backlash)
@@ -254,64 +262,68 @@ bool MachineStateCls::CtrlDelay (int sourceIndex, int line, double seconds)
 
 bool MachineStateCls::CtrlSpindle (int sourceIndex, int line, int direction, bool immediate, float speed)
 {
-    return WithRunController ([=] (ControllerCls& c) { return c.CmdSpindle (sourceIndex, line, direction, immediate, speed); });
+    return WithRunController (immediate,
+                              [=] (ControllerCls& c) { return c.CmdSpindle (sourceIndex, line, direction, immediate, speed); });
 }
 
 bool MachineStateCls::CtrlSpindleCmd (int sourceIndex, int line, int code, bool immediate, float speed)
 {
-    return WithRunController ([=] (ControllerCls& c) { return c.CmdSpindleCmd (sourceIndex, line, code, immediate, speed); });
+    return WithRunController (immediate,
+                              [=] (ControllerCls& c) { return c.CmdSpindleCmd (sourceIndex, line, code, immediate, speed); });
 }
 
 bool MachineStateCls::CtrlMist (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithRunController ([=] (ControllerCls& c) { return c.CmdMist (sourceIndex, line, on, immediate); });
+    return WithRunController (immediate, [=] (ControllerCls& c) { return c.CmdMist (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlFlood (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithRunController ([=] (ControllerCls& c) { return c.CmdFlood (sourceIndex, line, on, immediate); });
+    return WithRunController (immediate, [=] (ControllerCls& c) { return c.CmdFlood (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlOutput (int sourceIndex, int line, int pin, int value, bool immediate)
 {
-    return WithRunController ([=] (ControllerCls& c) { return c.CmdOutput (sourceIndex, line, pin, value, immediate); });
+    return WithRunController (immediate,
+                              [=] (ControllerCls& c) { return c.CmdOutput (sourceIndex, line, pin, value, immediate); });
 }
 
 bool MachineStateCls::CtrlOutputPWM (int sourceIndex, int line, int channel, bool immediate, double frequency, double duty)
 {
-    return WithRunController ([=] (ControllerCls& c)
-                           { return c.CmdOutputPWM (sourceIndex, line, channel, immediate, frequency, duty); });
+    return WithRunController (immediate, [=] (ControllerCls& c)
+                              { return c.CmdOutputPWM (sourceIndex, line, channel, immediate, frequency, duty); });
 }
 
 bool MachineStateCls::CtrlMotorsEnable (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithRunController ([=] (ControllerCls& c) { return c.CmdMotorsEnable (sourceIndex, line, on, immediate); });
+    return WithRunController (immediate, [=] (ControllerCls& c) { return c.CmdMotorsEnable (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlLimitsHardEnable (int sourceIndex, int line, bool on, bool immediate)
 {
-    return WithRunController ([=] (ControllerCls& c) { return c.CmdLimitsHardEnable (sourceIndex, line, on, immediate); });
+    return WithRunController (immediate,
+                              [=] (ControllerCls& c) { return c.CmdLimitsHardEnable (sourceIndex, line, on, immediate); });
 }
 
 bool MachineStateCls::CtrlExtOut (int sourceIndex, int line, int channel, int value, const uint8_t* data, int length,
                                   int replyParam, int replyCount)
 {
     return WithRunController ([=] (ControllerCls& c)
-                           { return c.CmdExtOut (sourceIndex, line, channel, value, data, length, replyParam, replyCount); });
+                              { return c.CmdExtOut (sourceIndex, line, channel, value, data, length, replyParam, replyCount); });
 }
 
 bool MachineStateCls::CtrlSerial (int sourceIndex, int line, int port, const uint8_t* data, int length, int replyParam,
                                   int replyCount)
 {
     return WithRunController ([=] (ControllerCls& c)
-                           { return c.CmdSerial (sourceIndex, line, port, data, length, replyParam, replyCount); });
+                              { return c.CmdSerial (sourceIndex, line, port, data, length, replyParam, replyCount); });
 }
 
 bool MachineStateCls::CtrlI2C (int sourceIndex, int line, int address, const uint8_t* data, int length, int replyParam,
                                int replyCount)
 {
     return WithRunController ([=] (ControllerCls& c)
-                           { return c.CmdI2C (sourceIndex, line, address, data, length, replyParam, replyCount); });
+                              { return c.CmdI2C (sourceIndex, line, address, data, length, replyParam, replyCount); });
 }
 
 bool MachineStateCls::CtrlOption (int sourceIndex, int line, bool enable, bool flag, double value)

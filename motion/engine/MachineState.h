@@ -280,6 +280,8 @@ private:
     /** For commands of the engine. */
     template <typename Call>
     bool WithRunController (Call call);
+    template <typename Call>
+    bool WithRunController (bool immediate, Call call);
     /** Gives up when the lock stays taken for so long. */
     template <typename Call>
     auto TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()));

@@ -108,7 +108,7 @@ TEST (MCodeScripts, TheNextLineGoesOnCutting)
     runner.settings.tcEnable = runner.settings.tcSafeHeightEn = runner.settings.tcAutoReturn = 1;
     runner.settings.tcSafeHeight = 40;
     ASSERT_EQ (runner.Run ("G1 X5 F120\nT2 M6\nX15"), -1) << runner.errors.GetText (true);
-    EXPECT_EQ (runner.Actions(), "feed X5 Y0 Z0\nX5 Y0 Z40\nX5 Y0 Z0\nfeed X15 Y0 Z0\n");
+    EXPECT_EQ (runner.Actions(), "feed X5 Y0 Z0\nX5 Y0 Z40\nX5 Y0 Z40\nX5 Y0 Z0\nfeed X15 Y0 Z0\n");
 }
 
 TEST (MCodeScripts, AProgramThatIsOnlyReadTakesTheToolsLengthToo)

@@ -175,7 +175,7 @@ TEST (StartFromLine, SwitchesHoldFromTheStartLineOn)
 
 TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
 {
-    for (const char* program : {"G95 M3 S500\nG1 F0.1 X5\nX6", "G93\nG1 F10 X5\nF10 X6"})
+    for (const char* program : {"G95 M3 S5000\nG1 F0.01 X5\nX6", "G93\nG1 F10 X5\nF10 X6"})
     {
         ScriptRunner runner;
         runner.Run (program, 0, 2);

@@ -75,6 +75,7 @@ TEST_F (DispatchTest, MovesCarryTheirKindAndOnlyProgramsTheirLine)
 TEST_F (DispatchTest, SubprogramsRunAsTheyWereDrawn)
 {
     const TempFolder folder;
+    world.program.loadOptions.collectStatistics = true;
     world.program.subsPaths.AddLines (L"./");
     world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
     folder.write ("part.gcode", "G1 X2 F6000\n");
