@@ -17,6 +17,9 @@ static constexpr double leftStanding = 0.05; // less of a segment is no fault: r
 static constexpr size_t mostHeld = 2000;
 static constexpr double besideStart = 10.0; // tool radii
 
+static constexpr double tooNear = 0.009; // of the tool's radius
+static constexpr double nearEnough = 0.001;
+
 static PlanePoint EndOf (const MotionCmd::Data& record)
 {
     return {record.move.endPosition[0], record.move.endPosition[1]};
@@ -62,7 +65,10 @@ bool CutterCompCls::StartCompensation (Point start, int newSide, double diameter
     if (active)
         FinishCompensation();
     else
+    {
         lastOut = start;
+        missedLines.clear();
+    }
     lastIn = lastOut;
     side = newSide;
     leadInDone = false;
@@ -73,15 +79,15 @@ bool CutterCompCls::StartCompensation (Point start, int newSide, double diameter
 void CutterCompCls::ResetCompensation()
 {
     held.clear();
+    walls.clear();
     output.clear();
-    active = false;
+    active = machineMoveComes = false;
 }
 
 int CutterCompCls::FinishCompensation()
 {
-    while (! held.empty())
-        EmitFirst();
-    active = false;
+    EndContour();
+    active = machineMoveComes = false;
     return OutputCount();
 }
 
@@ -111,6 +117,16 @@ void CutterCompCls::Accept (Record record)
         output.push_back (std::move (record));
         return;
     }
+    const uint8_t* given = record->move.axisGiven;
+    if (record->IsMove() && std::exchange (machineMoveComes, false) && (given[0] != 0 || given[1] != 0))
+    {
+        EndContour();
+        const Point end{given[0] != 0 ? EndOf (*record).x : lastOut.x, given[1] != 0 ? EndOf (*record).y : lastOut.y};
+        SetEnds (*record, lastOut, end);
+        lastIn = lastOut = end;
+        output.push_back (std::move (record));
+        return;
+    }
     const bool travels = record->IsMove() && (record->IsArc() || (EndOf (*record) - lastIn).Length() >= noTravel);
     if (travels)
         SeparateContours (*record);
@@ -129,20 +145,44 @@ void CutterCompCls::Accept (Record record)
         held.back().behind.push_back (std::move (record));
 }
 
-/** A rapid move at another height leads from one contour to the next: neither stands in the other's way. */
+/** A move above the part leads from one contour to the next: neither stands in the other's way. */
 void CutterCompCls::SeparateContours (const MotionCmd::Data& next)
 {
     if (! leadInDone || held.empty())
         return;
     const MotionCmd::Data& last = *held.back().record;
+    const double height = next.move.endPosition[2], lastHeight = last.move.endPosition[2];
     const bool rapid = next.type == MotionCmd::MoveTraverse, wasRapid = last.type == MotionCmd::MoveTraverse;
-    if (rapid == wasRapid || next.move.endPosition[2] == last.move.endPosition[2])
+    if (height == lastHeight)
         return;
 
-    while (held.size() > (wasRapid ? 1 : 0))
-        EmitFirst();
-    if (rapid)
+    // A feed move from the rapid's end to the place where the tool goes down is a lead as well.
+    const Held& front = held.front();
+    const double turn = side * TurnBetween (lastHeading, MakePath (next).heading);
+    const bool isAbove = held.size() == 2 && front.isLeadIn && front.record->type == MotionCmd::MoveTraverse && ! last.IsArc() &&
+                         front.record->move.endPosition[2] == lastHeight && height < lastHeight && turn > 0.0 && turn < reversal;
+    if (rapid == wasRapid && ! isAbove)
+        return;
+
+    if (rapid && ! wasRapid)
+    {
+        EndContour();
         lastIn = lastOut;
+        return;
+    }
+    while (held.size() > 1)
+        EmitFirst();
+    walls.clear();
+    leadInDone = false;
+}
+
+void CutterCompCls::EndContour()
+{
+    if (leadInDone)
+        Shorten (true);
+    while (! held.empty())
+        EmitFirst();
+    walls.clear();
     leadInDone = false;
 }
 
@@ -160,7 +200,10 @@ void CutterCompCls::AddSegment (Record record)
     if (! leadInDone)
     {
         if (held.back().record->IsArc()) // it ends elsewhere now
+        {
+            Miss (held.back());
             MakeStraight (*held.back().record);
+        }
         held.back().path = {held.back().path.start, path.start};
         held.back().isLeadIn = true;
         lastHeading = held.back().path.heading;
@@ -178,6 +221,7 @@ void CutterCompCls::AddSegment (Record record)
 
     path.heading = lastHeading + side * turn;
     lastHeading = path.heading + path.sweep;
+    AddWall (*record, lastIn, path.heading);
     lastIn = EndOf (*record);
     travelled += path.GetLength();
     Add (std::move (record), path);
@@ -220,7 +264,8 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
 
 void CutterCompCls::Add (Record record, const OffsetPiece& path)
 {
-    held.push_back ({std::move (record), path, travelled, {}, false});
+    held.push_back ({std::move (record), path, travelled, toolRadius, wallStart, programmed, {}, false});
+    wallStart = programmed;
     JoinLast();
 }
 
@@ -231,7 +276,9 @@ void CutterCompCls::JoinLast()
     double way = 0.0, lastWay = 0.0;
     // A short first segment may leave no room for its corner. Later the contour may cross the way to its start.
     const Held& front = held.front();
-    const bool startIsFar = front.isLeadIn && travelled - front.travelled > besideStart * toolRadius;
+    const bool isAbove = front.isLeadIn && front.record->type == MotionCmd::MoveTraverse && held.size() > 2 &&
+                         front.record->move.endPosition[2] != held.back().record->move.endPosition[2];
+    const bool startIsFar = isAbove || (front.isLeadIn && travelled - front.travelled > besideStart * toolRadius);
     for (size_t i = startIsFar ? 1 : 0; i + 1 < held.size(); ++i)
     {
         if (! held[i].path.FindTurn (last, side, way, lastWay))
@@ -258,8 +305,8 @@ void CutterCompCls::Remove (size_t first, size_t end)
     for (; first < end; --end)
     {
         Held gone = std::move (held[first]);
-        if (gone.record->type != MotionCmd::MoveTraverse && ! Reaches (gone, turn))
-            missedLines.push_back (gone.record->line);
+        if (! Reaches (gone, turn))
+            Miss (gone);
         held.erase (held.begin() + (std::ptrdiff_t) first);
         auto& behind = held[first - 1].behind;
         const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
@@ -269,12 +316,188 @@ void CutterCompCls::Remove (size_t first, size_t end)
     }
 }
 
+// ---- The tool's way against the contour ----
+
+void CutterCompCls::Miss (const Held& segment)
+{
+    const int line = segment.record->line;
+    if (segment.record->type != MotionCmd::MoveTraverse && (missedLines.empty() || missedLines.back() != line))
+        missedLines.push_back (line);
+}
+
+void CutterCompCls::AddWall (const MotionCmd::Data& record, Point start, double heading)
+{
+    const MotionCmd::MoveData& move = record.move;
+    Wall wall;
+    if (record.IsArc())
+        wall.piece = OffsetPiece ({move.arcCenter[0], move.arcCenter[1]}, move.arcRadius, move.arcStartAngle, move.arcSweep);
+    else
+        wall.piece = {start, EndOf (record)};
+    wall.piece.heading = heading;
+    wall.from = programmed;
+    wall.to = programmed += wall.piece.GetLength();
+    if (record.type == MotionCmd::MoveTraverse)
+        return;
+    walls.push_back (wall);
+    // A contour may come back to where it has begun, so its first walls stay.
+    if (walls.size() > 4 * mostHeld)
+        walls.erase (walls.begin() + mostHeld, walls.begin() + 2 * mostHeld);
+}
+
+/** Whether the check holds for a wall within reach. Far from the contour it goes on by that distance at once. */
+template <typename Check>
+bool CutterCompCls::AnyWallNear (Point place, double reach, Check&& check) const
+{
+    for (auto wall = walls.begin(); wall != walls.end();)
+    {
+        const double next = wall->from + (wall->piece.start - place).Length() - reach - noGap;
+        if (next <= wall->to && check (*wall))
+            return true;
+        wall = std::partition_point (wall + 1, walls.end(), [next] (const Wall& w) { return w.to < next; });
+    }
+    return false;
+}
+
+/** Another lap of the contour goes behind that place: the way in or out, or a pocket that grows from its middle. */
+bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) const
+{
+    const Point place = wall.piece.At (way);
+    const double heading = wall.piece.HeadingAt (way);
+    const auto isBefore = [&] (const Wall& other) {
+        const double otherWay = other.piece.WayToNearest (place), otherHeading = other.piece.HeadingAt (otherWay);
+        const double turn = side * (otherHeading - heading) * (other.from < wall.from ? -1.0 : 1.0);
+        const double lapTurn = std::remainder (turn, 2.0 * pi); // a way in or out turns towards the tool
+        if (std::abs (turn) < pi || lapTurn < -0.1 || lapTurn > 0.5 * pi + 0.1)
+            return false;
+        const Point away = place - other.piece.At (otherWay), aside = Point::AtAngle (otherHeading + side * 0.5 * pi, 1.0);
+        const double distance = away.Length();
+        return distance > noGap && distance < 2.0 * radius && away.x * aside.x + away.y * aside.y > 0.999 * distance;
+    };
+    return AnyWallNear (place, 2.0 * radius, isBefore);
+}
+
+bool CutterCompCls::Fits (Point centre, double radius, double tolerance) const
+{
+    const auto isCut = [&] (const Wall& wall) {
+        const double way = wall.piece.WayToNearest (centre);
+        return (wall.piece.At (way) - centre).Length() < radius - tolerance && ! IsCutAway (wall, way, radius);
+    };
+    return ! AnyWallNear (centre, radius, isCut);
+}
+
+/** Whether the tool cuts into the contour on its way; the wall that it follows, or the two at a corner, are left out. */
+bool CutterCompCls::IsTooNear (const OffsetPiece& path, double radius, double from, double to) const
+{
+    const double least = radius - tooNear, length = path.GetLength();
+    const auto isCut = [&] (const Wall& wall) {
+        const bool isOwn = from == to ? wall.from == from || wall.to == from : wall.from == from && wall.to == to;
+        if (isOwn || path.IsApart (wall.piece, least))
+            return false;
+        for (double way = 0.0;;)
+        {
+            const Point centre = path.At (way);
+            const double wallWay = wall.piece.WayToNearest (centre);
+            const double spare = (wall.piece.At (wallWay) - centre).Length() - least;
+            if (spare < 0.0 && ! IsCutAway (wall, wallWay, radius))
+                return true;
+            if (way >= length)
+                return false;
+            way = std::min (length, way + std::max (std::abs (spare), 0.5 * tooNear));
+        }
+    };
+    return AnyWallNear (path.At (0.5 * length), 0.5 * length + radius, isCut);
+}
+
+/** A contour that begins or ends beside an inside corner does so where the tool fits between its walls. */
+void CutterCompCls::Shorten (bool atEnd)
+{
+    const size_t first = held.empty() || ! held.front().isLeadIn ? 0 : 1;
+    if (held.size() <= first || walls.empty())
+        return;
+    const Held& outer = atEnd ? held.back() : held[first];
+    if (outer.record->type == MotionCmd::MoveTraverse ||
+        Fits (atEnd ? outer.path.end : outer.path.start, outer.toolRadius, tooNear))
+        return;
+
+    // The part goes on behind the last wall, or before the first one. A contour that closes there has cut that already.
+    const OffsetPiece &begin = walls.front().piece, &end = walls.back().piece;
+    const Point corner = atEnd ? end.end : begin.start, along = (atEnd ? end : begin).GetDirection (corner);
+    const OffsetPiece beyond (corner, corner + along * ((atEnd ? 2.5 : -2.5) * toolRadius));
+    const bool closes =
+        (begin.start - end.end).Length() < noGap && std::abs (TurnBetween (begin.heading, end.heading + end.sweep)) < 0.02;
+
+    const double step = 0.02 * toolRadius;
+    double back = 0.0;
+    bool turnedBack = false; // the other side of a slot: that wall may end here
+    for (size_t gone = 0; gone < held.size() - first && back < besideStart * toolRadius; ++gone)
+    {
+        Held& segment = held[atEnd ? held.size() - 1 - gone : first + gone];
+        const double length = segment.path.GetLength();
+        if (segment.path.radius < 0.0)
+            continue;
+        turnedBack = turnedBack || std::abs (TurnBetween (segment.path.heading, along.Angle())) > 0.75 * pi;
+        const auto fits = [&] (double cut) {
+            const Point place = segment.path.At (atEnd ? length - cut : cut), aside = place - corner;
+            const bool isBehind = side * (along.x * aside.y - along.y * aside.x) < 0.0;
+            const double gap = (beyond.At (beyond.WayToNearest (place)) - place).Length();
+            return (gap >= segment.toolRadius - nearEnough || (turnedBack && ! isBehind)) &&
+                   Fits (place, segment.toolRadius, nearEnough);
+        };
+        double blocked = 0.0, cut = 0.0;
+        bool found = fits (cut);
+        while (! found && cut < length && back < besideStart * toolRadius)
+        {
+            blocked = cut;
+            cut = std::min (length, cut + step);
+            back += step;
+            found = fits (cut);
+        }
+        if (! found)
+            continue;
+        for (int i = 0; i < 20; ++i)
+        {
+            const double middle = 0.5 * (blocked + cut);
+            (fits (middle) ? cut : blocked) = middle;
+        }
+
+        if (atEnd)
+            segment.path.CutBehind (length - cut);
+        else
+            segment.path.CutBefore (cut);
+        const Point place = atEnd ? segment.path.end : segment.path.start;
+        for (size_t i = 0; i < gone; ++i)
+        {
+            Held& other = held[atEnd ? held.size() - 1 - i : first + i];
+            if (other.from != other.to && ! closes && ! Reaches (other, place))
+                Miss (other);
+            if (other.record->IsArc())
+                MakeStraight (*other.record);
+            other.path = {place, place};
+        }
+        if (! atEnd && first == 1)
+            held.front().path = {held.front().path.start, place};
+        return;
+    }
+}
+
 // ---- Records go out ----
 
 void CutterCompCls::EmitFirst()
 {
+    if (held.front().isLeadIn)
+        Shorten (false);
     Held first = std::move (held.front());
     held.pop_front();
+    if (! first.isLeadIn)
+    {
+        const OffsetPiece toPath (lastOut, first.path.start);
+        const Point start = toPath.GetLength() > noGap ? first.path.start : lastOut;
+        const OffsetPiece path = first.path.isArc && first.path.radius >= 0.0 ? first.path : OffsetPiece (start, first.path.end);
+        const bool isCut = first.path.radius < 0.0 ? IsTooNear (path, first.toolRadius)
+                                                   : IsTooNear (path, first.toolRadius, first.from, first.to);
+        if (isCut || (toPath.GetLength() > noGap && IsTooNear (toPath, first.toolRadius)))
+            Miss (first);
+    }
     EmitMove (std::move (first.record), first.path);
     for (Record& record : first.behind)
         EmitAside (std::move (record));
@@ -288,7 +511,7 @@ void CutterCompCls::EmitAside (Record record)
     output.push_back (std::move (record));
 }
 
-void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
+void CutterCompCls::EmitMove (Record record, OffsetPiece path)
 {
     MotionCmd::MoveData& move = record->move;
     if (record->IsArc() && ! path.isArc) // the only move: it stays as it is
@@ -302,8 +525,10 @@ void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
     if (path.isArc && path.GetLength() < noGap && turnsOnly) // the corners of a smooth curve: the next move begins here
         return;
 
-    const double gap = (path.start - lastOut).Length();
-    if (gap > noGap)
+    // An arc is turned and stretched a little to begin where the tool is, unless that would move its centre.
+    const double gap = (path.start - lastOut).Length(), chord = (path.end - path.start).Length();
+    const bool isRound = path.isArc && path.radius >= 0.0, bends = isRound && gap > 0.0 && gap <= noGap && chord >= path.radius;
+    if (gap > (isRound && ! bends ? 1e-9 : noGap))
     {
         auto connection = std::make_unique<MotionCmd::Data> (*record);
         MakeStraight (*connection);
@@ -316,6 +541,8 @@ void CutterCompCls::EmitMove (Record record, const OffsetPiece& path)
         lastOut = path.start;
     }
 
+    if (bends)
+        path.MoveStart (lastOut);
     SetEnds (*record, lastOut, path.end);
     move.axisGiven[0] = path.isArc || std::abs (path.end.x - lastOut.x) > noTravel;
     move.axisGiven[1] = path.isArc || std::abs (path.end.y - lastOut.y) > noTravel;

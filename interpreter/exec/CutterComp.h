@@ -23,6 +23,10 @@ namespace Interpreter
     At an inside corner a segment may be too short to reach J, and a pocket too narrow for the tool. They go, and a later
     segment is joined to an earlier one; so moves stay here until the contour has gone on for a while. Records leave in
     program order. All coordinates are machine millimetres.
+
+    Whatever the corners have made of it, the tool's way is measured against the programmed contour before it leaves. Where a
+    contour begins or ends too near to another part of it, it is shortened to where the tool fits; what is too near elsewhere
+    counts as missed.
 */
 class CutterCompCls
 {
@@ -37,6 +41,8 @@ public:
     bool StartCompensation (Point start, int side, double diameter);
     /** Takes every record that the interpreter queues. */
     void Accept (Record record);
+    /** The next move goes to a place of the machine: the contour ends before it, and another one begins behind it. */
+    void ExpectMachineMove() { machineMoveComes = active; }
     /** Closes the last segments and releases everything held back; the number of ready records. */
     int FinishCompensation();
     /** Off, and every record deleted. */
@@ -56,12 +62,21 @@ public:
     std::vector<int> TakeMissedLines() { return std::exchange (missedLines, {}); }
 
 private:
+    /** A programmed segment. Its ways count along the contour. */
+    struct Wall
+    {
+        OffsetPiece piece;
+        double from = 0.0, to = 0.0;
+    };
+
     struct Held
     {
         Record record;
         OffsetPiece path;
-        double travelled = 0.0;     // the contour's length up to its end
-        std::vector<Record> behind; // what follows it and doesn't move in the plane
+        double travelled = 0.0; // the contour's length up to its end
+        double toolRadius = 0.0;
+        double from = 0.0, to = 0.0; // of its wall; the same place for the arc round a corner
+        std::vector<Record> behind;  // what follows it and doesn't move in the plane
         bool isLeadIn = false;
     };
 
@@ -74,11 +89,23 @@ private:
     void Remove (size_t first, size_t end);
     bool Reaches (const Held& segment, Point centre) const;
 
+    void AddWall (const MotionCmd::Data& record, Point start, double heading);
+    template <typename Check>
+    bool AnyWallNear (Point place, double reach, Check&& check) const;
+    bool IsCutAway (const Wall& wall, double way, double radius) const;
+    bool Fits (Point centre, double radius, double tolerance) const;
+    bool IsTooNear (const OffsetPiece& path, double radius, double from = -1.0, double to = -1.0) const;
+    void Shorten (bool atEnd);
+    void Miss (const Held& segment);
+
+    void EndContour();
+
     void EmitFirst();
     void EmitAside (Record record);
-    void EmitMove (Record record, const OffsetPiece& path);
+    void EmitMove (Record record, OffsetPiece path);
 
     std::deque<Held> held;
+    std::deque<Wall> walls;
     std::deque<Record> output;
     bool active = false;
     bool leadInDone = false; // the first move knows its end
@@ -87,6 +114,9 @@ private:
     Point lastIn;             // programmed end of the last segment
     double lastHeading = 0.0; // at that end, full turns counted
     double travelled = 0.0;
+    double programmed = 0.0; // the contour's own length
+    double wallStart = 0.0;
+    bool machineMoveComes = false;
     Point lastOut;
     std::vector<int> missedLines;
 };

@@ -205,6 +205,8 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     ApplyTransform (machineCoords, machineEnd, flatEnd);
     ApplyMeta (machineCoords, flatEnd, flatEnd);
     FollowSurfaceSpeed (workEnd);
+    if (machineCoords)
+        cmdQueue.GetCompensation().ExpectMachineMove();
 
     std::vector<POSITION> points{start};
     double highest = std::numeric_limits<double>::infinity();

@@ -110,6 +110,36 @@ double OffsetPiece::HeadingAt (double way) const
     return isArc && radius > 0.0 ? heading + std::copysign (way / radius, sweep) : heading;
 }
 
+PlanePoint OffsetPiece::At (double way) const
+{
+    if (isArc)
+        return center + PlanePoint::AtAngle (startAngle + (radius > 0.0 ? std::copysign (way / radius, sweep) : 0.0), radius);
+    return start + GetDirection (start) * way;
+}
+
+double OffsetPiece::WayToNearest (PlanePoint point) const
+{
+    const double way = WayTo (point, false), length = GetLength();
+    if (way >= 0.0 && way <= length)
+        return way;
+    return (point - start).Length() <= (point - end).Length() ? 0.0 : length;
+}
+
+bool OffsetPiece::IsApart (const OffsetPiece& other, double distance) const
+{
+    if (isArc && other.isArc) // one circle within the other
+        return std::abs (radius - other.radius) - (center - other.center).Length() >= distance;
+    if (isArc || other.isArc)
+        return false;
+    const auto isNear = [distance] (const OffsetPiece& line, PlanePoint place)
+    { return (line.At (line.WayToNearest (place)) - place).Length() < distance; };
+    if (isNear (*this, other.start) || isNear (*this, other.end) || isNear (other, start) || isNear (other, end))
+        return false;
+    const PlanePoint along = end - start, otherAlong = other.end - other.start;
+    return Cross (along, other.start - start) * Cross (along, other.end - start) > 0.0 ||
+           Cross (otherAlong, start - other.start) * Cross (otherAlong, end - other.start) > 0.0;
+}
+
 bool OffsetPiece::FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const
 {
     if (radius < 0.0 || later.radius < 0.0 || IsFarFrom (later))
@@ -156,6 +186,21 @@ void OffsetPiece::CutBefore (double way)
     }
     else
         start = start + GetDirection (start) * way;
+}
+
+void OffsetPiece::MoveStart (PlanePoint place)
+{
+    const PlanePoint chord = start - end, wanted = place - end;
+    const double square = Dot (chord, chord);
+    if (square > 0.0)
+    {
+        const double along = Dot (chord, wanted) / square, across = Cross (chord, wanted) / square;
+        const PlanePoint out = center - end;
+        center = end + PlanePoint{out.x * along - out.y * across, out.x * across + out.y * along};
+        radius *= std::hypot (along, across);
+        startAngle += std::atan2 (across, along);
+    }
+    start = place;
 }
 
 } // namespace Interpreter

@@ -31,6 +31,12 @@ public:
 
     double GetLength() const;
     PlanePoint GetDirection (PlanePoint place) const;
+    PlanePoint At (double way) const;
+    double HeadingAt (double way) const;
+    /** The way to the place of this piece that is nearest to a point. */
+    double WayToNearest (PlanePoint point) const;
+    /** True when all of both pieces is that far apart; found without going along them, so not in every case. */
+    bool IsApart (const OffsetPiece& other, double distance) const;
 
     /**
         Where this piece must turn into a later one, because it would come too near to the later one's contour: the tool is on
@@ -40,6 +46,8 @@ public:
     bool FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const;
     void CutBehind (double way);
     void CutBefore (double way);
+    /** Turns and stretches an arc about its end so that it begins somewhere else nearby. */
+    void MoveStart (PlanePoint place);
 
     PlanePoint start;
     PlanePoint end;
@@ -53,7 +61,6 @@ public:
 private:
     bool IsFarFrom (const OffsetPiece& other) const;
     int FindMeetings (const OffsetPiece& other, PlanePoint* places) const;
-    double HeadingAt (double way) const;
     double WayTo (PlanePoint place, bool lastPass) const;
 
     double wholeLength = 0.0; // before it was cut

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <complex>
+#include <functional>
 #include <random>
 
 // Random closed contours, judged by geometry: the tool never cuts into one, and goes round all of it that it can reach.
@@ -357,11 +358,122 @@ std::string judge (unsigned seed, std::string& program)
     return {};
 }
 
-} // namespace
-
-TEST (Contour, KeepsTheToolBesideIt)
+/** A stretch of the contour, in ways along it. */
+Contour stretch (const Contour& contour, double from, double length)
 {
-    const char* wanted = std::getenv ("XELTO_CONTOURS"); // how many, and the first
+    Contour part;
+    for (size_t i = 0; length > 1e-6; i = (i + 1) % contour.size())
+    {
+        const Piece& piece = contour[i];
+        const double whole = piece.GetLength();
+        if (from < whole - 1e-3)
+        {
+            const double a = from / whole, b = std::min (1.0, (from + length) / whole);
+            part.push_back ({piece.At (a), piece.At (b), piece.sweep * (b - a), piece.centre});
+            length -= (b - a) * whole;
+        }
+        from = std::max (0.0, from - whole);
+    }
+    return part;
+}
+
+/** A part of a contour or all of it, begun and ended anywhere. */
+struct Stretch
+{
+    Contour walls, pieces;
+    Spot room;         // beside the contour, where the tool fits
+    int firstLine = 0; // of the program
+};
+
+/** Cut into, or left out, without a word. */
+std::string judgeStretch (const Stretch& job, double radius, const ProgramRunner& runner, const std::vector<int>& missed)
+{
+    const auto isMissed = [&] (int line) { return std::count (missed.begin(), missed.end(), line) != 0; };
+    const int endLine = job.firstLine + (int) job.pieces.size();
+    const ReachableGrid reachable (job.walls, radius, job.room);
+    char text[200];
+    Contour path;
+    for (const MotionCmd::Data& record : runner.machine.records)
+    {
+        const MotionCmd::MoveData& move = record.move;
+        const Spot start{move.startPosition[0], move.startPosition[1]}, end{move.endPosition[0], move.endPosition[1]};
+        if (! record.IsMove() || record.line < job.firstLine || record.line >= endLine || (! record.IsArc() && start == end))
+            continue;
+        path.push_back ({start, end, record.IsArc() ? move.arcSweep : 0.0, {move.arcCenter[0], move.arcCenter[1]}});
+        const int count = std::max (1, (int) std::ceil (path.back().GetLength() / 0.1));
+        for (int i = 0; i <= count && ! isMissed (record.line); ++i)
+            if (const Spot p = path.back().At ((double) i / count); distance (job.pieces, p) < radius - tolerance)
+            {
+                snprintf (text, sizeof (text), "cuts %.3f into the contour at X%.3f Y%.3f, line %d",
+                          radius - distance (job.pieces, p), p.real(), p.imag(), record.line);
+                return text;
+            }
+    }
+    for (int line = job.firstLine; line < endLine; ++line)
+    {
+        const Piece& piece = job.pieces[(size_t) (line - job.firstLine)];
+        for (int i = 1, count = 1 + (int) (piece.GetLength() / 2.0); i <= count && ! isMissed (line); ++i)
+        {
+            const double part = (i - 0.5) / count;
+            const Spot p = piece.At (part) + piece.DirectionAt (part) * Spot (0.0, radius);
+            if ((path.empty() || distance (path, p) > 0.1) && reachable.Reaches (p))
+            {
+                snprintf (text, sizeof (text), "leaves out X%.3f Y%.3f, line %d", p.real(), p.imag(), line);
+                return text;
+            }
+        }
+    }
+    return {};
+}
+
+/** Two contours under one G41, the first one with a short way in, the second one reached by a rapid move above the part. */
+std::string judgeStretches (unsigned seed, std::string& program)
+{
+    ContourMaker maker (seed);
+    const double radius = maker.Number (0.5, 5.0);
+    std::vector<Stretch> jobs (2);
+    for (Stretch& job : jobs)
+    {
+        job.walls = maker.Make (radius);
+        if (maker.Chance (0.5))
+        {
+            std::reverse (job.walls.begin(), job.walls.end());
+            for (Piece& piece : job.walls)
+                piece = {piece.end, piece.start, -piece.sweep, piece.centre};
+        }
+        job.room = job.walls[0].start + job.walls[0].DirectionAt (0.0) * Spot (0.0, radius + 1.0);
+        if (distance (job.walls, job.room) < radius + 0.9)
+            return {};
+        double round = 0.0;
+        for (const Piece& piece : job.walls)
+            round += piece.GetLength();
+        job.pieces = stretch (job.walls, maker.Number (0.0, round), maker.Chance (0.5) ? round : maker.Number (0.1, 1.0) * round);
+
+        const Piece& first = job.pieces.front();
+        const Spot aside = first.DirectionAt (0.0) * std::polar (maker.Number (0.1, 1.5) * radius, maker.Number (0.2, 2.9));
+        const auto place = [] (Spot p) { return word (" X", p.real()) + word (" Y", p.imag()) + "\n"; };
+        if (&job == &jobs[0])
+            program = "F100 G0" + place (first.start + aside) + word ("G41.1 D", 2.0 * radius) + "\nG1" + place (first.start);
+        else
+            program += "G0 Z5\nG0" + place (first.start) + "G1 Z-1\n";
+        job.firstLine = (int) std::count (program.begin(), program.end(), '\n');
+        for (const Piece& piece : job.pieces)
+            program += code (piece);
+    }
+    program += "G40\n";
+
+    ProgramRunner runner;
+    if (runner.Run (program) != -1)
+        return runner.errors.GetText (true);
+    const std::vector<int> missed = runner.interpreter.GetParser().cmdQueue.GetCompensation().TakeMissedLines();
+    const std::string fault = judgeStretch (jobs[0], radius, runner, missed);
+    return fault.empty() ? judgeStretch (jobs[1], radius, runner, missed) : fault;
+}
+
+/** As many as asked for, and the first. */
+void judgeAll (const std::function<std::string (unsigned, std::string&)>& judgeOne)
+{
+    const char* wanted = std::getenv ("XELTO_CONTOURS");
     int count = 150, first = 1;
     if (wanted != nullptr)
         sscanf (wanted, "%d,%d", &count, &first);
@@ -369,8 +481,20 @@ TEST (Contour, KeepsTheToolBesideIt)
     for (int seed = first; seed < first + count; ++seed)
     {
         std::string program;
-        const std::string fault = judge ((unsigned) seed, program);
+        const std::string fault = judgeOne ((unsigned) seed, program);
         wrong += fault.empty() ? 0 : 1;
         EXPECT_EQ (fault, "") << "contour " << seed << "\n" << (wrong <= 3 ? program : "");
     }
+}
+
+} // namespace
+
+TEST (Contour, KeepsTheToolBesideIt)
+{
+    judgeAll (judge);
+}
+
+TEST (Contour, BeginsAndEndsAnywhere)
+{
+    judgeAll (judgeStretches);
 }

@@ -42,8 +42,8 @@ static void ExpectContinuous (const ProgramRunner& runner, const std::string& pr
             for (const auto& [angle, point] : {std::pair (move.arcStartAngle, move.startPosition),
                                                std::pair (move.arcStartAngle + move.arcSweep, move.endPosition)})
             {
-                ASSERT_NEAR (move.arcCenter[0] + move.arcRadius * std::cos (angle), point[0], 0.011) << program;
-                ASSERT_NEAR (move.arcCenter[1] + move.arcRadius * std::sin (angle), point[1], 0.011) << program;
+                ASSERT_NEAR (move.arcCenter[0] + move.arcRadius * std::cos (angle), point[0], 1e-5) << program;
+                ASSERT_NEAR (move.arcCenter[1] + move.arcRadius * std::sin (angle), point[1], 1e-5) << program;
             }
         last = move.endPosition;
     }
@@ -123,9 +123,18 @@ TEST (CutterComp, RunsBesideThePath)
         {"G51 I-1\nG41.1 D2\nG1 X10 Y10\nY20\nX20\nG40", "X-900 Y1000,Y2000,arc X-1000 Y2100,X-2000,"},
         // Above the part to the next contour, whose way back crosses that line.
         {"G0 Z5\nG42.1 D2\nG0 X10 Y0\nG1 Z-1\nY9\nG0 Z5\nG0 X20 Y0\nG1 Z-1\nY9\nX30\nY0\nX20\nG0 Z5\nG0 X15 Y-9\nG40",
-         "Z500,X1100,Z-100,Y900,Z500,X2100 Y0,Z-100,Y800,X2900,Y100,X2000,Z500,X1500 Y-900,"},
+         "Z500,X1100,Z-100,Y900,Z500,X2100 Y100,Z-100,Y800,X2900,Y100,X2100,Z500,X1500 Y-900,"},
         {"G0 Z5\nG41.1 D2\nG0 X50 Y0\nG1 Z-1\nY20\nX40\nY-20\nX20\nY20\nG40",
          "Z500,X4900,Z-100,Y1900,X4100,Y-2000,arc X4000 Y-2100,X2000,arc X1900 Y-2000,Y2000,"},
+        // Ends and begins beside an inside corner: only as far as the tool fits.
+        {"G0 Y20\nG41.1 D10\nG1 X0 Y0\nX40\nY3\nG40", "Y2000,Y500,X3500,"},
+        {"G0 X20 Y20\nG41.1 D10\nG1 X3 Y0\nX40\nY30\nX0\nY0\nX3\nG40", "X2000 Y2000,X500 Y500,X3500,Y2500,X500,Y500,"},
+        // The way there lies above the part: all of the contour is cut.
+        {"G0 Y5 Z5\nG41.1 D6\nG0 X40 Y-10\nG1 Y0\nZ-1\nX20\nY40\nX60\nY0\nX40\nG0 Z5\nG40",
+         "Y500 Z500,X3700 Y-1000,X4000 Y-300,Z-100,X2000,arc X1700 Y0,Y4000,arc X2000 Y4300,X6000,arc X6300 Y4000,Y0,"
+         "arc X6000 Y-300,X4000,Z500,"},
+        // A place of the machine is where it is.
+        {"G41.1 D2\nG1 X10\nX20\nG53 G0 X20 Y0\nG53 G0 X30\nG1 X40\nX50\nG40", "X1000 Y100,X2000,Y0,X3000,X4000 Y100,X5000,"},
         // A slot narrower than the tool stays closed.
         {"G42.1 D4\nG1 X10 Y0\nX20\nY-5\nX21\nY0\nX30\nG40",
          "X1000 Y-200,X1800,Y-500,arc X2000 Y-700,X2100,arc X2300 Y-500,Y-200,X3000,"},
@@ -195,6 +204,11 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
         {"G42.1 D4\nG1 X10 Y0\nX20\nY-5\nX21\nY0\nX30\nG40", 0, -1},      // round a rib
         {"G41.1 D4\nG1 X10 Y0\nX20\nY-5\nX21\nY0\nX30\nG40", 1, 4},       // a slot narrower than the tool
         {"G41.1 D4\nG1 X10 Y0\nG3 I-1\nG40", 1, 2},                       // a hole
+        // Round ways in and out, and a pocket that grows from its middle: what a later lap cuts away is no wall.
+        {"G41.1 D2\nG1 X5 Y-5\nG3 X10 Y0 I0 J5\nG3 I-10\nG3 X5 Y5 I-5\nG40", 0, -1},
+        {"G41.1 D4\nG1 X0 Y-5\nX5\nY5\nX-5\nY-8\nX8\nY8\nX-8\nY-11\nX11\nY11\nX-11\nY-11\nG40", 0, -1},
+        {"G41.1 D10\nG1 X0 Y-9\nX40\nY-6\nG40", 1, 3},      // all of it in a corner
+        {"G41.1 D4\nG3 X10 Y0 R5\nG1 X20\nX30\nG40", 1, 1}, // the way in is no arc any more
     };
     for (const auto& c : cases)
     {
