@@ -426,7 +426,7 @@ void CutterCompCls::Shorten (bool atEnd)
     const bool closes =
         (begin.start - end.end).Length() < noGap && std::abs (TurnBetween (begin.heading, end.heading + end.sweep)) < 0.02;
 
-    const double step = 0.02 * toolRadius;
+    const double step = 0.02 * toolRadius, heading = atEnd ? end.heading + end.sweep : begin.heading;
     double back = 0.0;
     bool turnedBack = false; // the other side of a slot: that wall may end here
     for (size_t gone = 0; gone < held.size() - first && back < besideStart * toolRadius; ++gone)
@@ -435,13 +435,18 @@ void CutterCompCls::Shorten (bool atEnd)
         const double length = segment.path.GetLength();
         if (segment.path.radius < 0.0)
             continue;
-        turnedBack = turnedBack || std::abs (TurnBetween (segment.path.heading, along.Angle())) > 0.75 * pi;
+        turnedBack = turnedBack || std::abs (segment.path.heading - heading) > 0.75 * pi;
+        double firstLeftOut = length, leftOut = 0.0; // there only the wall's continuation is in the way
         const auto fits = [&] (double cut) {
             const Point place = segment.path.At (atEnd ? length - cut : cut), aside = place - corner;
             const bool isBehind = side * (along.x * aside.y - along.y * aside.x) < 0.0;
             const double gap = (beyond.At (beyond.WayToNearest (place)) - place).Length();
-            return (gap >= segment.toolRadius - nearEnough || (turnedBack && ! isBehind)) &&
-                   Fits (place, segment.toolRadius, nearEnough);
+            if (! Fits (place, segment.toolRadius, nearEnough))
+                return false;
+            const bool isFree = gap >= segment.toolRadius - nearEnough || (turnedBack && ! isBehind);
+            leftOut = isFree ? leftOut : std::max (leftOut, cut);
+            firstLeftOut = isFree ? firstLeftOut : std::min (firstLeftOut, cut);
+            return isFree;
         };
         double blocked = 0.0, cut = 0.0;
         bool found = fits (cut);
@@ -452,6 +457,8 @@ void CutterCompCls::Shorten (bool atEnd)
             back += step;
             found = fits (cut);
         }
+        if (leftOut - firstLeftOut > toolRadius) // more than a corner
+            Miss (segment);
         if (! found)
             continue;
         for (int i = 0; i < 20; ++i)
