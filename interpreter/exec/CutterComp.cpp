@@ -457,7 +457,7 @@ void CutterCompCls::Shorten (bool atEnd)
             back += step;
             found = fits (cut);
         }
-        if (leftOut - firstLeftOut > toolRadius) // more than a corner
+        if (leftOut - firstLeftOut > 0.25 * toolRadius)
             Miss (segment);
         if (! found)
             continue;
