@@ -63,16 +63,13 @@ public:
         return p >= 0 && n > p && std::isfinite (out.front());
     }
 
+    // The curve lies between the knots p and n: before and behind them it lacks control points.
     std::vector<double> Parameters (int count) const
     {
-        const auto& k = *knots;
-        std::vector<double> samples (k.begin() + p, k.end());
-        for (int i = 0; i < count; ++i)
-        {
-            const double t = count > 1 ? i * (k.back() / (count - 1)) : -1.0;
-            if (t >= k[size_t (p)])
-                samples.push_back (t);
-        }
+        const double from = (*knots)[size_t (p)], to = (*knots)[size_t (n)];
+        std::vector<double> samples (knots->begin() + p, knots->begin() + n + 1);
+        for (int i = 1; i < count - 1; ++i)
+            samples.push_back (from + i * ((to - from) / (count - 1)));
         std::sort (samples.begin(), samples.end());
         samples.erase (std::unique (samples.begin(), samples.end()), samples.end());
         return samples;
@@ -150,16 +147,22 @@ bool SplineCls::ToVertices (int count, std::vector<std::unique_ptr<Vertex>>& out
     if (points.empty())
         return false;
 
-    const auto addLine = [&out] (const VECTOR& point) { out.push_back (std::make_unique<Vertex> (point)); };
-    VECTOR previous (points.front()->x, points.front()->y, z);
-    addLine (previous);
-
     SplineSampler curve (*this);
     const auto samples = curve.MakeKnots (knots, normKnots) ? curve.Parameters (count) : std::vector<double>();
+    const auto pointAt = [&] (double t, VECTOR& point) { return curve.PointAt (t, samples.front(), samples.back(), point); };
+
+    // Only clamped knots lead it from the first control point to the last one.
+    VECTOR previous (points.front()->x, points.front()->y, z), last (points.back()->x, points.back()->y, z);
+    if (! samples.empty() && samples.front() > normKnots.front())
+        pointAt (samples.front(), previous);
+    if (! samples.empty() && samples.back() < normKnots.back())
+        pointAt (samples.back(), last);
+
+    const auto addLine = [&out] (const VECTOR& point) { out.push_back (std::make_unique<Vertex> (point)); };
+    addLine (previous);
     bool first = true;
     for (size_t i = 0; i < samples.size(); ++i)
     {
-        const auto pointAt = [&] (double t, VECTOR& point) { return curve.PointAt (t, samples.front(), samples.back(), point); };
         VECTOR point (0.0, 0.0, z);
         if (! pointAt (samples[i], point) || (first && point == previous))
             continue;
@@ -190,7 +193,6 @@ bool SplineCls::ToVertices (int count, std::vector<std::unique_ptr<Vertex>>& out
         first = false;
     }
 
-    const VECTOR last (points.back()->x, points.back()->y, z);
     if (last != endOf (out))
         addLine (last);
     return true;

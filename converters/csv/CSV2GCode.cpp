@@ -1,7 +1,9 @@
 #include "converters/csv/CSV2GCode.h"
 
 #include "core/NumberText.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/LineList.h"
+#include "interpreter/parser/Sources.h"
 
 namespace
 {
@@ -11,20 +13,18 @@ constexpr double largestOnMachine = 1e7;
 
 bool CSV2GCode::Convert()
 {
-    std::string text;
-    if (! ReadSource (text))
+    Interpreter::SourceBuffer list;
+    if (list.LoadFile (toWide (source.getFullPathName())) < 0)
         return false;
 
     lines.AddLine ("%");
     constexpr int linesBetweenReports = 1024;
-    size_t begin = 0;
-    for (int count = 0; begin < text.size(); ++count)
+    const int count = int (list.GetLineCount());
+    for (int line = 0; line < count; ++line)
     {
-        if (count % linesBetweenReports == 0 && ! Progress (double (begin) / double (text.size())))
+        if (line % linesBetweenReports == 0 && ! Progress (double (line) / count))
             return false;
-        const size_t end = std::min (text.find ('\n', begin), text.size());
-        TakeLine ({text.data() + begin, end - begin});
-        begin = end + 1;
+        TakeLine (list.GetView (line));
     }
     lines.AddLine ("%");
     return true;
@@ -34,7 +34,7 @@ void CSV2GCode::TakeLine (std::string_view line)
 {
     if (line.empty() || line.front() == '#')
         return;
-    constexpr const char* separators = "\t; \r";
+    constexpr const char* separators = "\t; ";
     size_t begin = 0;
     for (size_t column = 0; column < axisLetters.size(); ++column)
     {

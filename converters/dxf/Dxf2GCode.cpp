@@ -86,6 +86,5 @@ bool Dxf2GCode::Read()
         }
         group = next;
     }
-    entities.Finish();
-    return ! IsAborted();
+    return entities.End() && ! IsAborted();
 }

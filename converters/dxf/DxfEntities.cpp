@@ -8,6 +8,7 @@ using Kestrovan::Vertex;
 namespace
 {
 constexpr double pi = juce::MathConstants<double>::pi;
+constexpr int mostPlacedPieces = 5000000; // several times what the largest drawings have
 
 double radians (double degrees)
 {
@@ -22,6 +23,46 @@ void mirror (Poly& poly)
         auto& z = poly.GetVertex (i)->position.Z;
         z = 0 - z;
     }
+}
+
+bool hasLength (const Poly& poly)
+{
+    for (int i = 1; i < poly.GetCount(); ++i)
+        if (poly.GetVertex (i)->IsArc() || poly.GetPosition (i) != poly.GetPosition (0))
+            return true;
+    return false;
+}
+
+// Some programs end each closed line with one that has no length. It draws nothing; only one that stands alone is a dot.
+void dropLinesWithoutLength (Kestrovan::PolyArray& polys)
+{
+    const auto hasNoLength = [] (const auto& poly) { return poly->GetCount() > 1 && ! hasLength (*poly); };
+    if (std::none_of (polys.begin(), polys.end(), hasNoLength))
+        return;
+
+    // Sorted along a slanting direction, in which rows and columns of ends don't coincide.
+    constexpr double touching = 0.0005;
+    const auto along = [] (const POSITION& p) { return 0.83 * p.X + 0.47 * p.Y + 0.29 * p.Z; };
+    std::vector<std::pair<double, VECTOR>> ends;
+    for (const auto& poly : polys)
+        if (hasLength (*poly))
+            for (const auto* end : {poly->GetFirstVertex(), poly->GetLastVertex()})
+                ends.emplace_back (along (end->position), end->position.GetXYZ());
+    const auto isBefore = [] (const auto& a, const auto& b) { return a.first < b.first; };
+    std::sort (ends.begin(), ends.end(), isBefore);
+
+    const auto isOnEnd = [&] (const POSITION& place)
+    {
+        const double at = along (place);
+        auto end = std::lower_bound (ends.begin(), ends.end(), std::pair (at - 2 * touching, VECTOR()), isBefore);
+        for (; end != ends.end() && end->first <= at + 2 * touching; ++end)
+            if ((end->second - place.GetXYZ()).Length() <= touching)
+                return true;
+        return false;
+    };
+    polys.erase (std::remove_if (polys.begin(), polys.end(),
+                                 [&] (const auto& poly) { return hasNoLength (poly) && isOnEnd (poly->GetPosition (0)); }),
+                 polys.end());
 }
 
 // The digits that the name ends in.
@@ -52,12 +93,32 @@ ShapeLayer& DxfEntities::GetLayer (const std::string& name)
     return layer;
 }
 
-void DxfEntities::Add (PolyPtr poly, const std::string& layer)
+void DxfEntities::Add (PolyPtr poly, const Sheet& sheet)
 {
     if (block != nullptr)
         block->items.push_back ({std::move (poly), nullptr});
     else
-        GetLayer (layer).AddPoly (std::move (poly));
+        Draw (std::move (poly), sheet);
+}
+
+void DxfEntities::Draw (PolyPtr poly, const Sheet& sheet)
+{
+    if (sheet.isPaper)
+        paper.emplace_back (std::move (poly), sheet.layer);
+    else
+        GetLayer (sheet.layer).AddPoly (std::move (poly));
+}
+
+bool DxfEntities::End()
+{
+    Finish();
+    if (shapes.GetPolyCount() == 0) // somebody has drawn the part on the page
+        for (auto& [poly, layer] : paper)
+            GetLayer (layer).AddPoly (std::move (poly));
+    paper.clear();
+    for (auto* layer : shapes.GetLayers())
+        dropLinesWithoutLength (layer->polys.polys);
+    return placedPieces <= mostPlacedPieces;
 }
 
 // Blocks
@@ -81,11 +142,26 @@ void DxfEntities::addInsert (const DL_InsertData& data)
     }
     if (blocks.count (insert.block) == 0)
         return;
-    auto& layer = GetLayer (LayerName());
     std::vector<PolyPtr> placed;
-    if (Place (insert, placed))
+    if (HasRoomFor (insert.block) && Place (insert, placed))
         for (auto& poly : placed)
-            layer.AddPoly (std::move (poly));
+            Draw (std::move (poly), GetSheet());
+}
+
+// Asked before anything is copied: each block within a block multiplies what it holds.
+bool DxfEntities::HasRoomFor (const std::string& name)
+{
+    const auto found = blocks.find (name);
+    if (found == blocks.end() || found->second.isBeingPlaced)
+        return true;
+    const juce::ScopedValueSetter<bool> guard (found->second.isBeingPlaced, true);
+    for (const auto& item : found->second.items)
+    {
+        placedPieces += 1 + (item.poly != nullptr ? item.poly->GetCount() : 0);
+        if (placedPieces > mostPlacedPieces || (item.insert != nullptr && ! HasRoomFor (item.insert->block)))
+            return false;
+    }
+    return true;
 }
 
 // False when the operator has ended the import.
@@ -131,7 +207,7 @@ void DxfEntities::addPoint (const DL_PointData& data)
 {
     auto poly = std::make_unique<Poly>();
     poly->AddVertex (new Vertex (data.x, data.y, data.z));
-    Add (std::move (poly), LayerName());
+    Add (std::move (poly), GetSheet());
 }
 
 void DxfEntities::addLine (const DL_LineData& data)
@@ -139,7 +215,7 @@ void DxfEntities::addLine (const DL_LineData& data)
     auto poly = std::make_unique<Poly>();
     poly->AddVertex (new Vertex (data.x1, data.y1, data.z1));
     poly->AddVertex (new Vertex (data.x2, data.y2, data.z2));
-    Add (std::move (poly), LayerName());
+    Add (std::move (poly), GetSheet());
 }
 
 void DxfEntities::addArc (const DL_ArcData& data)
@@ -155,7 +231,7 @@ void DxfEntities::addArc (const DL_ArcData& data)
         mirror (*poly);
         poly->Reverse(); // counter-clockwise all the same
     }
-    Add (std::move (poly), LayerName());
+    Add (std::move (poly), GetSheet());
 }
 
 void DxfEntities::addCircle (const DL_CircleData& data)
@@ -166,7 +242,7 @@ void DxfEntities::addCircle (const DL_CircleData& data)
     poly->AddVertex (new Vertex (centre - up));
     poly->AddVertex (new Vertex (centre + up, centre, 1));
     poly->AddVertex (new Vertex (centre - up, centre, 1));
-    Add (std::move (poly), LayerName());
+    Add (std::move (poly), GetSheet());
 }
 
 void DxfEntities::addEllipse (const DL_EllipseData& data)
@@ -183,7 +259,7 @@ void DxfEntities::addEllipse (const DL_EllipseData& data)
         const double t = data.angle1 + sweep * i / sides, x = a * std::cos (t), y = b * std::sin (t);
         poly->AddVertex (new Vertex (data.cx + x * c - y * s, data.cy + x * s + y * c, data.cz));
     }
-    Add (std::move (poly), LayerName());
+    Add (std::move (poly), GetSheet());
 }
 
 // Polylines and splines: announced, then point by point
@@ -195,7 +271,7 @@ void DxfEntities::addPolyline (const DL_PolylineData& data)
     if ((data.flags & faces) != 0)
         return; // a body
     open = std::make_unique<Poly>();
-    openLayer = LayerName();
+    openSheet = GetSheet();
     isSpline = false;
     isClosed = (data.flags & closed) != 0;
     isMirrored = IsMirrored() && (data.flags & spatial) == 0;
@@ -223,7 +299,7 @@ void DxfEntities::addSpline (const DL_SplineData& data)
 {
     Finish();
     open = std::make_unique<Poly>();
-    openLayer = LayerName();
+    openSheet = GetSheet();
     isSpline = true;
     spline.Clear();
     spline.degree = int (data.degree);
@@ -256,7 +332,7 @@ void DxfEntities::Finish()
         if (isMirrored)
             mirror (*open);
     }
-    Add (std::move (open), openLayer);
+    Add (std::move (open), openSheet);
 }
 
 void DxfEntities::FinishSpline()

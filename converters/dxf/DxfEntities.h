@@ -14,11 +14,16 @@ class DxfEntities : public DL_CreationAdapter
 {
 public:
     DxfEntities (Shapes& target, DL_Dxf& reader, double curveToleranceMm);
-    void Finish(); // takes over a polyline that the file has not ended
+    bool End(); // behind the last entity; false: its blocks make more of the drawing than fits in the memory
 
 private:
     using PolyPtr = std::unique_ptr<Kestrovan::Poly>;
 
+    struct Sheet // what an entity is drawn on
+    {
+        std::string layer;
+        bool isPaper; // the page around views of the model: its frame and title
+    };
     struct Insert
     {
         std::string block;
@@ -54,12 +59,15 @@ private:
     void endEntity() override { Finish(); }
     void endSequence() override { Finish(); }
 
-    std::string LayerName() { return getAttributes().getLayer(); }
+    Sheet GetSheet() { return {getAttributes().getLayer(), getAttributes().isInPaperSpace()}; }
     // Seen from below: the entity's X and Z point the other way.
     bool IsMirrored() { return getExtrusion()->getDirection()[2] < 0; }
-    void Add (PolyPtr poly, const std::string& layer);
+    void Add (PolyPtr poly, const Sheet& sheet);
+    void Draw (PolyPtr poly, const Sheet& sheet);
     ShapeLayer& GetLayer (const std::string& name);
+    bool HasRoomFor (const std::string& name);
     bool Place (const Insert& insert, std::vector<PolyPtr>& placed);
+    void Finish(); // takes over the polyline whose points have come
     void FinishSpline();
     double Fineness() const; // of curves
 
@@ -69,9 +77,11 @@ private:
 
     std::map<std::string, Block> blocks;
     Block* block = nullptr; // being defined
+    juce::int64 placedPieces = 0;
+    std::vector<std::pair<PolyPtr, std::string>> paper; // with their layers
 
     PolyPtr open; // a polyline or spline whose points are coming
-    std::string openLayer;
+    Sheet openSheet{};
     bool isSpline = false, isClosed = false, isMirrored = false;
     double bulge = 0; // of the segment to the next vertex
     Kestrovan::SplineCls spline;

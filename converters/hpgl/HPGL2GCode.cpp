@@ -215,7 +215,7 @@ void HPGL2GCode::SelectPen (const Numbers& n)
 void HPGL2GCode::RaisePen (const Numbers& n)
 {
     isPenDown = false;
-    if (n.empty() && isDotPending)
+    if (isDotPending)
         Add ({Vertex (ToMm (position))});
     isDotPending = false;
     PlotTo (n);
@@ -250,11 +250,13 @@ void HPGL2GCode::PlotTo (const Numbers& pairs)
     }
     if (! isPenDown || drawn.size() < 2)
         return;
-    isDotPending = false;
     if (isPolygon)
         polygon.insert (polygon.end(), drawn.begin(), drawn.end());
     else if (drawn.size() > 2 || drawn[0] != drawn[1])
         Add (drawn);
+    else
+        return; // no stroke: the pen still makes the dot that it came down for
+    isDotPending = false;
 }
 
 VECTOR HPGL2GCode::ToMm (const VECTOR& p) const

@@ -76,6 +76,52 @@ TEST (DxfTest, BlocksStandWhereTheyAreInserted)
     EXPECT_THAT (moves (blocks + "0 INSERT 2 outer 8 0 10 10 20 0 41 2"), testing::Not (HasSubstr ("G03")));
 }
 
+TEST (DxfTest, AClosedSplineIsNothingButItsCurve)
+{
+    const auto curve = moves ("0 SPLINE 8 0 71 3 72 11 73 7 40 0 40 1 40 2 40 3 40 4 40 5 40 6 40 7 40 8 40 9 40 10 "
+                              "10 0 20 0 10 60 20 0 10 60 20 60 10 0 20 60 10 0 20 0 10 60 20 0 10 60 20 60");
+    EXPECT_EQ (curve.rfind ("G00 X50.0 Y10.0 Z0.0|G03 ", 0), 0u) << curve;
+    EXPECT_THAT (curve, HasSubstr ("X50.0 Y10.0 I"));
+    EXPECT_THAT (curve, testing::Not (HasSubstr ("G01")));
+}
+
+TEST (DxfTest, LinesWithoutLengthAreDotsOnlyWhereTheyStandAlone)
+{
+    const std::string line = "0 LINE 8 a 10 1 20 0 11 5 21 0 ", end = "0 LINE 8 a 10 5 20 0 11 5 21 0 ",
+                      drawnLine = "G00 X1.0 Y0.0 Z0.0|G01 X5.0 F1000.0|";
+    EXPECT_EQ (moves (line + end), drawnLine);
+    EXPECT_EQ (moves (end + line), drawnLine);
+    EXPECT_EQ (moves (line + "0 LINE 8 a 10 3 20 0 11 3 21 0"), drawnLine + "G00 X3.0|");
+    EXPECT_EQ (moves (line + "0 LINE 8 b 10 5 20 0 11 5 21 0 0 POINT 8 a 10 1 20 0"), drawnLine + "G00 X1.0|G00 X5.0 Y0.0|");
+    EXPECT_EQ (moves (line + "0 ARC 8 a 10 0 20 0 40 5 50 0 51 360"), drawnLine + "G03 X5.0 Y0.0 I-5.0|");
+}
+
+TEST (DxfTest, ThePageAroundTheModelIsCutOnlyWhenItIsAllThereIs)
+{
+    const std::string page = "0 BLOCK 2 title 0 LINE 8 0 10 0 20 0 11 9 21 0 0 ENDBLK 0 INSERT 2 title 8 0 67 1 "
+                             "0 LWPOLYLINE 8 0 67 1 90 2 70 0 10 0 20 5 10 9 20 5 ";
+    EXPECT_EQ (moves (page + "0 POINT 8 0 10 1 20 2"), "G00 X1.0 Y2.0 Z0.0|");
+    EXPECT_EQ (moves (page), "G00 X0.0 Y0.0 Z0.0|G01 X9.0 F1000.0|G00 X0.0 Y5.0|G01 X9.0|");
+}
+
+// Each block places the one before ten times, the first of them something or nothing.
+TEST (DxfTest, BlocksThatGrowBeyondMeasureAreRefused)
+{
+    for (const char* first : {"0 LINE 8 0 10 0 20 0 11 1 21 0 ", ""})
+    {
+        std::string blocks = "0 BLOCK 2 b0 " + std::string (first) + "0 ENDBLK ";
+        for (int i = 1; i <= 9; ++i)
+        {
+            blocks += "0 BLOCK 2 b" + std::to_string (i) + " ";
+            for (int k = 0; k < 10; ++k)
+                blocks += "0 INSERT 2 b" + std::to_string (i - 1) + " ";
+            blocks += "0 ENDBLK ";
+        }
+        EXPECT_EQ (PlainDrawing<Dxf2GCode> (groups (blocks + "0 INSERT 2 b3 8 0")).result, Converter::Done);
+        EXPECT_EQ (PlainDrawing<Dxf2GCode> (groups (blocks + "0 INSERT 2 b9 8 0")).result, Converter::Failed);
+    }
+}
+
 TEST (DxfTest, LayersNameTheirTools)
 {
     auto options = plainOptions();

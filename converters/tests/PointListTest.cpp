@@ -5,6 +5,7 @@
 #include "converters/tests/PlainDrawing.h"
 
 #include <gtest/gtest.h>
+#include <sstream>
 
 namespace
 {
@@ -48,6 +49,7 @@ TEST (PointListTest, LinesBecomeMoves)
         {"X Y Z\r\n# 7\r\n\r\n;1,5 -2 .5\r\n", "G01 X1.0 Y-2.0 Z0.5\n"},
         {"y20 10\nX 4\nF100 -inf +nan 1e300 3", "G01 Y10.0\nG01 Y4.0\nG01 B3.0\n"},
         {"1 2 3 4 5 6 7 8 9 10", "G01 X1.0 Y2.0 Z3.0 A4.0 B5.0 C6.0 U7.0 V8.0 W9.0\n"},
+        {"\xEF\xBB\xBFX1 2\r3 4\r\r5", "G01 X1.0 Y2.0\nG01 X3.0 Y4.0\nG01 X5.0\n"},
         {std::string (600, ' ') + "1\n2", "G01 X1.0\nG01 X2.0\n"},
     };
     for (const auto& c : cases)
@@ -65,6 +67,22 @@ TEST (PointListTest, MovesBecomeRows)
     EXPECT_EQ (CSV (code, options).content, "X0.0;Y0.0;Z0.0\nX10.0;Y5.0\nY6.0\n");
     options.UseAxisNames = false;
     EXPECT_EQ (CSV ("G00 X1\n", options).content, "1.0;0.0;0.0;0.0;0.0;0.0;0.0;0.0;0.0\n");
+}
+
+TEST (PointListTest, RowsHoldWhatMovesWithoutAWord)
+{
+    const auto rows = CSV ("G00 X0 Y0\nG02 I5\nG02 X10 I5\nG10 L2 P1 R90\nG54 G00 X20 Y0\nG01 X30 F100\n", {}).content;
+    POSITION at;
+    double furthest = 0;
+    std::istringstream words (rows);
+    for (std::string word; words >> word;)
+    {
+        at[word[0] == 'X' ? 0u : 1u] = std::stod (word.substr (1));
+        furthest = std::max (furthest, at.Y);
+    }
+    EXPECT_EQ (rows.rfind ("X0.0\tY0.0\n", 0), 0u) << rows;
+    EXPECT_NEAR (furthest, 30, 1e-6) << rows; // along the turned X
+    EXPECT_NEAR (at.X, 0, 1e-6);
 }
 
 TEST (PointListTest, ExportsAreWholeOrLeaveTheOldFile)
