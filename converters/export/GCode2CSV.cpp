@@ -23,9 +23,11 @@ bool GCode2CSV::Move (int, const POSITION& end, int, int, const char* axisGiven,
     bool any = false;
     for (const unsigned axis : columns)
     {
-        const double value = end[axis];
-        const bool isLeftOut = options.UseAxisNames && ((options.SkipUnusedValue && axisGiven[axis] == 0) ||
-                                                        (options.SkipSameValue && std::abs (value - last[axis]) < 1e-13));
+        constexpr double same = 1e-13;
+        const double value = end[axis], change = std::abs (value - last[axis]); // no number in the first row
+        const bool isUnused = axisGiven[axis] == 0 && ! (change >= same);       // arcs and turned planes move axes without a word
+        const bool isLeftOut =
+            options.UseAxisNames && ((options.SkipUnusedValue && isUnused) || (options.SkipSameValue && change < same));
         if (! std::isfinite (value) || isLeftOut)
             continue;
         if (any)

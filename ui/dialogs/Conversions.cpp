@@ -30,7 +30,10 @@ bool exportAs (const juce::File& target)
 {
     Options options;
     options.File = target;
-    return askForOptions<Dialog, Options> (options, startExport<Format, Options>);
+    DialogOptions window;
+    window.resizable = true;
+    window.beforeShown = [] (MyDocumentWindow& shown) { shown.setResizeLimits (285, 245, 10000, 10000); };
+    return askForOptions<Dialog, Options> (options, startExport<Format, Options>, window);
 }
 }
 
