@@ -35,6 +35,12 @@ public:
             auto& filter = AddFilter<ImgProcessQuantize> ("Quantize Colors");
             filter.colors = options.QuantizeColors;
             SetBackground (filter);
+            // Only white is no line: the paper of a scan is nearly white.
+            if (options.EdgeDetection == 2 && ! options.BackgroundColorUse)
+            {
+                filter.useBackColor = true;
+                filter.backColor = {255, 255, 255};
+            }
         }
         if (options.Despeckle && options.DespeckleLevel > 0)
         {

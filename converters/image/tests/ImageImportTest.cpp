@@ -55,6 +55,26 @@ TEST_F (ImageImportTest, TheMachineFollowsTheCurves)
         EXPECT_NEAR (std::hypot (point.end.X - 149.5, point.end.Y - 149.5), 100, 3);
 }
 
+TEST_F (ImageImportTest, PaperThatIsNotQuiteWhiteIsNoLine)
+{
+    options.EdgeDetection = 2;
+    const auto onPaper = [] (juce::Colour paper)
+    {
+        return drawn (100, 100,
+                      [paper] (auto& g)
+                      {
+                          g.fillAll (paper);
+                          g.fillRect (20, 48, 60, 4);
+                      });
+    };
+    EXPECT_EQ (Import (onPaper (juce::Colours::white)), Converter::Done);
+    const auto line = application.Text();
+    EXPECT_GT (line.size(), 10u);
+    application.program.lines.Clear();
+    EXPECT_EQ (Import (onPaper (juce::Colour (240, 238, 230))), Converter::Done);
+    EXPECT_EQ (application.Text(), line);
+}
+
 TEST_F (ImageImportTest, OtherEndsLeaveNoProgram)
 {
     EXPECT_EQ (Import (drawn (40, 40, square)), Converter::Done);
