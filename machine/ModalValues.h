@@ -26,6 +26,7 @@ struct ModalValues
 
     int selectedTool = 0;
     int currentTool = 0;
+    bool toolUnknown = false; // a tool changer has worked since currentTool was in the spindle
     bool toolOffsetOn = false;
     POSITION toolOffset;
     int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative

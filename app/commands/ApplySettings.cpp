@@ -113,20 +113,10 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
     setOptions (program);
 
     auto& state = program.state;
-    int selectedTool, currentTool;
-    bool toolOffsetOn;
-    POSITION toolOffset;
-    bool transformOn, metaOn, warpOn, axisSwapOn;
+    ModalValues before;
     {
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-        selectedTool = state.selectedTool;
-        currentTool = state.currentTool;
-        toolOffsetOn = state.toolOffsetOn;
-        toolOffset = state.toolOffset;
-        transformOn = state.transformOn;
-        metaOn = state.metaOn;
-        warpOn = state.warpOn;
-        axisSwapOn = state.axisSwapOn;
+        before = state;
     }
     program.LoadTables (toWide (Globals().GetProfileFolder().getFullPathName()));
 
@@ -136,14 +126,10 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
         state.transform.SetAffine (Settings().programTrans);
     if (previous != nullptr)
     {
-        state.selectedTool = selectedTool;
-        state.currentTool = currentTool;
-        state.toolOffsetOn = toolOffsetOn;
-        state.toolOffset = toolOffset;
-        state.transformOn = transformOn;
-        state.metaOn = metaOn;
-        state.warpOn = warpOn;
-        state.axisSwapOn = axisSwapOn;
+        using V = ModalValues;
+        const auto keep = [&] (auto... fields) { ((state.*fields = before.*fields), ...); };
+        keep (&V::selectedTool, &V::currentTool, &V::toolUnknown, &V::toolOffsetOn, &V::toolOffset);
+        keep (&V::transformOn, &V::metaOn, &V::warpOn, &V::axisSwapOn);
         state.toolChangeName.clear();
     }
 }

@@ -188,7 +188,7 @@ void CommandsCls::ProgramLoaded (int value)
             ProgramChanged (true);
             if (! keep)
                 tellHost (program().lineCount);
-            if (summary.unknownLengthLine >= 0)
+            if (! keep && summary.unknownLengthLine >= 0)
             {
                 const auto text = Translate ("The tool table has no length for a tool of this program. It is taken as 0.") + " Line " + juce::String (summary.unknownLengthLine + 1);
                 globals.PrintNewLine (false);

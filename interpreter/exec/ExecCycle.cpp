@@ -386,6 +386,7 @@ int LineParseCls::QueueCycle (const char* family, int code, const CycleTextCls& 
                              std::to_string (lineIndex) + "_" + std::to_string ((int) (randomUniform() * 10000.0));
     SubsCls::Data* record = AddTextProgram (name, text.GetText());
     record->callKind = SubsCls::CalledByCycle;
+    record->code = words.gCodes[GroupMotion];
     record->temporary = true;
 
     ContextCls::Data& frame = *frames.GetCurrent();

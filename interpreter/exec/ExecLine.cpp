@@ -111,6 +111,9 @@ CmdQueueCls::Record LineParseCls::MakeRecord (int type)
     CmdQueueCls::Record record = cmdQueue.Make (type, mainLine);
     if (commandConsumer == nullptr)
         return record;
+    if (toolToLoad >= 0 &&
+        (record->IsMove() || type == MotionCmd::Output || type == MotionCmd::OutputPWM || type == MotionCmd::ExtOut))
+        modalState->toolUnknown = true;
     if (lineValues == nullptr)
         lineValues = std::make_shared<ModalValues>();
     record->values = lineValues;

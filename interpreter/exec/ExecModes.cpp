@@ -387,16 +387,19 @@ int LineParseCls::Set_ToolSelected (int tool)
 int LineParseCls::Set_ToolChange()
 {
     modalState->currentTool = modalState->selectedTool;
-    if (! IsInToolChangeProgram()) // which has the name from the line that called it
+    modalState->toolUnknown = false;
+    if (modalState->currentTool == toolToLoad)
+        toolToLoad = -1;
+    if (! IsIn (SubsCls::CalledByMCode, 6)) // which has the name from the line that called it
         modalState->toolChangeName.clear();
     return 0;
 }
 
-bool LineParseCls::IsInToolChangeProgram() const
+bool LineParseCls::IsIn (int callKind, int code) const
 {
     for (int i = 1; i < frames.GetCount(); ++i)
         if (const SubsCls::Data* sub = frames.GetItem (i)->subroutine;
-            sub != nullptr && sub->callKind == SubsCls::CalledByMCode && sub->code == 6)
+            sub != nullptr && sub->callKind == callKind && sub->code == code)
             return true;
     return false;
 }
@@ -406,6 +409,7 @@ int LineParseCls::Set_ToolSet (int tool)
     if (tool < 0 || tool > 999)
         return Fail ("Set_ToolSet", "Tool number is not valid");
     modalState->currentTool = tool;
+    modalState->toolUnknown = false;
     modalState->toolChangeName.clear();
     return 0;
 }

@@ -108,6 +108,8 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     auto* record = frame.pendingCalls.front();
     frame.pendingCalls.pop_front();
     const bool synchronise = record->syncOnCall;
+    if (record->callKind == SubsCls::CalledByMCode && record->code == 6 && readLive (services.GetSettings().tcATCEnable) != 0)
+        toolToLoad = modalState->selectedTool;
     oWordKind = OWordKind::Exec;
     if (ExecCall (record->name, record->name, 0, 0, nullptr, false, record, 0) != 0)
         return 1;

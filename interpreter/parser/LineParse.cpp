@@ -106,10 +106,10 @@ void LineParseCls::EndRun (int status)
     }
     auto found = std::move (begun);
     const bool fromLine = startedFromLine;
-    const int lastMotion = left != nullptr ? left->motionMode : 0;
+    const bool inThread = cutInThread;
     Reset (false);
     if (left != nullptr && program != nullptr)
-        runOrigin.Keep (std::move (found), *left, program->GetName(), lastMotion, reachedEnd, fromLine);
+        runOrigin.Keep (std::move (found), *left, program->GetName(), inThread, reachedEnd, fromLine);
 }
 
 void LineParseCls::Reset (bool full)
@@ -157,7 +157,8 @@ void LineParseCls::Reset (bool full)
     skippedSpeed = 0.0;
     skippedSwitches.reset();
     begun.reset();
-    startedFromLine = cutShort = false;
+    startedFromLine = cutShort = cutInThread = false;
+    toolToLoad = -1;
 
     spline.Clear();
     dialog.Reset();

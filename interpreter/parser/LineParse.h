@@ -206,7 +206,7 @@ public:
     int Set_SpindleMode (int mode);
     int Set_ToolSelected (int tool);
     int Set_ToolChange();
-    bool IsInToolChangeProgram() const;
+    bool IsIn (int callKind, int code) const;
     int Set_ToolSet (int tool);
     int Cmd_SpindleSpeed (double value);
     int Cmd_Spindle (int state);
@@ -416,6 +416,7 @@ public:
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
     bool startedFromLine = false;
     bool cutShort = false;  // by a stop, a failure or the last line that was asked for
+    bool cutInThread = false;
     RunOriginCls runOrigin; // outlives the runs of a program
 
     // ---- Execution ----
@@ -428,6 +429,7 @@ public:
     VECTOR splineContinuation;
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
+    int toolToLoad = -1;                     // by the changer's program in work, until its M6 has told that the tool is there
     std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;

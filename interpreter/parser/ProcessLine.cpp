@@ -3,6 +3,7 @@
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
+#include "interpreter/state/ProgramModes.h"
 
 namespace Interpreter
 {
@@ -185,6 +186,8 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
                 continue;
             if (code == 6 && modalState->toolCompMode != 0) // the changer's places are none of the contour's
                 return Fail ("ProcessLine", "Tool compensation can not be used with %s", "M6");
+            if (code == 6 && modalState->toolUnknown && FeedsMachine() && ! IsIn (SubsCls::CalledByMCode, 6))
+                return Fail ("ProcessLine", "%s", unknownToolText);
             SubsCls::Data* record = nullptr;
             if (FindMCodeProgram (code, record) != 0)
                 return 1;

@@ -64,11 +64,11 @@ void RunOriginCls::Forget()
 }
 
 void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file,
-                         int lastMotion, bool reachedEnd, bool fromLine)
+                         bool leftInThread, bool reachedEnd, bool fromLine)
 {
     if (begun == nullptr) // not a line of it was read
         return;
-    inThread = ! reachedEnd && lastMotion == 760;
+    inThread = leftInThread;
     if (reachedEnd && ! (fromLine && IsOf (file)))
     {
         Forget();

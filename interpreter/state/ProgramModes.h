@@ -17,4 +17,7 @@ void takeSwitches (ModalValues& values, MachineStateProviderCls& machine);
 /** What no run leaves to the next one: a compensation, and a probe, an arc or a cycle that would go on with its first words. */
 void endRunModes (ModalValues& values);
 
+inline constexpr const char* unknownToolText =
+    "A tool change was cut short. Choose the tool that is in the spindle: menu Machine, Tools, Select.";
+
 } // namespace Interpreter

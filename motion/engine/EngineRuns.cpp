@@ -1,5 +1,6 @@
 #include "interpreter/exec/MoveGeometry.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "settings/Settings.h"
@@ -64,6 +65,8 @@ bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, 
             refusal = "Program is empty";
         else if (firstLine < 0)
             refusal = "No line is selected!";
+        else if (program.state.toolUnknown)
+            refusal = Interpreter::unknownToolText;
         else
         {
             PrepareInterpreter (program.interpreter, true);

@@ -143,6 +143,7 @@ private:
     void SettleBrokenRun();
     void RestoreModes();
     void PutMotorOutputsBack();
+    void TellUnknownTool();
     void ShowGCodeError();
     void Reset();
 
@@ -271,6 +272,7 @@ private:
 
     RunWork work;                      // of the run in work
     std::array<int, 9> motorOutputs{}; // as it found them
+    bool toldUnknownTool = false;
     Permission permission;             // under which it moves
     static constexpr int endReached = -1;
     Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run

@@ -182,6 +182,8 @@ void MotionEngineCls::ReturnToPause()
     spindle.direction = finished->spindleBelow;
     recordModes = haltedModes.back();
     haltedModes.pop_back();
+    if (recordModes.values == nullptr || ! recordModes.values->toolUnknown) // else it is halted in a tool change itself
+        TellUnknownTool();
     machine.SetModalValues (nullptr);
     auto& state = services.GetProgram().state;
     state.UpdateFromMachine();
@@ -203,6 +205,7 @@ void MotionEngineCls::EndRun()
 {
     const bool reachedEnd = FinishInterpreters();
     ShowGCodeError();
+    TellUnknownTool();
     const int event = work.estopped ? EStopRequested : work.stopped ? StopRequested : reachedEnd ? endReached : AbortNone;
     BeginWork();
     Reset();
@@ -234,6 +237,15 @@ void MotionEngineCls::PutMotorOutputsBack()
 {
     for (size_t i = 0; i < motorOutputs.size(); ++i)
         writeLive (services.GetSettings().motorOutputOrder[i], motorOutputs[i]);
+}
+
+/** The changer has been left half-way, be it by a stop, an error or its own program. */
+void MotionEngineCls::TellUnknownTool()
+{
+    const bool unknown = services.GetProgram().state.toolUnknown;
+    if (unknown && ! toldUnknownTool)
+        ShowError (services.Translate (Interpreter::unknownToolText));
+    toldUnknownTool = unknown;
 }
 
 /** A run that did not reach its end takes those halted below it along. True when the loaded program has reached its end. */

@@ -193,6 +193,12 @@ TEST (StartFromLine, OnALatheTheToolLeavesAGrooveTheWayItCame)
     EXPECT_EQ (runner.Run (program, 0, 3), "X10 Y0 Z-10;X12 Y0 Z-10;");
     runner.Type ("G0 Z9");
     EXPECT_EQ (runner.Run (program, 0, 3), "X10 Y0 Z9;X10 Y0 Z-10;X12 Y0 Z-10;");
+
+    // Out of a thread across the axis: its turns lie along it.
+    const std::string thread = "G0 X20 Z5\nG76 Z-10 P1 I-1 J0.2 K1\nG0 X30";
+    runner.Break (thread, 4);
+    runner.Type ("G53 G0 X19 Z-4");
+    EXPECT_EQ (runner.Run (thread, 0, 2), "X20 Y0 Z-4;X20 Y0 Z-10;X30 Y0 Z-10;");
 }
 
 TEST (StartFromLine, EndsAtTheLastLine)

@@ -1,4 +1,5 @@
 #include "motion/engine/tests/EngineFixture.h"
+#include "testsupport/TempFolder.h"
 
 // Programs, commands and jogs in real time against the simulated controller.
 
@@ -417,5 +418,60 @@ TEST_F (ProgramRunTest, ABrokenRunGivesTheMotorsBack)
             world.engine.RequestStop();
         ASSERT_TRUE (world.WaitForEnd());
         EXPECT_EQ (world.settings.motorOutputOrder[3], stopped ? 1 : 7);
+    }
+}
+
+TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
+{
+    TempFolder folder;
+    world.program.subsPaths.AddLines (L"./");
+    world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
+    world.settings.tcATCEnable = 1;
+    world.ConnectSimulator();
+    world.Load ("G53 G0 X1\nM2\n");
+    const struct
+    {
+        const char* change;
+        double stop; // behind this X
+        bool unknown;
+        int tool;
+    } cases[] = {
+        {"G53 G0 X50\nM6", 1.0, true, 1},
+        {"M62 P1 Q1\nG4 P9\nM6", -1.0, true, 1},
+        {"G53 G0 X50\nM61 Q0\nG53 G0 X150\nM6", 60.0, true, 0}, // the old one is in its place
+        {"G53 G0 X50\nM2", 1000.0, true, 1},
+        {"G53 G0 X50\nM6\nG53 G0 X150", 60.0, false, 5},
+        {"G4 P9\nM6", -1.0, false, 1},
+        {"G53 G0 X50", 1000.0, false, 1},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (c.change);
+        folder.write ("m6.gcode", c.change);
+        ASSERT_TRUE (world.Run ("M61 Q1\nG53 G0 X0\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        const int told = world.dialogs.GetTexts().size();
+        ASSERT_TRUE (world.Run ("T5 M6\nM2"));
+        if (c.stop < 0.0)
+            std::this_thread::sleep_for (std::chrono::milliseconds (300));
+        if (c.stop < 1000.0)
+        {
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > c.stop; }));
+            world.engine.RequestStop();
+        }
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (world.program.state.currentTool, c.tool);
+        EXPECT_EQ (world.dialogs.GetTexts().size() - told, c.unknown ? 1 : 0);
+        EXPECT_EQ (world.Start(), ! c.unknown);
+        ASSERT_TRUE (world.WaitForEnd());
+
+        const double x = world.X();
+        folder.write ("m6.gcode", "G91 G0 X7\nG90\nM6");
+        ASSERT_TRUE (world.Run ("M6\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_NEAR (world.X() - x, c.unknown ? 0.0 : 7.0, 0.01);
+        ASSERT_TRUE (world.Run ("G53 G0 X3\nM2")); // homing and other ways stay possible
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_NEAR (world.X(), 3.0, 0.01);
     }
 }
