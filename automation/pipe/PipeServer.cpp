@@ -60,7 +60,18 @@ void NamedPipeReaderCls::run()
     }
     worker.startThread();
     while (! threadShouldExit())
-        Receive (pipe.Read (SendWaiting() ? readMs : 5));
+    {
+        constexpr double standstillMs = 2000;
+        const double start = Clock::Milliseconds();
+        const auto data = pipe.Read (SendWaiting() ? readMs : 5);
+        if (Clock::Milliseconds() - start < standstillMs)
+            Receive (data);
+        else // the process didn't run: nobody knows how long ago this was asked, nor whether somebody still waits
+        {
+            ObeyStops (data);
+            Drop (data);
+        }
+    }
     worker.stopThread (-1);
     pipe.Close();
     requests.clear();

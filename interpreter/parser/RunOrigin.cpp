@@ -1,27 +1,41 @@
 #include "interpreter/parser/RunOrigin.h"
 
+#include <cmath>
+
 namespace Interpreter
 {
 
 namespace
 {
 
-/** Tables and offsets of tools are left out: what has been measured since stays measured. */
+template <typename Value>
+void GoBackUnlessChanged (Value& now, const Value& end, const Value& begin)
+{
+    if (now == end)
+        now = begin;
+}
+
+/** Each axis for itself: a new zero in Z leaves X and Y to the run. */
+void GoBackUnlessChanged (POSITION& now, const POSITION& end, const POSITION& begin)
+{
+    for (int axis = 0; axis < axisCount; ++axis)
+        if (now.values[axis] == end.values[axis] || (std::isnan (now.values[axis]) && std::isnan (end.values[axis])))
+            now.values[axis] = begin.values[axis];
+}
+
+/** The tool table is left out: what has been measured since stays measured. */
 void GoBackUnlessChanged (ModalStateCls& now, const ModalStateCls& end, const ModalStateCls& begin)
 {
     using State = ModalStateCls;
     const auto goBack = [&] (auto... fields)
     {
-        const auto one = [&] (auto field)
-        {
-            if (now.*field == end.*field)
-                now.*field = begin.*field;
-        };
+        const auto one = [&] (auto field) { GoBackUnlessChanged (now.*field, end.*field, begin.*field); };
         (one (fields), ...);
     };
     goBack (&State::units, &State::plane, &State::distanceMode, &State::arcCentreMode, &State::rotaryDistanceMode,
             &State::latheMode, &State::cycleReturnMode, &State::polarMode, &State::motionMode);
-    goBack (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::coordSys);
+    goBack (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetSign,
+            &State::toolOffsetTool, &State::coordSys);
     goBack (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
             &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
             &State::rotationAngleUVW, &State::home1, &State::home2);
@@ -34,11 +48,6 @@ void GoBackUnlessChanged (ModalStateCls& now, const ModalStateCls& end, const Mo
         now.transform = begin.transform;
 }
 
-bool IsSame (const CoordSysTableEntry* a, const CoordSysTableEntry* b)
-{
-    return a == nullptr || b == nullptr ? a == b : a->offsets == b->offsets && a->rotation == b->rotation;
-}
-
 void GoBackUnlessChanged (CoordSysTable& now, const CoordSysTable& end, const CoordSysTable& begin)
 {
     auto place = end.Begin();
@@ -46,12 +55,13 @@ void GoBackUnlessChanged (CoordSysTable& now, const CoordSysTable& end, const Co
     {
         auto* entry = now.Find (left->number);
         const auto* old = begin.Find (left->number);
-        if (! IsSame (entry, left) || IsSame (left, old))
-            continue;
-        if (old != nullptr)
-            *entry = *old;
-        else
-            now.Remove (left->number);
+        if (entry != nullptr && old != nullptr)
+        {
+            GoBackUnlessChanged (entry->offsets, left->offsets, old->offsets);
+            GoBackUnlessChanged (entry->rotation, left->rotation, old->rotation);
+        }
+        else if (entry != nullptr && entry->offsets == left->offsets && entry->rotation == left->rotation)
+            now.Remove (left->number); // the run has made it
     }
 }
 

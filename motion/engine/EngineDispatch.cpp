@@ -1,6 +1,7 @@
 #include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/Live.h"
+#include "core/Permission.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/planner/Interpolator.h"
@@ -196,6 +197,7 @@ void MotionEngineCls::EndMotion()
     planner->LoseSpeed();
     if (GetRunMode() == JogRunning)
     {
+        Permission::Stop(); // who still asks has to let go first
         jog.Reset (true);
         ReportEnd (nullptr);
         return;

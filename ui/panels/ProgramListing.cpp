@@ -110,16 +110,21 @@ void Comp_GCode::UpdateProgram (bool show)
     showProgram = show;
     const int count = GetRowCount();
     const auto name = program().GetName();
-    if (count == 0 || count != shownLines || name != shownName)
+    const bool isDrawnAnew = count != 0 && count == shownLines && name == shownName;
+    if (! isDrawnAnew)
         bookmarks.clear();
     shownLines = count;
     shownName = name;
 
     UpdateNumberColumn();
+    const int selected = GetSelectedRow();
     sim.Reset (count != 0);
     RefreshContent();
     SetSelectedPosition (POSITION::Invalid());
-    listBox.scrollToEnsureRowIsOnscreen (0);
+    if (isDrawnAnew && selected >= 0) // the operator may be about to start there
+        SelectRow (selected);
+    else
+        listBox.scrollToEnsureRowIsOnscreen (0);
 }
 
 void Comp_GCode::RefreshContent()
