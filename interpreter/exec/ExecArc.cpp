@@ -121,7 +121,8 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     const double sweep = partTurn + 2.0 * pi * (turns < 0 ? turns + 1 : std::max (0, turns - 1));
     if (std::abs (sweep) * std::sqrt (10.0 * startRadius) > maxPieces)
         return Fail ("Cmd_MotionArc", "Invalid number %s", std::abs (turns) > 1 ? "P" : "R");
-    if (! KeepsArcs (machineCoords, plane))
+    const bool changesSpeed = commandConsumer != nullptr && FollowsRadius() && ! machineCoords;
+    if (changesSpeed || ! KeepsArcs (machineCoords, plane))
         return QueueArcPieces (plane, start, end, centre, sweep, 0.5 * (startRadius + endRadius), workEnd, machineEnd,
                                inverseTimeFactor);
 

@@ -300,6 +300,8 @@ int LineParseCls::ExecThreading()
     ThreadCycleData thread;
     thread.machineCoords = TakeMachineCoords();
     thread.callerModes = GetCallerModeCodes();
+    if (modalState->spindleMode == 1)
+        thread.callerModes += " G97"; // all passes with one speed
     thread.feedOverrideOn = modalState->feedOverrideEnabled;
     thread.threadStart = thread.machineCoords ? modalState->machinePosition : modalState->workPosition;
     if (! words.Z.present)

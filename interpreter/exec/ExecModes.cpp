@@ -1,6 +1,7 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
+#include "interpreter/state/ProgramModes.h"
 
 namespace Interpreter
 {
@@ -185,7 +186,10 @@ int LineParseCls::ExecSpindleMode()
             modalState->spindleSpeedLimit = words.D.value;
         words.D.present = false;
     }
-    Set_SpindleMode (code == 960 ? 1 : 0);
+    if (code == 960)
+        Set_SpindleMode (1);
+    else
+        endSurfaceSpeed (*modalState);
     code = -1;
     return 0;
 }
@@ -236,12 +240,19 @@ void LineParseCls::QueueSpindleSpeed (double rpm)
     cmdQueue.Push (std::move (record));
 }
 
-/** Before a move at constant surface speed: the speed that belongs to its end. */
+/** The spindle turns at constant surface speed. */
+bool LineParseCls::FollowsRadius() const
+{
+    return modalState->spindleMode == 1 && modalState->spindleState != 0;
+}
+
+/** Before a move at constant surface speed: no more than the larger of both radii allows. */
 void LineParseCls::FollowSurfaceSpeed (const POSITION& workEnd)
 {
-    if (modalState->spindleMode != 1 || modalState->spindleState == 0)
+    if (! FollowsRadius())
         return;
-    if (const double rpm = GetSpindleRpm (workEnd.X); rpm != modalState->programSpindleRpm)
+    const double radius = std::max (std::abs (workEnd.X), std::abs (modalState->workPosition.X));
+    if (const double rpm = GetSpindleRpm (radius); rpm != modalState->programSpindleRpm)
         QueueSpindleSpeed (rpm);
 }
 

@@ -11,6 +11,8 @@ namespace Interpreter
 
 static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 static constexpr double maxWarpPieces = 100000.0;
+static constexpr double radiusStep = 0.5; // between two speeds of the spindle at constant surface speed
+static constexpr double maxRadiusSteps = 10000.0;
 
 int LineParseCls::ExecMotion()
 {
@@ -204,14 +206,20 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     POSITION flatEnd;
     ApplyTransform (machineCoords, machineEnd, flatEnd);
     ApplyMeta (machineCoords, flatEnd, flatEnd);
-    FollowSurfaceSpeed (workEnd);
     if (machineCoords)
         cmdQueue.GetCompensation().ExpectMachineMove();
 
+    const POSITION workStart = modalState->workPosition;
     std::vector<POSITION> points{start};
     double highest = std::numeric_limits<double>::infinity();
     if (machineCoords || ! modalState->warpOn || ! modalState->warpPoints.IsValid())
+    {
+        const double radiusChange = commandConsumer != nullptr && FollowsRadius() ? std::abs (workEnd.X - workStart.X) : 0.0;
+        const double steps = std::min (std::ceil (radiusChange / radiusStep), maxRadiusSteps);
+        for (double i = 1.0; i < steps; ++i)
+            points.push_back (start + (flatEnd - start) * (i / steps));
         points.push_back (flatEnd);
+    }
     else
     {
         // Short pieces follow the measured surface.
@@ -232,16 +240,20 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     std::optional<PiecesOfMove> pieces;
     if (points.size() > 2)
         pieces.emplace (*this);
+    const auto count = (double) (points.size() - 1);
     for (size_t i = 1; i < points.size(); ++i)
     {
+        const POSITION work = i + 1 == points.size() ? workEnd : workStart + (workEnd - workStart) * ((double) i / count);
+        FollowSurfaceSpeed (work);
         if (i + 1 == points.size())
             ++moveCounter;
-        if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i],
-                           inverseTimeFactor * (double) (points.size() - 1)) != 0)
+        if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i], inverseTimeFactor * count) != 0)
             return 1;
+        modalState->workPosition = work;
+        if (FollowsRadius())
+            EndLine(); // each piece has a speed of its own
     }
 
-    modalState->workPosition = workEnd;
     modalState->machinePosition = points.back();
     if (lowered)
         RecomputeWorkPosition();
@@ -383,7 +395,8 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
     ApplyTransform (machineCoords, machineEnd, end);
     ApplyMeta (machineCoords, end, end);
     ApplyWarpOffset (machineCoords, end, end);
-    FollowSurfaceSpeed (workEnd);
+    if (modalState->motionMode != 320 && modalState->motionMode != 330) // a thread keeps the speed with which it began
+        FollowSurfaceSpeed (workEnd);
 
     CmdQueueCls::Record record = MakeRecord (MotionCmd::MoveLine);
     record->move.moveNumber = ++moveCounter;

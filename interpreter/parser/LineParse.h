@@ -491,6 +491,7 @@ private:
     void QueueOption (int kind, bool value, double rate = 0.0, bool flag = false);
     double GetSpindleRpm (double workX) const;
     void QueueSpindleSpeed (double rpm);
+    bool FollowsRadius() const;
     void FollowSurfaceSpeed (const POSITION& workEnd);
     void QueueMotionMode (bool blend, double tolerance);
     /** While it lives, the moves are pieces of a programmed one: exact stop means the end of that. */

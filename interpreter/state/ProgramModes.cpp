@@ -41,6 +41,13 @@ void takeSwitches (ModalValues& values, MachineStateProviderCls& machine)
     values.floodOn = machine.IsFloodOn();
 }
 
+void endSurfaceSpeed (ModalValues& values)
+{
+    if (values.spindleMode == 1)
+        values.spindleSpeed = values.programSpindleRpm;
+    values.spindleMode = 0;
+}
+
 void endRunModes (ModalValues& values)
 {
     values.toolCompMode = 0;

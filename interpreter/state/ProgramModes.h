@@ -14,6 +14,8 @@ void takeReadingModes (ModalValues& values, const ModalValues& program);
 void takeCallerModes (ModalValues& values, const ModalValues& caller, const ModalValues& since);
 /** Spindle and coolant, as the operator or an emergency stop may have switched them. */
 void takeSwitches (ModalValues& values, MachineStateProviderCls& machine);
+/** G97: the spindle goes on with the speed that it has. */
+void endSurfaceSpeed (ModalValues& values);
 /** What no run leaves to the next one: a compensation, and a probe, an arc or a cycle that would go on with its first words. */
 void endRunModes (ModalValues& values);
 

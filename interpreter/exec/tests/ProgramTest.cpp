@@ -325,14 +325,31 @@ TEST (Program, TurnsAnRCPulse)
 TEST (Program, ConstantSurfaceSpeedFollowsTheDiameter)
 {
     ProgramRunner runner;
-    ASSERT_EQ (runner.Run ("G0 X50\nG96 D3000 S200 M3\nG1 F100 Z-1\nX25\nX0"), -1) << runner.errors.GetText (true);
-    std::vector<double> speeds{runner.machine.OfType (MotionCmd::Spindle).at (0).spindle.speed};
-    for (const auto& record : runner.machine.OfType (MotionCmd::SpindleCmd))
-        speeds.push_back (record.spindleCmd.speed);
-    ASSERT_EQ (speeds.size(), 3u);
-    EXPECT_NEAR (speeds[0], 200000.0 / (100.0 * pi), 1e-9);
-    EXPECT_NEAR (speeds[1], 200000.0 / (50.0 * pi), 1e-9);
-    EXPECT_EQ (speeds[2], 3000.0);
+    runner.services.settings.spindleSpeedMin = 0.0;
+    ASSERT_EQ (
+        runner.Run ("G18 G95 G0 X40 Z0\nG96 D3000 S200 M3\nG1 F0.2 X0\nZ-5\nX20\nG3 X40 Z-25 R20\nG33 X20 Z-30 K1\nG33 X40 K1"),
+        -1)
+        << runner.errors.GetText (true);
+    EXPECT_TRUE (runner.machine.OfType (MotionCmd::MoveArc).empty());
+    double rpm = 0.0;
+    size_t threads = 0;
+    for (const MotionCmd::Data& record : runner.machine.records)
+    {
+        if (record.type == MotionCmd::Spindle)
+            rpm = record.spindle.speed;
+        else if (record.type == MotionCmd::SpindleCmd)
+            rpm = record.spindleCmd.speed;
+        if (record.type != MotionCmd::MoveLine)
+            continue;
+        const MotionCmd::MoveData& move = record.move;
+        const bool thread = move.speedMode == MotionCmd::SpeedSynchronised;
+        threads += thread;
+        const double radius = thread ? 40.0 : std::max (move.startPosition[0], move.endPosition[0]);
+        EXPECT_NEAR (rpm, std::min (3000.0, 200000.0 / (2.0 * pi * radius)), 1e-9) << radius;
+        EXPECT_TRUE (thread || std::abs (move.moveVector[0]) <= 0.5) << radius;
+        EXPECT_TRUE (thread || std::abs (move.speed * 60.0 - 0.2 * rpm) < 1e-9) << radius;
+    }
+    EXPECT_EQ (threads, 2u);
 }
 
 TEST (Program, SingleStepStopsBehindEachMove)
