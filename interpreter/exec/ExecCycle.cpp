@@ -90,6 +90,8 @@ int LineParseCls::ExecCycle (int cycleKind)
 
     CycleTextCls text (cycles.machineCoords);
     (cycleKind == CycleDrill ? GenDrillCode : cycleKind == CyclePocket ? GenPocketCode : GenFacingCode) (text, cycles);
+    if (cycleKind == CycleDrill && cycles.spindleAfterRetract == SpindleStop && modalState->spindleState != 0)
+        text.Line (modalState->spindleState == 2 ? "M4" : "M3"); // the program cuts on
     return QueueCycle ("mill", cycles.cycleCode, text);
 }
 
@@ -391,9 +393,7 @@ int LineParseCls::QueueCycle (const char* family, int code, const CycleTextCls& 
     record->code = words.gCodes[GroupMotion];
     record->temporary = true;
 
-    ContextCls::Data& frame = *frames.GetCurrent();
-    frame.currentLine--; // the return moves it on
-    frame.pendingCalls.push_back (record);
+    QueueBeforeLine (*record);
     modalState->motionMode = words.gCodes[GroupMotion];
     return 0;
 }

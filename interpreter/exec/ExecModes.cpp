@@ -199,6 +199,8 @@ int LineParseCls::ExecSpindleSpeed()
     const int motion = words.gCodes[GroupMotion];
     if (! words.S.present || IsOneOf (motion, {730, 740, 810, 820, 830, 840}))
         return 0;
+    if (restAfterCalls && StartsSpindle (words)) // together, behind the tool change
+        return 0;
     words.S.present = false;
     if (! std::isfinite (words.S.value))
         return 0;

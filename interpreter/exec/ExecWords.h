@@ -5,6 +5,8 @@
 namespace Interpreter
 {
 
+struct LineWordsStruct;
+
 // A million kilometres: with larger numbers the geometry of moves loses its digits and at last overflows.
 constexpr double farthestPosition = 1e12;
 
@@ -31,5 +33,8 @@ inline unsigned ToUnsigned (double value)
     const double rounded = std::round (value);
     return std::abs (rounded) <= 4294967295.0 ? (unsigned) (long long) rounded : 0;
 }
+
+/** M3 or M4 is among the M codes of a line. */
+bool StartsSpindle (const LineWordsStruct& words);
 
 } // namespace Interpreter

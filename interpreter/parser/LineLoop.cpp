@@ -77,7 +77,8 @@ int LineParseCls::PrepareLine()
 int LineParseCls::EndCalledProgram()
 {
     int failed = ExecEnd_Exec (endKey, endIsEndSub);
-    frames.NextLine();
+    if (frames.GetCurrent()->pendingCalls.empty()) // else the line that made the calls is still in work
+        frames.NextLine();
     endPending = endIsEndSub = false;
     endKey.clear();
     return failed;

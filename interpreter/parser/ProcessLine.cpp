@@ -1,5 +1,6 @@
 #include "core/StringUtils.h"
 #include "geometry/PolyList.h"
+#include "interpreter/exec/ExecWords.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
@@ -173,7 +174,12 @@ bool LineParseCls::IsRunning (const SubsCls::Data& record) const
     return false;
 }
 
-// Each program that returns moves the line on by one, so every one but the first steps it back.
+bool StartsSpindle (const LineWordsStruct& words)
+{
+    const int code = words.mCodes[MGroupSpindle];
+    return code == 3 || code == 4;
+}
+
 int LineParseCls::QueueMCodePrograms (bool& queued)
 {
     auto& frame = *frames.GetCurrent();
@@ -194,12 +200,15 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
             if (record == nullptr || IsRunning (*record))
                 continue;
             PrepareMCodeProgram (*record, code);
-            frame.pendingCalls.push_back (record);
-            if (queued || lineIsRest)
-                frame.currentLine--;
+            if (lineIsRest) // its first programs have moved the frame on
+                QueueBeforeLine (*record);
+            else
+                frame.pendingCalls.push_back (record);
             queued = true;
             words.mCount--;
             code = -1;
+            if (group == MGroupTool && words.S.present && StartsSpindle (words))
+                break; // the speed is one for the new tool
         }
         if (queued && beforeMotion)
         {

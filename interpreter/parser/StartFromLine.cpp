@@ -187,11 +187,12 @@ bool LineParseCls::RunStartEvents()
     return std::isfinite (services.RunEventList (options.runEvents ? RunEvent::OnStart : RunEvent::OnCmd));
 }
 
-// The return from a call moves the frame on by one line.
+// The return from the last of the calls moves the frame on by one line.
 void LineParseCls::QueueBeforeLine (SubsCls::Data& record)
 {
     auto& frame = *frames.GetCurrent();
-    frame.currentLine--;
+    if (frame.pendingCalls.empty())
+        frame.currentLine--;
     frame.pendingCalls.push_back (&record);
 }
 

@@ -352,6 +352,42 @@ TEST (Program, ConstantSurfaceSpeedFollowsTheDiameter)
     EXPECT_EQ (threads, 2u);
 }
 
+TEST (Program, TheSpindleGoesOnAsItTurnedBefore)
+{
+    const struct
+    {
+        const char* program;
+        int state;
+        double speed;
+    } cases[] = {
+        {"S900 M3\nG81 X1 Y1 Z-1 R2 F100 S1500", 1, 900.0},
+        {"S900 M4\nG84 X1 Y1 Z-1 R2 K1\nX5", 2, 900.0},
+        {"S900\nG81 X1 Y1 Z-1 R2 F100 S1500", 0, 900.0},
+        {"G0 X10\nG96 D5000 S100 M3\nG97", 1, 100000.0 / (20.0 * pi)},
+        {"S900 M3\nG97", 1, 900.0},
+    };
+    for (const auto& c : cases)
+    {
+        ProgramRunner runner;
+        runner.state.spindleSpeed = 24000.0;
+        ASSERT_EQ (runner.Run (c.program), -1) << c.program << runner.errors.GetText (true);
+        double speed = 0.0;
+        int direction = 0;
+        for (const MotionCmd::Data& record : runner.machine.records)
+            if (record.type == MotionCmd::Spindle)
+            {
+                direction = record.spindle.direction;
+                speed = record.spindle.speed;
+            }
+            else if (record.type == MotionCmd::SpindleCmd)
+                speed = record.spindleCmd.speed;
+        EXPECT_EQ (direction, c.state == 2 ? -1 : c.state) << c.program;
+        EXPECT_EQ (runner.state.spindleState, c.state) << c.program;
+        EXPECT_NEAR (runner.state.spindleSpeed, c.speed, 1e-9) << c.program;
+        EXPECT_TRUE (c.state == 0 || std::abs (speed - c.speed) < 1e-9) << c.program;
+    }
+}
+
 TEST (Program, SingleStepStopsBehindEachMove)
 {
     ProgramRunner runner;
@@ -437,13 +473,18 @@ TEST (Program, MCodeProgramsRunInThePlaceOfTheirCode)
         {"M3 M8\nG1 F100 X1", {Begin, Delay, Spindle, Synchronize, Delay, CoolantFlood, Synchronize, MoveLine, End}},
         {"G93 G1 F2 X1 M8", {Begin, Delay, CoolantFlood, Synchronize, MoveLine, End}},
         {"G1 F100 X1 M5", {Begin, MoveLine, Delay, Spindle, Synchronize, End}},
+        // The speed is one for the new tool.
+        {"T3 M6 S2400 M3", {Begin, OutputPWM, Synchronize, SpindleCmd, Delay, Spindle, Synchronize, End}},
+        {"T3 M6 S2400", {Begin, SpindleCmd, OutputPWM, Synchronize, End}},
     };
     for (const auto& c : cases)
     {
         ProgramRunner runner;
-        runner.services.mCodeScripts = {{3, "G4 P1\nM3"}, {5, "G4 P1\nM5"}, {8, "G4 P1\nM8"}};
+        runner.services.mCodeScripts = {{3, "G4 P1\nM3"}, {5, "G4 P1\nM5"}, {6, "M63 P1 R50"}, {8, "G4 P1\nM8"}};
         ASSERT_EQ (runner.Run (c.program), -1) << c.program << runner.errors.GetText (true);
         EXPECT_EQ (runner.RecordTypes(), c.types) << c.program;
+        for (const MotionCmd::Data& record : runner.machine.OfType (Delay))
+            EXPECT_EQ (record.line, 0) << c.program;
     }
 }
 
