@@ -142,11 +142,16 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
         return 0;
     }
 
+    // F of a move that only turns counts degrees, also when it was written in inches. Old homing scripts reckon otherwise.
+    const POSITION way = end - start;
+    const bool onlyTurns = axesIsZeroXYZ (way.values) && axesIsZeroUVW (way.values) && ! axesIsZeroABC (way.values);
+    const int writtenIn = onlyTurns && move.probeMode != 1 ? modalState->feedUnits : UnitsMillimetres;
+
     move.speedMode = modalState->feedMode;
     switch (modalState->feedMode)
     {
         case MotionCmd::SpeedPerMinute:
-            move.feedRate = modalState->feedPerMinute;
+            move.feedRate = mmToUnit (writtenIn, modalState->feedPerMinute);
             move.speed = move.feedRate / 60.0;
             break;
         case MotionCmd::SpeedInverseTime:
@@ -155,7 +160,7 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
                 return Fail ("SetMove", "Inverse time move without %s word is not valid", "F");
             break;
         case MotionCmd::SpeedPerRevolution:
-            move.feedRate = modalState->feedPerRevolution;
+            move.feedRate = mmToUnit (writtenIn, modalState->feedPerRevolution);
             // The move geometry makes a path speed of both.
             move.spindleSpeed = modalState->spindleMode == 1 ? modalState->programSpindleRpm : modalState->spindleSpeed;
             break;
@@ -343,10 +348,10 @@ int LineParseCls::Cmd_MotionProbe (bool machineCoords, const POSITION&, const PO
     CmdQueueCls::Record record = MakeRecord (MotionCmd::MoveLine);
     record->needsStop = 1;
     record->move.moveNumber = ++moveCounter;
+    record->move.probeMode = probeMode;
     if (SetMove (*record, modalState->machinePosition, end, 1.0, false) != 0)
         return Trace ("Cmd_MotionProbe");
     record->expectEvent = 1;
-    record->move.probeMode = probeMode;
     record->move.limitKind = 3;
     cmdQueue.Push (std::move (record));
 
