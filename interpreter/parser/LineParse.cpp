@@ -38,6 +38,11 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     PrepareRun (state, stored);
     savedCommandConsumer = cmd;
     savedPositionConsumer = pos;
+    if (options.runEvents || options.collectStatistics) // a program; typed lines keep the modes
+    {
+        realModalState->feedMode = 0;
+        endSurfaceSpeed (*realModalState);
+    }
 
     auto& frame = *frames.GetFirst();
     auto& globals = realModalState->namedValues;

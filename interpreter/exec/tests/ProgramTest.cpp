@@ -395,16 +395,21 @@ TEST (Program, FeedsAsWritten)
         const char* program;
         double feed; // of the last move, units a minute
     } cases[] = {
-        {"G20 G1 F60 A180", 60.0},          {"G20 F60\nG21 G1 A180", 60.0},
-        {"G20 G1 F60 A180 X1", 1524.0},     {"G20 G95 S1500\nG1 F2 A180", 3000.0},
+        {"G20 G1 F60 A180", 60.0},
+        {"G20 F60\nG21 G1 A180", 60.0},
+        {"G20 G1 F60 A180 X1", 1524.0},
+        {"G20 G95 S1500\nG1 F2 A180", 3000.0},
         {"G20 G38.1 F60 A1", 1524.0},       // as homing scripts expect it
         {"G95 S30000\nG1 F0.1 X5", 2400.0}, // the spindle doesn't turn faster
         {"G93 G1 F1 X10 A360", 10.0},       // X is the path
+        {"G1 F100 X7", 100.0},              // a program begins with G94
     };
     for (const auto& c : cases)
     {
         ProgramRunner runner;
+        runner.options.collectStatistics = true;
         runner.services.settings.motionCoordSys[1] = 0;
+        ASSERT_EQ (runner.Run ("G95 F2"), -1);
         ASSERT_EQ (runner.Run (c.program), -1) << c.program << runner.errors.GetText (true);
         EXPECT_NEAR (runner.machine.OfType (MotionCmd::MoveLine).back().move.speed * 60.0, c.feed, 1e-9) << c.program;
     }
