@@ -295,6 +295,17 @@ void MotionEngineCls::SettleBrokenRun()
 {
     RestoreModes();
     PutMotorOutputsBack();
+    StopHeightControl();
+}
+
+/** Else the torch would go on moving by itself. */
+void MotionEngineCls::StopHeightControl()
+{
+    if (machine.IsThcEnabled())
+        machine.CtrlOption (-1, -1, false, false, 0.0);
+    auto& state = services.GetProgram().state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    state.thcOn = false;
 }
 
 /**

@@ -92,6 +92,22 @@ TEST_F (DispatchTest, SubprogramsRunAsTheyWereDrawn)
     EXPECT_EQ (controller->GetCalls ("Move").back().steps[1], 300);
 }
 
+TEST_F (DispatchTest, HeightControlEndsWithABrokenRun)
+{
+    for (const bool stopped : {true, false})
+    {
+        controller->Forget();
+        ASSERT_TRUE (world.Run (stopped ? "M54 P1\nM59 P3\nM54 P0\nM2" : "M54 P1\nG1 X[1/0]"));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! controller->GetCalls ("Option").empty(); }));
+        if (stopped)
+            world.engine.RequestStop();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (controller->GetCalls ("Option").size(), 2u);
+        EXPECT_FALSE (world.machine.IsThcEnabled());
+        EXPECT_FALSE (world.program.state.thcOn);
+    }
+}
+
 TEST_F (DispatchTest, ARefusedMoveIsOfferedAgain)
 {
     controller->refusals = 5;

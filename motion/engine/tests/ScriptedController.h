@@ -101,6 +101,11 @@ public:
         }
         return true;
     }
+    bool CmdOption (int, int line, bool on, bool, double) override
+    {
+        services.GetStatus().thcEnabled = on;
+        return Add ({"Option", line, on, 0.0, {}});
+    }
     bool CmdOutput (int, int line, int pin, int, bool) override { return Add ({"Output", line, pin, 0.0, {}}); }
     bool CmdSpindle (int, int line, int direction, bool, float speed) override
     {
