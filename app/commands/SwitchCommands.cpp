@@ -34,11 +34,11 @@ void setPin (Interpreter::ModalStateCls& state, int pin, bool on)
     state.outputs = on ? state.outputs | bit : state.outputs & ~bit;
 }
 
+/** As programmed where the machine is. The driver applies the operator's factor. */
 double spindleSpeed()
 {
-    double speed = 0.0;
-    changeModalState ([&] (auto& state) { speed = std::abs (state.spindleSpeed); });
-    return speed;
+    const auto values = machine().GetModalValues();
+    return std::abs (values->spindleMode == 1 ? values->programSpindleRpm : values->spindleSpeed);
 }
 
 bool numberOf (const CommandArgsStruct* args, double& value)

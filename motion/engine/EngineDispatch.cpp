@@ -263,6 +263,34 @@ void MotionEngineCls::SyncForReply (int sourceIndex, const MotionCmd::Data& reco
     work.syncWait = work.syncWait || (sourceIndex >= 0 && record.bus.replyCount != 0);
 }
 
+/** The operator's, as far as it is allowed. */
+static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& settings)
+{
+    return machine.IsSpindleOverrideEnabled() ? readLive (settings.speedSpindleOverride) : 1.0;
+}
+
+void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
+{
+    if (sourceIndex < 0) // at once
+        return;
+    work.spindleIndex = sourceIndex;
+    work.spindleSpeed = speed;
+    work.spindleFactor = getSpindleFactor (machine, services.GetSettings());
+}
+
+/** A speed that was on its way when the operator changed the factor has reached the spindle with the old one: once more. */
+void MotionEngineCls::TrackSpindleFactor (int index)
+{
+    if (work.spindleIndex < 0)
+        return;
+    const bool reached = index < 0 ? machine.IsBufferEmpty() : queue.WrapIndex (index - work.spindleIndex) < queue.GetSize() / 2;
+    if (! reached)
+        return;
+    work.spindleIndex = -1;
+    if (work.spindleFactor != getSpindleFactor (machine, services.GetSettings()) && machine.GetSpindleDir() != 0)
+        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) work.spindleSpeed);
+}
+
 void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& record)
 {
     const auto& option = record.option;
@@ -316,9 +344,12 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
                 work.stopPause = work.syncWait = work.syncReplan = true;
             break;
         case MotionCmd::Spindle:
+            NoteSpindle (source, r.spindle.speed);
             machine.CtrlSpindle (source, line, r.spindle.direction, r.spindle.immediate != 0, (float) r.spindle.speed);
             break;
         case MotionCmd::SpindleCmd:
+            if (r.spindleCmd.code == 3)
+                NoteSpindle (source, r.spindleCmd.speed);
             machine.CtrlSpindleCmd (source, line, r.spindleCmd.code, r.spindleCmd.immediate != 0, (float) r.spindleCmd.speed);
             break;
         case MotionCmd::CoolantMist: machine.CtrlMist (source, line, r.onOff.on != 0, r.onOff.immediate != 0); break;

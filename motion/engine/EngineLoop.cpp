@@ -197,6 +197,7 @@ void MotionEngineCls::TrackExecution()
         lastLine = machine.GetLastLine();
 
     const int index = machine.GetSourceIndex();
+    TrackSpindleFactor (index);
     if (index == executedIndex)
         return;
     const auto* record = queue.GetItem (index);

@@ -158,6 +158,7 @@ private:
     void RunPlanner();
     bool CyclePlanner();
     void TrackExecution();
+    void TrackSpindleFactor (int index);
     void TrackSwitches();
     bool HandleWaits();
     void ShowWait (double seconds);
@@ -202,6 +203,7 @@ private:
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record);
+    void NoteSpindle (int sourceIndex, double speed);
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
     void SyncForReply (int sourceIndex, const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);

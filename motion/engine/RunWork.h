@@ -29,6 +29,11 @@ struct RunWork
     bool resumed = false;     // its pause is over, and nothing has moved since
     int lastSourceIndex = -1; // sent
 
+    // The spindle's speed that was sent last, until the machine has come to it. -1: none is on its way.
+    int spindleIndex = -1;
+    double spindleSpeed = 0.0;
+    double spindleFactor = 1.0; // the operator's, with which it was sent
+
     // When the controller has run empty in mid-motion.
     int emptyRoom = 0;    // its room when it holds nothing
     bool isAhead = false; // it holds enough of the motion in work
