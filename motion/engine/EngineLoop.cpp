@@ -208,10 +208,16 @@ void MotionEngineCls::TrackExecution()
     }
     if (record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
     {
-        POSITION target (record->GetEndPosition());
-        for (int i = 0; i < axisCount && record->IsMove(); ++i)
-            if (record->move.endCorr.length[i / 3] > 0.0)
-                target.values[i] = record->move.endCorr.endPoint[i]; // on the rounded corner
+        const auto& last = record->GetChildCount() > 0 ? *record->GetChild (record->GetChildCount() - 1) : *record;
+        const bool withoutPlay = services.GetSettings().motorBacklashType == 2; // the planner has taken it off
+        POSITION target (last.GetEndPosition());
+        for (int i = 0; i < axisCount && last.IsMove(); ++i)
+        {
+            if (last.move.endCorr.length[i / 3] > 0.0)
+                target.values[i] = last.move.endCorr.endPoint[i]; // on the rounded corner
+            if (withoutPlay)
+                target.values[i] += last.move.backlashVector[i];
+        }
         machine.SetTargetPosition (&target);
     }
     if (executedIndex >= 0 && index >= 0)

@@ -279,6 +279,28 @@ TEST_F (ProgramRunTest, WhatIsTypedAtAHaltDoesNotChangeHowTheProgramIsRead)
     }
 }
 
+TEST_F (ProgramRunTest, TheDistanceToGoLeadsToTheEndOfTheLine)
+{
+    world.settings.motorBacklashType = 2;
+    std::fill_n (world.settings.motorBacklash, 9, 0.1);
+    world.settings.UpdateDerived();
+    world.ConnectSimulator();
+    world.Load ("G21 G90 G1 X-2 F6000\nG2 X-2 I-5 F600\nG1 X-5\nM0\nM2\n");
+    const auto targetX = [&]
+    {
+        world.machine.UpdatePositions();
+        return world.X() + world.machine.GetDistanceToGo().X;
+    };
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return targetX() != 0.0 && world.X() < -11.0; })); // half-way round
+    EXPECT_NEAR (targetX(), -2.0, 1.5);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
+    std::this_thread::sleep_for (std::chrono::milliseconds (150));
+    EXPECT_NEAR (targetX(), -5.0, 0.011);
+    world.engine.RequestStop();
+    ASSERT_TRUE (world.WaitForEnd());
+}
+
 TEST_F (ProgramRunTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
 {
     world.ConnectSimulator();
