@@ -77,6 +77,7 @@ void MotionEngineCls::BeginRun()
         {
             auto& item = *runItems.back();
             item.spindleBelow = spindle.direction;
+            item.toolUnknownBelow = services.GetProgram().state.toolUnknown;
             currentInterp = item.interp.get();
             scan = item.scanSubs;
             vars = &item.vars;
@@ -121,15 +122,16 @@ void MotionEngineCls::BeginRun()
 void MotionEngineCls::LeaveRun (bool refused)
 {
     const bool aborted = TakePauseAndStop() >= StopRequested || work.stopped || work.estopped;
-    const bool failed = services.GetProgram().errors.HasError();
-    bool nested = false;
+    bool nested = false, toolLost = false;
     {
         const Guard guard (engineLock);
         nested = ! runItems.empty() && runItems.back()->nested;
+        toolLost = nested && services.GetProgram().state.toolUnknown && ! runItems.back()->toolUnknownBelow;
     }
+    const bool failed = toolLost || services.GetProgram().errors.HasError();
     if (aborted)
         jog.Reset (true); // a source that is still held has to be let go first
-    work.broken = work.broken || aborted || refused;
+    work.broken = work.broken || aborted || refused || toolLost;
     work.drainTime = Clock::Milliseconds();
     SetRunMode (nested && ! aborted && (refused || ! failed) ? NestedFinished : RunEnding);
 }
@@ -182,8 +184,6 @@ void MotionEngineCls::ReturnToPause()
     spindle.direction = finished->spindleBelow;
     recordModes = haltedModes.back();
     haltedModes.pop_back();
-    if (recordModes.values == nullptr || ! recordModes.values->toolUnknown) // else it is halted in a tool change itself
-        TellUnknownTool();
     machine.SetModalValues (nullptr);
     auto& state = services.GetProgram().state;
     state.UpdateFromMachine();

@@ -510,3 +510,42 @@ TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
         EXPECT_NEAR (world.X(), 3.0, 0.01);
     }
 }
+
+TEST_F (ProgramRunTest, AHaltedProgramDoesNotGoOnWithAnUnknownTool)
+{
+    TempFolder folder;
+    world.program.subsPaths.AddLines (L"./");
+    world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
+    world.settings.tcATCEnable = 1;
+    world.ConnectSimulator();
+    const auto halted = [&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); };
+
+    folder.write ("m6.gcode", "G53 G0 X5\nM2"); // the tool is in no table
+    world.Load ("G53 G0 X1\nM0\nG53 G0 X9\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor (halted));
+    ASSERT_TRUE (world.Run ("T5 M6\nM2"));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 5.0, 0.01);
+    EXPECT_EQ (world.reachedEnds, 0);
+    EXPECT_EQ (world.dialogs.GetTexts().size(), 1);
+
+    // In a tool change the operator may move the machine.
+    ASSERT_TRUE (world.Run ("M61 Q1"));
+    ASSERT_TRUE (world.WaitForEnd());
+    folder.write ("m6.gcode", "G53 G0 X5\nM0\nM6");
+    world.Load ("G53 G0 X1\nM0\nT5 M6\nG53 G0 X9\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor (halted));
+    ASSERT_TRUE (world.Run ("G53 G0 X2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 2.0) < 0.01 && halted(); }));
+    EXPECT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 5.0) < 0.01 && halted(); }));
+    ASSERT_TRUE (world.Run ("G53 G0 X7"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 7.0) < 0.01 && halted(); }));
+    EXPECT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 9.0, 0.01);
+    EXPECT_EQ (world.program.state.currentTool, 5);
+    EXPECT_EQ (world.dialogs.GetTexts().size(), 1);
+}
