@@ -1,4 +1,5 @@
 #include "devices/drivers/ControllerKestrovan.h"
+#include "devices/link/Payload.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "motion/engine/tests/ScriptedController.h"
 #include "testsupport/FakeNetwork.h"
@@ -322,4 +323,19 @@ TEST_F (LinkedMachineTest, ARunDoesNotGoOnWithTheNextConnection)
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (X(), stopped);
     EXPECT_EQ (device.GetQueued(), 0);
+}
+
+TEST_F (LinkedMachineTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
+{
+    world.Connect (MakeDriver());
+    ASSERT_TRUE (world.Run ("G21 G90 M3 S2000\nG1 X20 F1800\nS4000\nX40\nM5\nM2"));
+    ASSERT_TRUE (
+        EngineWorld::WaitFor ([this] { return getValue<float> (device.GetLast (CtrlCommand::SpindleCmd), 12) == 4000.0f; }));
+    writeLive (world.settings.speedSpindleOverride, 0.5);
+    EXPECT_EQ (device.GetStatus().SpindleSpeed, 2000.0f);
+    EXPECT_LT (X(), 2000);
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() > 2500; }));
+    EXPECT_EQ (device.GetStatus().SpindleSpeed, 2000.0f);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (device.GetStatus().SpindleDir, 0);
 }

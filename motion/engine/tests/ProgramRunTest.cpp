@@ -301,19 +301,6 @@ TEST_F (ProgramRunTest, TheDistanceToGoLeadsToTheEndOfTheLine)
     ASSERT_TRUE (world.WaitForEnd());
 }
 
-TEST_F (ProgramRunTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
-{
-    world.ConnectSimulator();
-    ASSERT_TRUE (world.Run ("G21 G90 M3 S2000\nG1 X4 F600\nM3 S4000\nX8\nM5\nM2"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 3.0; }));
-    EXPECT_EQ (world.machine.GetSpindleSpeed(), 2000.0);
-    writeLive (world.settings.speedSpindleOverride, 0.5);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 5.0; }));
-    EXPECT_EQ (world.machine.GetSpindleSpeed(), 2000.0);
-    ASSERT_TRUE (world.WaitForEnd());
-    EXPECT_EQ (world.machine.GetSpindleDir(), 0);
-}
-
 TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
 {
     world.ConnectSimulator();
