@@ -301,6 +301,22 @@ TEST_F (ProgramRunTest, TheDistanceToGoLeadsToTheEndOfTheLine)
     ASSERT_TRUE (world.WaitForEnd());
 }
 
+TEST_F (ProgramRunTest, AtConstantSurfaceSpeedTheToolDoesNotStop)
+{
+    std::fill_n (world.settings.motorMaxAcceleration, 9, 200.0);
+    std::fill_n (world.settings.motorMaxDeceleration, 9, 200.0);
+    world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 200.0;
+    world.settings.UpdateDerived();
+    world.ConnectSimulator();
+    ASSERT_TRUE (world.Run ("G21 G90 G61 G0 X40\nG96 D3000 S200 M3\nG1 F1200 X10\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 39.9; }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() < 38.0; }));
+    const double start = Clock::Milliseconds();
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() < 20.0; }));
+    EXPECT_LT (Clock::Milliseconds() - start, 2500.0); // 0.9 s of way
+    ASSERT_TRUE (world.WaitForEnd());
+}
+
 TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
 {
     world.ConnectSimulator();
