@@ -334,6 +334,7 @@ TEST_F (LinkedMachineTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
     writeLive (world.settings.speedSpindleOverride, 0.5);
     EXPECT_EQ (device.GetStatus().SpindleSpeed, 2000.0f);
     EXPECT_LT (X(), 2000);
+    EXPECT_EQ (world.machine.GetModalValues()->spindleSpeed, 2000.0); // what a click on the factor sends
     ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() > 2500; }));
     EXPECT_EQ (device.GetStatus().SpindleSpeed, 2000.0f);
     ASSERT_TRUE (world.WaitForEnd());
