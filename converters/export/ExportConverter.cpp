@@ -41,7 +41,7 @@ bool ExportConverter::RunProgram()
     interpreter.SetOptions (host.program.runOptions);
     auto& options = *interpreter.GetOptions();
     options.runEvents = options.drawArrows = false;
-    options.tolerateNonFinite = options.drawExtraMoves = true;
+    options.tolerateNonFinite = options.drawExtraMoves = options.drawHidden = true;
     interpreter.SetConsumers (nullptr, this);
     interpreter.SetProgram (&host.program.lines);
     Begin (host.program.lines.GetLineCount(), state.machinePosition);

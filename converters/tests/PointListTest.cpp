@@ -27,6 +27,8 @@ struct Exported
         file.getFile().replaceWithText ("old");
         options.File = file.getFile();
         ConverterApplication application;
+        auto& settings = application.services.settings; // of the 3D view alone
+        settings.ui3DHideSubLevel = settings.ui3DHideExternalSubs = settings.ui3DHideExternalMCode = 1;
         application.program.lines.LoadText (code.data(), code.size(), L"", false);
         result = Format (options, application.host).Run (handler);
         content = file.getFile().loadFileAsString().toStdString();
@@ -114,6 +116,8 @@ TEST (PointListTest, ADrawingThatComesBackCutsTheSamePath)
         {"G00 X0 Y0\nG01 X10 F100\nG01 Y10\nG00 X20\n", "G00 X0.0 Y0.0 Z0.0|G01 X10.0 F1000.0|G01 Y10.0|"},
         {"G00 X0 Y0 Z1\nG01 Z-1 F100\nG03 X10 I5\nG03 X10 I-5\nG01 Y10 Z0\n",
          "G00 X0.0 Y0.0 Z1.0|G01 Z-1.0 F1000.0|G03 X10.0 Y0.0 I5.0|G03 X0.0 Y0.0 I-5.0|G03 X10.0 Y0.0 I5.0|G01 Y10.0 Z0.0|"},
+        {"o1 sub\nG01 X5 Y5\no1 endsub\nG00 X0 Y0\nG01 X1 F100\no1 call\nG01 X9\n",
+         "G00 X0.0 Y0.0 Z0.0|G01 X1.0 F1000.0|G01 X5.0 Y5.0|G01 X9.0|"},
         {"G01 X1 F100\nG01 X2\nG00 Y1\n", "G00 X1.0 Y0.0 Z0.0|G01 X2.0 F1000.0|"},
     };
     for (const auto& c : cases)

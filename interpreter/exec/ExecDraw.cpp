@@ -10,6 +10,8 @@ static constexpr double pi = 3.14159265358979323846;
 /** The preview can leave out what subroutines and M-code programs do. */
 bool LineParseCls::IsHiddenInPreview() const
 {
+    if (options.drawHidden)
+        return false;
     const SettingsStruct& settings = services.GetSettings();
     if (settings.ui3DHideSubLevel > 0 && frames.GetCount() > settings.ui3DHideSubLevel)
         return true;

@@ -20,6 +20,7 @@ struct InterpOptions
     bool runEvents = true; // run the start and end events
     bool drawArrows = false;
     bool drawExtraMoves = false;
+    bool drawHidden = false; // also what the settings hide in the 3D view
 };
 
 } // namespace Interpreter
