@@ -122,6 +122,8 @@ void Comp_CoordSys::ApplyToTable (CoordSysTable& table) const
 
 void Comp_CoordSys::OnOK()
 {
+    if (list.getSelectedRow() >= 0)
+        Update();
     auto& state = Globals().program->state;
     bool usedChanged;
     {
@@ -134,8 +136,8 @@ void Comp_CoordSys::OnOK()
     }
     state.SaveCoordSysTable();
     if (usedChanged)
-        Globals().Print (Translate ("The coordinate system in use was changed. That takes effect when it is selected again."),
-                         true);
+        Globals().PostWarning (
+            Translate ("The coordinate system in use was changed. That takes effect when it is selected again."));
 }
 
 // ---- The list ----

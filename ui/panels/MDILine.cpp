@@ -223,6 +223,8 @@ void Comp_MDI::CheckCode (const juce::String& text)
         return warn ("Error", "Controller is not connected!");
     if (! machine.IsVersionValid())
         return warn ("Error", "Firmware version is not correct!");
+    if (engine.GetAbortState() >= RunStateCls::EStopRequested)
+        return warn ("Error", "The emergency stop is on!");
     if (! engine.IsReadyForCommand())
         return warn ("Machine is running!", "Motion engine is not ready!");
 

@@ -13,13 +13,14 @@ bool isTurningAxis (const SettingField& field)
     return field.row->elements == 9 && field.element >= 3 && field.element <= 5;
 }
 
-class LimitSlider : public MySlider
+// An entry without a number leaves the old value.
+class SettingSlider : public MySlider
 {
 public:
     double GetValueFromText (const juce::String& text) override
     {
         const double value = MySlider::GetValueFromText (text);
-        return value != 0 || text.trimStart().startsWithChar ('0') ? value : std::numeric_limits<double>::quiet_NaN();
+        return value != 0 || text.containsChar ('0') ? value : std::numeric_limits<double>::quiet_NaN();
     }
 };
 }
@@ -166,9 +167,10 @@ SettingsPageRow& Form_SettingsBase::Heading (const char* key, const char* suffix
     return *rows.back();
 }
 
-SettingsPageRow& Form_SettingsBase::AddNumber (const char* caption, std::unique_ptr<MySlider> owned, SettingField field,
-                                               const NumberRange& range, const ShownUnit& unit)
+SettingsPageRow& Form_SettingsBase::Number (const char* caption, SettingField field, const NumberRange& range,
+                                            const ShownUnit& unit)
 {
+    auto owned = std::make_unique<SettingSlider>();
     auto& slider = *owned;
     auto& row = Add (caption, std::move (owned));
     const bool turning = unit.turningText != nullptr && isTurningAxis (field);
@@ -184,16 +186,12 @@ SettingsPageRow& Form_SettingsBase::AddNumber (const char* caption, std::unique_
     return row.Width (150);
 }
 
-SettingsPageRow& Form_SettingsBase::Number (const char* caption, SettingField field, const NumberRange& range,
-                                            const ShownUnit& unit)
+SettingsPageRow& Form_SettingsBase::Positive (const char* caption, SettingField field, const NumberRange& range,
+                                              const ShownUnit& unit)
 {
-    return AddNumber (caption, std::make_unique<MySlider>(), field, range, unit);
-}
-
-SettingsPageRow& Form_SettingsBase::Limit (const char* caption, SettingField field, const NumberRange& range,
-                                           const ShownUnit& unit)
-{
-    return AddNumber (caption, std::make_unique<LimitSlider>(), field, range, unit);
+    auto& row = Number (caption, field, range, unit);
+    dynamic_cast<MySlider&> (*row.control).SetPositive();
+    return row;
 }
 
 SettingsPageRow& Form_SettingsBase::Choice (const char* caption, SettingField field, const Choices& choices)

@@ -110,8 +110,8 @@ protected:
     MyLabel& Label (const juce::String& text);
     MyLabel& Label (const juce::String& text, const juce::Font& font);
     Row& Number (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit = {});
-    // Of a number that limits the machine and where 0 means no limit: only a typed 0 counts as one.
-    Row& Limit (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit);
+    // Nothing but a typed 0 leads to 0 or below, and that only where the range begins with it.
+    Row& Positive (const char* caption, SettingField field, const NumberRange& range, const ShownUnit& unit);
     Row& Choice (const char* caption, SettingField field, const Choices& choices);
     Row& Options (const char* caption, SettingField field, const std::vector<const char*>& items, int itemWidth = 110);
     Row& Toggle (const char* caption, SettingField field, const char* item = "", int itemWidth = 110);
@@ -152,8 +152,6 @@ protected:
 
 private:
     Row& Add (const char* caption, MyBaseComp& widget, std::unique_ptr<juce::Component> control);
-    Row& AddNumber (const char* caption, std::unique_ptr<MySlider> slider, SettingField field, const NumberRange& range,
-                    const ShownUnit& unit);
     template <typename Editor>
     Row& AddText (const char* caption, SettingField field);
     Row& RowOf (const MyBaseComp* widget) const;

@@ -1,5 +1,6 @@
 #include "ui/tooltable/ToolTableDialog.h"
 
+#include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
 #include "ui/widgets/Colours.h"
@@ -47,11 +48,34 @@ Comp_ToolTable::Comp_ToolTable()
     setSize (leastWidth, leastHeight);
 }
 
+// The offset in force follows the one of the table that it was taken from. A measured one, or one of the program, stays.
+static void followTable (Interpreter::ModalStateCls& state, const POSITION& before, const POSITION& now)
+{
+    for (int axis = 0; axis < axisCount; ++axis)
+    {
+        double& inForce = state.toolOffset.values[axis];
+        if (before.values[axis] != now.values[axis] && inForce == before.values[axis] * state.toolOffsetSign)
+            inForce = now.values[axis] * state.toolOffsetSign;
+    }
+    state.MachineToWork();
+}
+
 void Comp_ToolTable::OnOK()
 {
+    if (ToolOf (list.getSelectedRow()) != nullptr)
+        Update();
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    const int inHand = state.toolOffsetTool >= 0 ? state.toolOffsetTool : state.currentTool;
+    const auto offset = [&]
+    {
+        const auto* tool = state.toolTable.Find (inHand);
+        return tool != nullptr ? tool->offset : POSITION();
+    };
+    const auto before = offset();
     tools.ApplyTo (state.toolTable);
+    if (state.toolOffsetOn && ! Globals().commands->IsControllerRunning())
+        followTable (state, before, offset());
     state.toolTable.SetChanged (true); // redraws the tool
     state.SaveToolTable();
 }

@@ -322,22 +322,18 @@ void MySliderBase::labelTextChanged (juce::Label*)
 {
     const juce::Component::SafePointer<MySliderBase> safe (this);
     const double typed = GetValueFromText (label->getText());
-    if (std::isfinite (typed) && typed != GetValue())
+    const bool allowed = MayBecome (typed) || (typed == 0 && minimum == 0);
+    if (std::isfinite (typed) && typed != GetValue() && allowed)
         SetValueNotify (juce::sendNotificationSync, typed);
     if (safe != nullptr)
         ShowValueText();
 }
 
-// Return and Escape end the typing; the next ones are the dialog's.
+// Return and Escape end the typing; the next ones are the dialog's. Tab goes on from here.
 void MySliderBase::editorHidden (juce::Label*, juce::TextEditor& editor)
 {
-    if (! editor.hasKeyboardFocus (true))
-        return;
-    auto* next = getParentComponent();
-    while (next != nullptr && ! next->getWantsKeyboardFocus())
-        next = next->getParentComponent();
-    if (next != nullptr)
-        next->grabKeyboardFocus();
+    if (editor.hasKeyboardFocus (true))
+        label->grabKeyboardFocus();
 }
 
 // ---- Listeners ----

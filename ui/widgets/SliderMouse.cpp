@@ -12,7 +12,13 @@ void MySliderBase::buttonClicked (juce::Button* button)
 {
     if (dragged || mouseDownMods != juce::ModifierKeys (juce::ModifierKeys::leftButtonModifier))
         return;
-    SetValueNotify (juce::sendNotificationSync, GetValue() + (button == incButton.get() ? step : -step));
+    StepBy (button == incButton.get() ? step : -step);
+}
+
+void MySliderBase::StepBy (double amount)
+{
+    if (MayBecome (GetValue() + amount))
+        SetValueNotify (juce::sendNotificationSync, GetValue() + amount);
 }
 
 void MySliderBase::mouseDown (const juce::MouseEvent& event)
@@ -51,7 +57,10 @@ void MySliderBase::mouseDrag (const juce::MouseEvent& event)
     decButton->setState (way <= 0 ? juce::Button::buttonDown : juce::Button::buttonNormal);
     event.source.enableUnboundedMouseMovement (true, false);
     lastDragPos = event.position;
-    valueWhenDragged = juce::jlimit (minimum, maximum, valueOnMouseDown + way / pixelsForFullDrag * dragRange);
+    const double wanted = valueOnMouseDown + way / pixelsForFullDrag * dragRange;
+    if (! MayBecome (wanted))
+        return;
+    valueWhenDragged = juce::jlimit (minimum, maximum, wanted);
     SetValueNotify (notifyOnRelease ? juce::dontSendNotification : juce::sendNotificationSync, valueWhenDragged);
 }
 
@@ -95,7 +104,7 @@ void MySliderBase::mouseWheelMove (const juce::MouseEvent& event, const juce::Mo
         amount = step / 10;
     else if (event.mods.isAltDown())
         amount = interval;
-    SetValueNotify (juce::sendNotificationSync, GetValue() + (turn > 0 ? amount : -amount));
+    StepBy (turn > 0 ? amount : -amount);
 }
 
 // ---- Menu ----

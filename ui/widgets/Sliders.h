@@ -39,6 +39,9 @@ public:
     void AddListener (Listener* newListener);
     void RemoveListener (Listener* oldListener);
 
+    // What would end at 0 or below changes nothing. Where the range begins with 0, that stands for something else, such as no
+    // limit: whoever means it types it.
+    void SetPositive() { positive = true; }
     void SetNotifyOnRelease (bool onRelease) { notifyOnRelease = onRelease; }
     void SetAllowExpressions (bool allow) { allowExpressions = allow; }
     void SetReadOnly (bool newReadOnly);
@@ -88,7 +91,9 @@ private:
     void UpdateEditable();
     void ShowValueText();
     double Constrain (double candidate) const;
+    bool MayBecome (double candidate) const { return ! positive || (candidate > 0 && Constrain (candidate) > 0); }
     bool Apply (double candidate); // false: nothing changed
+    void StepBy (double amount);
     void ShowMenu();
     void MenuChosen (int item);
     void CallListeners (const std::function<void (Listener&)>& call);
@@ -106,7 +111,7 @@ private:
     double defaultValue;
     std::unique_ptr<juce::Label> label;
     std::unique_ptr<juce::TextButton> incButton, decButton;
-    bool readOnly = false;
+    bool readOnly = false, positive = false;
     int dragMode = 0;
     int pixelsForFullDrag = 250;
     double valueWhenDragged = 0, valueOnMouseDown = 0;

@@ -5,9 +5,9 @@
 void SettingsRows::Motion()
 {
     constexpr NumberRange acceleration{0, 100000000, 0.01, 1, 10000};
-    Limit ("Maximum Speed", &S::motionMaxSpeed, {0, 1000000, 0.01, 1, 10000}, Units::perMinute);
-    Limit ("Max Acceleration", &S::motionMaxAcceleration, acceleration, Units::acceleration);
-    Limit ("Max Deceleration", &S::motionMaxDeceleration, acceleration, Units::acceleration);
+    Positive ("Maximum Speed", &S::motionMaxSpeed, {0, 1000000, 0.01, 1, 10000}, Units::perMinute);
+    Positive ("Max Acceleration", &S::motionMaxAcceleration, acceleration, Units::acceleration);
+    Positive ("Max Deceleration", &S::motionMaxDeceleration, acceleration, Units::acceleration);
     Separator();
     Toggle ("Motion XYZ", {&S::motionCoordSys, 0}, "Enable", 120);
     Toggle ("Motion ABC", {&S::motionCoordSys, 1}, "Enable", 120);

@@ -35,7 +35,7 @@ void SettingsRows::StepsPerUnit()
 {
     Heading ("StepsPerUnit");
     for (int axis = 0; axis < 9; ++axis)
-        Number ("", {&S::motorStepsPerUnit, axis}, {0.00001, 20000000, 0.00001, 1, 1000}, Units::steps)
+        Positive ("", {&S::motorStepsPerUnit, axis}, {0.00001, 20000000, 0.00001, 1, 1000}, Units::steps)
             .Caption (motorCaption (axis));
 }
 
@@ -43,7 +43,7 @@ void SettingsRows::MotorSpeed()
 {
     Heading ("Max Speed");
     for (int axis = 0; axis < 9; ++axis)
-        Limit ("", {&S::motorMaxSpeed, axis}, {0, 1000000, 0.01, 1, 1000}, Units::perMinute).Caption (motorCaption (axis));
+        Positive ("", {&S::motorMaxSpeed, axis}, {0, 1000000, 0.01, 1, 1000}, Units::perMinute).Caption (motorCaption (axis));
 }
 
 void SettingsRows::MotorAcceleration()
@@ -53,8 +53,8 @@ void SettingsRows::MotorAcceleration()
     Heading ("Max Deceleration").Width (190).Beside (200);
     for (int axis = 0; axis < 9; ++axis)
     {
-        Limit ("", {&S::motorMaxAcceleration, axis}, range, Units::acceleration).Caption (motorCaption (axis));
-        Limit ("", {&S::motorMaxDeceleration, axis}, range, Units::acceleration).Beside (200);
+        Positive ("", {&S::motorMaxAcceleration, axis}, range, Units::acceleration).Caption (motorCaption (axis));
+        Positive ("", {&S::motorMaxDeceleration, axis}, range, Units::acceleration).Beside (200);
     }
 }
 
@@ -81,7 +81,8 @@ void Form_Settings_MotorsBacklash::BacklashChanged (int axis)
     const auto limited = std::make_unique<SettingsStruct> (settings);
     limited->UpdateDerived();
     settings.motorBacklash[axis] = limited->motorBacklash[axis];
-    settings.simBacklash[axis] = settings.simBacklash[axis] > 1e-10 ? limited->motorBacklashRounded[axis] : 0;
+    const double steps = limited->motorBacklashRounded[axis] * limited->motorStepsPerUnit[axis];
+    settings.simBacklash[axis] = settings.simBacklash[axis] > 1e-10 ? steps : 0;
     UpdateMode();
     ShowAll();
 }
