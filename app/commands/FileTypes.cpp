@@ -101,7 +101,12 @@ juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& s
 
     const bool locked = Globals().SetLock (true);
     const auto folder = startFolder (start, lastFolder);
-    auto file = fileDialog ({Translate (save ? "Save" : "Open"), save ? folder.getChildFile (extension) : folder, filter, save});
+    // An archive begins without a name.
+    const bool proposes = save && type != FileZip;
+    auto file =
+        fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (extension) : folder, filter, save});
+    if (save && file.getFileName() == extension) // a hidden file, which no dialog shows
+        file = juce::File();
     if (save && file != juce::File() && extension.isNotEmpty() && ! file.getFileName().containsChar ('.'))
     {
         // The dialog has asked about the name without the extension.

@@ -74,8 +74,9 @@ void addTools (CommandID first, juce::PopupMenu& menu)
         ten = tool->number / 10;
         ++row;
         commands().SetToolMenuEntry (row, tool->number);
-        auto text = Translate ("Tool") + ": " + juce::String (tool->number) + ", " + Translate ("Dia") + ": " +
-                    juce::String (tool->diameter, 2);
+        auto text =
+            Translate ("Tool") + ": " + juce::String (tool->number) + ", " + Translate ("Dia") + ": " +
+            (Settings().units != 0 ? juce::String (mmToDisplayUnits (tool->diameter), 3) : juce::String (tool->diameter, 2));
         if (! tool->name.empty())
             text += ", " + juce::String::fromUTF8 (tool->name.c_str());
         addNamed (first + row, text, menu);

@@ -205,11 +205,18 @@ Comp_BasePanel::~Comp_BasePanel()
         valueEditor->removeChangeListener (this);
 }
 
+// What is rounded to nothing has no sign.
+static juce::String shownNumber (double value, int decimals)
+{
+    const juce::String text (formatFixed (value, decimals, false));
+    return text.containsAnyOf ("123456789") ? text : text.trimCharactersAtStart (std::isfinite (value) ? "-" : "");
+}
+
 void Comp_BasePanel::ShowValues()
 {
-    valueLabel.setText (formatFixed (value, decimals, false), juce::dontSendNotification);
+    valueLabel.setText (shownNumber (value, decimals), juce::dontSendNotification);
     if (secondValueLabel.isVisible())
-        secondValueLabel.setText (std::isfinite (secondValue) ? formatFixed (secondValue, decimals, false) : std::string(),
+        secondValueLabel.setText (std::isfinite (secondValue) ? shownNumber (secondValue, decimals) : juce::String(),
                                   juce::dontSendNotification);
 }
 
