@@ -1,4 +1,5 @@
 #include "app/commands/Commands.h"
+#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
@@ -118,10 +119,17 @@ void MyGlobalsCls::Shutdown()
     language.ClearLanguageList();
 }
 
-// The controller has moves in its buffer and the spindle turns on without the program.
 void MyGlobalsCls::StopMachine()
 {
+    Handlers::stopMachine();
+}
+
+// The controller has moves in its buffer and the spindle turns on without the program.
+void Handlers::stopMachine()
+{
     constexpr double stopTimeMs = 3000;
+    auto& motionEngine = Globals().motionEngine;
+    auto& machineState = Globals().machineState;
     if (! motionEngine->IsRunIdle())
     {
         motionEngine->RequestStop();

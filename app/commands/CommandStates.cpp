@@ -1,4 +1,5 @@
 #include "app/commands/CommandTable.h"
+#include "app/commands/Handlers.h"
 #include "app/commands/ImportFormats.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
@@ -62,15 +63,22 @@ namespace CommandState
 using Now = const CommandConditions&;
 using Item = CommandItemStruct&;
 
+void Window (Now now, Item item)
+{
+    item.enabled = now.uiIdle && Handlers::mayOpenWindow (item.id);
+}
+
 void Import (Now now, Item item)
 {
     const auto* format = findImportFormat (item.id);
     const bool ready = format->fileType != FilePython || Globals().python->IsAvailable();
-    item.enabled = now.uiIdle && format->open != nullptr && ready;
+    Window (now, item);
+    item.enabled = item.enabled && format->open != nullptr && ready;
 }
 void Export (Now now, Item item)
 {
-    item.enabled = now.programIdle && findExportFormat (item.id)->save != nullptr;
+    Window (now, item);
+    item.enabled = item.enabled && now.program && findExportFormat (item.id)->save != nullptr;
 }
 void RunPython (Now now, Item item)
 {
@@ -90,7 +98,7 @@ void Redraw (Now now, Item item)
 
 void Transformation (Now now, Item item)
 {
-    item.enabled = now.uiIdle;
+    Window (now, item);
     const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
     item.checked = modal().transformOn && modal().transform.IsActive();
 }
@@ -102,7 +110,7 @@ void Undo (Now now, Item item)
 
 void Warp (Now now, Item item)
 {
-    item.enabled = now.uiIdle;
+    Window (now, item);
     const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
     item.checked = modal().warpOn && modal().warpPoints.IsValid();
 }

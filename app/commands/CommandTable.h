@@ -43,9 +43,10 @@ struct CommandConditions
 namespace CommandState
 {
 using Rule = void (const CommandConditions&, CommandItemStruct&);
-Rule Import, Export, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause,
+Rule Window, Import, Export, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause,
     SpeedOverride, SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle,
-    SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, FirmwareUpdate, ViewOption;
+    SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, FirmwareUpdate,
+    ViewOption;
 
 template <bool CommandConditions::*condition>
 void When (const CommandConditions& now, CommandItemStruct& item)

@@ -6,6 +6,14 @@
 // it in ui/, which may include this folder but not the other way round.
 namespace Handlers
 {
+// The operator wants to end the program: asks him about text that he has typed, behind the stop of a machine that runs.
+bool leave();
+// Ends a run, and switches spindle and coolant off.
+void stopMachine();
+
+// Whether the window of this command can open now, or come to the front.
+bool mayOpenWindow (int command);
+
 bool showAbout();
 bool editControllerParameters();
 bool showSettings();

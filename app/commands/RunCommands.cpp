@@ -1,4 +1,5 @@
 #include "app/commands/Commands.h"
+#include "app/commands/Handlers.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "core/Clock.h"
@@ -58,7 +59,9 @@ std::optional<bool> CommandsCls::PressEStop()
 
 int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
-    constexpr CommandID emergencyStop = 349;
+    constexpr CommandID exitCommand = 261, emergencyStop = 349;
+    if (id == exitCommand)
+        return Handlers::leave();
     if (id != emergencyStop || isNumber (args))
         return ExecuteCommand (id, args);
     const auto on = PressEStop();

@@ -26,6 +26,9 @@ static bool addModule (const char* name, PyMethodDef* functions)
 static bool startPython()
 {
     *py.Py_DontWriteBytecodeFlag = 1;
+    // A service has no language: Python would take all names for ASCII.
+    if (py.Py_UTF8Mode != nullptr)
+        *py.Py_UTF8Mode = 1;
     static wchar_t programName[] = L"python"; // Python keeps it
     py.Py_SetProgramName (programName);
     py.Py_Initialize();

@@ -41,11 +41,11 @@ bool PythonLibrary::Bind()
         member = reinterpret_cast<std::decay_t<decltype (member)>> (dlsym (library, name));
         return member != nullptr;
     };
-#define BIND_OLD(name) bind (name, #name);
+#define BIND_OPTIONAL(name) bind (name, #name);
 #define BIND(name) &&bind (name, #name)
-    PYTHON_OLD_FUNCTIONS (BIND_OLD)
+    PYTHON_OPTIONAL (BIND_OPTIONAL)
     return true PYTHON_FUNCTIONS (BIND) PYTHON_OBJECTS (BIND);
-#undef BIND_OLD
+#undef BIND_OPTIONAL
 #undef BIND
 }
 

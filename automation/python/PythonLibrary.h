@@ -31,8 +31,8 @@
     X (Py_DontWriteBytecodeFlag) X (_Py_NoneStruct) X (PyUnicode_Type) X (PyLong_Type) X (PyFloat_Type) \
     X (PyExc_KeyboardInterrupt) X (PyExc_RuntimeError)
 
-// Before Python 3.7 its lock has to be made; later versions have lost these.
-#define PYTHON_OLD_FUNCTIONS(X) X (PyEval_ThreadsInitialized) X (PyEval_InitThreads)
+// Not in every version: before 3.7 the lock has to be made, from then on there is a mode for texts in UTF-8.
+#define PYTHON_OPTIONAL(X) X (PyEval_ThreadsInitialized) X (PyEval_InitThreads) X (Py_UTF8Mode)
 // clang-format on
 
 #pragma GCC diagnostic push
@@ -42,7 +42,7 @@ struct PythonLibrary
 #define MEMBER(name) decltype (&::name) name = nullptr;
     PYTHON_FUNCTIONS (MEMBER)
     PYTHON_OBJECTS (MEMBER)
-    PYTHON_OLD_FUNCTIONS (MEMBER)
+    PYTHON_OPTIONAL (MEMBER)
 #undef MEMBER
 
     // False, and nothing is bound, when this is no library of Python 3.

@@ -95,6 +95,14 @@ TEST_F (PythonTest, RunsCodeFilesAndModules)
     EXPECT_TRUE (RunScript ("py/part.py|size()") && value == 60) << "read again";
 }
 
+// As a service or an autostart does it.
+TEST_F (PythonTest, NamesAreUTF8WithoutALanguage)
+{
+    EXPECT_TRUE (RunScript ("import sys, kestrovan\nkestrovan.result (sys.flags.utf8_mode, sys.getfilesystemencoding())"));
+    EXPECT_EQ (value, 1);
+    EXPECT_EQ (output, "utf-8");
+}
+
 TEST_F (PythonTest, ALibraryIsCheckedBesideTheOpenOne)
 {
     ASSERT_TRUE (Opens());

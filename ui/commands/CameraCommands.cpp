@@ -37,7 +37,7 @@ bool CommandsCls::machine_CameraRead2()
 
 bool CommandsCls::machine_CameraOffsetDialog()
 {
-    if (IsEditGesture() || ! Globals().uiUp)
+    if (IsEditGesture() || ! Globals().uiUp || ! makeWay())
         return false;
     Globals().SetLock (true);
     openDialog (new Comp_CamOffset,

@@ -34,7 +34,7 @@ std::pair<POSITION, double> valuesNow (CommandID id)
 bool CommandsCls::machine_CoordDialog (CommandID id)
 {
     bool started = false;
-    if (! RunScriptCommand (id, false, false, started))
+    if (! RunScriptCommand (id, false, false, started) || ! makeWay())
         return false;
     Globals().SetLock (true);
 

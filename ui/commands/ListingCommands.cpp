@@ -38,7 +38,7 @@ void CommandsCls::program_FindSpindle() { listing().FindNextSpindle (true); }
 
 void CommandsCls::program_Find()
 {
-    if (Globals().uiUp)
+    if (Globals().uiUp && makeWay())
         openDialog (new Comp_FindString, [this] (int result) { OnFindDialogClosed (result); });
 }
 

@@ -19,11 +19,20 @@ int askForLoops()
     MySlider loops;
     loops.SetRange (1, 100000, 1, 1, 10, 1);
     loops.SetValue (1);
-    loops.setSize (150, loops.height);
+    juce::Component besideIcon;
+    besideIcon.setSize (205, loops.height);
+    besideIcon.addAndMakeVisible (loops);
+    loops.setBounds (55, 0, 150, loops.height);
     MyAlertWindow window (Translate ("Please enter number of loops!"), {}, juce::MessageBoxIconType::QuestionIcon, nullptr);
-    window.addCustomComponent (&loops);
+    window.addCustomComponent (&besideIcon);
     window.addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
     window.addButton (Translate ("Cancel"), 0, juce::KeyPress (juce::KeyPress::escapeKey));
+    juce::MessageManager::callAsync (
+        [field = juce::Component::SafePointer<MySlider> (&loops)]
+        {
+            if (field != nullptr)
+                field->ShowEditor(); // typing begins at once
+        });
     return window.runModalLoop() != 0 ? loops.GetIntValue() : 0;
 }
 }

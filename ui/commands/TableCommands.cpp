@@ -15,10 +15,14 @@ struct WindowPlace // the middle and the size
 };
 
 // It opens where it was closed the last time.
-void openTableDialog (Comp_Base* dialog, const WindowPlace& place)
+template <class Panel>
+bool openTableDialog (CommandID command, const WindowPlace& place)
 {
+    if (! Globals().uiUp || ! makeWay (command))
+        return false;
     const auto& s = Settings();
     DialogOptions options;
+    options.command = command;
     options.width = s.*place.width;
     options.height = s.*place.height;
     options.rememberPosition = false;
@@ -27,6 +31,7 @@ void openTableDialog (Comp_Base* dialog, const WindowPlace& place)
         if (s.*place.x >= 0 && s.*place.y >= 0)
             opened.setBounds (opened.getBounds().withCentre ({s.*place.x, s.*place.y}));
     };
+    auto* dialog = new Panel;
     openDialog (
         dialog,
         [place, dialog = juce::Component::SafePointer<Comp_Base> (dialog)] (int)
@@ -42,24 +47,19 @@ void openTableDialog (Comp_Base* dialog, const WindowPlace& place)
             places.*place.height = bounds.getHeight();
         },
         options);
+    return true;
 }
 }
 
 bool CommandsCls::machine_EditCoordinateSystems()
 {
-    if (IsEditGesture() || ! Globals().uiUp)
-        return false;
     using S = SettingsStruct;
-    openTableDialog (new Comp_CoordSys, {&S::displayCSX, &S::displayCSY, &S::displayCSW, &S::displayCSH});
-    RequestRefresh();
-    return true;
+    return ! IsEditGesture() &&
+           openTableDialog<Comp_CoordSys> (770, {&S::displayCSX, &S::displayCSY, &S::displayCSW, &S::displayCSH});
 }
 
 bool Handlers::editToolTable()
 {
-    if (! Globals().uiUp)
-        return false;
     using S = SettingsStruct;
-    openTableDialog (new Comp_ToolTable, {&S::displayTTX, &S::displayTTY, &S::displayTTW, &S::displayTTH});
-    return true;
+    return openTableDialog<Comp_ToolTable> (640, {&S::displayTTX, &S::displayTTY, &S::displayTTW, &S::displayTTH});
 }

@@ -9,46 +9,45 @@
 
 namespace
 {
-juce::Component::SafePointer<MyDocumentWindow> openOne; // of all of them
-
 template <class Panel>
-bool show()
+MyDocumentWindow* show (CommandID command)
 {
-    if (openOne != nullptr || ! CommandConditions (*Globals().commands).uiIdle)
-        return false;
-    openOne = openWindow (new Panel);
-    return true;
+    if (! makeWay (command) || ! CommandConditions (*Globals().commands).uiIdle)
+        return nullptr;
+    DialogOptions options;
+    options.command = command;
+    return openWindow (new Panel, options);
 }
 }
 
 bool Handlers::transformProgram()
 {
-    return show<Comp_Trans>();
+    return show<Comp_Trans> (332) != nullptr;
 }
 bool Handlers::shiftProgram()
 {
-    return show<Comp_Shift>();
+    return show<Comp_Shift> (333) != nullptr;
 }
 bool Handlers::scaleProgram()
 {
-    return show<Comp_Scale>();
+    return show<Comp_Scale> (334) != nullptr;
 }
 bool Handlers::rotateProgram()
 {
-    return show<Comp_Rotate>();
+    return show<Comp_Rotate> (335) != nullptr;
 }
 bool Handlers::mirrorProgram()
 {
-    return show<Comp_Mirror>();
+    return show<Comp_Mirror> (336) != nullptr;
 }
 bool Handlers::fitProgram()
 {
-    return show<Comp_Points>();
+    return show<Comp_Points> (337) != nullptr;
 }
 bool Handlers::warpProgram()
 {
-    if (! show<Comp_Warp>())
-        return false;
-    openOne->enterModalState (true);
-    return true;
+    auto* window = show<Comp_Warp> (340);
+    if (window != nullptr)
+        window->enterModalState (true);
+    return window != nullptr;
 }

@@ -79,7 +79,7 @@ void Comp_ControllerParams::ResizedContent (juce::Rectangle<int> area)
 
 bool Handlers::editControllerParameters()
 {
-    if (! Globals().uiUp)
+    if (! Globals().uiUp || ! makeWay())
         return false;
     Globals().SetLock (true);
     openDialog (new Comp_ControllerParams, [] (int) { Globals().SetLock (false); });

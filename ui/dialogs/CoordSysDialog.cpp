@@ -97,7 +97,7 @@ void Comp_CoordSys::LoadFromTable (const CoordSysTable& table, bool imported)
 static void takeChanges (CoordSysTableEntry& record, const CoordSysTableEntry& now, const CoordSysTableEntry& before)
 {
     for (int axis = 0; axis < axisCount; ++axis)
-        if (! juce::approximatelyEqual (now.offsets.values[axis], before.offsets.values[axis]))
+        if (now.offsets.values[axis] != before.offsets.values[axis])
             record.offsets.values[axis] = now.offsets.values[axis];
     if (now.rotation != before.rotation)
         record.rotation = now.rotation;
@@ -214,8 +214,14 @@ void Comp_CoordSys::ReadFields (CoordSysTableEntry& item)
 {
     item.name = name.getText().toStdString();
     for (int axis = 0; axis < axisCount; ++axis)
-        item.offsets.values[axis] =
-            isLinearAxis (axis) ? displayUnitsToMm (OffsetField (axis).GetExactValue()) : OffsetField (axis).GetExactValue();
+    {
+        double& offset = item.offsets.values[axis];
+        const double shown = OffsetField (axis).GetExactValue();
+        if (! isLinearAxis (axis))
+            offset = shown;
+        else if (shown != mmToDisplayUnits (offset)) // there and back is not quite the same
+            offset = displayUnitsToMm (shown);
+    }
     item.rotation = rotation.GetExactValue();
 }
 

@@ -11,7 +11,7 @@ template <typename Dialog, typename Options>
 bool askForOptions (Options options, const std::function<void (const Options&)>& start, const DialogOptions& window = {})
 {
     auto& globals = Globals();
-    if (! globals.uiUp || globals.commands->IsControllerRunning())
+    if (! globals.uiUp || globals.commands->IsControllerRunning() || ! makeWay())
         return false;
     recallOptions (options, Settings());
     auto* panel = new Dialog (options);

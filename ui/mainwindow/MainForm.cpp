@@ -52,6 +52,20 @@ void MainForm::resized()
     status.setBounds (row.withTrimmedLeft (stateLeds.GetTotalWidth()));
 }
 
+// The toolkit asks again only when another component is under the mouse. Of a refused drag it has to forget this one.
+bool MainForm::isInterestedInFileDrag (const juce::StringArray& files)
+{
+    if (files.size() == 1)
+        return true;
+    juce::MessageManager::callAsync (
+        [form = juce::Component::SafePointer<MainForm> (this)]
+        {
+            if (auto* peer = form != nullptr ? form->getPeer() : nullptr)
+                peer->handleDragExit ({});
+        });
+    return false;
+}
+
 void MainForm::filesDropped (const juce::StringArray& files, int, int)
 {
     if (! files.isEmpty())

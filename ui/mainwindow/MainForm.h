@@ -24,7 +24,7 @@ public:
     void UpdateState() override;
     void UpdateSettings();
 
-    bool isInterestedInFileDrag (const juce::StringArray& files) override { return files.size() == 1; }
+    bool isInterestedInFileDrag (const juce::StringArray& files) override;
     void filesDropped (const juce::StringArray& files, int x, int y) override;
 
     void SetStatusText (const juce::String& text) { status.setText (text, juce::dontSendNotification); }

@@ -1,6 +1,7 @@
 #include "ui/mainwindow/MainWindow.h"
 
 #include "app/commands/Commands.h"
+#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
 #include "interpreter/parser/Program.h"
@@ -280,7 +281,7 @@ void MainWindow::buttonClicked (juce::Button* button)
 
 void MainWindow::closeButtonPressed()
 {
-    Globals().commands->file_Exit();
+    Handlers::leave();
 }
 
 void MainWindow::activeWindowStatusChanged()

@@ -49,7 +49,7 @@ public:
     void ControllerChanged() override { form->GetLayout().GetLeft().states.RebuildIO(); }
     juce::Component* GetForm() override { return form.get(); }
     void ShowBubble (const juce::String& text, int x, int y, int side) override { form->ShowBubble (text, x, y, side); }
-    bool AnyToolWindowOpen() const override { return form->GetToolWindows().IsAnyOpen(); }
+    bool AnyToolWindowOpen() const override { return MyDocumentWindow::IsAnyOpen(); }
     bool OpenEdit() override { return form->GetToolWindows().OpenEdit(); }
     bool OpenLog() override { return form->GetToolWindows().OpenLog(); }
     bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;

@@ -6,6 +6,7 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/commands/CommandMenu.h"
+#include "ui/widgets/Panels.h"
 
 namespace
 {

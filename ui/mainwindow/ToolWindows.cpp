@@ -76,11 +76,6 @@ void ToolWindows::componentBeingDeleted (juce::Component& component)
     settingsOpen = windows[SettingsPages] != nullptr;
 }
 
-bool ToolWindows::IsAnyOpen() const
-{
-    return std::any_of (windows.begin(), windows.end(), [] (auto* window) { return window != nullptr; });
-}
-
 template <typename Pane>
 Pane* ToolWindows::FindPane (Kind kind) const
 {
@@ -109,6 +104,9 @@ void ToolWindows::ShowTab (int index)
 
 bool ToolWindows::OpenEdit()
 {
+    const bool asTab = Settings().uiMidUseForEdit != 0;
+    if (! asTab && ! makeWay())
+        return false;
     if (auto* open = FindEdit())
     {
         int index;
@@ -121,7 +119,6 @@ bool ToolWindows::OpenEdit()
         return true;
     }
 
-    const bool asTab = Settings().uiMidUseForEdit != 0;
     auto pane = std::make_unique<Comp_Edit> (! asTab);
     auto* edit = pane.get();
     if (asTab)
@@ -146,6 +143,8 @@ void ToolWindows::OpenLastPanes()
 
 bool ToolWindows::OpenLog()
 {
+    if (Settings().uiMidUseForLog == 0 && ! makeWay())
+        return false;
     int index;
     if (tabs.FindPane ("Log", index) != nullptr)
         ShowTab (index);
@@ -183,13 +182,38 @@ bool ToolWindows::OpenScript (const CommandItemStruct* command, int mCode, int s
     return true;
 }
 
+void ToolWindows::WhenWorkMayGo (std::function<void()> then) const
+{
+    if (const juce::Component::SafePointer<Comp_Script> script = FindPane<Comp_Script> (Script))
+        then = [script, then]
+        {
+            if (script != nullptr)
+                script->WhenWorkMayGo (then);
+        };
+    if (auto* edit = FindEdit())
+        edit->WhenWorkMayGo (then);
+    else
+        then();
+}
+
+bool Handlers::leave()
+{
+    if (Globals().commands->IsControllerRunning())
+        stopMachine();
+    Globals().mainWindow->GetMainForm().GetToolWindows().WhenWorkMayGo ([] { Globals().commands->file_Exit(); });
+    return true;
+}
+
 // ---- Settings ----
 
 bool ToolWindows::OpenSettings()
 {
-    if (windows[SettingsPages] != nullptr)
+    if (auto* open = windows[SettingsPages])
+    {
+        open->toFront (true);
         return true;
-    if (IsAnyOpen() || ! askSettingsPassword())
+    }
+    if (MyDocumentWindow::IsAnyOpen() || ! askSettingsPassword())
         return false;
 
     const auto* display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay();
@@ -211,7 +235,6 @@ bool ToolWindows::OpenSettings()
     window->setVisible (true);
     window->setResizeLimits (785, 400, 10000, 10000);
     window->enterModalState (true);
-    Globals().commands->RequestRefresh();
     return true;
 }
 

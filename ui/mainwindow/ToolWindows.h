@@ -22,8 +22,10 @@ public:
     bool OpenSettings();                                  // asks for the password before
     bool AreSettingsOpen() const { return settingsOpen; } // any thread
 
+    // At once, or when the operator agrees to lose what he has typed in the editors.
+    void WhenWorkMayGo (std::function<void()> then) const;
+
     void OpenLastPanes(); // the tabs of before the last end
-    bool IsAnyOpen() const;
     void StorePlacements() const;
 
 private:

@@ -1,7 +1,6 @@
 #include "ui/mainwindow/TrayIcon.h"
 
-#include "app/commands/Commands.h"
-#include "app/core/Globals.h"
+#include "app/commands/Handlers.h"
 #include "ui/widgets/Icons.h"
 
 TrayIconComponent::TrayIconComponent()
@@ -33,9 +32,8 @@ juce::Image TrayIconComponent::CreateIcon()
 
 juce::PopupMenu TrayIconComponent::CreateMenu()
 {
-    constexpr CommandID exit = 261;
     juce::PopupMenu menu;
-    menu.addItem ("Exit", [] { Globals().commands->ExecuteCommand (exit); });
+    menu.addItem ("Exit", [] { Handlers::leave(); });
     return menu;
 }
 

@@ -220,7 +220,11 @@ bool Comp_GCode::CheckBookmarks() const
         return true;
     const auto text = Translate ("There are no bookmarks.");
     Globals().PrintLine (text, true);
-    Globals().SetStatusText (text);
+    if (auto* ui = Globals().userInterface.load())
+    {
+        const auto place = ui->GetForm()->getLocalPoint (this, getLocalBounds().getCentre());
+        ui->ShowBubble (text, place.x, place.y, juce::BubbleComponent::above);
+    }
     return false;
 }
 

@@ -20,7 +20,8 @@ public:
     double GetValueFromText (const juce::String& text) override
     {
         const double value = MySlider::GetValueFromText (text);
-        return value != 0 || text.containsChar ('0') ? value : std::numeric_limits<double>::quiet_NaN();
+        const bool typedZero = text.trimCharactersAtStart (" +-.,").startsWithChar ('0');
+        return value != 0 || typedZero ? value : std::numeric_limits<double>::quiet_NaN();
     }
 };
 }

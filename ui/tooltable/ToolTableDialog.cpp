@@ -51,12 +51,9 @@ Comp_ToolTable::Comp_ToolTable()
 // The offset in force follows the one of the table that it was taken from. A measured one, or one of the program, stays.
 static void followTable (Interpreter::ModalStateCls& state, const POSITION& before, const POSITION& now)
 {
-    for (int axis = 0; axis < axisCount; ++axis)
-    {
-        double& inForce = state.toolOffset.values[axis];
-        if (before.values[axis] != now.values[axis] && inForce == before.values[axis] * state.toolOffsetSign)
-            inForce = now.values[axis] * state.toolOffsetSign;
-    }
+    if (! state.toolOffset.IsEqual (before * state.toolOffsetSign))
+        return;
+    state.toolOffset.SetValid (now * state.toolOffsetSign);
     state.MachineToWork();
 }
 

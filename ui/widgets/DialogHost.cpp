@@ -1,6 +1,8 @@
 #include "ui/widgets/DialogHost.h"
 
-#include "app/core/Messages.h"
+#include "app/commands/Commands.h"
+#include "app/commands/Handlers.h"
+#include "app/core/Globals.h"
 #include "settings/Settings.h"
 #include "ui/widgets/OnDisplay.h"
 
@@ -108,6 +110,54 @@ void MyDocumentWindow::CloseAll()
             delete window;
 }
 
+MyDocumentWindow* MyDocumentWindow::FindOpen (const std::function<bool (const MyDocumentWindow&)>& condition)
+{
+    for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
+    {
+        auto* window = dynamic_cast<MyDocumentWindow*> (juce::TopLevelWindow::getTopLevelWindow (i));
+        if (window != nullptr && ! window->closing && condition (*window))
+            return window;
+    }
+    return nullptr;
+}
+
+bool MyDocumentWindow::IsAnyOpen()
+{
+    return FindOpen ([] (const MyDocumentWindow&) { return true; }) != nullptr;
+}
+
+// Buttons and menus show what can be opened now.
+void MyDocumentWindow::visibilityChanged()
+{
+    juce::DocumentWindow::visibilityChanged();
+    if (Globals().uiUp)
+        Globals().commands->RequestRefresh();
+}
+
+// ---- Which may open beside others ----
+
+MyDocumentWindow* MyDocumentWindow::FindInTheWay (juce::CommandID newOne)
+{
+    const auto isTransformation = [] (juce::CommandID id) { return id >= 332 && id <= 340; };
+    // A dialog keeps the mouse from all others, and of the transformations there is one at a time.
+    return FindOpen ([=] (const MyDocumentWindow& open)
+                     { return open.isCurrentlyModal (false) || (isTransformation (newOne) && isTransformation (open.command)); });
+}
+
+bool makeWay (juce::CommandID command)
+{
+    auto* open = MyDocumentWindow::FindInTheWay (command);
+    if (open != nullptr)
+        open->toFront (true);
+    return open == nullptr;
+}
+
+bool Handlers::mayOpenWindow (int command)
+{
+    const auto* open = MyDocumentWindow::FindInTheWay (command);
+    return open == nullptr || open->command == command;
+}
+
 // ---- Holder ----
 
 Form_Comp::Form_Comp (Comp_Base* panel, bool ownsPanel) : panel (panel), ownsPanel (ownsPanel)
@@ -177,12 +227,17 @@ MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
     auto* window = new MyDocumentWindow (nullptr, form, options.alwaysOnTop, options.resizable, false, false, options.width,
                                          options.height, options.rememberPosition);
     window->setName (form->GetTitle());
+    window->command = options.command;
     if (options.beforeShown)
         options.beforeShown (*window);
     window->setBounds (onDisplay (window->getBounds()));
     window->setVisible (true);
-    if (auto* ui = Messages().userInterface.load(); ui != nullptr && ui->GetForm() != nullptr && options.alwaysOnTop)
-        keepAbove (*window, *ui->GetForm());
+    // What a program or the settings open stands above the dialog that blocks the rest.
+    const juce::Component* below = MyDocumentWindow::FindInTheWay();
+    if (auto* ui = Messages().userInterface.load(); below == nullptr && ui != nullptr)
+        below = ui->GetForm();
+    if (below != nullptr && options.alwaysOnTop)
+        keepAbove (*window, *below);
     keepPlace (*window);
     form->WindowShown();
     return window;

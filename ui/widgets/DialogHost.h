@@ -26,8 +26,15 @@ public:
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
 
     static void CloseAll(); // before the look and feel goes
+    static bool IsAnyOpen();
+    // Keeps the window of this command from opening, or is that window itself. Null: it may open.
+    static MyDocumentWindow* FindInTheWay (juce::CommandID command = 0);
+
+    juce::CommandID command = 0; // that opens it
 
 private:
+    static MyDocumentWindow* FindOpen (const std::function<bool (const MyDocumentWindow&)>& condition);
+    void visibilityChanged() override;
     void StorePosition();
 
     juce::Component* content;
@@ -66,8 +73,12 @@ struct DialogOptions
     int width = 0, height = 0; // 0: those of the panel
     bool rememberPosition = true;
     bool ownsPanel = true;
+    juce::CommandID command = 0;                         // that opens it, where there is only one such window
     std::function<void (MyDocumentWindow&)> beforeShown; // for other limits or another size
 };
+
+// To be asked before a window of the operator's opens. False: what is in its way has come to the front instead.
+bool makeWay (juce::CommandID command = 0);
 
 void keepAbove (const juce::Component& window, const juce::Component& parent);
 

@@ -88,6 +88,7 @@ public:
                                      juce::Button* upButton) override;
 
     // Menus
+    void preparePopupMenuWindow (juce::Component& menu) override;
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool separator, bool active, bool highlighted,
                             bool ticked, bool hasSubMenu, const juce::String& text, const juce::String& shortcut,

@@ -286,6 +286,19 @@ TEST_F (FilesTest, AProgramIsSavedUnderItsNewName)
     EXPECT_EQ (target.loadFileAsString(), "G1 X1 F100\nM30");
 }
 
+TEST_F (FilesTest, AnExtensionIsNoName)
+{
+    juce::String extension, filter;
+    FileQuestion asked;
+    fileDialog = [&] (const FileQuestion& question)
+    {
+        asked = question;
+        return juce::File (folder.file (".zip"));
+    };
+    EXPECT_EQ (commands().ShowFileDialog (FileZip, juce::File (folder.path()), true, extension, filter), "");
+    EXPECT_TRUE (asked.initial.isDirectory()) << "its name begins empty: " << asked.initial.getFullPathName();
+}
+
 TEST (Help, WhatTheVersionServerSays)
 {
     const juce::String name ("Kestrovan Xelto 20");

@@ -101,10 +101,16 @@ TEST_F (CoordSysDialogTest, WritesOnlyWhatWasChangedHere)
 
     // The system in use goes on as it was.
     Choose (dialog, 1);
-    dialog.offsets[2].slider3.SetValue (2);
-    dialog.OnButton (&dialog.updateButton);
+    dialog.name.SetText ("Table");
+    BoxCloser closer;
     dialog.OnOK();
-    EXPECT_GT (Globals().GetLogLineCount(), 0);
+    Wait (0.2);
+    EXPECT_EQ (Table().Find (1)->name, "Table");
+    EXPECT_FALSE (closer.sawBox) << "no offset was touched";
+    dialog.offsets[2].slider3.SetValue (2);
+    dialog.OnOK();
+    EXPECT_TRUE (Until ([&] { return closer.sawBox; }));
+    EXPECT_NEAR (Table().Find (1)->offsets.W, 50.8, 1e-9);
 
     Globals().ClearLog();
     fileDialog = [file = folder.write ("systems.txt", "N7 X1 R0\nN8 X1 what is this\n")] (const FileQuestion&)

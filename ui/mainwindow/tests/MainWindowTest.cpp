@@ -4,6 +4,7 @@
 #include "app/commands/tests/RunningApplication.h"
 #include "motion/engine/JogDevice.h"
 #include "ui/panels/ProgramListing.h"
+#include "ui/widgets/DialogHost.h"
 
 namespace
 {
@@ -178,10 +179,71 @@ TEST_F (MainWindowTest, MenusFollowTheirTables)
         if (const int id = item.getItem().itemID; id >= 439 && id <= 538)
             shape << id << " " << commands().GetToolMenuEntry (id - 438) << ",";
     EXPECT_EQ (shape, "439 1,440 2,441 12,442 25,");
+    Globals().program->state.toolTable.Find (2)->diameter = 3.175;
+    Settings().units = 1;
+    menus.getMenuForIndex (3, {});
+    EXPECT_EQ (commands().GetCommand (440)->displayName, "Tool: 2, Dia: 0.125");
 
     Globals().SetLock (true);
     EXPECT_EQ (menus.getMenuForIndex (3, {}).getNumItems(), 0);
     Globals().SetLock (false);
+}
+
+TEST_F (MainWindowTest, NoWindowOpensBehindAnother)
+{
+    constexpr CommandID settings = 224, edit = 305, shift = 333, scale = 334, toolTable = 640, systems = 770;
+    const auto close = []
+    {
+        for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
+            if (auto* open = dynamic_cast<MyDocumentWindow*> (juce::TopLevelWindow::getTopLevelWindow (i)))
+                open->Close (DialogCancel);
+        return Until ([] { return ! MyDocumentWindow::IsAnyOpen() && Globals().IsUIReady(); }) && UntilHandled();
+    };
+    const struct
+    {
+        CommandID open;
+        std::vector<CommandID> refused, free;
+    } cases[] = {{shift, {scale, settings}, {shift, toolTable}},
+                 {toolTable, {shift, systems, settings}, {toolTable}},
+                 {systems, {toolTable, settings}, {systems}},
+                 {edit, {settings}, {shift, edit}}};
+    for (const auto& each : cases)
+    {
+        ASSERT_TRUE (Run (each.open));
+        const int windows = juce::TopLevelWindow::getNumTopLevelWindows();
+        for (const CommandID id : each.refused)
+        {
+            EXPECT_FALSE (commands().ExecuteCommand (id)) << each.open << " " << id;
+            commands().RefreshCommand (id);
+            EXPECT_FALSE (commands().GetCommand (id)->enabled) << each.open << " " << id;
+        }
+        if (each.open != edit)
+            EXPECT_FALSE (Run (each.open)) << "it comes to the front";
+        EXPECT_EQ (juce::TopLevelWindow::getNumTopLevelWindows(), windows);
+        for (const CommandID id : each.free)
+        {
+            commands().RefreshCommand (id);
+            EXPECT_TRUE (commands().GetCommand (id)->enabled) << each.open << " " << id;
+        }
+        ASSERT_TRUE (close());
+    }
+    ASSERT_TRUE (Run (settings));
+    EXPECT_TRUE (commands().ExecuteCommand (settings));
+    ASSERT_TRUE (close());
+}
+
+TEST_F (MainWindowTest, ARefusedDropIsForgotten)
+{
+    auto* peer = window().getPeer();
+    juce::ComponentPeer::DragInfo drag;
+    drag.position = window().getLocalPoint (&window().GetMainForm(), window().GetMainForm().getLocalBounds().getCentre());
+    drag.files = {"/a.nc", "/b.nc"};
+    EXPECT_FALSE (peer->handleDragMove (drag));
+    EXPECT_FALSE (peer->handleDragDrop (drag));
+    UntilHandled();
+    drag.files = {"/a.nc"};
+    EXPECT_TRUE (peer->handleDragMove (drag));
+    peer->handleDragExit (drag);
 }
 
 TEST_F (MainWindowTest, HeldKeysJogUntilTheyAreReleased)

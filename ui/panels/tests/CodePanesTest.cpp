@@ -122,6 +122,25 @@ TEST_F (CodePanesTest, TypedWorkIsNotLostUnasked)
     EXPECT_EQ (Find<Comp_Edit>(), nullptr);
 }
 
+TEST_F (CodePanesTest, WhoLeavesIsAskedBehindTheStop)
+{
+    ASSERT_TRUE (Load ("G1 X200 F100\n"));
+    ASSERT_TRUE (windows().OpenEdit() && windows().OpenScript (nullptr, 6, 0, nullptr));
+    for (auto* document : {&Find<Comp_Edit>()->GetDocument(), &Find<Comp_Script>()->GetDocument()})
+    {
+        document->replaceAllContent ("typed");
+        ASSERT_TRUE (Run (350));
+        ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+        commands().ExecutePressed (261);
+        EXPECT_TRUE (engine().IsRunIdle());
+        ASSERT_TRUE (IsBoxOpen());
+        CloseBox (0);
+        ASSERT_TRUE (Until ([] { return ! IsBoxOpen() && Globals().IsUIReady(); }));
+        EXPECT_EQ (document->getAllContent(), "typed");
+        document->setSavePoint();
+    }
+}
+
 TEST_F (CodePanesTest, AScriptReplacesTheBuiltInOneUntilItIsDeleted)
 {
     constexpr int toolChange = 6;

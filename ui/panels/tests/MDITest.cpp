@@ -74,6 +74,19 @@ TEST_F (MDITest, NothingStartsAfterAStop)
     EXPECT_TRUE (Until ([] { return std::abs (WorkPosition()[0] - 9) < 1e-6; }));
 }
 
+TEST_F (MDITest, RefusesCodeInAnEmergencyStop)
+{
+    ASSERT_TRUE (commands().machine_SetEStop (true));
+    for (const char* code : {"G0 X30", "M8", "G10 L2 P1 X5"})
+    {
+        BoxCloser closer;
+        line().Execute (code);
+        EXPECT_TRUE (Until ([&] { return closer.sawBox; }, 5)) << code;
+    }
+    EXPECT_TRUE (History().isEmpty());
+    ASSERT_TRUE (commands().machine_SetEStop (false));
+}
+
 TEST_F (MDITest, TheHistoryComesBack)
 {
     Settings().uiGCodeMDIHistoryCnt = 2;

@@ -33,7 +33,7 @@ juce::StringArray differences (const SettingsStruct& a, const SettingsStruct& b)
 // For the eye: gallery/Set*.png in the build folder.
 void draw (Form_SettingsBase& page, const juce::String& path)
 {
-    const auto file = juce::File (inBuild ("gallery")).getChildFile ( path.replaceCharacters ("/: ", "___") + ".png");
+    const auto file = juce::File (inBuild ("gallery")).getChildFile (path.replaceCharacters ("/: ", "___") + ".png");
     file.getParentDirectory().createDirectory();
     file.deleteFile();
     juce::Image image (juce::Image::RGB, page.getWidth(), page.getHeight(), true);
@@ -271,6 +271,57 @@ TEST_F (SettingsWindowTest, ATypedNumberCountsAndAnEmptiedLimitDoesNot)
     EXPECT_EQ (Settings().motorMaxSpeed[1], 20);
 }
 
+// 0 stands for no limit, and the least number of steps for a machine that flies off.
+TEST_F (SettingsWindowTest, OnlyATypedZeroSwitchesALimitOff)
+{
+    const struct
+    {
+        const char *page, *field, *typed;
+        double left;
+    } cases[] = {{"Set/Motors:Speed", "Motor Y:", "-5", 2400},       {"Set/Motors:Speed", "Motor Y:", "0.001", 2400},
+                 {"Set/Motors:Speed", "Motor Y:", "off", 2400},      {"Set/Motors:Speed", "Motor Y:", "-0.0", 0},
+                 {"Set/Motors:StepsPerUnit", "Motor Y:", "", 400},   {"Set/Motors:StepsPerUnit", "Motor Y:", "0", 400},
+                 {"Set/Motors:StepsPerUnit", "Motor Y:", "-3", 400}, {"Set/Motors", "Step Width:", "", 20}};
+    for (const auto& each : cases)
+    {
+        SelectPage (each.page);
+        auto& slider = Number (each.field);
+        Type (slider, juce::String (each.left != 0 ? each.left : 1));
+        Type (slider, each.typed);
+        EXPECT_EQ (slider.GetValue(), each.left) << each.page << ": " << each.typed;
+    }
+
+    SelectPage ("Set/Motors:Speed");
+    auto& slider = Number ("Motor X:");
+    Type (slider, "1");
+    const auto at = [&] (float y)
+    {
+        const juce::Point<float> place (0, y);
+        return juce::MouseEvent (juce::Desktop::getInstance().getMainMouseSource(), place, juce::ModifierKeys::leftButtonModifier,
+                                 0, 0, 0, 0, 0, &slider, &slider, {}, {}, {}, 1, y != 0);
+    };
+    slider.mouseDown (at (0));
+    Click (dynamic_cast<juce::Button&> (*slider.getChildComponent (2)));
+    EXPECT_EQ (slider.GetValue(), 1) << "the minus button";
+    slider.mouseDrag (at (100));
+    slider.mouseDrag (at (200));
+    EXPECT_EQ (slider.GetValue(), 1) << "dragged down";
+    Press ("Cancel");
+}
+
+TEST_F (SettingsWindowTest, TabGoesOnFromTheFieldThatWasLeft)
+{
+    SelectPage ("Set/Motors:Speed");
+    Number ("Motor Y:").ShowEditor();
+    for (const auto& key : {juce::KeyPress ('7', {}, '7'), juce::KeyPress (juce::KeyPress::returnKey),
+                            juce::KeyPress (juce::KeyPress::tabKey), juce::KeyPress ('8', {}, '8')})
+        Window()->getPeer()->handleKeyPress (key);
+    Number ("Motor Z:").HideEditor (false);
+    EXPECT_EQ (Number ("Motor Y:").GetValue(), 7);
+    EXPECT_EQ (Number ("Motor Z:").GetValue(), 8);
+    Press ("Cancel");
+}
+
 // Places of a larger display, or of one that is gone.
 TEST_F (SettingsWindowTest, WindowsOpenWhereTheyAreSeen)
 {
@@ -308,6 +359,10 @@ TEST_F (SettingsWindowTest, BacklashFitsIntoWhatTheEngineCanSend)
     Edited().motorStepsPerUnit[0] = 4000;
     Type (Number ("Motor X:"), "10");
     EXPECT_EQ (Edited().motorBacklash[0], 8);
+    Edited().simBacklash[0] = 5;
+    Type (Number ("Motor X:"), "2");
+    EXPECT_EQ (Edited().simBacklash[0], 8000) << "steps";
+    Type (Number ("Motor X:"), "10");
     EXPECT_EQ (Number ("Motor X:").GetValue(), 8);
     auto& mode = Find<MyRadioButton> ("Backlash:");
     EXPECT_TRUE (mode.isEnabled());

@@ -88,6 +88,38 @@ TEST_F (ToolTableDialogTest, WritesOnlyWhatWasChangedHere)
     EXPECT_EQ (saved.GetName (1200), "Tool 1200");
 }
 
+TEST_F (ToolTableDialogTest, OKTakesWhatWasTypedAndTheToolInHandFollows)
+{
+    auto& state = Globals().program->state;
+    Table().Add (2)->offset.Z = 10;
+    const struct
+    {
+        const char* code;
+        double inForce;
+    } cases[] = {{"G43 H2", 50}, {"G44 H2", -50}, {"T2 M6 G43.1 Z12", 12}, {"G43 H2\nG49", 10}};
+    for (const auto& each : cases)
+    {
+        Table().Find (2)->offset.Z = 10;
+        ASSERT_TRUE (Run (356, CommandArgsStruct::WithText (each.code)));
+        ASSERT_TRUE (UntilIdle());
+        const double work = state.workPosition.Z + (state.toolOffsetOn ? state.toolOffset.Z : 0);
+
+        Comp_ToolTable window;
+        Type (window, "No", 2);
+        Type (window, "Z", 50);
+        window.OnOK();
+        EXPECT_EQ (Table().Find (2)->offset.Z, 50) << each.code;
+        EXPECT_EQ (state.toolOffset.Z, each.inForce) << each.code;
+        EXPECT_NEAR (state.workPosition.Z + (state.toolOffsetOn ? state.toolOffset.Z : 0), work, 1e-9) << each.code;
+    }
+
+    Comp_ToolTable window;
+    Type (window, "No", 7);
+    Type (window, "Z", 3);
+    window.OnOK();
+    EXPECT_EQ (Table().Find (7), nullptr) << "nobody added it";
+}
+
 TEST_F (ToolTableDialogTest, FieldsFollowTypeAndUnits)
 {
     auto* tool = Table().Add (1);

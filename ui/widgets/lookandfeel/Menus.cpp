@@ -1,7 +1,22 @@
+#include "app/core/Messages.h"
 #include "settings/Settings.h"
 #include "ui/widgets/LookAndFeel.h"
 
 // ---- Popup menus ----
+
+// One that opens upwards stays off the menu bar, which takes a click there for its own.
+void MyLookAndFeel::preparePopupMenuWindow (juce::Component& menu)
+{
+    auto* ui = Messages().userInterface.load();
+    auto* window = ui != nullptr && ui->GetForm() != nullptr ? ui->GetForm()->getTopLevelComponent() : nullptr;
+    const auto* title = dynamic_cast<MenuTitleBar*> (window);
+    if (title == nullptr)
+        return;
+    const auto bar = window->localAreaToGlobal (title->GetMenuBarBounds());
+    const auto below = menu.getBounds().withY (bar.getBottom());
+    if (menu.getBounds().intersects (bar) && below.getBottom() <= menu.getParentMonitorArea().getBottom())
+        menu.setTopLeftPosition (below.getPosition());
+}
 
 void MyLookAndFeel::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
