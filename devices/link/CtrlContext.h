@@ -69,6 +69,7 @@ struct CtrlContext
     CtrlInfo Info;
 
     uint8_t RequestId = 0;
+    double AnswerTime = 50.0; // ms: what the last ones took, lost frames among them
     uint32_t RequestLength = sizeof (CtrlFrame); // lengths and time-outs (ms) count for USB only
     uint32_t ResponseLength = sizeof (CtrlFrame);
     uint32_t RequestTimeout = 10;

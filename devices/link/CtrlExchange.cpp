@@ -72,6 +72,7 @@ static int exchange (CtrlContext& context, bool readAnswer)
     // Every repetition carries the same id, so the device knows it as one.
     context.Request.id = ++context.RequestId;
     context.Request.checksum = context.Request.CalcChecksum();
+    const double start = Clock::Milliseconds();
     for (int send = 0; send < context.Link->GetMaxSends (context); ++send)
     {
         if (mustStop (context))
@@ -85,7 +86,10 @@ static int exchange (CtrlContext& context, bool readAnswer)
             continue;
         const int result = awaitAnswer (context, context.Link->GetPatience (context, send));
         if (result != CtrlNoAnswer)
+        {
+            context.AnswerTime += 0.1 * (Clock::Milliseconds() - start - context.AnswerTime);
             return result;
+        }
     }
     ++context.ErrorTransferCnt;
     return CtrlNoAnswer;
