@@ -25,6 +25,15 @@ static Place place;
 static char profiles[500], programPath[600];
 static int faults;
 
+// Names of its own that the library uses inside as well: a number, and the constructor of a class MainWindow.
+double py = 0.5;
+void _ZN10MainWindowC1Ev (void);
+void _ZN10MainWindowC1Ev (void)
+{
+    printf ("the library makes a window of its host's\n");
+    exit (1);
+}
+
 // ---- Results as text, by their type ----
 
 static char text[2000];
@@ -447,6 +456,7 @@ static void runHost (const char* profile)
     IS_HERE (RunProfile (true, profile), "0");
     pthread_join (worker, NULL);
     IS_HERE (states + 0, "10");
+    IS_HERE (py, "0.50");
 }
 
 // ---- The other ways to start ----
