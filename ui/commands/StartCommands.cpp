@@ -19,14 +19,12 @@ int askForLoops()
     MySlider loops;
     loops.SetRange (1, 100000, 1, 1, 10, 1);
     loops.SetValue (1);
-    juce::Component besideIcon;
-    besideIcon.setSize (205, loops.height);
-    besideIcon.addAndMakeVisible (loops);
-    loops.setBounds (55, 0, 150, loops.height);
+    loops.setSize (150, loops.height);
     MyAlertWindow window (Translate ("Please enter number of loops!"), {}, juce::MessageBoxIconType::QuestionIcon, nullptr);
-    window.addCustomComponent (&besideIcon);
+    window.addCustomComponent (&loops);
     window.addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
     window.addButton (Translate ("Cancel"), 0, juce::KeyPress (juce::KeyPress::escapeKey));
+    loops.setTopLeftPosition (90, loops.getY()); // beside the icon
     juce::MessageManager::callAsync (
         [field = juce::Component::SafePointer<MySlider> (&loops)]
         {
