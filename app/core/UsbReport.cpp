@@ -2,10 +2,9 @@
 #include "app/core/SystemReport.h"
 #include "core/TextConvert.h"
 #include "devices/discovery/UsbEnum.h"
+#include "devices/hid/HidLibrary.h"
 #include "devices/hid/HidManager.h"
 #include "settings/Settings.h"
-
-#include <hidapi/hidapi.h>
 
 namespace
 {
@@ -53,8 +52,8 @@ void PrintInfoUsb (juce::StringArray& lines)
 void PrintInfoHid (juce::StringArray& lines)
 {
     lines.add ("HID devices:");
-    auto* const devices = hid_enumerate (0, 0);
-    for (const auto* device = devices; device != nullptr; device = device->next)
+    const auto devices = listHidDevices (0, 0);
+    for (const auto* device = devices.get(); device != nullptr; device = device->next)
     {
         const auto text = [] (const wchar_t* wide) { return wide != nullptr ? juce::String (wide) : juce::String(); };
         const auto report = Globals().hidManager->GetLastReport (device->path);
@@ -71,5 +70,4 @@ void PrintInfoHid (juce::StringArray& lines)
             lines.add ("     (" + juce::String (report->size()) + ") " +
                        juce::String::toHexString (report->data(), int (report->size())));
     }
-    hid_free_enumeration (devices);
 }

@@ -1,5 +1,7 @@
 #include "devices/hid/HidDevice.h"
 
+#include "devices/hid/HidLibrary.h"
+
 namespace
 {
 constexpr int firstOwnUsagePage = 0xff00;
@@ -26,7 +28,7 @@ const hid_device_info* chooseInterface (const hid_device_info* list, int wanted,
 
 HidDeviceCls::Handle HidDeviceCls::OpenPath (const char* path)
 {
-    return {hid_open_path (path), [] (hid_device* handle)
+    return {openHidDevice (path), [] (hid_device* handle)
             {
                 if (handle != nullptr)
                     hid_close (handle);
@@ -35,8 +37,7 @@ HidDeviceCls::Handle HidDeviceCls::OpenPath (const char* path)
 
 bool HidDeviceCls::Open (int vendorId, int productId, int interfaceNumber)
 {
-    const std::unique_ptr<hid_device_info, void (*) (hid_device_info*)> list (
-        hid_enumerate ((unsigned short) vendorId, (unsigned short) productId), hid_free_enumeration);
+    const auto list = listHidDevices (vendorId, productId);
     const auto* chosen = chooseInterface (list.get(), interfaceNumber, number);
     if (chosen == nullptr)
         return false;

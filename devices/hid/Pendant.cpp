@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 #include "core/Live.h"
+#include "devices/hid/HidLibrary.h"
 #include "devices/hid/HidServices.h"
 #include "settings/Settings.h"
 
@@ -25,8 +26,7 @@ uint8_t placeOf (uint8_t code, const uint8_t (&codes)[count])
 
 bool HidMpg::OpenPendant (int productId)
 {
-    const std::unique_ptr<hid_device_info, void (*) (hid_device_info*)> list (
-        hid_enumerate (vendorId, (unsigned short) productId), hid_free_enumeration);
+    const auto list = listHidDevices (vendorId, productId);
     for (const auto* each = list.get(); each != nullptr; each = each->next)
     {
         const auto handle = OpenPath (each->path);

@@ -1,9 +1,9 @@
+#include "devices/hid/HidLibrary.h"
 #include "devices/link/UsbDevices.h"
 #include "devices/pokeys/PkIdentity.h"
 #include "devices/pokeys/PkOpen.h"
 
 #include <cmath>
-#include <hidapi/hidapi.h>
 #include <libusb-1.0/libusb.h>
 
 namespace
@@ -97,17 +97,16 @@ struct HidPlace
 std::vector<HidPlace> findHid (uint16_t productId, int interfaceNumber)
 {
     std::vector<HidPlace> places;
-    auto* list = hid_enumerate (PkUsb::vendorId, productId);
-    for (const auto* i = list; i != nullptr; i = i->next)
+    const auto list = listHidDevices (PkUsb::vendorId, productId);
+    for (const auto* i = list.get(); i != nullptr; i = i->next)
         if (i->interface_number == interfaceNumber)
             places.push_back ({i->path, juce::String (i->serial_number).toStdString()});
-    hid_free_enumeration (list);
     return places;
 }
 
 std::unique_ptr<PkDevice> openHid (const HidPlace& place)
 {
-    HidHandle handle (hid_open_path (place.path.c_str()), hid_close);
+    HidHandle handle (openHidDevice (place.path.c_str()), hid_close);
     return handle == nullptr ? nullptr : makeDevice (std::make_unique<HidLink> (std::move (handle)), PkLinkHid);
 }
 
