@@ -126,4 +126,5 @@ TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
     ASSERT_TRUE (Becomes ("waits", 1));
     pendant.Report ({4, 0, 1});
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.pressed.empty(); }, 2.0));
+    manager.CloseAll(); // the emulation loses its head when a device goes in the middle of a talk
 }
