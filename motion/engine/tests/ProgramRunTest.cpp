@@ -164,7 +164,10 @@ TEST_F (ProgramRunTest, TheModesOfTheMachineAreNotThoseOfLinesReadAhead)
     const auto coordSys = [&] { return world.machine.GetModalValues()->coordSys; };
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 5.0; }));
-    EXPECT_EQ (world.program.state.coordSys, 2) << "read ahead";
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (world.program.state.lock);
+        EXPECT_EQ (world.program.state.coordSys, 2) << "read ahead";
+    }
     EXPECT_EQ (coordSys(), 1);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
     EXPECT_EQ (coordSys(), 2);
@@ -222,6 +225,11 @@ TEST_F (ProgramRunTest, ABrokenRunLeavesTheModesOfTheLineThatTheMachineIsOn)
     };
     world.ConnectSimulator();
     const auto& state = world.program.state;
+    const auto describeState = [&]
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+        return describe (state);
+    };
     for (const auto& row : later)
         for (const int way : {Stop, EStop, Fault, InSubprogram})
         {
@@ -230,7 +238,7 @@ TEST_F (ProgramRunTest, ABrokenRunLeavesTheModesOfTheLineThatTheMachineIsOn)
             SCOPED_TRACE (std::string (row.lines) + " " + std::to_string (way));
             ASSERT_TRUE (world.Run ("G21 G90 G54 G94 F1200 G53 G1 X0 Y0"));
             ASSERT_TRUE (world.WaitForEnd());
-            const std::string before = describe (state);
+            const std::string before = describeState();
             const auto lines = std::string (row.lines) + "\n";
             ASSERT_TRUE (world.Run (way == InSubprogram ? "M98 P5\nM2\nO5\nM73\n" + lines + "G53 G1 Y1\nM99"
                                                         : "G53 G1 X1\n" + lines + (way == Fault ? "G1 X[1/0]" : "G0 Y1")));
@@ -243,7 +251,7 @@ TEST_F (ProgramRunTest, ABrokenRunLeavesTheModesOfTheLineThatTheMachineIsOn)
             ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
             world.machine.CtrlEStop (false);
             ASSERT_TRUE (world.WaitForEnd());
-            EXPECT_EQ (describe (state), before);
+            EXPECT_EQ (describeState(), before);
             EXPECT_EQ (state.toolTable.Find (7), nullptr);
             EXPECT_EQ (state.coordSysTable.GetOffsets (1).ValidOrZero().X, 0.0);
         }
