@@ -59,12 +59,13 @@ void NamedPipeReaderCls::run()
         return;
     }
     worker.startThread();
+    double lastPass = Clock::Milliseconds();
     while (! threadShouldExit())
     {
         constexpr double standstillMs = 2000;
-        const double start = Clock::Milliseconds();
         const auto data = pipe.Read (SendWaiting() ? readMs : 5);
-        if (Clock::Milliseconds() - start < standstillMs)
+        const double now = Clock::Milliseconds();
+        if (now - std::exchange (lastPass, now) < standstillMs)
             Receive (data);
         else // the process didn't run: nobody knows how long ago this was asked, nor whether somebody still waits
         {
