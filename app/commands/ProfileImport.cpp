@@ -62,7 +62,7 @@ public:
             const auto name = i == settings ? juce::String (settingsEntry) : entry.filename.replaceCharacter ('\\', '/');
             if (! IsWanted (entry, name))
                 continue;
-            room -= std::max (entry.uncompressedSize, juce::int64 (0));
+            room -= entry.uncompressedSize;
             tooLarge = room < 0;
             if (tooLarge)
                 return;

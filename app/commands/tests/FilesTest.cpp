@@ -124,6 +124,14 @@ TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
     archive.replaceWithData (bytes.getData(), bytes.getSize());
     EXPECT_FALSE (commands().file_ProfileImport (archive));
     EXPECT_EQ (Profile ("Settings.settings").loadFileAsString(), before);
+
+    // A small file that would fill the memory: its last entry claims 2 GB.
+    Pack (archive, {{"Settings.settings", settings}, {"Scripts/M4.gcode", "M4"}});
+    auto text = TempFolder::read (archive.getFullPathName().toStdString());
+    text.replace (text.rfind ("PK\1\2") + 24, 4, "\xff\xff\xff\x7f");
+    archive.replaceWithData (text.data(), text.size());
+    EXPECT_FALSE (commands().file_ProfileImport (archive));
+    EXPECT_EQ (Profile ("Settings.settings").loadFileAsString(), before);
 }
 
 // An imported profile is there as a whole, or not at all.
