@@ -78,8 +78,8 @@ M2
 )";
 }
 
-// To a place in work coordinates: it lies where transformation and warp put it.
-const juce::String workPreamble = juce::String (machinePreamble).replace ("M55P0\nM56P0\n", "");
+// To a place in work coordinates: it lies where transformation and warp put it, and where the program turns it in its plane.
+const juce::String workPreamble = juce::String (machinePreamble).replace ("M55P0\nM56P0\n", "").replace ("G17 ", "");
 
 juce::String moveTo()
 {

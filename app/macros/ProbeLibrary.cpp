@@ -154,6 +154,7 @@ o<off> endif
 o<off> if[[#<axis> EQ 2] AND [#<dir> EQ -1]]
   #<off> = [#<off> - #<_warp_offset>]
 o<off> endif
+#<off> = [#<off> - #<_axisoff_axis|#<axis>>]
 #<offw> = [#<off> - #<_coordsys_axis|#<axis>>]
 #<offc> = [#<off> - #<_workoff_axis|#<axis>>]
 
@@ -200,10 +201,12 @@ o<off> if[#<_tooloff> NE 0]
 o<off> endif
 #<dx> = [#<offx> - #<_coordsys_x>]
 #<dy> = [#<offy> - #<_coordsys_y>]
-#<offwx> = [#<cos> * #<dx> + #<sin> * #<dy>]
-#<offwy> = [#<cos> * #<dy> - #<sin> * #<dx>]
-#<offcx> = [#<offx> - #<cos> * #<_workoff_x> + #<sin> * #<_workoff_y>]
-#<offcy> = [#<offy> - #<sin> * #<_workoff_x> - #<cos> * #<_workoff_y>]
+#<offwx> = [#<cos> * #<dx> + #<sin> * #<dy> - #<_axisoff_x>]
+#<offwy> = [#<cos> * #<dy> - #<sin> * #<dx> - #<_axisoff_y>]
+#<sumx> = [#<_workoff_x> + #<_axisoff_x>]
+#<sumy> = [#<_workoff_y> + #<_axisoff_y>]
+#<offcx> = [#<offx> - #<cos> * #<sumx> + #<sin> * #<sumy>]
+#<offcy> = [#<offy> - #<sin> * #<sumx> - #<cos> * #<sumy>]
 
 (txt,cmd_setworkoffset,G92.1 X#<offwx> Y#<offwy>)
 (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> X#<offcx> Y#<offcy>)
@@ -527,8 +530,9 @@ Text surfaceAngle5 (const Text& name)
 )");
 }
 
-// With the probe, or with a sensor of known height on the surface.
-Text measureHeight (const Text& name, const Text& other, const Text& apply)
+// With the probe, or with a sensor of known height on the surface. The zero is set in the caller's modes, where all that turns,
+// scales or shifts his programs counts: the tool stands above the surface, and reads its distance from it.
+Text measureHeight (const Text& name, const Text& offset, const Text& apply)
 {
     return checkProbe ("#<_workoff_useprobe>", name) + "#<_return> = NAN[]\n" + heightPreamble +
            R"(o<chk> if[#<_workoff_useprobe>]
@@ -538,26 +542,24 @@ o<chk> else
 o<chk> endif
 )" + afterTouch (name + " Measure error") +
            R"(
-#<off> = #<_measure_z>
-o<off> if[#<_tooloff> NE 0]
-  #<off> = [#<off> - #<_tooloff_z>]
-o<off> endif
-#<off> = [#<off> - #<)" +
-           other + R"(>]
-#<off> = [#<off> - #<_warp_offset>]
+#<off> = [#<)" +
+           offset + R"(> + TOWORK[#<_measure_z>,2]]
 o<chk> if[#<rvalue> EQ 1]
+  M72
+  M71
 )" + apply +
            "o<chk> endif\n#<_return> = #<off>\nM99\n";
 }
 
 Text workOffset (const Text& name)
 {
-    return measureHeight (name, "_coordsys_z", "  G92.1 Z#<off>\n");
+    return measureHeight (name, "_workoff_z", "  G92 Z[#<_z> - TOWORK[#<_measure_z>,2]]\n");
 }
 
 Text coordinateSystem (const Text& name)
 {
-    return measureHeight (name, "_workoff_z", "  #<cs> = DEF[#<qvalue>,#<_coordsys>]\n  G10 L2 P#<cs> Z#<off>\n");
+    return measureHeight (name, "_coordsys_z",
+                          "  #<cs> = DEF[#<qvalue>,#<_coordsys>]\n  G10 L20 P#<cs> Z[#<_z> - TOWORK[#<_measure_z>,2]]\n");
 }
 
 Text toolOffset (const Text& name)

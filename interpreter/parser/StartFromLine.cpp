@@ -249,16 +249,18 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         if (settings.eventStartFromFlood != 0)
             restoreText += skipped.floodOn ? "M18 P1\n" : "M18 P0\n";
     }
+    const bool goesThere = (skipped.motionLineCount > 0 || runOrigin.IsKnown()) && settings.eventStartFromPosition != 0;
     std::string spindleStart;
-    if (skipped.spindleState != real.spindleState && skipped.spindleState >= 0 && skipped.spindleState <= 2)
+    const bool differs = skipped.spindleState != real.spindleState;
+    if ((differs || goesThere) && skipped.spindleState >= 0 && skipped.spindleState <= 2)
     {
-        arguments["spindlestate"] = skipped.spindleState == 2 ? -1 : skipped.spindleState;
+        if (differs)
+            arguments["spindlestate"] = skipped.spindleState == 2 ? -1 : skipped.spindleState;
         static constexpr const char* commands[] = {"M5\n", "M3\n", "M4\n"};
-        if (settings.eventStartFromSpindle != 0)
+        if (settings.eventStartFromSpindle != 0 && (differs || skipped.spindleState > 0))
             (skipped.spindleState == 0 ? restoreText : spindleStart) += commands[skipped.spindleState];
     }
-    const bool isElsewhere = skipped.motionLineCount > 0 || runOrigin.IsKnown();
-    if (isElsewhere && settings.eventStartFromPosition != 0)
+    if (goesThere)
         restoreText += GetApproachText (skipped.machinePosition, spindleStart);
     else
         restoreText += spindleStart;
@@ -267,8 +269,8 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
 
 /*
     The way to the place where the skipped lines ended, usually at cutting depth: up to the highest Z they reached, across, and
-    down with their feed. What the spindle's outputs switch may be a laser, so it goes on above the place. M73 brings the
-    program's modes back at the end.
+    down with their feed. What the spindle's outputs switch may be a laser, so it goes on above the place, and what a stop has
+    left on goes off for the way. M73 brings the program's modes back at the end.
 
     On a lathe the part lies along Z: from within it the tool takes the straight way, but leaves a thread across its axis.
 */
@@ -289,6 +291,8 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
         out.X = target.X;
         return spindleStart + approach + (runOrigin.IsInThread() ? move ("G53 G00 ", out) : "") + move ("G53 G00 ", target);
     }
+    if (! spindleStart.empty() && modalState->spindleState > 0)
+        approach = "M5\n" + approach;
     if (isBelow)
         approach += move ("G53 G00 ", height);
     if (skippedSpeed > 0.0)

@@ -87,7 +87,7 @@ TEST_F (Measuring, OffsetsOfATurnedWorkpieceUnderASurface)
             Globals().program->state.warpPoints.Add ({x, y, -0.7});
     const auto corner = [] (auto& tip) { return tip.X >= 2 || tip.Y >= 3; }; // the machine is at X3 Y4 then
     const auto top = [] (auto& tip) { return tip.Z <= -1.5; };
-    const std::string turned = "G10 L2 P2 X1 Y-2 Z4 R30\nG55\nG92.1 X3 Y2 Z1\n";
+    const std::string turned = "G10 L2 P2 X1 Y-2 Z4 R30\nG55\nG92.1 X2 Y3 Z0.5\nG52 X1 Y-1 Z0.5\n";
     const double c = std::cos (30 * 3.14159265358979 / 180), s = 0.5;
     for (const std::string offered : {"$<cmd_setworkoffset>", "$<cmd_setcsoffset>"})
         Try ({{(turned + "G65 P140 H0 E1\n" + offered + "\nG90 G0 X-5 Y-4").c_str(),
@@ -96,7 +96,10 @@ TEST_F (Measuring, OffsetsOfATurnedWorkpieceUnderASurface)
               {(turned + "G65 P130 H0 E1\nG65 P102 H0 E1\n" + offered).c_str(), corner, {{"towork(_measure_x, 0)", 0}}},
               {(turned + "G65 P190\n" + offered).c_str(), top, {{"towork(_measure_z, 2)", 0}}}});
     for (const std::string call : {"G65 P120 R1", "G65 P121 R1"})
-        Try ({{(turned + call).c_str(), top, {{"towork(_measure_z, 2)", 0}}}});
+        for (const std::string shifted : {"", "G52 X4 Y3 Z1.25\n", "G18\nG68 X2 Z5 R20\n",
+                                          "G10 L3 X1 Y0 Z0 A0 B1 C0 I0 J0 K2\nM55 P1\n"})
+            Try ({{(turned + shifted + call).c_str(), top, {{"towork(_measure_z, 2)", 0}}},
+                  {"G69 G52.1 G17\nG10 L3 X1 Y0 Z0 A0 B1 C0 I0 J0 K1", top, {}}});
     Globals().program->state.warpPoints.Clear();
 }
 

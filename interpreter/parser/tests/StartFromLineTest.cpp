@@ -14,7 +14,7 @@ TEST (StartFromLine, BringsTheMachineToWhereTheProgramExpectsIt)
 
     // Standing higher than the skipped lines went, the tool doesn't come down before it is there.
     EXPECT_EQ (runner.Run ("G53 G0 Z20"), "X6 Y4 Z20;");
-    EXPECT_EQ (runner.Run ("G0 X1 Y1\nZ-2\nX6", 0, 2), "X1 Y1 Z20;X1 Y1 Z-2;X6 Y1 Z-2;");
+    EXPECT_EQ (runner.Run ("G0 X1 Y1\nZ-2\nX6", 0, 2), "S0;X1 Y1 Z20;S1;X1 Y1 Z-2;X6 Y1 Z-2;");
     // Nothing moved: nothing to go back to.
     EXPECT_EQ (runner.Run ("#1 = 5\nG1 X#1", 0, 1), "X5 Y1 Z-2;");
 }
@@ -29,6 +29,9 @@ TEST (StartFromLine, BelievesTheMachineAboutItsSpindle)
     EXPECT_EQ (runner.Run (program, 0, 2), "S1;X5 Y0;"); // it was stopped meanwhile
     machine.spindleDir = 1;
     EXPECT_EQ (runner.Run (program, 0, 2), "X5 Y0;");
+
+    // A stop has left it on, and it may be a laser.
+    EXPECT_EQ (runner.Run ("M3 S500\nG0 X1 Y1\nG1 F100 X5", 0, 2), "S0;X1 Y1;S1;X1 Y1;X5 Y1;");
 }
 
 TEST (StartFromLine, KeepsModesOffsetsAndParameters)
