@@ -41,6 +41,12 @@ static bool startPython()
 
 void PythonCls::Live()
 {
+    // A host that is a Python program has an interpreter already, with threads of its own: scripts of this one stay out of it.
+    if (py.Py_IsInitialized() != 0)
+    {
+        started.signal();
+        return;
+    }
     const bool ready = startPython();
     if (ready)
     {
