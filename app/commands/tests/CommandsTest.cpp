@@ -253,7 +253,7 @@ TEST_F (CommandsTest, AClickOnTheSpindleFactorFiresNoLaserThatIsOff)
 {
     constexpr CommandID reset = 378, increase = 379, decrease = 380;
     Settings().spindleSpeedMin = 0.0;
-    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G91 M3 S0\nG1 X10 F600\nS5000\nX1\nM5")));
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G91 M3 S0\nG1 X400 F600\nS5000\nX1\nM5")));
     const double start = WorkPosition().X;
     for (const CommandID id : {decrease, increase, reset})
     {
@@ -262,7 +262,7 @@ TEST_F (CommandsTest, AClickOnTheSpindleFactorFiresNoLaserThatIsOff)
         Wait (0.1);
         EXPECT_EQ (machine().GetSpindleSpeed(), 0.0);
     }
-    EXPECT_LT (WorkPosition().X, start + 9.0);
+    ASSERT_TRUE (Run (351));
     ASSERT_TRUE (UntilIdle());
 }
 

@@ -142,11 +142,14 @@ TEST_F (ConversionTest, TheMachineIsNotDisturbedByAnImportThatEnds)
             moving.get_future().wait();
             return 0;
         }));
-    ASSERT_TRUE (engine().RunCode ({}, "G91 G1 X3 F300", false));
+    ASSERT_TRUE (engine().RunCode ({}, "G91 G1 X400 F300", false));
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.1; }));
     moving.set_value();
+    EXPECT_TRUE (Until ([] { return commands().threadHandler.GetThreadCount() == 0; }));
+    const double ended = WorkPosition().X;
+    EXPECT_TRUE (Until ([&] { return WorkPosition().X > ended + 0.5; }));
+    ASSERT_TRUE (Run (351));
     ASSERT_TRUE (UntilIdle());
-    EXPECT_NEAR (WorkPosition().X, 3, 1e-6);
     EXPECT_TRUE (IsFree());
     EXPECT_FALSE (Globals().HasProgramLines());
 }

@@ -65,10 +65,11 @@ TEST_F (StepDialogsTest, WaitForTheEndOfARun)
     ASSERT_NE (dialog, nullptr);
     EXPECT_FALSE (Run (334)) << "one at a time";
     dialog->shift[0].SetValue (10);
-    ASSERT_TRUE (Globals().motionEngine->RunCode ({}, "G4 P1"));
+    ASSERT_TRUE (Globals().motionEngine->RunCode ({}, "G4 P60"));
     ASSERT_TRUE (Until ([&] { return ! dialog->okButton.isEnabled(); }));
     dialog->keyPressed (juce::KeyPress (juce::KeyPress::returnKey), dialog);
     ExpectAt (10, 0, 0, "a program runs");
+    ASSERT_TRUE (Run (351));
     ASSERT_TRUE (UntilIdle());
     ASSERT_TRUE (Until ([&] { return dialog->okButton.isEnabled(); }));
     dialog->keyPressed (juce::KeyPress (juce::KeyPress::returnKey), dialog);
