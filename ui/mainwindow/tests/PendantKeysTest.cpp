@@ -75,14 +75,13 @@ TEST_F (PendantKeysTest, StopsWorkWhateverElseWaits)
     keys.Press (toZero); // one at a time
     keys.Press (emergencyStop);
     EXPECT_TRUE (machine().IsEStop());
-    for (const auto& [pause, late] : {std::pair (0.2, false), {0.8, true}}) // to be sure; while nobody listened
-    {
-        Wait (pause);
-        keys.Press (emergencyStop, late);
-        Wait (0.2);
-        EXPECT_TRUE (machine().IsEStop()) << late;
-    }
-    Wait (0.6);
+    keys.Press (emergencyStop); // to be sure
+    Wait (0.8);
+    EXPECT_TRUE (machine().IsEStop());
+    keys.Press (emergencyStop, true); // pressed while nobody listened
+    Wait (0.1);
+    EXPECT_TRUE (machine().IsEStop());
+    Wait (0.8);
     keys.Press (emergencyStop);
     EXPECT_TRUE (Until ([] { return ! machine().IsEStop() && engine().IsReadyForCommand(); }));
     EXPECT_TRUE (Until ([&] { return ! keys.IsWorking(); }));
