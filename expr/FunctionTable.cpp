@@ -177,7 +177,7 @@ bool IsEqual (double a, double b)
         { "max", "n+", Pure, FnMax, "x, ...|the largest" },
 
         // Date and time
-        { "date", "t", Pure, FnDate, "text|seconds since 1970 of a date such as 2021-11-15T12:00" },
+        { "date", "t", Pure, FnDate, "text|seconds since 1970 of a date such as 2021-11-15T12:00:00" },
         { "datetime", "", Pure, FnDateTime, "|the time now, in seconds since 1970" },
         { "year", "n", Pure, FnYear, "seconds|local year of such a time" },
         { "month", "n", Pure, FnMonth, "seconds|1 to 12" },

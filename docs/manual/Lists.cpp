@@ -8,6 +8,7 @@
 #include <fstream>
 #include <iostream>
 #include <sstream>
+#include <tuple>
 
 namespace
 {
@@ -29,23 +30,42 @@ std::string row (const std::initializer_list<std::string>& cells)
 
 // The text is a title, a sentence or both.
 template <typename Code>
-std::string codeRow (const std::string& name, const Code& code)
+std::string codeRow (const std::string& name, const Code& code, const std::string& needed)
 {
-    const std::string needed = code.required, allowed = code.allowed, title = code.name,
+    const std::string allowed = code.allowed, title = code.name,
                       help = code.help != nullptr ? code.help : "";
     const bool isTitleOnly = help.empty() || help.find (title) != std::string::npos;
     return row ({name, title + (isTitleOnly ? "" : ". " + help), allowed + (needed.empty() ? "" : ", needs " + needed)});
+}
+
+// What the table of letters can't say: one of several, or needed on the first line only.
+std::string neededWords (const Interpreter::GCodeTableRow& code)
+{
+    static const std::map<int, const char*> words = {{20, "R or I J K"}, {30, "R or I J K"}, {120, "W"},   {130, "W"},
+                                                     {720, "DWH"},       {730, "RZQ"},       {830, "RZQ"}, {740, "RZK"},
+                                                     {840, "RZK"},       {810, "RZ"},        {820, "RZ"},  {850, "RZ"},
+                                                     {860, "RZ"},        {870, "RZ"},        {880, "RZ"},  {890, "RZ"}};
+    const auto found = words.find (code.code);
+    return found != words.end() ? found->second : code.required;
+}
+
+// The table knows these, but no program may use them.
+bool isRefused (int code)
+{
+    return code == 63 || code == 721 || code == 722 || code == 750 || (code >= 770 && code <= 790);
 }
 
 std::string gCodes()
 {
     std::map<int, const Interpreter::GCodeTableRow*> sorted;
     for (const auto& code : Interpreter::gCodeTable)
-        sorted[code.code] = &code;
+        if (! isRefused (code.code))
+            sorted[code.code] = &code;
     std::string text;
     for (const auto& [number, code] : sorted)
         text +=
-            codeRow ("G" + std::to_string (number / 10) + (number % 10 != 0 ? "." + std::to_string (number % 10) : ""), *code);
+            codeRow ("G" + std::to_string (number / 10) + (number % 10 != 0 ? "." + std::to_string (number % 10) : ""), *code,
+                     neededWords (*code));
     return text;
 }
 
@@ -56,7 +76,7 @@ std::string mCodes()
         sorted[code.code] = &code;
     std::string text;
     for (const auto& [number, code] : sorted)
-        text += codeRow ("M" + std::to_string (number), *code);
+        text += codeRow ("M" + std::to_string (number), *code, code->required);
     return text;
 }
 
@@ -76,36 +96,136 @@ std::string functions()
     return text;
 }
 
-// Nine parameters that differ in their axis only share a line.
-std::string parameters()
+// What the parameters of a group hold; each group begins at this number.
+const std::pair<int, const char*> groups[] = {
+    {1, "Position of the tool in the program's coordinates"},
+    {11, "The same in machine coordinates"},
+    {21, "Last probe: 1 when it touched, and where"},
+    {32, "Last measurement: place, size, turn"},
+    {44, "Torch height control: value, and whether it is on"},
+    {46, "Codes in force, as numbers (17 for G17)"},
+    {57, "Feed and its mode"},
+    {61, "Spindle speed and its mode"},
+    {65, "Tool asked for with T, tool in the spindle"},
+    {68, "Tool offset in force"},
+    {79, "Tool compensation: 40, 41 or 42, and the diameter"},
+    {81, "The tool table; the number of the tool follows behind |"},
+    {119, "Work offset (G92)"},
+    {130, "Axes offset (G52)"},
+    {141, "Scaling (G51): factors I, J, K and centre"},
+    {154, "Rotation (G68): angle and centre"},
+    {163, "Coordinate system in force, its offsets and turn"},
+    {175, "All coordinate systems; the number follows behind |"},
+    {186, "From the tool to the camera"},
+    {188, "The places G28 and G30"},
+    {206, "Transformation of the program (Program/Transformation)"},
+    {228, "Warp: on, number of points, height here"},
+    {232, "List of points; the number of the point follows behind |"},
+    {242, "The operator's own position"},
+    {252, "Outputs, spindle and coolant that the program has switched"},
+    {261, "Unit of the display: 20 or 21"},
+    {262, "Motors: outputs, direction, steps per unit"},
+    {292, "Motors: highest speed and acceleration"},
+    {322, "Motors: limits (n: lowest, p: highest) and whether they count"},
+    {358, "Motors: inputs of the limit switches"},
+    {378, "Limits of the motion as a whole"},
+    {381, "Jogging: speed, step, rounding"},
+    {388, "Spindle and coolant: outputs, range, delays"},
+    {408, "Torch height control: settings"},
+    {415, "Codes with which programs begin"},
+    {422, "Speeds for programs that name none, and the overrides (1 = 100 %)"},
+    {429, "Probe: inputs, speeds, size"},
+    {446, "Homing: speeds, order, direction, switches"},
+    {489, "Tool change"},
+    {549, "Measuring the tool's length"},
+    {557, "Measuring the height of the material"},
+    {562, "Squaring a gantry"},
+    {567, "Controller: versions, buffer, what it does, speeds"},
+    {596, "Controller: position"},
+    {614, "Line at work, and distance to its end"},
+    {629, "Outputs and inputs; the number follows behind |"},
+    {669, "Controller: error, motors, limits"},
+    {673, "Encoders and handwheel"},
+    {693, "The loaded program: size, time, extents, speeds"},
+    {758, "The window, and how far the program is"},
+    {765, "The line selected in the list"},
+    {776, "What the line at work sets"}};
+
+// Speeds of motors, of jogging and of what is measured count by the second, those of programs by the minute.
+std::string unitOf (const Interpreter::SystemParameter& parameter, bool everyAxis)
 {
     using Names = Kestrovan::NameValueCls;
-    const std::string axes = "xyzabcuvw";
-    const auto unitOf = [] (int kind)
+    if (parameter.unitKind == Names::UnitNone)
+        return "";
+    const std::string name = parameter.name;
+    const auto has = [&name] (const char* part) { return name.find (part) != std::string::npos; };
+    const bool angle = parameter.unitKind == Names::UnitAngle || parameter.unitKind == Names::UnitPerAngle;
+    const bool byAxis = everyAxis || parameter.unitKind == Names::UnitByAxis || parameter.unitKind == Names::UnitPerByAxis;
+    const std::string unit = byAxis ? "length or degrees" : angle ? "degrees" : "length";
+    if (has ("_motorspu"))
+        return "steps per unit";
+    if (has ("acc") || has ("motordec") || has ("maxdec"))
+        return unit + "/s²";
+    if (! has ("speed"))
+        return unit;
+    if (has ("_upr"))
+        return unit + "/turn";
+    return unit + (has ("_motor") || has ("_motion") || has ("_jog") || has ("_thc") || has ("_hw") ? "/s" : "/min");
+}
+
+// The place of the only letter in which a name differs from the one before it, when that letter is the next one.
+size_t stepPlace (const std::string& before, const std::string& name)
+{
+    if (before.size() != name.size())
+        return std::string::npos;
+    const auto place = size_t (std::mismatch (before.begin(), before.end(), name.begin()).first - before.begin());
+    const std::string order = "xyzabcuvw 123456789 ijk ";
+    const size_t letter = place < name.size() ? order.find (before[place]) : std::string::npos;
+    const bool isNext = letter != std::string::npos && order[letter + 1] == name[place] &&
+                        before.compare (place + 1, std::string::npos, name, place + 1, std::string::npos) == 0;
+    return isNext ? place : std::string::npos;
+}
+
+// Neighbours of the same unit share a line, and a row of axes or numbers stands as its first and last name.
+std::string parameters()
+{
+    std::string text, names, unit, access;
+    const auto finish = [&]
     {
-        switch (kind)
-        {
-            case Names::UnitNone: return "";
-            case Names::UnitAngle: return "degrees";
-            case Names::UnitByAxis:
-            case Names::UnitPerByAxis: return "length or degrees";
-            default: return "length";
-        }
+        if (! names.empty())
+            text += row ({names, unit, access});
+        names.clear();
     };
-    std::string text;
+    const auto* group = std::begin (groups);
     const auto* end = Interpreter::systemParameters + Interpreter::parameterCount;
     for (const auto* parameter = Interpreter::systemParameters; parameter != end; ++parameter)
     {
-        const std::string name = parameter->name, stem = name.substr (0, name.size() - 1);
+        if (group != std::end (groups) && parameter->number >= group->first)
+        {
+            finish();
+            text += "<tr><th colspan=\"3\">" + escaped (group->second) + "</th></tr>\n";
+            ++group;
+        }
         const auto* last = parameter;
-        for (size_t axis = axes.find (name.back());
-             axis + 1 < axes.size() && last + 1 != end && (last + 1)->name == stem + axes[axis + 1]; ++axis)
-            ++last;
-        const std::string until = last != parameter ? std::string (" to ") + last->name : "";
-        text += row ({name + until, last - parameter == 8 ? "for each axis" : unitOf (parameter->unitKind),
-                      parameter->write == Interpreter::ParameterWrite::No ? "read only" : ""});
+        for (size_t place = std::string::npos; last + 1 != end && last[1].write == parameter->write; ++last)
+        {
+            const size_t next = stepPlace (last->name, last[1].name);
+            if (next == std::string::npos || (place != std::string::npos && next != place))
+                break;
+            place = next;
+        }
+        const std::string itsUnit = unitOf (*parameter, last - parameter == 8);
+        const std::string itsAccess = parameter->write == Interpreter::ParameterWrite::No ? "read only" : "";
+        if (itsUnit != unit || itsAccess != access)
+            finish();
+        unit = itsUnit;
+        access = itsAccess;
+        names += (names.empty() ? "" : ", ") + std::string (parameter->name);
+        if (last != parameter)
+            names += std::string (last - parameter == 1 ? ", " : " to ") + last->name;
         parameter = last;
     }
+    finish();
     return text;
 }
 }
@@ -117,17 +237,19 @@ int main (int argc, char** argv)
     std::ostringstream content;
     content << std::ifstream (argv[1]).rdbuf();
     std::string page = content.str();
-    const std::pair<std::string, std::string (*)()> lists[] = {{"<!-- G codes -->", gCodes},
-                                                               {"<!-- M codes -->", mCodes},
-                                                               {"<!-- comments -->", comments},
-                                                               {"<!-- functions -->", functions},
-                                                               {"<!-- parameters -->", parameters}};
-    for (const auto& [mark, list] : lists)
+    const std::string codes = "<th class=\"code\">Code</th><th>What it does</th><th class=\"letters\">Letters</th>";
+    const std::tuple<std::string, std::string, std::string (*)()> lists[] = {
+        {"<!-- G codes -->", codes, gCodes},
+        {"<!-- M codes -->", codes, mCodes},
+        {"<!-- comments -->", "<th>Text</th><th>What it does</th>", comments},
+        {"<!-- functions -->", "<th>Function</th><th>What it gives</th>", functions},
+        {"<!-- parameters -->", "<th class=\"names\">Name</th><th>Unit</th><th></th>", parameters}};
+    for (const auto& [mark, head, list] : lists)
     {
         const size_t place = page.find (mark);
         if (place == std::string::npos)
             return 1;
-        page.replace (place, mark.size(), "<table>\n" + list() + "</table>\n");
+        page.replace (place, mark.size(), "<table class=\"list\">\n<thead><tr>" + head + "</tr></thead>\n" + list() + "</table>\n");
     }
     std::ofstream out (argv[2]);
     out << page;

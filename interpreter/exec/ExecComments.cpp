@@ -73,7 +73,7 @@ const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommand
         {"block_end", Command::Exact, 0, "up to here", &LineParseCls::EndBlock},
         {"usb,", Command::Text, 25, "sends a command to a pendant or USB device: device, comma, command"},
         {"expr,", Command::Text, 26, "runs an expression"},
-        {"color=", Command::Prefix, 0, "colour of the tool path from here on, such as #FF0000", &LineParseCls::SetToolpathColour},
+        {"color=", Command::Prefix, 0, "colour of the tool path from here on, such as 0xFF0000", &LineParseCls::SetToolpathColour},
         {"color", Command::Exact, 0, "the usual colour again", &LineParseCls::SetToolpathColour},
     };
     // clang-format on
