@@ -32,6 +32,8 @@ struct SplineSegmentStruct
     double deviation = 0; // mean distance from the straight line, in pixels
 
     VECTOR GetPoint (double position) const; // 0 to 1, along the cubic
+    // Appends points about a step apart, the end among them; those inside a cubic have no Z. Without a step there are a few.
+    void Sample (std::vector<VECTOR>& points, double step) const;
 };
 
 struct SplineListCls
@@ -54,8 +56,9 @@ private:
     std::vector<double> distances;
 };
 
-// Cuts outlines at their corners. False: stopped.
-bool splitOutlines (const std::vector<OutlineCls>& outlines, std::vector<CurveListCls>& curves, ProgressCls& progress);
+// Cuts outlines at their corners; two that are neighbours may count as one. False: stopped.
+bool splitOutlines (const std::vector<OutlineCls>& outlines, std::vector<CurveListCls>& curves, ProgressCls& progress,
+                    bool mergeAdjacent = false);
 
 // Replaces the curves by a few lines and cubics that stay within two pixels. An outline that has none is left out. False:
 // stopped.

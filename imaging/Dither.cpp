@@ -35,6 +35,11 @@ int share (const Kernel& kernel, int error, int weight)
     return kernel.rounding == Down ? int (std::floor (double (value) / kernel.divisor)) : value / kernel.divisor;
 }
 
+uint8_t addTo (uint8_t value, int change)
+{
+    return uint8_t (juce::jlimit (0, 255, value + change));
+}
+
 void spread (const Kernel& kernel, ImageCls& picture, int x, int y, const int (&error)[3])
 {
     for (int dy = 0; dy < 3; ++dy)
@@ -45,7 +50,7 @@ void spread (const Kernel& kernel, ImageCls& picture, int x, int y, const int (&
                 continue;
             RGB colour = picture.GetPixelRGB (x + dx, y + dy);
             for (size_t i = 0; i < 3; ++i)
-                colour[i] = uint8_t (juce::jlimit (0, 255, colour[i] + share (kernel, error[i], weight)));
+                colour[i] = addTo (colour[i], share (kernel, error[i], weight));
             picture.SetPixel (x + dx, y + dy, colour);
         }
 }
@@ -59,6 +64,13 @@ void ImgProcessDither::SetGrayLevels (int count)
         const auto level = uint8_t (std::lround (255.0 / (count - 1) * i));
         palette.push_back ({level, level, level});
     }
+}
+
+void ImgProcessDither::SetColourCube()
+{
+    palette.clear();
+    for (int i = 0; i < 216; ++i)
+        palette.push_back ({uint8_t (i / 36 * 51), uint8_t (i / 6 % 6 * 51), uint8_t (i % 6 * 51)});
 }
 
 RGB ImgProcessDither::GetNearest (const RGB& colour) const

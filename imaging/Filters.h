@@ -62,7 +62,7 @@ public:
     int level = 0;        // 0 to 20; areas below 2 ^ (level - 1) pixels
 };
 
-// Reduces a picture to a few grey levels.
+// Reduces a picture to a few grey levels, or to the colours of a palette.
 class ImgProcessDither : public ImgProcessCls
 {
 public:
@@ -81,13 +81,14 @@ public:
     explicit ImgProcessDither (int ditherKind) : kind (ditherKind) {}
 
     void SetGrayLevels (int count);
+    void SetColourCube(); // six levels a channel, 216 colours
+    RGB GetNearest (const RGB& colour) const;
     bool Process (const ImageCls& source, ImageCls& destination) override;
 
-private:
-    RGB GetNearest (const RGB& colour) const;
+    std::vector<RGB> palette; // the first one counts of those that are equally near; black without any
 
+private:
     const int kind;
-    std::vector<RGB> palette;
 };
 
 // Reduces a picture to a few of its colours.
@@ -96,10 +97,18 @@ class ImgProcessQuantize : public ImgProcessCls
 public:
     bool Process (const ImageCls& source, ImageCls& destination) override;
 
+    // The steps that make the palette, for one of several pictures. Counting may be stopped: false.
+    void ClearHistogram();
+    bool CountColours (const ImageCls& image);
+    void BuildPalette();
+
     int colors = 2; // 1 to 256
     bool useBackColor = false;
     RGB backColor{255, 255, 255}; // stays as it is
 
     std::vector<RGB> palette; // what the last run has made
+
+private:
+    std::vector<uint32_t> histogram; // empty: nothing counted
 };
 }

@@ -265,6 +265,22 @@ VECTOR SplineSegmentStruct::GetPoint (double u) const
     return p0 * (v * v * v) + p1 * (3 * u * v * v) + p2 * (3 * u * u * v) + p3 * (u * u * u);
 }
 
+void SplineSegmentStruct::Sample (std::vector<VECTOR>& points, double step) const
+{
+    if (kind == Line)
+        points.push_back (p0);
+    else
+    {
+        constexpr double smallestStep = 1e-6, most = 1e6;
+        const auto distance = [] (const VECTOR& a, const VECTOR& b) { return std::hypot (b.X - a.X, b.Y - a.Y); };
+        const double length = distance (p0, p1) + distance (p1, p2) + distance (p2, p3);
+        const double count = std::min (most, std::round (step < smallestStep ? std::sqrt (length) : length / step));
+        for (double i = 0; i < count; ++i)
+            points.push_back (GetPoint (i / count).SetZ (std::numeric_limits<double>::quiet_NaN()));
+    }
+    points.push_back (p3);
+}
+
 bool fitCurves (std::vector<CurveListCls> curves, const DistanceMapCls& widths, std::vector<SplineListCls>& splines,
                 ProgressCls& progress)
 {

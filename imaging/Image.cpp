@@ -1,9 +1,24 @@
 #include "imaging/Image.h"
 
+#include "core/ReplaceFile.h"
 #include "imaging/PictureFile.h"
 
 namespace ImgMath
 {
+namespace
+{
+// The toolkit goes on when a library has refused a picture as too large.
+int64_t save (const ImageCls& picture, const juce::File& file, juce::ImageFileFormat& format, int largestSide)
+{
+    const auto image = std::max (picture.GetWidth(), picture.GetHeight()) <= largestSide ? picture.ToImage() : juce::Image();
+    juce::MemoryOutputStream bytes;
+    const bool saved =
+        image.isValid() && format.writeImageToStream (image, bytes) &&
+        replaceFile (file.getFullPathName().toStdString(), {static_cast<const char*> (bytes.getData()), bytes.getDataSize()});
+    return saved ? int64_t (bytes.getDataSize()) : 0;
+}
+}
+
 ImageCls::ImageCls (int w, int h, int channelCount)
 {
     // Pixels are counted by an int everywhere, bytes are not.
@@ -55,7 +70,12 @@ int64_t ImageCls::FromImage (const juce::Image& image)
 
 int64_t ImageCls::LoadFromFile (const juce::String& path)
 {
-    return FromImage (readPicture (juce::File (path)));
+    return LoadFromFile (juce::File (path));
+}
+
+int64_t ImageCls::LoadFromFile (const juce::File& file)
+{
+    return FromImage (readPicture (file));
 }
 
 int64_t ImageCls::CopyToBitmap (juce::Image::BitmapData& bitmap) const
@@ -80,6 +100,29 @@ int64_t ImageCls::CopyToBitmap (juce::Image::BitmapData& bitmap) const
         }
     }
     return int64_t (data.size());
+}
+
+juce::Image ImageCls::ToImage() const
+{
+    auto image = makePicture (juce::Image::RGB, width, height);
+    if (image.isValid())
+    {
+        juce::Image::BitmapData bitmap (image, juce::Image::BitmapData::writeOnly);
+        CopyToBitmap (bitmap);
+    }
+    return image;
+}
+
+int64_t ImageCls::SaveToPng (const juce::File& file) const
+{
+    juce::PNGImageFormat format;
+    return save (*this, file, format, 1000000);
+}
+
+int64_t ImageCls::SaveToJpeg (const juce::File& file) const
+{
+    juce::JPEGImageFormat format;
+    return save (*this, file, format, 65500);
 }
 
 int ImageCls::GetPixelGray (int x, int y) const
@@ -119,6 +162,29 @@ void ImageCls::ToGray()
     }
     data.resize (size_t (count));
     channels = 1;
+}
+
+void ImageCls::DrawMarker (Marker marker, int centreX, int centreY, int size, const RGB& colour)
+{
+    const int64_t reach = size / 2;
+    const auto isPart = [&] (int64_t dx, int64_t dy)
+    {
+        switch (marker)
+        {
+            case Cross: return dx == 0 || dy == 0;
+            case DiagonalCross: return dx == dy;
+            case HorizontalLine: return dy == 0;
+            case VerticalLine: return dx == 0;
+            case Diamond: return dx + dy <= reach;
+            case Disc: return dx * dx + dy * dy <= reach * reach;
+            default: return true;
+        }
+    };
+    const auto lastX = std::min<int64_t> (width - 1, centreX + reach), lastY = std::min<int64_t> (height - 1, centreY + reach);
+    for (auto y = std::max<int64_t> (0, centreY - reach); y <= lastY; ++y)
+        for (auto x = std::max<int64_t> (0, centreX - reach); x <= lastX; ++x)
+            if (isPart (std::abs (x - centreX), std::abs (y - centreY)))
+                SetPixelRGB (int (x), int (y), colour);
 }
 
 std::vector<uint32_t> packPixels (const ImageCls& image)

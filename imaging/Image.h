@@ -41,8 +41,13 @@ public:
     // Both replace the content and return the number of bytes, 0 when there is no picture. Transparent ones are laid on white.
     int64_t FromImage (const juce::Image& image);
     int64_t LoadFromFile (const juce::String& path);
+    int64_t LoadFromFile (const juce::File& file);
     // Into a bitmap of the same size; else nothing is written, and 0 returned.
     int64_t CopyToBitmap (juce::Image::BitmapData& bitmap) const;
+    juce::Image ToImage() const; // in colour
+    // Both replace the file and return its size; 0 when it is the old one still.
+    int64_t SaveToPng (const juce::File& file) const;
+    int64_t SaveToJpeg (const juce::File& file) const;
 
     RGB GetPixelRGB (int x, int y) const
     {
@@ -54,7 +59,21 @@ public:
     int GetPixelGray (int x, int y) const;
     void SetPixel (int x, int y, const RGB& colour);    // a grey picture takes the grey value cut off: 127 for (128, 128, 128)
     void SetPixelRGB (int x, int y, const RGB& colour); // it is rounded here
+    void SetPixelGray (int x, int y, uint8_t value) { SetPixelRGB (x, y, {value, value, value}); }
     void ToGray();
+
+    enum Marker
+    {
+        Cross,
+        DiagonalCross,
+        HorizontalLine,
+        VerticalLine,
+        Square,
+        Diamond,
+        Disc
+    };
+    // As many pixels wide as the size says when that is odd, one more when it is even.
+    void DrawMarker (Marker marker, int centreX, int centreY, int size, const RGB& colour);
 
 private:
     const uint8_t* At (int x, int y) const { return data.data() + (int64_t (y) * width + x) * channels; }

@@ -14,8 +14,7 @@ using juce::Image;
 // The toolkit's own readers go on after an error that the system's libraries can't go on from, and trust the codes of a GIF file.
 Image makePicture (Image::PixelFormat format, int width, int height)
 {
-    constexpr double mostPixels = 300e6; // a small file can claim far more
-    if (width <= 0 || height <= 0 || double (width) * height > mostPixels)
+    if (width <= 0 || height <= 0 || double (width) * height > mostPicturePixels)
         return {};
     const Image image (format, width, height, true);
     // It takes the memory for granted, too.

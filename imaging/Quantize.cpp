@@ -12,10 +12,9 @@ int indexOf (const Cell& cell)
 {
     return (cell[0] * cells + cell[1]) * cells + cell[2];
 }
-Cell cellOf (uint32_t pixel, int channels)
+Cell cellOf (const RGB& colour)
 {
-    const int first = int (pixel & 255) / 2;
-    return channels == 1 ? Cell{first, first, first} : Cell{first, int (pixel >> 8 & 255) / 2, int (pixel >> 16 & 255) / 2};
+    return {colour[0] / 2, colour[1] / 2, colour[2] / 2};
 }
 int centre (int cell)
 {
@@ -62,6 +61,12 @@ void shrink (Box& box, const Histogram& histogram)
     box = used;
 }
 
+std::vector<Box>::iterator findLargest (std::vector<Box>& boxes)
+{
+    return std::max_element (boxes.begin(), boxes.end(),
+                             [] (const Box& a, const Box& b) { return a.GetVolume() < b.GetVolume(); });
+}
+
 // Halves the largest box along its longest side, until there are enough.
 std::vector<Box> divide (const Histogram& histogram, int count)
 {
@@ -69,8 +74,7 @@ std::vector<Box> divide (const Histogram& histogram, int count)
     shrink (boxes[0], histogram);
     while (int (boxes.size()) < count)
     {
-        const auto largest = std::max_element (boxes.begin(), boxes.end(),
-                                               [] (const Box& a, const Box& b) { return a.GetVolume() < b.GetVolume(); });
+        const auto largest = findLargest (boxes);
         if (largest->GetVolume() == 0)
             break;
         const int r = largest->GetRange (0), g = largest->GetRange (1), b = largest->GetRange (2);
@@ -169,6 +173,41 @@ private:
     const std::vector<RGB>& palette;
     std::vector<uint16_t> indexes; // 0: not known yet
 };
+
+// One half of the work, from `begin` on. False: stopped.
+template <typename Visit>
+bool forEachPixel (const ImageCls& image, ProgressCls& progress, double begin, Visit visit)
+{
+    for (int y = 0; y < image.GetHeight(); ++y)
+    {
+        if (! progress.Report (begin + 0.5 * y / image.GetHeight()))
+            return false;
+        for (int x = 0; x < image.GetWidth(); ++x)
+            visit (x, y, cellOf (image.GetPixelRGB (x, y)));
+    }
+    return true;
+}
+}
+
+void ImgProcessQuantize::ClearHistogram()
+{
+    Histogram().swap (histogram);
+}
+
+bool ImgProcessQuantize::CountColours (const ImageCls& image)
+{
+    if (! image.IsValid())
+        return true;
+    histogram.resize (cellCount);
+    return forEachPixel (image, progress, 0, [this] (int, int, const Cell& cell) { ++histogram[size_t (indexOf (cell))]; });
+}
+
+void ImgProcessQuantize::BuildPalette()
+{
+    palette.clear();
+    if (! histogram.empty())
+        for (const auto& box : divide (histogram, juce::jlimit (1, 256, colors)))
+            palette.push_back (average (box, histogram));
 }
 
 bool ImgProcessQuantize::Process (const ImageCls& source, ImageCls& destination)
@@ -178,30 +217,17 @@ bool ImgProcessQuantize::Process (const ImageCls& source, ImageCls& destination)
     if (&source != &destination)
         destination = source;
 
-    const int width = source.GetWidth(), height = source.GetHeight(), channels = source.GetChannels();
-    const auto pixels = packPixels (source);
-    const auto forEachPixel = [&] (double begin, const auto& visit)
-    {
-        for (int y = 0, i = 0; y < height; ++y)
-        {
-            if (! progress.Report (begin + 0.5 * y / height))
-                return false;
-            for (int x = 0; x < width; ++x, ++i)
-                visit (x, y, cellOf (pixels[size_t (i)], channels));
-        }
-        return true;
-    };
-
-    Histogram histogram (cellCount);
-    if (! forEachPixel (0, [&] (int, int, const Cell& cell) { ++histogram[size_t (indexOf (cell))]; }))
+    ClearHistogram();
+    const bool counted = CountColours (source);
+    if (counted)
+        BuildPalette();
+    ClearHistogram();
+    if (! counted)
         return false;
-    palette.clear();
-    for (const auto& box : divide (histogram, juce::jlimit (1, 256, colors)))
-        palette.push_back (average (box, histogram));
 
     Nearest nearest (palette);
-    const RGB backEntry = nearest.Get ({backColor[0] / 2, backColor[1] / 2, backColor[2] / 2});
-    return forEachPixel (0.5,
+    const RGB backEntry = nearest.Get (cellOf (backColor));
+    return forEachPixel (source, progress, 0.5,
                          [&] (int x, int y, const Cell& cell)
                          {
                              const RGB& colour = nearest.Get (cell);

@@ -20,7 +20,7 @@ public:
     }
 
     // False: stopped.
-    bool Find (std::vector<int>& corners)
+    bool Find (std::vector<int>& corners, bool mergeAdjacent)
     {
         if (neighbours <= 1 || (isOpen && count - 1 <= 2 * neighbours))
             return true;
@@ -36,6 +36,8 @@ public:
                 i = SearchSharpest (i, angle);
         }
         std::sort (found.begin(), found.end());
+        if (mergeAdjacent)
+            MergeAdjacent();
         DropDoubled();
         corners = std::move (found);
         return true;
@@ -91,6 +93,19 @@ private:
         return i;
     }
 
+    // Pairs become their first corner. What the last one is to the first, DropDoubled knows.
+    void MergeAdjacent()
+    {
+        std::vector<int> kept;
+        for (size_t i = 0; i < found.size(); ++i)
+        {
+            kept.push_back (found[i]);
+            if (i + 2 < found.size() && found[i + 1] == found[i] + 1)
+                ++i;
+        }
+        found = std::move (kept);
+    }
+
     void DropDoubled()
     {
         // Behind the end of a line nothing begins.
@@ -119,13 +134,15 @@ void appendPoints (const OutlineCls& outline, int first, int last, CurveCls& cur
 }
 }
 
-bool splitOutlines (const std::vector<OutlineCls>& outlines, std::vector<CurveListCls>& curves, ProgressCls& progress)
+bool splitOutlines (const std::vector<OutlineCls>& outlines, std::vector<CurveListCls>& curves, ProgressCls& progress,
+                    bool mergeAdjacent)
 {
     for (size_t i = 0; i < outlines.size(); ++i)
     {
         const auto& outline = outlines[i];
         std::vector<int> corners;
-        if (! progress.Report (double (i) / double (outlines.size())) || ! Corners (outline, progress).Find (corners))
+        if (! progress.Report (double (i) / double (outlines.size())) ||
+            ! Corners (outline, progress).Find (corners, mergeAdjacent))
             return false;
 
         const int last = int (outline.points.size()) - 1;

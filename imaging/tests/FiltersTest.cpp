@@ -107,6 +107,24 @@ TEST (Filters, QuantizingKeepsTheBackground)
     }
 }
 
+TEST (Filters, SeveralPicturesShareAPalette)
+{
+    ImgProcessQuantize counted;
+    counted.colors = 8;
+    counted.BuildPalette();
+    EXPECT_TRUE (counted.palette.empty());
+    for (const auto& picture : {fromText ({"#."}), fromText ({"rr"})})
+        EXPECT_TRUE (counted.CountColours (picture));
+    counted.BuildPalette();
+    EXPECT_EQ (std::set<RGB> (counted.palette.begin(), counted.palette.end()),
+               (std::set<RGB>{{1, 1, 1}, {255, 1, 1}, {255, 255, 255}}));
+
+    ImgProcessDither limited (ImgProcessDither::Generic);
+    limited.SetColourCube();
+    EXPECT_EQ (limited.palette.size(), 216u);
+    EXPECT_EQ (limited.GetNearest ({20, 130, 240}), (RGB{0, 153, 255}));
+}
+
 TEST (Filters, QuantizingFindsTheNearestColour)
 {
     ImageCls picture (64, 64, 3);

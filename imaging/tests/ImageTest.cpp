@@ -1,3 +1,4 @@
+#include "imaging/BmpFile.h"
 #include "imaging/PictureFile.h"
 #include "imaging/tests/Pictures.h"
 #include "testsupport/TempFolder.h"
@@ -42,6 +43,29 @@ TEST (Image, GreyIsCutOffOrRounded)
     colour.ToGray();
     EXPECT_EQ (colour.GetChannels(), 1);
     EXPECT_EQ (colour.GetPixelGray (0, 0), 140);
+}
+
+TEST (Image, MarkersStandAroundTheirPixel)
+{
+    const std::pair<ImageCls::Marker, std::vector<std::string>> cases[] = {
+        {ImageCls::Cross, {"..#..", "..#..", "#####", "..#..", "..#.."}},
+        {ImageCls::DiagonalCross, {"#...#", ".#.#.", "..#..", ".#.#.", "#...#"}},
+        {ImageCls::HorizontalLine, {".....", ".....", "#####", ".....", "....."}},
+        {ImageCls::VerticalLine, {"..#..", "..#..", "..#..", "..#..", "..#.."}},
+        {ImageCls::Square, {"#####", "#####", "#####", "#####", "#####"}},
+        {ImageCls::Diamond, {"..#..", ".###.", "#####", ".###.", "..#.."}},
+        {ImageCls::Disc, {"..#..", ".###.", "#####", ".###.", "..#.."}},
+    };
+    for (const auto& [marker, expected] : cases)
+    {
+        auto picture = fromText ({".....", ".....", ".....", ".....", "....."});
+        picture.DrawMarker (marker, 2, 2, 5, {});
+        EXPECT_EQ (packPixels (picture), packPixels (fromText (expected))) << marker;
+    }
+    auto corner = fromText ({"..", ".."});
+    corner.DrawMarker (ImageCls::Square, 2, 2, 3, {});
+    corner.DrawMarker (ImageCls::Square, -1000000, 0, 5, {});
+    EXPECT_EQ (packPixels (corner), packPixels (fromText ({"..", ".#"})));
 }
 
 TEST (Image, PicturesThatCannotExistAreNotValid)
@@ -124,6 +148,89 @@ TEST_F (PictureFileTest, ValuesOfSixteenBitsStayAsTheyStand)
     ASSERT_TRUE (picture.isValid());
     for (int x = 0; x < 3; ++x)
         EXPECT_EQ (picture.getPixelAt (x, 0).getRed(), row[2 * x]);
+}
+
+TEST_F (PictureFileTest, WhatIsSavedIsReadAgain)
+{
+    const auto picture = toBuffer (drawn (40, 30, [] (auto& g) { g.fillEllipse (5, 5, 20, 20); }));
+    const juce::File png (folder.write ("a.png", "old")), jpeg (folder.file ("a.jpg"));
+    const auto pngSize = picture.SaveToPng (png), jpegSize = picture.SaveToJpeg (jpeg);
+    EXPECT_EQ (pngSize, png.getSize());
+    EXPECT_EQ (jpegSize, jpeg.getSize());
+    ImageCls read;
+    ASSERT_GT (read.LoadFromFile (png), 0);
+    EXPECT_EQ (packPixels (read), packPixels (picture));
+    ASSERT_GT (read.LoadFromFile (jpeg), 0);
+    EXPECT_LT (read.GetPixelGray (15, 15), 20);
+
+    // Neither format has room for it.
+    const ImageCls line (1000001, 1, 1);
+    EXPECT_EQ (line.SaveToPng (png), 0);
+    EXPECT_EQ (line.SaveToJpeg (jpeg), 0);
+    EXPECT_EQ (ImageCls().SaveToPng (png), 0);
+    EXPECT_GT (read.LoadFromFile (png), 0);
+}
+
+namespace
+{
+struct BmpCase
+{
+    const char* what;
+    int bits, compression;
+    std::string palette, pixels;
+    std::vector<uint32_t> expected; // three pixels from the top left on, and the three below them
+};
+
+std::string bmpFile (const BmpCase& c, int width, int height)
+{
+    juce::MemoryOutputStream file;
+    file << "BM";
+    for (const int value : {0, 0, int (54 + c.palette.size()), 40, width, height, 1 | c.bits << 16, c.compression, 0, 0, 0,
+                            int (c.palette.size() / 4), 0})
+        file.writeInt (value);
+    return std::string (static_cast<const char*> (file.getData()), file.getDataSize()) + c.palette + c.pixels;
+}
+
+std::string hex (const char* digits)
+{
+    juce::MemoryBlock bytes;
+    bytes.loadFromHexString (digits);
+    return {static_cast<const char*> (bytes.getData()), bytes.getSize()};
+}
+}
+
+TEST_F (PictureFileTest, BmpFilesOfEachKind)
+{
+    constexpr uint32_t red = 0x0000ff, green = 0x00ff00, blue = 0xff0000;
+    const auto colours = hex ("0000ff00 00ff0000 ff000000"), grays = hex ("10101000 80808000 f0f0f000");
+    const std::vector<uint32_t> picture{red, green, blue, blue, green, red};
+    const BmpCase cases[] = {
+        {"1 bit", 1, 0, hex ("0000ff00 ff000000"), hex ("60000000 a0000000"), {blue, red, blue, red, blue, blue}},
+        {"4 bits", 4, 0, colours, hex ("21000000 01200000"), picture},
+        {"8 bits", 8, 0, colours, hex ("02010000 00010200"), picture},
+        {"grey", 8, 0, grays, hex ("02010000 00010200"), {0x10, 0x80, 0xf0, 0xf0, 0x80, 0x10}},
+        {"16 bits", 16, 0, {}, hex ("1f00e003 007c0000 007ce003 1f000000"), picture},
+        {"24 bits", 24, 0, {}, hex ("ff000000 ff000000 ff000000 0000ff00 ff00ff00 00000000"), picture},
+        {"32 bits", 32, 0, {}, hex ("ff000000 00ff0000 0000ff00 0000ff00 00ff0000 ff000000"), picture},
+        {"runs of 8 bits", 8, 1, colours, hex ("0102 0101 0100 0000 0003 00010200 0001"), picture},
+        {"runs of 4 bits", 4, 2, colours, hex ("0221 0100 0000 0003 0120 0001"), picture},
+        {"skipped", 8, 1, colours, hex ("0902 0002 0001 0001"), {0, 0, 0, blue, blue, blue}},
+    };
+    juce::Random random (3);
+    for (const auto& c : cases)
+    {
+        const auto file = bmpFile (c, 3, 2);
+        EXPECT_EQ (packPixels (readBmp (juce::File (folder.write ("a.bmp", file)))), c.expected) << c.what;
+        EXPECT_FALSE (readBmp (juce::File (folder.write ("a.bmp", file.substr (0, file.size() - 3)))).IsValid()) << c.what;
+        EXPECT_FALSE (readBmp (juce::File (folder.write ("a.bmp", bmpFile (c, 100000, 100000)))).IsValid()) << c.what;
+        for (int i = 0; i < 200; ++i)
+        {
+            auto altered = file;
+            for (int changes = 0; changes < 3; ++changes)
+                altered[size_t (random.nextInt (int (file.size())))] = char (random.nextInt (256));
+            readBmp (juce::File (folder.write ("a.bmp", altered)));
+        }
+    }
 }
 
 TEST_F (PictureFileTest, DamagedFilesGiveNoPictureOrADamagedOne)

@@ -127,6 +127,42 @@ TEST (Borders, EnclosePixels)
     EXPECT_EQ (detect<ImgProcessEdgeDetectionOutline> (fromText ({"...", ".#.", "..."}), false).size(), 1u);
 }
 
+TEST (Outlines, CornersSideBySideMayCountAsOne)
+{
+    OutlineCls bar; // one pixel wide
+    for (int y = 0; y <= 10; ++y)
+        bar.points.push_back ({0, y});
+    for (int y = 10; y >= 0; --y)
+        bar.points.push_back ({1, y});
+    for (const bool merge : {false, true})
+    {
+        ProgressCls progress;
+        std::vector<CurveListCls> curves;
+        ASSERT_TRUE (splitOutlines ({bar}, curves, progress, merge));
+        EXPECT_EQ (curves[0].curves.size(), merge ? 3u : 4u);
+    }
+}
+
+TEST (Curves, GivePointsAboutAStepApart)
+{
+    SplineSegmentStruct segment;
+    segment.p1 = {2, 0, 0};
+    segment.p2 = {8, 0, 0};
+    segment.p3 = {10, 0, 7};
+    std::vector<VECTOR> points;
+    segment.Sample (points, 1);
+    EXPECT_EQ (points.size(), 2u); // a line
+    segment.kind = SplineSegmentStruct::Cubic;
+    for (const auto& [step, count] : {std::pair{1.0, 11u}, {0.0, 4u}, {100.0, 1u}, {1e-5, 1000001u}})
+    {
+        points.clear();
+        segment.Sample (points, step);
+        ASSERT_EQ (points.size(), count) << step;
+        EXPECT_EQ (points.back(), segment.p3);
+        EXPECT_TRUE (count == 1 || (points[0].X == 0 && std::isnan (points[0].Z)));
+    }
+}
+
 TEST (Borders, KeepCornersAndRoundings)
 {
     const auto square = borders (toBuffer (drawn (40, 40, [] (auto& g) { g.fillRect (10, 10, 20, 20); })));
