@@ -6,6 +6,7 @@
 #include <cstdarg>
 
 using Kestrovan::Poly;
+using Kestrovan::PolyList;
 using Kestrovan::Vertex;
 
 namespace
@@ -92,56 +93,60 @@ void Shapes::MirrorX (double width)
         GetBounds (low, high);
         width = high.X - low.X;
     }
-    for (auto& [name, layer] : layers)
-        layer->polys.MirrorX (width);
-}
-
-void Shapes::MoveToUVW()
-{
-    for (auto& [name, layer] : layers)
-        layer->polys.MoveToUVW();
+    ForAll (&PolyList::MirrorX, width);
 }
 
 void Shapes::InterpolateArcs (double tolerance)
 {
-    for (auto& [name, layer] : layers)
-        layer->polys.InterpolateArcs (ToDrawing (tolerance));
+    ForAll (&PolyList::InterpolateArcs, ToDrawing (tolerance));
 }
 
 void Shapes::Smooth (double tolerance)
 {
-    for (auto& [name, layer] : layers)
-        layer->polys.Smooth (ToDrawing (tolerance));
+    ForAll (&PolyList::Smooth, ToDrawing (tolerance));
+}
+
+bool Shapes::Order (bool allowReverse)
+{
+    return std::all_of (layers.begin(), layers.end(),
+                        [&] (auto& row) { return row.second->polys.Order (allowReverse, false, 0, 0, 0, 0, stop); });
+}
+
+bool Shapes::Join (double tolerance)
+{
+    return std::all_of (layers.begin(), layers.end(), [&] (auto& row) { return row.second->polys.Join (tolerance, stop); });
+}
+
+bool Shapes::AddTabs (double distance, double size, double first)
+{
+    return std::all_of (layers.begin(), layers.end(),
+                        [&] (auto& row) { return row.second->polys.AddTabs (distance, size, first, stop); });
+}
+
+bool Shapes::Process()
+{
+    return std::all_of (layers.begin(), layers.end(), [this] (auto& row) { return Process (row.second->polys); });
 }
 
 bool Shapes::PrepareLayers()
 {
     constexpr double touching = 0.0005;
-    for (auto& [name, layer] : layers)
-    {
-        auto& polys = layer->polys;
-        if (options.SortShapes && ! polys.Order (options.SortReverseShapes || options.ProcessShapes, false, 0, 0, 0, 0, stop))
-            return false;
-        if (! polys.Join (touching, stop))
-            return false;
-        if (options.Mode == 0 && options.ProcessShapes && ! Process (*layer))
-            return false;
-    }
+    if (options.SortShapes && ! Order (options.SortReverseShapes || options.ProcessShapes))
+        return false;
+    if (! Join (touching) || (options.Mode == 0 && options.ProcessShapes && ! Process()))
+        return false;
 
     Place();
 
     if (options.Mode != 0 || ! options.TabEnabled || ! (options.TabDistance > 0))
         return true;
     const double distance = ToDrawing (options.TabDistance), size = ToDrawing (options.TabSize);
-    return std::all_of (layers.begin(), layers.end(),
-                        [&] (auto& row)
-                        { return row.second->polys.AddTabs (distance, size, size > 0 ? distance / 4 : 0, stop); });
+    return AddTabs (distance, size, size > 0 ? distance / 4 : 0);
 }
 
 // Works in mm, in which the fineness of the results is fixed.
-bool Shapes::Process (ShapeLayer& layer)
+bool Shapes::Process (PolyList& polys)
 {
-    auto& polys = layer.polys;
     const double mm = 1 / ToDrawing (1);
     polys.ScaleXY (mm);
     for (auto& poly : polys.polys)
@@ -169,9 +174,7 @@ void Shapes::Place()
     const VECTOR points[] = {
         {low.X, high.Y, 0}, {high.X, high.Y, 0}, {middle.X, middle.Y, 0}, {low.X, low.Y, 0}, {high.X, low.Y, 0},
     };
-    const POSITION shift (-points[options.Origin - 1]);
-    for (auto& [name, layer] : layers)
-        layer->polys.Translate (shift);
+    Translate (POSITION (-points[options.Origin - 1]));
 }
 
 void Shapes::Printf (const char* format, ...)

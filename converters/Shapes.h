@@ -60,8 +60,20 @@ public:
     double GetUnitScale() const;                          // from the layers' units to the program's
     double ToDrawing (double mm) const;                   // the length in a layer that becomes this on the machine
 
+    // Passes over all layers, in their units. An angle is in radians. False: stopped.
+    void Translate (const POSITION& offset) { ForAll (&Kestrovan::PolyList::Translate, offset); }
+    void ScaleXY (double factor) { ForAll (&Kestrovan::PolyList::ScaleXY, factor); }
+    void RotateXY (double angle) { ForAll (&Kestrovan::PolyList::RotateXY, angle); }
     void MirrorX (double width); // X becomes width - X; 0: the width of all layers
-    void MoveToUVW();
+    void MirrorY (double height) { ForAll (&Kestrovan::PolyList::MirrorY, height); }
+    void ReverseAll() { ForAll (&Kestrovan::PolyList::Reverse); }
+    void MoveToUVW() { ForAll (&Kestrovan::PolyList::MoveToUVW); }
+    void RotateToYZ() { ForAll (&Kestrovan::PolyList::RotateToYZ); }
+    void RotateToXZ() { ForAll (&Kestrovan::PolyList::RotateToXZ); }
+    bool Order (bool allowReverse);
+    bool Join (double tolerance);
+    bool AddTabs (double distance, double size, double first);
+    bool Process();                          // as the options say; also false when a shape can't be processed
     void InterpolateArcs (double tolerance); // mm, as below
     void Smooth (double tolerance);
     // Orders, joins, processes, places, and cuts tabs, as the options say. False: a shape can't be processed.
@@ -72,6 +84,16 @@ public:
     bool WriteLayer (const juce::String& name, int loop);
     bool WritePointsLayer (const juce::String& name); // drills at every vertex
     void WriteStop();
+
+    // Single lines, where they change anything. Positions are in the program's units.
+    void WriteMove (bool rapid, const POSITION& target);
+    // From the start to the centre; the knife's angle in degrees, if it turns along.
+    void WriteArc (bool ccw, const POSITION& end, double i, double j, double knife);
+    void WriteSpindleOn(); // and the coolant that the options ask for
+    void WriteSpindleOff();
+    void WriteToolChange (int tool); // tool 0 each time
+    void WriteToolLengthOn();        // that of the tool which was changed last
+    void WriteToolLengthOff();
 
     // Other lines: appended to the line that is being written, and ended. Control characters become blanks.
     void Printf (const char* format, ...) __attribute__ ((format (printf, 2, 3)));
@@ -86,7 +108,13 @@ private:
         bool pause;
     };
 
-    bool Process (ShapeLayer& layer);
+    template <typename Pass, typename... Arguments>
+    void ForAll (Pass pass, const Arguments&... arguments)
+    {
+        for (auto& row : layers)
+            (row.second->polys.*pass) (arguments...);
+    }
+    bool Process (Kestrovan::PolyList& polys);
     void Place();
 
     double FromMm (double length) const { return units == 1 ? length / 25.4 : length; }
@@ -100,7 +128,6 @@ private:
     void WritePlunge (double drawnDepth);
     void WriteRetract();
     void WriteHeight (double height, std::optional<double> feed = {}); // without a feed a rapid move
-    void WriteMove (bool rapid, const POSITION& target);
     void WriteSegment (const Kestrovan::Vertex& from, const Kestrovan::Vertex& to);
     void WriteWord (char letter, double value);
     void WriteFeed (double mmPerMinute);
@@ -112,15 +139,13 @@ private:
     void StartSpindle();
     void StartFlood();
     void StartMist();
-    void StartTool(); // all that the options ask for
     void StopSpindle();
     void StopCoolant();
-    void EndLengthOffset();
 
     bool HasKnife() const { return options.TangKnifeEnabled && options.Mode == 0; }
     void TurnKnifeAtStart (const Kestrovan::Poly& poly);
     void TurnKnife (double direction, bool atStart);
-    void WriteKnifeAlong (const Kestrovan::Vertex& from, const Kestrovan::Vertex& to);
+    double GetKnifeBehind (const Kestrovan::Vertex& from, const Kestrovan::Vertex& to) const;
 
     const int units;
     Interpreter::LineListCls* output = nullptr;

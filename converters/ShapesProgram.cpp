@@ -40,6 +40,11 @@ double roundedAngle (double degrees)
     return std::round (100 * degrees) / 100;
 }
 
+bool isZero (double value)
+{
+    return std::abs (value) < 5e-7; // in the text
+}
+
 bool samePlace (const Vertex& a, const Vertex& b)
 {
     return std::abs (a.position.X - b.position.X) <= 1e-6 && std::abs (a.position.Y - b.position.Y) <= 1e-6;
@@ -72,14 +77,13 @@ void Shapes::WriteStart()
     if (options.SafeHeightEnabled)
         WriteRetract();
     if (! options.UseToolChange)
-        StartTool();
+        WriteSpindleOn();
 }
 
 void Shapes::WriteStop()
 {
-    StopSpindle();
-    StopCoolant();
-    EndLengthOffset();
+    WriteSpindleOff();
+    WriteToolLengthOff();
 }
 
 const ShapeLayer* Shapes::FindFilled (const juce::String& name) const
@@ -144,10 +148,9 @@ void Shapes::WriteLayerStart (const ShapeLayer& layer, int loop)
     const bool otherTool = options.UseToolChange && layer.GetTool() != written.tool;
     if (otherTool)
     {
-        StopSpindle();
-        StopCoolant();
+        WriteSpindleOff();
         if (options.UseToolChangeOffset)
-            EndLengthOffset();
+            WriteToolLengthOff();
     }
     WriteLayerHeader (layer, loop);
     if (options.UseToolChangePause)
@@ -194,19 +197,10 @@ void Shapes::WriteLayerHeader (const ShapeLayer& layer, int loop)
 
 void Shapes::WriteTool (int tool)
 {
-    Printf ("T%d M06", tool);
-    EndLine();
-    written.tool = tool;
-    if (options.UseToolChangeOffset && tool >= 0)
-    {
-        EndLengthOffset();
-        Printf ("G43 H%d", tool);
-        EndLine();
-        written.lengthOffset = tool;
-        // G43 moves nothing: the new tool's tip is at a height that nobody has chosen.
-        written.position.Z = unset;
-    }
-    StartTool();
+    WriteToolChange (tool);
+    if (options.UseToolChangeOffset)
+        WriteToolLengthOn();
+    WriteSpindleOn();
     if (options.SafeHeightEnabled)
         WriteHeight (FromMm (options.SafeHeight));
 }
@@ -312,14 +306,18 @@ void Shapes::WriteSegment (const Vertex& from, const Vertex& to)
 {
     const POSITION end = FromDrawing (to.position);
     const POSITION toCentre = FromDrawing (POSITION (to.centre)) - FromDrawing (from.position);
-    const auto isZero = [] (double value) { return std::abs (value) < 5e-7; }; // in the text
     if (! to.IsArc() || (isZero (toCentre.X) && isZero (toCentre.Y)))
     {
         WriteMove (false, end);
         return;
     }
 
-    Printf (to.dir > 0 ? "G03" : "G02");
+    WriteArc (to.dir > 0, end, toCentre.X, toCentre.Y, HasKnife() ? GetKnifeBehind (from, to) : unset);
+}
+
+void Shapes::WriteArc (bool ccw, const POSITION& end, double i, double j, double knife)
+{
+    Printf (ccw ? "G03" : "G02");
     WriteWord ('X', end.X);
     WriteWord ('Y', end.Y);
     written.position.SetX (end.X).SetY (end.Y);
@@ -328,12 +326,15 @@ void Shapes::WriteSegment (const Vertex& from, const Vertex& to)
         WriteWord ('Z', end.Z);
         written.position.Z = end.Z;
     }
-    if (! isZero (toCentre.X))
-        WriteWord ('I', toCentre.X);
-    if (! isZero (toCentre.Y))
-        WriteWord ('J', toCentre.Y);
-    if (HasKnife())
-        WriteKnifeAlong (from, to);
+    if (! isZero (i))
+        WriteWord ('I', i);
+    if (! isZero (j))
+        WriteWord ('J', j);
+    if (std::isfinite (knife))
+    {
+        WriteWord ('C', roundedAngle (knife));
+        written.knifeAngle = knife;
+    }
     WriteFeed (options.FeedSpeed);
     EndLine();
 }
@@ -389,7 +390,7 @@ void Shapes::StartMist()
         WriteLine ("M7");
 }
 
-void Shapes::StartTool()
+void Shapes::WriteSpindleOn()
 {
     if (options.UseFlood)
         StartFlood();
@@ -397,6 +398,12 @@ void Shapes::StartTool()
         StartMist();
     if (options.UseSpindle)
         StartSpindle();
+}
+
+void Shapes::WriteSpindleOff()
+{
+    StopSpindle();
+    StopCoolant();
 }
 
 void Shapes::StopSpindle()
@@ -412,7 +419,28 @@ void Shapes::StopCoolant()
     written.flood = written.mist = false;
 }
 
-void Shapes::EndLengthOffset()
+void Shapes::WriteToolChange (int tool)
+{
+    if (tool != 0 && tool == written.tool)
+        return;
+    Printf ("T%d M06", tool);
+    EndLine();
+    written.tool = tool;
+}
+
+void Shapes::WriteToolLengthOn()
+{
+    if (written.tool < 0 || written.tool == written.lengthOffset)
+        return;
+    WriteToolLengthOff();
+    Printf ("G43 H%d", written.tool);
+    EndLine();
+    written.lengthOffset = written.tool;
+    // G43 moves nothing: the new tool's tip is at a height that nobody has chosen.
+    written.position.Z = unset;
+}
+
+void Shapes::WriteToolLengthOff()
 {
     if (std::exchange (written.lengthOffset, -1) >= 0)
         WriteLine ("G49");
@@ -487,14 +515,11 @@ void Shapes::TurnKnife (double direction, bool atStart)
 }
 
 // The arc's own sweep tells how often the knife goes round, its end direction where it stops.
-void Shapes::WriteKnifeAlong (const Vertex& from, const Vertex& to)
+double Shapes::GetKnifeBehind (const Vertex& from, const Vertex& to) const
 {
     double start, end, sweep, startTangent, endTangent;
     segmentAngles (from, to, start, end, sweep);
     segmentTangents (from, to, startTangent, endTangent);
     const double expected = written.knifeAngle + (to.dir > 0 ? 1 : -1) * degreesOf (sweep);
-    if (! std::isfinite (expected))
-        return;
-    written.knifeAngle = expected + shortestTurn (degreesOf (endTangent) - expected);
-    WriteWord ('C', roundedAngle (written.knifeAngle));
+    return expected + shortestTurn (degreesOf (endTangent) - expected);
 }

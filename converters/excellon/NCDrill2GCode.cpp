@@ -157,10 +157,8 @@ bool NCDrill2GCode::Convert()
         return false;
     if (options.Mirror)
         shapes.MirrorX (options.SizeX);
-    const auto tools = shapes.GetLayers();
-    for (auto* layer : tools)
-        if (! layer->polys.Order (false, false, 0, 0, 0, 0, shapes.stop))
-            return false;
+    if (! shapes.Order (false))
+        return false;
 
     lines.AddLine ("%");
     if (shapes.GetPolyCount() == 0)
@@ -172,7 +170,7 @@ bool NCDrill2GCode::Convert()
         WriteHeader();
         shapes.options.CutHeight = options.CutHeight;
         shapes.WriteStart();
-        for (const auto* layer : tools)
+        for (const auto* layer : shapes.GetLayers())
             if (! shapes.WritePointsLayer (layer->GetName()))
                 return false;
         shapes.WriteStop();

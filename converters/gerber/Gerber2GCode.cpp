@@ -324,9 +324,8 @@ bool Gerber2GCode::Arrange()
 {
     if (options.Mirror)
         shapes.MirrorX (options.PCBSizeX);
-    for (auto* layer : shapes.GetLayers())
-        if (! layer->polys.Order (true, false, 0, 0, 0, 0, shapes.stop))
-            return false;
+    if (! shapes.Order (true))
+        return false;
     if (options.ClearCopperEnabled)
         JoinRows();
     return true;

@@ -1,5 +1,7 @@
 #include "converters/image/TracePicture.h"
 
+#include "geometry/Spline.h"
+
 using namespace ImgMath;
 
 namespace
@@ -129,4 +131,19 @@ bool tracePicture (ImageCls& picture, const ImportImageData& options, std::vecto
                    const std::function<bool (const char*, double)>& progress)
 {
     return Tracing (picture, options, splines).Run (progress);
+}
+
+bool toVertices (const SplineSegmentStruct& segment, std::vector<std::unique_ptr<Kestrovan::Vertex>>& vertices)
+{
+    if (segment.kind == SplineSegmentStruct::Line)
+    {
+        for (const auto& end : {segment.p0, segment.p3})
+            vertices.push_back (std::make_unique<Kestrovan::Vertex> (end));
+        return true;
+    }
+    Kestrovan::SplineCls spline;
+    spline.degree = 3;
+    for (const auto& point : {segment.p0, segment.p1, segment.p2, segment.p3})
+        *spline.AddPoint() = {point.X, point.Y, 1};
+    return spline.ToVertices (spline.GetSegmentCount (4, 1, 25), vertices, 0);
 }

@@ -4,13 +4,18 @@
 #include "converters/svg/SvgValues.h"
 #include "core/Xml.h"
 
+std::unique_ptr<juce::XmlElement> SVG2GCode::ReadDocument()
+{
+    css.clear();
+    std::string text;
+    auto root = ReadSource (text) ? readXml (text) : nullptr;
+    return root != nullptr && root->hasTagName ("svg") ? std::move (root) : nullptr;
+}
+
 bool SVG2GCode::Read()
 {
-    std::string text;
-    if (! ReadSource (text))
-        return false;
-    const auto root = readXml (text);
-    return root != nullptr && root->hasTagName ("svg") && DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
+    const auto root = ReadDocument();
+    return root != nullptr && DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
 }
 
 // The view box into the page, as preserveAspectRatio says.
@@ -21,16 +26,15 @@ juce::AffineTransform SVG2GCode::PlaceDocument (const juce::XmlElement& root)
     SvgCursor cursor (boxText.toRawUTF8());
     const bool hasBox =
         std::all_of (std::begin (box), std::end (box), [&] (double& value) { return cursor.Length (value, 100); });
-    width = hasBox && box[2] > 0 ? box[2] : 100;
-    height = hasBox && box[3] > 0 ? box[3] : 100;
+    viewBox = {hasBox ? box[0] : 0, hasBox ? box[1] : 0, hasBox && box[2] > 0 ? box[2] : 100,
+               hasBox && box[3] > 0 ? box[3] : 100};
 
     const auto size = [&root] (const char* name, double whole)
     { return root.hasAttribute (name) ? svgLength (root.getStringAttribute (name), whole) : whole; };
-    const juce::Rectangle<float> page (float (size ("width", width)), float (size ("height", height)));
+    page = {size ("width", viewBox.getWidth()), size ("height", viewBox.getHeight())};
     if (! hasBox)
     {
-        width = page.getWidth();
-        height = page.getHeight();
+        viewBox = page;
         return {};
     }
 
@@ -43,7 +47,7 @@ juce::AffineTransform SVG2GCode::PlaceDocument (const juce::XmlElement& root)
         flags |= Placement::fillDestination;
     if (aspect.equalsIgnoreCase ("none"))
         flags = Placement::stretchToFit;
-    return Placement (flags).getTransformToFit ({float (box[0]), float (box[1]), float (width), float (height)}, page);
+    return Placement (flags).getTransformToFit (viewBox.toFloat(), page.toFloat());
 }
 
 // False when the import was aborted.
@@ -61,7 +65,7 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
         return false;
     const auto name = element.Name();
     if (name == "style")
-        css = element.Xml().getAllSubText() + "\n" + css;
+        AddStyles (element);
     else if (name == "g" || name == "a")
         return DrawChildren (element);
     else if (name == "switch")
@@ -77,6 +81,11 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
     else if (element.IsVisible())
         Add (OutlineOf (element), element);
     return true;
+}
+
+void SVG2GCode::AddStyles (const SvgElement& element)
+{
+    css = element.Xml().getAllSubText() + "\n" + css;
 }
 
 // English, else one for all, else the first.
@@ -96,16 +105,22 @@ const juce::XmlElement* SVG2GCode::ChooseLanguage (const juce::XmlElement& eleme
 
 // Shapes
 
-double SVG2GCode::Length (const SvgElement& element, const char* attribute, double whole) const
+double SVG2GCode::LengthX (const SvgElement& element, const char* attribute) const
 {
-    return svgLength (element.Xml().getStringAttribute (attribute), whole);
+    return svgLength (element.Xml().getStringAttribute (attribute), viewBox.getWidth());
+}
+
+double SVG2GCode::LengthY (const SvgElement& element, const char* attribute) const
+{
+    return svgLength (element.Xml().getStringAttribute (attribute), viewBox.getHeight());
 }
 
 juce::Path SVG2GCode::OutlineOf (const SvgElement& element) const
 {
     const auto name = element.Name();
-    const auto x = [&] (const char* attribute) { return float (Length (element, attribute, width)); };
-    const auto y = [&] (const char* attribute) { return float (Length (element, attribute, height)); };
+    const auto x = [&] (const char* attribute) { return float (LengthX (element, attribute)); };
+    const auto y = [&] (const char* attribute) { return float (LengthY (element, attribute)); };
+    const bool isPointList = name == "polyline" || name == "polygon";
     juce::Path path;
     if (name == "path")
         path = svgPath (element.Xml().getStringAttribute ("d"));
@@ -128,8 +143,10 @@ juce::Path SVG2GCode::OutlineOf (const SvgElement& element) const
         path.startNewSubPath (x ("x1"), y ("y1"));
         path.lineTo (x ("x2"), y ("y2"));
     }
-    else if (name == "polyline" || name == "polygon")
+    else if (isPointList)
         path = PointList (element);
+    if (name == "path" || isPointList)
+        path.setUsingNonZeroWinding (! element.GetStyle ("fill-rule").equalsIgnoreCase ("evenodd"));
     return path;
 }
 
@@ -139,7 +156,7 @@ juce::Path SVG2GCode::PointList (const SvgElement& element) const
     SvgCursor cursor (points.toRawUTF8());
     juce::Path path;
     bool isFirst = true;
-    for (double x, y; cursor.Length (x, width) && cursor.Length (y, height); isFirst = false)
+    for (double x, y; cursor.Length (x, viewBox.getWidth()) && cursor.Length (y, viewBox.getHeight()); isFirst = false)
     {
         if (isFirst)
             path.startNewSubPath (float (x), float (y));
@@ -158,7 +175,7 @@ void SVG2GCode::Add (juce::Path path, const SvgElement& element)
     Kestrovan::PolyArray polys;
     Kestrovan::PolyList::PathToPolys (polys, path, POSITION(), false, mmPerPixel, 0);
     const bool isFilled = element.IsFilled();
-    const double stroke = element.GetStrokeWidth (std::hypot (width, height)) * mmPerPixel;
+    const double stroke = element.GetStrokeWidth (std::hypot (viewBox.getWidth(), viewBox.getHeight())) * mmPerPixel;
     for (auto& poly : polys)
     {
         if (poly->GetCount() == 0)
@@ -176,11 +193,11 @@ bool SVG2GCode::DrawText (const SvgElement& element, Pen& pen)
     if (! element.IsDisplayed())
         return true;
     if (element.Xml().hasAttribute ("x"))
-        pen.x = Length (element, "x", width);
+        pen.x = LengthX (element, "x");
     if (element.Xml().hasAttribute ("y"))
-        pen.y = Length (element, "y", height);
-    pen.x += Length (element, "dx", width);
-    pen.y += Length (element, "dy", height);
+        pen.y = LengthY (element, "y");
+    pen.x += LengthX (element, "dx");
+    pen.y += LengthY (element, "dy");
 
     for (const auto* child : element.Xml().getChildIterator())
     {
@@ -193,18 +210,33 @@ bool SVG2GCode::DrawText (const SvgElement& element, Pen& pen)
 }
 
 // Blanks between two pieces count as one, those at the ends not at all.
+juce::String SVG2GCode::Pen::Take (const juce::String& content)
+{
+    const bool isApart = ! isAtStart && (hasSpace || content.trimStart() != content);
+    hasSpace = content.trimEnd() != content;
+    isAtStart = false;
+    return (isApart ? " " : "") + content.trim();
+}
+
 bool SVG2GCode::DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen)
 {
-    const bool hasSpace = ! pen.isAtStart && (pen.hasSpace || content.trimStart() != content);
-    const auto text = (hasSpace ? " " : "") + content.trim();
-    pen.hasSpace = content.trimEnd() != content;
-    pen.isAtStart = false;
+    juce::Path outline;
+    juce::Rectangle<float> box;
+    if (! LayOut (element, pen.Take (content), outline, box))
+        return false;
+    outline.applyTransform (juce::AffineTransform::translation (float (pen.x), float (pen.y)));
+    if (element.IsVisible())
+        Add (std::move (outline), element);
+    pen.x += box.getRight();
+    return true;
+}
 
+// From 0, 0 on. False: aborted.
+bool SVG2GCode::LayOut (const SvgElement& element, const juce::String& text, juce::Path& outline, juce::Rectangle<float>& box)
+{
     const auto family = element.GetStyle ("font-family", juce::Font::getDefaultSansSerifFontName()).unquoted();
     const bool isItalic = element.GetStyle ("font-style").equalsIgnoreCase ("italic");
     const bool isBold = element.GetStyle ("font-weight").equalsIgnoreCase ("bold");
-    juce::Path outline;
-    juce::Rectangle<float> box;
     const auto layOut = [&] (const juce::String& letters, double size)
     { return ! IsAborted() && Kestrovan::PolyList::Text2Path (outline, box, letters, family, size, isItalic, isBold); };
 
@@ -215,12 +247,5 @@ bool SVG2GCode::DrawLetters (const SvgElement& element, const juce::String& cont
         return false;
     const double em = box.getWidth() / trial;
     const bool isPlausible = em > 0.8 && em < 1.4;
-    if (! layOut (text, svgLength (element.GetStyle ("font-size", "15"), 1) / (isPlausible ? em : 1)))
-        return false;
-
-    outline.applyTransform (juce::AffineTransform::translation (float (pen.x), float (pen.y)));
-    if (element.IsVisible())
-        Add (std::move (outline), element);
-    pen.x += box.getRight();
-    return true;
+    return layOut (text, svgLength (element.GetStyle ("font-size", "15"), 1) / (isPlausible ? em : 1));
 }

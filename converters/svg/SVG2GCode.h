@@ -13,26 +13,39 @@ public:
     {
     }
 
+    void Dump(); // prints the elements, for whoever looks for a fault in a drawing
+
 private:
     // Where the next piece of a text stands, in the units of its text element.
     struct Pen
     {
         double x = 0, y = 0;
         bool isAtStart = true, hasSpace = false;
+
+        juce::String Take (const juce::String& content); // what is written of it
     };
 
     bool Read() override;
+    std::unique_ptr<juce::XmlElement> ReadDocument(); // null when it is none
     juce::AffineTransform PlaceDocument (const juce::XmlElement& root);
     bool DrawChildren (const SvgElement& element);
     bool DrawElement (const SvgElement& element);
     const juce::XmlElement* ChooseLanguage (const juce::XmlElement& element) const;
-    double Length (const SvgElement& element, const char* attribute, double whole) const;
+    double LengthX (const SvgElement& element, const char* attribute) const;
+    double LengthY (const SvgElement& element, const char* attribute) const;
     juce::Path OutlineOf (const SvgElement& element) const;
     juce::Path PointList (const SvgElement& element) const;
+    void AddStyles (const SvgElement& element);
     bool DrawText (const SvgElement& element, Pen& pen);
     bool DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen);
+    bool LayOut (const SvgElement& element, const juce::String& text, juce::Path& outline, juce::Rectangle<float>& box);
     void Add (juce::Path path, const SvgElement& element);
 
-    juce::String css;                 // of all style elements so far, the last first
-    double width = 100, height = 100; // of the view box: what percentages refer to
+    void DumpChildren (const SvgElement& element, int indent);
+    void DumpElement (const SvgElement& element, int indent);
+    void DumpText (const SvgElement& element, int indent, Pen& pen);
+    static juce::String GetFullText (const juce::XmlElement& text, Pen& pen);
+
+    juce::String css;                      // of all style elements so far, the last first
+    juce::Rectangle<double> page, viewBox; // in pixels; percentages refer to the view box
 };

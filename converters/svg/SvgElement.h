@@ -13,6 +13,7 @@ public:
     juce::String Name() const { return xml.getTagNameWithoutNamespace(); }
     const juce::AffineTransform& Transform() const { return transform; } // from its own units to the document's pixels
     bool IsDisplayed() const { return isDisplayed; }
+    bool IsHidden() const { return isHidden; }
     bool IsVisible() const { return isDisplayed && ! isHidden; }
 
     // From its attribute, its style, its class or the element around it, in this order.

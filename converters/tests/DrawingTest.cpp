@@ -1,5 +1,6 @@
 #include "converters/DrawingConverter.h"
 #include "converters/tests/ConverterApplication.h"
+#include "interpreter/parser/LineList.h"
 
 #include <gmock/gmock.h>
 
@@ -202,6 +203,62 @@ TEST_F (DrawingTest, TheKnifeFollowsTheCut)
     EXPECT_THAT (program, HasSubstr ("|G10 L9 C[#<_machine_c> MOD 360]|G00 C0.0|G00 Z0.0|G01 Z-3.0 F100.0|"
                                      "G03 X0.0 Y0.0 J5.0 C360.0 F1000.0|G01 X10.0|"));
     EXPECT_THAT (program, HasSubstr ("|G01 X10.0|G01 Z0.0|G00 Z20.0|G00 C450.0|G00 Z0.0|G01 Z-3.0 F100.0|G01 Y10.0 F1000.0|"));
+}
+
+TEST (ShapesTest, AllLayersMoveAsOne)
+{
+    Shapes shapes (0);
+    for (const char* name : {"A", "B"})
+    {
+        auto arc = std::make_unique<Kestrovan::Poly>();
+        arc->AddVertex (new Vertex (1, 0, 0));
+        arc->AddVertex (new Vertex (VECTOR (0, 1, 0), VECTOR(), 1));
+        shapes.GetLayer (name).AddPoly (std::move (arc));
+    }
+    shapes.Translate ({1, 0, 0});
+    shapes.ScaleXY (2);
+    shapes.RotateXY (juce::MathConstants<double>::halfPi);
+    shapes.MirrorY (0);
+    shapes.ReverseAll();
+    for (const auto* layer : shapes.GetLayers())
+    {
+        const auto& poly = *layer->GetPoly (0);
+        EXPECT_TRUE (poly.GetFirstVertex()->position.GetXYZ().IsEqualTol ({-2, -2, 0}, 1e-9));
+        EXPECT_TRUE (poly.GetLastVertex()->position.GetXYZ().IsEqualTol ({0, -4, 0}, 1e-9));
+        EXPECT_TRUE (poly.GetLastVertex()->centre.IsEqualTol ({0, -2, 0}, 1e-9));
+        EXPECT_EQ (poly.GetLastVertex()->dir, 1);
+    }
+}
+
+TEST (ShapesTest, SingleLinesAreWrittenWhereTheyChangeAnything)
+{
+    Shapes shapes (0);
+    Interpreter::LineListCls program;
+    shapes.SetOutput (&program);
+    shapes.options.UseFlood = true;
+    shapes.options.FeedSpeed = 500;
+    shapes.WriteToolLengthOn(); // there is no tool yet
+    for (const int tool : {3, 0})
+    {
+        for (int twice = 0; twice < 2; ++twice)
+            shapes.WriteToolChange (tool);
+        for (int twice = 0; twice < 2; ++twice)
+            shapes.WriteToolLengthOn();
+    }
+    for (int twice = 0; twice < 2; ++twice)
+        shapes.WriteSpindleOn();
+    shapes.WriteMove (true, {1, 2, 0});
+    shapes.WriteArc (true, {1, 6, 0}, 0, 2, std::nan (""));
+    for (int twice = 0; twice < 2; ++twice)
+        shapes.WriteSpindleOff();
+    for (int twice = 0; twice < 2; ++twice)
+        shapes.WriteToolLengthOff();
+
+    std::vector<std::string> lines;
+    for (int i = 0; i < program.GetLineCount(); ++i)
+        lines.push_back (program.GetLine (i));
+    EXPECT_THAT (lines, ElementsAre ("T3 M06", "G43 H3", "T0 M06", "T0 M06", "G49", "G43 H0", "M8", "M3 S24000.0",
+                                     "G00 X1.0 Y2.0 Z0.0", "G03 X1.0 Y6.0 J2.0 F500.0", "M5", "M9", "G49"));
 }
 
 TEST_F (DrawingTest, AnAbortedImportLeavesNoProgram)

@@ -4,6 +4,7 @@
 #include "core/StringUtils.h"
 
 #include <gtest/gtest.h>
+#include <regex>
 
 namespace
 {
@@ -97,6 +98,56 @@ TEST (SvgTest, ShapesLieWhereThePageHasThem)
     };
     for (const auto& c : cases)
         EXPECT_EQ (moves (c.document), c.moves) << c.document;
+}
+
+TEST (SvgTest, ADumpListsTheElements)
+{
+    const juce::TemporaryFile file;
+    std::ofstream (file.getFile().getFullPathName().toStdString())
+        << page ("<style>.a { fill-rule: evenodd }</style><g id='all' transform='translate(5,6)' visibility='hidden'>"
+                 "<path class='a' d='M0,0L1,0 1,1 2,3 4,5 6,7 8,9 10,11 12,13z'/></g><use/>"
+                 "<switch><line x2='1'/></switch><text x='50%'> Hello <tspan dy='2'> World</tspan>!</text>",
+                 "width='96' height='192' viewBox='0 0 96 192'");
+    auto options = plainOptions();
+    options.File = file.getFile();
+    const ConverterApplication application;
+    testing::internal::CaptureStdout();
+    SVG2GCode (options, application.host).Dump();
+    fflush (stdout);
+    const auto all = testing::internal::GetCapturedStdout();
+    EXPECT_NE (all.find ("\n  |Id: all\n  |IsVisible: true\n  |IsHidden: true\n"
+                         "  |Transform: [[1.000, 0.000, 5.000],\n  |            [0.000, 1.000, 6.000]]\n  |Count: 1\n"),
+               std::string::npos)
+        << all;
+
+    std::istringstream stream (all);
+    std::string lines;
+    for (std::string line; std::getline (stream, line);)
+        if (std::regex_search (line, std::regex ("Tag|mm$|Style|Path: |Text: .|Y: [^0n]")))
+            lines += line + "\n";
+    EXPECT_EQ (lines, R"(Tag: svg
+|Size:     [25.400 50.800]mm
+|ViewBox:  [0.000 0.000 25.400 50.800]mm
+  Tag: style
+  Tag: g
+    Tag: path
+    |Style: fill-rule:evenodd
+    |Path: a m 5 6 l 6 6 6 7 7 9 9 11 11 13 13 15 15 17 17 19...
+  Tag: use (NOT IMPLEMENTED)
+  Tag: switch
+    Tag: line
+    |Path: m 0 0 l 1 0
+  Tag: text
+  |Full Text: Hello World!
+    Tag: textelement
+    |Text: Hello
+    Tag: tspan
+    |DY: 2.0000
+      Tag: textelement
+      |Text:  World
+    Tag: textelement
+    |Text: !
+)");
 }
 
 TEST (SvgTest, ForeignAndDamagedFilesFail)

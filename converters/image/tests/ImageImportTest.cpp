@@ -115,3 +115,23 @@ TEST (TracePicture, ReportsEachStep)
     EXPECT_TRUE (tracePicture (picture, options, splines, [] (const char*, double) { return true; }));
     EXPECT_EQ (ImgMath::packPixels (picture), before);
 }
+
+TEST (TracedSegments, BecomeLinesAndArcs)
+{
+    ImgMath::SplineSegmentStruct segment;
+    segment.p3 = {100, 0, 0};
+    std::vector<std::unique_ptr<Kestrovan::Vertex>> vertices;
+    EXPECT_TRUE (toVertices (segment, vertices));
+    ASSERT_EQ (vertices.size(), 2u);
+    EXPECT_EQ (vertices[1]->position.X, 100);
+
+    // A quarter of a circle about 0, 0
+    constexpr double handle = 55.228475;
+    segment = {{100, 0, 0}, {100, handle, 0}, {handle, 100, 0}, {0, 100, 0}, ImgMath::SplineSegmentStruct::Cubic, 0};
+    EXPECT_TRUE (toVertices (segment, vertices));
+    ASSERT_GT (vertices.size(), 2u);
+    EXPECT_TRUE (vertices.back()->position.GetXYZ().IsEqualTol (segment.p3, 1e-6));
+    for (const auto& vertex : vertices)
+        EXPECT_NEAR (vertex->position.GetXYZ().Length(), 100, 0.1);
+    EXPECT_TRUE (std::any_of (vertices.begin(), vertices.end(), [] (const auto& vertex) { return vertex->dir == 1; }));
+}
