@@ -5,32 +5,14 @@
 
 namespace
 {
-constexpr Matrix4 identity{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-
-Matrix4 translation (const Vector3& v, float sign)
+Vector3 negative (const Vector3& v)
 {
-    auto m = identity;
-    for (size_t i = 0; i < 3; ++i)
-        m[12 + i] = sign * v[i];
-    return m;
-}
-
-Matrix4 scale (const Vector3& v)
-{
-    auto m = identity;
-    for (size_t i = 0; i < 3; ++i)
-        m[5 * i] = v[i];
-    return m;
+    return {-v[0], -v[1], -v[2]};
 }
 
 float dot (const Vector3& a, const Vector3& b)
 {
     return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
-}
-
-Vector3 cross (const Vector3& a, const Vector3& b)
-{
-    return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
 }
 
 Vector3 normalised (const Vector3& v)
@@ -45,6 +27,26 @@ Vector3 floats (double x, double y, double z)
     const auto valid = VECTOR (x, y, z).ValidOrZero();
     return {static_cast<float> (valid.X), static_cast<float> (valid.Y), static_cast<float> (valid.Z)};
 }
+}
+
+Vector3 Cross3 (const Vector3& a, const Vector3& b)
+{
+    return {a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
+}
+
+Matrix4 MatrixIdentity()
+{
+    return MatrixScale ({1, 1, 1});
+}
+
+Matrix4 MatrixTranslation (const Vector3& way)
+{
+    return {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, way[0], way[1], way[2], 1};
+}
+
+Matrix4 MatrixScale (const Vector3& factors)
+{
+    return {factors[0], 0, 0, 0, 0, factors[1], 0, 0, 0, 0, factors[2], 0, 0, 0, 0, 1};
 }
 
 Matrix4 MatrixMultiply (const Matrix4& a, const Matrix4& b)
@@ -83,9 +85,30 @@ Matrix4 MatrixRotationXYZ (const Vector3& angles)
 Matrix4 MatrixLookAt (const Vector3& eye, const Vector3& target, const Vector3& up)
 {
     const auto f = normalised ({eye[0] - target[0], eye[1] - target[1], eye[2] - target[2]});
-    const auto s = normalised (cross (up, f));
-    const auto u = normalised (cross (f, s));
+    const auto s = normalised (Cross3 (up, f));
+    const auto u = normalised (Cross3 (f, s));
     return {s[0], u[0], f[0], 0, s[1], u[1], f[1], 0, s[2], u[2], f[2], 0, -dot (s, eye), -dot (u, eye), -dot (f, eye), 1};
+}
+
+Matrix4 MatrixOrtho (float left, float right, float bottom, float top, float near, float far)
+{
+    const float width = right - left, height = top - bottom, depth = far - near;
+    return {2 / width,
+            0,
+            0,
+            0,
+            0,
+            2 / height,
+            0,
+            0,
+            0,
+            0,
+            -2 / depth,
+            0,
+            -(right + left) / width,
+            -(top + bottom) / height,
+            -(far + near) / depth,
+            1};
 }
 
 CameraStruct::CameraStruct (const SettingsStruct& s)
@@ -112,16 +135,16 @@ void CameraStruct::SetViewport (int width, int height)
 
 Matrix4 CameraStruct::GetProjectionMatrix() const
 {
-    const float height = GetViewHeight(), width = GetAspect() * height, depth = farPlane - nearPlane;
-    return {2 / width, 0, 0, 0, 0, 2 / height, 0, 0, 0, 0, -2 / depth, 0, 0, 0, -(farPlane + nearPlane) / depth, 1};
+    const float top = GetViewHeight() / 2, right = GetAspect() * top;
+    return MatrixOrtho (-right, right, -top, top, nearPlane, farPlane);
 }
 
 Matrix4 CameraStruct::GetViewMatrix() const
 {
-    auto m = translation (centre, -1);
+    auto m = MatrixTranslation (negative (centre));
     m = MatrixMultiply (m, MatrixRotationXYZ (sceneRotation));
-    m = MatrixMultiply (m, scale (sceneScale));
+    m = MatrixMultiply (m, MatrixScale (sceneScale));
     m = MatrixMultiply (m, MatrixRotationXYZ (rotation));
-    m = MatrixMultiply (m, translation (pan, -1));
+    m = MatrixMultiply (m, MatrixTranslation (negative (pan)));
     return MatrixMultiply (m, MatrixLookAt (eye, target, up));
 }

@@ -5,10 +5,28 @@ struct SettingsStruct;
 using Matrix4 = std::array<float, 16>; // column by column, as OpenGL takes it
 using Vector3 = std::array<float, 3>;
 
+Vector3 Cross3 (const Vector3& a, const Vector3& b);
+
 /** b after a. */
 Matrix4 MatrixMultiply (const Matrix4& a, const Matrix4& b);
+Matrix4 MatrixIdentity();
+Matrix4 MatrixTranslation (const Vector3& way);
+Matrix4 MatrixScale (const Vector3& factors);
 /** Turns about X, then Y, then Z. */
 Matrix4 MatrixRotationXYZ (const Vector3& angles);
+inline Matrix4 MatrixRotationX (float angle)
+{
+    return MatrixRotationXYZ ({angle, 0, 0});
+}
+inline Matrix4 MatrixRotationY (float angle)
+{
+    return MatrixRotationXYZ ({0, angle, 0});
+}
+inline Matrix4 MatrixRotationZ (float angle)
+{
+    return MatrixRotationXYZ ({0, 0, angle});
+}
+Matrix4 MatrixOrtho (float left, float right, float bottom, float top, float near, float far);
 Matrix4 MatrixLookAt (const Vector3& eye, const Vector3& target, const Vector3& up);
 
 /**
@@ -27,6 +45,7 @@ struct CameraStruct
     float GetAspect() const { return static_cast<float> (viewportWidth) / static_cast<float> (viewportHeight); }
     float GetViewHeight() const { return GetViewHeight (fieldOfView); }
     float GetViewHeight (float angle) const { return static_cast<float> (2.0 * std::tan (0.5 * angle) * eye[2]); }
+    float FieldOfViewForHeight (float height) const { return static_cast<float> (2.0 * std::atan (0.5 * height / eye[2])); }
     bool IsMirrored() const { return sceneScale[0] * sceneScale[1] * sceneScale[2] < 0; }
 
     /** An angle that would show nothing changes nothing. */

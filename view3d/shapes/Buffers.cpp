@@ -6,15 +6,21 @@ using namespace juce::gl;
 
 namespace
 {
-void enableArrays (bool normals, bool colours)
+void enableArrays (bool normals, bool colours, bool texture = false)
 {
     const auto set = [] (GLenum array, bool on) { on ? glEnableClientState (array) : glDisableClientState (array); };
     set (GL_VERTEX_ARRAY, true);
     set (GL_NORMAL_ARRAY, normals);
     set (GL_COLOR_ARRAY, colours);
     set (GL_INDEX_ARRAY, false);
-    set (GL_TEXTURE_COORD_ARRAY, false);
-    glDisable (GL_TEXTURE_2D);
+    set (GL_TEXTURE_COORD_ARRAY, texture);
+    glSwitch (GL_TEXTURE_2D, texture);
+}
+
+void setPointArrays (const char* vertices)
+{
+    enableArrays (false, false);
+    glVertexPointer (3, GL_FLOAT, sizeof (PointVertexStruct), vertices);
 }
 
 void setColorArrays (const char* vertices)
@@ -29,6 +35,24 @@ void setNormalArrays (const char* vertices)
     enableArrays (true, false);
     glVertexPointer (3, GL_FLOAT, sizeof (NormalVertexStruct), vertices);
     glNormalPointer (GL_FLOAT, sizeof (NormalVertexStruct), vertices + offsetof (NormalVertexStruct, normal));
+}
+
+void setColorNormalArrays (const char* vertices)
+{
+    using V = ColorNormalVertexStruct;
+    enableArrays (true, true);
+    glVertexPointer (3, GL_FLOAT, sizeof (V), vertices);
+    glNormalPointer (GL_FLOAT, sizeof (V), vertices + offsetof (V, normal));
+    glColorPointer (4, GL_UNSIGNED_BYTE, sizeof (V), vertices + offsetof (V, colour));
+}
+
+void setTexturedArrays (const char* vertices)
+{
+    using V = TexturedVertexStruct;
+    enableArrays (true, false, true);
+    glVertexPointer (3, GL_FLOAT, sizeof (V), vertices);
+    glNormalPointer (GL_FLOAT, sizeof (V), vertices + offsetof (V, normal));
+    glTexCoordPointer (2, GL_FLOAT, sizeof (V), vertices + offsetof (V, texture));
 }
 
 void setToolpathArrays (const char* vertices)
@@ -48,15 +72,32 @@ GLuint makeBuffer (GLenum target, const void* data, size_t size)
 }
 }
 
+GLBufferStruct GLBufferStruct::Create (GLenum mode, const std::vector<PointVertexStruct>& vertices)
+{
+    return {mode, setPointArrays, vertices};
+}
+
 GLBufferStruct GLBufferStruct::Create (GLenum mode, const std::vector<ColorVertexStruct>& vertices)
 {
-    return {mode, setColorArrays, vertices.data(), static_cast<int> (vertices.size()), sizeof (ColorVertexStruct), {}};
+    return {mode, setColorArrays, vertices};
 }
 
 GLBufferStruct GLBufferStruct::CreateLit (GLenum mode, const std::vector<NormalVertexStruct>& vertices,
                                           const std::vector<uint32_t>& indices)
 {
-    return {mode, setNormalArrays, vertices.data(), static_cast<int> (vertices.size()), sizeof (NormalVertexStruct), indices};
+    return {mode, setNormalArrays, vertices, indices};
+}
+
+GLBufferStruct GLBufferStruct::CreateLit (GLenum mode, const std::vector<ColorNormalVertexStruct>& vertices,
+                                          const std::vector<uint32_t>& indices)
+{
+    return {mode, setColorNormalArrays, vertices, indices};
+}
+
+GLBufferStruct GLBufferStruct::CreateTextured (GLenum mode, const std::vector<TexturedVertexStruct>& vertices,
+                                               const std::vector<uint32_t>& indices)
+{
+    return {mode, setTexturedArrays, vertices, indices};
 }
 
 GLBufferStruct GLBufferStruct::CreateToolpath (const GCodeVertexStruct* vertices, int count)

@@ -8,6 +8,12 @@ struct GCodeVertexStruct;
 
 // What the graphics card gets, byte for byte.
 
+struct PointVertexStruct
+{
+    float position[3];
+};
+static_assert (sizeof (PointVertexStruct) == 12);
+
 struct NormalVertexStruct
 {
     float position[3];
@@ -28,6 +34,22 @@ struct ColorVertexStruct
 };
 static_assert (sizeof (ColorVertexStruct) == 16);
 
+struct ColorNormalVertexStruct
+{
+    float position[3];
+    float normal[3];
+    uint8_t colour[4]; // red, green, blue, alpha
+};
+static_assert (sizeof (ColorNormalVertexStruct) == 28);
+
+struct TexturedVertexStruct
+{
+    float position[3];
+    float normal[3];
+    float texture[2]; // the place in the picture, 0 to 1
+};
+static_assert (sizeof (TexturedVertexStruct) == 32);
+
 // Everything below belongs to the GL thread and to its current context, destructors included.
 
 /** One piece of geometry, sent once and drawn with one call. */
@@ -44,9 +66,15 @@ public:
     ~GLBufferStruct() { Release(); }
 
     /** Mode is that of the primitives: GL_POINTS, GL_LINES ... */
+    static GLBufferStruct Create (GLenum mode, const std::vector<PointVertexStruct>& vertices); // in the current colour
     static GLBufferStruct Create (GLenum mode, const std::vector<ColorVertexStruct>& vertices);
     static GLBufferStruct CreateLit (GLenum mode, const std::vector<NormalVertexStruct>& vertices,
                                      const std::vector<uint32_t>& indices);
+    static GLBufferStruct CreateLit (GLenum mode, const std::vector<ColorNormalVertexStruct>& vertices,
+                                     const std::vector<uint32_t>& indices);
+    /** With the texture that is bound when it is drawn. */
+    static GLBufferStruct CreateTextured (GLenum mode, const std::vector<TexturedVertexStruct>& vertices,
+                                          const std::vector<uint32_t>& indices);
     static GLBufferStruct CreateToolpath (const GCodeVertexStruct* vertices, int count);
 
     void Release();
@@ -61,6 +89,12 @@ private:
 
     GLBufferStruct (GLenum mode, SetArrays setArrays, const void* vertices, int vertexCount, int vertexSize,
                     const std::vector<uint32_t>& indices);
+    template <typename Vertex>
+    GLBufferStruct (GLenum mode, SetArrays setArrays, const std::vector<Vertex>& vertices,
+                    const std::vector<uint32_t>& indices = {})
+        : GLBufferStruct (mode, setArrays, vertices.data(), static_cast<int> (vertices.size()), sizeof (Vertex), indices)
+    {
+    }
     void Swap (GLBufferStruct& other) noexcept;
     void DrawArrays (const char* vertices, const uint32_t* indices) const;
 

@@ -70,6 +70,11 @@ void addBox (DotList& dots, const VECTOR& low, const VECTOR& high, double spacin
 }
 }
 
+static void addDot (DotList& dots, const VECTOR& p, juce::Colour colour)
+{
+    dots.emplace_back (static_cast<float> (p.X), static_cast<float> (p.Y), static_cast<float> (p.Z), colour);
+}
+
 void AddDottedLine (DotList& dots, const VECTOR& start, int axis, double length, double spacing, const DotColours& colours)
 {
     if (! start.IsValid() || ! std::isfinite (length))
@@ -78,7 +83,7 @@ void AddDottedLine (DotList& dots, const VECTOR& start, int axis, double length,
     {
         auto p = start;
         p[axis] += along;
-        dots.emplace_back (static_cast<float> (p.X), static_cast<float> (p.Y), static_cast<float> (p.Z), colour);
+        addDot (dots, p, colour);
     };
     const double size = std::fabs (length);
     spacing *= std::max (1.0, std::ceil (size / (spacing * mostDots)));
@@ -86,6 +91,18 @@ void AddDottedLine (DotList& dots, const VECTOR& start, int axis, double length,
     for (int i = 0; i < count; ++i)
         add (std::copysign (i * spacing, length), i % 10 == colours.phase ? colours.second : colours.colour);
     add (length, colours.colour);
+}
+
+void AddDottedSegment (DotList& dots, const VECTOR& start, const VECTOR& end, double spacing, const DotColours& colours)
+{
+    const VECTOR way = end - start;
+    const double length = way.Length();
+    if (! std::isfinite (length) || length == 0)
+        return;
+    const int count = static_cast<int> (std::min (mostDots, std::round (length / spacing)));
+    for (int i = 0; i < count; ++i)
+        addDot (dots, start + way * (static_cast<double> (i) / count), i % 10 == colours.phase ? colours.second : colours.colour);
+    addDot (dots, end, colours.colour);
 }
 
 void GLPointsCls::Set (float size, const DotList& dots)

@@ -18,6 +18,8 @@ struct DotColours
     one without a finite length gets none.
 */
 void AddDottedLine (DotList& dots, const VECTOR& start, int axis, double length, double spacing, const DotColours& colours);
+/** Evenly from point to point, about as far apart as the spacing; none when both are the same. */
+void AddDottedSegment (DotList& dots, const VECTOR& start, const VECTOR& end, double spacing, const DotColours& colours);
 
 /** Dotted lines, grids and boxes. Groups are 0 for XYZ, 1 for ABC and 2 for UVW. */
 class GLPointsCls

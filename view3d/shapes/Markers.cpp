@@ -115,6 +115,19 @@ void ToolSensorMarkerCls::Draw (const VECTOR& groupOffset) const
     plate.Draw();
 }
 
+DiscMarkerCls::DiscMarkerCls (juce::Colour colour)
+{
+    disc.BuildCylinder ({0.0, 0.0, -0.5}, ShapeMeshStruct::Closed, 1, 2.5f, 2.5f, 2, colour, segments);
+}
+
+void DiscMarkerCls::Draw (const VECTOR& position) const
+{
+    const MatrixScope matrix;
+    glTranslate (position);
+    glEnable (GL_DEPTH_TEST);
+    disc.Draw();
+}
+
 AxisArrowsCls::AxisArrowsCls (const SettingsStruct& s, int group)
 {
     constexpr int roundness = 12;

@@ -69,6 +69,16 @@ private:
     ShapeMeshStruct plate, body;
 };
 
+class DiscMarkerCls
+{
+public:
+    explicit DiscMarkerCls (juce::Colour colour);
+    void Draw (const VECTOR& position) const;
+
+private:
+    ShapeMeshStruct disc;
+};
+
 /** Arrows along the shown axes of a group, with their letters. */
 class AxisArrowsCls
 {

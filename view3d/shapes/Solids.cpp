@@ -104,6 +104,94 @@ SolidMesh BuildBoxMesh (const VECTOR& a, const VECTOR& b)
     return mesh;
 }
 
+namespace
+{
+// Between two outlines of as many points, which the vertices begin with.
+void addWall (PrimitiveMeshStruct& mesh, size_t count)
+{
+    for (size_t i = 0; i < count; ++i)
+    {
+        const size_t next = (i + 1) % count;
+        mesh.triangles.push_back ({i, count + next, count + i});
+        mesh.triangles.push_back ({i, next, count + next});
+    }
+}
+}
+
+PrimitiveMeshStruct BuildCylinderMesh (int sides, double z0, double z1, double diameter0, double diameter1)
+{
+    PrimitiveMeshStruct mesh;
+    const auto count = static_cast<size_t> (std::max (0, sides));
+    for (const auto& [z, diameter] : {std::pair{z0, diameter0}, {z1, diameter1}})
+        for (size_t i = 0; i < count; ++i)
+        {
+            const double angle = juce::MathConstants<double>::twoPi * static_cast<double> (i) / sides;
+            mesh.vertices.emplace_back (std::cos (angle) * diameter / 2, std::sin (angle) * diameter / 2, z);
+        }
+    mesh.vertices.emplace_back (0, 0, z0);
+    mesh.vertices.emplace_back (0, 0, z1);
+    for (size_t i = 0; i < count; ++i)
+    {
+        const size_t next = (i + 1) % count;
+        mesh.triangles.push_back ({2 * count, next, i});
+        mesh.triangles.push_back ({2 * count + 1, count + i, count + next});
+    }
+    addWall (mesh, count);
+    return mesh;
+}
+
+/*  Half of the outline goes round each end. A cap has a fan about both, and two triangles between them:
+
+          0 --------- 5
+        1    A --- B    4
+          2 --------- 3
+*/
+PrimitiveMeshStruct BuildSlotMesh (int sides, const VECTOR& from, const VECTOR& to, double height, double width)
+{
+    PrimitiveMeshStruct mesh;
+    if (sides < 3)
+        return mesh;
+    const auto count = static_cast<size_t> (sides), half = count / 2;
+    const double step = juce::MathConstants<double>::twoPi / sides;
+    const double start = std::atan2 (to.Y - from.Y, to.X - from.X) + juce::MathConstants<double>::halfPi + step / 2;
+    const VECTOR up (0, 0, height);
+    for (const auto& raised : {VECTOR(), up})
+        for (size_t i = 0; i < count; ++i)
+        {
+            const double angle = start + static_cast<double> (i) * step;
+            mesh.vertices.push_back ((i < half ? from : to) + VECTOR (std::cos (angle), std::sin (angle), 0) * (width / 2) +
+                                     raised);
+        }
+    for (const auto& centre : {from, to, from + up, to + up})
+        mesh.vertices.push_back (centre);
+
+    const auto addToCaps = [&] (size_t centre, size_t a, size_t b, size_t raised)
+    {
+        mesh.triangles.push_back ({centre, b, a});
+        mesh.triangles.push_back ({centre + 2, a + raised, b + raised});
+    };
+    const size_t first = 2 * count, second = first + 1;
+    for (size_t i = 0; i < count; ++i)
+        addToCaps (i < half ? first : second, i, (i + 1) % count, count);
+    mesh.triangles.push_back ({first, second, half});
+    mesh.triangles.push_back ({first + 2, half + count, second + 2});
+    mesh.triangles.push_back ({second, first, 0});
+    mesh.triangles.push_back ({second + 2, count, first + 2});
+    addWall (mesh, count);
+    return mesh;
+}
+
+SolidMesh BuildMeshFromIndexed (const PrimitiveMeshStruct& mesh)
+{
+    MeshTriangles triangles;
+    for (const auto& [a, b, c] : mesh.triangles)
+    {
+        const VECTOR &p = mesh.vertices[a], &q = mesh.vertices[b], &r = mesh.vertices[c];
+        triangles.push_back ({{p, q, r}, GetTriangleNormal (p, q, r)});
+    }
+    return BuildMeshFromTriangles (triangles);
+}
+
 SolidMesh BuildMeshFromTriangles (const MeshTriangles& triangles)
 {
     SolidMesh mesh;

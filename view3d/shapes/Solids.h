@@ -10,6 +10,13 @@ struct SolidMesh
     std::vector<uint32_t> indices;
 };
 
+/** Triangles that share their corners; counter-clockwise as seen from outside. */
+struct PrimitiveMeshStruct
+{
+    std::vector<VECTOR> vertices;
+    std::vector<std::array<size_t, 3>> triangles;
+};
+
 enum class RevolutionPart
 {
     BottomCap = -1,
@@ -24,8 +31,13 @@ SolidMesh BuildRevolutionMesh (const VECTOR& origin, int axis, RevolutionPart pa
                                float radius2);
 SolidMesh BuildSphereMesh (const VECTOR& centre, int stacks, int slices, float radius);
 SolidMesh BuildBoxMesh (const VECTOR& corner, const VECTOR& opposite);
+/** About the Z axis, with a diameter for each end. */
+PrimitiveMeshStruct BuildCylinderMesh (int sides, double z0, double z1, double diameter0, double diameter1);
+/** What a round tool cuts on its way from one point to another, up to a height above them. */
+PrimitiveMeshStruct BuildSlotMesh (int sides, const VECTOR& from, const VECTOR& to, double height, double width);
 /** Each triangle has vertices of its own, all with its normal. */
 SolidMesh BuildMeshFromTriangles (const MeshTriangles& triangles);
+SolidMesh BuildMeshFromIndexed (const PrimitiveMeshStruct& mesh);
 
 /** A body in one colour. */
 class ShapeMeshStruct

@@ -1,5 +1,6 @@
 #include "view3d/model/MeshList.h"
 #include "view3d/model/Teapot.h"
+#include "view3d/shapes/Markers.h"
 #include "view3d/tests/ViewWindow.h"
 
 namespace
@@ -61,6 +62,24 @@ protected:
         const auto colour = PictureAt (at);
         const int red = colour.getRed(), green = colour.getGreen(), blue = colour.getBlue();
         return red > 2 * green && red > 2 * blue ? 'r' : green > 2 * red && green > 2 * blue ? 'g' : '-';
+    }
+
+    // How much more red than green the middle of the view is when nothing else is drawn. GL thread.
+    static int RednessOf (const std::function<void()>& draw)
+    {
+        using namespace juce::gl;
+        for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW})
+        {
+            glMatrixMode (matrix);
+            glLoadIdentity();
+        }
+        glClear (GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        draw();
+        GLint port[4];
+        glGetIntegerv (GL_VIEWPORT, port);
+        uint8_t middle[4];
+        glReadPixels (port[2] / 2, port[3] / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, middle);
+        return middle[0] - middle[1];
     }
 
     static std::string ColoursAt (float x)
@@ -136,20 +155,7 @@ TEST_F (ModelTest, ListedMeshesAreDrawn)
             ShapeMeshListCls meshes;
             meshes.Load (list);
             meshes.Draw();
-
-            using namespace juce::gl;
-            for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW})
-            {
-                glMatrixMode (matrix);
-                glLoadIdentity();
-            }
-            glClear (GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-            TeapotMeshCls (juce::Colours::red, 0.5f).Draw();
-            GLint port[4];
-            glGetIntegerv (GL_VIEWPORT, port);
-            uint8_t middle[4];
-            glReadPixels (port[2] / 2, port[3] / 2, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, middle);
-            red = middle[0] - middle[1];
+            red = RednessOf ([] { TeapotMeshCls (juce::Colours::red, 0.5f).Draw(); });
             count = meshes.GetCount();
         });
     view().Repaint();
@@ -157,6 +163,67 @@ TEST_F (ModelTest, ListedMeshesAreDrawn)
     WatchedGL::AtFrameEnd ({});
     EXPECT_EQ (count, 2);
     EXPECT_GT (red, 30);
+}
+
+TEST_F (ModelTest, EachKindOfVertexIsDrawn)
+{
+    using namespace juce::gl;
+    const std::vector<uint32_t> triangle{0, 1, 2};
+    const std::function<void()> drawings[] = {
+        []
+        {
+            glColor3f (1, 0, 0);
+            glPointSize (9);
+            GLBufferStruct::Create (GL_POINTS, std::vector<PointVertexStruct>{{{0, 0, 0}}}).Draw();
+        },
+        [&]
+        {
+            std::vector<ColorNormalVertexStruct> corners;
+            for (const auto& [x, y] : {std::pair{-1.0f, -1.0f}, {1.0f, -1.0f}, {0.0f, 1.0f}})
+                corners.push_back ({{x, y, 0}, {0, 0, 1}, {255, 0, 0, 255}});
+            GLBufferStruct::CreateLit (GL_TRIANGLES, corners, triangle).Draw();
+        },
+        [&]
+        {
+            GLuint texture;
+            glGenTextures (1, &texture);
+            glBindTexture (GL_TEXTURE_2D, texture);
+            glTexParameteri (GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+            glTexParameteri (GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+            const uint8_t pixels[] = {0, 255, 0, 255, 255, 0, 0, 255};
+            glTexImage2D (GL_TEXTURE_2D, 0, GL_RGBA, 2, 1, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
+            glColor3f (1, 1, 1);
+            std::vector<TexturedVertexStruct> corners;
+            for (const auto& [x, y] : {std::pair{-1.0f, -1.0f}, {1.0f, -1.0f}, {0.0f, 1.0f}})
+                corners.push_back ({{x, y, 0}, {0, 0, 1}, {0.75f, 0.5f}});
+            GLBufferStruct::CreateTextured (GL_TRIANGLES, corners, triangle).Draw();
+            glDisable (GL_TEXTURE_2D);
+            glDeleteTextures (1, &texture);
+        },
+        [] { DiscMarkerCls (juce::Colours::red).Draw ({}); },
+        []
+        {
+            ShapeMeshStruct cylinder;
+            cylinder.BuildSolid (juce::Colours::red, BuildMeshFromIndexed (BuildCylinderMesh (12, -0.5, 0.5, 1, 1)));
+            cylinder.Draw();
+        },
+    };
+    std::vector<int> reds;
+    std::atomic<bool> done{false};
+    WatchedGL::AtFrameEnd (
+        [&]
+        {
+            if (done)
+                return;
+            for (const auto& draw : drawings)
+                reds.push_back (RednessOf (draw));
+            done = true;
+        });
+    view().Repaint();
+    EXPECT_TRUE (Until ([&] { return done.load(); }));
+    WatchedGL::AtFrameEnd ({});
+    for (size_t i = 0; i < reds.size(); ++i)
+        EXPECT_GT (reds[i], 30) << i;
 }
 
 // A part of a million triangles: the window goes on while it is read, and is hidden without waiting for it.

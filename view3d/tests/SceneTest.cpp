@@ -1,6 +1,7 @@
 #include "settings/SettingsTable.h"
 #include "view3d/render/Camera.h"
 #include "view3d/shapes/Dots.h"
+#include "view3d/shapes/Solids.h"
 #include "view3d/shapes/Text.h"
 
 #include <gtest/gtest.h>
@@ -42,6 +43,31 @@ TEST (Camera, SceneStepsComeInTheirOrder)
     EXPECT_NEAR (p[0], 2 - 1, 1e-4);
     EXPECT_NEAR (p[1], 0, 1e-4);
     EXPECT_TRUE (camera.IsMirrored());
+}
+
+TEST (Camera, MatricesTurnToTheLeftAndFillTheView)
+{
+    constexpr float quarter = juce::MathConstants<float>::halfPi;
+    const struct
+    {
+        Matrix4 matrix;
+        std::array<float, 3> from, to;
+    } cases[] = {
+        {MatrixRotationX (quarter), {0, 1, 0}, {0, 0, 1}},
+        {MatrixRotationY (quarter), {0, 0, 1}, {1, 0, 0}},
+        {MatrixRotationZ (quarter), {1, 0, 0}, {0, 1, 0}},
+        {MatrixMultiply (MatrixIdentity(), MatrixTranslation ({1, 2, 3})), {4, 5, 6}, {5, 7, 9}},
+        {MatrixOrtho (-2, 4, 1, 3, 0, 10), {-2, 1, 0}, {-1, -1, -1}},
+        {MatrixOrtho (-2, 4, 1, 3, 0, 10), {4, 3, -10}, {1, 1, 1}},
+    };
+    for (const auto& c : cases)
+    {
+        const auto p = apply (c.matrix, c.from[0], c.from[1], c.from[2]);
+        for (size_t i = 0; i < 3; ++i)
+            EXPECT_NEAR (p[i], c.to[i], 1e-6) << &c - cases << " " << i;
+    }
+    const CameraStruct camera (defaults());
+    EXPECT_NEAR (camera.FieldOfViewForHeight (camera.GetViewHeight (0.3f)), 0.3f, 1e-6);
 }
 
 TEST (Camera, NoSettingLeavesAnEmptyView)
@@ -88,6 +114,60 @@ TEST (DottedLine, HasADotAtItsEndAndEveryTenthInTheSecondColour)
     EXPECT_EQ (0, std::memcmp (one[0].colour, bytes, 4));
     AddDottedLine (one, {}, 0, std::nan (""), 2, {colour, second});
     EXPECT_EQ (one.size(), 1u);
+}
+
+TEST (DottedLine, RunsEvenlyBetweenTwoPoints)
+{
+    const juce::Colour colour (0xffff0000), second (0xff0000ff);
+    const struct
+    {
+        double spacing;
+        size_t dots;
+    } cases[] = {{1, 6}, {0.9, 7}, {4, 2}, {100, 1}, {0, 20001}};
+    for (const auto& c : cases)
+    {
+        DotList dots;
+        AddDottedSegment (dots, {1, 1, 1}, {4, 5, 1}, c.spacing, {colour, second});
+        ASSERT_EQ (dots.size(), c.dots) << c.spacing;
+        EXPECT_EQ (dots.back().position[1], 5);
+        EXPECT_TRUE (c.dots == 1 || (dots[0].position[0] == 1 && dots[0].colour[2] == 255));
+        AddDottedSegment (dots, {1, 1, 1}, {1, 1, 1}, c.spacing, {colour, second});
+        AddDottedSegment (dots, {1, 1, 1}, VECTOR::Invalid(), c.spacing, {colour, second});
+        EXPECT_EQ (dots.size(), c.dots);
+    }
+}
+
+TEST (PrimitiveMeshes, AreClosedAndFaceOutwards)
+{
+    constexpr double pi = juce::MathConstants<double>::pi;
+    const struct
+    {
+        PrimitiveMeshStruct mesh;
+        size_t vertices, triangles;
+        double volume;
+    } cases[] = {
+        {BuildCylinderMesh (100, 1, 4, 2, 2), 202, 400, 3 * pi},
+        {BuildCylinderMesh (100, 0, 3, 2, 0), 202, 400, pi},
+        {BuildSlotMesh (100, {5, 5, 1}, {8, 9, 1}, 3, 2), 204, 404, 3 * (pi + 5 * 2)},
+        {BuildSlotMesh (101, {5, 5, 1}, {5, 5, 1}, 3, 2), 206, 408, 3 * pi},
+        {BuildSlotMesh (2, {}, {1, 0, 0}, 3, 2), 0, 0, 0},
+    };
+    for (const auto& c : cases)
+    {
+        EXPECT_EQ (c.mesh.vertices.size(), c.vertices);
+        EXPECT_EQ (c.mesh.triangles.size(), c.triangles);
+        std::set<std::pair<size_t, size_t>> edges;
+        double volume = 0;
+        for (const auto& t : c.mesh.triangles)
+        {
+            for (size_t i = 0; i < 3; ++i)
+                EXPECT_TRUE (edges.emplace (t[i], t[(i + 1) % 3]).second);
+            volume += c.mesh.vertices[t[0]].Dot (VECTOR::Cross (c.mesh.vertices[t[1]], c.mesh.vertices[t[2]])) / 6;
+        }
+        for (const auto& [from, to] : edges)
+            EXPECT_EQ (edges.count ({to, from}), 1u);
+        EXPECT_NEAR (volume, c.volume, 0.05);
+    }
 }
 
 TEST (StrokeFont, DrawsAroundTheAnchor)
