@@ -67,10 +67,26 @@ Comp_Log::Comp_Log (bool framed) : Comp_WithToolbar (framed), section (firstSect
     report.setCaretVisible (false);
     report.setFont (makeCodeFont (16));
     addAndMakeVisible (report);
-    BuildReport (true);
+    ShowSection (true);
 }
 
-void Comp_Log::BuildReport (bool fromTop)
+void Comp_Log::BuildReport (int kind, FILE* file)
+{
+    const int index = kind - firstSection;
+    if (! juce::isPositiveAndBelow (index, sectionCount))
+        return;
+    if (file == nullptr)
+    {
+        ShowSection (std::exchange (section, kind) != kind);
+        return;
+    }
+    juce::StringArray lines;
+    sections[index].print (lines);
+    fputs ((lines.joinIntoString ("\n") + "\n").toRawUTF8(), file);
+    fflush (file);
+}
+
+void Comp_Log::ShowSection (bool fromTop)
 {
     juce::StringArray lines;
     const auto& shown = sections[section - firstSection];
@@ -163,7 +179,7 @@ void Comp_Log::ToolbarButtonClicked (MyToolbarButton* button)
 {
     const int id = button->getItemId();
     if (id == RefreshButton)
-        BuildReport (false);
+        ShowSection (false);
     else if (id == SaveButton)
         Save();
     else if (id == closeButton)
@@ -172,5 +188,5 @@ void Comp_Log::ToolbarButtonClicked (MyToolbarButton* button)
             tabs->ClosePane (this);
     }
     else
-        BuildReport (std::exchange (section, id) != id);
+        BuildReport (id);
 }

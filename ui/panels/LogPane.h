@@ -14,9 +14,11 @@ public:
     juce::ToolbarItemComponent* CreateToolbarItem (int index) override;
 
     juce::String GetText() const { return report.getText(); }
+    // Shows the section of a button. With an open file it is written there instead, before this returns.
+    void BuildReport (int kind, FILE* file = nullptr);
 
 private:
-    void BuildReport (bool fromTop); // else the view keeps its place
+    void ShowSection (bool fromTop); // else the view keeps its place
     void Show (const juce::StringArray& lines, bool fromTop);
     void Save();
 

@@ -137,6 +137,12 @@ void Comp_MDI::AddToHistory (const juce::String& text, CommandID command)
         history.resize (mostEntries);
 }
 
+void Comp_MDI::RemoveHistoryItem (int index)
+{
+    if (juce::isPositiveAndBelow (index, int (history.size())))
+        history.erase (history.begin() + index);
+}
+
 void Comp_MDI::ClearHistory()
 {
     CloseHistory();

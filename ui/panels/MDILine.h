@@ -64,6 +64,7 @@ public:
 
     void ShowHistory();
     void AddToHistory (const juce::String& text, CommandID command);
+    void RemoveHistoryItem (int index);
     void ClearHistory();
     void LoadHistory();
     void SaveHistory() const;

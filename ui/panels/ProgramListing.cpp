@@ -213,6 +213,19 @@ void Comp_GCode::SelectRow (int row)
         ShowEndOfSelectedLine(); // it was selected already
 }
 
+void Comp_GCode::SelectRowASync (int row)
+{
+    const auto select = [row]
+    {
+        if (Globals().listing != nullptr)
+            Globals().listing->SelectRow (row);
+    };
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        select();
+    else
+        juce::MessageManager::callAsync (select);
+}
+
 void Comp_GCode::SelectRowNoSimUpdate (int row)
 {
     const juce::ScopedValueSetter<bool> still (followSelection, false);

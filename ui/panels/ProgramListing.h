@@ -46,7 +46,8 @@ public:
     int GetRowCount() const;
     int GetSelectedRow() const { return listBox.getSelectedRow(); } // the first one, -1 for none
     void SelectRow (int row) override;
-    void SelectRowNoSimUpdate (int row); // the simulation stays where it is; -1 for none
+    static void SelectRowASync (int row); // any thread; of the application's listing
+    void SelectRowNoSimUpdate (int row);  // the simulation stays where it is; -1 for none
     juce::ReadWriteLock& GetSelectionLock() override { return selectionLock; }
     int GetSelectedRowCount() const override { return int (selectionCopy.size()); }
     int GetSelectedRowAt (int n) const override;

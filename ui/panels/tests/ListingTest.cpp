@@ -88,6 +88,16 @@ TEST_F (ListingTest, SelectionSliderAndPositionGoTogether)
     EXPECT_NEAR (WorkPosition().X, 10, 0.01);
 }
 
+TEST_F (ListingTest, AnyThreadSelectsALine)
+{
+    ASSERT_TRUE (Load ("G0 X0 Y0 Z0\nG1 X10 F600\nG1 Y30\n"));
+    std::thread ([] { Comp_GCode::SelectRowASync (1); }).join();
+    EXPECT_TRUE (Until ([] { return listing().GetSelectedRow() == 1; }));
+    EXPECT_NEAR (listing().GetSelectedPosition().X, 10, 1e-4);
+    Comp_GCode::SelectRowASync (2);
+    EXPECT_EQ (listing().GetSelectedRow(), 2);
+}
+
 TEST_F (ListingTest, TheMachineGoesWhereARunWouldStandBehindTheLine)
 {
     Settings().ui3DToolOff = 1;

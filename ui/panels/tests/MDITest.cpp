@@ -102,6 +102,10 @@ TEST_F (MDITest, TheHistoryComesBack)
     line().LoadHistory();
     EXPECT_EQ (History().joinIntoString (";"), "//Top View;G0 X1;G0 X3;G0 X2;G0 X1"); // the command has another name now
 
+    for (const int index : {1, -1, 4})
+        line().RemoveHistoryItem (index);
+    EXPECT_EQ (History().joinIntoString (";"), "//Top View;G0 X3;G0 X2;G0 X1");
+
     for (int i = 0; i < 60; ++i)
         line().AddToHistory ("G0 Y" + juce::String (i), 0);
     EXPECT_EQ (History().size(), 50);

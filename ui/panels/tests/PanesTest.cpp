@@ -62,6 +62,14 @@ TEST_F (PanesTest, TheReportIsSavedWithAllItsSections)
     click (5);
     EXPECT_TRUE (Until ([&] { return pane.GetText().startsWith ("HID devices:"); }));
 
+    const auto section = folder.file ("section.txt");
+    FILE* file = fopen (section.c_str(), "wb");
+    pane.BuildReport (13, file);
+    pane.BuildReport (14, file);
+    fclose (file);
+    EXPECT_EQ (TempFolder::read (section), "Device not connected!\n");
+    EXPECT_TRUE (pane.GetText().startsWith ("HID devices:"));
+
     const auto target = folder.file ("report.txt");
     const auto ask = std::exchange (fileDialog, [&] (const FileQuestion&) { return juce::File (target); });
     click (1);
