@@ -199,7 +199,7 @@ TEST_F (ListingTest, RunsPartsOfAProgramAndFollowsThem)
 
     listing().AddBookmarks (3, 4);
     ASSERT_TRUE (Run (toBookmark));
-    ASSERT_TRUE (UntilIdle());
+    ASSERT_TRUE (UntilIdle() && Until ([] { return engine().IsReadyForCommand(); }) && UntilHandled());
     EXPECT_NEAR (WorkPosition().X, 2, 0.01);
     EXPECT_NEAR (WorkPosition().Y, 1, 0.01);
 
