@@ -61,6 +61,7 @@ public:
     void Execute (const juce::String& text);
     void ApplySettings();
     int GetPreferredHeight() const;
+    int GetLineCount() const { return lineCount; }
 
     void ShowHistory();
     void AddToHistory (const juce::String& text, CommandID command);

@@ -32,6 +32,7 @@ TEST_F (MDITest, WritesGCodeInCapitalsWithPoints)
     EXPECT_EQ (Typed ("(drill, then mill)\ng0 z5"), "(drill, then mill)\nG0 Z5");
     const int oneLine = (Typed ({}), line().GetPreferredHeight());
     EXPECT_GT ((Typed ("G0 Z5\nG0 X0"), line().GetPreferredHeight()), oneLine);
+    EXPECT_EQ (line().GetLineCount(), 2);
 }
 
 TEST_F (MDITest, RunsCodeExpressionsAndCommands)
