@@ -183,7 +183,7 @@ TermRef Parser::Sum()
         TermRef right = Product();
         if (! right)
             return Fail (add ? "Expected expression after \"+\"" : "Expected expression after \"-\"");
-        left = add ? TermRef (new Add (left, right)) : TermRef (new Subtract (left, right));
+        left = add ? MakeAdd (left, right) : MakeSubtract (left, right);
     }
     return left;
 }
@@ -199,7 +199,7 @@ TermRef Parser::Product()
         TermRef right = PowerChain();
         if (! right)
             return Fail (multiply ? "Expected expression after \"*\"" : "Expected expression after \"/\"");
-        left = multiply ? TermRef (new Multiply (left, right)) : TermRef (new Divide (left, right));
+        left = multiply ? MakeMultiply (left, right) : MakeDivide (left, right);
     }
     return left;
 }
@@ -231,7 +231,7 @@ TermRef Parser::Unary()
         TermRef operand = Unary();
         if (! operand)
             return Fail ("Expected expression after " + Quoted ({prefix}));
-        return prefix == '+' ? operand : prefix == '-' ? operand->Negated() : operand->LogicalNot();
+        return prefix == '+' ? operand : prefix == '-' ? MakeNegated (operand) : operand->LogicalNot();
     }
     return Primary();
 }

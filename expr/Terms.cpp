@@ -32,6 +32,37 @@ TermRef MakeConstant (double value)
     return new ConstantTerm (value);
 }
 
+TermRef MakeAdd (const TermRef& left, const TermRef& right)
+{
+    return new Add (left, right);
+}
+
+TermRef MakeSubtract (const TermRef& left, const TermRef& right)
+{
+    return new Subtract (left, right);
+}
+
+TermRef MakeMultiply (const TermRef& left, const TermRef& right)
+{
+    return new Multiply (left, right);
+}
+
+TermRef MakeDivide (const TermRef& left, const TermRef& right)
+{
+    return new Divide (left, right);
+}
+
+TermRef MakeNegated (const TermRef& term)
+{
+    return term->Negated();
+}
+
+double EvaluateConstant (const TermRef& term)
+{
+    Scope empty;
+    return term->Evaluate (empty, 0)->GetValue();
+}
+
 void CheckDepth (int depth)
 {
     if (depth > maxCallDepth)

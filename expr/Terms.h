@@ -23,6 +23,14 @@ constexpr int maxCallDepth = 256;
 void CheckDepth (int depth);
 
 TermRef MakeConstant (double value = 0.0);
+TermRef MakeAdd (const TermRef& left, const TermRef& right);
+TermRef MakeSubtract (const TermRef& left, const TermRef& right);
+TermRef MakeMultiply (const TermRef& left, const TermRef& right);
+TermRef MakeDivide (const TermRef& left, const TermRef& right);
+TermRef MakeNegated (const TermRef& term);
+
+/** A term by itself: no name in it has a value. Throws what the term does. */
+double EvaluateConstant (const TermRef& term);
 
 class ConstantTerm : public Term
 {

@@ -10,11 +10,11 @@ struct Binomials
     constexpr Binomials()
     {
         for (int n = 0; n < edgeCount; ++n)
-            for (int k = 0; k <= 6; ++k)
+            for (int k = 0; k <= edgeCount; ++k)
                 values[n][k] = k == 0 ? 1 : n == 0 ? 0 : values[n - 1][k - 1] + values[n - 1][k];
     }
 
-    int values[edgeCount][7] = {};
+    int values[edgeCount][edgeCount + 1] = {};
 };
 constexpr Binomials binomials;
 
@@ -44,7 +44,7 @@ struct Group
     int Get (const Array& places) const
     {
         const int size = static_cast<int> (places.size());
-        int list[6] = {};
+        int list[edgeCount] = {};
         int combination = 0, found = 0;
         for (int i = 0; i < size; ++i)
         {
@@ -71,7 +71,7 @@ struct Group
     void Set (Array& places, int value, int mark) const
     {
         const int size = static_cast<int> (places.size());
-        int list[6] = {};
+        int list[edgeCount] = {};
         for (int i = 0; i < count; ++i)
             list[i] = first + i;
         int order = value % Orders(), combination = value / Orders();
@@ -109,6 +109,7 @@ private:
 
 constexpr Group sliceEdges{FR, 4, true}, sixCorners{URF, 6, false}, sixEdges{UR, 6, false};
 constexpr Group firstEdges{UR, 3, false}, lastEdges{UB, 3, false};
+constexpr Group allCorners{URF, cornerCount, false}, allEdges{UR, edgeCount, false};
 
 // The turns of all cubies but the last are the digits of a number; the last one follows from the others.
 template <typename Array>
@@ -147,5 +148,9 @@ const Coordinate URtoUL{1320, [] (const CubieCube& c) { return firstEdges.Get (c
                         [] (CubieCube& c, int value) { firstEdges.Set (c.ep, value, BR); }};
 const Coordinate UBtoDF{1320, [] (const CubieCube& c) { return lastEdges.Get (c.ep); },
                         [] (CubieCube& c, int value) { lastEdges.Set (c.ep, value, BR); }};
+const Coordinate URFtoDRB{40320, [] (const CubieCube& c) { return allCorners.Get (c.cp); },
+                          [] (CubieCube& c, int value) { allCorners.Set (c.cp, value, -1); }};
+const Coordinate URtoBR{479001600, [] (const CubieCube& c) { return allEdges.Get (c.ep); },
+                        [] (CubieCube& c, int value) { allEdges.Set (c.ep, value, -1); }};
 
 } // namespace CubeSolver

@@ -98,6 +98,8 @@ extern const Coordinate URFtoDLF;      // places and order of six corners
 extern const Coordinate URtoDF;        // places and order of six edges of U and D
 extern const Coordinate URtoUL;        // the first three of these; places of other edges are marked with BR
 extern const Coordinate UBtoDF;        // the last three
+extern const Coordinate URFtoDRB;      // order of all corners
+extern const Coordinate URtoBR;        // order of all edges
 int GetParity (const CubieCube& cube); // 1 when an odd number of exchanges solves the corners
 
 struct CoordCube

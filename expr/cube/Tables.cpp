@@ -194,6 +194,18 @@ private:
 };
 }
 
+void Tables::Turn (CoordCube& cube, int move) const
+{
+    cube.twist = twistMove.Get (cube.twist, move);
+    cube.flip = flipMove.Get (cube.flip, move);
+    cube.parity = MoveParity (cube.parity, move);
+    cube.FRtoBR = FRtoBRMove.Get (cube.FRtoBR, move);
+    cube.URFtoDLF = URFtoDLFMove.Get (cube.URFtoDLF, move);
+    cube.URtoUL = URtoULMove.Get (cube.URtoUL, move);
+    cube.UBtoDF = UBtoDFMove.Get (cube.UBtoDF, move);
+    cube.URtoDF = std::max (cube.URtoUL, cube.UBtoDF) < mergedCount ? Merge (cube.URtoUL, cube.UBtoDF) : -1;
+}
+
 const Tables& BuildTables (const char* cacheFolder)
 {
     static const Tables tables = [cacheFolder]

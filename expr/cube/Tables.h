@@ -46,6 +46,8 @@ struct Tables
     PruningTable sliceURFtoDLFParity, sliceURtoDFParity, sliceTwist, sliceFlip;
 
     int Merge (int urToUl, int ubToDf) const { return merged[static_cast<size_t> (urToUl * mergedCount + ubToDf)]; }
+    /** Its URtoDF is -1 while one of these edges is between U and D. */
+    void Turn (CoordCube& cube, int move) const;
 
     static constexpr int mergedCount = 336;
 };

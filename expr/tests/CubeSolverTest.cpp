@@ -107,7 +107,7 @@ TEST (CubeSolver, CoordinatesReadWhatTheySet)
     const CoordCube solvedCoordinates = CoordCubeFromCubies ({});
     EXPECT_EQ (solvedCoordinates.UBtoDF, 114);
     EXPECT_EQ (solvedCoordinates.URtoDF, 0);
-    for (const Coordinate* coordinate : {&twist, &flip, &FRtoBR, &URFtoDLF, &URtoDF, &URtoUL, &UBtoDF})
+    for (const Coordinate* coordinate : {&twist, &flip, &FRtoBR, &URFtoDLF, &URtoDF, &URtoUL, &UBtoDF, &URFtoDRB, &URtoBR})
     {
         for (int value = 0; value < coordinate->count; value += 1 + coordinate->count / 1000)
         {
@@ -118,4 +118,22 @@ TEST (CubeSolver, CoordinatesReadWhatTheySet)
     }
     EXPECT_EQ (BuildTables().Merge (0, 114), 0);
     EXPECT_EQ (BuildTables().Merge (0, 0), -1);
+}
+
+TEST (CubeSolver, CoordinatesTurnAsTheCubeDoes)
+{
+    std::mt19937 random (1);
+    CubieCube cube;
+    CoordCube byTable = CoordCubeFromCubies (cube);
+    for (int i = 0; i < 200; ++i)
+    {
+        const int move = int (random() % moveCount);
+        for (int turn = 0; turn <= move % 3; ++turn)
+            Multiply (cube, GetTurn (move / 3));
+        BuildTables().Turn (byTable, move);
+        auto expected = CoordCubeFromCubies (cube);
+        if (expected.URtoDF >= 20160)
+            expected.URtoDF = -1;
+        ASSERT_EQ (std::memcmp (&byTable, &expected, sizeof (expected)), 0) << i;
+    }
 }

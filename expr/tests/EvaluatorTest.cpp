@@ -1,4 +1,5 @@
 #include "expr/Evaluator.h"
+#include "expr/Terms.h"
 
 #include <gtest/gtest.h>
 
@@ -154,6 +155,13 @@ TEST (Evaluator, Errors)
     double result = 0.0;
     EXPECT_TRUE (evaluator.Evaluate (Repeat ("exec(", 257) + "1" + Repeat (")", 257), result));
     EXPECT_EQ (result, 1.0);
+}
+
+TEST (Evaluator, ATermAloneKnowsNoNames)
+{
+    const TermRef name = new SymbolTerm ("x"), four = MakeConstant (4);
+    EXPECT_EQ (EvaluateConstant (MakeAdd (name, MakeDivide (MakeNegated (four), MakeConstant (8)))), -0.5);
+    EXPECT_EQ (EvaluateConstant (MakeSubtract (MakeMultiply (four, four), four)), 12);
 }
 
 TEST (Evaluator, LongOperatorChainsNeedNoStack)
