@@ -1,5 +1,9 @@
 #include "machine/MotionCmdQueue.h"
 
+#include "core/Clock.h"
+
+#include <juce_core/juce_core.h>
+
 #include <algorithm>
 #include <new>
 
@@ -31,6 +35,21 @@ void MotionCmdQueue::Free()
     size = 0;
     items.clear();
     items.shrink_to_fit();
+}
+
+bool MotionCmdQueue::WaitForFree (int count) const
+{
+    constexpr double patience = 15000, longest = 600000; // ms
+    const double start = Clock::Milliseconds();
+    for (bool told = false; GetFreeCount() < count; Clock::Sleep (1))
+    {
+        const double waited = Clock::Milliseconds() - start;
+        if (count >= size || waited > longest || juce::Thread::currentThreadShouldExit())
+            return false;
+        if (waited > patience && ! std::exchange (told, true) && onWarning)
+            onWarning ("|!|bWAITING FOR BUFFER");
+    }
+    return true;
 }
 
 bool MotionCmdQueue::Push (const MotionCmd::Data& record)

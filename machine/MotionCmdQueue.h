@@ -40,6 +40,8 @@ public:
     /** One place always stays empty. */
     int GetFreeCount() const { return size > 0 ? size - 1 - GetUsedCount() : 0; }
     int WrapIndex (int i) const { return (i + size) % size; }
+    /** Any other thread: until there is room for so many. False when there never is, or the thread must end. */
+    bool WaitForFree (int count) const;
 
     /** Stores a copy, its id the place in the ring. False, and a warning, when the ring has caught up with held records. */
     bool Push (const MotionCmd::Data& record);
@@ -57,7 +59,7 @@ public:
     /** Destroys every record that the planner has not read yet. */
     void DiscardUnread();
 
-    /** Hears of a record that was lost. */
+    /** Hears of a record that was lost, and of long waits. */
     std::function<void (const std::string&)> onWarning;
 
 private:

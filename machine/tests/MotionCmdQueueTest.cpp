@@ -1,4 +1,5 @@
 #include "machine/MotionCmdQueue.h"
+#include "core/Clock.h"
 
 #include <gtest/gtest.h>
 
@@ -132,4 +133,36 @@ TEST (MotionCmdTest, ACopyLeavesTheChildrenBehind)
     record.RemoveFirstChild();
     EXPECT_EQ (record.GetChild (0)->line, 2);
     EXPECT_EQ (record.GetChild (1), nullptr);
+}
+
+TEST_F (MotionCmdQueueTest, WhoWaitsForRoomHearsWhenItTakesLong)
+{
+    struct Time : Clock::Source
+    {
+        explicit Time (MotionCmdQueue& q) : queue (q) { Clock::SetSource (this); }
+        ~Time() override { Clock::SetSource (nullptr); }
+        double Milliseconds() override { return now; }
+        void Sleep (double) override
+        {
+            now += 1000;
+            if (now > releaseFrom)
+                queue.ReleaseNext();
+        }
+        MotionCmdQueue& queue;
+        double now = 0, releaseFrom = 20000;
+    } time (queue);
+
+    int warnings = 0;
+    queue.onWarning = [&] (const std::string&) { ++warnings; };
+    queue.Allocate (32);
+    Push (31);
+    Read (31);
+    EXPECT_TRUE (queue.WaitForFree (0));
+    EXPECT_FALSE (queue.WaitForFree (32));
+    EXPECT_EQ (time.now, 0);
+    EXPECT_TRUE (queue.WaitForFree (2));
+    EXPECT_EQ (time.now, 22000);
+    EXPECT_EQ (warnings, 1);
+    time.releaseFrom = 1e9;
+    EXPECT_FALSE (queue.WaitForFree (3));
 }

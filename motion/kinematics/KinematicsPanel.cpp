@@ -21,6 +21,7 @@ KinematicsPanel::KinematicsPanel (const juce::String& description, int descripti
         field->explanation.setFont (juce::Font (14.0f, juce::Font::bold));
         field->explanation.setBounds (left, y, textWidth, rowHeight);
         field->caption.setText (juce::translate (row.caption), juce::dontSendNotification);
+        field->caption.setJustificationType (juce::Justification::centredRight);
         field->caption.setBounds (0, y + rowHeight, left, rowHeight);
         field->slider.setSliderStyle (juce::Slider::LinearBar);
         field->slider.setRange (row.minimum, longest, row.interval);

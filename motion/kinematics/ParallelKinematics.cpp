@@ -251,9 +251,7 @@ bool Kinematics_TripodLinear::AxisToMotor (const double* axis, double* motor) co
     {
         const double x = radius * towers[i][0] - axis[0], y = radius * towers[i][1] - axis[1];
         heights[i] = axis[2] + std::sqrt (armLength * armLength - x * x - y * y);
-        if (! std::isfinite (heights[i]))
-            return false;
     }
     takeSolution (heights, axis, motor);
-    return true;
+    return std::isfinite (heights[0] + heights[1] + heights[2]);
 }

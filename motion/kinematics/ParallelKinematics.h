@@ -51,7 +51,7 @@ private:
     double armLength = 150.0, effectorOffset = 70.0, fixedOffset = 170.0, hingeLength = 40.0;
 };
 
-/** A delta robot with carriages on three towers; the motors' values are their heights. */
+/** A delta robot with carriages on three towers; the motors' values are their heights, not a number for one out of reach. */
 class Kinematics_TripodLinear : public KinematicsBase
 {
 public:

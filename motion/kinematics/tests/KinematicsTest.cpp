@@ -94,9 +94,13 @@ TEST (Kinematics, PositionsOutOfReachAreRefused)
     EXPECT_FALSE (flat.AxisToMotor (far.data(), result.data()));
     EXPECT_FALSE (Kinematics_Tripod().AxisToMotor (zero.data(), result.data()));
     EXPECT_FALSE (Kinematics_Tripod().AxisToMotor (far.data(), result.data()));
-    EXPECT_FALSE (Kinematics_TripodLinear().AxisToMotor (far.data(), result.data()));
     EXPECT_FALSE (Kinematics_TableAB().AxisToMotor (zero.data(), result.data()));
     EXPECT_EQ (result[0], 1.5);
+
+    const Values besideTower{0, 250, 5, 7};
+    EXPECT_FALSE (Kinematics_TripodLinear().AxisToMotor (besideTower.data(), result.data()));
+    EXPECT_TRUE (std::isfinite (result[0]) && std::isnan (result[1]) && std::isnan (result[2]));
+    EXPECT_EQ (result[3], 7);
 }
 
 TEST (Kinematics, ParametersPassThroughThePanel)
