@@ -56,6 +56,9 @@ struct PkPin
     bool outputAlternate = false; // its output goes to a mask of its own
 };
 
+/** What the device keeps of one; no request reads it. */
+using PkEncoder = std::array<uint8_t, 16>;
+
 /** As the device keeps them. */
 struct PkNetSettings
 {
@@ -68,7 +71,7 @@ struct PkNetSettings
 /** One open device, with what it said last. One thread at a time may use it. */
 struct PkDevice : PkModel
 {
-    std::unique_ptr<PkLink> link;
+    std::shared_ptr<PkLink> link; // copies of the record have the same
     PkLinkType connectionType = PkLinkHid;
 
     uint32_t serialNumber = 0;
@@ -79,6 +82,7 @@ struct PkDevice : PkModel
     std::optional<PkNetSettings> netSettings;
 
     std::vector<PkPin> pins;
+    std::vector<PkEncoder> encoders;
     uint32_t pwmPeriod = 0;
     std::vector<uint32_t> pwmDuty;
     std::vector<uint8_t> pwmEnabled;

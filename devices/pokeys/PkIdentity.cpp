@@ -106,10 +106,18 @@ void pkDeviceInit (PkDevice& device)
     device.pins.resize (device.pinCount);
     for (size_t i = 0; i < device.pins.size(); ++i)
         device.pins[i].counterCapable = pkPinCounterCapable (device.typeMask, uint32_t (i));
+    device.encoders.resize (device.encoderCount);
     device.pwmDuty.resize (device.pwmCount);
     device.pwmEnabled.resize (device.pwmCount);
     device.pwmPinMap = pkPwmPins (device);
     device.bytesDA.resize (device.bytesDALength);
+}
+
+void pkDeviceCopy (const PkDevice& source, PkDevice& target)
+{
+    const auto pe = target.pe;
+    target = source;
+    target.pe = pe;
 }
 
 int pkWriteDeviceName (PkDevice& device)

@@ -4,6 +4,8 @@
 
 /** For every device that was just opened: asks who it is. One that doesn't answer has no pins. */
 void pkDeviceInit (PkDevice& device);
+/** All but the pulse engine. */
+void pkDeviceCopy (const PkDevice& source, PkDevice& target);
 
 // What a device keeps of its own.
 int pkWriteDeviceName (PkDevice& device);

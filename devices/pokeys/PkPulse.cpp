@@ -28,8 +28,10 @@ static int taken (int result, PkDevice& device, Take take)
 
 // ---- Status ----
 
-static void takeStatus (PkPulseEngine& pe, const PkFrame& reply)
+int pkPulseStatusParse (PkDevice& device)
 {
+    auto& pe = device.pe;
+    const auto& reply = device.reply;
     pe.status3 = reply[3];
     pe.setup[5] = reply[4];
     pe.status5 = reply[5];
@@ -50,6 +52,7 @@ static void takeStatus (PkPulseEngine& pe, const PkFrame& reply)
     pe.setup[4] = reply[60];
     pe.status61 = reply[61];
     pe.status62 = reply[62];
+    return PkDone;
 }
 
 /** The device returns a number that it was sent, so an old answer can't pass for the state of now. */
@@ -64,8 +67,7 @@ int pkPulseStatusRead (PkDevice& device)
         device.pe.setup[0] = 0;
         return PkFailed;
     }
-    takeStatus (device.pe, device.reply);
-    return PkDone;
+    return pkPulseStatusParse (device);
 }
 
 int pkPulseStatus2Read (PkDevice& device)
@@ -376,7 +378,7 @@ static int takeFilled (int result, PkDevice& device)
                   [&] (const PkFrame& reply)
                   {
                       device.pe.fillResult = reply[2];
-                      takeStatus (device.pe, reply);
+                      pkPulseStatusParse (device);
                   });
 }
 

@@ -68,6 +68,8 @@ struct PkPulseEngine
 // Requests to it; the results are PkResult. What they send and what they bring stands in the device's PkPulseEngine.
 
 int pkPulseStatusRead (PkDevice& device);
+/** Takes the status from the answer that came last. */
+int pkPulseStatusParse (PkDevice& device);
 int pkPulseStatus2Read (PkDevice& device);
 int pkPulseSetupWrite (PkDevice& device);
 int pkPulseOutputsRead (PkDevice& device);

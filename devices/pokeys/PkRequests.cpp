@@ -134,13 +134,22 @@ int pkInputGet (PkDevice& device, uint32_t pin, uint8_t& value)
 
 int pkAnalogInputsRead (PkDevice& device)
 {
-    constexpr size_t firstPin = 40, count = 7;
+    std::array<int32_t, 7> values;
+    return pkAnalogInputsReadTo (device, values);
+}
+
+int pkAnalogInputsReadTo (PkDevice& device, std::array<int32_t, 7>& values)
+{
+    constexpr size_t firstPin = 40;
     if (! device.Can (PkModel::CanAnalogRead))
         return PkNotCapable;
     const int result = pkAsk (device, 0x3A, 1);
-    if (result == PkDone)
-        for (size_t i = 0; i < count && firstPin + i < device.pins.size(); ++i)
-            device.pins[firstPin + i].analogValue = device.reply[8 + 2 * i] << 8 | device.reply[9 + 2 * i]; // highest first
+    for (size_t i = 0; result == PkDone && i < values.size(); ++i)
+    {
+        values[i] = device.reply[8 + 2 * i] << 8 | device.reply[9 + 2 * i]; // highest first
+        if (firstPin + i < device.pins.size())
+            device.pins[firstPin + i].analogValue = values[i];
+    }
     return result;
 }
 
@@ -209,6 +218,91 @@ int pkPwmConfigRead (PkDevice& device)
     }
     device.reply.Get (periodPlace, device.pwmPeriod);
     return PkDone;
+}
+
+int pkPwmReadThenWrite (PkDevice& device, uint32_t period)
+{
+    if (pkPwmConfigRead (device) != PkDone)
+        return PkFailed;
+    device.pwmPeriod = period;
+    return pkPwmConfigWrite (device);
+}
+
+int pkPwmReadThenWrite (PkDevice& device, uint32_t period, const PkPwmSwitches& enabled)
+{
+    if (pkPwmConfigRead (device) != PkDone)
+        return PkFailed;
+    device.pwmPeriod = period;
+    std::copy_n (enabled.begin(), device.pwmEnabled.size(), device.pwmEnabled.begin());
+    std::fill (device.pwmDuty.begin(), device.pwmDuty.end(), 0);
+    return pkPwmConfigWrite (device);
+}
+
+int pkPwmSetDuties (PkDevice& device, const PkPwmDuties& duties)
+{
+    std::copy_n (duties.begin(), device.pwmDuty.size(), device.pwmDuty.begin());
+    return pkPwmDutyWrite (device);
+}
+
+int pkPwmSetChannel (PkDevice& device, uint32_t channel, uint32_t duty)
+{
+    if (channel >= device.pwmDuty.size())
+        return PkBadIndex;
+    device.pwmDuty[channel] = duty;
+    return PkDone;
+}
+
+int pkPwmSetChannel (PkDevice& device, uint32_t channel, bool enabled, uint32_t duty)
+{
+    if (const int result = pkPwmSetChannel (device, channel, duty); result != PkDone)
+        return result;
+    device.pwmEnabled[channel] = enabled;
+    return pkPwmConfigWrite (device);
+}
+
+// ---- The record of a pin ----
+
+template <typename T>
+static int setPin (PkDevice& device, uint32_t pin, T PkPin::*field, T value)
+{
+    if (pin >= device.pins.size())
+        return PkBadIndex;
+    device.pins[pin].*field = value;
+    return PkDone;
+}
+
+template <typename T>
+static int getPin (const PkDevice& device, uint32_t pin, T PkPin::*field, T& value)
+{
+    if (pin >= device.pins.size())
+        return PkBadIndex;
+    value = device.pins[pin].*field;
+    return PkDone;
+}
+
+int pkPinSetFunction (PkDevice& device, uint32_t pin, uint8_t value)
+{
+    return setPin (device, pin, &PkPin::function, value);
+}
+
+int pkPinGetFunction (const PkDevice& device, uint32_t pin, uint8_t& value)
+{
+    return getPin (device, pin, &PkPin::function, value);
+}
+
+int pkPinSetOutput (PkDevice& device, uint32_t pin, uint8_t value)
+{
+    return setPin (device, pin, &PkPin::outputValue, value);
+}
+
+int pkPinGetInput (const PkDevice& device, uint32_t pin, uint8_t& value)
+{
+    return getPin (device, pin, &PkPin::inputValue, value);
+}
+
+int pkPinGetAnalog (const PkDevice& device, uint32_t pin, int32_t& value)
+{
+    return getPin (device, pin, &PkPin::analogValue, value);
 }
 
 // ---- The rest ----

@@ -1,3 +1,4 @@
+#include "devices/pokeys/PkIdentity.h"
 #include "devices/pokeys/tests/PkFixture.h"
 
 #include <gtest/gtest.h>
@@ -63,6 +64,15 @@ TEST (PkModels, ADeviceTellsWhoItIs)
     EXPECT_EQ (device->buildDate, "May 05 2021");
     EXPECT_EQ (device->pins.size(), 55u);
     EXPECT_TRUE (device->netSettings.has_value());
+    EXPECT_EQ (device->encoders.size(), 26u);
+
+    PkDevice copy;
+    copy.pe.axisCount = 3;
+    pkDeviceCopy (*device, copy);
+    device = nullptr;
+    EXPECT_EQ (copy.deviceName, "Router");
+    EXPECT_EQ (copy.pe.axisCount, 3);
+    EXPECT_EQ (pkWriteOption8F (copy), PkDone) << "its link lives on";
 
     fake.Use()->older = true;
     fake.Use()->serial = 20000;

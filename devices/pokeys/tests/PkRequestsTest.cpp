@@ -60,7 +60,9 @@ TEST_F (PkRequests, InputsAndOutputs)
     EXPECT_EQ (pkOutputSet (*device, 44, true), PkFailed);
 
     fake.Use()->analog = {1, 2};
-    ASSERT_EQ (pkAnalogInputsRead (*device), PkDone);
+    std::array<int32_t, 7> analog;
+    ASSERT_EQ (pkAnalogInputsReadTo (*device, analog), PkDone);
+    EXPECT_EQ (analog[0], 258);
     EXPECT_EQ (device->pins[40].analogValue, 258);
 
     device->pins[9].outputValue = 1;
@@ -82,6 +84,16 @@ TEST_F (PkRequests, PwmAlwaysHasSixChannels)
     const auto request = fake.GetLast (0xCB, 1);
     EXPECT_EQ (Payload (request, 8, 17), (std::vector<int>{6, 1, 0, 0, 0, 2, 0, 0, 0, 4, 3, 2, 1, 0, 0, 0, 0}));
     EXPECT_EQ (Payload (request, 33, 4), (std::vector<int>{0xF4, 1, 0, 0}));
+
+    TakeRequests();
+    EXPECT_EQ (pkPwmSetChannel (*device, 3, 7), PkBadIndex);
+    EXPECT_EQ (pkPwmSetChannel (*device, 2, 7), PkDone);
+    EXPECT_TRUE (TakeRequests().empty());
+    EXPECT_EQ (pkPwmSetChannel (*device, 0, true, 5), PkDone);
+    EXPECT_EQ (Payload (fake.GetLast (0xCB, 1), 8, 13), (std::vector<int>{7, 5, 0, 0, 0, 2, 0, 0, 0, 7, 0, 0, 0}));
+    EXPECT_EQ (pkPwmSetDuties (*device, {9, 8, 7, 6, 5, 4}), PkDone);
+    EXPECT_EQ (Payload (fake.GetLast (0xCB, 1), 8, 13), (std::vector<int>{7, 9, 0, 0, 0, 8, 0, 0, 0, 7, 0, 0, 0}));
+    EXPECT_EQ (fake.GetLast (0xCB, 1)[3], 1) << "duties only";
 }
 
 TEST_F (PkRequests, PulseEngineRefusesWhatItHasNot)
