@@ -98,8 +98,7 @@ private:
             return;
         const int vendor = idOf (fields[0].trim()), product = idOf (fields[1].trim()), number = fields[2].trim().getIntValue();
         device = nullptr;
-        const auto& list = manager.devices;
-        if (std::any_of (list.begin(), list.end(), [&] (const auto& each) { return each->Is (vendor, product, number); }))
+        if (manager.FindDeviceById (vendor, product, number) != nullptr)
             return;
         auto created = std::make_unique<HidGenericDevice> (manager.services);
         if (! created->Open (vendor, product, number))

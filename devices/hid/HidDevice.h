@@ -37,11 +37,12 @@ protected:
     int Read (int size, int timeoutMs);
 
     Handle device;
+    int vendor = 0, product = 0;
     std::string path;
     std::array<uint8_t, reportSize> report{}; // the last one
 
 private:
-    int vendor = 0, product = 0, number = 0;
+    int number = 0;
     int reportLength = 0;
     mutable std::mutex reportLock; // held while the report changes
 };

@@ -55,6 +55,14 @@ std::optional<std::vector<uint8_t>> HidManager::GetLastReport (const std::string
     return {};
 }
 
+HidDeviceCls* HidManager::FindDeviceById (int vendorId, int productId, int interfaceNumber) const
+{
+    for (const auto& device : devices)
+        if (device->Is (vendorId, productId, interfaceNumber))
+            return device.get();
+    return nullptr;
+}
+
 void HidManager::QueueCommand (const std::string& device, const std::string& text)
 {
     constexpr size_t mostTexts = 1000; // the device may never come
@@ -63,6 +71,12 @@ void HidManager::QueueCommand (const std::string& device, const std::string& tex
     queue.push_back (text);
     if (queue.size() > mostTexts)
         queue.pop_front();
+}
+
+void HidManager::ClearCommands (const std::string& device)
+{
+    const std::lock_guard<std::mutex> guard (queueLock);
+    queues.erase (device);
 }
 
 std::vector<std::string> HidManager::TakeCommands (const std::string& device)

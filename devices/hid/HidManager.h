@@ -30,6 +30,7 @@ public:
     bool HasPendant() const;
     std::optional<std::vector<uint8_t>> GetLastReport (const std::string& path) const; // none: the device isn't open here
     void QueueCommand (const std::string& device, const std::string& text);            // also for one that comes later
+    void ClearCommands (const std::string& device);
     double GetPassMicroseconds() const { return pendantThread.passMicroseconds + deviceThread.passMicroseconds; }
 
 private:
@@ -46,6 +47,7 @@ private:
         std::atomic<double> passMicroseconds{0.0};
     };
 
+    HidDeviceCls* FindDeviceById (int vendorId, int productId, int interfaceNumber) const; // 0: any; null: it isn't open here
     std::vector<std::string> TakeCommands (const std::string& device);
 
     HidServices& services;

@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr int vendorId = 0x10ce, productHB04 = 0xeb70, productHB04B = 0xeb91;
+constexpr int vendorOfBoth = 0x10ce, productHB04 = 0xeb70, productHB04B = 0xeb91;
 constexpr uint8_t displayReport = 6;
 constexpr int inputSize = 64;
 constexpr uint8_t functionKey = 12, viewKey = 13;
@@ -26,7 +26,9 @@ uint8_t placeOf (uint8_t code, const uint8_t (&codes)[count])
 
 bool HidMpg::OpenPendant (int productId)
 {
-    const auto list = listHidDevices (vendorId, productId);
+    vendor = vendorOfBoth;
+    product = productId;
+    const auto list = listHidDevices (vendor, product);
     for (const auto* each = list.get(); each != nullptr; each = each->next)
     {
         const auto handle = OpenPath (each->path);

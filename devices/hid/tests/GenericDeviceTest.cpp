@@ -91,6 +91,8 @@ TEST_F (GenericDeviceTest, CommandsBecomeReports)
 
     // The newest thousand wait for a device that comes later.
     manager.StopThreads();
+    manager.QueueCommand ("late", "put,7");
+    manager.ClearCommands ("late");
     for (int i = 0; i < 1001; ++i)
         manager.QueueCommand ("late", "put," + std::to_string (i));
     Load ("hid:0x1234,3\nname:late\ncmd:put\nwritesize:4\nwrite:#1,0,U2\ncmdend\n"
@@ -121,7 +123,10 @@ TEST_F (GenericDeviceTest, AStickThatIsUnpluggedMovesNothing)
 TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
 {
     FakeHid pad (vendor, 6), pendant (0x10ce, 0xeb91, FakeHid::WithDisplay);
-    Load ("hid:0x1234,6\nread:key,0,1,U1\nexpr:waits = 1; sleep (30)\n");
+    Load ("hid: 0x10ce,0xeb91\ncmd:never\nexectime:1\nexec:opened = 1\n"
+          "hid:0x1234,6\nread:key,0,1,U1\nexpr:waits = 1; sleep (30)\ncmd:often\nexectime:1\nexec:turns = turns + 1; 0\n");
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return hid.Variable ("turns") >= 5; }));
+    EXPECT_TRUE (std::isnan (hid.Variable ("opened"))) << "the pendant is open already";
     pad.Report ({1});
     ASSERT_TRUE (Becomes ("waits", 1));
     pendant.Report ({4, 0, 1});
