@@ -3,37 +3,15 @@
 #include "core/Clock.h"
 #include "devices/discovery/NetEnum.h"
 #include "devices/discovery/UsbEnum.h"
-#include "devices/link/CtrlUsb.h"
 #include "settings/Settings.h"
 
 namespace
 {
-constexpr int bootLoaderModels = 256; // above those of the devices
-
 // By kind, then by the ports.
 bool isBefore (const ControllerInfo& a, const ControllerInfo& b)
 {
     const auto kind = [] (const ControllerInfo& each) { return std::make_pair (each.connectionType, each.model); };
     return kind (a) != kind (b) ? kind (a) < kind (b) : UsbEnumCls::IsBefore (a, b);
-}
-
-std::vector<ControllerInfo> findOnUsb()
-{
-    std::vector<ControllerInfo> list;
-    ctrlVisitUsbDevices (
-        [&] (libusb_device* device, const CtrlUsbDevice& found)
-        {
-            auto info = UsbEnumCls::DescribeDevice (device);
-            info.found = true;
-            info.connectionType = ConnectionType::Usb;
-            info.model = IsCtrlModel (found.code) ? DeviceModel (int (DeviceModel::Cirra) + int (found.code - CtrlCirra) +
-                                                                 (found.bootLoader ? bootLoaderModels : 0))
-                                                  : DeviceModel::CirraV1;
-            info.serialNumber = int32_t (found.serial);
-            info.deviceVersion = found.date;
-            list.push_back (info);
-        });
-    return list;
 }
 
 // Those that answered lately. One that is asked again is the same when it says the same.
@@ -45,7 +23,10 @@ void addAnswers (std::vector<ControllerInfo>& known, const std::vector<Controlle
     {
         answer.lastSeenMs = now;
         const auto same = [&] (const ControllerInfo& each)
-        { return each.name == answer.name && each.serialNumber == answer.serialNumber && each.model == answer.model; };
+        {
+            return each.name == answer.name && each.serialNumber == answer.serialNumber && each.model == answer.model &&
+                   each.uniqueId == answer.uniqueId;
+        };
         const auto found = std::find_if (known.begin(), known.end(), same);
         if (found != known.end())
             *found = answer;
@@ -102,15 +83,14 @@ void ControllerListCls::Run (const Search& search)
         tell ("|!No controllers are looked for in the network: UDP port " + juce::String (search.port) + " can't be opened.");
         network = nullptr;
     }
-    std::vector<ControllerInfo> answered, poKeys;
+    std::vector<ControllerInfo> answered, onUsb;
     for (;;)
     {
         std::vector<ControllerInfo> now{ControllerInfo()};
         if (search.usb)
         {
-            poKeys = UsbEnumCls::FindPoKeys (poKeys);
-            for (const auto& list : {findOnUsb(), poKeys})
-                now.insert (now.end(), list.begin(), list.end());
+            onUsb = UsbEnumCls::FindControllers (onUsb);
+            now.insert (now.end(), onUsb.begin(), onUsb.end());
             std::sort (now.begin(), now.end(), isBefore);
         }
         if (network != nullptr)

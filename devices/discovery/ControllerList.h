@@ -69,6 +69,7 @@ struct UsbDeviceDesc
     uint16_t vendorId = 0;
     uint16_t productId = 0;
     std::array<uint8_t, 8> usbPorts{}; // from the root hub down
+    uint8_t usbAddress = 0;            // another one each time it is plugged in or starts anew
     std::string usbPath;               // bus and ports, joined by "."
     std::string usbSpeed;
     std::string manufacturer;
@@ -92,7 +93,8 @@ struct ControllerInfo : UsbDeviceDesc
     DeviceModel model = DeviceModel::Simulation;
     int32_t serialNumber = 0;
     uint32_t deviceVersion = 0;
-    double lastSeenMs = 0; // of the monotonic clock
+    std::array<uint32_t, 4> uniqueId{}; // of its chip
+    double lastSeenMs = 0;              // of the monotonic clock
 };
 
 // Looks for controllers.

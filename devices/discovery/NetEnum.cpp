@@ -72,6 +72,7 @@ std::optional<ControllerInfo> NetEnumCls::ReadAnswer (const CtrlFrame& answer, u
     info.model = DeviceModel (int (DeviceModel::Cirra) + int (chip.Info.SubType - CtrlCirra));
     info.serialNumber = int32_t (chip.Info.Serial);
     info.deviceVersion = chip.Info.VersionMain;
+    std::copy_n (chip.ChipId, info.uniqueId.size(), info.uniqueId.begin());
     info.dhcp = chip.Info.Dhcp;
     for (int i = 6; --i >= 0;)
         info.macAddress = info.macAddress << 8 | chip.Info.Mac[i];

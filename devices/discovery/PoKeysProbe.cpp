@@ -28,13 +28,13 @@ bool transfer (libusb_device_handle* handle, uint8_t endpoint, PkFrame& frame, i
     return result == 0 && length == int (frame.bytes.size());
 }
 
-// The first command tells everything that is wanted.
-bool ask (libusb_device_handle* handle, uint8_t& id, PkFrame& answer)
+bool ask (libusb_device_handle* handle, uint8_t& id, uint8_t command, PkFrame& answer)
 {
     constexpr int sends = 2, reads = 10;
     for (int send = 0; send < sends; ++send)
     {
         PkFrame request;
+        request[PkFrame::Command] = command;
         int result = 0;
         pkSeal (request, ++id);
         if (! transfer (handle, PkUsb::outEndpoint, request, result))
@@ -46,16 +46,15 @@ bool ask (libusb_device_handle* handle, uint8_t& id, PkFrame& answer)
     return false;
 }
 
-bool askForIdentity (libusb_device_handle* handle, PkFrame& answer)
+bool askForIdentity (libusb_device_handle* handle, uint8_t& id, PkFrame& answer)
 {
     constexpr int attempts = 2;
     constexpr double pause = 100; // ms
-    uint8_t id = 0;
     for (int i = 0; i < attempts; ++i)
     {
         if (i > 0)
             Clock::Sleep (pause);
-        if (! ask (handle, id, answer))
+        if (! ask (handle, id, 0x00, answer))
             return false;
         if (std::memcmp (answer.bytes.data() + PkFrame::Payload, "PKEx", 4) == 0)
             return true;
@@ -67,8 +66,9 @@ bool askForIdentity (libusb_device_handle* handle, PkFrame& answer)
 bool probePoKeys (libusb_device_handle* handle, ControllerInfo& record)
 {
     constexpr size_t serialPlace = 12, typePlace = 18;
+    uint8_t id = 0;
     PkFrame answer;
-    if (! claim (handle) || ! askForIdentity (handle, answer))
+    if (! claim (handle) || ! askForIdentity (handle, id, answer))
         return false;
 
     const juce::String text (record.serialText);
@@ -80,5 +80,8 @@ bool probePoKeys (libusb_device_handle* handle, ControllerInfo& record)
         return false;
     record.model = type == Pk57Cnc ? DeviceModel::PoKeys57CNC : DeviceModel::PoKeys57CNCdb25;
     record.deviceVersion = pkVersion (answer[PkFrame::Parameters + 2], answer[PkFrame::Parameters + 3]);
+    if (! ask (handle, id, 0x04, answer))
+        return false;
+    answer.Get (PkFrame::Payload, record.uniqueId);
     return true;
 }

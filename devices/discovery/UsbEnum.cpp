@@ -34,12 +34,67 @@ juce::String hex4 (int value)
 {
     return "0x" + juce::String::toHexString (value).paddedLeft ('0', 4);
 }
+
+// ---- The maker's own ----
+
+// How the serial text begins. A dot stands before the serial number; older models have it in their identity.
+struct ModelText
+{
+    const char* text;
+    DeviceModel model;
+};
+
+const ModelText modelTexts[] = {
+    {"0003009.", DeviceModel::Cirra},
+    {"0003004.", DeviceModel::Dovra},
+    {"000300e.", DeviceModel::Elma},
+    {"000300d.", DeviceModel::Fusca},
+    {"9003009.", DeviceModel::CirraBootloader},
+    {"9003004.", DeviceModel::DovraBootloader},
+    {"900300e.", DeviceModel::ElmaBootloader},
+    {"900300d.", DeviceModel::FuscaBootloader},
+    {"000000030001", DeviceModel::CirraV1},
+    {"900000030001", DeviceModel::CirraV1Bootloader},
+    {"000000020001", DeviceModel::Bexa},
+    {"900000020001", DeviceModel::BexaBootloader},
+    {"000000010001", DeviceModel::Arlo},
+};
+
+// One that isn't known here stays model 0.
+void recognizeOwn (libusb_device* device, libusb_device_handle* handle, ControllerInfo& record)
+{
+    constexpr size_t chipPlace = 10;
+    constexpr char secondVersion[] = {'V', 'E', 'R', '2'};
+    const juce::String text (record.serialText);
+    const auto begin = text.upToFirstOccurrenceOf (".", true, false);
+    const auto* found =
+        std::find_if (std::begin (modelTexts), std::end (modelTexts), [&] (const ModelText& each) { return begin == each.text; });
+    if (found == std::end (modelTexts))
+        return;
+
+    DeviceIdentity::Block block{};
+    usbReadIdentity (device, handle, block);
+    record.model = found->model;
+    if (! begin.startsWith ("9")) // its boot loader tells neither
+    {
+        const auto hidden = DeviceIdentity::Unmask (block);
+        record.serialNumber = begin.endsWith (".") ? text.fromFirstOccurrenceOf (".", false, false).getIntValue() : hidden.serial;
+        record.deviceVersion = hidden.Date();
+    }
+    const auto* chip = block.data() + chipPlace;
+    if (record.model >= DeviceModel::Cirra && block[0] >= 12)
+        std::memcpy (record.uniqueId.data(), chip, sizeof (record.uniqueId));
+    if (record.model == DeviceModel::Bexa && block[0] >= 14 && DeviceIdentity::IsMarked (block) &&
+        std::memcmp (chip, secondVersion, sizeof (secondVersion)) == 0)
+        record.model = DeviceModel::Bexa2;
+}
 }
 
 ControllerInfo UsbEnumCls::DescribeDevice (libusb_device* device)
 {
     ControllerInfo record;
     record.usbBus = libusb_get_bus_number (device);
+    record.usbAddress = libusb_get_device_address (device);
     libusb_device_descriptor descriptor;
     if (libusb_get_device_descriptor (device, &descriptor) != 0)
         return record;
@@ -119,16 +174,17 @@ std::vector<ControllerInfo> UsbEnumCls::ListDevices (bool readTexts)
     return records;
 }
 
-std::vector<ControllerInfo> UsbEnumCls::FindPoKeys (const std::vector<ControllerInfo>& known)
+std::vector<ControllerInfo> UsbEnumCls::FindControllers (const std::vector<ControllerInfo>& known)
 {
     std::vector<ControllerInfo> records;
     usbVisit (
         [&] (libusb_device* device)
         {
             auto record = DescribeDevice (device);
-            if (record.connectionType != ConnectionType::PoKeysUsb)
+            if (record.connectionType == ConnectionType::Simulation)
                 return false;
-            const auto same = [&] (const ControllerInfo& each) { return each.name == record.name; };
+            const auto same = [&] (const ControllerInfo& each)
+            { return each.name == record.name && each.usbAddress == record.usbAddress && each.model != DeviceModel::Simulation; };
             if (const auto old = std::find_if (known.begin(), known.end(), same); old != known.end())
             {
                 records.push_back (*old);
@@ -138,7 +194,9 @@ std::vector<ControllerInfo> UsbEnumCls::FindPoKeys (const std::vector<Controller
             if (libusb_open (device, &handle) != 0)
                 return false;
             ReadStrings (device, handle, record);
-            record.found = probePoKeys (handle, record);
+            record.found = record.connectionType == ConnectionType::Usb || probePoKeys (handle, record);
+            if (record.connectionType == ConnectionType::Usb)
+                recognizeOwn (device, handle, record);
             libusb_close (handle);
             if (record.found)
                 records.push_back (record);

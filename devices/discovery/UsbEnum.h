@@ -13,8 +13,9 @@ public:
     // Sorted by the ports. Texts are only read from known devices unless `readTexts` is set. Each device is opened for a moment.
     static std::vector<ControllerInfo> ListDevices (bool readTexts);
 
-    // Motion controllers of that maker. Each is asked who it is, but those that are known already.
-    static std::vector<ControllerInfo> FindPoKeys (const std::vector<ControllerInfo>& known);
+    // The maker's own, whatever they run, and motion controllers of PoKeys. Each is asked who it is, but those that are known
+    // already.
+    static std::vector<ControllerInfo> FindControllers (const std::vector<ControllerInfo>& known);
 
     // What can be learned without opening the device.
     static ControllerInfo DescribeDevice (libusb_device* device);

@@ -67,35 +67,17 @@ bool looksLikeController (libusb_device* device, uint16_t vendorId, uint16_t pro
     return fits;
 }
 
-/** The text of the configuration, in which a device hides who it is. */
-bool readIdentity (libusb_device* device, libusb_device_handle* handle, DeviceIdentity::Block& block)
-{
-    constexpr unsigned patienceMs = 1000;
-    libusb_config_descriptor* config = nullptr;
-    if (libusb_get_config_descriptor (device, 0, &config) != 0)
-        return false;
-    const auto index = config->iConfiguration;
-    libusb_free_config_descriptor (config);
-    unsigned char buffer[255] = {};
-    if (libusb_control_transfer (handle, LIBUSB_ENDPOINT_IN, LIBUSB_REQUEST_GET_DESCRIPTOR,
-                                 uint16_t (LIBUSB_DT_STRING << 8 | index), 0, buffer, sizeof (buffer), patienceMs) <= 0)
-        return false;
-    std::copy_n (buffer, block.size(), block.begin());
-    return true;
-}
-
 /** What it is, from its texts. */
 bool identify (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
 {
     DeviceIdentity::Block block{};
     const auto text = usbSerialText (device, handle);
     const auto* prefix = findPrefix (text);
-    if (prefix == nullptr || ! readIdentity (device, handle, block))
+    if (prefix == nullptr || ! usbReadIdentity (device, handle, block))
         return false;
     const auto hidden = DeviceIdentity::Unmask (block);
     found.code = prefix->code;
     found.bootLoader = prefix->bootLoader;
-    found.date = hidden.Date();
     found.serial =
         prefix->code == CtrlFirstGeneration ? hidden.serial : (uint32_t) std::strtoul (text.c_str() + prefixLength, nullptr, 10);
     return true;
@@ -202,15 +184,4 @@ CtrlLink::Got CtrlUsbLink::Receive (CtrlContext& context, double waitMs)
     if (result != 0 && result != LIBUSB_ERROR_TIMEOUT)
         return Got::Broken;
     return result == 0 && received == (int) context.ResponseLength ? Got::Frame : Got::Nothing;
-}
-
-void ctrlVisitUsbDevices (const std::function<void (libusb_device*, const CtrlUsbDevice&)>& visit)
-{
-    findDevice (DeviceIdentity::vendorId, DeviceIdentity::productId,
-                [&] (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
-                {
-                    if (identify (device, handle, found))
-                        visit (device, found);
-                    return Choice::Skip;
-                });
 }

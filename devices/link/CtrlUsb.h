@@ -2,7 +2,6 @@
 
 #include "devices/link/CtrlContext.h"
 
-struct libusb_device;
 struct libusb_device_handle;
 
 /** What was found on USB. */
@@ -13,7 +12,6 @@ struct CtrlUsbDevice
     uint32_t serial = 0;
     uint8_t bus = 0;
     std::array<uint8_t, 8> ports{};
-    uint32_t date = 0; // of its program, yyyymmdd
 };
 
 /** A controller on USB, its interface claimed. */
@@ -39,6 +37,3 @@ std::unique_ptr<CtrlUsbLink> ctrlFindUsbDevice (uint32_t serial);
 /** For ctrlOpenUsb. */
 std::unique_ptr<CtrlUsbLink> ctrlFindUsbDeviceById (uint16_t vendorId, uint16_t productId, uint8_t bus,
                                                     const std::array<uint8_t, 8>& ports);
-
-/** All that are plugged in, whatever they run. Each is open for a moment. */
-void ctrlVisitUsbDevices (const std::function<void (libusb_device*, const CtrlUsbDevice&)>& visit);

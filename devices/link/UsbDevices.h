@@ -1,5 +1,7 @@
 #pragma once
 
+#include "devices/link/DeviceIdentity.h"
+
 #include <functional>
 #include <string>
 
@@ -10,3 +12,5 @@ struct libusb_device_handle;
 void usbVisit (const std::function<bool (libusb_device*)>& visit);
 /** Empty when it tells none. */
 std::string usbSerialText (libusb_device* device, libusb_device_handle* handle);
+/** The text of the configuration, in which one of the maker's own hides who it is. */
+bool usbReadIdentity (libusb_device* device, libusb_device_handle* handle, DeviceIdentity::Block& block);

@@ -35,10 +35,12 @@ TEST (NetEnumTest, AControllerTellsWhoItIs)
     EXPECT_EQ (request.checksum, 0xbc);
     EXPECT_EQ (NetEnumCls::MakeRequest (0).checksum, 0xbb);
     auto answer = *device.Answer (request);
+    answer.payload[48 + 12] = 9; // of its chip's number
     const auto found = NetEnumCls::ReadAnswer (answer, 1);
     ASSERT_TRUE (found.has_value());
     EXPECT_EQ (found->connectionType, ConnectionType::Net);
     EXPECT_EQ (found->model, DeviceModel::Cirra);
+    EXPECT_EQ (found->uniqueId[3], 9u);
 
     EXPECT_FALSE (NetEnumCls::ReadAnswer (answer, 2));  // an earlier question
     EXPECT_FALSE (NetEnumCls::ReadAnswer (request, 1)); // its own broadcast

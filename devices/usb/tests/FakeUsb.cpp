@@ -93,7 +93,10 @@ private:
     int Describe (uint8_t* setup)
     {
         std::vector<uint8_t> text{4, 3, 9, 4};
-        if (setup[2] != 0)
+        constexpr int configuration = 4;
+        if (setup[2] == configuration && ! identity.configuration.empty())
+            text = identity.configuration;
+        else if (setup[2] != 0)
         {
             const std::lock_guard<std::mutex> guard (lock);
             text = {uint8_t (2 + 2 * identity.serialText.size()), 3};

@@ -17,6 +17,7 @@ public:
         uint8_t endpoint = 1; // for both directions
         uint16_t packetSize = 512;
         uint8_t subclass = 0;
+        std::vector<uint8_t> configuration = {}; // its text, as it is; none: the serial text
     };
 
     FakeUsb (const Identity& identity, FrameAnswerer answer);
