@@ -35,8 +35,17 @@ void PluginManagerCls::Load()
         if (path.isEmpty() || path.startsWith (";") || ! library->open (path) || ! callEvent (*library, "Initialize"))
             continue;
         const std::lock_guard<std::shared_timed_mutex> guard (lock);
-        plugins[path.toStdString()] = std::move (library);
+        const auto place = plugins.insert_or_assign (path.toStdString(), std::move (library)).first;
+        if (metamorph.plugin == nullptr || metamorph.plugin == &*place)
+            FindMetamorph (*place);
     }
+}
+
+void PluginManagerCls::FindMetamorph (const Plugins::value_type& plugin)
+{
+    metamorph = {&plugin, plugin.second->getFunction ("MetamorphFor"), plugin.second->getFunction ("MetamorphInv")};
+    if (metamorph.forward == nullptr || metamorph.inverse == nullptr)
+        metamorph = {};
 }
 
 void PluginManagerCls::Unload()
@@ -45,6 +54,7 @@ void PluginManagerCls::Unload()
     const std::unique_lock<std::shared_timed_mutex> guard (lock, std::chrono::seconds (2));
     if (! guard.owns_lock())
         return;
+    metamorph = {};
     for (const auto& [path, library] : plugins)
         callEvent (*library, "Shutdown");
     plugins.clear();

@@ -15,7 +15,24 @@ public:
     void Unload() override;
     bool Call (std::string pluginPath, std::string function, std::string expression) override;
 
+    // What is loaded. Message thread only.
+    using Plugins = std::map<std::string, std::unique_ptr<juce::DynamicLibrary>>; // by path
+    using Place = Plugins::const_iterator;
+    Place GetFirst() const { return plugins.begin(); }
+    const Plugins::value_type* GetNext (Place& place) const { return place != plugins.end() ? &*place++ : nullptr; }
+
+    // The first one that converts coordinates both ways, with "MetamorphFor" and "MetamorphInv".
+    struct Metamorph
+    {
+        const Plugins::value_type* plugin = nullptr; // all null without one
+        void *forward = nullptr, *inverse = nullptr;
+    };
+    const Metamorph& GetMetamorphPlugin() const { return metamorph; }
+
 private:
+    void FindMetamorph (const Plugins::value_type& plugin);
+
     std::shared_timed_mutex lock; // a call holds it shared, and nobody unloads the library meanwhile
-    std::map<std::string, std::unique_ptr<juce::DynamicLibrary>> plugins; // by path
+    Plugins plugins;
+    Metamorph metamorph;
 };

@@ -39,6 +39,25 @@ static bool startPython()
            PythonRef (py.PyImport_ImportModule ("threading")); // it takes this thread for the main one
 }
 
+void PythonCls::About::Read()
+{
+    const auto read = [] (juce::String& text, auto* function)
+    {
+        if (function != nullptr)
+            text = function();
+    };
+    read (version, py.Py_GetVersion);
+    read (path, py.Py_GetPath);
+    read (buildInfo, py.Py_GetBuildInfo);
+    read (platform, py.Py_GetPlatform);
+    read (copyright, py.Py_GetCopyright);
+    read (prefix, py.Py_GetPrefix);
+    read (execPrefix, py.Py_GetExecPrefix);
+    read (programName, py.Py_GetProgramName);
+    read (programFullPath, py.Py_GetProgramFullPath);
+    read (pythonHome, py.Py_GetPythonHome);
+}
+
 void PythonCls::Live()
 {
     // A host that is a Python program has an interpreter already, with threads of its own: scripts of this one stay out of it.
@@ -50,8 +69,7 @@ void PythonCls::Live()
     const bool ready = startPython();
     if (ready)
     {
-        version = py.Py_GetVersion();
-        modulePath = py.Py_GetPath();
+        about.Read();
         auto* thread = py.PyEval_SaveThread();
         state = Opened;
         started.signal();
@@ -184,6 +202,7 @@ void PythonCls::Close()
     }
     py.Close();
     openedPath.clear();
+    about = {};
     state = Closed;
 }
 
@@ -240,6 +259,11 @@ bool PythonCls::RunFromStringThread (const juce::String& code, const juce::File&
                                      SignalCallback* signal)
 {
     return code.isNotEmpty() && RunBeside ({module, {}, code}, handler, signal);
+}
+
+bool PythonCls::RunFromStringLocked (const juce::String& code, ScriptResultStruct* result, const juce::File& module)
+{
+    return code.isNotEmpty() && RunAndWait ({module, {}, code}, result);
 }
 
 bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, SignalCallback* signal)

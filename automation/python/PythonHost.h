@@ -35,15 +35,26 @@ public:
     bool IsAvailable() const override { return state == Opened; }
     bool IsDisabled() const override;
     bool IsRunning() const override { return running > 0; }
-    juce::String GetVersion() const override { return version; }
+    juce::String GetVersion() const override { return about.version; }
     juce::String GetVersionOf (const juce::String& libraryPath) const override;
-    juce::String GetPath() const override { return modulePath; }
+    juce::String GetPath() const override { return about.path; }
+    juce::String GetBuildInfo() const { return about.buildInfo; }
+    juce::String GetPlatform() const { return about.platform; }
+    juce::String GetCopyright() const { return about.copyright; }
+    juce::String GetPrefix() const { return about.prefix; }
+    juce::String GetExecPrefix() const { return about.execPrefix; }
+    juce::String GetProgramName() const { return about.programName; }
+    juce::String GetProgramFullPath() const { return about.programFullPath; }
+    juce::String GetPythonHome() const { return about.pythonHome; }
+    juce::String GetLibraryPath() const { return openedPath; }
 
     bool Run (const juce::String& text, bool threaded, ScriptResultStruct* result) override;
     bool RunFromFileThread (const juce::File& script, const juce::StringArray& arguments, ThreadHandler* handler,
                             SignalCallback* signal) override;
     bool RunFromStringThread (const juce::String& code, const juce::File& module, ThreadHandler* handler,
                               SignalCallback* signal) override;
+    /** Waits for its end. The module may be none, and the result null. */
+    bool RunFromStringLocked (const juce::String& code, ScriptResultStruct* result, const juce::File& module);
 
 private:
     enum State
@@ -81,7 +92,15 @@ private:
     std::mutex workerLock; // guards worker
     Worker worker;
 
-    juce::String openedPath, version, modulePath;
+    juce::String openedPath;
+    /** What the interpreter tells of itself; empty without one. */
+    struct About
+    {
+        void Read();
+
+        juce::String version, path, buildInfo, platform, copyright, prefix, execPrefix, programName, programFullPath, pythonHome;
+    };
+    About about;
     juce::WaitableEvent started, close, ended;
 };
 }

@@ -1,6 +1,7 @@
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/Scripting.h"
 #include "automation/api/Operations.h"
+#include "automation/plugins/Plugins.h"
 #include "testsupport/Paths.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/mainwindow/MainWindow.h"
@@ -43,7 +44,18 @@ TEST_F (PluginTest, APluginLivesWithTheApplication)
     EXPECT_FALSE (plugins.Call (plugin, "Bend", "") || plugins.Call ("", "Turn", "") ||
                   plugins.Call (binaries + "libxelto.so", "Stop", ""));
 
+    const auto& loaded = dynamic_cast<PluginManagerCls&> (plugins);
+    auto place = loaded.GetFirst();
+    const auto* only = loaded.GetNext (place);
+    ASSERT_NE (only, nullptr);
+    EXPECT_EQ (only->first, plugin);
+    EXPECT_EQ (loaded.GetNext (place), nullptr);
+    const auto& metamorph = loaded.GetMetamorphPlugin();
+    EXPECT_EQ (metamorph.plugin, only);
+    EXPECT_EQ (metamorph.inverse, only->second->getFunction ("MetamorphInv"));
+
     Globals().Shutdown();
+    EXPECT_EQ (metamorph.plugin, nullptr);
     EXPECT_TRUE (juce::File (folder.file ("plugin-ended")).existsAsFile());
     EXPECT_FALSE (plugins.Call (plugin, "Turn", ""));
     Globals().Init();

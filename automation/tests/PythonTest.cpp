@@ -3,6 +3,7 @@
 #include "app/core/Scripting.h"
 #include "app/core/SystemReport.h"
 #include "automation/api/Operations.h"
+#include "automation/python/PythonHost.h"
 #include "ui/dialogs/ScriptDialog.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"
@@ -93,6 +94,25 @@ TEST_F (PythonTest, RunsCodeFilesAndModules)
 
     folder.write ("profiles/Test/py/part.py", "import kestrovan\ndef size(): kestrovan.result (60)\n");
     EXPECT_TRUE (RunScript ("py/part.py|size()") && value == 60) << "read again";
+
+    ScriptResultStruct result;
+    auto& host = dynamic_cast<Kestrovan::PythonCls&> (python());
+    EXPECT_TRUE (host.RunFromStringLocked ("size()", &result, juce::File (folder.file ("profiles/Test/py/part.py"))));
+    EXPECT_EQ (result.value, 60);
+}
+
+TEST_F (PythonTest, TellsWhatItIsWhileItIsOpen)
+{
+    const auto& host = dynamic_cast<Kestrovan::PythonCls&> (python());
+    const auto texts = [&]
+    { return host.GetCopyright() + host.GetPlatform() + host.GetPrefix() + host.GetExecPrefix() + host.GetProgramFullPath(); };
+    EXPECT_TRUE (RunScript ("import sys, kestrovan\n"
+                            "kestrovan.result (sys.copyright + sys.platform + sys.prefix + sys.exec_prefix + sys.executable)"));
+    EXPECT_EQ (texts(), output);
+    EXPECT_EQ (host.GetProgramName(), "python");
+    EXPECT_TRUE (host.GetVersion().contains (host.GetBuildInfo()));
+    python().Close();
+    EXPECT_EQ (texts() + host.GetVersion() + host.GetPath() + host.GetLibraryPath(), "");
 }
 
 // As a service or an autostart does it.

@@ -7,6 +7,8 @@
 
 void Initialize (void);
 void Turn (int value);
+void MetamorphFor (void);
+void MetamorphInv (void);
 void Shutdown (void);
 
 void Initialize (void)
@@ -18,6 +20,10 @@ void Turn (int value)
 {
     SetParam ("_plugin_turned", value);
 }
+
+void MetamorphFor (void) {}
+
+void MetamorphInv (void) {}
 
 // Nobody can be told any more.
 void Shutdown (void)
