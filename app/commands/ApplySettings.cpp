@@ -1,4 +1,5 @@
 #include "app/commands/Commands.h"
+#include "app/commands/FileTypes.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
@@ -235,6 +236,25 @@ bool CommandsCls::ApplySettingsFile (const juce::File& file, bool temporary)
             s.saveDisabled = temporary;
         });
     return true;
+}
+
+bool CommandsCls::OpenSettingsFile()
+{
+    juce::String extension, filter;
+    const auto path = ShowFileDialog (FileSettings, Globals().GetProfileFolder(), false, extension, filter);
+    return path.isNotEmpty() && MayReplaceSettings() && ApplySettingsFile (juce::File (path), false);
+}
+
+bool CommandsCls::SaveSettingsFileAs()
+{
+    juce::String extension, filter;
+    const auto path = ShowFileDialog (FileSettings, Globals().GetProfileFolder(), true, extension, filter);
+    if (path.isEmpty())
+        return false;
+    const bool saved = Globals().SaveSettingsFile (juce::File (path));
+    if (! saved)
+        Globals().PostWarning (Translate ("There is a problem accessing settings file."));
+    return saved;
 }
 
 bool CommandsCls::ApplyEditedSettings (const SettingsStruct& opened, const SettingsStruct& edited)

@@ -84,6 +84,9 @@ public:
     // Settings
     void SetMainSettings (const SettingsStruct* previous);
     bool ApplySettingsFile (const juce::File& file, bool temporary);
+    // Ask for the file. Its settings become those of the profile.
+    bool OpenSettingsFile();
+    bool SaveSettingsFileAs();
     // What was changed in a copy of the settings, which is given as it was opened and as it is. False while something runs.
     bool ApplyEditedSettings (const SettingsStruct& opened, const SettingsStruct& edited);
 

@@ -263,6 +263,27 @@ TEST_F (FilesTest, OtherSettingsApplyAtOnceButNeverDuringARun)
     EXPECT_FALSE (Profile ("Settings.settings").loadFileAsString().contains ("Lathe"));
 }
 
+TEST_F (FilesTest, SettingsAreSavedUnderANameAndOpenedForGood)
+{
+    juce::File chosen (folder.file ("lathe"));
+    fileDialog = [&] (const FileQuestion& question)
+    {
+        EXPECT_TRUE (question.initial == Profile ({}) || question.initial.isAChildOf (Profile ({})));
+        return chosen;
+    };
+    const auto saved = [this] { return Profile ("Settings.settings").loadFileAsString().contains ("<units>1</units>"); };
+    Settings().units = 1;
+    ASSERT_TRUE (commands().SaveSettingsFileAs());
+    EXPECT_FALSE (saved());
+    Settings().units = 0;
+    chosen = juce::File (folder.file ("lathe.settings"));
+    ASSERT_TRUE (commands().OpenSettingsFile());
+    EXPECT_EQ (Settings().units, 1);
+    EXPECT_TRUE (saved());
+    chosen = juce::File();
+    EXPECT_FALSE (commands().SaveSettingsFileAs() || commands().OpenSettingsFile());
+}
+
 // Whoever opens other settings gets past the password, so he has to know it.
 TEST_F (FilesTest, APersonNeedsThePasswordForOtherSettings)
 {
