@@ -228,6 +228,9 @@ void TakeOverChanges (const SettingsStruct& opened, const SettingsStruct& edited
                 if (const double value = row.Get (edited, element); value != row.Get (opened, element))
                     row.Set (settings, element, value);
 
+    if (edited.motionKinematicsId != opened.motionKinematicsId) // no row has it
+        settings.motionKinematicsId = edited.motionKinematicsId;
+
     // What is in use follows a new default.
     if (edited.jogSpeedDef != opened.jogSpeedDef)
         settings.jogSpeed = settings.jogSpeedDef;

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "motion/kinematics/Kinematics.h"
 #include "ui/settings/PageList.h"
 #include "ui/widgets/Colours.h"
 #include "ui/widgets/DialogHost.h"
@@ -10,6 +11,9 @@
 
 Form_Settings::Form_Settings() : opened (Settings()), edited (Settings())
 {
+    for (const auto* item : KinematicsItem::GetRegistry())
+        kinematics.emplace (item->id, item->GetParameters());
+
     list.setModel (this);
     list.setRowHeight (22);
     list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
@@ -56,9 +60,31 @@ void Form_Settings::Accept()
         ShowPage (list.getSelectedRow());
         return Globals().PostWarning (Translate ("The settings can't change while the machine runs."));
     }
+    ApplyKinematics();
     if (! saveShortcuts (shortcuts))
         Globals().PostWarning (Translate ("The shortcuts can't be saved: there is a problem accessing Keys.txt."));
     Close (DialogOK);
+}
+
+void Form_Settings::ApplyKinematics() const
+{
+    for (const auto& [id, values] : kinematics)
+        if (auto* item = KinematicsItem::Find (id))
+            for (int i = 0; i < item->GetParameterCount(); ++i)
+                item->SetParameter (i, values[i]);
+    CurrentKinematics->SetParameters (KinematicsItem::GetCurrent (Settings().motionKinematicsId)->GetParameters());
+}
+
+juce::Array<double> Form_Settings::GetKinematicsParameters (int id) const
+{
+    const auto found = kinematics.find (id);
+    return found != kinematics.end() ? found->second : juce::Array<double>();
+}
+
+void Form_Settings::SetKinematicsParameters (int id, const juce::Array<double>& values)
+{
+    if (const auto found = kinematics.find (id); found != kinematics.end())
+        found->second = values;
 }
 
 void Form_Settings::Close (int result)

@@ -12,6 +12,9 @@ public:
 
     SettingsStruct& GetSettings() { return edited; }
     std::vector<ShortcutItemStruct>& GetShortcuts() { return shortcuts; }
+    // The edited parameters of a type of kinematics; those of an unknown type are none.
+    juce::Array<double> GetKinematicsParameters (int id) const;
+    void SetKinematicsParameters (int id, const juce::Array<double>& values);
     Form_SettingsBase* GetPage() const { return page.get(); }
     void SelectPage (int row) { list.selectRow (row); }
 
@@ -22,6 +25,7 @@ public:
 private:
     void ShowPage (int row);
     void Accept();
+    void ApplyKinematics() const;
     void Close (int result);
 
     int getNumRows() override;
@@ -33,6 +37,7 @@ private:
     const SettingsStruct opened;
     SettingsStruct edited;
     std::vector<ShortcutItemStruct> shortcuts = listShortcuts();
+    std::map<int, juce::Array<double>> kinematics; // parameters by type
     juce::Viewport viewport;
     juce::ListBox list;
     juce::TextButton okButton, cancelButton;

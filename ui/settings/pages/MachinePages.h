@@ -2,6 +2,7 @@
 
 #include "ui/settings/SettingsPage.h"
 
+class KinematicsBase;
 class MyControllerScan;
 struct ControllerInfo;
 
@@ -47,4 +48,21 @@ private:
     void UpdateInfo();
 
     MyLabel* info[3][2]; // of each group: at full speed, and at full acceleration
+};
+
+// The type of the machine's kinematics and its parameters. The list has no place for it as long as there is one type only.
+class Form_Settings_MotionKinematic : public Form_SettingsBase
+{
+public:
+    Form_Settings_MotionKinematic (Form_Settings& window, const char* path);
+    ~Form_Settings_MotionKinematic() override;
+
+private:
+    struct Frame;
+
+    void ShowType (int id);
+    void StoreParameters();
+
+    Frame* frame;
+    std::unique_ptr<KinematicsBase> shown; // its panel is within the frame
 };

@@ -1,3 +1,5 @@
+#include "motion/kinematics/Kinematics.h"
+#include "ui/settings/SettingsWindow.h"
 #include "ui/settings/pages/MachinePages.h"
 #include "ui/settings/pages/SettingsRows.h"
 #include "ui/widgets/LookAndFeel.h"
@@ -81,4 +83,60 @@ void Form_Settings_MotionBlend::UpdateInfo()
         info[group][0]->SetText (valid ? speed (v) + "; " + acceleration (v * v / tolerance) : "NAN");
         info[group][1]->SetText (valid ? acceleration (a) + "; " + speed (std::sqrt (tolerance * a)) : "");
     }
+}
+
+// ---- Kinematics ----
+
+struct Form_Settings_MotionKinematic::Frame : MyBaseComp, juce::Component
+{
+};
+
+Form_Settings_MotionKinematic::Form_Settings_MotionKinematic (Form_Settings& window, const char* path)
+    : Form_SettingsBase (window, path)
+{
+    constexpr int panelMargin = 140;
+    auto owned = std::make_unique<MyComboBox>();
+    auto* types = owned.get();
+    for (const auto* item : KinematicsItem::GetRegistry())
+        if (item->id > 0)
+            types->addItem (item->description, item->id);
+    Add ("Kinematic", std::move (owned))
+        .OnChange (
+            [=]
+            {
+                StoreParameters();
+                ShowType (types->GetSelectedId());
+            });
+    auto holder = std::make_unique<Frame>();
+    frame = holder.get();
+    Add ("", std::move (holder)).Indent (-panelMargin);
+    ShowType (settings.motionKinematicsId);
+    types->SetSelectedId (settings.motionKinematicsId);
+}
+
+Form_Settings_MotionKinematic::~Form_Settings_MotionKinematic()
+{
+    StoreParameters();
+    frame->removeAllChildren();
+}
+
+void Form_Settings_MotionKinematic::ShowType (int id)
+{
+    auto* item = KinematicsItem::GetCurrent (id);
+    settings.motionKinematicsId = item->id;
+    frame->removeAllChildren();
+    shown.reset (item->Create());
+    auto* panel = shown->GetComponent();
+    panel->SetUnits (settings.units);
+    panel->SetParameters (window.GetKinematicsParameters (item->id));
+    frame->addAndMakeVisible (panel);
+    frame->height = panel->getHeight();
+    Relayout();
+}
+
+void Form_Settings_MotionKinematic::StoreParameters()
+{
+    juce::Array<double> values;
+    shown->GetComponent()->GetParameters (values);
+    window.SetKinematicsParameters (shown->GetId(), values);
 }

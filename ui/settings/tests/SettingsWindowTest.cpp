@@ -1,10 +1,12 @@
 #include "ui/settings/SettingsWindow.h"
 #include "app/commands/tests/RunningApplication.h"
+#include "motion/kinematics/ParallelKinematics.h"
 #include "settings/SettingsTable.h"
 #include "testsupport/Paths.h"
 #include "ui/settings/ColourSchemes.h"
 #include "ui/settings/ControllerScan.h"
 #include "ui/settings/PageList.h"
+#include "ui/settings/pages/MachinePages.h"
 #include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/DialogHost.h"
 
@@ -183,6 +185,18 @@ protected:
         throw std::runtime_error ("no " + caption.toStdString());
     }
 
+    template <typename Control>
+    static Control* FindWithin (const juce::Component& parent)
+    {
+        for (auto* child : parent.getChildren())
+        {
+            auto* found = dynamic_cast<Control*> (child);
+            if (found = found != nullptr ? found : FindWithin<Control> (*child); found != nullptr)
+                return found;
+        }
+        return nullptr;
+    }
+
     static MySlider& Number (const juce::String& caption) { return Find<MySlider> (caption); }
 };
 }
@@ -350,6 +364,40 @@ TEST_F (SettingsWindowTest, TheLastTypedCharacterCounts)
         Window()->getPeer()->handleKeyPress (key);
     EXPECT_TRUE (Until ([] { return Window() == nullptr && Globals().IsUIReady(); }));
     EXPECT_EQ (juce::String (Settings().description), "m3");
+}
+
+// With a second type to choose.
+TEST_F (SettingsWindowTest, KinematicsCountFromOKOn)
+{
+    constexpr int bipod = 200;
+    Press ("Cancel");
+    KinematicsItemStore<Kinematics_Bipod> item (bipod, "Bipod", "Hangs on two wires", "Distance");
+    item.SetParameter (0, 100);
+    const auto edit = [&] (double distance)
+    {
+        ASSERT_TRUE (Open());
+        Form_Settings_MotionKinematic page (Form(), "Set/Motion:Kinematic");
+        page.SetArea (760, 400);
+        FindWithin<MyComboBox> (page)->SetSelectedIdNotify (bipod, juce::sendNotificationSync);
+        auto* slider = FindWithin<juce::Slider> (page);
+        ASSERT_NE (slider, nullptr);
+        EXPECT_EQ (slider->getValue(), 100);
+        slider->setValue (distance, juce::sendNotificationSync);
+        draw (page, "Set/Motion:Kinematic");
+    };
+    edit (150);
+    Press ("Cancel");
+    EXPECT_EQ (item.GetParameter (0), 100);
+    EXPECT_EQ (CurrentKinematics->GetId(), 1);
+
+    edit (250);
+    Press ("OK");
+    EXPECT_EQ (item.GetParameter (0), 250);
+    ASSERT_EQ (CurrentKinematics->GetId(), bipod);
+    juce::Array<double> values;
+    CurrentKinematics->GetParameters (values);
+    EXPECT_EQ (values[0], 250);
+    Settings().motionKinematicsId = 1;
 }
 
 TEST_F (SettingsWindowTest, BacklashFitsIntoWhatTheEngineCanSend)
