@@ -95,7 +95,6 @@ private:
     bool AppendVertex (int line, const POSITION& point, int kind, const char* axisGiven, int colour);
     bool Store (const POSITION& point, int code, int line, double length);
     void IndexVertex (int line, int kind, bool stripStarted);
-    void AddRange (int line, const Range& range);
     void FinishPath();
     GCodeVertexStruct& At (int index) const { return blocks[static_cast<size_t> (index / blockSize)][index % blockSize]; }
     void Empty();

@@ -79,8 +79,7 @@ void CommandsCls::ExecuteLater (std::function<CommandID (CommandsCls&)> find, Co
 {
     const auto execute = [this, find, result, done, owned = std::shared_ptr<CommandArgsStruct> (args)]
     {
-        const bool ran = ExecuteIfEnabled (find (*this), owned.get(), result);
-        juce::ignoreUnused (ran);
+        ExecuteIfEnabled (find (*this), owned.get(), result);
         if (done != nullptr)
             done->signal();
     };

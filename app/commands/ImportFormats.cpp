@@ -58,7 +58,7 @@ const ExportFormat* findExportFormat (CommandID command)
 bool importFile (CommandsCls& commands, CommandID command)
 {
     const auto* format = findImportFormat (command);
-    if (format == nullptr || format->open == nullptr || commands.IsControllerRunning())
+    if (format == nullptr || commands.IsControllerRunning())
         return false;
     juce::String extension, filter;
     const juce::File file (commands.ShowFileDialog (format->fileType, {}, false, extension, filter));
@@ -69,7 +69,7 @@ bool importFile (CommandsCls& commands, CommandID command)
 bool exportFile (CommandsCls& commands, CommandID command)
 {
     const auto* format = findExportFormat (command);
-    if (format == nullptr || format->save == nullptr || commands.IsControllerRunning() || ! Globals().IsProgramLoaded())
+    if (format == nullptr || commands.IsControllerRunning() || ! Globals().IsProgramLoaded())
         return false;
     juce::String extension, filter;
     return format->save (juce::File (commands.ShowFileDialog (format->fileType, {}, true, extension, filter)));

@@ -28,7 +28,6 @@ public:
 
     const juce::String& GetFile() const { return file; }
     const juce::String& GetDisplayName() const { return displayName; }
-    bool IsRightToLeft() const { return rightToLeft; }
 
     std::function<void (const juce::String&)> onFont; // a language file names the font to use
 

@@ -50,7 +50,6 @@ struct SystemParameter
     const ParameterTarget* target;
 };
 
-constexpr int lastParameterNumber = 796;
 constexpr int parameterCount = 794;
 
 /** All system parameters, ascending by number. */

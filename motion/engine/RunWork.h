@@ -27,7 +27,6 @@ struct RunWork
     Live<bool> stopPause;     // halted by a Pause record: a command or a jog may run on top of it
     Live<bool> resting;       // in a pause or at a halt: the axes have come to rest
     bool resumed = false;     // its pause is over, and nothing has moved since
-    int lastSourceIndex = -1; // sent
 
     // The spindle's speed that was sent last, until the machine has come to it. -1: none is on its way.
     int spindleIndex = -1;

@@ -35,7 +35,6 @@ public:
 
     // 0 to 1; 100 while nobody knows how much is left
     double& GetProgress() { return progress; }
-    const RunEstimate& GetRunEstimate() const { return estimate; }
     Layout_Main& GetLayout() { return layout; }
     ToolWindows& GetToolWindows() { return toolWindows; }
 

@@ -100,7 +100,6 @@ private:
     bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override;
     using juce::Component::keyPressed;
 
-    std::string LineAt (int row) const; // without blanks around it
     void UpdateFonts();
     void UpdateNumberColumn();
     std::wstring CodeAt (int row) const;

@@ -75,7 +75,6 @@ public:
     void SetCaptionImage (IconData icon, bool isImage, juce::Colour colour); // an SVG image or path data
     Comp_DrawableButton& GetCaptionButton() { return captionButton; }
     juce::Label& GetValueLabel() { return valueLabel; }
-    juce::Label& GetSecondValueLabel() { return secondValueLabel; }
     void UpdateValueFont (float pixels);
 
     void mouseDown (const juce::MouseEvent& event) override;

@@ -30,7 +30,6 @@ public:
     {
     public:
         Spacer (int itemId, float factor, bool drawBar);
-        bool IsFixed() const { return factor > 0; }
         void paint (juce::Graphics& g) override;
         bool getToolbarItemSizes (int toolbarThickness, bool vertical, int& preferred, int& minimum, int& maximum) override;
         void paintButtonArea (juce::Graphics&, int, int, bool, bool) override {}

@@ -72,7 +72,6 @@ public:
     void Build() override;
     void Draw (const POSITION& machine) const override;
 
-    const std::vector<SolidMesh>& GetSolids() const { return solids; } // until they are built
 
 private:
     void AddMeshFile (const MeshSource& source);

@@ -125,7 +125,8 @@ TEST (Application, SettingsAreBackAfterARestart)
     juce::File (program.folder.file ("profiles/Test/Settings.settings"))
         .replaceWithText (first.replace ("<description></description>", "<description>Lathe 2</description><mine>x</mine>"));
     program.Start ({});
-    Clock::Sleep (1000);
+    setenv ("TMPDIR", program.folder.path().c_str(), 1);
+    ASSERT_TRUE (waitUntil ([] { return PipeTransact ("isuiready\n", true) == "1"; })) << program.Output();
     EXPECT_EQ (program.End (SIGHUP), 0);
     const auto second = program.SettingsText();
     for (const auto* text : {"<cnt>2</cnt>", "<description>Lathe 2</description>", "<mine>x</mine>"})
@@ -134,6 +135,7 @@ TEST (Application, SettingsAreBackAfterARestart)
         EXPECT_EQ (first.fromFirstOccurrenceOf (key, false, false).upToFirstOccurrenceOf ("<", false, false),
                    second.fromFirstOccurrenceOf (key, false, false).upToFirstOccurrenceOf ("<", false, false))
             << key;
+    unsetenv ("TMPDIR");
 }
 
 TEST (Application, ACrashEndsSoonAndSavesNothing)
