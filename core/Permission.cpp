@@ -7,13 +7,18 @@
 
 namespace
 {
+constexpr double never = -std::numeric_limits<double>::infinity();
+
 std::atomic<int> stopCount{0};
 std::atomic<int> pauseCount{0};
+std::atomic<double> lastStop{never}; // s
+std::atomic<double> lastPause{never};
 thread_local Permission* ofThread = nullptr;
 
 /** One more; a number that was up to date stays so. */
-void count (std::atomic<int>& all, int* own)
+void count (std::atomic<int>& all, std::atomic<double>& last, int* own)
 {
+    last = Clock::Seconds(); // first: who takes the new number finds it
     const int before = all++;
     if (own != nullptr && *own == before)
         *own = before + 1;
@@ -34,9 +39,11 @@ Permission Permission::None()
     return none;
 }
 
-Permission Permission::For (double seconds)
+Permission Permission::For (double seconds, double asked)
 {
     Permission limited;
+    limited.stops -= lastStop >= asked ? 1 : 0;
+    limited.pauses -= lastPause >= asked ? 1 : 0;
     limited.end = Clock::Seconds() + seconds;
     return limited;
 }
@@ -61,12 +68,12 @@ bool Permission::MayMove() const
 
 void Permission::Stop()
 {
-    count (stopCount, ofThread != nullptr ? &ofThread->stops : nullptr);
+    count (stopCount, lastStop, ofThread != nullptr ? &ofThread->stops : nullptr);
 }
 
 void Permission::Pause()
 {
-    count (pauseCount, ofThread != nullptr ? &ofThread->pauses : nullptr);
+    count (pauseCount, lastPause, ofThread != nullptr ? &ofThread->pauses : nullptr);
 }
 
 void Permission::TakeBack (const Permission& copy)

@@ -16,8 +16,9 @@ public:
     static Permission Current();
     /** One that never held. */
     static Permission None();
-    /** Somebody asks now who waits for the answer only so long: nothing may begin behind his back. */
-    static Permission For (double seconds);
+    /** Somebody waits for the answer only so long from now on: nothing may begin behind his back. He may have asked earlier, in
+        seconds of the clock. */
+    static Permission For (double seconds, double asked = std::numeric_limits<double>::infinity());
     /** For what goes on as long as it likes when it has begun in time. */
     Permission Begun() const;
 

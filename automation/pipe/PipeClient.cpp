@@ -3,6 +3,7 @@
 #include "automation/pipe/TextCommands.h"
 #include "automation/pipe/TextPipe.h"
 #include "core/Clock.h"
+#include "core/NumberText.h"
 #include "core/TextConvert.h"
 
 #include <atomic>
@@ -55,15 +56,17 @@ std::string waitForReply()
     return {};
 }
 
+// A stop that comes while it waits for its turn ends it.
 std::string ask (const std::string& request, bool wantReply)
 {
+    const auto asked = wantReply ? TextPipe::moment + formatFixed (Clock::Seconds(), 6, false) + "\n" : std::string();
     const std::lock_guard<std::mutex> guard (clientLock);
     if (! connect (ClientPipe) || ! ClientPipe.LockRequests (patienceMs))
         return {};
     ClientPipe.LockReplies (patienceMs);
     ClientPipe.Read (0); // a reply that nobody took
     ClientPipe.UnlockReplies();
-    const bool written = write (ClientPipe, request);
+    const bool written = write (ClientPipe, asked + request);
     const auto reply = written && wantReply ? waitForReply() : std::string();
     ClientPipe.UnlockRequests();
     if (! written || (wantReply && reply.empty()))

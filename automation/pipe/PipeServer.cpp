@@ -12,6 +12,7 @@ namespace
 {
 constexpr int readMs = 100, replyMs = 250;
 constexpr double patienceMs = 10000; // of who asks
+constexpr double justNow = std::numeric_limits<double>::infinity();
 
 // Without what follows the last line end.
 juce::StringArray linesOf (const std::string& data)
@@ -24,6 +25,22 @@ juce::StringArray linesOf (const std::string& data)
 bool isStop (const juce::String& line)
 {
     return TextWord::Is (TextWord::Stops, line);
+}
+
+bool isMoment (const juce::String& line)
+{
+    return line.startsWith (TextPipe::moment);
+}
+
+bool isRequest (const juce::String& line)
+{
+    return isMoment (line) || TextWord::Find (line) != nullptr;
+}
+
+// What counts as text: a request may have its moment in front of it.
+size_t textSize (const std::string& data)
+{
+    return data.size() - (isMoment (linesOf (data)[0]) ? data.find ('\n') + 1 : 0);
 }
 
 bool hasText (const std::string& data)
@@ -65,6 +82,8 @@ void NamedPipeReaderCls::run()
         constexpr double standstillMs = 2000;
         const auto data = pipe.Read (SendWaiting() ? readMs : 5);
         const double now = Clock::Milliseconds();
+        if (! pipe.IsTurnTaken())
+            DropDeserted();
         if (now - std::exchange (lastPass, now) < standstillMs)
             Receive (data);
         else // the process didn't run: nobody knows how long ago this was asked, nor whether somebody still waits
@@ -92,14 +111,14 @@ void NamedPipeReaderCls::Receive (std::string data)
         if (more.empty())
             break;
         const bool stops = ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
-        if (! stops && data.size() < TextPipe::longestText && TextWord::Find (linesOf (more)[0]) != nullptr)
+        if (! stops && data.size() < TextPipe::longestText && isRequest (linesOf (more)[0]))
         {
             Serve (data);
             data = more;
             continue;
         }
         data += more;
-        if (data.size() > TextPipe::longestText)
+        if (textSize (data) > TextPipe::longestText)
             return Drop (data);
     }
     Serve (data);
@@ -120,6 +139,7 @@ void NamedPipeReaderCls::Serve (const std::string& data)
     if (data.empty() || data.back() != '\n')
         return;
     const auto lines = linesOf (data);
+    double asked = justNow;
     int stopsLeft = int (std::count_if (lines.begin(), lines.end(), isStop));
     for (int i = 0; i < lines.size(); ++i)
     {
@@ -129,10 +149,15 @@ void NamedPipeReaderCls::Serve (const std::string& data)
             --stopsLeft;
             continue;
         }
+        if (isMoment (text))
+        {
+            asked = text.fromFirstOccurrenceOf (TextPipe::moment, false, false).getDoubleValue();
+            continue;
+        }
         if (TextWord::Is (TextWord::KeepsLines, text))
-            while (i + 1 < lines.size() && ! isStop (lines[i + 1]))
+            while (i + 1 < lines.size() && ! isStop (lines[i + 1]) && ! isMoment (lines[i + 1]))
                 text << "\n" << lines[++i];
-        Take (text, stopsLeft > 0);
+        Take (text, stopsLeft > 0, std::exchange (asked, justNow));
     }
 }
 
@@ -176,8 +201,26 @@ int NamedPipeReaderCls::CountRequest()
     return ++requestCount;
 }
 
-void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled)
+// Their sender has lost his turn: he has ended, or given up.
+void NamedPipeReaderCls::DropDeserted()
 {
+    const std::lock_guard<std::mutex> guard (requestLock);
+    auto all = requests;
+    if (running != nullptr)
+        all.push_back (running);
+    for (const auto& request : all)
+        if (request->inTurn)
+        {
+            request->deserted = true;
+            request->cancelled = request->cancelled || request->starts;
+        }
+}
+
+void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double asked)
+{
+    const bool inTurn = asked != justNow;
+    if (inTurn)
+        DropDeserted();
     const int number = CountRequest();
     const bool starts = TextWord::Is (TextWord::Starts, text);
     const bool engagesEStop = text == "estop" && ! API_IsEStop();
@@ -191,8 +234,9 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled)
         request->text = text;
         request->starts = starts;
         request->number = number;
+        request->inTurn = inTurn;
         request->time = Clock::Milliseconds();
-        request->permission = Permission::For (patienceMs / 1000);
+        request->permission = Permission::For (patienceMs / 1000, asked);
         {
             const std::lock_guard<std::mutex> guard (requestLock);
             requests.push_back (request);
@@ -219,7 +263,7 @@ bool NamedPipeReaderCls::End (const Request& request)
 {
     const std::lock_guard<std::mutex> guard (requestLock);
     running = nullptr;
-    return Clock::Milliseconds() - request.time < patienceMs || request.number == requestCount;
+    return ! request.deserted && (Clock::Milliseconds() - request.time < patienceMs || request.number == requestCount);
 }
 
 void NamedPipeReaderCls::WorkerCls::run()

@@ -25,9 +25,11 @@ private:
         juce::String text;
         bool starts;
         int number;            // in the order of their arrival
+        bool inTurn;           // its sender waits as long as he has the turn
         double time;           // ms; of its arrival
         Permission permission; // from then on
         std::atomic<bool> cancelled{false};
+        bool deserted = false; // nobody waits for the reply
     };
 
     struct Reply
@@ -54,7 +56,8 @@ private:
     void Obey (const juce::String& text);
     bool CancelStarts();
     int CountRequest();
-    void Take (const juce::String& text, bool cancelled);
+    void DropDeserted();
+    void Take (const juce::String& text, bool cancelled, double asked);
     std::shared_ptr<Request> Next();
     bool End (const Request& request);
     void Send (const TextReply& reply);
@@ -63,7 +66,7 @@ private:
     TextPipe pipe;
     WorkerCls worker{*this};
 
-    std::mutex requestLock; // guards the next three
+    std::mutex requestLock; // guards the next three, and deserted
     std::deque<std::shared_ptr<Request>> requests;
     std::shared_ptr<Request> running;
     int requestCount = 0; // that have arrived, of all kinds

@@ -148,6 +148,14 @@ bool TextPipe::Lock (int file, int milliseconds)
     return true;
 }
 
+bool TextPipe::IsTurnTaken() const
+{
+    const bool taken = ! Lock (input, 0);
+    if (! taken)
+        Unlock (input);
+    return taken;
+}
+
 void TextPipe::Unlock (int file)
 {
     flock (file, LOCK_UN);

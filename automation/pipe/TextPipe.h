@@ -7,6 +7,9 @@ class TextPipe
 {
 public:
     static constexpr size_t longestText = 1024;
+    // In a line of its own in front of a request: since when its sender has waited for his turn, in seconds of the clock that all
+    // processes share. He holds the lock of the requests until he has his reply.
+    static constexpr const char* moment = "<asked> ";
 
     TextPipe() = default;
     ~TextPipe() { Close(); }
@@ -27,6 +30,7 @@ public:
     // Between the clients of all processes: who asks, and who may take a reply. A lock falls with its holder.
     bool LockRequests (int milliseconds) const { return Lock (output, milliseconds); }
     void UnlockRequests() const { Unlock (output); }
+    bool IsTurnTaken() const; // for who serves
     bool LockReplies (int milliseconds) const { return Lock (input, milliseconds); }
     void UnlockReplies() const { Unlock (input); }
     // The next client must not take an old reply for its own.

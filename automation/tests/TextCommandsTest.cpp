@@ -200,3 +200,45 @@ TEST_F (TextCommandsTest, NothingBeginsBehindTheBackOfWhoAskedRealTime)
     EXPECT_TRUE (API_IsIdle());
     EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
 }
+
+TEST_F (TextCommandsTest, AStopEndsWhatWaitsForItsTurn)
+{
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    std::string start;
+    std::thread first ([] { PipeTransact ("testcode G0 X1\n", true); }); // for the message thread, which is busy here
+    Clock::Sleep (200);
+    std::thread second ([&] { start = PipeTransact ("startcode G53 G0 X9\n", true); });
+    Clock::Sleep (200);
+    API_Stop();
+    const auto answered = Meanwhile (
+        [&]
+        {
+            first.join();
+            second.join();
+            return start;
+        });
+    EXPECT_EQ (answered, "0");
+    Wait (0.2);
+    EXPECT_TRUE (API_IsIdle());
+    EXPECT_EQ (Ask ("startcode G53 G0 X1\n"), "1");
+    EXPECT_TRUE (UntilIdle());
+}
+
+TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
+{
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    const auto askAndEnd = [] (const std::string& request)
+    {
+        TextPipe client;
+        return client.Connect() && client.LockRequests (1000) &&
+               client.Write (TextPipe::moment + std::to_string (Clock::Seconds()) + "\n" + request);
+    };
+    ASSERT_TRUE (askAndEnd ("startcode G53 G0 X9\n"));
+    Clock::Sleep (300);
+    Wait (0.3);
+    EXPECT_TRUE (API_IsIdle());
+    EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
+
+    ASSERT_TRUE (askAndEnd ("testcode G0 X1\n"));
+    EXPECT_EQ (Ask ("profname\n"), "Test") << "the other one's reply";
+}
