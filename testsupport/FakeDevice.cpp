@@ -264,6 +264,8 @@ bool FakeDevice::RunStep (const Step& step)
         status.Backlash[i] = step.backlash[i];
         longest = std::max<int64_t> (longest, std::abs (step.deltas[i]));
     }
+    if (lastSpeed == 0 && step.steps > 0)
+        startSpeed = step.steps;
     lastSpeed = step.steps;
     moves += longest > 0;
     const int contact = CheckContact (before);
@@ -448,6 +450,12 @@ int FakeDevice::GetStalls()
 {
     const Guard guard (lock);
     return stalls;
+}
+
+int FakeDevice::GetStartSpeed()
+{
+    const Guard guard (lock);
+    return startSpeed;
 }
 
 int64_t FakeDevice::GetMoves()

@@ -46,6 +46,8 @@ public:
     int GetQueued();
     /** How often the queue ran dry while the axes were moving fast. */
     int GetStalls();
+    /** How fast the axes began when they last stood still, in steps a cycle. */
+    int GetStartSpeed();
     int64_t GetMoves();
     /** When the last e-stop came in, also while silent, in ms of the program's clock; 0 none. */
     double GetEStopTime();
@@ -93,7 +95,8 @@ private:
     size_t stepInWork = 0;  // of the first slot
     double stepStart = 0.0; // ms
     int32_t lastSpeed = 0;  // steps of the last move
-    uint8_t moveFlags = 0;  // of the move in work
+    int32_t startSpeed = 0;
+    uint8_t moveFlags = 0; // of the move in work
     std::array<int64_t, 9> position{};
     std::array<int64_t, 9> origin{}; // place of the machine = position + origin
     int stalls = 0;

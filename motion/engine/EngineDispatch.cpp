@@ -161,9 +161,11 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
 {
     const auto velocity = (float) planner->GetVelocity();
     const auto acceleration = (float) planner->GetAcceleration();
+    const double start = Clock::Milliseconds();
     while (! machine.CtrlMove (sourceIndex, record.line, steps, backlash, getMoveFlags (record), velocity, acceleration))
         if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
+    TrackAnswer (Clock::Milliseconds() - start);
     return true;
 }
 
@@ -178,6 +180,24 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
                            a few cycles are lost      ^ caught up with from rest
 */
 
+/** With the last command, which may have come behind a gap. */
+static constexpr int nothingElse = 1;
+
+int MotionEngineCls::GetHeldCommands()
+{
+    return work.emptyRoom - machine.GetBufferAvailable();
+}
+
+/** A controller that takes longer for each command than the command moves it stands still in between, from the begin on. */
+void MotionEngineCls::TrackAnswer (double milliseconds)
+{
+    constexpr double late = 10.0;
+    if (GetHeldCommands() > nothingElse || machine.IsBufferEmpty())
+        work.lateMoves = 0;
+    else if (milliseconds >= late)
+        ++work.lateMoves;
+}
+
 /**
     Where the controller holds only a little, as at the begin of a motion or without a device, every gap is a short one. One that
     touched something has dropped its moves itself.
@@ -185,15 +205,17 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
 bool MotionEngineCls::HasRunEmpty()
 {
     constexpr int enough = 16; // commands
-    const int held = work.emptyRoom - machine.GetBufferAvailable();
-    work.isAhead = work.isAhead || (held >= enough && ! machine.IsBufferEmpty());
-    return work.isAhead && planner->IsMoving() && held <= 1 && GetPendingEvent() == 0; // the last one may have come behind the gap
+    constexpr int tooManyLate = 5;
+    const int held = GetHeldCommands();
+    work.isAhead = work.isAhead || (held >= enough && ! machine.IsBufferEmpty()) || work.lateMoves >= tooManyLate;
+    return work.isAhead && planner->IsMoving() && held <= nothingElse && GetPendingEvent() == 0;
 }
 
 void MotionEngineCls::EndMotion()
 {
     work.gap = RunWork::GapHalted;
     work.isAhead = false;
+    work.lateMoves = 0;
     planner->LoseSpeed();
     if (GetRunMode() == JogRunning)
     {
@@ -206,10 +228,15 @@ void MotionEngineCls::EndMotion()
     RequestPause(); // one that was pressed in the gap holds, and so does a stop
 }
 
-/** Nothing is sent until the planned motion goes on. Then the axes follow it from where they stand, so slowly that they can. */
-bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
+/**
+    Nothing is sent until the planned motion goes on. Then the axes follow it from where they stand, so slowly that they can; a
+    pause or a stop ends that too.
+*/
+bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps,
+                                     const int16_t* backlash)
 {
-    if (work.gap == RunWork::GapFound || std::equal (steps, steps + axisCount, work.gapSteps.begin()))
+    if (work.gap == RunWork::GapFound || GetAbortState() != AbortNone ||
+        std::equal (steps, steps + axisCount, work.gapSteps.begin()))
         return true;
     machine.CtrlDiscardMoves();
     while (! machine.IsBufferEmpty())
@@ -227,7 +254,7 @@ bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& rec
         int32_t next[axisCount];
         for (int i = 0; i < axisCount; ++i)
             next[i] = start[i] + int32_t (int64_t (steps[i] - start[i]) * cycle / way);
-        if (GetAbortState() >= StopRequested)
+        if (GetAbortState() != AbortNone)
             return true;
         if (! SendSteps (sourceIndex, record, next, backlash))
             return false;

@@ -151,7 +151,11 @@ bool MotionEngineCls::CyclePlanner()
         SetPendingEvent (0);
         work.eventArmed = state != MotionInterp::StateAnalysing;
     }
-    work.isAhead = work.isAhead && planner->IsMoving(); // what follows a rest is another motion
+    if (! planner->IsMoving()) // what follows a rest is another motion
+    {
+        work.isAhead = false;
+        work.lateMoves = 0;
+    }
     if (work.restart && state == MotionInterp::StateIdle)
     {
         work.restart = false;

@@ -19,7 +19,7 @@ bool MotionEngineCls::IsReady() const
         return false;
     if (runMode == RunIdle)
         return endEvent == AbortNone; // else what the last run leaves to do comes first
-    return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause;
+    return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause && IsResting();
 }
 
 bool MotionEngineCls::IsFree() const

@@ -197,6 +197,8 @@ private:
     bool SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly);
     bool PassGuard (const MotionCmd::Data& record, const double* position);
     bool SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
+    int GetHeldCommands();
+    void TrackAnswer (double milliseconds);
     bool HasRunEmpty();
     void EndMotion();
     bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);

@@ -35,7 +35,8 @@ struct RunWork
 
     // When the controller has run empty in mid-motion.
     int emptyRoom = 0;    // its room when it holds nothing
-    bool isAhead = false; // it holds enough of the motion in work
+    bool isAhead = false; // it holds enough of the motion in work, or is too slow ever to do so
+    int lateMoves = 0;    // one after the other, each of which found nothing in front of it
     enum Gap
     {
         GapNone,
