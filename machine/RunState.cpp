@@ -5,6 +5,7 @@
     RequestPause    0               1       above 0
     SetPaused       0, 1            2       above 1
     RequestResume   2               3       not 2
+    TakeResume      3               0       not 3; 2 when the request has lapsed
     ClearPause      0 to 3          0       above 3
     RequestStop     0 to 4          4       above 4
     SetStopped      0 to 4          5       above 4
@@ -55,8 +56,28 @@ bool RunStateCls::SetPaused()
 
 bool RunStateCls::RequestResume()
 {
-    return ChangeAbortState ([asked = Permission::Current()] (int s)
-                             { return s == Paused && asked.MayMove() ? ResumeRequested : refused; });
+    return ChangeAbortState (
+        [this, asked = Permission::Current()] (int s)
+        {
+            if (s != Paused || ! asked.MayMove())
+                return refused;
+            resume = asked;
+            return (int) ResumeRequested;
+        });
+}
+
+bool RunStateCls::TakeResume()
+{
+    bool goesOn = false;
+    ChangeAbortState (
+        [&] (int s)
+        {
+            if (s != ResumeRequested)
+                return refused;
+            goesOn = resume.MayMove();
+            return goesOn ? (int) AbortNone : Paused;
+        });
+    return goesOn;
 }
 
 bool RunStateCls::ClearPause()

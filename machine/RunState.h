@@ -54,6 +54,8 @@ public:
     bool RequestPause();
     bool SetPaused();
     bool RequestResume();
+    /** For who goes on. False, and the pause is back, when another one has come since the request, or nobody waits any more. */
+    bool TakeResume();
     bool ClearPause();
     bool RequestStop();
     bool SetStopped();
@@ -90,8 +92,9 @@ private:
     template <typename Change>
     bool ChangeAbortState (Change change);
 
-    std::mutex abortLock; // guards changes of the three below, and the admission of a run
+    std::mutex abortLock; // guards changes of the four below, and the admission of a run
     Live<int> abortState;
     Live<int> pendingEvent;
+    Permission resume; // of who requested it
     bool estopReleased = false;
 };

@@ -123,9 +123,8 @@ bool CommandsCls::machine_Pause (CommandArgsStruct* args)
         return std::isfinite (args->value) && machine_SetPause (args->value > 0.0);
     // Pressed twice it must not send on a machine that still moves.
     const auto& engine = *Globals().motionEngine;
-    const int state = engine.GetAbortState();
-    return (state == RunStateCls::AbortNone || (state == RunStateCls::Paused && engine.IsResting())) &&
-           machine_SetPause (state == RunStateCls::AbortNone);
+    const bool paused = engine.GetAbortState() == RunStateCls::Paused;
+    return (! paused || engine.IsResting()) && machine_SetPause (! paused);
 }
 
 bool CommandsCls::machine_TestFile (CommandArgsStruct* args)

@@ -48,6 +48,7 @@ TEST (RunStateTest, EveryOperationFromEveryState)
         {"RequestPause", &RunStateCls::RequestPause, {1, no, no, no, no, no, no, no}},
         {"SetPaused", &RunStateCls::SetPaused, {2, 2, no, no, no, no, no, no}},
         {"RequestResume", &RunStateCls::RequestResume, {no, no, 3, no, no, no, no, no}},
+        {"TakeResume", &RunStateCls::TakeResume, {no, no, no, 0, no, no, no, no}},
         {"ClearPause", &RunStateCls::ClearPause, {0, 0, 0, 0, no, no, no, no}},
         {"RequestStop", &RunStateCls::RequestStop, {4, 4, 4, 4, 4, no, no, no}},
         {"SetStopped", &RunStateCls::SetStopped, {5, 5, 5, 5, 5, no, no, no}},

@@ -188,11 +188,8 @@ bool MotionEngineCls::HandleControllerEvent()
 /** The contact came before the axes rested in their pause: the program pauses in front of its next move. */
 void MotionEngineCls::PauseBehindEvent()
 {
-    const int request = GetAbortState();
-    if ((request != Paused && request != ResumeRequested) || ! ClearPause())
-        return;
-    if (request == Paused)
-        RequestPause();
-    else
+    if (TakeResume())
         GoOn();
+    else if (GetAbortState() == Paused && ClearPause())
+        RequestPause();
 }

@@ -97,7 +97,8 @@ bool MotionEngineCls::CanResume() const
 
 bool MotionEngineCls::RequestResume()
 {
-    return (plannerState != MotionInterp::StateHalted || IsResting()) && RunStateCls::RequestResume();
+    return (plannerState != MotionInterp::StateHalted || IsResting()) && ! dialogs->IsRunWaiting() &&
+           RunStateCls::RequestResume();
 }
 
 // ---- Records ----

@@ -76,7 +76,7 @@ public:
     bool CanResume() const;
     /** The same, and the axes have come to rest. */
     bool IsResting() const { return work.resting; }
-    /** False also on the way to a halt, which asks for a resume of its own. */
+    /** False also on the way to a halt, which asks for a resume of its own, and while the run waits for an answer. */
     bool RequestResume();
     /** An engine dialog is open. */
     bool IsBusy() const;

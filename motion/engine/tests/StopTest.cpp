@@ -269,6 +269,23 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
+TEST_F (LongRampTest, APauseTakesBackAResumeThatStillWaitsForTheRamp)
+{
+    world.Load ("G21 G90\nG1 X200 F1200\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 2.0; }));
+    Do (Pause);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.RequestResume(); }));
+    world.engine.RequestPause();
+    ASSERT_TRUE (WaitForPause());
+    const double rest = world.X();
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    EXPECT_EQ (world.engine.GetAbortState(), RunStateCls::Paused);
+    EXPECT_EQ (world.X(), rest);
+    EXPECT_TRUE (world.engine.RequestResume());
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > rest; }));
+}
+
 TEST_F (LongRampTest, ASpindleSwitchedOnBehindAStopLeadsNoTapOn)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G0 Z20"));
