@@ -266,7 +266,7 @@ TEST_F (ProgramRunTest, WhatIsTypedAtAHaltDoesNotChangeHowTheProgramIsRead)
         SCOPED_TRACE (typed);
         ASSERT_TRUE (world.Run ("G21 G90 G8 G15 G94 G0 X0 Y0 Z2"));
         ASSERT_TRUE (world.WaitForEnd());
-        world.Load ("G1 X1 F1200\nM0\nX3\nG81 Y2 Z-1 R1 F6000\nM0\nX4\nM2\n");
+        world.Load ("G1 X1 F1200\nM0\nX3\nG82 Y2 Z-1 R1 P0.2 F6000\nM0\nX4\nM2\n");
         ASSERT_TRUE (world.Start());
         for (const double x : {1.0, 3.0, 4.0})
         {
