@@ -56,17 +56,19 @@ std::string waitForReply()
     return {};
 }
 
-// A stop that comes while it waits for its turn ends it.
+// A stop that comes while it waits for its turn ends it, and so does a turn that comes too late.
 std::string ask (const std::string& request, bool wantReply)
 {
-    const auto asked = wantReply ? TextPipe::moment + formatFixed (Clock::Seconds(), 6, false) + "\n" : std::string();
+    const double start = Clock::Milliseconds();
+    const auto moment = wantReply ? TextPipe::moment + formatFixed (0.001 * start, 6, false) + "\n" : std::string();
     const std::lock_guard<std::mutex> guard (clientLock);
-    if (! connect (ClientPipe) || ! ClientPipe.LockRequests (patienceMs))
+    const int patience = int (start + patienceMs - Clock::Milliseconds());
+    if (patience <= 0 || ! connect (ClientPipe) || ! ClientPipe.LockRequests (patience))
         return {};
     ClientPipe.LockReplies (patienceMs);
     ClientPipe.Read (0); // a reply that nobody took
     ClientPipe.UnlockReplies();
-    const bool written = write (ClientPipe, asked + request);
+    const bool written = write (ClientPipe, moment + request);
     const auto reply = written && wantReply ? waitForReply() : std::string();
     ClientPipe.UnlockRequests();
     if (! written || (wantReply && reply.empty()))
