@@ -56,18 +56,28 @@ std::string waitForReply()
     return {};
 }
 
-// A stop that comes while it waits for its turn ends it, and so does a turn that comes too late.
+// A stop that comes while it waits for its turn ends it, as the server hears how long that was; so does a turn that comes too late.
 std::string ask (const std::string& request, bool wantReply)
 {
     const double start = Clock::Milliseconds();
-    const auto moment = wantReply ? TextPipe::moment + formatFixed (0.001 * start, 6, false) + "\n" : std::string();
-    const std::lock_guard<std::mutex> guard (clientLock);
+    std::unique_lock<std::mutex> guard (clientLock, std::try_to_lock);
+    bool waited = ! guard.owns_lock();
+    if (waited)
+        guard.lock();
     const int patience = int (start + patienceMs - Clock::Milliseconds());
-    if (patience <= 0 || ! connect (ClientPipe) || ! ClientPipe.LockRequests (patience))
+    if (patience <= 0 || ! connect (ClientPipe))
         return {};
+    if (! ClientPipe.LockRequests (0))
+    {
+        waited = true;
+        if (! ClientPipe.LockRequests (patience))
+            return {};
+    }
     ClientPipe.LockReplies (patienceMs);
     ClientPipe.Read (0); // a reply that nobody took
     ClientPipe.UnlockReplies();
+    const auto moment =
+        waited && wantReply ? TextPipe::moment + formatFixed (0.001 * start, 6, false) + "\n" : std::string();
     const bool written = write (ClientPipe, moment + request);
     const auto reply = written && wantReply ? waitForReply() : std::string();
     ClientPipe.UnlockRequests();

@@ -201,6 +201,14 @@ int NamedPipeReaderCls::CountRequest()
     return ++requestCount;
 }
 
+// Who has the turn asks one thing at a time.
+bool NamedPipeReaderCls::HasOneInTurn()
+{
+    const std::lock_guard<std::mutex> guard (requestLock);
+    return (running != nullptr && running->inTurn) ||
+           std::any_of (requests.begin(), requests.end(), [] (const auto& request) { return request->inTurn; });
+}
+
 // Their sender has lost his turn: he has ended, or given up.
 void NamedPipeReaderCls::DropDeserted()
 {
@@ -218,7 +226,7 @@ void NamedPipeReaderCls::DropDeserted()
 
 void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double asked)
 {
-    const bool inTurn = asked != justNow;
+    const bool inTurn = asked != justNow || (pipe.IsTurnTaken() && ! HasOneInTurn());
     if (inTurn)
         DropDeserted();
     const int number = CountRequest();

@@ -56,6 +56,7 @@ private:
     void Obey (const juce::String& text);
     bool CancelStarts();
     int CountRequest();
+    bool HasOneInTurn();
     void DropDeserted();
     void Take (const juce::String& text, bool cancelled, double asked);
     std::shared_ptr<Request> Next();

@@ -7,8 +7,8 @@ class TextPipe
 {
 public:
     static constexpr size_t longestText = 1024;
-    // In a line of its own in front of a request: since when its sender has waited for his turn, in seconds of the clock that all
-    // processes share. He holds the lock of the requests until he has his reply.
+    // In a line of its own in front of a request whose sender had to wait for his turn: since when, in seconds of the clock that
+    // all processes share. He holds the lock of the requests until he has his reply.
     static constexpr const char* moment = "<asked> ";
 
     TextPipe() = default;

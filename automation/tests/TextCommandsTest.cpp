@@ -240,5 +240,6 @@ TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
     EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
 
     ASSERT_TRUE (askAndEnd ("testcode G0 X1\n"));
+    Clock::Sleep (300);
     EXPECT_EQ (Ask ("profname\n"), "Test") << "the other one's reply";
 }
