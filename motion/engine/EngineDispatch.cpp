@@ -205,7 +205,7 @@ void MotionEngineCls::TrackAnswer (double milliseconds)
 bool MotionEngineCls::HasRunEmpty()
 {
     constexpr int enough = 16; // commands
-    constexpr int tooManyLate = 5;
+    constexpr int tooManyLate = 20; // a busy computer is late for a moment only
     const int held = GetHeldCommands();
     work.isAhead = work.isAhead || (held >= enough && ! machine.IsBufferEmpty()) || work.lateMoves >= tooManyLate;
     return work.isAhead && planner->IsMoving() && held <= nothingElse && GetPendingEvent() == 0;
