@@ -103,6 +103,7 @@ void SubsCls::CopyFilesFrom (const SubsCls& other)
         {
             lines = std::make_unique<LineListCls>();
             lines->CopyFrom (record->program);
+            lines->SetName (record->program->GetName()); // without one it would pass for a built-in program
         }
         auto* copy = Add (record->name, record->kind, lines.get(), record->startLine);
         copy->ownProgram = std::move (lines);

@@ -97,6 +97,20 @@ TEST (ProgramLoad, VerifiesDrawsAndMeasures)
     EXPECT_EQ (f.path.calls, "RBE-1");
 }
 
+TEST (ProgramLoad, ARedrawFollowsSubprogramFilesAsTheLoadDid)
+{
+    TempFolder folder;
+    Fixture f;
+    folder.write ("side.sub", "O<side> sub\nG1 X10 F600\nO<side> endsub\n");
+    f.program.subsPaths.AddLines (L".");
+    f.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
+    EXPECT_EQ (f.LoadText ("G0 X0\nO<side> call\nX30\nM2\n"), 1);
+    EXPECT_EQ (f.program.summary.maxFeed.X, 30); // the feed move's mode stays behind the call
+    EXPECT_TRUE (f.program.Load (nullptr, &f.signal, &f.path, false, false));
+    EXPECT_EQ (f.signal.Next(), 0x8001);
+    EXPECT_EQ (f.program.summary.maxFeed.X, 30);
+}
+
 TEST (ProgramLoad, TellsWhyItFailed)
 {
     TempFolder folder;
