@@ -60,6 +60,13 @@ void InterpreterCls::SetConsumers (InterpreterCmdCls* cmd, InterpreterPosCls* po
 {
     cmdConsumer = cmd;
     posConsumer = pos;
+    subs.fileReader = nullptr;
+    if (cmd != nullptr)
+        subs.fileReader = [this, cmd] (const std::function<void()>& read)
+        {
+            const StateLock::Released released (parser.realModalState->lock);
+            return cmd->ReadFiles (read);
+        };
 }
 
 void InterpreterCls::SetProgram (LineListCls* program)

@@ -39,6 +39,12 @@ public:
     virtual int Command (MotionCmd::Data* record) = 0;
     /** The run is over before this switch was sent: motors, hard limits, overrides or pause. Straight to the machine. */
     virtual void CommandAtOnce (const MotionCmd::Data& /*record*/) {}
+    /** Runs what reads a program's files, on any thread: it owns all it uses. False: the run has ended before it was done. */
+    virtual bool ReadFiles (const std::function<void()>& read)
+    {
+        read();
+        return true;
+    }
 };
 
 enum MoveKind

@@ -119,12 +119,18 @@ int ProgramCls::SavePoints (const std::string& path)
 bool ProgramCls::LoadPoints (const std::string& path)
 {
     Kestrovan::Poly loaded;
-    if (loaded.LoadFromFile (path) == 0)
+    loaded.LoadFromFile (path);
+    return TakePoints (loaded);
+}
+
+bool ProgramCls::TakePoints (Kestrovan::Poly& fromFile)
+{
+    if (fromFile.GetCount() == 0)
         return false;
-    loaded.MultiplyAxes (POSITION::One().InchToMm (services.GetSettings().units == 1), 0.0);
+    fromFile.MultiplyAxes (POSITION::One().InchToMm (services.GetSettings().units == 1), 0.0);
     const std::lock_guard guard (pointsLock);
     points.Clear();
-    loaded.CopyTo (points);
+    fromFile.CopyTo (points);
     return true;
 }
 

@@ -90,6 +90,7 @@ public:
     void CopyPointsForDisplay (Kestrovan::Poly& copy);
     int SavePoints (const std::string& path);  // how many
     bool LoadPoints (const std::string& path); // those of before stay when there are none in the file
+    bool TakePoints (Kestrovan::Poly& fromFile);
 
     void LoadTables (const std::wstring& profileFolder) { state.LoadTables (profileFolder); }
     void SaveTables() { state.SaveTables(); }

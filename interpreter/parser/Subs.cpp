@@ -153,6 +153,8 @@ SubsCls::Data* SubsCls::FindOrLoadFile (const std::string& name, const std::wstr
 {
     if (auto* known = FindLoaded (name))
         return known;
+    if (fileReader)
+        return LoadByReader (name, [=] (SubsCls& files) { files.FindOrLoadFile (name, extension, firstFolder); });
     std::wstring path;
     return FindFile (utf8ToWide (name) + extension, firstFolder, path) ? Load (name, path) : nullptr;
 }
@@ -189,8 +191,26 @@ SubsCls::Data* SubsCls::FindOrLoadNumberedFile (int number, const std::wstring& 
     const std::string key = "o" + std::to_string (number);
     if (auto* known = FindLoaded (key))
         return known;
+    if (fileReader)
+        return LoadByReader (key, [=] (SubsCls& files) { files.FindOrLoadNumberedFile (number, extension); });
     std::wstring path;
     return FindNumberedFile (number, extension, path) ? Load (key, path) : nullptr;
+}
+
+// The file comes into a table of its own. When nobody waits for it any more, that is the reader's.
+SubsCls::Data* SubsCls::LoadByReader (const std::string& name, std::function<void (SubsCls&)> load)
+{
+    const auto files = std::make_shared<SubsCls>();
+    files->paths = paths;
+    if (fileReader ([=] { load (*files); }))
+    {
+        loaded.merge (files->loaded);
+        return FindLoaded (name);
+    }
+    auto* record = Add (name, BadFile, nullptr, 0);
+    record->error = "The disk did not answer";
+    record->temporary = true;
+    return record;
 }
 
 SubsCls::Data* SubsCls::Load (const std::string& name, const std::wstring& path)

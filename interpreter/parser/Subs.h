@@ -3,6 +3,7 @@
 #include "core/StringList.h"
 #include "interpreter/parser/LineList.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -108,8 +109,14 @@ public:
 
     SubsPathCls paths;
 
+    // Runs what looks for files and reads them, of which a slow disk makes a long job. False: the run has ended meanwhile. Empty: it
+    // is run at once.
+    using FileReader = std::function<bool (const std::function<void()>& read)>;
+    FileReader fileReader;
+
 private:
     Data* Load (const std::string& name, const std::wstring& path);
+    Data* LoadByReader (const std::string& name, std::function<void (SubsCls&)> load);
     template <class Condition>
     void RemoveIf (Condition condition);
     static bool IsDefinition (int kind) { return kind == MainSub || kind == LocalSub || kind == MainNumber; }

@@ -54,10 +54,12 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
         }
         case 8:
             if (logFile != nullptr)
-            {
-                std::fprintf (logFile, "%s\n", text);
-                std::fflush (logFile);
-            }
+                files.Add (
+                    [log = logFile, line = std::string (text)]
+                    {
+                        log->clear(); // a full disk may have room again
+                        *log << line << std::endl;
+                    });
             break;
         case 9: OpenLog (text, false); break;
         case 10: OpenLog (text, true); break;
@@ -77,7 +79,10 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
             ChangePoints (record.comment.commentKind, text);
             break;
         case 20:
-        case 21: RunPython (text, record.comment.commentKind == 21); break;
+        case 21:
+            AfterFiles ([this, script = std::string (text), threaded = record.comment.commentKind == 21]
+                        { RunPython (script.c_str(), threaded); });
+            break;
         case 22:
             synchronise();
             ShowDialogWnd();
@@ -88,12 +93,19 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
                 services.QueueHidCommand (std::string (text, comma), comma + 1);
             break;
         case 26:
-            if (auto* evaluator = services.GetInterpServices().GetEvaluator())
+        {
+            const auto evaluate = [this, statements = std::string (text)]
             {
                 double result = std::numeric_limits<double>::quiet_NaN();
-                evaluator->Evaluate (text, result, consumer.get());
-            }
+                if (auto* evaluator = services.GetInterpServices().GetEvaluator())
+                    evaluator->Evaluate (statements, result, consumer.get());
+            };
+            if (record.needsStop != 0)
+                AfterFiles (evaluate);
+            else
+                evaluate();
             break;
+        }
         default: break;
     }
 }
@@ -108,13 +120,30 @@ void MotionEngineCls::ShowMessage (const juce::String& text)
 
 // ---- Files ----
 
+/** The action may use what the program has written. Where the disk is slow the machine waits for it at rest. */
+void MotionEngineCls::AfterFiles (std::function<void()> action)
+{
+    constexpr double usual = 5.0; // ms
+    if (files.Wait (usual))
+    {
+        action();
+        return;
+    }
+    work.afterFiles = std::move (action);
+    work.syncWait = true;
+}
+
 /** A file to write. One that no program has written is kept beside it: the name in a program may be a mistake. */
 juce::File MotionEngineCls::GetOutputFile (const char* path)
 {
     const auto file = getFile (path);
-    if (file.existsAsFile() && ! writtenFiles.contains (file.getFullPathName()))
-        file.moveFileTo (file.getSiblingFile (file.getFileName() + ".bak"));
-    writtenFiles.addIfNotAlreadyThere (file.getFullPathName());
+    if (writtenFiles.addIfNotAlreadyThere (file.getFullPathName()))
+        files.Add (
+            [file]
+            {
+                if (file.existsAsFile())
+                    file.moveFileTo (file.getSiblingFile (file.getFileName() + ".bak"));
+            });
     return file;
 }
 
@@ -122,14 +151,15 @@ void MotionEngineCls::OpenLog (const char* path, bool append)
 {
     CloseLog();
     const auto file = append ? getFile (path) : GetOutputFile (path);
-    logFile = std::fopen (file.getFullPathName().toRawUTF8(), append ? "a" : "w");
+    logFile = std::make_shared<std::ofstream>();
+    files.Add ([log = logFile, name = file.getFullPathName().toStdString(), append]
+               { log->open (name, append ? std::ios::app : std::ios::trunc); });
 }
 
 void MotionEngineCls::CloseLog()
 {
     if (logFile != nullptr)
-        std::fclose (logFile);
-    logFile = nullptr;
+        files.Add ([log = std::exchange (logFile, nullptr)] {}); // behind its last line
 }
 
 // ---- Measured points ----
@@ -167,11 +197,22 @@ void MotionEngineCls::ChangePoints (int kind, const char* text)
 {
     auto& program = services.GetProgram();
     if (kind == 17)
-        program.SavePoints (GetOutputFile (text).getFullPathName().toStdString());
+    {
+        const auto copy = std::make_shared<Kestrovan::Poly>();
+        program.CopyPointsForDisplay (*copy);
+        const auto path = GetOutputFile (text).getFullPathName().toStdString();
+        files.Add ([=] { copy->SaveToFile (path); });
+    }
     else if (kind == 18)
     {
-        if (! program.LoadPoints (getFile (text).getFullPathName().toStdString()))
-            Print ("|!The file holds no points: " + std::string (text));
+        const auto loaded = std::make_shared<Kestrovan::Poly>();
+        files.Add ([=, path = getFile (text).getFullPathName().toStdString()] { loaded->LoadFromFile (path); });
+        AfterFiles (
+            [=, &program, name = std::string (text)]
+            {
+                if (! program.TakePoints (*loaded))
+                    Print ("|!The file holds no points: " + name);
+            });
     }
     else
     {

@@ -32,9 +32,7 @@ void MotionEngineCls::run()
 
 void MotionEngineCls::Pass()
 {
-    machine.CtrlPoll();
-    dialogWait = dialogs->IsRunWaiting(); // looked at first: an answer that comes now counts in the next pass
-    TakeDialogAnswers();
+    Poll();
     if (IsNewConnection())
     {
         PassIdle();
@@ -52,6 +50,13 @@ void MotionEngineCls::Pass()
         case NestedFinished: PassEnding(); break;
         default: PassIdle(); break;
     }
+}
+
+void MotionEngineCls::Poll()
+{
+    machine.CtrlPoll();
+    dialogWait = dialogs->IsRunWaiting(); // looked at first: an answer that comes now counts in the next pass
+    TakeDialogAnswers();
 }
 
 /** True when there is no controller, or another one than before. A run can't go on with it. */
@@ -242,11 +247,19 @@ void MotionEngineCls::TrackSwitches()
 
 // ---- Waits ----
 
-/** For an input, for a long dwell, or for the spindle behind a pause. A pause or stop ends each. */
+/** For files, an input, a long dwell, or the spindle behind a pause. A stop ends each, and a pause all but the first. */
 bool MotionEngineCls::HandleWaits()
 {
     const double now = Clock::Milliseconds();
     const bool interrupted = GetAbortState() != AbortNone;
+    if (work.afterFiles != nullptr)
+    {
+        if (GetAbortState() < StopRequested && ! files.Wait (0.0))
+            return true;
+        const auto action = std::exchange (work.afterFiles, nullptr);
+        if (GetAbortState() < StopRequested)
+            action();
+    }
     if (work.waitSpindle)
     {
         work.waitSpindle = ! interrupted && ! IsSpindleReady();
@@ -373,11 +386,11 @@ void MotionEngineCls::StepInterpreter()
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;
-    if (const int abort = GetAbortState(); abort >= StopRequested && ! currentInterp->IsLive())
+    if (! currentInterp->IsLive() && StopBeforeMotion())
+        return;
+    if (work.reading)
     {
-        // The planner looks at stops only when it has work, and lines that are skipped make none.
-        SetPlanner (abort >= EStopRequested ? MotionInterp::StateEStopped : MotionInterp::StateStopped);
-        HandleState();
+        ComeToRest();
         return;
     }
     machine.SetModalValues (machine.GetModalValues()); // not those of the lines that are read now
@@ -386,12 +399,66 @@ void MotionEngineCls::StepInterpreter()
         EndByInterpreter (status);
 }
 
+/** The planner looks at stops only when it has work, and lines that are skipped make none. */
+bool MotionEngineCls::StopBeforeMotion()
+{
+    const int abort = GetAbortState();
+    if (abort < StopRequested)
+        return false;
+    SetPlanner (abort >= EStopRequested ? MotionInterp::StateEStopped : MotionInterp::StateStopped);
+    HandleState();
+    return true;
+}
+
+/**
+    The interpreter needs a file in the middle of a line. Until it is there the passes go on without it, and the machine with
+    what has been read. False: the disk doesn't answer, and a stop or whatever else ends the run has ended the wait.
+*/
+bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
+{
+    constexpr double usual = 1000.0; // ms: so long a disk in order may take
+    FileWorker reader;               // for this one only: where it hangs, the next run must not
+    reader.Add (read);
+    const Permission asked;
+    const int mode = GetRunMode();
+    const auto isOver = [&]
+    {
+        return GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.IsValid() ||
+               machine.GetConnectTime() != connectTime;
+    };
+    work.reading = true;
+    work.heldWhenReading = GetHeldCommands();
+    bool isRead = reader.Wait (1.0);
+    while (! isRead && ! threadShouldExit() && (reader.IsBusy (usual) || ! isOver()))
+    {
+        Poll();
+        if (GetRunMode() == ProgramRunning)
+            PassProgramRunning();
+        else
+            SendImmediateCommands();
+        isRead = reader.Wait (1.0);
+    }
+    work.reading = false;
+    return isRead;
+}
+
+/** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */
+void MotionEngineCls::ComeToRest()
+{
+    if (! planner->IsMoving() || GetHeldCommands() > work.heldWhenReading / 2)
+        return;
+    MotionCmd::Data place (MotionCmd::Comment);
+    place.needsStop = 1;
+    queue.Push (place);
+}
+
 /** The moves in front of the faulty line are still executed, to a stop. */
 void MotionEngineCls::EndByInterpreter (int status)
 {
     if (GetPlanner() == MotionInterp::StateIdle && queue.GetUnreadCount() == 0)
     {
-        SetPlanner (status == Interpreter::InterpError ? MotionInterp::StateProgramEnd1 : MotionInterp::StateProgramEnd2);
+        if (! StopBeforeMotion())
+            SetPlanner (status == Interpreter::InterpError ? MotionInterp::StateProgramEnd1 : MotionInterp::StateProgramEnd2);
         return;
     }
     work.interpreterStatus = status;
@@ -453,7 +520,19 @@ void MotionEngineCls::StartStopScript()
 {
     const auto folder = services.GetProfileFolder().getChildFile ("Scripts");
     const auto file = fileInside (folder, juce::String (services.GetSettings().eventOnStop));
-    if (! isRegularFile (file) || ! IsReady())
+    struct Script
+    {
+        bool exists = false, loaded = false;
+        Interpreter::LineListCls lines;
+    };
+    const auto script = std::make_shared<Script>();
+    const bool answered = ReadFiles (
+        [=]
+        {
+            script->exists = isRegularFile (file);
+            script->loaded = script->exists && script->lines.LoadFile (file.getFullPathName().toWideCharPointer()) >= 0;
+        });
+    if (! answered || ! script->exists || ! IsReady())
         return;
 
     auto* interp = BeginCommand ([this] { services.RequestRefresh(); });
@@ -462,10 +541,14 @@ void MotionEngineCls::StartStopScript()
     RunVars vars;
     if (lastLine >= 0)
         vars["line"] = lastLine + 1;
-    const bool loaded = interp->GetProgram()->LoadFile (file.getFullPathName().toWideCharPointer()) >= 0;
-    if (loaded && StartRun (interp, true, &vars))
+    if (script->loaded)
+    {
+        interp->GetProgram()->CopyFrom (&script->lines);
+        interp->GetProgram()->SetName (script->lines.GetName());
+    }
+    if (script->loaded && StartRun (interp, true, &vars))
         return;
     EndCommand (interp);
-    ShowError (services.Translate (loaded ? "Motion engine is not ready!" : "Unable to open file") + "\n" +
+    ShowError (services.Translate (script->loaded ? "Motion engine is not ready!" : "Unable to open file") + "\n" +
                file.getFullPathName());
 }

@@ -41,6 +41,7 @@ public:
 
     int Command (MotionCmd::Data* record) override { return engine.Command (record); }
     void CommandAtOnce (const MotionCmd::Data& record) override { engine.ApplyAtOnce (record); }
+    bool ReadFiles (const std::function<void()>& read) override { return engine.ReadFiles (read); }
 
     void OnResult (const std::string& statement, const std::string& text, double value) override;
     void OnError (const std::string& statement, const std::string& message) override;

@@ -40,6 +40,7 @@ void MotionEngineCls::Stop()
 {
     StopThread();
     CloseLog();
+    files.Wait (diskPatience);
     {
         const Guard guard (engineLock);
         runItems.clear();

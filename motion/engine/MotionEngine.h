@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/FileWorker.h"
 #include "core/Position.h"
 #include "machine/MotionCmdQueue.h"
 #include "machine/RunState.h"
@@ -11,6 +12,7 @@
 #include <juce_core/juce_core.h>
 
 #include <array>
+#include <fstream>
 #include <functional>
 #include <map>
 #include <memory>
@@ -144,12 +146,14 @@ private:
     void RestoreModes();
     void PutMotorOutputsBack();
     void TellUnknownTool();
+    void TellUnwrittenFiles();
     void StopHeightControl();
     void ShowGCodeError();
     void Reset();
 
     // The loop (EngineLoop.cpp)
     void Pass();
+    void Poll();
     bool IsNewConnection();
     void PassJogRunning();
     void PassProgramRunning();
@@ -168,6 +172,9 @@ private:
     bool HasWaitingRecords() const;
     void Replan();
     void StepInterpreter();
+    bool ReadFiles (const std::function<void()>& read);
+    void ComeToRest();
+    bool StopBeforeMotion();
     void EndByInterpreter (int status);
     void FeedQueue();
     void StartStopScript();
@@ -217,6 +224,7 @@ private:
     void RunComment (const MotionCmd::Data& record);
     void ShowMessage (const juce::String& text);
     juce::String ExpandText (const char* text);
+    void AfterFiles (std::function<void()> action);
     void OpenLog (const char* path, bool append);
     void CloseLog();
     juce::File GetOutputFile (const char* path);
@@ -289,6 +297,8 @@ private:
     int switches = 0;         // spindle and coolant, as the buttons last knew them
     bool toldOfBacklash = false;
 
-    std::FILE* logFile = nullptr;
+    FileWorker files;                             // of the comments of programs
+    static constexpr double diskPatience = 5000.0; // ms for one of its jobs, at the end of a run
+    std::shared_ptr<std::ofstream> logFile; // only `files` touches what is in it
     juce::StringArray writtenFiles; // by the comments of programs: these may be overwritten
 };

@@ -159,7 +159,9 @@ bool MotionEngineCls::IsDraining()
 
 void MotionEngineCls::PassEnding()
 {
-    if (IsDraining())
+    if (GetRunMode() == RunEnding)
+        CloseLog();
+    if (IsDraining() || (files.IsBusy (diskPatience) && GetAbortState() < StopRequested))
         Clock::Sleep (1.0);
     else if (GetRunMode() == NestedFinished)
         ReturnToPause();
@@ -206,6 +208,7 @@ void MotionEngineCls::EndRun()
     const bool reachedEnd = FinishInterpreters();
     ShowGCodeError();
     TellUnknownTool();
+    TellUnwrittenFiles();
     const int event = work.estopped ? EStopRequested : work.stopped ? StopRequested : reachedEnd ? endReached : AbortNone;
     BeginWork();
     Reset();
@@ -246,6 +249,16 @@ void MotionEngineCls::TellUnknownTool()
     if (unknown && ! toldUnknownTool)
         ShowError (services.Translate (Interpreter::unknownToolText));
     toldUnknownTool = unknown;
+}
+
+/** They will be when the disk answers, unless the application has ended by then. The next run doesn't wait for them. */
+void MotionEngineCls::TellUnwrittenFiles()
+{
+    if (files.Wait (100.0))
+        return;
+    Print ("|!The disk does not answer: what the program has logged is not saved yet.");
+    if (! files.IsBusy (diskPatience))
+        files = FileWorker();
 }
 
 /** A run that did not reach its end takes those halted below it along. True when the loaded program has reached its end. */

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <memory>
 #include <string>
@@ -64,6 +65,9 @@ struct RunWork
     double delayEnd = 0.0;
     bool waitSpindle = false; // until it is up to speed
     bool dwelling = false; // the last that was sent is a dwell
+    std::function<void()> afterFiles; // what comes when the program's files are read and written
+    bool reading = false; // the interpreter waits for a file in the middle of a line
+    int heldWhenReading = 0; // by the controller, when that began
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything
     bool syncReplan = false;

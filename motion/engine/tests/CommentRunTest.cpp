@@ -1,4 +1,5 @@
 #include "motion/engine/tests/EngineFixture.h"
+#include "testsupport/HangingFile.h"
 #include "testsupport/TempFolder.h"
 
 // What programs ask of the operator and of the outside while they run.
@@ -114,6 +115,96 @@ TEST_F (CommentRunTest, ALogReplacesNoFileOfTheUser)
     ASSERT_TRUE (world.Run (code)); // its own file it may replace
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (TempFolder::read (file + ".bak"), "mine");
+}
+
+// Files that don't answer must not hold up what moves.
+struct HangingFileTest : CommentRunTest
+{
+    const TempFolder folder;
+    std::unique_ptr<HangingFile> hanging;
+    const std::string path = "O1 repeat [150]\nG1 X0.2\nO1 endrepeat\n"; // 30 mm
+
+    void SetUp() override
+    {
+        world.program.subsPaths.AddLines (juce::String (folder.path()).toWideCharPointer());
+        CommentRunTest::SetUp();
+    }
+    void Hang (const std::string& file) { hanging = std::make_unique<HangingFile> (file); }
+    bool RestsAt (double x)
+    {
+        return EngineWorld::WaitFor ([=] { return std::abs (world.X() - x) < 0.011 && world.machine.IsBufferEmpty(); });
+    }
+    juce::String Messages() { return world.dialogs.GetTexts().joinIntoString ("; "); }
+};
+
+TEST_F (HangingFileTest, AProgramWaitsAtRestForOneThatItCalls)
+{
+    const auto file = folder.write ("m100.gcode", "G91 G1 Y1\n");
+    world.Load ("G21 G91 G64 F6000\n" + path + "M100\n" + path + "M2\n");
+    Hang (file);
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (RestsAt (30.0));
+    ASSERT_TRUE (world.engine.RequestPause()); // the operator goes to look for the reason
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
+    ASSERT_TRUE (world.engine.RequestResume());
+    hanging.reset();
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 60.0, 0.011);
+    EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 1.0, 0.011);
+    EXPECT_EQ (Messages(), "") << "the controller has not run empty in motion";
+}
+
+TEST_F (HangingFileTest, AStopEndsTheWaitForAProgram)
+{
+    const struct
+    {
+        const char* file;
+        std::string program;
+        double x; // where it waits
+    } cases[] = {{"m100.gcode", "G21 G91 F6000\n" + path + "M100\nM2\n", 30.0}, {"OnStart.gcode", "G21 G91 G0 X5\nM2\n", 0.0}};
+    for (const auto& c : cases)
+    {
+        ASSERT_TRUE (world.Run ("G90 G0 X0"));
+        ASSERT_TRUE (world.WaitForEnd());
+        const auto file = folder.write (c.file, "G91 G1 Y1\n");
+        world.Load (c.program);
+        Hang (file);
+        const int stops = world.stops;
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (RestsAt (c.x)) << c.file;
+        ASSERT_TRUE (world.engine.RequestStop());
+        ASSERT_TRUE (world.WaitForEnd()) << c.file;
+        EXPECT_TRUE (c.x == 0.0 || EngineWorld::WaitFor ([&] { return world.stops > stops; })) << "it has run";
+        EXPECT_NEAR (world.X(), c.x, 0.011) << c.file;
+        EXPECT_EQ (world.machine.GetMotorPositionAxis (1), 0.0) << c.file;
+        hanging.reset();
+        juce::File (file).deleteFile();
+    }
+}
+
+TEST_F (HangingFileTest, ALogIsWrittenWhenItsDiskAnswers)
+{
+    const auto file = folder.write ("log.txt", "begin\n");
+    world.Load ("G21 G91 G64 F6000\n(logopen," + file + ")\n" + path + "(log,one)\n" + path + "(log,two)\nM2\n");
+    Hang (file);
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (RestsAt (60.0));
+    EXPECT_EQ (Messages(), "");
+    hanging.reset();
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return TempFolder::read (file) == "begin\none\ntwo\n"; }));
+}
+
+TEST_F (HangingFileTest, PointsComeWhenTheirFileAnswers)
+{
+    const auto file = folder.write ("points.txt", "X1 Y2\nX3 Y4\n");
+    Hang (file);
+    ASSERT_TRUE (world.Run ("(pointsload," + juce::String (file) + ")\nG91 G0 X5\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetRunMode() == RunStateCls::ProgramRunning; }));
+    hanging.reset();
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (world.program.points.GetCount(), 2);
+    EXPECT_NEAR (world.X(), 5.0, 0.011);
 }
 
 TEST_F (CommentRunTest, PointsAreKeptInOrder)
