@@ -1,5 +1,6 @@
 #include "testsupport/Display.h"
 
+#include <X11/extensions/Xrandr.h>
 #include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
@@ -40,6 +41,32 @@ TestDisplay::TestDisplay (int width, int height)
     if (server < 0 || number.empty())
         throw std::runtime_error ("Xvfb did not start");
     setenv ("DISPLAY", (":" + number).c_str(), 1);
+}
+
+void TestDisplay::Resize (int width, int height)
+{
+    auto* display = XOpenDisplay (nullptr);
+    const auto root = DefaultRootWindow (display);
+    auto* resources = XRRGetScreenResources (display, root);
+    RROutput output = resources->outputs[0];
+    std::string name = std::to_string (width) + "x" + std::to_string (height);
+    XRRModeInfo info{};
+    info.width = info.hTotal = (unsigned) width;
+    info.height = info.vTotal = (unsigned) height;
+    info.name = name.data();
+    info.nameLength = (unsigned) name.size();
+    RRMode mode = 0;
+    for (int i = 0; i < resources->nmode; ++i)
+        if (resources->modes[i].name == name)
+            mode = resources->modes[i].id;
+    if (mode == 0)
+        XRRAddOutputMode (display, output, mode = XRRCreateMode (display, root, &info));
+    XGrabServer (display); // in between it shows nothing
+    XRRSetCrtcConfig (display, resources, resources->crtcs[0], CurrentTime, 0, 0, None, RR_Rotate_0, nullptr, 0);
+    XRRSetScreenSize (display, root, width, height, width / 4, height / 4);
+    XRRSetCrtcConfig (display, resources, resources->crtcs[0], CurrentTime, 0, 0, mode, RR_Rotate_0, &output, 1);
+    XRRFreeScreenResources (resources);
+    XCloseDisplay (display);
 }
 
 void TestDisplay::End()

@@ -11,7 +11,8 @@ public:
     TestDisplay (const TestDisplay&) = delete;
     TestDisplay& operator= (const TestDisplay&) = delete;
 
-    void End(); // before its time: those who use it lose their connection
+    static void Resize (int width, int height); // at most to the size that it began with
+    void End();                                 // before its time: those who use it lose their connection
 
 private:
     pid_t server = -1;

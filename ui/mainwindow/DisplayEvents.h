@@ -6,3 +6,18 @@ void handleWaitingDisplayEvents();
 
 // A held key repeats. By default the display tells of a release before each press, and a jog would end and start anew.
 void reportOnlyRealKeyReleases();
+
+// While one lives, a display that gets smaller or goes leaves no window out of the mouse's reach.
+class DisplayWatch
+{
+public:
+    DisplayWatch();
+    ~DisplayWatch();
+    DisplayWatch (const DisplayWatch&) = delete;
+    DisplayWatch& operator= (const DisplayWatch&) = delete;
+
+private:
+    void ReadEvents();
+
+    struct _XDisplay* const connection; // of its own: the toolkit passes on only the events of its windows
+};

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/Keys.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/mainwindow/MenuModel.h"
@@ -83,5 +84,6 @@ private:
     bool maximiseWhenShown = false;
     std::vector<std::unique_ptr<MyPanelsButton>> panelButtons; // left to right
     KeyHandler keys{*this};
+    DisplayWatch displayWatch;
     std::unique_ptr<MainForm> form;
 };

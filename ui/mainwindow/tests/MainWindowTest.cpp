@@ -232,6 +232,32 @@ TEST_F (MainWindowTest, NoWindowOpensBehindAnother)
     ASSERT_TRUE (close());
 }
 
+TEST_F (MainWindowTest, ASmallerDisplayLeavesNoWindowOutOfReach)
+{
+    const juce::Rectangle<int> small (800, 600);
+    window().setBounds (700, 300, 900, 700);
+    Globals().PostWarning ("Open before");
+    const auto countOpen = [] { return juce::TopLevelWindow::getNumTopLevelWindows(); };
+    ASSERT_TRUE (Until ([&] { return countOpen() == 2; }));
+    const auto allInside = [&]
+    {
+        for (int i = countOpen(); --i >= 0;)
+            if (! small.contains (juce::TopLevelWindow::getTopLevelWindow (i)->getScreenBounds()))
+                return false;
+        return true;
+    };
+    EXPECT_FALSE (allInside());
+    TestDisplay::Resize (small.getWidth(), small.getHeight());
+    EXPECT_TRUE (Until (allInside));
+    juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+    ASSERT_TRUE (Until ([&] { return countOpen() == 1; }));
+    Globals().PostWarning ("Opened behind it");
+    ASSERT_TRUE (Until ([&] { return countOpen() == 2; }));
+    EXPECT_TRUE (Until (allInside));
+    juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+    TestDisplay::Resize (1600, 1000);
+}
+
 TEST_F (MainWindowTest, ARefusedDropIsForgotten)
 {
     auto* peer = window().getPeer();
