@@ -48,20 +48,25 @@ void askFiles (std::function<void()> question, std::function<void()> answered)
 bool mayExist (const juce::File& file)
 {
     static std::mutex lock;
-    static std::set<juce::String> unanswered; // guarded by lock
+    static std::set<juce::String> taken; // guarded by lock: these are taken to exist without a question
     const auto path = file.getFullPathName();
     {
         const std::lock_guard<std::mutex> guard (lock);
-        if (! unanswered.insert (path).second)
-            return true; // nobody waits twice
+        if (! taken.insert (path).second)
+            return true;
     }
     const auto exists = std::make_shared<std::atomic<bool>> (true);
     askFiles (
         [=]
         {
+            const auto forget = [path]
+            {
+                const std::lock_guard<std::mutex> guard (lock);
+                taken.erase (path);
+            };
             *exists = juce::File (path).existsAsFile();
-            const std::lock_guard<std::mutex> guard (lock);
-            unanswered.erase (path);
+            if (! *exists || MessageThread::IsLeaving() || ! juce::MessageManager::callAsync (forget)) // one click asks once
+                forget();
         },
         [] {});
     return *exists;
