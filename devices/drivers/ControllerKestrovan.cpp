@@ -85,14 +85,15 @@ void ControllerKestrovan::Close()
 bool ControllerKestrovan::Poll (int minIntervalMs)
 {
     constexpr double longestHold = 30.0; // ms; in motion, the next move comes long before
+    constexpr int firstLooks = 3;
     const double now = Clock::Milliseconds();
     if (link == nullptr || (minIntervalMs > 0 && now - lastStatusTime <= minIntervalMs))
         return false;
     const double lastLook = lastStatusTime;
     if (! Finish (ctrlReadStatus (*link)))
         return false;
-    // Behind a gap, who moves the machine must have a look first.
-    if (heldMoves.count > 0 && lastLook - lastHeldTime > longestHold && link->Status.FreeSlots > 0)
+    // Behind a gap, who moves the machine must have a look first; the report that he waited for is as old as the gap.
+    if (heldMoves.count > 0 && lastLook - lastHeldTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
         FlushMoves();
     return link != nullptr;
 }

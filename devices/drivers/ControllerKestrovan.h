@@ -112,6 +112,7 @@ private:
     bool spindleTurns = false; // when the device has executed all that it was given
     CtrlMoveBlock heldMoves;
     double lastHeldTime = 0.0;          // ms
+    int looksSince = 0;                 // at the device, when that was long ago
     std::array<double, 8> thcWritten{}; // torch height settings that the device knows
 };
 

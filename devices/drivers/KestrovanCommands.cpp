@@ -144,6 +144,7 @@ bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& m
         std::memcpy (place + sizeof (entry), move.backlash, sizeof (move.backlash));
     heldMoves.countAgain = ++heldMoves.count;
     lastHeldTime = Clock::Milliseconds();
+    looksSince = 0;
     return true;
 }
 

@@ -204,8 +204,12 @@ void MotionEngineCls::TrackAnswer (double milliseconds)
 */
 bool MotionEngineCls::HasRunEmpty()
 {
-    constexpr int enough = 16; // commands
-    constexpr int tooManyLate = 20; // a busy computer is late for a moment only
+    constexpr int enough = 16;       // commands
+    constexpr int tooManyLate = 20;  // a busy computer is late for a moment only
+    constexpr double recent = 100.0; // ms
+    const double now = Clock::Milliseconds();
+    if (now - std::exchange (work.drainTime, now) > recent && work.isAhead)
+        machine.CtrlPollNow(); // computer or network were held up, and so was the last report
     const int held = GetHeldCommands();
     work.isAhead = work.isAhead || (held >= enough && ! machine.IsBufferEmpty()) || work.lateMoves >= tooManyLate;
     return work.isAhead && planner->IsMoving() && held <= nothingElse && GetPendingEvent() == 0;

@@ -35,7 +35,16 @@ struct DispatchTest : testing::Test
 struct LinkedMachineTest : testing::Test
 {
     FakeDevice device;
-    FakeNetwork network{device};
+    std::atomic<bool> late{false}; // answers are on their way as long as this is set
+    FakeNetwork network{sizeof (CtrlFrame),
+                        [this, answererOfDevice = answererOf (device)] (const std::vector<uint8_t>& request)
+                        {
+                            auto answer = answererOfDevice (request);
+                            while (late)
+                                std::this_thread::sleep_for (std::chrono::milliseconds (1));
+                            return answer;
+                        },
+                        FakeNetwork::address, 0};
     EngineWorld world;
 
     std::unique_ptr<ControllerCls> MakeDriver()
@@ -60,10 +69,10 @@ struct LinkedMachineTest : testing::Test
         return GoOnUntil ([this] { return world.engine.IsIdle(); });
     }
     /** 30 mm/s, 3 steps a cycle. */
-    void StartMove()
+    void StartMove (const juce::String& end = "X60")
     {
         world.Connect (MakeDriver());
-        ASSERT_TRUE (world.Run ("G21 G90 G1 X60 F1800"));
+        ASSERT_TRUE (world.Run ("G21 G90 G1 F1800 " + end));
         ASSERT_TRUE (GoOnUntil ([this] { return X() > 1000; }));
     }
 };
@@ -344,6 +353,25 @@ TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartHaltsTheMachineBeforeIt
     network.faults.lateAnswers = 0;
     ASSERT_TRUE (GoOnToTheEnd());
     EXPECT_EQ (X(), 6000);
+}
+
+TEST_F (LinkedMachineTest, AnOldReportOfAFullStoreSetsNothingInMotion)
+{
+    StartMove ("X300");
+    for (int round = 0; round < 4; ++round)
+    {
+        const auto begin = X();
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return X() > begin + 1000; }));
+        late = true;
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetQueued() == 0; }));
+        const auto rest = X();
+        late = false;
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.CanResume(); }));
+        EXPECT_EQ (X(), rest);
+        ASSERT_TRUE (world.engine.RequestResume());
+    }
+    world.engine.RequestStop();
+    ASSERT_TRUE (world.WaitForEnd());
 }
 
 TEST_F (LinkedMachineTest, ARunDoesNotGoOnWithTheNextConnection)
