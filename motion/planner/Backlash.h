@@ -17,6 +17,8 @@ public:
     void InitPause() { blend.Init(); }
     /** Returns the ring index up to which records are final. */
     int Analyze (MotionCmd::Data& record);
+    /** With which corners of an axis group are blended; 0 exact stop. */
+    double GetTolerance (int group) const { return blend.GetTolerance (group); }
 
     enum Range
     {

@@ -10,7 +10,7 @@ namespace
 constexpr double tiny = 1e-11;
 }
 
-Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices) : MotionInterp (plannerServices), backlash (plannerServices)
+Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices) : MotionInterp (plannerServices), backlash (plannerServices), smoothing (plannerServices)
 {
 }
 
@@ -121,6 +121,7 @@ void Interpolator_v1::Init()
     const int index = analyseRec->id;
     planStart = planEnd = analysePoint = execPoint = {index, 0};
     readyIndex = backlash.analyzeIndex = index;
+    smoothing.Init (index);
     backlash.CheckMotionLimits (*analyseRec, BacklashCls::MotionRange);
     backlash.CheckMotionLimits (*analyseRec, BacklashCls::MotorLimits);
     backlash.maxSpeedEnabled = maxSpeedEnabled;
@@ -184,7 +185,7 @@ void Interpolator_v1::ProcessNewPoint()
     backlash.limitIndex = record.id;
     backlash.limitChild = 0;
     backlash.CheckMotionLimits (record, BacklashCls::MotionRange);
-    readyIndex = backlash.Analyze (record);
+    readyIndex = smoothing.Follow (backlash.Analyze (record), backlash.GetTolerance (1));
 
     if (backlash.limitReached)
     {
@@ -201,6 +202,7 @@ void Interpolator_v1::ProcessNewPoint()
 /** Runs what comes before the problem; the plan's mode tells how it ends. */
 void Interpolator_v1::FinishWithError (PlanMode mode, StateEnum error, PlannerPoint end)
 {
+    smoothing.End();
     planMode = errorMode = mode;
     errorState = error;
     errorPoint = planEnd = end;
@@ -216,7 +218,7 @@ void Interpolator_v1::CheckEndPoint()
     if (! NeedsStop (*analyseRec))
         return;
     analysePoint = {analyseRec->id, 0};
-    readyIndex = analyseRec->id;
+    readyIndex = smoothing.Follow (analyseRec->id, backlash.GetTolerance (1));
     Analyze();
 }
 

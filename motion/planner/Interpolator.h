@@ -2,6 +2,7 @@
 
 #include "motion/planner/Backlash.h"
 #include "motion/planner/MotionInterp.h"
+#include "motion/planner/Smoothing.h"
 
 /** A place in the stream of records: a record, then its children from 1, then the next record. */
 struct PlannerPoint
@@ -232,6 +233,7 @@ protected:
     void InterpolateMaxSpeed();
 
     BacklashCls backlash;
+    SmoothingCls smoothing;
 
     // The plan
     int planMode = PlanGathering;

@@ -99,7 +99,7 @@ void Interpolator_v1::AnalyzeSpeedMode4()
     backlash.limitReached = false;
     backlash.limitIndex = record.id;
     backlash.Analyze (record);
-    readyIndex = record.id;
+    readyIndex = smoothing.Follow (record.id, backlash.GetTolerance (1));
     analysePoint = {record.id, 0};
     Analyze();
 }

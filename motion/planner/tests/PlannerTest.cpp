@@ -125,6 +125,38 @@ TEST (Planner, RunsARotaryAxisAlongWithShortSegments)
     }
 }
 
+TEST (Planner, RoundedTurnsOfARotaryAxisCostNoTime)
+{
+    // On a circle, where the join angle lets X and Y pass their own rounding.
+    const auto run = [] (double step, double turn, double digit)
+    {
+        PlannerRig rig;
+        rig.settings.softLimitsIgnore = 3;
+        rig.settings.motionJoinAngle[0] = 0.05;
+        rig.settings.motionBlendTolerance[1] = 0.01;
+        rig.Start();
+        const auto rounded = [digit] (double value) { return std::round (value / digit) * digit; };
+        for (int i = 1; i * step <= 60.0; ++i)
+        {
+            const double angle = 0.01 * step * i;
+            rig.Line (
+                {rounded (100.0 * std::sin (angle)), rounded (100.0 - 100.0 * std::cos (angle)), 0.0, rounded (turn * step * i)},
+                2400);
+        }
+        rig.Add (MotionCmd::End);
+        EXPECT_TRUE (rig.Run());
+
+        const auto positions = rig.GetPositions();
+        EXPECT_EQ (positions.back().position[3], rig.GetEnd()[3]);
+        for (const auto& p : positions)
+            EXPECT_NEAR (p.position[3], turn * 100.0 * std::atan2 (p.position[0], 100.0 - p.position[1]), 0.02);
+        return (double) positions.size();
+    };
+    for (const double step : {0.1, 0.03})
+        for (const double turn : {0.004, 0.8, 5.0})
+            EXPECT_LT (run (step, turn, 0.001), 1.1 * run (step, turn, 0.000001)) << step << " " << turn;
+}
+
 TEST (Planner, PassesOtherRecordsOnInOrder)
 {
     PlannerRig rig;
