@@ -96,7 +96,8 @@ struct MoveData
     double regionDecel[7];
     double regionEnd[7]; // as a fraction of the record, the last one 1
 
-    uint8_t axisGiven[9]; // the axis word was on the line
+    uint8_t axisGiven[9];   // the axis word was on the line
+    uint8_t axisFollows[9]; // its end counts from its start: not named, or by a distance
     double startPosition[9];
     double endPosition[9];
 

@@ -38,6 +38,12 @@ void CmdQueueCls::Push (const MotionCmd::Data& record)
     Push (std::make_unique<MotionCmd::Data> (record));
 }
 
+double CmdQueueCls::BeginAt (int axis, double place)
+{
+    const SpinRWLock::ScopedWriteLock hold (&lock);
+    return compensation.BeginAt (axis, place);
+}
+
 int CmdQueueCls::GetCount() const
 {
     const SpinRWLock::ScopedReadLock hold (&lock);

@@ -24,6 +24,8 @@ public:
     /** Stores a full copy. */
     void Push (const MotionCmd::Data& record);
 
+    /** As CutterCompCls::BeginAt. None of them has been offered yet. */
+    double BeginAt (int axis, double place);
     int GetCount() const;
     /** The first ready record, its move geometry completed once; null when there is none. */
     MotionCmd::Data* Front (const SettingsStruct& settings, MachineStateProviderCls* machine);

@@ -108,6 +108,46 @@ size_t CutterCompCls::GetHeldCount() const
     return count;
 }
 
+// ---- The machine is elsewhere ----
+
+/** In the order of the program. */
+template <typename Function>
+void CutterCompCls::ForEachRecord (Function&& function)
+{
+    for (Record& record : output)
+        function (*record);
+    for (Held& each : held)
+    {
+        function (*each.record);
+        for (Record& record : each.behind)
+            function (*record);
+    }
+}
+
+double CutterCompCls::BeginAt (int axis, double place)
+{
+    ForEachRecord (
+        [&] (MotionCmd::Data& record)
+        {
+            if (record.type == MotionCmd::Begin)
+                record.begin.startPosition[axis] = place;
+            if (! record.IsMove())
+                return;
+            MotionCmd::MoveData& move = record.move;
+            const double shift = place - move.startPosition[axis], way = move.endPosition[axis] - move.startPosition[axis];
+            const bool isInArc = record.IsArc() && axis < 3 && axis != (2 - move.arcPlane) % 3; // which keeps its form
+            move.startPosition[axis] = place;
+            if (move.axisFollows[axis] != 0 || isInArc)
+            {
+                move.endPosition[axis] = place + way;
+                if (axis < 3)
+                    move.arcCenter[axis] += shift;
+            }
+            place = move.endPosition[axis];
+        });
+    return place;
+}
+
 // ---- Moves come in ----
 
 void CutterCompCls::Accept (Record record)
@@ -255,6 +295,7 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
     record->type = MotionCmd::MoveArc;
     MotionCmd::MoveData& move = record->move;
     std::copy_n (move.endPosition, 9, move.startPosition);
+    std::fill_n (move.axisFollows, 9, (uint8_t) 1);
     if (move.speedMode == MotionCmd::SpeedInverseTime)
         move.feedRate *= std::max (before.path.GetLength(), noTravel) / path.GetLength();
     move.arcPlane = 0;
@@ -312,6 +353,8 @@ void CutterCompCls::Remove (size_t first, size_t end)
         const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
         MotionCmd::MoveData& move = next != gone.behind.end() ? (*next)->move : held[first].record->move;
         std::copy_n (gone.record->move.startPosition + 2, 7, move.startPosition + 2);
+        for (int axis = 2; axis < 9; ++axis)
+            move.axisFollows[axis] &= gone.record->move.axisFollows[axis];
         std::move (gone.behind.begin(), gone.behind.end(), std::back_inserter (behind));
     }
 }
@@ -542,6 +585,7 @@ void CutterCompCls::EmitMove (Record record, OffsetPiece path)
         std::copy_n (move.startPosition, 9, connection->move.endPosition);
         SetEnds (*connection, lastOut, path.start);
         connection->move.axisGiven[0] = connection->move.axisGiven[1] = 1;
+        std::fill_n (connection->move.axisFollows, 9, (uint8_t) 1);
         if (move.speedMode == MotionCmd::SpeedInverseTime)
             connection->move.feedRate *= std::max (path.GetLength(), noTravel) / gap;
         output.push_back (std::move (connection));

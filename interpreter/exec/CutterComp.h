@@ -41,6 +41,11 @@ public:
     bool StartCompensation (Point start, int side, double diameter);
     /** Takes every record that the interpreter queues. */
     void Accept (Record record);
+    /**
+        The machine has taken an axis elsewhere: the moves that wait begin there, and leave it there until one leads it to a place.
+        Returns where it is behind them.
+    */
+    double BeginAt (int axis, double place);
     /** The next move goes to a place of the machine: the contour ends before it, and another one begins behind it. */
     void ExpectMachineMove() { machineMoveComes = active; }
     /** Closes the last segments and releases everything held back; the number of ready records. */
@@ -80,6 +85,8 @@ private:
         bool isLeadIn = false;
     };
 
+    template <typename Function>
+    void ForEachRecord (Function&& function);
     void SeparateContours (const MotionCmd::Data& next);
     void AddSegment (Record record);
     OffsetPiece MakePath (const MotionCmd::Data& record) const;

@@ -126,8 +126,15 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     end.ToArray (move.endPosition);
 
     const bool polar = words.PolarAngle.present || words.PolarDist.present;
+    const int motion = words.gCodes[GroupMotion];
+    const bool isWayHome = record.type == MotionCmd::MoveTraverse && (motion == 280 || motion == 300);
+    const bool homesAll = isWayHome && ! polar && ! HasAxisWords();
     for (int axis = 0; axis < axisCount; ++axis)
+    {
+        const int mode = axis >= 3 && axis <= 5 ? modalState->rotaryDistanceMode : modalState->distanceMode;
         move.axisGiven[axis] = words.Axis (axis).present || (polar && axis < 2);
+        move.axisFollows[axis] = move.axisGiven[axis] != 0 ? mode == 1 && ! isWayHome : ! homesAll;
+    }
 
     if (record.type == MotionCmd::MoveTraverse)
     {

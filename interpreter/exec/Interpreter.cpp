@@ -288,6 +288,13 @@ void InterpreterCls::RestorePlace()
     modalState->workPosition = modalState->ToWork (modalState->machinePosition);
 }
 
+void InterpreterCls::BeginAt (int axis, double place)
+{
+    const std::lock_guard<StateLock> hold (modalState->lock);
+    modalState->machinePosition.values[axis] = parser.cmdQueue.BeginAt (axis, place);
+    modalState->workPosition = modalState->ToWork (modalState->machinePosition);
+}
+
 void InterpreterCls::KeepModes()
 {
     const std::lock_guard<StateLock> hold (modalState->lock);

@@ -115,6 +115,8 @@ public:
     /** Around a command at a pause: lines that are read already have left a position and a compensation for the next ones. */
     void KeepPlace();
     void RestorePlace();
+    /** The machine has taken an axis elsewhere, while lines wait that are read already: as CutterCompCls::BeginAt. */
+    void BeginAt (int axis, double place);
     /** From the first moment of a halt to the resume. Commands in between are read by the modes that the operator sets there. */
     void KeepModes();
     void RestoreModes();

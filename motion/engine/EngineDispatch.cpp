@@ -336,6 +336,7 @@ void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& recor
         case MotionCmd::OptionSpindleOverride: machine.SetSpindleOverrideEnabled (on); break;
         case MotionCmd::OptionPause: machine.SetPauseEnabled (on); break;
         case MotionCmd::OptionDevice:
+            work.thcMoved = work.thcMoved || machine.IsThcEnabled();
             machine.CtrlOption (sourceIndex, record.line, option.value > 0, option.flag2 != 0, option.rate);
             break;
         default: break;
@@ -447,6 +448,19 @@ void MotionEngineCls::ApplyAtOnce (const MotionCmd::Data& record)
         machine.CtrlLimitsHardEnable (-1, -1, record.onOff.on != 0, true);
     else if (record.type == MotionCmd::Option && record.option.option != MotionCmd::OptionDevice)
         ApplyOption (-1, record);
+}
+
+/** Moves that wait were made before it moved its axis. They begin where it has taken it, as those of lines that follow do. */
+bool MotionEngineCls::FollowHeightControl()
+{
+    const int axis = services.GetSettings().thcAxis;
+    const bool moved = std::exchange (work.thcMoved, false) || machine.IsThcEnabled();
+    if (! moved || axis < 0 || axis >= axisCount || currentInterp == nullptr)
+        return false;
+    if (axis < 2 && currentInterp->GetParser().cmdQueue.GetCompensation().IsActive())
+        return false; // a contour keeps its way in the plane
+    currentInterp->BeginAt (axis, machine.GetMotorPositionAxis (axis));
+    return true;
 }
 
 /** The first move behind a wait was made before it. It must not jump when the machine was moved meanwhile. */

@@ -356,11 +356,8 @@ bool MotionEngineCls::IsSynchronising()
         else
         {
             work.checkStart = true;
-            if (work.newPosition)
-            {
-                PushBegin (0);
-                SetPlanner (MotionInterp::StateIdle);
-            }
+            const bool moved = FollowHeightControl() || work.newPosition;
+            work.replan = moved && GetPlanner() != MotionInterp::StateIdle;
         }
     }
     work.newPosition = false;
@@ -371,6 +368,13 @@ bool MotionEngineCls::IsSynchronising()
 void MotionEngineCls::Replan()
 {
     work.replan = false;
+    if (HasWaitingRecords()) // they begin at another place
+    {
+        FollowHeightControl(); // at a halt it goes on
+        PushBegin (0);
+        SetPlanner (MotionInterp::StateIdle);
+        return;
+    }
     queue.DiscardUnread();
     if (currentInterp != nullptr)
         currentInterp->Abort();

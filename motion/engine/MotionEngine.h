@@ -218,6 +218,7 @@ private:
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);
     void BacklashSteps (int16_t* steps) const;
     void ApplyAtOnce (const MotionCmd::Data& record);
+    bool FollowHeightControl();
     void CheckStart (const MotionCmd::Data& record);
 
     // Comments (EngineComments.cpp)

@@ -71,10 +71,11 @@ struct RunWork
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything
     bool syncReplan = false;
-    bool replan = false;      // drop what the interpreter has queued and go on from the machine's position
+    bool replan = false;      // go on from the machine's position
     bool restart = false;     // the planner begins anew
     bool newPosition = false; // the machine's position was declared anew
     bool checkStart = false;  // the next move must start where the machine stands
+    bool thcMoved = false;    // height control may have moved its axis since the last wait
 
     int probeMode = 0;
     int eventCode = 0; // event of the current probe move: 0 not taken yet, -1 none came

@@ -134,6 +134,39 @@ TEST_F (DispatchTest, HeightControlEndsWithABrokenRun)
     }
 }
 
+TEST_F (DispatchTest, WhatHeightControlHasMovedEndsNoRun)
+{
+    struct
+    {
+        const char* behind;
+        double z;
+    } cases[] = {
+        {"M54 P0\nY4\nX0", 0.5},
+        {"M54 P0 Y4\nX0", 0.5},
+        {"M54 P0 Y4 Z0\nX0", 0.0},
+        {"M54 P0 G91 Y4 Z1\nX-4", 1.5},
+        {"M54 P0 G28 X0", 0.5},
+        {"G41.1 D1\nG1 Y4\nM54 P0\nX0\nY0\nG40\nG1 X1", 0.5},
+        {"G41.1 D1\nG1 Y4\nG4 P0.1\nX0\nM0\nM54 P0\nY0\nG91 Z1\nX-5\nG40\nG1 X1", 1.5},
+    };
+    world.settings.thcAxis = 2;
+    controller->torchHeight = 50;
+    for (const auto& [behind, z] : cases)
+    {
+        ASSERT_TRUE (world.Run (juce::String ("G21 G90 G40 F6000\nG0 X0 Y0 Z0\nM54 P1\nG1 X4\n") + behind));
+        if (juce::String (behind).contains ("M0\n"))
+        {
+            ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.CanResume(); })) << behind;
+            EXPECT_TRUE (world.machine.IsThcEnabled());
+            EXPECT_TRUE (world.engine.RequestResume());
+        }
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "") << behind;
+        EXPECT_NEAR (world.Z(), z, 1e-9) << behind;
+        EXPECT_FALSE (world.machine.IsThcEnabled());
+    }
+}
+
 TEST_F (DispatchTest, ARefusedMoveIsOfferedAgain)
 {
     controller->refusals = 5;

@@ -66,7 +66,11 @@ public:
         estopTime = Clock::Milliseconds();
         return Add ({"EStop", -1, on, 0.0, {}});
     }
-    bool CmdBegin (int, int line, int flags, const int32_t* steps) override { return Add (Moved ("Begin", line, flags, steps)); }
+    bool CmdBegin (int, int line, int flags, const int32_t* steps) override
+    {
+        raised = position[2] - steps[2]; // moves go by differences from where it stands
+        return Add (Moved ("Begin", line, flags, steps));
+    }
     bool CmdAbort() override { return Add ({"Abort", -1, 0, 0.0, {}}); }
     bool FlushMoves() override { return Add ({"Flush", -1, 0, 0.0, {}}); }
     bool DiscardMoves() override { return Add ({"Discard", -1, 0, 0.0, {}}); }
@@ -80,6 +84,9 @@ public:
             return false;
         }
         std::copy (steps, steps + 9, position);
+        if (torchHeight != 0 && services.GetStatus().thcEnabled)
+            raised = torchHeight - steps[2];
+        position[2] += raised;
         busy = busy || slow;
         return Add (Moved ("Move", line, flags, steps));
     }
@@ -130,6 +137,7 @@ public:
 
     std::atomic<bool> full{false}, busy{false}, slow{false}, blocked{false}, unplugged{false};
     std::atomic<int> refusals{0};
+    std::atomic<int> torchHeight{0}; // steps of Z, to which height control takes it
     std::atomic<double> estopTime{0.0};
 
 private:
@@ -147,6 +155,7 @@ private:
     ControllerServices& services;
     std::atomic<bool> open{false};
     int32_t position[9] = {}; // under the holder's lock
+    int32_t raised = 0;       // so far is Z from where the moves lead it
     std::mutex lock;          // guards calls
     std::vector<Call> calls;
 };
