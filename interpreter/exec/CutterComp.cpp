@@ -44,6 +44,12 @@ static void MakeStraight (MotionCmd::Data& record)
     std::fill_n (move.arcNormal, 3, 0.0);
 }
 
+/** Between the places at which a way is measured, however small the tool is. */
+static double StepAlong (double length, double toolRadius)
+{
+    return std::max (0.1 * toolRadius, 0.001 * length);
+}
+
 /** The difference of two directions, half a turn at most. */
 static double TurnBetween (double from, double to)
 {
@@ -313,6 +319,13 @@ void CutterCompCls::Add (Record record, const OffsetPiece& path)
 /** The tool follows its path up to the first place where the new segment's contour stands in the way. */
 void CutterCompCls::JoinLast()
 {
+    const auto fitsBetween = [this] (const Held& segment, double from, double to)
+    {
+        for (double at = from + leftStanding; at < to; at += StepAlong (to - from, segment.toolRadius))
+            if (Fits (segment.path.At (at), segment.toolRadius, nearEnough))
+                return true;
+        return false;
+    };
     OffsetPiece& last = held.back().path;
     double way = 0.0, lastWay = 0.0;
     // A short first segment may leave no room for its corner. Later the contour may cross the way to its start.
@@ -324,6 +337,13 @@ void CutterCompCls::JoinLast()
     {
         if (! held[i].path.FindTurn (last, side, way, lastWay))
             continue;
+        if (i + 2 < held.size()) // what lies between goes, and with it more of these two than a corner takes
+        {
+            if (fitsBetween (held[i], way, held[i].path.GetLength()))
+                Miss (held[i]);
+            if (fitsBetween (held.back(), 0.0, lastWay))
+                Miss (held.back());
+        }
         held[i].path.CutBehind (way);
         last.CutBefore (lastWay);
         Remove (i + 1, held.size() - 1);
@@ -486,7 +506,7 @@ void CutterCompCls::Shorten (bool atEnd)
             const double gap = (beyond.At (beyond.WayToNearest (place)) - place).Length();
             if (! Fits (place, segment.toolRadius, nearEnough))
                 return false;
-            const bool isFree = gap >= segment.toolRadius - nearEnough || (turnedBack && ! isBehind);
+            const bool isFree = closes || gap >= segment.toolRadius - nearEnough || (turnedBack && ! isBehind);
             leftOut = isFree ? leftOut : std::max (leftOut, cut);
             firstLeftOut = isFree ? firstLeftOut : std::min (firstLeftOut, cut);
             return isFree;
@@ -500,7 +520,7 @@ void CutterCompCls::Shorten (bool atEnd)
             back += step;
             found = fits (cut);
         }
-        if (leftOut - firstLeftOut > 0.25 * toolRadius)
+        if (leftOut - firstLeftOut > (found ? 0.25 * toolRadius : leftStanding))
             Miss (segment);
         if (! found)
             continue;
@@ -547,6 +567,23 @@ void CutterCompCls::EmitFirst()
                                                    : IsTooNear (path, first.toolRadius, first.from, first.to);
         if (isCut || (toPath.GetLength() > noGap && IsTooNear (toPath, first.toolRadius)))
             Miss (first);
+    }
+    else if (! held.empty() && ! first.path.isArc &&
+             held.front().record->move.endPosition[2] == first.record->move.endPosition[2])
+    {
+        // The way in passes the corner that it leads to, and should pass nothing else.
+        const OffsetPiece path (lastOut, first.path.end);
+        const Point corner{held.front().record->move.startPosition[0], held.front().record->move.startPosition[1]};
+        const double length = path.GetLength(), step = StepAlong (length, first.toolRadius);
+        for (double way = 0.0; way < length; way += step)
+        {
+            const Point place = path.At (way);
+            if (! Fits (place, std::min (first.toolRadius, (place - corner).Length()), leftStanding))
+            {
+                Miss (first);
+                break;
+            }
+        }
     }
     EmitMove (std::move (first.record), first.path);
     for (Record& record : first.behind)

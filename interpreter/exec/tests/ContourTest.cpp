@@ -362,7 +362,7 @@ std::string judge (unsigned seed, std::string& program)
 Contour stretch (const Contour& contour, double from, double length)
 {
     Contour part;
-    for (size_t i = 0; length > 1e-6; i = (i + 1) % contour.size())
+    for (size_t i = 0; length > 0.01; i = (i + 1) % contour.size())
     {
         const Piece& piece = contour[i];
         const double whole = piece.GetLength();

@@ -209,6 +209,9 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
         {"G41.1 D4\nG1 X0 Y-5\nX5\nY5\nX-5\nY-8\nX8\nY8\nX-8\nY-11\nX11\nY11\nX-11\nY-11\nG40", 0, -1},
         {"G41.1 D10\nG1 X0 Y-9\nX40\nY-6\nG40", 1, 3},      // all of it in a corner
         {"G41.1 D4\nG3 X10 Y0 R5\nG1 X20\nX30\nG40", 1, 1}, // the way in is no arc any more
+        {"G41.1 D4\nG1 X-10 Y-1\nX20\nG40", 1, 1},          // it begins too near to the wall
+        {"G41.1 D4\nG1 X-10 Y-1\nZ-1\nX20\nG40", 0, -1},    // above it
+        {"G41.1 D4\nG1 X10 Y0\nX50\nY20\nX30\nY3\nX27\nY20\nX10\nG40", 4, 2}, // the half of a pocket behind a neck
     };
     for (const auto& c : cases)
     {
