@@ -77,7 +77,7 @@ void MyGlobalsCls::Shutdown()
     const bool wasUp = uiUp.exchange (false);
     MessageThread::SetLeaving (true);
 
-    StopMachine();
+    Handlers::stopMachine();
     pipeServer->Stop();
     motionEngine->StopThread();
     plugins->Unload();
@@ -119,11 +119,6 @@ void MyGlobalsCls::Shutdown()
     language.ClearLanguageList();
 }
 
-void MyGlobalsCls::StopMachine()
-{
-    Handlers::stopMachine();
-}
-
 // The controller has moves in its buffer and the spindle turns on without the program.
 void Handlers::stopMachine()
 {
@@ -147,7 +142,7 @@ void MyGlobalsCls::EndWithoutDisplay()
 {
     const bool wasUp = uiUp.exchange (false);
     MessageThread::SetLeaving (true);
-    StopMachine();
+    Handlers::stopMachine();
     if (! wasUp)
         return;
     program->SaveTables();

@@ -117,8 +117,6 @@ public:
     bool coordRotationEnabled = false;
 
 private:
-    void StopMachine();
-
     void OnResult (const std::string&, const std::string&, double) override {}
     void OnError (const std::string& statement, const std::string& message) override
     {

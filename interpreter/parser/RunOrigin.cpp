@@ -100,8 +100,6 @@ void RunOriginCls::GoBack (ModalStateCls& state) const
     state.coordSysOffset = system != nullptr ? system->offsets : POSITION();
     state.coordSysRotation = system != nullptr ? system->rotation : 0.0;
     state.machinePosition = begin->machinePosition;
-    state.warpOffsetValid = begin->warpOffsetValid;
-    state.warpOffset = begin->warpOffset;
     state.MachineToWork();
 }
 

@@ -85,8 +85,6 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
 
     toolTableChanged = false;
     toolChangeName.clear();
-    warpOffsetValid = false;
-    warpOffset = 0.0;
     motionLineCount = 0;
     inBlock = false;
 
@@ -175,8 +173,6 @@ void ModalStateCls::CopyFrom (const ModalStateCls* source, bool copyNamed)
     coordSysTableChanged = false;
     meta.CopyFrom (s.meta);
     warpPoints.CopyFrom (s.warpPoints);
-    warpOffsetValid = s.warpOffsetValid;
-    warpOffset = s.warpOffset;
     motionLineCount = s.motionLineCount;
     inBlock = s.inBlock;
 

@@ -185,8 +185,6 @@ public:
 
     MetaCls meta;
     WarpPointsCls warpPoints;
-    bool warpOffsetValid = false; // the last move followed the surface
-    double warpOffset = 0.0;      // Z correction at the machine position
 
     int motionLineCount = 0;
     bool inBlock = false;
@@ -208,9 +206,6 @@ public:
     MachineStateProviderCls* machineState = nullptr;
 
 private:
-    struct Frame;
-
-    POSITION GetTotalOffset() const;
     void CopyNamedFrom (const ModalStateCls& source, bool copyNamed);
     void BindNamedValues();
     void ExpandToolNames (std::string& text) const;

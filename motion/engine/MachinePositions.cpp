@@ -35,10 +35,9 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
     const std::lock_guard<Interpreter::StateLock> guard (state->lock);
     const POSITION old = state->machinePosition;
     state->machinePosition = GetMotorPosition();
-    state->warpOffsetValid = state->warpOn && state->warpPoints.IsValid();
-    if (! findWarpZ (*state, state->warpOn, state->machinePosition, state->warpOffset))
-        state->warpOffset = 0.0;
-    state->workPosition = state->MachineToWork (state->machinePosition, true, true, true, state->warpOffset);
+    double warpZ = 0.0;
+    findWarpZ (*state, state->warpOn, state->machinePosition, warpZ);
+    state->workPosition = state->MachineToWork (state->machinePosition, true, true, true, warpZ);
 
     state->motorsEnabled = IsMotorsEnabled();
     state->hardLimitsEnabled = IsLimitsEnabled();

@@ -353,7 +353,6 @@ TEST_F (ModalState, ThereAndBack)
     state.coordSysRotation = 45.0;
     state.coordSysOffset = POSITION (100, 200, 300, 10, 0, 0, 0, 0, 0);
     state.transform.Rotate (10, 20, 30);
-    state.warpOffset = 0.3;
     const POSITION work (1, 2, 3, 4, 5, 6, 7, 8, 9);
     for (const int plane : {PlaneXY, PlaneYZ, PlaneZX})
     {
@@ -389,7 +388,6 @@ TEST_F (ModalState, EachStepOfTheWayToTheMachine)
     EXPECT_TRUE (state.GetProgramOrigin (xyz, uvw).IsEqual (POSITION (10, 0, 0)));
     EXPECT_EQ (xyz, 0.0);
 
-    state.warpOffsetValid = false;
     EXPECT_EQ (state.WorkToMachine (POSITION(), true, true, true, 0.3).Z, 0.3);
     EXPECT_EQ (state.WorkToMachine (POSITION(), true, true, false, 0.3).Z, 0.0);
 

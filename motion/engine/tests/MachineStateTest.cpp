@@ -105,10 +105,8 @@ TEST_F (MachineStateTest, AModalStateFollowsTheMachine)
     EXPECT_FALSE (machine.UpdateModalState (nullptr));
     status.motorPosition[1] = 4.0;
     status.outputs = 5;
-    state.warpOffsetValid = true;
     EXPECT_TRUE (machine.UpdateModalState (&state));
     EXPECT_FALSE (machine.UpdateModalState (&state));
     EXPECT_EQ (state.workPosition.Y, 4.0);
     EXPECT_EQ (state.outputs, 5u);
-    EXPECT_FALSE (state.warpOffsetValid); // two points are no warp, and here is none
 }
