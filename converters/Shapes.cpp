@@ -109,7 +109,7 @@ void Shapes::Smooth (double tolerance)
 bool Shapes::Order (bool allowReverse)
 {
     return std::all_of (layers.begin(), layers.end(),
-                        [&] (auto& row) { return row.second->polys.Order (allowReverse, false, 0, 0, 0, 0, stop); });
+                        [&] (auto& row) { return row.second->polys.Order (allowReverse, stop); });
 }
 
 bool Shapes::Join (double tolerance)
@@ -159,7 +159,7 @@ bool Shapes::Process (PolyList& polys)
 
     const bool unitedOrInPlace = o.ShapeUnion || std::abs (o.ShapeOffset) < 1e-6;
     const bool reorder = o.ShapeStroke || ((o.ShapePath || o.ShapeFill) && unitedOrInPlace);
-    return ! reorder || polys.Order (true, false, 0, 0, 0, 0, stop);
+    return ! reorder || polys.Order (true, stop);
 }
 
 // Moves the chosen point of the whole drawing to 0, 0.

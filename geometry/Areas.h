@@ -1,8 +1,9 @@
 #pragma once
 
+#include "core/Job.h"
+
 #include <polyclipping/clipper.hpp>
 
-#include <functional>
 #include <vector>
 
 namespace Kestrovan
@@ -24,8 +25,6 @@ bool meet (const ClipperLib::IntRect& a, const ClipperLib::IntRect& b);
 Areas fill (const ClipperLib::Path& outline);
 Areas combine (ClipperLib::ClipType operation, Areas a, Areas b);
 
-// Reports the part that is done; false stops it.
-using Progress = std::function<bool (double)>;
 // The outlines of all areas together, each as an area of its own. False when it was stopped.
 bool unite (Areas& areas, const Progress& progress);
 }

@@ -135,30 +135,30 @@ Paths offsetArea (const Paths& shape, double delta, JoinType join = jtMiter, dou
     return outlines;
 }
 
-void collect (const Poly& poly, bool path, bool stroke, bool fill, Outlines& drawn)
+// What is drawn with a polyline. Apart from it, as the clipping may go on alone when nobody waits for it any more.
+struct Shape
 {
-    const bool filled = poly.IsFilled() && fill;
-    const bool stroked = stroke && poly.GetWidth() > 0.0;
-    if (poly.GetCount() == 0 || ! (path || stroked || filled))
-        return;
+    Path path;
+    bool closed, filled;
+    double stroke; // its width, 0 without one
+};
 
-    const bool closed = poly.IsClosed();
-    Path p;
-    poly.ToClipperPath (p);
-    if (! stroked)
+void collect (Shape& shape, Outlines& drawn)
+{
+    if (shape.stroke == 0.0)
     {
-        (filled || closed ? drawn.closed : drawn.open).push_back (std::move (p));
+        (shape.filled || shape.closed ? drawn.closed : drawn.open).push_back (std::move (shape.path));
         return;
     }
 
     Paths outer, inner;
-    offsetShape ({p}, poly.GetWidth() * 0.5, jtRound, etOpenRound, 1e-4, outer, inner);
-    if (filled)
+    offsetShape ({shape.path}, shape.stroke * 0.5, jtRound, etOpenRound, 1e-4, outer, inner);
+    if (shape.filled)
         inner.clear();
-    if (filled && ! closed)
+    if (shape.filled && ! shape.closed)
     {
         Clipper clipper;
-        clipper.AddPath (p, ptSubject, true);
+        clipper.AddPath (shape.path, ptSubject, true);
         clipper.AddPaths (outer, ptClip, true);
         Paths united;
         clipper.Execute (ctUnion, united, pftEvenOdd, pftEvenOdd);
@@ -481,6 +481,35 @@ bool uniteAll (Paths& lines, Areas& areas, const PolyList::Stop& stop)
     lines = std::move (pieces);
     return true;
 }
+
+struct Contours
+{
+    std::vector<Shape> shapes;
+    Paths open, outer, holes; // what becomes of them
+
+    bool Make (bool unite, bool offsetRound, double offset, const PolyList::Stop& stop)
+    {
+        Outlines drawn;
+        for (auto& shape : shapes)
+        {
+            if (endedBy (stop))
+                return false;
+            collect (shape, drawn);
+        }
+        const bool moves = std::abs (offset) >= 1e-6, stays = ! moves && ! unite;
+        Areas areas;
+        if ((! stays && ! simplify (drawn, stop)) || ! nest (drawn.closed, areas, stop) ||
+            (! stays && ! cutHoles (areas, stop)) || (moves && ! applyOffset (drawn.open, areas, offsetRound, offset, stop)) ||
+            (unite && ! uniteAll (drawn.open, areas, stop)))
+            return false;
+
+        open = std::move (drawn.open);
+        for (auto& area : areas)
+            for (auto& outline : area.paths)
+                (Orientation (outline) ? outer : holes).push_back (std::move (outline));
+        return true;
+    }
+};
 }
 
 bool PolyList::Process (bool path, bool stroke, bool fill, bool unite, bool offsetRound, double offset, const Stop& stop)
@@ -490,36 +519,32 @@ bool PolyList::Process (bool path, bool stroke, bool fill, bool unite, bool offs
     if (! std::all_of (polys.begin(), polys.end(), [] (const auto& poly) { return isUsable (*poly); }))
         return false;
 
-    PolyArray results;
+    const auto contours = std::make_shared<Contours>();
+    for (const auto& poly : polys)
+    {
+        const bool filled = poly->IsFilled() && fill;
+        const double width = stroke ? std::max (0.0, poly->GetWidth()) : 0.0;
+        if (poly->GetCount() == 0 || ! (path || width > 0.0 || filled))
+            continue;
+        contours->shapes.push_back ({{}, poly->IsClosed(), filled, width});
+        poly->ToClipperPath (contours->shapes.back().path);
+    }
+    const Job make = [=] (const Progress& report)
+    { return contours->Make (unite, offsetRound, offset, [&report] { return ! report (0); }); };
     try
     {
-        Outlines drawn;
-        for (auto& poly : polys)
-        {
-            if (endedBy (stop))
-                return false;
-            collect (*poly, path, stroke, fill, drawn);
-        }
-        const bool moves = std::abs (offset) >= 1e-6, stays = ! moves && ! unite;
-        Areas areas;
-        if ((! stays && ! simplify (drawn, stop)) || ! nest (drawn.closed, areas, stop) ||
-            (! stays && ! cutHoles (areas, stop)) || (moves && ! applyOffset (drawn.open, areas, offsetRound, offset, stop)) ||
-            (unite && ! uniteAll (drawn.open, areas, stop)))
+        if (! runJob (make, [&stop] (double) { return ! endedBy (stop); }))
             return false;
-
-        Paths outer, holes;
-        for (auto& area : areas)
-            for (auto& outline : area.paths)
-                (Orientation (outline) ? outer : holes).push_back (std::move (outline));
-        pathsToPolys (drawn.open, false, results);
-        pathsToPolys (outer, true, results);
-        pathsToPolys (holes, true, results);
     }
     catch (const std::exception&)
     {
         return false;
     }
 
+    PolyArray results;
+    pathsToPolys (contours->open, false, results);
+    pathsToPolys (contours->outer, true, results);
+    pathsToPolys (contours->holes, true, results);
     results.erase (std::remove_if (results.begin(), results.end(), [] (const auto& poly) { return poly->GetCount() == 0; }),
                    results.end());
     const juce::ScopedWriteLock guard (lock);

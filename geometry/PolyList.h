@@ -59,9 +59,8 @@ public:
     // Drawn shapes become cutting contours. False, with the list as it was, when a coordinate is unusable or `stop` ended it.
     bool Process (bool path, bool stroke, bool fill, bool unite, bool offsetRound, double offset, const Stop& stop = {});
 
-    // Nearest neighbour first, from the origin on. With joinSteps a polyline joins the one before when the step fits the window.
-    // Like the next two, false with the list as it was when `stop` ended it.
-    bool Order (bool allowReverse, bool joinSteps, double minDX, double maxDX, double minDY, double maxDY, const Stop& stop = {});
+    // Nearest neighbour first, from the origin on. Like the next two, false with the list as it was when `stop` ended it.
+    bool Order (bool allowReverse, const Stop& stop = {});
     bool Join (double tolerance, const Stop& stop = {});
     bool AddTabs (double distance, double size, double first, const Stop& stop = {});
 

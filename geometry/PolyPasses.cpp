@@ -137,7 +137,7 @@ private:
 
 namespace Kestrovan
 {
-bool PolyList::Order (bool allowReverse, bool joinSteps, double minDX, double maxDX, double minDY, double maxDY, const Stop& stop)
+bool PolyList::Order (bool allowReverse, const Stop& stop)
 {
     NearestEnd ends (polys, allowReverse);
     std::vector<NearestEnd::Choice> sequence;
@@ -164,20 +164,6 @@ bool PolyList::Order (bool allowReverse, bool joinSteps, double minDX, double ma
         if (choice.reversed)
             poly->Reverse();
         poly->SetMark (2);
-
-        if (joinSteps && ! polys.empty())
-        {
-            auto& previous = *polys.back();
-            const auto &a = previous.GetLastVertex()->position, &b = poly->GetFirstVertex()->position;
-            const double dx = std::abs (a.X - b.X), dy = std::abs (a.Y - b.Y);
-            constexpr double slack = 1e-5;
-            if (minDX - slack <= dx && dx <= maxDX + slack && minDY - slack <= dy && dy <= maxDY + slack)
-            {
-                for (int i = 0; i < poly->GetCount(); ++i)
-                    previous.AddVertexCopy (poly->GetVertex (i));
-                continue;
-            }
-        }
         polys.push_back (std::move (poly));
     }
     return true;

@@ -14,7 +14,7 @@ constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 // The insulation of a large board has millions of points, which would take ten times the room as vertices.
 struct ClosedOutline : Poly
 {
-    explicit ClosedOutline (const ClipperLib::Path& outline) : path (outline) { Add (path.front(), false); }
+    explicit ClosedOutline (ClipperLib::Path outline) : path (std::move (outline)) { Add (path.front(), false); }
 
     void Complete (bool isMirrored)
     {
@@ -84,13 +84,13 @@ double rowStep (double toolDiameter)
     return rowsPerDiameter * (toolDiameter > 0 ? toolDiameter : 1);
 }
 
-void addClosed (const ClipperLib::Paths& paths, ShapeLayer& layer)
+void addClosed (ClipperLib::Paths paths, ShapeLayer& layer)
 {
-    for (const auto& path : paths)
+    for (auto& path : paths)
     {
         if (path.empty())
             continue;
-        auto outline = std::make_unique<ClosedOutline> (path);
+        auto outline = std::make_unique<ClosedOutline> (std::move (path));
         if (! layer.completePoly)
             outline->Complete (false);
         layer.AddPoly (std::move (outline));
@@ -112,17 +112,17 @@ bool Gerber2GCode::Convert()
     const bool needsCopper = options.CutModeIsolation || options.ClearCopperEnabled;
     phases =
         1 + needsCopper + (options.CutModeIsolation ? std::max (1, options.CutModePasses) : 0) + 2 * options.ClearCopperEnabled;
-    if (! readBoard (text, curveTolerance, board, NextPhase()))
+    if (! readBoard (text, curveTolerance, *board, NextPhase()))
         return false;
 
     lines.AddLine ("%");
-    for (const auto& remark : board.remarks)
+    for (const auto& remark : board->remarks)
         lines.AddLine (remark);
-    if (! board.failed)
+    if (! board->failed)
     {
         if (! AddOperations())
             return false;
-        copper = {}; // a large board needs the room
+        copper.reset(); // a large board needs the room
         if (! Arrange())
             return false;
         if (shapes.GetPolyCount() == 0)
@@ -147,8 +147,12 @@ bool Gerber2GCode::AddOperations()
         AddOutlines();
     if (! o.CutModeIsolation && ! o.ClearCopperEnabled)
         return true;
-    return Gerber::mergeCopper (board, {o.UsePolygons, o.UseTracks, o.UsePads, o.UsePadsWithHoles}, copper, NextPhase()) &&
-           (! o.CutModeIsolation || AddIsolation()) && (! o.ClearCopperEnabled || ClearCopper());
+    copper = std::make_shared<Gerber::Areas>();
+    const Gerber::CopperParts parts = {o.UsePolygons, o.UseTracks, o.UsePads, o.UsePadsWithHoles};
+    const Kestrovan::Job merge = [board = board, copper = copper, parts] (const Gerber::Progress& progress)
+    { return Gerber::mergeCopper (*board, parts, *copper, progress); };
+    return Kestrovan::runJob (merge, NextPhase()) && (! o.CutModeIsolation || AddIsolation()) &&
+           (! o.ClearCopperEnabled || ClearCopper());
 }
 
 // Kinds: which are wanted, in the order of the aperture kinds
@@ -156,7 +160,7 @@ void Gerber2GCode::AddPads (const char* name, int tool, const std::array<bool, 5
 {
     auto& layer = shapes.GetLayer (name);
     layer.SetTool (tool, 0);
-    for (const auto& element : board.elements)
+    for (const auto& element : board->elements)
     {
         if (element.kind != Element::Flash)
             continue;
@@ -183,7 +187,7 @@ ShapeLayer& Gerber2GCode::GetCutLayer (const char* name)
 void Gerber2GCode::AddCenterlines()
 {
     auto& layer = GetCutLayer ("Centerline");
-    for (const auto& element : board.elements)
+    for (const auto& element : board->elements)
     {
         if (element.kind != Element::Track)
             continue;
@@ -205,11 +209,11 @@ void Gerber2GCode::AddOutlines()
         offset.AddPath (outline, ClipperLib::jtRound, ClipperLib::etClosedPolygon);
         Paths grown;
         offset.Execute (grown, double (Kestrovan::toClipperInt (options.CutModeToolDiameter / 2)));
-        addClosed (grown, layer);
+        addClosed (std::move (grown), layer);
     };
 
     Kestrovan::PolyList strokes;
-    const auto& elements = board.elements;
+    const auto& elements = board->elements;
     for (size_t i = 0; i < elements.size(); ++i)
     {
         if (elements[i].kind != Element::Track)
@@ -218,7 +222,7 @@ void Gerber2GCode::AddOutlines()
         for (const auto& point : elements[i].points)
             strokes.PeekLast()->AddVertex (new Vertex ({point.x, point.y, 0}, {}, 0, int (i)));
     }
-    if (! strokes.Order (true, false, 0, 0, 0, 0, shapes.stop) || ! strokes.Join (touching, shapes.stop))
+    if (! strokes.Order (true, shapes.stop) || ! strokes.Join (touching, shapes.stop))
         return;
     for (const auto& line : strokes.polys)
     {
@@ -248,10 +252,21 @@ bool Gerber2GCode::AddIsolation()
     for (int pass = 0; pass < std::max (1, options.CutModePasses); ++pass)
     {
         Paths outlines;
-        if (! Gerber::growCopper (copper, radius + overlap * pass * width, curveTolerance, outlines, NextPhase()))
+        if (! GrowCopper (radius + overlap * pass * width, outlines))
             return false;
-        addClosed (outlines, layer);
+        addClosed (std::move (outlines), layer);
     }
+    return true;
+}
+
+bool Gerber2GCode::GrowCopper (double distance, Paths& outlines)
+{
+    const auto result = std::make_shared<Paths>();
+    const Kestrovan::Job grow = [=, copper = copper, tolerance = curveTolerance] (const Gerber::Progress& progress)
+    { return Gerber::growCopper (*copper, distance, tolerance, *result, progress); };
+    if (! Kestrovan::runJob (grow, NextPhase()))
+        return false;
+    outlines = std::move (*result);
     return true;
 }
 
@@ -261,7 +276,7 @@ bool Gerber2GCode::ClearCopper()
     for (const char* name : {"ClearCopper", "ClearCopperClean"})
         shapes.GetLayer (name).SetTool (options.ClearCopperToolNumber, diameter);
     Paths outlines;
-    if (! Gerber::growCopper (copper, (options.CutModeToolDiameter / 2 + diameter) / 2, curveTolerance, outlines, NextPhase()))
+    if (! GrowCopper ((options.CutModeToolDiameter / 2 + diameter) / 2, outlines))
         return false;
     addClosed (outlines, shapes.GetLayer ("ClearCopper"));
     return outlines.empty() || Hatch (outlines);

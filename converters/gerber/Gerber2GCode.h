@@ -19,6 +19,7 @@ private:
     void AddCenterlines();
     void AddOutlines();
     bool AddIsolation();
+    bool GrowCopper (double distance, Paths& outlines);
     bool ClearCopper();
     bool Hatch (const Paths& outlines);
     bool Arrange();
@@ -30,7 +31,7 @@ private:
     // One part of the work after the other
     Gerber::Progress NextPhase();
 
-    Gerber::Board board;
-    Gerber::Areas copper;
+    const std::shared_ptr<Gerber::Board> board = std::make_shared<Gerber::Board>();
+    std::shared_ptr<Gerber::Areas> copper;
     int phase = 0, phases = 1;
 };

@@ -1,10 +1,12 @@
 #include "core/ThreadHandler.h"
 #include "core/Clock.h"
+#include "core/Job.h"
 #include "core/Time.h"
 
 #include <future>
 #include <gtest/gtest.h>
 
+using Kestrovan::runJob;
 using Kestrovan::ThreadHandler;
 
 namespace
@@ -98,4 +100,31 @@ TEST (Stopwatch, AveragesFullRounds)
     EXPECT_EQ (watch.GetAverage(), 0.0);
     const double third = watch.Stop();
     EXPECT_NEAR (watch.GetAverage(), (first + second + third) / 3.0, 1e-9);
+}
+
+TEST (Job, WhatItDoesReachesTheCaller)
+{
+    const auto goOn = [] (double) { return true; };
+    const auto result = std::make_shared<int> (0);
+    EXPECT_TRUE (runJob ([=] (const Kestrovan::Progress& report) { return *result = 5, report (0.5); }, goOn));
+    EXPECT_EQ (*result, 5);
+    EXPECT_FALSE (runJob ([] (const Kestrovan::Progress&) { return false; }, goOn));
+    EXPECT_THROW (runJob ([] (const Kestrovan::Progress&) -> bool { throw std::runtime_error ("no room"); }, goOn),
+                  std::runtime_error);
+}
+
+TEST (Job, NobodyWaitsForAStoppedOne)
+{
+    const auto goesOn = std::make_shared<std::promise<void>>();
+    const auto answer = std::make_shared<std::promise<bool>>();
+    const Kestrovan::Job stuck = [=] (const Kestrovan::Progress& report)
+    {
+        goesOn->get_future().wait();
+        answer->set_value (report (0.5));
+        return true;
+    };
+    int reports = 0;
+    EXPECT_FALSE (runJob (stuck, [&] (double) { return ++reports < 3; }));
+    goesOn->set_value();
+    EXPECT_FALSE (answer->get_future().get()); // it hears that it may end
 }

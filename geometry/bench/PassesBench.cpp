@@ -27,7 +27,7 @@ void order (benchmark::State& state)
         PolyList list;
         scatter (list, 100000);
         state.ResumeTiming();
-        list.Order (true, false, 0, 0, 0, 0);
+        list.Order (true);
         list.Join (5e-4);
     }
 }

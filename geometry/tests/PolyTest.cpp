@@ -344,7 +344,7 @@ TEST (PolyList, PartsOfSingleLinesGrowByTheOffset)
             list.Add (lines.back().release());
             lines.pop_back();
         }
-        list.Order (true, false, 0, 0, 0, 0);
+        list.Order (true);
         list.Join (5e-4);
         ASSERT_TRUE (list.Process (true, false, false, round % 2 == 0, false, offset));
         EXPECT_NEAR (areaOf (list), expected, 0.1) << round;
@@ -401,15 +401,9 @@ TEST (PolyList, OrderTakesTheNearestEnd)
     list.Add (lines ({{3, 0}, {2.5, 0}}));
     for (int again = 0; again < 2; ++again)
     {
-        list.Order (true, false, 0, 0, 0, 0);
+        list.Order (true);
         EXPECT_EQ (shapes (list), "1,0 2,0 | 2.5,0 3,0 | 5,0 6,0");
     }
-
-    PolyList hatch;
-    hatch.Add (lines ({{0, 0}, {10, 0}}));
-    hatch.Add (lines ({{10, 0.4}, {0, 0.4}}));
-    hatch.Order (true, true, 0, 1.4, 0.4, 0.4);
-    EXPECT_EQ (shapes (hatch), "0,0 10,0 10,0.4 0,0.4");
 }
 
 // The grid search finds what comparing all ends would find, earlier polylines first among equals.
@@ -429,7 +423,7 @@ TEST (PolyList, OrderMatchesThePlainSearch)
             list.Add (lines ({{a.X, a.Y, a.Z}, {b.X, b.Y, b.Z}}));
             rest.emplace_back (a, b);
         }
-        list.Order (reverse, false, 0, 0, 0, 0);
+        list.Order (reverse);
         VECTOR current;
         for (int i = 0; i < list.GetCount(); ++i)
         {

@@ -8,7 +8,8 @@
 // A large board, insulated in three passes
 static void insulate (benchmark::State& state)
 {
-    constexpr int tracks = 100000, columns = 250;
+    constexpr int columns = 250;
+    const auto tracks = int (state.range (0));
     std::string board = "%FSLAX34Y34*MOMM*ADD10C,0.2*%D10*\n";
     for (int i = 0; i < tracks; ++i)
     {
@@ -32,4 +33,4 @@ static void insulate (benchmark::State& state)
     getrusage (RUSAGE_SELF, &usage);
     state.counters["MB"] = double (usage.ru_maxrss) / 1024;
 }
-BENCHMARK (insulate)->Unit (benchmark::kSecond)->Iterations (1);
+BENCHMARK (insulate)->Arg (100000)->Arg (200000)->UseRealTime()->Unit (benchmark::kSecond)->Iterations (1);
