@@ -9,7 +9,8 @@ enum Mark : uint8_t
     Unseen,
     Counted,
     Searched,
-    Finished
+    Finished, // in this pass
+    Large     // for good
 };
 
 enum class Enter
@@ -19,25 +20,29 @@ enum class Enter
     Stop
 };
 
-// One pass over a picture. An area are pixels of one colour that touch at their sides.
-class Pass
+// Several passes over a picture. An area are pixels of one colour that touch at their sides; one that is large enough for all
+// passes is looked at once.
+class Passes
 {
 public:
-    Pass (std::vector<uint32_t>& picture, int pictureWidth, ProgressCls& passProgress)
-        : pixels (picture), width (pictureWidth), height (int (picture.size() / size_t (pictureWidth))), progress (passProgress),
-          marks (picture.size())
+    Passes (std::vector<uint32_t>& picture, int pictureWidth, int largeEnough, ProgressCls& passProgress)
+        : pixels (picture), width (pictureWidth), height (int (picture.size() / size_t (pictureWidth))), enough (largeEnough),
+          progress (passProgress), marks (picture.size())
     {
     }
 
     // Changes areas below the smallest size, when a neighbour's colour is near enough. False: stopped.
     bool Run (int smallest, int furthest, double begin, double share)
     {
+        for (uint8_t *mark = marks.data(), *end = mark + marks.size(); (mark = Find (Finished, mark, end)) != nullptr;)
+            *mark = Unseen;
         for (int y = 0; y < height; ++y)
         {
             if (! progress.Report (begin + share * y / height))
                 return false;
-            for (int x = 0; x < width; ++x)
-                if (marks[Index (x, y)] == Unseen && ! Settle (x, y, smallest, furthest))
+            uint8_t* const row = marks.data() + Index (0, y);
+            for (uint8_t* next = row; (next = Find (Unseen, next, row + width)) != nullptr;)
+                if (! Settle (int (next - row), y, smallest, furthest))
                     return false;
         }
         return true;
@@ -48,6 +53,12 @@ private:
     {
         int left, right, y, next; // next: which of the pixels above and below it is looked at next
     };
+
+    // Far faster than a look at each, when most are large
+    static uint8_t* Find (Mark mark, uint8_t* from, uint8_t* end)
+    {
+        return static_cast<uint8_t*> (std::memchr (from, mark, size_t (end - from)));
+    }
 
     size_t Index (int x, int y) const { return size_t (y) * size_t (width) + size_t (x); }
 
@@ -109,22 +120,35 @@ private:
     {
         const uint32_t colour = pixels[Index (x, y)];
         int count = 0;
+        const auto isLarge = [&] (int column, int line)
+        {
+            const size_t i = Index (column, line);
+            return marks[i] == Large && pixels[i] == colour;
+        };
         const auto countRow = [&] (int column, int line, Row& row)
         {
             if (marks[Index (column, line)] == Counted || pixels[Index (column, line)] != colour)
                 return Enter::No;
-            row = FindRow (column, line, [&] (size_t i) { return pixels[i] == colour; });
+            if (isLarge (column, line))
+            {
+                count = enough;
+                return Enter::Stop;
+            }
+            row = FindRow (column, line, [&] (size_t i) { return pixels[i] == colour && marks[i] != Large; });
             std::fill_n (marks.begin() + ptrdiff_t (Index (row.left, line)), row.right - row.left + 1, Counted);
-            count += row.right - row.left + 1;
-            return count < smallest ? Enter::Yes : Enter::Stop;
+            const bool goesOn =
+                (row.left > 0 && isLarge (row.left - 1, line)) || (row.right < width - 1 && isLarge (row.right + 1, line));
+            count = goesOn ? enough : count + row.right - row.left + 1;
+            return count < enough ? Enter::Yes : Enter::Stop;
         };
         if (! Walk (x, y, countRow))
             return false;
         if (count < smallest)
             return Merge (x, y, colour, furthest);
 
-        const auto unfinished = [&] (size_t i) { return marks[i] != Finished && pixels[i] == colour; };
-        return Walk (x, y, [&] (int column, int line, Row& row) { return Take (column, line, row, Finished, unfinished); });
+        const Mark mark = count < enough ? Finished : Large;
+        const auto unfinished = [&] (size_t i) { return marks[i] != mark && marks[i] != Large && pixels[i] == colour; };
+        return Walk (x, y, [&] (int column, int line, Row& row) { return Take (column, line, row, mark, unfinished); });
     }
 
     bool Merge (int x, int y, uint32_t colour, int furthest)
@@ -178,7 +202,7 @@ private:
     }
 
     std::vector<uint32_t>& pixels;
-    const int width, height;
+    const int width, height, enough;
     ProgressCls& progress;
     std::vector<uint8_t> marks;
     std::vector<Row> rows; // of the walk, the innermost last
@@ -195,9 +219,9 @@ bool ImgProcessDespeckle::Process (const ImageCls& source, ImageCls& destination
     tightness = juce::jlimit (0.0, 8.0, tightness);
 
     auto pixels = packPixels (source);
+    Passes passes (pixels, source.GetWidth(), 1 << std::max (0, level - 1), progress);
     for (int pass = 1; pass < level; ++pass)
-        if (! Pass (pixels, source.GetWidth(), progress)
-                  .Run (1 << pass, int (256 / (pass * tightness + 1)), double (pass) / level, 1.0 / level))
+        if (! passes.Run (1 << pass, int (256 / (pass * tightness + 1)), double (pass) / level, 1.0 / level))
             return false;
     unpackPixels (pixels, destination);
     return true;
