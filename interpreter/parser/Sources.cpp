@@ -248,20 +248,25 @@ void SourceLines::Clear()
 
 int SourceLines::AddLine (std::string_view line)
 {
-    lines.emplace_back (line);
+    constexpr long smallestBlock = 1 << 10, largestBlock = 1 << 18;
+    if (blocks.empty() || blocks.back().capacity() - blocks.back().size() < line.size())
+        blocks.emplace_back().reserve (std::max (size_t (std::clamp (textSize, smallestBlock, largestBlock)), line.size()));
+    auto& block = blocks.back();
+    block.insert (block.end(), line.begin(), line.end());
+    lines.emplace_back (block.data() + block.size() - line.size(), line.size());
     textSize += (long) line.size() + 1;
     return SizeResult (textSize);
 }
 
 std::string SourceLines::GetLine (int index)
 {
-    return index >= 0 && (size_t) index < lines.size() ? lines[(size_t) index] : std::string();
+    return index >= 0 && (size_t) index < lines.size() ? std::string (lines[(size_t) index]) : std::string();
 }
 
 int SourceLines::GetLine (int index, char* buffer, int size)
 {
     bool exists = index >= 0 && (size_t) index < lines.size();
-    int length = CopyLine (exists ? std::string_view (lines[(size_t) index]) : std::string_view(), buffer, size);
+    int length = CopyLine (exists ? lines[(size_t) index] : std::string_view(), buffer, size);
     return exists ? length : -1;
 }
 

@@ -93,6 +93,10 @@ private:
 class SourceLines : public SourceCls
 {
 public:
+    SourceLines() = default;
+    SourceLines (SourceLines&&) = default;
+    SourceLines& operator= (SourceLines&&) = default;
+
     long GetSize() override { return textSize; }
     long GetPosition() override { return readPosition; }
     bool Seek (unsigned long offset) override;
@@ -109,7 +113,8 @@ public:
 private:
     long textSize = 0, readPosition = 0;
     size_t readLine = 0, readOffset = 0;
-    std::vector<std::string> lines;
+    std::vector<std::vector<char>> blocks; // none ever grows beyond its capacity
+    std::vector<std::string_view> lines;   // in the blocks
 };
 
 // Lines that somebody else hands out on demand.

@@ -70,4 +70,46 @@ void DrawShortMoves (benchmark::State& state)
 }
 BENCHMARK (DrawShortMoves)->Unit (benchmark::kSecond);
 
+class CountingMachine : public Interpreter::InterpreterCmdCls
+{
+public:
+    int Command (MotionCmd::Data* record) override
+    {
+        count += record->IsMove();
+        return 1;
+    }
+    long count = 0;
+};
+
+/** From the text to the records for a machine that takes them at once. */
+void RunShortMoves (benchmark::State& state)
+{
+    const int lineCount = 1000000;
+    const std::string text = ShortMoves (lineCount);
+    for (auto _ : state)
+    {
+        Services services;
+        Interpreter::ErrorListCls errors;
+        Interpreter::ModalStateCls modalState;
+        Interpreter::InterpreterCls interpreter (errors, services);
+        Interpreter::LineListCls lines;
+        CountingMachine machine;
+
+        lines.LoadText (text.c_str(), text.size(), L"", false);
+        Interpreter::InterpOptions options;
+        options.runEvents = false;
+        interpreter.SetModalState (&modalState, nullptr);
+        interpreter.SetOptions (options);
+        interpreter.SetConsumers (&machine, nullptr);
+        interpreter.SetProgram (&lines);
+        int status = interpreter.InitInterp (true, nullptr);
+        while (status == 0)
+            status = interpreter.NextInterp();
+        if (machine.count < lineCount - 1)
+            state.SkipWithError (errors.GetText (true).c_str());
+    }
+    state.SetItemsProcessed (state.iterations() * lineCount);
+}
+BENCHMARK (RunShortMoves)->Unit (benchmark::kSecond);
+
 } // namespace
