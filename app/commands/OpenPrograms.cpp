@@ -8,6 +8,8 @@
 #include "interpreter/parser/Program.h"
 #include "view3d/Vertices.h"
 
+#include <malloc.h>
+
 namespace
 {
 constexpr CommandID firstRecent = 9;
@@ -67,8 +69,13 @@ bool CommandsCls::CanLoad()
 
 void CommandsCls::ClearProgram()
 {
+    constexpr long large = 1000000;
+    const bool isLarge = program().lines.GetLineCount() > large;
     ClearToolPath();
     program().Clear();
+    // The allocator keeps most of it, and takes a while to give it back: never beside a machine that moves.
+    if (isLarge && ! IsControllerRunning())
+        std::thread ([] { malloc_trim (0); }).detach();
     Globals().RefreshWindow(); // a long one takes its time to come
 }
 
