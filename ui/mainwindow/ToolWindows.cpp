@@ -44,7 +44,6 @@ void ToolWindows::Open (Kind kind, Comp_Base* pane)
     };
     windows[kind] = openWindow (pane, options);
     windows[kind]->addComponentListener (this);
-    windows[kind]->toFront (true);
 }
 
 void ToolWindows::StorePlacement (int kind) const
@@ -232,6 +231,7 @@ bool ToolWindows::OpenSettings()
     if (s.displaySetX >= 0 && s.displaySetY >= 0)
         window->setBounds (onDisplay (window->getBounds().withCentre ({s.displaySetX, s.displaySetY})));
     window->addComponentListener (this);
+    keepAboveAll (*window);
     window->setVisible (true);
     window->setResizeLimits (785, 400, 10000, 10000);
     window->enterModalState (true);

@@ -221,7 +221,16 @@ static void keepPlace (MyDocumentWindow& shown)
                                  });
 }
 
-MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
+void keepAboveAll (const juce::Component& window)
+{
+    auto& desktop = juce::Desktop::getInstance();
+    for (int i = desktop.getNumComponents(); --i >= 0;) // the uppermost is the last
+        if (const auto* other = dynamic_cast<juce::TopLevelWindow*> (desktop.getComponent (i));
+            other != nullptr && other != &window && other->isShowing())
+            return keepAbove (window, *other);
+}
+
+static MyDocumentWindow* showWindow (Comp_Base* panel, const DialogOptions& options, bool blocking)
 {
     auto* form = new Form_Comp (panel, options.ownsPanel);
     auto* window = new MyDocumentWindow (nullptr, form, options.alwaysOnTop, options.resizable, false, false, options.width,
@@ -231,21 +240,30 @@ MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
     if (options.beforeShown)
         options.beforeShown (*window);
     window->setBounds (onDisplay (window->getBounds()));
-    window->setVisible (true);
     // What a program or the settings open stands above the dialog that blocks the rest.
     const juce::Component* below = MyDocumentWindow::FindInTheWay();
     if (auto* ui = Messages().userInterface.load(); below == nullptr && ui != nullptr)
         below = ui->GetForm();
-    if (below != nullptr && options.alwaysOnTop)
+    if (blocking)
+        keepAboveAll (*window);
+    else if (below != nullptr && options.alwaysOnTop)
         keepAbove (*window, *below);
+    window->setVisible (true);
     keepPlace (*window);
     form->WindowShown();
     return window;
 }
 
+MyDocumentWindow* openWindow (Comp_Base* panel, const DialogOptions& options)
+{
+    auto* window = showWindow (panel, options, false);
+    window->toFront (true);
+    return window;
+}
+
 MyDocumentWindow* openDialog (Comp_Base* panel, std::function<void (int result)> closed, const DialogOptions& options)
 {
-    auto* window = openWindow (panel, options);
+    auto* window = showWindow (panel, options, true);
     window->enterModalState (true, juce::ModalCallbackFunction::create (std::move (closed)));
     return window;
 }

@@ -80,7 +80,10 @@ struct DialogOptions
 // To be asked before a window of the operator's opens. False: what is in its way has come to the front instead.
 bool makeWay (juce::CommandID command = 0);
 
+// Before the window is shown, or the window manager may put it behind the parent.
 void keepAbove (const juce::Component& window, const juce::Component& parent);
+// For one that blocks the others: nobody would see what does.
+void keepAboveAll (const juce::Component& window);
 
 // Without a compositing manager the display shows black where a window is transparent: the window loses what lies outside. mask:
 // in pixels of the display, with one piece in each row.
