@@ -142,6 +142,8 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     if (StopKeyPressed (key, origin))
         return true;
+    if (isTextFocused() && Typing::IsText (key))
+        typing->KeyCame();
     if (origin != &window)
         return false; // the focused component comes first
 

@@ -3,8 +3,7 @@
 #include "app/commands/CommandItem.h"
 #include "app/core/UserInterface.h"
 #include "core/Permission.h"
-
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "ui/widgets/HeldKeys.h"
 
 // Turns keys into commands and held jog keys into motion. While the machine moves, a key bound to a stop works whatever has the
 // focus: the listener also hangs on whatever could get the key, and sees it first.
@@ -37,6 +36,7 @@ private:
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
 
     juce::Component& window;
+    juce::SharedResourcePointer<Typing> typing;
     void Watch (juce::Component* component);
 
     std::vector<juce::Component::SafePointer<juce::Component>> watched; // have this as their key listener

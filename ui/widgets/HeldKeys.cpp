@@ -2,6 +2,32 @@
 
 #include <algorithm>
 
+// ---- Typing ----
+
+// Return ends a line of it. Escape, function keys and shortcuts are meant for the program.
+bool Typing::IsText (const juce::KeyPress& key)
+{
+    const auto modifiers = key.getModifiers();
+    return key.getTextCharacter() != 0 && ! key.isKeyCode (juce::KeyPress::escapeKey) && ! modifiers.isCtrlDown() &&
+           ! modifiers.isAltDown();
+}
+
+void Typing::KeyCame()
+{
+    constexpr int tick = 100; // ms
+    quietTicks = 0;
+    startTimer (tick);
+}
+
+void Typing::timerCallback()
+{
+    constexpr int pause = 7;
+    if (++quietTicks >= pause)
+        stopTimer();
+}
+
+// ---- HeldKeys ----
+
 static void listenTo (juce::Component& component, juce::KeyListener& listener)
 {
     component.addKeyListener (&listener);
@@ -11,24 +37,33 @@ static void listenTo (juce::Component& component, juce::KeyListener& listener)
 
 void HeldKeys::Watch (juce::Component& window)
 {
+    watched = &window;
     held.clear();
     for (const int key : {juce::KeyPress::returnKey, juce::KeyPress::spaceKey, juce::KeyPress::escapeKey})
         if (juce::KeyPress::isKeyCurrentlyDown (key))
             held.push_back (key);
-    if (! held.empty())
-        listenTo (window, *this);
+    if (typingInText->GoesOn())
+        typing.KeyCame();
+    listenTo (window, *this);
 }
 
-bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component*)
+bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     LetGo();
-    return std::find (held.begin(), held.end(), key.getKeyCode()) != held.end();
+    const bool typed = typing.GoesOn() && Typing::IsText (key);
+    // A letter that nothing in the window takes belongs to a text too.
+    if (typed || (origin == watched && key.getTextCharacter() > ' ' && Typing::IsText (key)))
+    {
+        typing.KeyCame();
+        typingInText->KeyCame();
+    }
+    return typed || std::find (held.begin(), held.end(), key.getKeyCode()) != held.end();
 }
 
 // The toolkit's buttons answer when their key goes up.
 bool HeldKeys::keyStateChanged (bool, juce::Component*)
 {
-    return LetGo();
+    return LetGo() || typing.GoesOn();
 }
 
 bool HeldKeys::LetGo()

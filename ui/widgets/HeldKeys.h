@@ -4,8 +4,22 @@
 
 #include <vector>
 
+// Goes on from one key of a text until none has come for a while, in which the message thread was free to hear it.
+class Typing : private juce::Timer
+{
+public:
+    static bool IsText (const juce::KeyPress& key);
+    void KeyCame();
+    bool GoesOn() const { return isTimerRunning(); }
+
+private:
+    void timerCallback() override;
+
+    int quietTicks = 0;
+};
+
 // A key that is down as a window opens was pressed for something else. It is no answer, nor are its repeats, until it has been
-// let go and pressed again.
+// let go and pressed again. Nor is what somebody types who hasn't seen yet that a window took the keys from his text.
 class HeldKeys : public juce::KeyListener
 {
 public:
@@ -18,5 +32,8 @@ public:
 private:
     bool LetGo(); // true when one was
 
+    juce::Component* watched = nullptr;
     std::vector<int> held;
+    Typing typing;                                    // since before the window opened
+    juce::SharedResourcePointer<Typing> typingInText; // anywhere
 };

@@ -5,9 +5,19 @@
 #include "motion/engine/JogDevice.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
+#include "ui/widgets/HeldKeys.h"
+
+#include <X11/Xutil.h>
+#undef KeyPress // the toolkit has one too
 
 namespace
 {
+// Without a display: the toolkit makes its connection anew for those who have one.
+class PanelManagerTest : public testing::Test
+{
+    juce::ScopedJuceInitialiser_GUI gui;
+};
+
 // A split of 1000 x 50 with a bar of 4.
 struct Split
 {
@@ -27,7 +37,7 @@ struct Split
 };
 }
 
-TEST (PanelManagerTest, SharesTheWidth)
+TEST_F (PanelManagerTest, SharesTheWidth)
 {
     struct Case
     {
@@ -46,7 +56,7 @@ TEST (PanelManagerTest, SharesTheWidth)
     }
 }
 
-TEST (PanelManagerTest, ABarStaysWhereItWasPressedAndKeepsAWishBelowTheMinimum)
+TEST_F (PanelManagerTest, ABarStaysWhereItWasPressedAndKeepsAWishBelowTheMinimum)
 {
     for (const auto mode : {PanelManager::FirstSize, PanelManager::SecondSize})
     {
@@ -61,7 +71,7 @@ TEST (PanelManagerTest, ABarStaysWhereItWasPressedAndKeepsAWishBelowTheMinimum)
     EXPECT_EQ (split.first.getWidth(), 250);
 }
 
-TEST (PanelManagerTest, OnePartAloneTakesAll)
+TEST_F (PanelManagerTest, OnePartAloneTakesAll)
 {
     Split split (300, PanelManager::FirstSize);
     split.manager.SetFirstVisible (false);
@@ -84,6 +94,8 @@ protected:
                 return button;
         return nullptr;
     }
+
+    static juce::Component* Box() { return dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent()); }
 
     // The key that a command has by default.
     static juce::KeyPress KeyOf (CommandID id)
@@ -256,6 +268,71 @@ TEST_F (MainWindowTest, ASmallerDisplayLeavesNoWindowOutOfReach)
     EXPECT_TRUE (Until (allInside));
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
     TestDisplay::Resize (1600, 1000);
+}
+
+// As the window manager is told: it may put others behind one that fills the display.
+TEST_F (MainWindowTest, WhatBlocksTheOthersStandsAboveThemAll)
+{
+    const auto standsOn = [] (const juce::Component* upper, const juce::Component* lower)
+    {
+        auto* server = XOpenDisplay (nullptr);
+        ::Window parent = 0;
+        XGetTransientForHint (server, ::Window (upper->getPeer()->getNativeHandle()), &parent);
+        XCloseDisplay (server);
+        return parent == ::Window (lower->getPeer()->getNativeHandle());
+    };
+    const juce::Component* below = &window();
+    constexpr CommandID edit = 305, shift = 333, toolTable = 640;
+    for (const auto id : {edit, shift, toolTable})
+    {
+        ASSERT_TRUE (Run (id));
+        const auto* opened = juce::TopLevelWindow::getTopLevelWindow (juce::TopLevelWindow::getNumTopLevelWindows() - 1);
+        EXPECT_TRUE (standsOn (opened, id == toolTable ? below : &window())) << id;
+        below = opened;
+    }
+    Globals().PostWarning ("Something");
+    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
+    EXPECT_TRUE (standsOn (Box(), below));
+}
+
+TEST_F (MainWindowTest, ABoxTakesNoAnswerFromSomebodyWhoTypes)
+{
+    const juce::KeyPress letter ('a', {}, 'a'), space (juce::KeyPress::spaceKey, {}, ' '),
+        enter (juce::KeyPress::returnKey, {}, '\r'), escape (juce::KeyPress::escapeKey, {}, 27);
+    const auto press = [] (const juce::KeyPress& key)
+    {
+        juce::Component::getCurrentlyFocusedComponent()->getPeer()->handleKeyPress (key);
+        return UntilHandled();
+    };
+    const juce::SharedResourcePointer<Typing> typing;
+    for (const auto& answer : {enter, escape})
+    {
+        auto& line = Globals().listing->GetMDI();
+        ASSERT_TRUE (Until (
+            [&]
+            {
+                line.grabKeyboardFocus();
+                return line.hasKeyboardFocus (true) && press (letter) && typing->GoesOn();
+            }));
+        Globals().PostWarning ("Something");
+        ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
+        for (const auto& key : {letter, space, enter, enter})
+        {
+            Box()->getPeer()->handleKeyPress (key);
+            UntilHandled();
+            ASSERT_NE (Box(), nullptr);
+        }
+        // Escape at once, Return after a pause
+        for (int tries = 0; Box() != nullptr && tries < 20; ++tries)
+        {
+            if (answer == enter)
+                Wait (1);
+            if (Box() != nullptr)
+                Box()->getPeer()->handleKeyPress (answer);
+            Until ([] { return Box() == nullptr; }, 1);
+        }
+        ASSERT_EQ (Box(), nullptr);
+    }
 }
 
 TEST_F (MainWindowTest, ARefusedDropIsForgotten)
