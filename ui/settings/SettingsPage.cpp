@@ -12,18 +12,6 @@ bool isTurningAxis (const SettingField& field)
 {
     return field.row->elements == 9 && field.element >= 3 && field.element <= 5;
 }
-
-// An entry without a number leaves the old value.
-class SettingSlider : public MySlider
-{
-public:
-    double GetValueFromText (const juce::String& text) override
-    {
-        const double value = MySlider::GetValueFromText (text);
-        const bool typedZero = text.trimCharactersAtStart (" +-.,").startsWithChar ('0');
-        return value != 0 || typedZero ? value : std::numeric_limits<double>::quiet_NaN();
-    }
-};
 }
 
 SettingField::SettingField (ptrdiff_t offset, int element) : element (element)
@@ -171,7 +159,7 @@ SettingsPageRow& Form_SettingsBase::Heading (const char* key, const char* suffix
 SettingsPageRow& Form_SettingsBase::Number (const char* caption, SettingField field, const NumberRange& range,
                                             const ShownUnit& unit)
 {
-    auto owned = std::make_unique<SettingSlider>();
+    auto owned = std::make_unique<MySlider>();
     auto& slider = *owned;
     auto& row = Add (caption, std::move (owned));
     const bool turning = unit.turningText != nullptr && isTurningAxis (field);

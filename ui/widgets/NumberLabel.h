@@ -16,4 +16,12 @@ protected:
         editor->setJustification (getJustificationType());
         return editor;
     }
+
+    // Return and Escape end the typing; the next keys are those of the window around it. Tab goes on from here.
+    void editorAboutToBeHidden (juce::TextEditor* editor) override
+    {
+        juce::Label::editorAboutToBeHidden (editor);
+        if (editor != nullptr && editor->hasKeyboardFocus (true))
+            grabKeyboardFocus();
+    }
 };

@@ -321,19 +321,14 @@ double MySliderBase::GetValueFromText (const juce::String& text)
 void MySliderBase::labelTextChanged (juce::Label*)
 {
     const juce::Component::SafePointer<MySliderBase> safe (this);
-    const double typed = GetValueFromText (label->getText());
+    const auto text = label->getText();
+    const double typed = GetValueFromText (text);
+    const bool isNumber = typed != 0 || juce::CharacterFunctions::isDigit (text.trimCharactersAtStart (" +-.,")[0]);
     const bool allowed = MayBecome (typed) || (typed == 0 && minimum == 0);
-    if (std::isfinite (typed) && typed != GetValue() && allowed)
+    if (isNumber && std::isfinite (typed) && typed != GetValue() && allowed)
         SetValueNotify (juce::sendNotificationSync, typed);
     if (safe != nullptr)
         ShowValueText();
-}
-
-// Return and Escape end the typing; the next ones are the dialog's. Tab goes on from here.
-void MySliderBase::editorHidden (juce::Label*, juce::TextEditor& editor)
-{
-    if (editor.hasKeyboardFocus (true))
-        label->grabKeyboardFocus();
 }
 
 // ---- Listeners ----

@@ -85,7 +85,6 @@ private:
     void buttonClicked (juce::Button* button) override;
     void valueChanged (juce::Value& changed) override;
     void labelTextChanged (juce::Label*) override;
-    void editorHidden (juce::Label*, juce::TextEditor& editor) override;
 
     void BuildControls();
     void UpdateEditable();

@@ -10,7 +10,7 @@
 
 namespace
 {
-constexpr NumberRange feed{0.001, 1000000, 0.01, 1, 2500}, lowFeed{0, 1000000, 0.01, 1, 2500},
+constexpr NumberRange feed{0.01, 1000000, 0.01, 1, 2500}, lowFeed{0, 1000000, 0.01, 1, 2500},
     place{-1000000, 1000000, 0.0001, 1, 1000}, distance{0, 1000000, 0.0001, 1, 1000};
 }
 

@@ -122,7 +122,8 @@ protected:
             return false;
         if (auto* slider = dynamic_cast<MySlider*> (&control))
         {
-            const double step = slider->GetStep(), value = slider->GetValue();
+            const double step = slider->GetStep(), value = slider->GetValue(), interval = slider->GetInterval();
+            EXPECT_NEAR (std::remainder (slider->GetMinimum(), interval), 0, 1e-9) << "a round number is none any more";
             Type (*slider, slider->GetTextFromValue (value + step <= slider->GetMaximum() ? value + step : value - step));
         }
         else if (auto* box = dynamic_cast<MyComboBox*> (&control))

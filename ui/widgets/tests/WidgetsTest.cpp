@@ -320,6 +320,18 @@ TEST_F (Widgets, ColoursAreEditedPastedAndReported)
         EXPECT_EQ (target.GetCurrentColour().getARGB(), alpha ? 0x80ff0000 : 0xffff0000);
     }
 
+    // Also after a number was typed.
+    selector.addToDesktop (0);
+    selector.setVisible (true);
+    auto& red = dynamic_cast<juce::Slider&> (*selector.getChildComponent (2));
+    red.showTextBox();
+    for (const auto& key : {juce::KeyPress ('7', {}, '7'), juce::KeyPress (juce::KeyPress::returnKey),
+                            juce::KeyPress ('c', juce::ModifierKeys::ctrlModifier, 0)})
+        selector.getPeer()->handleKeyPress (key);
+    EXPECT_EQ (red.getValue(), 7);
+    EXPECT_EQ (juce::SystemClipboard::getTextFromClipboard(), selector.GetCurrentColour().toDisplayString (false).toLowerCase());
+    selector.removeFromDesktop();
+
     // A picker may go while its selector is open.
     Reports reports;
     auto picker = std::make_unique<MyColorPicker>();
