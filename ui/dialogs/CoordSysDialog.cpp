@@ -47,7 +47,8 @@ Comp_CoordSys::Comp_CoordSys() : Comp_Transforming ("CoordinateSystems", false)
     {
         const juce::String letters (axes[group]);
         offsets[group].SetCaptions (letters.substring (0, 1) + ":", letters.substring (1, 2) + ":", letters.substring (2) + ":");
-        offsets[group].SetRange (-100000, 100000, 0.001, 0.1, 200, 0);
+        const bool turning = group == 1;
+        offsets[group].SetRange (-100000, 100000, Settings().units == 1 && ! turning ? 0.0001 : 0.001, 0.1, 200, 0);
         offsets[group].SetValues (0, 0, 0);
     }
     rotation.SetCaption (Text ("Rotation") + ":");
@@ -80,6 +81,7 @@ void Comp_CoordSys::LoadFromTable (const CoordSysTable& table, bool imported)
     for (const auto& item : items)
         replaced.push_back (item.now.number);
     items.clear();
+    shown = -1;
     auto place = table.Begin();
     for (const CoordSysTableEntry* record; table.Next (place, record);)
         if (record->number > 0)
@@ -122,8 +124,7 @@ void Comp_CoordSys::ApplyToTable (CoordSysTable& table) const
 
 void Comp_CoordSys::OnOK()
 {
-    if (list.getSelectedRow() >= 0)
-        Update();
+    Update();
     auto& state = Globals().program->state;
     bool usedChanged;
     {
@@ -196,18 +197,20 @@ MySlider& Comp_CoordSys::OffsetField (int axis)
 
 void Comp_CoordSys::ShowItem (int row)
 {
-    const bool shown = row >= 0 && row < getNumRows();
-    const auto item = shown ? items[size_t (row)].now : CoordSysTableEntry();
-    if (shown)
+    Update();
+    const bool listed = row >= 0 && row < getNumRows();
+    const auto item = listed ? items[size_t (row)].now : CoordSysTableEntry();
+    shown = listed ? item.number : -1;
+    if (listed)
         number.SetValue (item.number);
     name.SetText (juce::String::fromUTF8 (item.name.c_str()));
     for (int axis = 0; axis < axisCount; ++axis)
         OffsetField (axis).SetValue (isLinearAxis (axis) ? mmToDisplayUnits (item.offsets.values[axis])
                                                          : item.offsets.values[axis]);
     rotation.SetValue (item.rotation);
-    updateButton.setEnabled (shown);
-    deleteButton.setEnabled (shown);
-    addButton.setEnabled (! shown && number.GetIntValue() > 0);
+    updateButton.setEnabled (listed);
+    deleteButton.setEnabled (listed);
+    addButton.setEnabled (! listed && number.GetIntValue() > 0);
 }
 
 void Comp_CoordSys::ReadFields (CoordSysTableEntry& item)
@@ -256,12 +259,14 @@ void Comp_CoordSys::Add()
 
 void Comp_CoordSys::Update()
 {
-    const int row = RowOf (number.GetValue());
+    const int row = RowOf (shown);
     if (row < 0)
         return;
+    for (int axis = 0; axis < axisCount; ++axis)
+        OffsetField (axis).HideEditor (false);
+    rotation.HideEditor (false);
     ReadFields (items[size_t (row)].now);
     list.repaintRow (row);
-    list.selectRow (row);
 }
 
 void Comp_CoordSys::Delete()
@@ -294,8 +299,9 @@ void Comp_CoordSys::Import()
                               juce::StringArray::fromLines (juceStringFromStdString (skipped)));
 }
 
-void Comp_CoordSys::Export() const
+void Comp_CoordSys::Export()
 {
+    Update();
     const auto file = askForFile (true);
     if (file == juce::File())
         return;

@@ -45,12 +45,13 @@ private:
     void ShowItem (int row);
     void ReadFields (CoordSysTableEntry& item);
     void Add();
-    void Update();
+    void Update(); // the list takes what the fields hold
     void Delete();
     void Import();
-    void Export() const;
+    void Export();
 
     std::vector<ListItem> items; // by number
+    int shown = -1;              // the number of the one in the fields; -1: none of the list
     std::vector<int> replaced;   // what was deleted or made anew here
     MyLabel systemHeading, offsetHeading;
     MySeparatorH line;

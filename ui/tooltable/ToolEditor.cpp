@@ -49,6 +49,12 @@ void Comp_ToolTableTab::RefreshPages()
         speedFeed.Refresh();
 }
 
+void Comp_ToolTableTab::TakeTyped()
+{
+    for (auto* page : {&general, &offset, &toolChange, &custom, &parameters})
+        page->TakeTyped();
+}
+
 bool Comp_ToolTableTab::IsCurrent (const juce::Component& page) const
 {
     const auto* view = dynamic_cast<Comp_TabViewport*> (getCurrentContentComponent());

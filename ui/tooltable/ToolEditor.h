@@ -12,6 +12,7 @@ public:
     ~Comp_ToolTableTab() override;
 
     void RefreshPages();
+    void TakeTyped(); // a number typed and not confirmed counts
     void currentTabChanged (int index, const juce::String& name) override;
     void resized() override;
 

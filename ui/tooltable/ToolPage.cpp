@@ -16,6 +16,14 @@ juce::String caption (const char* key)
     return toolTableText (word) + text.substring (word.length()) + ":";
 }
 
+// As fine as positions are shown.
+double intervalOf (const ToolField& field)
+{
+    constexpr double inMillimetres = 0.001, inInches = 0.0001;
+    const double interval = field.range.interval;
+    return interval == inMillimetres && field.IsLength() && Settings().units == 1 ? inInches : interval;
+}
+
 juce::String unitsOf (const ToolField& field)
 {
     const auto units = juce::String::fromUTF8 (field.units);
@@ -84,7 +92,7 @@ ToolPage::Row ToolPage::MakeNumber (const ToolField& field)
     const auto& range = field.range;
     slider->SetCaption (caption (field.caption));
     slider->SetUnitsText (unitsOf (field));
-    slider->SetRange (range.minimum, range.maximum, range.interval, range.step, range.drag, 0);
+    slider->SetRange (range.minimum, range.maximum, intervalOf (field), range.step, range.drag, 0);
     slider->SetValue (0);
     if (field.control == ToolControl::Number)
         slider->SetListener (this);
@@ -176,6 +184,13 @@ void ToolPage::Refresh()
         row.control->setVisible (row.field->IsShownFor (tool.type));
     }
     resized();
+}
+
+void ToolPage::TakeTyped()
+{
+    for (auto& row : rows)
+        if (auto* slider = dynamic_cast<MySlider*> (row.base))
+            slider->HideEditor (false);
 }
 
 void ToolPage::resized()

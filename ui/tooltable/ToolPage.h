@@ -13,6 +13,7 @@ public:
     ~ToolPage() override;
 
     void Refresh(); // from the record
+    void TakeTyped();
     void resized() override;
 
 private:

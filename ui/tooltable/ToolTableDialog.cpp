@@ -59,8 +59,7 @@ static void followTable (Interpreter::ModalStateCls& state, const POSITION& befo
 
 void Comp_ToolTable::OnOK()
 {
-    if (ToolOf (list.getSelectedRow()) != nullptr)
-        Update();
+    Update();
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
     const int inHand = state.toolOffsetTool >= 0 ? state.toolOffsetTool : state.currentTool;
@@ -103,17 +102,30 @@ void Comp_ToolTable::paintListBoxItem (int row, juce::Graphics& g, int width, in
 
 void Comp_ToolTable::selectedRowsChanged (int row)
 {
-    const int number = edited.number;
-    const auto* tool = ToolOf (row);
-    edited = tool != nullptr ? *tool : ToolTableEntry();
-    if (tool == nullptr)
-        edited.number = number;
+    Update();
+    if (const auto* tool = ToolOf (row))
+        Show (*tool);
+    else
+    {
+        ToolTableEntry empty;
+        empty.number = edited.number;
+        Show (empty);
+        shown.number = -1;
+    }
     ShowButtons();
+}
+
+void Comp_ToolTable::Show (const ToolTableEntry& tool)
+{
+    edited = tool;
     editor.RefreshPages();
+    shown = edited;
 }
 
 void Comp_ToolTable::SelectTool (int number)
 {
+    if (updating)
+        return; // a number that was typed, not confirmed
     const int row = number > 0 ? tools.RowOf (number) : -1;
     list.setSelectedRows ({}, juce::dontSendNotification);
     edited.number = number;
@@ -156,12 +168,18 @@ void Comp_ToolTable::Add()
 
 void Comp_ToolTable::Update()
 {
-    const int row = tools.RowOf (edited.number);
-    if (row < 0 || edited.number > ToolList::lastNumber)
+    {
+        const juce::ScopedValueSetter<bool> guard (updating, true);
+        editor.TakeTyped();
+    }
+    auto tool = edited;
+    tool.number = shown.number;
+    const int row = tools.RowOf (tool.number);
+    if (row < 0 || tool.number > ToolList::lastNumber || tool.FormatLine() == shown.FormatLine())
         return;
-    tools.Store (edited);
+    tools.Store (tool);
+    shown = tool;
     list.repaintRow (row);
-    list.selectRow (row);
 }
 
 void Comp_ToolTable::Delete()

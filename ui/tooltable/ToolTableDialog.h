@@ -22,7 +22,7 @@ public:
     void PasteTool();
 
     ToolList tools;
-    ToolTableEntry edited; // what the pages show; the list has it after Add or Update
+    ToolTableEntry edited; // what the pages show
     juce::ListBox list;
     Comp_ToolTableTab editor;
     MyTextButton addButton, updateButton, deleteButton, importButton, exportButton;
@@ -34,10 +34,14 @@ private:
     juce::MouseCursor getMouseCursorForRow (int) override { return juce::MouseCursor::DraggingHandCursor; }
 
     const ToolTableEntry* ToolOf (int row) const; // null: no such row
+    void Show (const ToolTableEntry& tool);
     void ShowButtons();
     void Add();
-    void Update();
+    void Update(); // the list takes what was changed in the fields
     void Delete();
     void Import();
-    void Export() const;
+    void Export();
+
+    ToolTableEntry shown; // as the fields got it; without a number when the list doesn't have it
+    bool updating = false;
 };

@@ -62,6 +62,7 @@ void Comp_ToolTable::Import()
     bool complete = false;
     if (! readTable (file, table, complete))
         return warn ("The file holds no tools!", file);
+    Update();
     tools.Merge (table, complete);
     list.updateContent();
     list.repaint();
@@ -74,8 +75,9 @@ void Comp_ToolTable::Import()
         ShowButtons();
 }
 
-void Comp_ToolTable::Export() const
+void Comp_ToolTable::Export()
 {
+    Update();
     const auto file = askForFile (FileToolCsv, true);
     if (file == juce::File())
         return;
@@ -135,7 +137,6 @@ void Comp_ToolTable::PasteTool()
         return;
     pasted.number = tool->number;
     tools.Store (pasted);
-    edited = pasted;
+    Show (pasted);
     repaint();
-    editor.RefreshPages();
 }

@@ -55,6 +55,33 @@ TEST_F (CoordSysDialogTest, EditsACopyUntilOK)
     EXPECT_TRUE (Table().HasFileName() && ! juce::String (Table().GetFileName().c_str()).endsWith ("systems.txt"));
 }
 
+TEST_F (CoordSysDialogTest, WhatWasTypedStaysWhenAnotherSystemIsSelected)
+{
+    Settings().units = 1;
+    for (const int number : {3, 4})
+        Table().Add (number)->offsets.Y = 1.23456;
+    Comp_CoordSys dialog;
+    const auto type = [] (MySlider& field, const char* text) // and no Return
+    {
+        field.ShowEditor();
+        field.GetLabel()->getCurrentTextEditor()->setText (text, false);
+    };
+    Choose (dialog, 3);
+    type (dialog.offsets[0].slider1, "2.4375");
+    dialog.list.selectRow (dialog.list.getSelectedRow() + 1);
+    EXPECT_EQ (dialog.number.GetValue(), 4);
+    type (dialog.offsets[0].slider2, "");
+    Choose (dialog, 9); // free
+    type (dialog.offsets[0].slider1, "5");
+    Choose (dialog, 3);
+    EXPECT_EQ (dialog.offsets[0].slider1.GetValue(), 2.4375);
+    dialog.OnOK();
+    EXPECT_NEAR (Table().Find (3)->offsets.X, 61.9125, 1e-9);
+    EXPECT_EQ (Table().Find (3)->offsets.Y, 1.23456);
+    EXPECT_EQ (Table().Find (4)->offsets.Y, 1.23456);
+    EXPECT_EQ (Table().Find (9), nullptr);
+}
+
 TEST_F (CoordSysDialogTest, WaitsForTheEndOfARun)
 {
     Comp_CoordSys dialog;

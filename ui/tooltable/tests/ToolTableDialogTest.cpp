@@ -120,6 +120,46 @@ TEST_F (ToolTableDialogTest, OKTakesWhatWasTypedAndTheToolInHandFollows)
     EXPECT_EQ (Table().Find (7), nullptr) << "nobody added it";
 }
 
+TEST_F (ToolTableDialogTest, WhatWasTypedStaysWhenAnotherToolIsSelected)
+{
+    Settings().units = 1;
+    for (const int number : {1, 2})
+    {
+        auto* tool = Table().Add (number);
+        tool->type = EndMill;
+        tool->diameter = 25.4;
+    }
+    Comp_ToolTable window;
+    const auto type = [&] (const char* text) // and no Return
+    {
+        auto& field = Find<MySlider> (window, "Diameter");
+        field.ShowEditor();
+        field.GetLabel()->getCurrentTextEditor()->setText (text, false);
+    };
+    const auto& tools = window.tools.GetTools();
+    window.list.selectRow (0);
+    type ("2.4375");
+    window.list.selectRow (1);
+    EXPECT_NEAR (tools[0].diameter, 61.9125, 1e-9);
+    EXPECT_EQ (window.edited.number, 2);
+
+    type (""); // no number
+    Type (window, "Z", 0.0625);
+    Type (window, "No", 1);
+    EXPECT_EQ (tools[1].diameter, 25.4);
+    EXPECT_NEAR (tools[1].offset.Z, 1.5875, 1e-9);
+    EXPECT_NEAR (window.edited.diameter, 61.9125, 1e-9);
+
+    Type (window, "Z", 1);
+    Type (window, "No", 7); // free
+    EXPECT_NEAR (tools[0].offset.Z, 25.4, 1e-9);
+    Type (window, "Z", 2);
+    window.list.selectRow (1);
+    EXPECT_EQ (Numbers (window), "1 2");
+    window.OnButton (&window.deleteButton);
+    EXPECT_EQ (Numbers (window), "1");
+}
+
 TEST_F (ToolTableDialogTest, FieldsFollowTypeAndUnits)
 {
     auto* tool = Table().Add (1);
