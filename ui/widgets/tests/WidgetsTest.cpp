@@ -323,6 +323,12 @@ TEST_F (Widgets, ColoursAreEditedPastedAndReported)
     // Also after a number was typed.
     selector.addToDesktop (0);
     selector.setVisible (true);
+    ASSERT_TRUE (Until (
+        [&]
+        {
+            selector.getPeer()->grabFocus();
+            return selector.getPeer()->isFocused();
+        }));
     auto& red = dynamic_cast<juce::Slider&> (*selector.getChildComponent (2));
     red.showTextBox();
     for (const auto& key : {juce::KeyPress ('7', {}, '7'), juce::KeyPress (juce::KeyPress::returnKey),
