@@ -333,7 +333,10 @@ TEST_F (Widgets, ColoursAreEditedPastedAndReported)
     red.showTextBox();
     for (const auto& key : {juce::KeyPress ('7', {}, '7'), juce::KeyPress (juce::KeyPress::returnKey),
                             juce::KeyPress ('c', juce::ModifierKeys::ctrlModifier, 0)})
+    {
         selector.getPeer()->handleKeyPress (key);
+        UntilHandled();
+    }
     EXPECT_EQ (red.getValue(), 7);
     EXPECT_EQ (juce::SystemClipboard::getTextFromClipboard(), selector.GetCurrentColour().toDisplayString (false).toLowerCase());
     selector.removeFromDesktop();
