@@ -30,10 +30,12 @@ std::string row (const std::initializer_list<std::string>& cells)
 
 // The text is a title, a sentence or both.
 template <typename Code>
-std::string codeRow (const std::string& name, const Code& code, const std::string& needed)
+std::string codeRow (const std::string& name, const Code& code, const std::string& needed, const std::string& text = {})
 {
     const std::string allowed = code.allowed, title = code.name,
-                      help = code.help != nullptr ? code.help : "";
+                      help = ! text.empty()         ? text
+                             : code.help != nullptr ? code.help
+                                                    : "";
     const bool isTitleOnly = help.empty() || help.find (title) != std::string::npos;
     return row ({name, title + (isTitleOnly ? "" : ". " + help), allowed + (needed.empty() ? "" : ", needs " + needed)});
 }
@@ -41,12 +43,32 @@ std::string codeRow (const std::string& name, const Code& code, const std::strin
 // What the table of letters can't say: one of several, or needed on the first line only.
 std::string neededWords (const Interpreter::GCodeTableRow& code)
 {
-    static const std::map<int, const char*> words = {{20, "R or I J K"}, {30, "R or I J K"}, {120, "W"},   {130, "W"},
-                                                     {720, "DWH"},       {730, "RZQ"},       {830, "RZQ"}, {740, "RZK"},
-                                                     {840, "RZK"},       {810, "RZ"},        {820, "RZ"},  {850, "RZ"},
-                                                     {860, "RZ"},        {870, "RZ"},        {880, "RZ"},  {890, "RZ"}};
+    static const std::map<int, const char*> words = {
+        {20, "R or I J K"}, {30, "R or I J K"}, {120, "W"},  {130, "W"},  {720, "DWH"}, {730, "RZQ"}, {830, "RZQ"}, {740, "RZK"},
+        {840, "RZK"},       {810, "RZ"},        {820, "RZ"}, {850, "RZ"}, {860, "RZ"},  {870, "RZ"},  {880, "RZ"},  {890, "RZ"}};
     const auto found = words.find (code.code);
     return found != words.end() ? found->second : code.required;
+}
+
+// Where the program's own short text says too little here, or something else than the code does.
+std::string textOf (const Interpreter::GCodeTableRow& code)
+{
+    static const std::map<int, const char*> texts = {
+        {53, "Ends the block that G5.2 has begun."},
+        {100, "Sets tables: L1 the tool P, L2 the coordinate system P, L20 the coordinate system P so that the tool reads the "
+              "given place."},
+        {120, "Mills a circular pocket clockwise, of the diameter W around the tool's place."},
+        {130, "Mills a circular pocket counter-clockwise, of the diameter W around the tool's place."},
+        {381, "Searches for a touch in the directions that the words give, as X1 or X-1."},
+        {382, "Probes towards the material until it touches; else the program ends with an error."},
+        {383, "Probes towards the material until it touches; goes on without a touch too."},
+        {384, "Probes away from the material until it lets go; else the program ends with an error."},
+        {385, "Probes away from the material until it lets go; goes on when it doesn't too."},
+        {410, "Keeps the tool beside the path, on its left. D: number of the tool."},
+        {420, "Keeps the tool beside the path, on its right. D: number of the tool."},
+        {540, "Selects coordinate system 1."}};
+    const auto found = texts.find (code.code);
+    return found != texts.end() ? found->second : "";
 }
 
 // The table knows these, but no program may use them.
@@ -63,9 +85,8 @@ std::string gCodes()
             sorted[code.code] = &code;
     std::string text;
     for (const auto& [number, code] : sorted)
-        text +=
-            codeRow ("G" + std::to_string (number / 10) + (number % 10 != 0 ? "." + std::to_string (number % 10) : ""), *code,
-                     neededWords (*code));
+        text += codeRow ("G" + std::to_string (number / 10) + (number % 10 != 0 ? "." + std::to_string (number % 10) : ""), *code,
+                         neededWords (*code), textOf (*code));
     return text;
 }
 
@@ -97,59 +118,58 @@ std::string functions()
 }
 
 // What the parameters of a group hold; each group begins at this number.
-const std::pair<int, const char*> groups[] = {
-    {1, "Position of the tool in the program's coordinates"},
-    {11, "The same in machine coordinates"},
-    {21, "Last probe: 1 when it touched, and where"},
-    {32, "Last measurement: place, size, turn"},
-    {44, "Torch height control: value, and whether it is on"},
-    {46, "Codes in force, as numbers (17 for G17)"},
-    {57, "Feed and its mode"},
-    {61, "Spindle speed and its mode"},
-    {65, "Tool asked for with T, tool in the spindle"},
-    {68, "Tool offset in force"},
-    {79, "Tool compensation: 40, 41 or 42, and the diameter"},
-    {81, "The tool table; the number of the tool follows behind |"},
-    {119, "Work offset (G92)"},
-    {130, "Axes offset (G52)"},
-    {141, "Scaling (G51): factors I, J, K and centre"},
-    {154, "Rotation (G68): angle and centre"},
-    {163, "Coordinate system in force, its offsets and turn"},
-    {175, "All coordinate systems; the number follows behind |"},
-    {186, "From the tool to the camera"},
-    {188, "The places G28 and G30"},
-    {206, "Transformation of the program (Program/Transformation)"},
-    {228, "Warp: on, number of points, height here"},
-    {232, "List of points; the number of the point follows behind |"},
-    {242, "The operator's own position"},
-    {252, "Outputs, spindle and coolant that the program has switched"},
-    {261, "Unit of the display: 20 or 21"},
-    {262, "Motors: outputs, direction, steps per unit"},
-    {292, "Motors: highest speed and acceleration"},
-    {322, "Motors: limits (n: lowest, p: highest) and whether they count"},
-    {358, "Motors: inputs of the limit switches"},
-    {378, "Limits of the motion as a whole"},
-    {381, "Jogging: speed, step, rounding"},
-    {388, "Spindle and coolant: outputs, range, delays"},
-    {408, "Torch height control: settings"},
-    {415, "Codes with which programs begin"},
-    {422, "Speeds for programs that name none, and the overrides (1 = 100 %)"},
-    {429, "Probe: inputs, speeds, size"},
-    {446, "Homing: speeds, order, direction, switches"},
-    {489, "Tool change"},
-    {549, "Measuring the tool's length"},
-    {557, "Measuring the height of the material"},
-    {562, "Squaring a gantry"},
-    {567, "Controller: versions, buffer, what it does, speeds"},
-    {596, "Controller: position"},
-    {614, "Line at work, and distance to its end"},
-    {629, "Outputs and inputs; the number follows behind |"},
-    {669, "Controller: error, motors, limits"},
-    {673, "Encoders and handwheel"},
-    {693, "The loaded program: size, time, extents, speeds"},
-    {758, "The window, and how far the program is"},
-    {765, "The line selected in the list"},
-    {776, "What the line at work sets"}};
+const std::pair<int, const char*> groups[] = {{1, "Position of the tool in the program's coordinates"},
+                                              {11, "The same in machine coordinates"},
+                                              {21, "Last probe: 1 when it touched, and where"},
+                                              {32, "Last measurement: place, size, turn"},
+                                              {44, "Torch height control: value, and whether it is on"},
+                                              {46, "Codes in force, as numbers (17 for G17)"},
+                                              {57, "Feed and its mode"},
+                                              {61, "Spindle speed and its mode"},
+                                              {65, "Tool asked for with T, tool in the spindle"},
+                                              {68, "Tool offset in force"},
+                                              {79, "Tool compensation: 40, 41 or 42, and the diameter"},
+                                              {81, "The tool table; the number of the tool follows behind |"},
+                                              {119, "Work offset (G92)"},
+                                              {130, "Axes offset (G52)"},
+                                              {141, "Scaling (G51): factors I, J, K and centre"},
+                                              {154, "Rotation (G68): angle and centre"},
+                                              {163, "Coordinate system in force, its offsets and turn"},
+                                              {175, "All coordinate systems; the number follows behind |"},
+                                              {186, "From the tool to the camera"},
+                                              {188, "The places G28 and G30"},
+                                              {206, "Transformation of the program (Program/Transformation)"},
+                                              {228, "Warp: on, number of points, height here"},
+                                              {232, "List of points; the number of the point follows behind |"},
+                                              {242, "The operator's own position"},
+                                              {252, "Outputs, spindle and coolant that the program has switched"},
+                                              {261, "Unit of the display: 20 or 21"},
+                                              {262, "Motors: outputs, direction, steps per unit"},
+                                              {292, "Motors: highest speed and acceleration"},
+                                              {322, "Motors: limits (n: lowest, p: highest) and whether they count"},
+                                              {358, "Motors: inputs of the limit switches"},
+                                              {378, "Limits of the motion as a whole"},
+                                              {381, "Jogging: speed, step, rounding"},
+                                              {388, "Spindle and coolant: outputs, range, delays"},
+                                              {408, "Torch height control: settings"},
+                                              {415, "Codes with which programs begin"},
+                                              {422, "Speeds for programs that name none, and the overrides (1 = 100 %)"},
+                                              {429, "Probe: inputs, speeds, size"},
+                                              {446, "Homing: speeds, order, direction, switches"},
+                                              {489, "Tool change"},
+                                              {549, "Measuring the tool's length"},
+                                              {557, "Measuring the height of the material"},
+                                              {562, "Squaring a gantry"},
+                                              {567, "Controller: versions, buffer, what it does, speeds"},
+                                              {596, "Controller: position"},
+                                              {614, "Line at work, and distance to its end"},
+                                              {629, "Outputs and inputs; the number follows behind |"},
+                                              {669, "Controller: error, motors, limits"},
+                                              {673, "Encoders and handwheel"},
+                                              {693, "The loaded program: size, time, extents, speeds"},
+                                              {758, "The window, and how far the program is"},
+                                              {765, "The line selected in the list"},
+                                              {776, "What the line at work sets"}};
 
 // Speeds of motors, of jogging and of what is measured count by the second, those of programs by the minute.
 std::string unitOf (const Interpreter::SystemParameter& parameter, bool everyAxis)
@@ -249,7 +269,8 @@ int main (int argc, char** argv)
         const size_t place = page.find (mark);
         if (place == std::string::npos)
             return 1;
-        page.replace (place, mark.size(), "<table class=\"list\">\n<thead><tr>" + head + "</tr></thead>\n" + list() + "</table>\n");
+        page.replace (place, mark.size(),
+                      "<table class=\"list\">\n<thead><tr>" + head + "</tr></thead>\n" + list() + "</table>\n");
     }
     std::ofstream out (argv[2]);
     out << page;
