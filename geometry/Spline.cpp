@@ -30,9 +30,10 @@ int SplineCls::GetSegmentCount (int perPoint, double factor, double divisor) con
         length += std::hypot (points[i]->x - points[i - 1]->x, points[i]->y - points[i - 1]->y);
 
     // A huge or broken drawing must not ask for more samples than anybody can use.
-    constexpr double most = 1e6;
+    constexpr double most = 1e6, mostByLength = 1e4;
     const double byLength = std::round (2.0 * factor * length / divisor);
-    return int (std::min (most, std::max (double (perPoint) * GetCount(), std::isfinite (byLength) ? byLength : 0.0)));
+    return int (std::min (
+        most, std::max (double (perPoint) * GetCount(), std::isfinite (byLength) ? std::min (mostByLength, byLength) : 0.0)));
 }
 
 // One conversion of a spline: its knots and the curve's points at parameters along them.

@@ -49,6 +49,8 @@ struct Png
                              self.next += bytes;
                              self.left -= bytes;
                          });
+        constexpr size_t mostText = 8 << 20; // of a chunk whose header may claim anything
+        png_set_chunk_malloc_max (png, mostText);
         png_read_info (png, info);
         png_set_expand (png);
         png_set_strip_16 (png);
