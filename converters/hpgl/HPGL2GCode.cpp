@@ -217,7 +217,6 @@ void HPGL2GCode::RaisePen (const Numbers& n)
     isPenDown = false;
     if (isDotPending)
         Add ({Vertex (ToMm (position))});
-    isDotPending = false;
     PlotTo (n);
 }
 
@@ -250,13 +249,8 @@ void HPGL2GCode::PlotTo (const Numbers& pairs)
     }
     if (! isPenDown || drawn.size() < 2)
         return;
-    if (isPolygon)
-        polygon.insert (polygon.end(), drawn.begin(), drawn.end());
-    else if (drawn.size() > 2 || drawn[0] != drawn[1])
-        Add (drawn);
-    else
-        return; // no stroke: the pen still makes the dot that it came down for
-    isDotPending = false;
+    if (isPolygon || drawn.size() > 2 || drawn[0] != drawn[1]) // else the pen still makes the dot that it came down for
+        Draw (drawn);
 }
 
 VECTOR HPGL2GCode::ToMm (const VECTOR& p) const
@@ -280,10 +274,7 @@ void HPGL2GCode::DrawRound (const VECTOR& centre, double radius, double start, d
         const double angle = start + sweep * i / count;
         points.emplace_back (ToMm (centre + VECTOR (std::cos (angle), std::sin (angle), 0) * radius));
     }
-    if (isPolygon)
-        polygon.insert (polygon.end(), points.begin(), points.end());
-    else
-        Add (points);
+    Draw (points);
 }
 
 void HPGL2GCode::DrawCircle (const Numbers& n)
@@ -372,8 +363,17 @@ void HPGL2GCode::DrawPolygon (const Numbers&)
     polygon.clear();
 }
 
+void HPGL2GCode::Draw (const Points& points)
+{
+    if (! isPolygon)
+        return Add (points);
+    polygon.insert (polygon.end(), points.begin(), points.end());
+    isDotPending = false;
+}
+
 void HPGL2GCode::Add (const Points& points)
 {
+    isDotPending = false;
     auto poly = std::make_unique<Poly>();
     for (const auto& point : points)
         poly->AddVertexCopy (&point);

@@ -61,6 +61,7 @@ private:
     void DrawArc (const VECTOR& centre, double degrees);
     void DrawRound (const VECTOR& centre, double radius, double start, double sweep); // as points
     void DrawRectangle (const VECTOR& corner);
+    void Draw (const Points& points); // or keep them for the polygon
     void Add (const Points& points);
 
     std::string text;
@@ -73,7 +74,7 @@ private:
     int rotation = 0; // degrees
     bool isRelative = false;
     int pen = 0;
-    bool isPenDown = false, isDotPending = false; // it went down without moving
+    bool isPenDown = false, isDotPending = false; // it went down and has drawn nothing
     bool isPolygon = false;
     Points polygon;
 };
