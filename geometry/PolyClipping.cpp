@@ -456,20 +456,42 @@ void cutLine (const Path& line, const Areas& areas, Paths& pieces)
     }
 }
 
-// Lines are left where no area is.
-bool uniteAll (Paths& lines, Areas& areas, const PolyList::Stop& stop)
+// The areas become the outlines of all of them together.
+bool takeUnited (Areas& areas, Paths& outlines, const PolyList::Stop& stop)
 {
     if (! unite (areas, [&stop] (double) { return ! endedBy (stop); }))
         return false;
-    Areas outlines;
     for (const auto& area : areas)
+        splitWhereTouching (area.paths[0], outlines);
+    areas.clear();
+    return true;
+}
+
+// Before they shrink: else the tool would go between areas that are one piece. Nor may it go through a gap of their rounding.
+bool mergeAreas (Areas& areas, const PolyList::Stop& stop)
+{
+    const auto moveAll = [&] (double offset)
     {
-        Paths parts;
-        splitWhereTouching (area.paths[0], parts);
-        for (auto& part : parts)
-            outlines.emplace_back (Paths{std::move (part)});
-    }
-    areas = std::move (outlines);
+        for (auto& area : areas)
+        {
+            if (endedBy (stop))
+                return false;
+            area = Area (offsetArea (area.paths, offset));
+        }
+        return true;
+    };
+    Paths outlines;
+    return moveAll (touching) && takeUnited (areas, outlines, stop) && nest (outlines, areas, stop) && moveAll (-touching);
+}
+
+// Lines are left where no area is.
+bool uniteAll (Paths& lines, Areas& areas, const PolyList::Stop& stop)
+{
+    Paths outlines;
+    if (! takeUnited (areas, outlines, stop))
+        return false;
+    for (auto& outline : outlines)
+        areas.emplace_back (Paths{std::move (outline)});
 
     Paths pieces;
     for (const auto& line : lines)
@@ -499,7 +521,8 @@ struct Contours
         const bool moves = std::abs (offset) >= 1e-6, stays = ! moves && ! unite;
         Areas areas;
         if ((! stays && ! simplify (drawn, stop)) || ! nest (drawn.closed, areas, stop) ||
-            (! stays && ! cutHoles (areas, stop)) || (moves && ! applyOffset (drawn.open, areas, offsetRound, offset, stop)) ||
+            (! stays && ! cutHoles (areas, stop)) || (moves && offset < 0 && unite && ! mergeAreas (areas, stop)) ||
+            (moves && ! applyOffset (drawn.open, areas, offsetRound, offset, stop)) ||
             (unite && ! uniteAll (drawn.open, areas, stop)))
             return false;
 
