@@ -16,8 +16,8 @@ struct Count
 };
 constexpr Count counts[] = {{"LWPOLYLINE", 90, 10}, {"SPLINE", 72, 5}, {"SPLINE", 73, 10}, {"SPLINE", 74, 10}};
 
-constexpr std::string_view drawnEntities[] = {"BLOCK",    "ENDBLK",     "POINT",  "LINE",   "ARC",    "CIRCLE", "ELLIPSE",
-                                              "POLYLINE", "LWPOLYLINE", "VERTEX", "SPLINE", "INSERT", "SEQEND"};
+constexpr std::string_view readEntities[] = {"LAYER",   "BLOCK",    "ENDBLK",     "POINT",  "LINE",   "ARC",    "CIRCLE",
+                                             "ELLIPSE", "POLYLINE", "LWPOLYLINE", "VERTEX", "SPLINE", "INSERT", "SEQEND"};
 
 std::string_view trimmed (std::string_view text)
 {
@@ -52,7 +52,7 @@ bool Dxf2GCode::Read()
     DxfEntities entities (shapes, library, curveTolerance);
     Window window;
     std::string_view entity;
-    bool isDrawn = false;
+    bool isRead = false;
     char *const begin = text.data(), *const end = begin + text.size();
     const auto behindLine = [end] (char* from)
     {
@@ -73,13 +73,13 @@ bool Dxf2GCode::Read()
         if (code == 0)
         {
             entity = trimmed ({value, size_t (next - value)});
-            isDrawn = std::find (std::begin (drawnEntities), std::end (drawnEntities), entity) != std::end (drawnEntities);
+            isRead = std::find (std::begin (readEntities), std::end (readEntities), entity) != std::end (readEntities);
         }
         for (const auto& count : counts)
             if (code == count.code && entity == count.entity &&
                 std::strtol (value, nullptr, 10) > (end - next) / count.bytesPerItem + 1)
                 return false; // more than the file can hold
-        if (code == 0 || isDrawn)
+        if (code == 0 || isRead)
         {
             window.Show (group, next);
             library.readDxfGroups (window, &entities);

@@ -8,7 +8,8 @@ using Kestrovan::Vertex;
 namespace
 {
 constexpr double pi = juce::MathConstants<double>::pi;
-constexpr int mostPlacedPieces = 5000000; // several times what the largest drawings have
+constexpr int mostPlacedPieces = 5000000;  // several times what the largest drawings have
+constexpr const char* layerOfInsert = "0"; // for what lies on it in a block
 
 double radians (double degrees)
 {
@@ -93,18 +94,38 @@ ShapeLayer& DxfEntities::GetLayer (const std::string& name)
     return layer;
 }
 
+void DxfEntities::addLayer (const DL_LayerData& data)
+{
+    constexpr int frozen = 1;
+    if ((data.flags & frozen) != 0)
+        frozenLayers.insert (data.name);
+    if (library.getIntValue (62, 0) < 0) // its colour
+        layersOff.insert (data.name);
+}
+
+DxfEntities::Sheet DxfEntities::GetSheet()
+{
+    const auto attributes = getAttributes();
+    const auto layer = attributes.getLayer();
+    const bool hasLayer = block == nullptr || layer != layerOfInsert, isInvisible = library.getIntValue (60, 0) == 1;
+    return {layer, attributes.isInPaperSpace(), isInvisible || (hasLayer && frozenLayers.count (layer) != 0),
+            hasLayer && layersOff.count (layer) != 0};
+}
+
 void DxfEntities::Add (PolyPtr poly, const Sheet& sheet)
 {
     if (block != nullptr)
-        block->items.push_back ({std::move (poly), nullptr});
+        block->items.push_back ({sheet, std::move (poly), nullptr});
     else
         Draw (std::move (poly), sheet);
 }
 
 void DxfEntities::Draw (PolyPtr poly, const Sheet& sheet)
 {
-    if (sheet.isPaper)
-        paper.emplace_back (std::move (poly), sheet.layer);
+    if (sheet.isHidden || sheet.isOff)
+        hidden.push_back ({std::move (poly), sheet});
+    else if (sheet.isPaper)
+        paper.push_back ({std::move (poly), sheet});
     else
         GetLayer (sheet.layer).AddPoly (std::move (poly));
 }
@@ -112,10 +133,13 @@ void DxfEntities::Draw (PolyPtr poly, const Sheet& sheet)
 bool DxfEntities::End()
 {
     Finish();
-    if (shapes.GetPolyCount() == 0) // somebody has drawn the part on the page
-        for (auto& [poly, layer] : paper)
-            GetLayer (layer).AddPoly (std::move (poly));
-    paper.clear();
+    for (auto* rest : {&paper, &hidden}) // somebody has drawn the part on the page
+    {
+        if (shapes.GetPolyCount() == 0)
+            for (auto& [poly, sheet] : *rest)
+                GetLayer (sheet.layer).AddPoly (std::move (poly));
+        rest->clear();
+    }
     for (auto* layer : shapes.GetLayers())
         dropLinesWithoutLength (layer->polys.polys);
     return placedPieces <= mostPlacedPieces;
@@ -135,17 +159,32 @@ void DxfEntities::addInsert (const DL_InsertData& data)
 {
     Insert insert{data.name, {data.ipx, data.ipy, data.ipz}, POSITION::One(), radians (data.angle), IsMirrored()};
     insert.scale.SetXYZValues (data.sx, data.sy, data.sz);
+    const int columns = std::max (1, data.cols), rows = std::max (1, data.rows);
+    if (block == nullptr && blocks.count (insert.block) == 0)
+        return;
+    const auto count = juce::int64 (columns) * rows;
+    placedPieces += count - 1;
+    const auto sheet = GetSheet();
+    const double c = std::cos (insert.angle), s = std::sin (insert.angle);
+    for (int i = 0; i < count && placedPieces <= mostPlacedPieces; ++i)
+    {
+        const double x = i % columns * data.colSp, y = i / columns * data.rowSp;
+        insert.place.SetXYZValues (data.ipx + x * c - y * s, data.ipy + x * s + y * c, data.ipz);
+        AddInsert (insert, sheet);
+    }
+}
+
+void DxfEntities::AddInsert (const Insert& insert, const Sheet& sheet)
+{
     if (block != nullptr)
     {
-        block->items.push_back ({nullptr, std::make_unique<Insert> (insert)});
+        block->items.push_back ({sheet, nullptr, std::make_unique<Insert> (insert)});
         return;
     }
-    if (blocks.count (insert.block) == 0)
-        return;
-    std::vector<PolyPtr> placed;
-    if (HasRoomFor (insert.block) && Place (insert, placed))
-        for (auto& poly : placed)
-            Draw (std::move (poly), GetSheet());
+    std::vector<Placed> placed;
+    if (HasRoomFor (insert.block) && Place (insert, sheet, placed))
+        for (auto& piece : placed)
+            Draw (std::move (piece.poly), piece.sheet);
 }
 
 // Asked before anything is copied: each block within a block multiplies what it holds.
@@ -165,7 +204,7 @@ bool DxfEntities::HasRoomFor (const std::string& name)
 }
 
 // False when the operator has ended the import.
-bool DxfEntities::Place (const Insert& insert, std::vector<PolyPtr>& placed)
+bool DxfEntities::Place (const Insert& insert, const Sheet& sheet, std::vector<Placed>& placed)
 {
     const auto found = blocks.find (insert.block);
     if (found == blocks.end() || found->second.isBeingPlaced)
@@ -178,19 +217,22 @@ bool DxfEntities::Place (const Insert& insert, std::vector<PolyPtr>& placed)
     {
         if (shapes.stop && shapes.stop())
             return false;
+        Sheet own = sheet;
+        own.isHidden = sheet.isHidden || item.sheet.isHidden;
+        own.isOff = item.sheet.layer == layerOfInsert ? sheet.isOff : item.sheet.isOff;
         if (item.poly != nullptr)
         {
-            placed.push_back (std::make_unique<Poly>());
-            item.poly->CopyTo (*placed.back());
+            placed.push_back ({std::make_unique<Poly>(), own});
+            item.poly->CopyTo (*placed.back().poly);
         }
-        else if (! Place (*item.insert, placed))
+        else if (! Place (*item.insert, own, placed))
         {
             return false;
         }
     }
     for (size_t i = first; i < placed.size(); ++i)
     {
-        auto& poly = *placed[i];
+        auto& poly = *placed[i].poly;
         poly.Translate (-source.base);
         poly.MultiplyAxes (insert.scale, tolerance);
         poly.RotateXY (insert.angle);
@@ -267,13 +309,15 @@ void DxfEntities::addEllipse (const DL_EllipseData& data)
 void DxfEntities::addPolyline (const DL_PolylineData& data)
 {
     Finish();
-    constexpr int closed = 1, spatial = 8 | 16, faces = 64;
+    constexpr int closed = 1, smooth = 4, spatial = 8 | 16, mesh = 16, round = 32, faces = 64;
     if ((data.flags & faces) != 0)
         return; // a body
     open = std::make_unique<Poly>();
     openSheet = GetSheet();
     isSpline = false;
     isClosed = (data.flags & closed) != 0;
+    isMeshRound = (data.flags & round) != 0;
+    meshColumns = (data.flags & mesh) == 0 ? 0 : library.getIntValue ((data.flags & smooth) != 0 ? 74 : 72, 0);
     isMirrored = IsMirrored() && (data.flags & spatial) == 0;
     bulge = 0;
 }
@@ -301,6 +345,7 @@ void DxfEntities::addSpline (const DL_SplineData& data)
     open = std::make_unique<Poly>();
     openSheet = GetSheet();
     isSpline = true;
+    meshColumns = 0;
     spline.Clear();
     spline.degree = int (data.degree);
 }
@@ -321,6 +366,8 @@ void DxfEntities::Finish()
 {
     if (open == nullptr)
         return;
+    if (meshColumns > 0)
+        return FinishMesh();
     if (isSpline)
     {
         FinishSpline();
@@ -333,6 +380,27 @@ void DxfEntities::Finish()
             mirror (*open);
     }
     Add (std::move (open), openSheet);
+}
+
+// Its points come row by row.
+void DxfEntities::FinishMesh()
+{
+    const auto points = std::move (open);
+    const int rows = points->GetCount() / meshColumns;
+    const auto draw = [&] (int first, int step, int count, bool closes)
+    {
+        auto line = std::make_unique<Poly>();
+        for (int i = 0; i < count; ++i)
+            line->AddVertexCopy (points->GetVertex (first + i * step));
+        if (closes)
+            line->Close (0);
+        if (count > 1)
+            Add (std::move (line), openSheet);
+    };
+    for (int row = 0; row < rows; ++row)
+        draw (row * meshColumns, 1, meshColumns, isMeshRound);
+    for (int column = 0; rows > 0 && column < meshColumns; ++column)
+        draw (column, meshColumns, rows, isClosed);
 }
 
 void DxfEntities::FinishSpline()

@@ -7,6 +7,7 @@
 #include <dxflib/dl_dxf.h>
 
 #include <map>
+#include <set>
 
 // Turns the entities that the library reads into polylines. Those of a block wait until an insert places the block; it may name
 // blocks that come later in the file.
@@ -22,7 +23,8 @@ private:
     struct Sheet // what an entity is drawn on
     {
         std::string layer;
-        bool isPaper; // the page around views of the model: its frame and title
+        bool isPaper;         // the page around views of the model: its frame and title
+        bool isHidden, isOff; // off: so are the parts of a block that have no layer of their own
     };
     struct Insert
     {
@@ -31,10 +33,16 @@ private:
         double angle; // radians
         bool mirrored;
     };
-    struct Item // one of the two
+    struct Item
+    {
+        Sheet sheet;
+        PolyPtr poly; // or
+        std::unique_ptr<Insert> insert;
+    };
+    struct Placed
     {
         PolyPtr poly;
-        std::unique_ptr<Insert> insert;
+        Sheet sheet;
     };
     struct Block
     {
@@ -43,6 +51,7 @@ private:
         bool isBeingPlaced = false;
     };
 
+    void addLayer (const DL_LayerData& data) override;
     void addBlock (const DL_BlockData& data) override;
     void endBlock() override { block = nullptr; }
     void addPoint (const DL_PointData& data) override;
@@ -59,29 +68,34 @@ private:
     void endEntity() override { Finish(); }
     void endSequence() override { Finish(); }
 
-    Sheet GetSheet() { return {getAttributes().getLayer(), getAttributes().isInPaperSpace()}; }
+    Sheet GetSheet();
     // Seen from below: the entity's X and Z point the other way.
     bool IsMirrored() { return getExtrusion()->getDirection()[2] < 0; }
     void Add (PolyPtr poly, const Sheet& sheet);
     void Draw (PolyPtr poly, const Sheet& sheet);
     ShapeLayer& GetLayer (const std::string& name);
+    void AddInsert (const Insert& insert, const Sheet& sheet);
     bool HasRoomFor (const std::string& name);
-    bool Place (const Insert& insert, std::vector<PolyPtr>& placed);
+    bool Place (const Insert& insert, const Sheet& sheet, std::vector<Placed>& placed);
     void Finish(); // takes over the polyline whose points have come
     void FinishSpline();
+    void FinishMesh();
     double Fineness() const; // of curves
 
     Shapes& shapes;
     DL_Dxf& library;
     const double tolerance; // in the drawing's units
 
+    std::set<std::string> layersOff, frozenLayers;
     std::map<std::string, Block> blocks;
     Block* block = nullptr; // being defined
     juce::int64 placedPieces = 0;
-    std::vector<std::pair<PolyPtr, std::string>> paper; // with their layers
+    std::vector<Placed> paper, hidden; // left out as long as there is anything else
 
     PolyPtr open; // a polyline or spline whose points are coming
     Sheet openSheet{};
+    int meshColumns = 0;      // none: it is no mesh
+    bool isMeshRound = false; // the last column meets the first; so does the last row of a closed one
     bool isSpline = false, isClosed = false, isMirrored = false;
     double bulge = 0; // of the segment to the next vertex
     Kestrovan::SplineCls spline;

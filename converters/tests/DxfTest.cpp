@@ -40,6 +40,9 @@ TEST (DxfTest, Entities)
         {"0 POLYLINE 8 0 70 4 0 VERTEX 8 0 10 9 20 9 70 16 0 VERTEX 8 0 10 1 20 1 70 8 0 VERTEX 8 0 10 2 20 1 70 8",
          "G00 X1.0 Y1.0 Z0.0|G01 X2.0 F1000.0|"},
         {"0 SPLINE 8 0 71 1 72 4 73 2 40 0 40 0 40 1 40 1 10 0 20 0 30 1 10 2 20 2 30 1", "G00 X0.0 Y0.0 Z1.0|"},
+        {"0 POLYLINE 8 0 70 16 71 2 72 2 0 VERTEX 8 0 10 0 20 0 70 64 0 VERTEX 8 0 10 1 20 0 70 64 "
+         "0 VERTEX 8 0 10 0 20 1 70 64 0 VERTEX 8 0 10 1 20 1 70 64 0 SEQEND",
+         "G00 X0.0 Y0.0 Z0.0|G01 X1.0 F1000.0|G00 X0.0 Y1.0|G01 X1.0|G00 X0.0 Y0.0|G01 Y1.0|G00 X1.0 Y0.0|G01 Y1.0|"},
         // Seen from below
         {"0 ARC 8 0 10 10 20 0 30 1 40 5 50 0 51 90 230 -1", "G00 X-10.0 Y5.0 Z-1.0|G03 X-15.0 Y0.0 J-5.0 F1000.0|"},
         {"0 LWPOLYLINE 8 0 90 2 70 0 10 0 20 0 42 1 10 4 20 0 230 -1", "G00 X0.0 Y0.0 Z0.0|G02 X-4.0 Y0.0 I-2.0 F1000.0|"},
@@ -102,6 +105,37 @@ TEST (DxfTest, ThePageAroundTheModelIsCutOnlyWhenItIsAllThereIs)
                              "0 LWPOLYLINE 8 0 67 1 90 2 70 0 10 0 20 5 10 9 20 5 ";
     EXPECT_EQ (moves (page + "0 POINT 8 0 10 1 20 2"), "G00 X1.0 Y2.0 Z0.0|");
     EXPECT_EQ (moves (page), "G00 X0.0 Y0.0 Z0.0|G01 X9.0 F1000.0|G00 X0.0 Y5.0|G01 X9.0|");
+}
+
+TEST (DxfTest, WhatIsSwitchedOffIsCutOnlyWhenItIsAllThereIs)
+{
+    const std::string layers = "0 LAYER 2 off 70 0 62 -7 0 LAYER 2 frozen 70 1 62 7 0 LAYER 2 on 70 4 62 7 ",
+                      block = "0 BLOCK 2 b 0 POINT 8 0 10 1 0 POINT 8 on 10 2 0 POINT 8 off 10 3 0 POINT 8 0 60 1 10 4 0 ENDBLK ";
+    const struct
+    {
+        std::string drawn, moves;
+    } cases[] = {
+        {"0 POINT 8 off 10 1 0 POINT 8 frozen 10 2 0 POINT 8 on 10 3 0 POINT 8 on 60 1 10 4", "G00 X3.0 Y0.0 Z0.0|"},
+        {"0 POLYLINE 8 on 60 1 70 0 0 VERTEX 8 on 10 1 0 VERTEX 8 on 10 2 0 SEQEND 0 POINT 8 on 10 3", "G00 X3.0 Y0.0 Z0.0|"},
+        {"0 POINT 8 off 10 1", "G00 X1.0 Y0.0 Z0.0|"},
+        {"0 POINT 8 off 10 1 0 POINT 8 on 67 1 10 2", "G00 X2.0 Y0.0 Z0.0|"},
+        {block + "0 INSERT 2 b 8 on", "G00 X1.0 Y0.0 Z0.0|G00 X2.0|"},
+        {block + "0 INSERT 2 b 8 off", "G00 X2.0 Y0.0 Z0.0|"},
+        {block + "0 INSERT 2 b 8 frozen 0 POINT 8 on 10 9", "G00 X9.0 Y0.0 Z0.0|"},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ (moves (layers + c.drawn), c.moves) << c.drawn;
+}
+
+TEST (DxfTest, ArraysOfBlocksStandInRowsAndColumns)
+{
+    const std::string block = "0 BLOCK 2 b 0 POINT 8 0 0 ENDBLK ";
+    EXPECT_EQ (moves (block + "0 INSERT 2 b 8 0 10 1 20 2 41 3 70 2 44 10 71 2 45 20"),
+               "G00 X1.0 Y2.0 Z0.0|G00 X11.0|G00 X1.0 Y22.0|G00 X11.0|");
+    EXPECT_EQ (moves (block + "0 INSERT 2 b 8 0 50 90 70 2 44 10"), "G00 X0.0 Y0.0 Z0.0|G00 Y10.0|");
+    for (const char* around : {"", "0 BLOCK 2 c "})
+        EXPECT_EQ (PlainDrawing<Dxf2GCode> (groups (block + around + "0 INSERT 2 b 8 0 70 100000 71 100000")).result,
+                   Converter::Failed);
 }
 
 // Each block places the one before ten times, the first of them something or nothing.
