@@ -71,12 +71,21 @@ void PolyList::PathToPolys (PolyArray& target, const juce::Path& path, const POS
         bool operator== (const Point& other) const { return x == other.x && y == other.y; }
     };
     Point current, start;
+    bool isBegun = false; // a place that nothing is drawn from is no dot
     const auto addVertex = [&] (const Point& p)
     {
         auto* vertex = new Vertex (p.x, p.y, z);
         vertex->position *= scale;
         vertex->position += offset;
         target.back()->AddVertex (vertex);
+    };
+    const auto begin = [&]
+    {
+        if (std::exchange (isBegun, true))
+            return;
+        if (target.back()->GetCount() > 0)
+            target.push_back (std::make_unique<Poly>());
+        addVertex (start);
     };
     const auto addCurve = [&] (std::initializer_list<Point> controls)
     {
@@ -93,14 +102,15 @@ void PolyList::PathToPolys (PolyArray& target, const juce::Path& path, const POS
     for (juce::Path::Iterator i (path); i.next();)
     {
         const Point p1{i.x1, -double (i.y1)}, p2{i.x2, -double (i.y2)}, p3{i.x3, -double (i.y3)};
+        if (i.elementType == juce::Path::Iterator::startNewSubPath)
+        {
+            current = start = p1;
+            isBegun = false;
+            continue;
+        }
+        begin();
         switch (i.elementType)
         {
-            case juce::Path::Iterator::startNewSubPath:
-                if (target.back()->GetCount() > 0)
-                    target.push_back (std::make_unique<Poly>());
-                addVertex (p1);
-                current = start = p1;
-                break;
             case juce::Path::Iterator::lineTo:
                 addVertex (p1);
                 current = p1;
@@ -112,6 +122,7 @@ void PolyList::PathToPolys (PolyArray& target, const juce::Path& path, const POS
                     addVertex (start);
                 current = start;
                 break;
+            default: break;
         }
     }
 }

@@ -4,6 +4,23 @@
 #include "converters/svg/SvgValues.h"
 #include "core/Xml.h"
 
+namespace
+{
+constexpr double mmPerPixel = 25.4 / 96;
+constexpr const char* layerName = "Layer";
+constexpr int deepestUse = 1000;
+
+std::optional<juce::Rectangle<double>> readViewBox (const juce::XmlElement& element)
+{
+    double box[4];
+    const auto text = element.getStringAttribute ("viewBox");
+    SvgCursor cursor (text.toRawUTF8());
+    if (! std::all_of (std::begin (box), std::end (box), [&] (double& value) { return cursor.Length (value, 100); }))
+        return {};
+    return juce::Rectangle<double> (box[0], box[1], box[2] > 0 ? box[2] : 100, box[3] > 0 ? box[3] : 100);
+}
+}
+
 std::unique_ptr<juce::XmlElement> SVG2GCode::ReadDocument()
 {
     css.clear();
@@ -15,31 +32,35 @@ std::unique_ptr<juce::XmlElement> SVG2GCode::ReadDocument()
 bool SVG2GCode::Read()
 {
     const auto root = ReadDocument();
-    return root != nullptr && DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
+    if (root == nullptr)
+        return false;
+    CollectNames (*root);
+    constexpr double mostPieces = 5e6;
+    if (! named.empty() && CountPieces (*root) > mostPieces + double (source.getSize()))
+        return false; // its references make more of the drawing than fits in the memory
+    return DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
 }
 
-// The view box into the page, as preserveAspectRatio says.
 juce::AffineTransform SVG2GCode::PlaceDocument (const juce::XmlElement& root)
 {
-    double box[4];
-    const auto boxText = root.getStringAttribute ("viewBox");
-    SvgCursor cursor (boxText.toRawUTF8());
-    const bool hasBox =
-        std::all_of (std::begin (box), std::end (box), [&] (double& value) { return cursor.Length (value, 100); });
-    viewBox = {hasBox ? box[0] : 0, hasBox ? box[1] : 0, hasBox && box[2] > 0 ? box[2] : 100,
-               hasBox && box[3] > 0 ? box[3] : 100};
+    const auto box = readViewBox (root);
+    viewBox = box.value_or (juce::Rectangle<double> (100, 100));
 
     const auto size = [&root] (const char* name, double whole)
     { return root.hasAttribute (name) ? svgLength (root.getStringAttribute (name), whole) : whole; };
     page = {size ("width", viewBox.getWidth()), size ("height", viewBox.getHeight())};
-    if (! hasBox)
-    {
+    if (! box)
         viewBox = page;
-        return {};
-    }
+    return FitViewBox (root, page);
+}
 
+// The view box into its frame, as preserveAspectRatio says.
+juce::AffineTransform SVG2GCode::FitViewBox (const juce::XmlElement& element, const juce::Rectangle<double>& frame) const
+{
+    if (viewBox == frame)
+        return {};
     using Placement = juce::RectanglePlacement;
-    const auto aspect = root.getStringAttribute ("preserveAspectRatio").trim();
+    const auto aspect = element.getStringAttribute ("preserveAspectRatio").trim();
     const auto has = [&aspect] (const char* word) { return aspect.containsIgnoreCase (word); };
     int flags = has ("xMin") ? Placement::xLeft : has ("xMax") ? Placement::xRight : Placement::xMid;
     flags |= has ("yMin") ? Placement::yTop : has ("yMax") ? Placement::yBottom : Placement::yMid;
@@ -47,16 +68,74 @@ juce::AffineTransform SVG2GCode::PlaceDocument (const juce::XmlElement& root)
         flags |= Placement::fillDestination;
     if (aspect.equalsIgnoreCase ("none"))
         flags = Placement::stretchToFit;
-    return Placement (flags).getTransformToFit (viewBox.toFloat(), page.toFloat());
+    return Placement (flags).getTransformToFit (viewBox.toFloat(), frame.toFloat());
 }
 
 // False when the import was aborted.
-bool SVG2GCode::DrawChildren (const SvgElement& element)
+bool SVG2GCode::DrawChildren (const SvgElement& element, const juce::AffineTransform& placement)
 {
     for (const auto* child : element.Xml().getChildIterator())
-        if (! child->isTextElement() && ! DrawElement (SvgElement (*child, &element, css)))
+        if (! child->isTextElement() && ! DrawElement (SvgElement (*child, &element, css, placement)))
             return false;
     return true;
+}
+
+// A drawing within the drawing, or a symbol. Whoever uses it may give its size.
+bool SVG2GCode::DrawFramed (const SvgElement& element, const SvgElement& sized)
+{
+    const auto size = [&] (const char* name, double whole)
+    {
+        const auto& xml = sized.Xml().hasAttribute (name) ? sized.Xml() : element.Xml();
+        return xml.hasAttribute (name) ? svgLength (xml.getStringAttribute (name), whole) : whole;
+    };
+    const juce::Rectangle<double> frame (LengthX (element, "x"), LengthY (element, "y"), size ("width", viewBox.getWidth()),
+                                         size ("height", viewBox.getHeight()));
+    if (frame.isEmpty())
+        return true;
+    const juce::ScopedValueSetter<juce::Rectangle<double>> guard (viewBox,
+                                                                  readViewBox (element.Xml()).value_or (frame.withZeroOrigin()));
+    return DrawChildren (element, FitViewBox (element.Xml(), frame));
+}
+
+void SVG2GCode::CollectNames (const juce::XmlElement& element)
+{
+    if (const auto id = element.getStringAttribute ("id"); id.isNotEmpty())
+        named.emplace (id, &element);
+    for (const auto* child : element.getChildIterator())
+        CollectNames (*child);
+}
+
+const juce::XmlElement* SVG2GCode::FindUsed (const juce::XmlElement& use) const
+{
+    const auto found = named.find (use.getStringAttribute ("href", use.getStringAttribute ("xlink:href")).trim().substring (1));
+    return found != named.end() ? found->second : nullptr;
+}
+
+double SVG2GCode::CountPieces (const juce::XmlElement& element, int depth)
+{
+    constexpr double charactersPerPoint = 10;
+    const auto [place, isNew] = pieces.try_emplace (&element, HUGE_VAL); // as long as it could be inside itself
+    if (! isNew || depth > 2 * deepestUse)
+        return place->second;
+    double count = 1 + element.getStringAttribute ("d").length() / charactersPerPoint;
+    for (const auto* child : element.getChildIterator())
+        count += CountPieces (*child, depth + 1);
+    if (const auto* used = element.getTagNameWithoutNamespace() == "use" ? FindUsed (element) : nullptr)
+        count += CountPieces (*used, depth + 1);
+    return place->second = count;
+}
+
+bool SVG2GCode::DrawUsed (const SvgElement& use)
+{
+    const auto* target = FindUsed (use.Xml());
+    if (target == nullptr)
+        return true;
+    if (use.Depth() > deepestUse)
+        return false;
+    const SvgElement used (*target, &use, css,
+                           juce::AffineTransform::translation (float (LengthX (use, "x")), float (LengthY (use, "y"))));
+    const auto name = used.Name();
+    return name == "symbol" || name == "svg" ? DrawFramed (used, use) : DrawElement (used);
 }
 
 bool SVG2GCode::DrawElement (const SvgElement& element)
@@ -68,6 +147,10 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
         AddStyles (element);
     else if (name == "g" || name == "a")
         return DrawChildren (element);
+    else if (name == "svg")
+        return DrawFramed (element, element);
+    else if (name == "use")
+        return DrawUsed (element);
     else if (name == "switch")
     {
         const auto* chosen = ChooseLanguage (element.Xml());
@@ -76,7 +159,9 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
     else if (name == "text")
     {
         Pen pen;
-        return DrawText (element, pen);
+        if (! DrawText (element, pen))
+            return false;
+        EndLine (element, pen);
     }
     else if (element.IsVisible())
         Add (OutlineOf (element), element);
@@ -121,6 +206,7 @@ juce::Path SVG2GCode::OutlineOf (const SvgElement& element) const
     const auto x = [&] (const char* attribute) { return float (LengthX (element, attribute)); };
     const auto y = [&] (const char* attribute) { return float (LengthY (element, attribute)); };
     const bool isPointList = name == "polyline" || name == "polygon";
+    const auto hasSize = [] (float width, float height) { return width > 0 && height > 0; }; // else nothing is to be seen
     juce::Path path;
     if (name == "path")
         path = svgPath (element.Xml().getStringAttribute ("d"));
@@ -128,6 +214,8 @@ juce::Path SVG2GCode::OutlineOf (const SvgElement& element) const
     {
         const bool hasX = element.Xml().hasAttribute ("rx"), hasY = element.Xml().hasAttribute ("ry");
         const float rx = hasX ? x ("rx") : y ("ry"), ry = hasY ? y ("ry") : rx;
+        if (! hasSize (x ("width"), y ("height")))
+            return path;
         if (hasX || hasY)
             path.addRoundedRectangle (x ("x"), y ("y"), x ("width"), y ("height"), rx, ry);
         else
@@ -136,7 +224,8 @@ juce::Path SVG2GCode::OutlineOf (const SvgElement& element) const
     else if (name == "circle" || name == "ellipse")
     {
         const float rx = x (name == "circle" ? "r" : "rx"), ry = name == "circle" ? rx : y ("ry");
-        path.addEllipse (x ("cx") - rx, y ("cy") - ry, 2 * rx, 2 * ry);
+        if (hasSize (rx, ry))
+            path.addEllipse (x ("cx") - rx, y ("cy") - ry, 2 * rx, 2 * ry);
     }
     else if (name == "line")
     {
@@ -170,7 +259,6 @@ juce::Path SVG2GCode::PointList (const SvgElement& element) const
 
 void SVG2GCode::Add (juce::Path path, const SvgElement& element)
 {
-    constexpr double mmPerPixel = 25.4 / 96;
     path.applyTransform (element.Transform());
     Kestrovan::PolyArray polys;
     Kestrovan::PolyList::PathToPolys (polys, path, POSITION(), false, mmPerPixel, 0);
@@ -182,7 +270,7 @@ void SVG2GCode::Add (juce::Path path, const SvgElement& element)
             continue;
         poly->SetFilled (isFilled);
         poly->SetWidth (stroke);
-        shapes.GetLayer ("Layer").AddPoly (std::move (poly));
+        shapes.GetLayer (layerName).AddPoly (std::move (poly));
     }
 }
 
@@ -192,6 +280,8 @@ bool SVG2GCode::DrawText (const SvgElement& element, Pen& pen)
 {
     if (! element.IsDisplayed())
         return true;
+    if (element.Xml().hasAttribute ("x") || element.Xml().hasAttribute ("y"))
+        EndLine (element, pen);
     if (element.Xml().hasAttribute ("x"))
         pen.x = LengthX (element, "x");
     if (element.Xml().hasAttribute ("y"))
@@ -224,11 +314,31 @@ bool SVG2GCode::DrawLetters (const SvgElement& element, const juce::String& cont
     juce::Rectangle<float> box;
     if (! LayOut (element, pen.Take (content), outline, box))
         return false;
+    if (pen.firstPoly < 0)
+    {
+        const auto anchor = element.GetStyle ("text-anchor");
+        pen.firstPoly = shapes.GetLayer (layerName).GetPolyCount();
+        pen.start = pen.x;
+        pen.anchor = anchor == "middle" ? 0.5 : anchor == "end" ? 1 : 0;
+    }
     outline.applyTransform (juce::AffineTransform::translation (float (pen.x), float (pen.y)));
     if (element.IsVisible())
         Add (std::move (outline), element);
     pen.x += box.getRight();
     return true;
+}
+
+void SVG2GCode::EndLine (const SvgElement& element, Pen& pen)
+{
+    const int first = std::exchange (pen.firstPoly, -1);
+    const double shift = (pen.start - pen.x) * pen.anchor;
+    if (first < 0 || shift == 0)
+        return;
+    const auto& t = element.Transform();
+    const auto& layer = shapes.GetLayer (layerName);
+    for (int i = first; i < layer.GetPolyCount(); ++i)
+        layer.GetPoly (i)->Translate ({t.mat00 * shift * mmPerPixel, -t.mat10 * shift * mmPerPixel, 0});
+    pen.x += shift;
 }
 
 // From 0, 0 on. False: aborted.

@@ -22,13 +22,23 @@ private:
         double x = 0, y = 0;
         bool isAtStart = true, hasSpace = false;
 
+        // What follows one given place stands behind it, around it or before it.
+        int firstPoly = -1; // of it, in the layer
+        double start = 0, anchor = 0;
+
         juce::String Take (const juce::String& content); // what is written of it
     };
 
     bool Read() override;
     std::unique_ptr<juce::XmlElement> ReadDocument(); // null when it is none
     juce::AffineTransform PlaceDocument (const juce::XmlElement& root);
-    bool DrawChildren (const SvgElement& element);
+    juce::AffineTransform FitViewBox (const juce::XmlElement& element, const juce::Rectangle<double>& frame) const;
+    bool DrawChildren (const SvgElement& element, const juce::AffineTransform& placement = {});
+    bool DrawFramed (const SvgElement& element, const SvgElement& sized);
+    bool DrawUsed (const SvgElement& use);
+    void CollectNames (const juce::XmlElement& element);
+    const juce::XmlElement* FindUsed (const juce::XmlElement& use) const; // null when there is none
+    double CountPieces (const juce::XmlElement& element, int depth = 0);
     bool DrawElement (const SvgElement& element);
     const juce::XmlElement* ChooseLanguage (const juce::XmlElement& element) const;
     double LengthX (const SvgElement& element, const char* attribute) const;
@@ -38,6 +48,7 @@ private:
     void AddStyles (const SvgElement& element);
     bool DrawText (const SvgElement& element, Pen& pen);
     bool DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen);
+    void EndLine (const SvgElement& element, Pen& pen);
     bool LayOut (const SvgElement& element, const juce::String& text, juce::Path& outline, juce::Rectangle<float>& box);
     void Add (juce::Path path, const SvgElement& element);
 
@@ -46,6 +57,8 @@ private:
     void DumpText (const SvgElement& element, int indent, Pen& pen);
     static juce::String GetFullText (const juce::XmlElement& text, Pen& pen);
 
-    juce::String css;                      // of all style elements so far, the last first
-    juce::Rectangle<double> page, viewBox; // in pixels; percentages refer to the view box
+    std::map<juce::String, const juce::XmlElement*> named; // by their ids
+    std::map<const juce::XmlElement*, double> pieces;      // elements and, roughly, points, those of what they use included
+    juce::String css;                                      // of all style elements so far, the last first
+    juce::Rectangle<double> page, viewBox;                 // in pixels; percentages refer to the view box
 };

@@ -72,7 +72,7 @@ void SVG2GCode::DumpElement (const SvgElement& element, int indent)
         return;
     }
     const bool isGroup = name == "g" || name == "a";
-    const bool isKnown = isGroup || isShape (name) || name == "style" || name == "switch";
+    const bool isKnown = isGroup || isShape (name) || name == "style" || name == "switch" || name == "use";
     printBlock (element, isKnown ? name : name + " (NOT IMPLEMENTED)", indent);
     if (isGroup)
         DumpChildren (element, indent);

@@ -39,9 +39,10 @@ juce::String findInClass (const juce::String& css, const juce::String& className
 
 SvgElement::SvgElement (const juce::XmlElement& element, const SvgElement* enclosing, const juce::String& styleSheets,
                         const juce::AffineTransform& placement)
-    : xml (element), parent (enclosing), css (styleSheets),
+    : xml (element), parent (enclosing), depth (enclosing != nullptr ? enclosing->depth + 1 : 0), css (styleSheets),
       transform (svgTransform (element.getStringAttribute ("transform"))
-                     .followedBy (enclosing != nullptr ? enclosing->transform : placement)),
+                     .followedBy (placement)
+                     .followedBy (enclosing != nullptr ? enclosing->transform : juce::AffineTransform())),
       isDisplayed ((enclosing == nullptr || enclosing->isDisplayed) &&
                    ! GetStyle ("display", {}, false).equalsIgnoreCase ("none"))
 {

@@ -7,9 +7,10 @@ class SvgElement
 {
 public:
     SvgElement (const juce::XmlElement& element, const SvgElement* enclosing, const juce::String& styleSheets,
-                const juce::AffineTransform& placement = {});
+                const juce::AffineTransform& placement = {}); // in the enclosing one
 
     const juce::XmlElement& Xml() const { return xml; }
+    int Depth() const { return depth; }
     juce::String Name() const { return xml.getTagNameWithoutNamespace(); }
     const juce::AffineTransform& Transform() const { return transform; } // from its own units to the document's pixels
     bool IsDisplayed() const { return isDisplayed; }
@@ -28,6 +29,7 @@ private:
 
     const juce::XmlElement& xml;
     const SvgElement* const parent;
+    const int depth;
     const juce::String& css;
     const juce::AffineTransform transform;
     bool isDisplayed, isHidden;

@@ -83,9 +83,18 @@ TEST (SvgTest, ShapesLieWhereThePageHasThem)
         {page ("<g transform='translate(6,5)'><a>" + line + "</a></g>"), "G00 X6.0 Y-5.0|G01 X16.0|"},
         {page ("<polyline points='1,1 2,1 2,2 9'/><polygon points='5 5 6 5 6 6'/>"),
          "G00 X1.0 Y-1.0|G01 X2.0|G01 Y-2.0|G00 X5.0 Y-5.0|G01 X6.0|G01 Y-6.0|G01 X5.0 Y-5.0|"},
+        {page ("<path d='M1 1H2V2H1Z M1 1'/><path d='M9 9 M5 5h0'/><path d='M6 6z'/>"),
+         "G00 X1.0 Y-1.0|G01 X2.0|G01 Y-2.0|G01 X1.0|G01 Y-1.0|G00 X5.0 Y-5.0|G00 X6.0 Y-6.0|"},
+        {page ("<circle r='0'/><ellipse rx='4'/><rect width='5'/><rect width='5' height='0' rx='1'/>"), ""},
         {page (line, "width='96' height='192' viewBox='0 0 10 10'"), "G00 X0.0 Y-12.7|G01 X25.4|"},
         {page (line, "width='96' height='192' viewBox='0 0 10 10' preserveAspectRatio='xMinYMin'"), "G00 X0.0 Y0.0|G01 X25.4|"},
-        {page ("<defs>" + line + "</defs><use href='#a'/><svg>" + line + "</svg>"), ""},
+        {page ("<defs>" + line + "</defs><use href='#a'/>"), ""},
+        {page ("<svg x='6' width='20' height='20'><line x2='50%'/></svg>"), "G00 X6.0 Y0.0|G01 X16.0|"},
+        {page ("<defs><line id='a' x2='1'/></defs><use xlink:href='#a' x='2' y='3' transform='translate(10)'/>",
+               "xmlns:xlink='http://www.w3.org/1999/xlink' width='100mm' height='100mm' viewBox='0 0 100 100'"),
+         "G00 X12.0 Y-3.0|G01 X13.0|"},
+        {page ("<symbol id='a' viewBox='0 0 2 2'>" + line + "</symbol><use href='#a' x='5' width='4' height='4'/>"),
+         "G00 X5.0 Y0.0|G01 X25.0|"},
         {page ("<g display='none'>" + line + "</g><g visibility='hidden'>" + line + "</g>"), ""},
         {page ("<g visibility='hidden'><line x2='1' visibility='visible'/></g>"), "G00 X0.0 Y0.0|G01 X1.0|"},
         {page ("<style>.a, .b { display : none }</style><line x2='1' class='b'/><line x2='2' class='c'/>"),
@@ -98,6 +107,44 @@ TEST (SvgTest, ShapesLieWhereThePageHasThem)
     };
     for (const auto& c : cases)
         EXPECT_EQ (moves (c.document), c.moves) << c.document;
+}
+
+TEST (SvgTest, TextsStandBehindAroundOrBeforeTheirPlace)
+{
+    const juce::ScopedJuceInitialiser_GUI gui; // without it there are no fonts
+    const auto sides = [] (const std::string& text)
+    {
+        const auto program = moves (page ("<g font-size='8' font-family='\"\"'>" + text + "</g>"));
+        double left = 1e9, right = -1e9;
+        for (size_t at = program.find ('X'); at != std::string::npos; at = program.find ('X', at + 1))
+        {
+            const double x = std::stod (program.substr (at + 1));
+            left = std::min (left, x);
+            right = std::max (right, x);
+        }
+        return std::pair (left, right);
+    };
+    const auto [left, right] = sides ("<text x='50'>HHHH</text>");
+    const double margin = left - 50, width = right - left + 2 * margin;
+    EXPECT_GT (width, 15);
+    const struct
+    {
+        const char* text;
+        double left;
+    } cases[] = {
+        {"<text x='50' text-anchor='middle'>HHHH</text>", 50 - width / 2},
+        {"<g text-anchor='middle'><text x='50'>HH<tspan>HH</tspan></text></g>", 50 - width / 2},
+        {"<g text-anchor='end' transform='translate(50,40)'><text><tspan>HHHH</tspan></text></g>", 50 - width},
+        {"<text x='9' style='text-anchor:end'><tspan x='50' y='5'>HHHH</tspan><tspan x='50' y='9'>HHHH</tspan></text>",
+         50 - width},
+        {"<text x='50' text-anchor='start'>HHHH</text>", 50},
+    };
+    for (const auto& c : cases)
+    {
+        const auto [from, to] = sides (c.text);
+        EXPECT_NEAR (from, c.left + margin, 0.01) << c.text;
+        EXPECT_NEAR (to, c.left + width - margin, 0.01) << c.text;
+    }
 }
 
 TEST (SvgTest, ADumpListsTheElements)
@@ -133,7 +180,7 @@ TEST (SvgTest, ADumpListsTheElements)
     Tag: path
     |Style: fill-rule:evenodd
     |Path: a m 5 6 l 6 6 6 7 7 9 9 11 11 13 13 15 15 17 17 19...
-  Tag: use (NOT IMPLEMENTED)
+  Tag: use
   Tag: switch
     Tag: line
     |Path: m 0 0 l 1 0
@@ -148,6 +195,22 @@ TEST (SvgTest, ADumpListsTheElements)
     Tag: textelement
     |Text: !
 )");
+}
+
+TEST (SvgTest, ReferencesThatGrowBeyondMeasureAreRefused)
+{
+    std::string tenfold = "<g id='a0'><line x2='1'/></g>", chain = tenfold;
+    for (int i = 1; i <= 2000; ++i)
+    {
+        const auto use = "<use href='#a" + std::to_string (i - 1) + "'/>", begin = "<g id='a" + std::to_string (i) + "'>";
+        chain += begin + use + "</g>";
+        if (i < 12)
+            tenfold += begin + use + use + use + use + use + use + use + use + use + use + "</g>";
+    }
+    const std::string circle = "<g id='a1'><use href='#b'/></g><g id='b'><use href='#a1'/></g>";
+    for (const auto& content :
+         {"<defs>" + tenfold + "</defs><use href='#a11'/>", "<defs>" + chain + "</defs><use href='#a2000'/>", circle})
+        EXPECT_EQ (PlainDrawing<SVG2GCode> (page (content)).result, Converter::Failed) << content.substr (0, 100);
 }
 
 TEST (SvgTest, ForeignAndDamagedFilesFail)
