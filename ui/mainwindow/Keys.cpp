@@ -34,6 +34,39 @@ bool isStop (CommandID id)
     return id == emergencyStop || id == stop;
 }
 
+// These go a step further with each repeat of a held key. What starts, pauses or switches needs a press for each time.
+bool goesOnWhileHeld (CommandID id)
+{
+    constexpr std::pair<CommandID, CommandID> steps[] = {{268, 269},   // Zoom
+                                                         {307, 312},   // Lines
+                                                         {314, 317},   // Find Next and its like
+                                                         {324, 325},   // Bookmarks
+                                                         {368, 369},   // Traverse
+                                                         {373, 374},   // Feed
+                                                         {379, 380},   // Spindle speed
+                                                         {391, 392},   // THC
+                                                         {999, 1000}}; // Jog Speed
+    return std::any_of (std::begin (steps), std::end (steps),
+                        [id] (const auto& range) { return id >= range.first && id <= range.second; });
+}
+
+// The same key gives another letter with Shift.
+int withoutCase (int keyCode)
+{
+    return keyCode >= 'a' && keyCode <= 'z' ? keyCode - 'a' + 'A' : keyCode;
+}
+
+// Keys of the keypad are reported with the codes of others, but are down by their own.
+int onKeypad (int keyCode)
+{
+    using Key = juce::KeyPress;
+    constexpr int homeToZero = 27; // as the display numbers them
+    if (keyCode < '@')
+        return Key::numberPad0 + keyCode - '0'; // digits, signs and Return
+    const bool moves = keyCode >= Key::homeKey && keyCode <= Key::endKey;
+    return moves ? Key::numberPad0 - homeToZero + keyCode - Key::homeKey : keyCode;
+}
+
 // Where to, of each axis; both directions cancel each other.
 std::array<double, 9> unitValues (int direction)
 {
@@ -86,6 +119,9 @@ void KeyHandler::UpdateState()
     for (int i = 0; i < desktop.getNumComponents(); ++i)
         Watch (desktop.getComponent (i));
 
+    if (juce::Component::getCurrentlyModalComponent() != nullptr)
+        NoteHeldKeys();
+
     if (bool step; GetHeldDirection (step) == 0)
         heldElsewhere = false;
     else if (! MayJog (modifiers()))
@@ -95,6 +131,8 @@ void KeyHandler::UpdateState()
 void KeyHandler::globalFocusChanged (juce::Component* focused)
 {
     UpdateState();
+    ForgetReleasedKeys();
+    NoteHeldKeys();
     bool step;
     heldElsewhere = heldElsewhere || (previousDirection == 0 && GetHeldDirection (step) != 0);
     if (focused == nullptr || (focused != &window && ! window.isParentOf (focused)))
@@ -138,6 +176,30 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     return true;
 }
 
+void KeyHandler::ForgetReleasedKeys()
+{
+    const auto isUp = [this] (int key) { return ! isKeyDown (key) && ! isKeyDown (onKeypad (key)); };
+    heldKeys.erase (std::remove_if (heldKeys.begin(), heldKeys.end(), isUp), heldKeys.end());
+}
+
+bool KeyHandler::IsRepeat (int keyCode)
+{
+    const int key = withoutCase (keyCode);
+    if (std::find (heldKeys.begin(), heldKeys.end(), key) != heldKeys.end())
+        return true;
+    heldKeys.push_back (key);
+    return false;
+}
+
+// What is down while another window has the keys, or as the focus moves, was pressed for something else.
+void KeyHandler::NoteHeldKeys()
+{
+    for (CommandID id = 1; commands() != nullptr && id < commandCount; ++id)
+        if (const auto* item = commands()->GetCommand (id); item != nullptr && item->key != 0)
+            if (const int key = int (uint32_t (item->key)); isKeyDown (key) || isKeyDown (onKeypad (key)))
+                IsRepeat (key);
+}
+
 bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     if (StopKeyPressed (key, origin))
@@ -147,6 +209,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     if (origin != &window)
         return false; // the focused component comes first
 
+    const bool repeated = IsRepeat (key.getKeyCode());
     const CommandID id = commands() != nullptr ? commands()->GetCommandIdFromKey (keyOf (key)) : 0;
     auto* ui = Globals().userInterface.load();
     if (id == 0)
@@ -156,7 +219,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
             ui->TypeIntoMDI (juce::String::charToString (character));
         return true;
     }
-    if ((id >= firstJog && id <= lastJog) || Globals().jogDevice->IsJogging())
+    if ((id >= firstJog && id <= lastJog) || Globals().jogDevice->IsJogging() || (repeated && ! goesOnWhileHeld (id)))
         return true;
 
     // The commands check their own conditions, but none of them counts on a worker that has the program.
@@ -167,8 +230,10 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     return true;
 }
 
-bool KeyHandler::keyStateChanged (bool, juce::Component* origin)
+bool KeyHandler::keyStateChanged (bool isDown, juce::Component* origin)
 {
+    if (! isDown)
+        ForgetReleasedKeys();
     if (origin == &window)
     {
         bool step;

@@ -34,12 +34,16 @@ private:
     int GetHeldDirection (bool& step) const;
     static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
+    bool IsRepeat (int keyCode); // of a press that is known, or was made elsewhere
+    void NoteHeldKeys();
+    void ForgetReleasedKeys();
 
     juce::Component& window;
     juce::SharedResourcePointer<Typing> typing;
     void Watch (juce::Component* component);
 
     std::vector<juce::Component::SafePointer<juce::Component>> watched; // have this as their key listener
+    std::vector<int> heldKeys; // until they are let go, each is one press for its command
     int previousDirection = 0;
     bool heldElsewhere = false; // jog keys that were pressed while another window or an editor had them: not before they are let go
     Permission pressed;         // when the first of the held jog keys was

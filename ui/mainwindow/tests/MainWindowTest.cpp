@@ -471,9 +471,68 @@ protected:
         const juce::File keys (Globals().requestedProfile + "/Keys.txt");
         keys.create();
         keys.replaceWithText ("Machine/Emergency Stop=" + juce::String (juce::KeyPress::escapeKey) +
-                              "\nMachine/Stop=" + juce::String (juce::KeyPress::endKey) + "\n");
+                              "\nMachine/Stop=" + juce::String (juce::KeyPress::endKey) +
+                              "\nMachine/Start=" + juce::String (juce::KeyPress::returnKey) +
+                              "\nMachine/Pause=" + juce::String (juce::KeyPress::backspaceKey) + "\n");
     }
 };
+
+// A held key repeats itself, also behind the end of what it has begun, or when it was pressed for something else.
+TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
+{
+    constexpr CommandID start = 350, stop = 351, pause = 352;
+    auto& keys = window().GetKeyHandler();
+    std::set<int> held;
+    keys.isKeyDown = [&] (int key) { return held.count (key) > 0; };
+    const auto hold = [&] (CommandID id)
+    {
+        held = {KeyOf (id).getKeyCode()};
+        for (int i = 0; i < 3; ++i)
+        {
+            keys.keyPressed (KeyOf (id), &window());
+            UntilHandled();
+        }
+    };
+    const auto letGo = [&]
+    {
+        held.clear();
+        keys.keyStateChanged (false, &window());
+    };
+    const auto isPaused = [] { return engine().GetAbortState() == RunStateCls::Paused && engine().IsResting(); };
+    ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    hold (start);
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    letGo();
+    hold (pause);
+    ASSERT_TRUE (Until (isPaused));
+    hold (pause);
+    EXPECT_TRUE (isPaused());
+    letGo();
+    hold (pause);
+    EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; })) << "pressed again";
+
+    letGo();
+    hold (start);
+    ASSERT_TRUE (Run (stop));
+    ASSERT_TRUE (UntilIdle());
+    hold (start);
+    EXPECT_FALSE (commands().IsControllerRunning());
+
+    letGo();
+    Globals().PostWarning ("Something");
+    ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    held = {KeyOf (start).getKeyCode()};
+    keys.UpdateState();
+    juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+    ASSERT_TRUE (Until ([] { return Globals().IsUIReady(); }));
+    hold (start);
+    EXPECT_FALSE (commands().IsControllerRunning()) << "pressed for the box";
+    letGo();
+    hold (start);
+    EXPECT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    ASSERT_TRUE (Run (stop));
+    EXPECT_TRUE (UntilIdle());
+}
 
 TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
 {
