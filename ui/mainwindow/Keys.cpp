@@ -254,15 +254,32 @@ bool KeyHandler::MayJog (int keyModifiers) const
     return ! isTextFocused();
 }
 
-int KeyHandler::GetHeldDirection (bool& step) const
+// Who lets go of a modifier first wants to end, not to go on with what the key does without it. Nor does a step become a run.
+bool KeyHandler::MayCount (const JogKey& now)
 {
+    const auto before = std::find_if (jogKeys.begin(), jogKeys.end(), [&] (const JogKey& each) { return each.key == now.key; });
+    if (before == jogKeys.end())
+        jogKeys.push_back (now);
+    else if ((before->step && ! now.step) || (before->modifiers & ~now.modifiers) != 0)
+        return false;
+    else
+        *before = now;
+    return true;
+}
+
+int KeyHandler::GetHeldDirection (bool& step)
+{
+    const auto isUp = [this] (const JogKey& each) { return ! isKeyDown (each.key); };
+    jogKeys.erase (std::remove_if (jogKeys.begin(), jogKeys.end(), isUp), jogKeys.end());
     step = false;
     int direction = 0;
     const int held = modifiers();
     for (CommandID id = firstJog; commands() != nullptr && id <= lastJog; ++id)
     {
         const auto* item = commands()->GetCommand (id);
-        if (item == nullptr || item->key == 0 || int (item->key >> 32 & 7) != held || ! isKeyDown (int (uint32_t (item->key))))
+        if (item == nullptr || item->key == 0 || int (item->key >> 32 & 7) != held)
+            continue;
+        if (const int key = int (uint32_t (item->key)); ! isKeyDown (key) || ! MayCount ({key, held, id >= firstStep}))
             continue;
         direction |= DirectionOf (id);
         step = step || id >= firstStep;

@@ -31,7 +31,13 @@ private:
     void globalFocusChanged (juce::Component* focused) override;
     void timerCallback() override; // a held key renews its jog
     bool MayJog (int keyModifiers) const;
-    int GetHeldDirection (bool& step) const;
+    int GetHeldDirection (bool& step);
+    struct JogKey
+    {
+        int key, modifiers;
+        bool step;
+    };
+    bool MayCount (const JogKey& now);
     static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
     bool IsRepeat (int keyCode); // of a press that is known, or was made elsewhere
@@ -44,6 +50,7 @@ private:
 
     std::vector<juce::Component::SafePointer<juce::Component>> watched; // have this as their key listener
     std::vector<int> heldKeys; // until they are let go, each is one press for its command
+    std::vector<JogKey> jogKeys; // that are held, as they counted last
     int previousDirection = 0;
     bool heldElsewhere = false; // jog keys that were pressed while another window or an editor had them: not before they are let go
     Permission pressed;         // when the first of the held jog keys was

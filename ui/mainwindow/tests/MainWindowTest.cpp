@@ -388,6 +388,23 @@ TEST_F (MainWindowTest, HeldKeysJogUntilTheyAreReleased)
     keys.PollJogKeys (step);
     EXPECT_FALSE (Globals().jogDevice->IsJogging());
     EXPECT_TRUE (UntilIdle());
+
+    // Shift is let go before the arrow: a step, and no run behind it.
+    constexpr CommandID run = 1002, oneStep = 1028;
+    CommandID pressed = oneStep;
+    keys.modifiers = [&] { return int (commands().GetCommand (pressed)->key >> 32) & 7; };
+    held = {KeyOf (oneStep).getKeyCode()};
+    EXPECT_NE (keys.PollJogKeys (step), 0);
+    EXPECT_TRUE (step);
+    pressed = run;
+    EXPECT_EQ (keys.PollJogKeys (step), 0);
+    held.clear();
+    keys.PollJogKeys (step);
+    held = {KeyOf (run).getKeyCode()};
+    EXPECT_NE (keys.PollJogKeys (step), 0);
+    held.clear();
+    keys.PollJogKeys (step);
+    EXPECT_TRUE (UntilIdle());
 }
 
 TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromEachWindow)
