@@ -219,6 +219,12 @@ void EngineLink::RequestRefresh()
         globals.commands->RequestRefresh();
 }
 
+void EngineLink::ControllerReported()
+{
+    if (globals.uiUp)
+        globals.stateManager->HandleStops();
+}
+
 void EngineLink::ControllerChanged()
 {
     globals.ControllerChanged();

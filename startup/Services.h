@@ -83,6 +83,7 @@ public:
     double RunOnStop() override;
     double RunOnEStop() override;
     void RequestRefresh() override;
+    void ControllerReported() override;
     void ControllerChanged() override;
     void SetStatusText (const juce::String& text) override;
     void SetProgressText (const juce::String& text) override;

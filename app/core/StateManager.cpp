@@ -1,6 +1,7 @@
 #include "app/core/StateManager.h"
 
 #include "app/commands/Commands.h"
+#include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
@@ -9,7 +10,7 @@
 
 namespace
 {
-constexpr CommandID emergencyStop = 349, start = 350, stop = 351;
+constexpr CommandID emergencyStop = 349, start = 350, stop = 351, pauseOrGoOn = 352;
 
 bool isStop (int id)
 {
@@ -65,7 +66,7 @@ void StateManagerCls::ClearInputCommands()
     for (auto& word : inputs)
     {
         word.commands.clear();
-        word.known = false;
+        word.stops.known = word.others.known = false;
     }
 }
 
@@ -121,64 +122,72 @@ bool StateManagerCls::RunAlone (const std::function<void()>& work)
     return true;
 }
 
+uint32_t StateManagerCls::Look::Rising (uint32_t current)
+{
+    known = true;
+    return current & ~std::exchange (previous, current);
+}
+
+// A stop works whatever else rises, jogs or asks. Each press counts once, whoever sees it first.
+void StateManagerCls::HandleStops()
+{
+    auto& globals = Globals();
+    auto& machine = *globals.machineState;
+    std::vector<std::pair<int, bool>> pressed;
+    {
+        const std::lock_guard<std::mutex> guard (inputLock);
+        for (int i = 0; i < inputWords; ++i)
+        {
+            auto& word = inputs[i];
+            if (! machine.IsInitialized())
+                word.stops = {};
+            else if (! word.commands.empty())
+            {
+                const bool first = ! word.stops.known;
+                const uint32_t rising = word.stops.Rising (readWord (machine, i));
+                for (const auto& [pin, id] : word.commands)
+                    if ((rising & pin) != 0 && (isStop (id) || (id == pauseOrGoOn && rising == pin)))
+                        pressed.emplace_back (id, first);
+            }
+        }
+    }
+    for (const auto& [id, first] : pressed)
+        if (first && id == emergencyStop)
+            globals.commands->machine_SetEStop (true); // nobody has pressed it: it must not release
+        else if (isStop (id))
+            obeyStop (id, false);
+        else if (! first)
+            RunInputCommand (id);
+}
+
 void StateManagerCls::HandleInputs()
 {
+    HandleStops();
     auto& machine = *Globals().machineState;
-    if (! machine.IsInitialized())
-    {
-        for (auto& word : inputs)
-        {
-            word.previous = 0;
-            word.known = false;
-        }
-        return;
-    }
     for (int i = 0; i < inputWords; ++i)
     {
         auto& word = inputs[i];
-        if (word.commands.empty())
+        if (! machine.IsInitialized())
+            word.others = {};
+        if (! machine.IsInitialized() || word.commands.empty())
             continue;
-        const uint32_t current = readWord (machine, i);
-        const uint32_t rising = current & ~word.previous;
-        const bool first = ! word.known;
-        // Stored first: a command may open a window whose loop brings the next tick.
-        word.previous = current;
-        word.known = true;
-        if (rising != 0)
-            HandleRising (word, rising, first);
+        const bool first = ! word.others.known;
+        const uint32_t rising = word.others.Rising (readWord (machine, i));
+        // A pin that was high before anybody watched it must not start anything.
+        if (first || Globals().jogDevice->IsJogging())
+            continue;
+        const auto found = word.commands.find (rising);
+        if (found != word.commands.end() && ! isStop (found->second) && found->second != pauseOrGoOn)
+            RunInputCommand (found->second);
     }
-}
-
-void StateManagerCls::HandleRising (InputWord& word, uint32_t rising, bool first)
-{
-    // A stop works whatever else rises, jogs or asks.
-    for (uint32_t pin = 1; pin != 0; pin <<= 1)
-        if ((rising & pin) != 0)
-            if (const auto found = word.commands.find (pin); found != word.commands.end() && isStop (found->second))
-            {
-                if (first && found->second == emergencyStop)
-                    Globals().commands->machine_SetEStop (true); // nobody has pressed it: it must not release
-                else
-                    RunInputCommand (found->second);
-            }
-
-    // A pin that was high before anybody watched it must not start anything.
-    if (first || Globals().jogDevice->IsJogging())
-        return;
-    if (const auto found = word.commands.find (rising); found != word.commands.end() && ! isStop (found->second))
-        RunInputCommand (found->second);
 }
 
 void StateManagerCls::RunInputCommand (int id)
 {
     auto& globals = Globals();
-    if (globals.motionEngine->IsBusy() && (isStop (id) || id == start))
-        globals.motionEngine->SendDialogButtonsASync (id == start, id != start, nullptr);
-    if (id == emergencyStop)
-        globals.commands->ExecutePressed (id);
-    else if (isStop (id))
-        globals.commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
-    else if (globals.IsUIReady())
+    if (globals.motionEngine->IsBusy() && id == start)
+        globals.motionEngine->SendDialogButtonsASync (true, false, nullptr);
+    if (globals.IsUIReady())
         juce::MessageManager::callAsync (
             [id] // it may open a dialog, and the tick has to go on
             {

@@ -21,6 +21,10 @@ public:
     bool IsRunning() const { return isTimerRunning(); }
     void timerCallback() override;
 
+    // Stops and pauses that an input asks for, after every report of the controller, on any thread: a button is pressed for some
+    // milliseconds only, and the windows may be busy.
+    void HandleStops();
+
     void AddUIState (UIState* state);
     void RemoveUIState (UIState* state);
     int GetUIStateCount() const { return int (states.size()); }
@@ -41,22 +45,29 @@ public:
     Kestrovan::Stopwatch uiTime, exprTime;
 
 private:
+    // A look at the pins of one word.
+    struct Look
+    {
+        uint32_t Rising (uint32_t current);
+
+        uint32_t previous = 0;
+        bool known = false; // false: the next one only tells which pins are high already
+    };
     struct InputWord
     {
         std::unordered_map<uint32_t, int> commands;
-        uint32_t previous = 0;
-        bool known = false; // false: the next word only tells which pins are high already
+        Look stops; // guarded like the commands
+        Look others;
     };
 
     void HandleInputs();
-    void HandleRising (InputWord& word, uint32_t rising, bool first);
     void RunInputCommand (int id);
     void UpdateStates();
     void PrintCounters();
 
     std::vector<UIState*> states; // message thread
     int ticksSinceDevices = 0;    // since the MIDI devices were looked for
-    std::mutex inputLock;         // guards the commands of the words while settings are applied
+    std::mutex inputLock;         // guards the commands of the words
     InputWord inputs[inputWords];
     bool evaluating = false;
     uint32_t counters[4] = {};

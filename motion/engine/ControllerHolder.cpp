@@ -19,6 +19,7 @@ auto MachineStateCls::WithController (Call call) -> decltype (call (std::declval
             result = call (*controller);
     }
     SendLateEStop();
+    services.ControllerReported();
     return result;
 }
 
@@ -47,6 +48,7 @@ auto MachineStateCls::TryWithController (int waitMs, Call call) -> decltype (cal
             result = call (*controller);
     }
     SendLateEStop();
+    services.ControllerReported();
     return result;
 }
 

@@ -48,6 +48,8 @@ public:
     virtual bool IsUIReady() { return true; }
     /** The commands' enabled and checked states may have changed. */
     virtual void RequestRefresh() {}
+    /** After each exchange with the controller, on the thread that made it: its report may be a new one. Has to be quick. */
+    virtual void ControllerReported() {}
     /** Another controller, or none: inputs and outputs have to be laid out anew. */
     virtual void ControllerChanged() {}
     virtual void DeselectListing() {}

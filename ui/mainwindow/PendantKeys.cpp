@@ -1,11 +1,11 @@
 #include "ui/mainwindow/PendantKeys.h"
 
 #include "app/commands/Commands.h"
+#include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "core/Permission.h"
 #include "core/TextConvert.h"
-#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/ToolbarLine.h"
 
@@ -48,27 +48,6 @@ CommandID getOwnCommand (int keyWord)
     if (row->work == row->system)
         return row->work;
     return mode == 1 ? row->work : mode == 2 ? row->system : 0;
-}
-
-// Neither waits for a lock, a window or the message thread. An emergency stop that is in force is released by the same key.
-void obeyStop (CommandID id, bool late)
-{
-    auto& globals = Globals();
-    if (globals.motionEngine->IsBusy())
-        globals.motionEngine->SendDialogButtonsASync (false, true, nullptr);
-    if (id == stop)
-        globals.commands->machine_Stop();
-    else if (const auto on = globals.commands->PressEStop(); on && (*on || ! late))
-    {
-        if (*on)
-            globals.machineState->CtrlEStop (true);
-        juce::MessageManager::callAsync (
-            [on = *on]
-            {
-                if (Globals().uiUp)
-                    Globals().commands->machine_SetEStop (on); // also ends what loads
-            });
-    }
 }
 
 void run (const ToolbarButtonStruct& entry)

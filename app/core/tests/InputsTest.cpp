@@ -5,7 +5,7 @@
 
 namespace
 {
-std::vector<bool> emergencyStops;
+std::atomic<int> emergencyStops{0}, releases{0};
 
 // Its inputs stay as the test sets them.
 class SilentController : public ControllerCls
@@ -17,7 +17,7 @@ public:
     bool IsOpen() override { return true; }
     bool CmdEStop (bool on) override
     {
-        emergencyStops.push_back (on);
+        ++(on ? emergencyStops : releases);
         return true;
     }
 };
@@ -27,7 +27,9 @@ class InputsTest : public RunningApplication
 protected:
     void Connect (uint32_t inputs)
     {
-        emergencyStops.clear();
+        commands().machine_SetEStop (false); // the last test's
+        ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; }));
+        emergencyStops = releases = 0;
         ASSERT_TRUE (machine().InstallController (std::make_unique<SilentController>()));
         auto& status = machine().GetStatus();
         status.initialized = false;
@@ -50,7 +52,8 @@ TEST_F (InputsTest, WhatIsPressedAlreadyStopsAndStartsNothing)
     Connect (3);
     Tick();
     Wait (0.1);
-    EXPECT_EQ (emergencyStops, std::vector<bool> ({true}));
+    EXPECT_EQ (emergencyStops, 1);
+    EXPECT_EQ (releases, 0);
     EXPECT_EQ (Settings().displayPosition, shown);
 
     Set (1);
@@ -58,7 +61,7 @@ TEST_F (InputsTest, WhatIsPressedAlreadyStopsAndStartsNothing)
     Set (3);
     Tick();
     EXPECT_TRUE (Until ([shown] { return Settings().displayPosition != shown; }));
-    EXPECT_EQ (emergencyStops.size(), 1u);
+    EXPECT_EQ (emergencyStops + releases, 1);
 }
 
 TEST_F (InputsTest, AStopWorksBesideOtherPinsAndOpenDialogs)
@@ -71,13 +74,29 @@ TEST_F (InputsTest, AStopWorksBesideOtherPinsAndOpenDialogs)
     {
         asked = true;
         Set (2 + 1 + 8);
-        EXPECT_TRUE (Until ([] { return ! emergencyStops.empty(); }, 5));
+        EXPECT_TRUE (Until ([] { return emergencyStops > 0; }, 5));
         return juce::File();
     };
     Connect (0);
     Tick();
     Set (2);
     Tick();
-    EXPECT_TRUE (Until ([&] { return asked && ! emergencyStops.empty(); }));
+    EXPECT_TRUE (Until ([&] { return asked && emergencyStops > 0; }));
     fileDialog = ask;
+}
+
+// Somebody hits the button for an instant while the windows are busy.
+TEST_F (InputsTest, AnEmergencyStopCountsOnceThoughNoWindowSeesIt)
+{
+    Bind (1, 349);
+    Connect (0);
+    Tick();
+    Set (1);
+    machine().CtrlPoll();
+    machine().CtrlPoll();
+    Set (0);
+    EXPECT_TRUE (Until ([] { return emergencyStops > 0; }, 5));
+    Tick();
+    EXPECT_EQ (emergencyStops, 1);
+    EXPECT_EQ (releases, 0);
 }
