@@ -1,10 +1,19 @@
 #include "devices/drivers/MpgSpeed.h"
 
+#include <utility>
+
 double MpgSpeed::Add (int counts, double now)
 {
-    constexpr double interval = 0.01;
-    if (sampleTime < 0.0)
+    constexpr double interval = 0.01, longestGap = 0.25, span = 0.1;
+    if (now - std::exchange (lastCall, now) > longestGap)
+        doubtfulUntil = now + span;
+    if (now < doubtfulUntil)
+    {
+        samples.fill ({});
         sampleTime = now;
+        pending = 0;
+        return previous = speed = 0.0;
+    }
     pending += counts;
     if (now - sampleTime <= interval)
         return speed;

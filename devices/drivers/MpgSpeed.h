@@ -2,7 +2,10 @@
 
 #include <array>
 
-/** How fast the handwheel turns, from the counts of its encoder: a mean over the last tenth of a second. */
+/**
+    How fast the handwheel turns, from the counts of its encoder: a mean over the last tenth of a second. What was counted while
+    nobody looked must not move an axis later: behind a gap the wheel stands still until no such counts can come any more.
+*/
 class MpgSpeed
 {
 public:
@@ -16,7 +19,9 @@ private:
         double seconds = 0.0;
     };
 
-    double sampleTime = -1.0; // seconds
+    double lastCall = -1e9; // seconds, as the next two
+    double doubtfulUntil = 0.0;
+    double sampleTime = 0.0;
     int pending = 0;
     std::array<Sample, 10> samples;
     size_t newest = 0;

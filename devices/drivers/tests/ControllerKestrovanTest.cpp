@@ -1,5 +1,6 @@
 #include "devices/drivers/ControllerKestrovan.h"
 
+#include "devices/drivers/MpgSpeed.h"
 #include "devices/drivers/tests/DriverFixture.h"
 #include "devices/link/Payload.h"
 #include "testsupport/FakeNetwork.h"
@@ -204,6 +205,25 @@ TEST_F (ControllerKestrovanTest, HandwheelCountsArriveOnceOnABadNetwork)
     network.faults.lostAnswers = 0;
     driver.Poll (0);
     EXPECT_EQ (services.status.ctrlMpgValue, 900);
+}
+
+// What was counted while the link or the program stood still comes behind the gap, when the wheel has long been let go.
+TEST (MpgSpeed, CountsOfAGapMoveNothing)
+{
+    MpgSpeed wheel;
+    double now = 5.0;
+    const auto turn = [&] (int counts, int times)
+    {
+        double speed = 0.0;
+        for (int i = 0; i < times; ++i)
+            speed = wheel.Add (counts, now += 0.011);
+        return speed;
+    };
+    EXPECT_GT (turn (5, 40), 0.0);
+    now += 0.5;
+    for (const int counts : {30, 30, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})
+        EXPECT_EQ (turn (counts, 1), 0.0);
+    EXPECT_GT (turn (5, 40), 0.0);
 }
 
 TEST_F (ControllerKestrovanTest, BacklashTravelsWithTheMoves)
