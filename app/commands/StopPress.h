@@ -2,6 +2,6 @@
 
 #include "app/commands/CommandItem.h"
 
-// A pressed key or input that stops. It waits for no lock, window or message thread, so any thread may call. An emergency stop that
-// is in force is released by the same key, but not by a press that is told late.
+// A pressed key or input that stops. It waits for no lock, window or message thread, so any thread may call. An emergency stop
+// that is in force is released by the same key, but not by a press that is told late.
 void obeyStop (CommandID id, bool late);

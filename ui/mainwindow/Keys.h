@@ -49,7 +49,7 @@ private:
     void Watch (juce::Component* component);
 
     std::vector<juce::Component::SafePointer<juce::Component>> watched; // have this as their key listener
-    std::vector<int> heldKeys; // until they are let go, each is one press for its command
+    std::vector<int> heldKeys;   // until they are let go, each is one press for its command
     std::vector<JogKey> jogKeys; // that are held, as they counted last
     int previousDirection = 0;
     bool heldElsewhere = false; // jog keys that were pressed while another window or an editor had them: not before they are let go
