@@ -1,7 +1,6 @@
 #include "expr/Functions.h"
 
 #include "core/NumberText.h"
-#include "core/Permission.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
@@ -76,7 +75,7 @@ double FnJog (FunctionCall& call)
 
     std::array<double, 9> axes{};
     for (size_t i = 1; i < call.Count(); ++i)
-        axes[i - 1] = Permission::Current().MayMove() ? JogValue (call.Number (i)) : 0.0;
+        axes[i - 1] = JogValue (call.Number (i));
 
     const bool stepMode = mode > 0.0;
     const auto settings = call.services.GetJogSettings();

@@ -44,6 +44,11 @@ void HidLink::EndJog (int number)
     globals.jogDevice->EndExpressionJog (number);
 }
 
+Permission HidLink::GetJogPermission (int number)
+{
+    return globals.jogDevice->GetExpressionPermission (number);
+}
+
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.
 void HidLink::ChangeOverride (Override which, double by)
 {

@@ -21,6 +21,7 @@ public:
     void PressPendantKey (int keyWord, bool late) override { keys.Press (keyWord, late); }
     int GetJogNumber() override;
     void EndJog (int number) override;
+    Permission GetJogPermission (int number) override;
     void ChangeOverride (Override which, double by) override;
     void ResetOverride (Override which) override;
 

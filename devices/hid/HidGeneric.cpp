@@ -2,7 +2,6 @@
 
 #include "core/Clock.h"
 #include "core/NumberText.h"
-#include "core/Permission.h"
 #include "core/StringUtils.h"
 
 #include <cstring>
@@ -127,10 +126,10 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value)
     evaluator.SetVariable (variable, startsWith (variable, "_"), value);
 }
 
-// What a device that is gone has reported last moves nothing.
+// What a device that is gone has reported last moves nothing. A stick that is held through a stop trembles.
 void HidGenericDevice::Run (Statements& statements)
 {
-    auto permission = gone ? Permission::None() : Permission();
+    auto permission = gone ? Permission::None() : services.GetJogPermission (jog);
     const Permission::Scope scope (permission);
     const int before = services.GetJogNumber();
     double result = 0.0;

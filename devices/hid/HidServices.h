@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/Permission.h"
+
 #include <juce_core/juce_core.h>
 
 struct SettingsStruct;
@@ -31,6 +33,8 @@ public:
     // The number of the last jog that an expression asked for, whoever evaluated it; ends it unless another one has come since.
     virtual int GetJogNumber() = 0;
     virtual void EndJog (int number) = 0;
+    // The one that a device has whose last jog this was: a new one only when it was let go.
+    virtual Permission GetJogPermission (int number) = 0;
 
     enum Override
     {

@@ -365,7 +365,8 @@ TEST_F (Functions, SleepEndsOnANewStopOnly)
     services.calls.clear();
     services.slices = 0;
     Run ("sleep(1000); startcode('G0 X1'); startfn('a'); start(); cmd('Start'); mdi('start'); jog(0, 1, 0, 0); out(1, 0)");
-    EXPECT_EQ (services.calls, (std::vector<std::string>{"jog run 0 0 0 0 0 0 0 0 0 50 0.5", "out 1 off"}));
+    // Who drives the axes looks at the permission of a jog.
+    EXPECT_EQ (services.calls, (std::vector<std::string>{"jog run 1 0 0 0 0 0 0 0 0 50 0.5", "out 1 off"}));
     services.onSlice = [] { return false; }; // the application is leaving
     Run ("sleep(1000)");
     EXPECT_LT (elapsed(), 100.0);

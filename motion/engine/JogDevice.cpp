@@ -197,6 +197,13 @@ void JogDeviceCls::EndExpressionJog (int number)
         SetRequest (expression, false, none);
 }
 
+Permission JogDeviceCls::GetExpressionPermission (int number)
+{
+    const Guard guard (lock);
+    const bool held = number == expressionNumber && ! expression.released && ! expression.step;
+    return held ? expression.permission : Permission();
+}
+
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
 {
     const Guard guard (lock);
@@ -211,6 +218,8 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
     request.released = ! isAnySet (request.velocity);
+    if (! Permission::Current().MayMove()) // no motion, but not let go either
+        std::fill (request.velocity, request.velocity + axisCount, 0.0);
     request.step = step;
     request.valid = true;
     request.time = lastTime = now;

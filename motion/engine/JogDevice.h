@@ -63,6 +63,9 @@ public:
     /** The number of the last one that expressions asked for. Its sender may be gone: then it ends, unless another one has come. */
     int GetExpressionJog();
     void EndExpressionJog (int number);
+    /** For a source that reports changes only, and whose last one has this number: as long as it isn't let go it asks with the
+        permission that it has, however silent it was. */
+    Permission GetExpressionPermission (int number);
 
     bool IsJogging();
     bool IsJoggingKeys (bool& step);

@@ -120,6 +120,25 @@ TEST_F (GenericDeviceTest, AStickThatIsUnpluggedMovesNothing)
     EXPECT_EQ (hid.functions.jogX, 0.0);
 }
 
+TEST_F (GenericDeviceTest, AStickThatIsHeldThroughAStopHasToBeLetGo)
+{
+    FakeHid stick (vendor, 4);
+    Load ("hid:0x1234,4\nread:x,0,1,U1\nexpr:jog (0, (x - 128) / 128, 0, 0)\n");
+    const auto move = [&] (int x)
+    {
+        const int before = hid.functions.jogNumber;
+        stick.Report ({0, uint8_t (x + 128)});
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogNumber > before; }));
+        return hid.functions.jogX.load();
+    };
+    EXPECT_GT (move (64), 0.0);
+    Permission::Stop();
+    for (const int trembling : {63, 64, 63})
+        EXPECT_EQ (move (trembling), 0.0);
+    move (0);
+    EXPECT_GT (move (64), 0.0);
+}
+
 TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
 {
     FakeHid pad (vendor, 6), pendant (0x10ce, 0xeb91, FakeHid::WithDisplay);

@@ -23,6 +23,7 @@ struct HidWorld : HidServices
         if (number == functions.jogNumber)
             functions.jogX = 0.0;
     }
+    Permission GetJogPermission (int) override { return functions.held ? functions.permission : Permission(); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 
@@ -42,11 +43,15 @@ struct HidWorld : HidServices
     {
         void SetJog (bool, const std::array<double, 9>& axes, double, double) override
         {
-            jogX = axes[0];
+            permission = Permission::Current();
+            held = axes[0] != 0.0;
+            jogX = permission.MayMove() ? axes[0] : 0.0;
             ++jogNumber;
         }
         bool WhileWaiting() override { return ! juce::Thread::currentThreadShouldExit(); }
 
+        Permission permission; // of the device's thread, as the next
+        bool held = false;
         std::atomic<double> jogX{0.0};
         std::atomic<int> jogNumber{0};
     };
