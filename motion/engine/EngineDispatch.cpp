@@ -205,7 +205,7 @@ void MotionEngineCls::TrackAnswer (double milliseconds)
 bool MotionEngineCls::HasRunEmpty()
 {
     constexpr int enough = 16;       // commands
-    constexpr int tooManyLate = 20;  // a busy computer is late for a moment only
+    constexpr int tooManyLate = 8;   // a busy computer is late for a moment only
     constexpr double recent = 100.0; // ms
     const double now = Clock::Milliseconds();
     if (now - std::exchange (work.drainTime, now) > recent && work.isAhead)

@@ -51,8 +51,8 @@ bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     LetGo();
     const bool typed = typing.GoesOn() && Typing::IsText (key);
-    // A letter that nothing in the window takes belongs to a text too.
-    if (typed || (origin == watched && key.getTextCharacter() > ' ' && Typing::IsText (key)))
+    // Letters keep it going, also one that nothing in the window takes. Whoever only presses Return means the window at last.
+    if (key.getTextCharacter() > ' ' && Typing::IsText (key) && (typed || origin == watched))
     {
         typing.KeyCame();
         typingInText->KeyCame();

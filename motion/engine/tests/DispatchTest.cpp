@@ -376,7 +376,7 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
 
 TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartHaltsTheMachineBeforeItIsFast)
 {
-    constexpr int64_t soon = 100; // steps
+    constexpr int64_t soon = 250; // steps
     world.Connect (MakeDriver());
     network.faults.lateAnswers = 1;
     ASSERT_TRUE (world.Run ("G21 G90 G1 X60 F1800"));
