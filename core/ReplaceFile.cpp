@@ -1,4 +1,5 @@
 #include "core/ReplaceFile.h"
+#include "core/TextConvert.h"
 
 #include <cerrno>
 #include <climits>
@@ -147,7 +148,7 @@ void removeUnfinishedFiles (const std::string& folder)
 
 std::string keepUnreadableFile (const std::string& path)
 {
-    const juce::File file (juce::String::fromUTF8 (path.c_str()));
+    const juce::File file (juceStringFromStdString (path));
     juce::MemoryBlock content;
     if (! file.loadFileAsData (content))
         return {};

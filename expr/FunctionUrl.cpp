@@ -2,6 +2,7 @@
 #include "expr/Wait.h"
 
 #include "core/ReplaceFile.h"
+#include "core/TextConvert.h"
 #include "core/ThreadHandler.h"
 
 #include <filesystem>
@@ -59,7 +60,7 @@ private:
 class Download
 {
 public:
-    Download (const std::string& address, const std::string& fileName) : url (juce::String::fromUTF8 (address.c_str()))
+    Download (const std::string& address, const std::string& fileName) : url (juceStringFromStdString (address))
     {
         if (! url.isLocalFile())
         {
@@ -131,7 +132,7 @@ private:
 /** A relative name stays inside the profile folder, also through links; an absolute path is the user's own choice. */
 bool IsAllowedTarget (const FunctionCall& call, const juce::File& target)
 {
-    if (juce::File::isAbsolutePath (juce::String::fromUTF8 (call.Text (1).c_str())))
+    if (juce::File::isAbsolutePath (juceStringFromStdString (call.Text (1))))
         return true;
     std::error_code error;
     const auto folder =

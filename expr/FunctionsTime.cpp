@@ -1,3 +1,4 @@
+#include "core/TextConvert.h"
 #include "expr/Functions.h"
 #include "expr/Wait.h"
 
@@ -27,8 +28,7 @@ double LocalField (const FunctionCall& call, int tm::*field, int offset = 0)
 
 double FnDate (FunctionCall& call)
 {
-    return static_cast<double> (juce::Time::fromISO8601 (juce::String::fromUTF8 (call.Text (0).c_str())).toMilliseconds()) /
-           1000.0;
+    return static_cast<double> (juce::Time::fromISO8601 (juceStringFromStdString (call.Text (0))).toMilliseconds()) / 1000.0;
 }
 
 double FnDateTime (FunctionCall&)

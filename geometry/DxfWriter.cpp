@@ -1,4 +1,5 @@
 #include "geometry/DxfWriter.h"
+#include "core/TextConvert.h"
 
 namespace
 {
@@ -14,7 +15,7 @@ const DL_Attributes entityAttributes{"Feed", 7, -1, -1, "BYLAYER"};
 // The library reports no write error; a whole drawing ends with its end mark.
 bool endsWhole (const std::string& path)
 {
-    juce::FileInputStream in{juce::File (juce::String::fromUTF8 (path.c_str()))};
+    juce::FileInputStream in{juce::File (juceStringFromStdString (path))};
     if (! in.openedOk() || in.getTotalLength() < 4)
         return false;
     in.setPosition (in.getTotalLength() - 4);

@@ -1,4 +1,5 @@
 #include "core/MessageThread.h"
+#include "core/TextConvert.h"
 #include "geometry/PolyList.h"
 #include "geometry/Spline.h"
 
@@ -132,8 +133,7 @@ bool PolyList::Text2Polys (PolyArray& target, const std::string& text, const std
 {
     juce::Path path;
     juce::Rectangle<float> bounds;
-    if (! Text2Path (path, bounds, juce::String::fromUTF8 (text.c_str()), juce::String::fromUTF8 (fontName.c_str()), size, italic,
-                     bold))
+    if (! Text2Path (path, bounds, juceStringFromStdString (text), juceStringFromStdString (fontName), size, italic, bold))
         return false;
     PathToPolys (target, path, offset, open, scale, raised ? 1.0 : 0.0);
     return true;

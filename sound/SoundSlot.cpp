@@ -66,7 +66,8 @@ bool AudioPlayerCls::Load (const juce::File& file, juce::AudioFormatManager& for
     constexpr int mostChannels = 8; // the toolkit takes whatever a header claims
     constexpr double highestRate = 768000.0;
     if (reader == nullptr || ! (reader->sampleRate > 0.0 && reader->sampleRate <= highestRate) ||
-        ! juce::isPositiveAndNotGreaterThan (int (reader->numChannels) - 1, mostChannels - 1) || reader->bitsPerSample % 8 != 0)
+        ! juce::isPositiveAndNotGreaterThan (int (reader->numChannels) - 1, mostChannels - 1) || reader->bitsPerSample == 0 ||
+        reader->bitsPerSample % 8 != 0 || reader->lengthInSamples <= 0)
         return false;
     auto loaded = std::make_unique<Stream> (reader.release(), readAhead);
     const auto [block, rate] = [this]

@@ -2,6 +2,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/api/Api.h"
+#include "core/TextConvert.h"
 #include "core/ThreadHandler.h"
 #include "startup/Application.h"
 
@@ -79,7 +80,7 @@ int RunLib__ (int argc, char** argv)
 {
     juce::StringArray all;
     for (int i = 0; i < argc; ++i)
-        all.add (juce::String::fromUTF8 (argv[i]));
+        all.add (juceStringFromStdString (argv[i]));
     auto& globals = Globals();
     globals.hostedMode = false;
     globals.requestedProfile.clear();

@@ -58,7 +58,7 @@ bool initiallyChecked (CommandID id)
 }
 juce::String CommandRow::PathOf (CommandID id) const
 {
-    const juce::String text = juce::String::fromUTF8 (path);
+    const juce::String text = juceStringFromStdString (path);
     if (first == last)
         return text;
     return text + (text.endsWith ("/") ? juce::String (axisNames[id - first]) : juce::String (id - first + 1));

@@ -214,7 +214,7 @@ void CommandsCls::ProgramLoaded (int value)
         }
         case 1:
         {
-            const auto text = juce::String::fromUTF8 (globals.PrintGCodeError (program().loadErrors).c_str());
+            const auto text = juceStringFromStdString (globals.PrintGCodeError (program().loadErrors));
             fail ("Error in G-Code!", text.isNotEmpty() ? text : Translate ("Unknown error!"));
             break;
         }
@@ -317,8 +317,7 @@ bool CommandsCls::file_Open()
         return false;
     juce::String extension, filter;
     const auto path = ShowFileDialog (FileAny, {}, false, extension, filter);
-    return path.isNotEmpty() && ! IsControllerRunning() && mayExist (juce::File (path)) &&
-           OpenForOperator (juce::File (path));
+    return path.isNotEmpty() && ! IsControllerRunning() && mayExist (juce::File (path)) && OpenForOperator (juce::File (path));
 }
 
 bool CommandsCls::file_ImportGCode()
@@ -342,13 +341,13 @@ bool CommandsCls::file_OpenFile (CommandArgsStruct* args)
 {
     if (IsControllerRunning() || ! isText (args))
         return false;
-    const auto file = Globals().GetProfileFolder().getChildFile (juce::String::fromUTF8 (args->text.c_str()));
+    const auto file = Globals().GetProfileFolder().getChildFile (juceStringFromStdString (args->text));
     return mayExist (file) && OpenFileByExtension (file, {});
 }
 
 bool CommandsCls::file_OpenCode (CommandArgsStruct* args)
 {
-    return ! IsControllerRunning() && isText (args) && OpenCode (juce::String::fromUTF8 (args->text.c_str()));
+    return ! IsControllerRunning() && isText (args) && OpenCode (juceStringFromStdString (args->text));
 }
 
 // The shutdown stops the machine first.

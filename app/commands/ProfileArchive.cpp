@@ -36,7 +36,7 @@ juce::String parameterText (const Interpreter::ModalStateCls& state)
 
     juce::MemoryOutputStream text;
     for (const auto& [name, value] : values)
-        text << juce::String::fromUTF8 (name.c_str()) << "\t" << value << "\n";
+        text << juceStringFromStdString (name) << "\t" << value << "\n";
     return text.toUTF8();
 }
 
@@ -112,7 +112,7 @@ void addProfile (juce::ZipFile::Builder& archive, const juce::File& folder, cons
     listFilesRecursive (paths, folder.getFullPathName().toStdString(), {}, {});
     for (size_t i = 0; i < paths.GetCount(); ++i)
     {
-        const juce::File file (juce::String::fromUTF8 (paths.GetRef (i).c_str()));
+        const juce::File file (juceStringFromStdString (paths.GetRef (i)));
         const auto name = file.getRelativePathFrom (folder);
         if (file == target || ! file.existsAsFile())
             continue;

@@ -1,5 +1,6 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 
 namespace
@@ -104,7 +105,7 @@ void CommandsCls::program_SwapXYZUVW() { CopyAxes (3); }
 void CommandsCls::program_CopyToClipboard()
 {
     constexpr int mostBytes = 48 << 20;
-    juce::SystemClipboard::copyTextToClipboard (juce::String::fromUTF8 (program().lines.GetText (mostBytes).c_str()));
+    juce::SystemClipboard::copyTextToClipboard (juceStringFromStdString (program().lines.GetText (mostBytes)));
 }
 
 void CommandsCls::program_PasteFromClipboard()

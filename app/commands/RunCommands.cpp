@@ -3,6 +3,7 @@
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "core/Clock.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
@@ -22,7 +23,7 @@ bool isText (const CommandArgsStruct* args)
 
 juce::String textOf (const CommandArgsStruct* args)
 {
-    return juce::String::fromUTF8 (args->text.c_str());
+    return juceStringFromStdString (args->text);
 }
 
 // Empty when there is nothing to run.

@@ -5,6 +5,7 @@
 #include "app/core/Scripting.h"
 #include "app/macros/DefaultScripts.h"
 #include "core/Permission.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -129,7 +130,7 @@ bool CommandsCls::OpenScriptWindow (const CommandItemStruct* item, const UserDef
 
 void CommandsCls::ShowCodeError()
 {
-    const auto text = juce::String::fromUTF8 (Globals().program->errors.GetText (true).c_str());
+    const auto text = juceStringFromStdString (Globals().program->errors.GetText (true));
     Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("Error in G-Code!"),
                            text.isNotEmpty() ? text : Translate ("Unknown error!"));
 }

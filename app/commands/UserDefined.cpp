@@ -83,7 +83,7 @@ bool readUserFileHeader (const juce::File& file, bool& hasName, UserDefinedItemS
     Header header{item};
     for (int i = 0; i < lines.GetLineCount(); ++i)
     {
-        const auto line = juce::String::fromUTF8 (lines.GetLine (i).c_str()).trimStart();
+        const auto line = juceStringFromStdString (lines.GetLine (i)).trimStart();
         if (line.isEmpty() || (i == 0 && line.startsWith ("#!")))
             continue;
         if ((python ? header.ReadPython (line) : header.ReadGCode (line)) == Step::end)

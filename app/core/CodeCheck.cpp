@@ -2,6 +2,7 @@
 
 #include "app/core/Language.h"
 #include "app/core/ProgramCheck.h"
+#include "core/TextConvert.h"
 #include "core/ThreadHandler.h"
 
 struct CodeCheck::Job : Kestrovan::ThreadHandler
@@ -13,10 +14,10 @@ struct CodeCheck::Job : Kestrovan::ThreadHandler
     juce::String Run()
     {
         if (const int count = lines.GetLineCount(); count <= 0)
-            return count == 0 ? Translate ("Program is empty") : juce::String::fromUTF8 (lines.GetLoadError().c_str());
+            return count == 0 ? Translate ("Program is empty") : juceStringFromStdString (lines.GetLoadError());
         if (check.Run (lines, *this) != Interpreter::InterpError)
             return {};
-        const auto text = juce::String::fromUTF8 (check.errors.GetText (true).c_str());
+        const auto text = juceStringFromStdString (check.errors.GetText (true));
         return text.isNotEmpty() ? text : Translate ("Unknown error!");
     }
 

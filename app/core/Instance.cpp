@@ -1,4 +1,5 @@
 #include "app/core/Instance.h"
+#include "core/TextConvert.h"
 
 #include <fcntl.h>
 #include <poll.h>
@@ -49,7 +50,7 @@ juce::StringArray receive (int connection)
         {
             juce::StringArray arguments;
             for (size_t start = 0, end; (end = data.find ('\0', start)) != std::string::npos; start = end + 1)
-                arguments.add (juce::String::fromUTF8 (data.c_str() + start));
+                arguments.add (juceStringFromStdString (data.c_str() + start));
             return arguments;
         }
         data.append (buffer, static_cast<size_t> (count));
@@ -73,7 +74,8 @@ static int openOwnFile (const juce::String& path)
 InstanceCls::InstanceCls()
 {
     const char* folder = std::getenv ("TMPDIR");
-    basePath = juce::String::fromUTF8 (folder != nullptr && *folder != 0 ? folder : "/tmp") + "/xelto-" + juce::String (getuid());
+    basePath =
+        juceStringFromStdString (folder != nullptr && *folder != 0 ? folder : "/tmp") + "/xelto-" + juce::String (getuid());
 }
 
 InstanceCls::~InstanceCls()

@@ -62,7 +62,7 @@ void PrintInfoHid (juce::StringArray& lines)
         line << ", Manufacturer:" << text (device->manufacturer_string) << ", Product:" << text (device->product_string)
              << ", Serial:" << text (device->serial_number);
         line << ", UP:" << juce::String::toHexString (int (device->usage_page))
-             << ", Path:" << juce::String::fromUTF8 (device->path);
+             << ", Path:" << juceStringFromStdString (device->path);
         lines.add (line);
         if (report && report->empty())
             lines.add ("     (no buffer)");

@@ -65,13 +65,13 @@ Run libraryText (const char* (*operation)())
     return [operation] (int, const juce::String&)
     {
         const char* text = operation();
-        return TextReply (text != nullptr ? juce::String::fromUTF8 (text) : juce::String());
+        return TextReply (text != nullptr ? juceStringFromStdString (text) : juce::String());
     };
 }
 
 TextReply takeText (char* text)
 {
-    const auto copy = text != nullptr ? juce::String::fromUTF8 (text) : juce::String();
+    const auto copy = text != nullptr ? juceStringFromStdString (text) : juce::String();
     API_FreeString (text);
     return copy.isNotEmpty() ? copy : juce::String ("<empty>");
 }

@@ -27,6 +27,10 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
     if (modalState->plane != PlaneXY)
         return Fail ("Cmd_ToolCompensation", "Tool compensation can not be used with %s", planeNames[modalState->plane]);
 
+    constexpr double largestTool = 1e6; // mm; of what lies beyond nothing can be reckoned
+    if (! (std::fabs (diameter) <= largestTool))
+        return Fail ("Cmd_ToolCompensation", "Invalid number %s", "D");
+
     CutterCompCls& compensation = cmdQueue.GetCompensation();
     if (mode != 0)
         compensation.StartCompensation ({modalState->machinePosition.X, modalState->machinePosition.Y},

@@ -1,5 +1,6 @@
 #include "core/Clock.h"
 #include "core/Live.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineParts.h"
@@ -367,7 +368,7 @@ void MotionEngineCls::ShowGCodeError()
     if (text.empty())
         return;
     services.PrintGCodeError();
-    ShowError (juce::String::fromUTF8 (text.c_str()));
+    ShowError (juceStringFromStdString (text));
 }
 
 /** What belongs to a run and to everything nested in it. */

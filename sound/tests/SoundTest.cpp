@@ -239,6 +239,12 @@ TEST (Sound, FilesAndToneSoundTogetherAndSettingsEmptyTheSlots)
         const size_t place = file.find (chunk) + (chunk[0] == 'f' ? 10 : 8);
         EXPECT_FALSE (sound.Load (7, juce::File (folder.write (name, file.replace (place, 2, channels))))) << name;
     }
+    auto silent = TempFolder::read (writeTone (folder, "bits.aiff", 0.1).getFullPathName().toStdString());
+    silent.replace (silent.find ("COMM") + 14, 2, std::string (2, '\0')); // bits of a sample
+    EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("bits.aiff", silent))));
+    auto cut = TempFolder::read (writeTone (folder, "cut.wav", 0.1).getFullPathName().toStdString());
+    cut.replace (cut.find ("data"), 8, std::string ("smpl\0\0\0\x7f", 8)); // longer than the file
+    EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("cut.wav", cut))));
     EXPECT_EQ (peak, 0.0f);
 
     for (int i = 0; i < 7; ++i)

@@ -1,5 +1,6 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "ui/dialogs/FindDialog.h"
 #include "ui/panels/ProgramListing.h"
@@ -95,7 +96,7 @@ void CommandsCls::program_BookmarksSpindleBlock()
 void CommandsCls::program_CopyLineToClipboard()
 {
     if (const int row = listing().GetSelectedRowAt (0); row >= 0)
-        juce::SystemClipboard::copyTextToClipboard (juce::String::fromUTF8 ((*Globals().program).lines.GetLine (row).c_str()));
+        juce::SystemClipboard::copyTextToClipboard (juceStringFromStdString ((*Globals().program).lines.GetLine (row)));
 }
 
 // ---- The MDI line ----

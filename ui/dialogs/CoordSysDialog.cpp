@@ -162,7 +162,7 @@ void Comp_CoordSys::paintListBoxItem (int row, juce::Graphics& g, int width, int
     }
     g.setFont (15.0f);
     const auto* item = row >= 0 && row < getNumRows() ? &items[size_t (row)].now : nullptr;
-    g.drawText (item != nullptr ? juce::String (item->number) + " : " + juce::String::fromUTF8 (item->name.c_str())
+    g.drawText (item != nullptr ? juce::String (item->number) + " : " + juceStringFromStdString (item->name)
                                 : juce::String ("???"),
                 6, 0, width - 6, height, juce::Justification::centredLeft);
 }
@@ -203,7 +203,7 @@ void Comp_CoordSys::ShowItem (int row)
     shown = listed ? item.number : -1;
     if (listed)
         number.SetValue (item.number);
-    name.SetText (juce::String::fromUTF8 (item.name.c_str()));
+    name.SetText (juceStringFromStdString (item.name));
     for (int axis = 0; axis < axisCount; ++axis)
         OffsetField (axis).SetValue (isLinearAxis (axis) ? mmToDisplayUnits (item.offsets.values[axis])
                                                          : item.offsets.values[axis]);

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/panels/ProgramListing.h"
@@ -280,7 +281,7 @@ void Layout_Main::RunExpression (MyToolbarButton& button)
     double result = 0;
     std::string error;
     if (! Globals().evaluator->Execute (std::string (button.GetCode()), result, error) && alive != nullptr)
-        ShowResult (button, juce::String::fromUTF8 (error.c_str()));
+        ShowResult (button, juceStringFromStdString (error));
 }
 
 // What fails is in the log.
@@ -288,8 +289,7 @@ void Layout_Main::RunPython (MyToolbarButton& button)
 {
     juce::Component::SafePointer<MyToolbarButton> alive (&button);
     ScriptResultStruct result;
-    if (! Globals().python->Run (juce::String::fromUTF8 (button.GetCode().c_str()), button.GetKind() == ToolbarPythonThread,
-                                 &result))
+    if (! Globals().python->Run (juceStringFromStdString (button.GetCode()), button.GetKind() == ToolbarPythonThread, &result))
         return;
     if (const auto text = result.Describe(); text.isNotEmpty() && alive != nullptr)
         ShowResult (button, text);
@@ -318,7 +318,7 @@ void Layout_Main::buttonStateChanged (juce::Button* button)
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         auto expanded = text.toStdString();
         state.ExpandText (expanded);
-        text = juce::String::fromUTF8 (expanded.c_str());
+        text = juceStringFromStdString (expanded);
     }
     if (text.isNotEmpty())
         ShowResult (*button, text);

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/commands/CommandMenu.h"
@@ -79,7 +80,7 @@ void addTools (CommandID first, juce::PopupMenu& menu)
             Translate ("Tool") + ": " + juce::String (tool->number) + ", " + Translate ("Dia") + ": " +
             (Settings().units != 0 ? juce::String (mmToDisplayUnits (tool->diameter), 3) : juce::String (tool->diameter, 2));
         if (! tool->name.empty())
-            text += ", " + juce::String::fromUTF8 (tool->name.c_str());
+            text += ", " + juceStringFromStdString (tool->name);
         addNamed (first + row, text, menu);
     }
 }

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
+#include "core/TextConvert.h"
 #include "ui/widgets/Icons.h"
 
 namespace
@@ -44,7 +45,7 @@ juce::String pathText (int command)
 juce::String labelOf (const ToolbarButtonStruct& entry, const juce::String& path)
 {
     if (! entry.name.empty() || ! entry.image.empty())
-        return juce::String::fromUTF8 (entry.name.c_str());
+        return juceStringFromStdString (entry.name);
     return path.fromLastOccurrenceOf ("/", false, false).trimCharactersAtEnd (" _.").replaceCharacter ('_', ' ');
 }
 }
@@ -132,9 +133,8 @@ std::unique_ptr<MyToolbarButton> MyToolbarItemFactory::CreateEntry (const Toolba
 {
     const auto path = entry.kind == ToolbarCommand ? pathText (entry.id) : juce::String();
     const auto label = labelOf (entry, path);
-    const auto image = entry.image.empty()
-                           ? juce::File()
-                           : Globals().GetProfileFolder().getChildFile (juce::String::fromUTF8 (entry.image.c_str()));
+    const auto image =
+        entry.image.empty() ? juce::File() : Globals().GetProfileFolder().getChildFile (juceStringFromStdString (entry.image));
     const auto colour = entry.color.isTransparent() ? juce::Colour (Settings().uiToolbarColorBtn) : entry.color;
     const bool horizontal = place.edge == ToolbarPlace::Top || place.edge == ToolbarPlace::Bottom;
     const float width = horizontal ? float (entry.size) * 80.0f / float (GetThickness()) : 0.0f;
@@ -148,7 +148,7 @@ std::unique_ptr<MyToolbarButton> MyToolbarItemFactory::CreateEntry (const Toolba
     else
         button = std::make_unique<MyToolbarButton> (entry.id, name, std::move (drawable));
 
-    const auto tooltip = juce::String::fromUTF8 (entry.tooltip.c_str()).trim();
+    const auto tooltip = juceStringFromStdString (entry.tooltip).trim();
     button->setTooltip (tooltip.isNotEmpty() ? tooltip : name);
     button->SetKind (entry.kind);
     button->SetCode (entry.code);

@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
+#include "core/TextConvert.h"
 
 namespace
 {
@@ -104,7 +105,7 @@ bool setAction (Entry& entry, std::string keyword, const std::string& action, in
         if (entry.id != 0)
             return true;
         Globals().PrintNewLine (false);
-        Globals().Print ("Cmd not found: '" + juce::String::fromUTF8 (action.c_str()) + "'", true);
+        Globals().Print ("Cmd not found: '" + juceStringFromStdString (action) + "'", true);
         return false;
     }
 

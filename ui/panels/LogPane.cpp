@@ -5,6 +5,7 @@
 #include "app/core/Globals.h"
 #include "app/core/SystemReport.h"
 #include "core/ReplaceFile.h"
+#include "core/TextConvert.h"
 #include "core/ThreadHandler.h"
 #include "ui/panels/MidTab.h"
 #include "ui/widgets/LookAndFeel.h"
@@ -54,7 +55,7 @@ void saveReport (const juce::String& path, const std::vector<juce::StringArray>&
     std::string error;
     if (! replaceFile (path.toStdString(), (lines.joinIntoString ("\n") + "\n").toStdString(), &error))
         Globals().ShowMessage (juce::MessageBoxIconType::WarningIcon, Translate ("The report was not saved!"),
-                               juce::String::fromUTF8 (error.c_str()));
+                               juceStringFromStdString (error));
 }
 }
 

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
+#include "core/TextConvert.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
@@ -278,7 +279,7 @@ void Comp_MDI::OnResult (const std::string& statement, const std::string& textRe
         Log().PrintNewLine (false);
         Log().PrintUtf8 (textResult, true);
     }
-    printResult ("Expression:", juce::String::fromUTF8 (statement.c_str()), value);
+    printResult ("Expression:", juceStringFromStdString (statement), value);
 }
 
 void Comp_MDI::OnError (const std::string& statement, const std::string& message)

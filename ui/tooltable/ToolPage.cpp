@@ -1,6 +1,7 @@
 #include "ui/tooltable/ToolPage.h"
 
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "ui/tooltable/ToolPictures.h"
 #include "ui/widgets/Sliders.h"
 
@@ -113,7 +114,7 @@ ToolPage::Row ToolPage::MakeName (const ToolField& field)
     editor->SetCaption (caption (field.caption));
     editor->setInputRestrictions (63);
     editor->SetListener (this);
-    return {&field, std::move (editor), shown, [this, shown] { shown->SetText (juce::String::fromUTF8 (tool.name.c_str())); }};
+    return {&field, std::move (editor), shown, [this, shown] { shown->SetText (juceStringFromStdString (tool.name)); }};
 }
 
 ToolPage::Row ToolPage::MakeChoice (const ToolField& field)

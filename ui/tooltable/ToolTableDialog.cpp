@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "ui/widgets/Colours.h"
 #include "ui/widgets/DialogHost.h"
@@ -95,7 +96,7 @@ void Comp_ToolTable::paintListBoxItem (int row, juce::Graphics& g, int width, in
     }
     g.setFont (makeFont (14.0f));
     const auto* tool = ToolOf (row);
-    g.drawFittedText (tool != nullptr ? juce::String (tool->number) + " : " + juce::String::fromUTF8 (tool->name.c_str())
+    g.drawFittedText (tool != nullptr ? juce::String (tool->number) + " : " + juceStringFromStdString (tool->name)
                                       : juce::String ("???"),
                       6, 0, width - 8, height, juce::Justification::centredLeft, 1);
 }

@@ -34,7 +34,7 @@ bool readTable (const juce::File& file, ToolTable& table, bool& complete)
         std::string skipped;
         if (table.Load (path, &skipped) < 0)
             return false;
-        for (const auto& line : juce::StringArray::fromLines (juce::String::fromUTF8 (skipped.c_str()).trimEnd()))
+        for (const auto& line : juce::StringArray::fromLines (juceStringFromStdString (skipped).trimEnd()))
             if (line.isNotEmpty())
                 Log().PrintLine ("|!" + file.getFileName() + ": " + line, true);
         if (table.Count() == 0 && skipped.empty()) // it is meant to empty the list
@@ -125,8 +125,7 @@ void Comp_ToolTable::mouseDown (const juce::MouseEvent& event)
 void Comp_ToolTable::CopyTool() const
 {
     const auto* tool = ToolOf (list.getSelectedRow());
-    juce::SystemClipboard::copyTextToClipboard (tool != nullptr ? juce::String::fromUTF8 (tool->FormatLine().c_str())
-                                                                : juce::String());
+    juce::SystemClipboard::copyTextToClipboard (tool != nullptr ? juceStringFromStdString (tool->FormatLine()) : juce::String());
 }
 
 void Comp_ToolTable::PasteTool()

@@ -28,6 +28,13 @@ TEST (UserFiles, HeadersNameTheirEntries)
         EXPECT_EQ (item.exec, c.exec);
         EXPECT_EQ (item.number, c.number);
     }
+
+    // Written by a program that knew no UTF-8
+    const std::string text = "(name,\xe0 la carte" + std::string (200, 'x') + ")\n";
+    UserDefinedItemStruct item;
+    bool hasName = false;
+    EXPECT_TRUE (readUserFileHeader (juce::File (folder.write ("old.gcode", text)), hasName, item));
+    EXPECT_TRUE (item.name.endsWith ("xxx"));
 }
 
 TEST (UserFiles, ExtensionsTellTheKind)

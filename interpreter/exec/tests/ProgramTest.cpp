@@ -85,6 +85,7 @@ TEST (Program, RefusesWhatHasNoMeaning)
         {"G1 F100 H1", "Word 'H' without required 'E' word"},
         {"G93 G1 X1", "Inverse time move without F word is not valid"},
         {"G51 P0", "Invalid number P"},
+        {"G41.1 D4294967295", "Invalid number D"},
         {"G51 I0 J1", "Invalid number I"},
         {"G10 L5 P1", "Settings number is not valid"},
         {"G10 L3 X2 Y0 Z0 A4 B0 C0 I0 J0 K0", "Transformation is not valid"},
