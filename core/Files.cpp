@@ -3,6 +3,7 @@
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
 
+#include <climits>
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -152,7 +153,8 @@ bool isRegularFile (const juce::File& file)
 
 juce::File fileInside (const juce::File& folder, const juce::String& name)
 {
-    if (name.isEmpty() || name.startsWithChar ('~')) // the toolkit takes that for somebody's home, and looks for it for ever
+    // The toolkit takes "~" for somebody's home, and looks for it for ever; of a long name it copies a path for each folder.
+    if (name.isEmpty() || name.startsWithChar ('~') || name.length() >= PATH_MAX)
         return {};
     const auto file = folder.getChildFile (name);
     return file.isAChildOf (folder) ? file : juce::File();

@@ -1,6 +1,7 @@
 #include "core/Xml.h"
 
 #include "core/Files.h"
+#include "core/TextConvert.h"
 
 #include <map>
 
@@ -55,7 +56,31 @@ std::string withoutDocumentType (std::string text)
     return result.append (text, done, std::string::npos);
 }
 
-// The toolkit reads, and deletes, an element inside another by a call inside another.
+// Notes for other programs. The toolkit never ends behind one that stands in front of a text.
+std::string withoutInstructions (const std::string& text)
+{
+    std::string result;
+    size_t done = 0;
+    for (size_t at = text.find ('<'); at != std::string::npos; at = text.find ('<', at + 1))
+    {
+        if (text.compare (at, 4, "<!--") == 0)
+            at = text.find ("-->", at);
+        else if (text.compare (at, 9, "<![CDATA[") == 0)
+            at = text.find ("]]>", at);
+        else if (text.compare (at, 2, "<?") == 0)
+        {
+            result.append (text, done, at - done);
+            at = text.find ("?>", at);
+            done = std::min (at, text.size() - 2) + 2;
+        }
+        if (at == std::string::npos)
+            break;
+    }
+    return result.append (text, done, std::string::npos);
+}
+
+// The toolkit reads, and deletes, an element inside another by a call inside another. A quote that begins no value could hide
+// tags.
 bool isNestedTooDeeply (const std::string& text)
 {
     constexpr int deepest = 1000;
@@ -76,7 +101,11 @@ bool isNestedTooDeeply (const std::string& text)
             char quote = 0;
             for (; at < text.size() && (quote != 0 || text[at] != '>'); ++at)
                 if (quote != 0 ? text[at] == quote : text[at] == '"' || text[at] == '\'')
+                {
+                    if (quote == 0 && text[text.find_last_not_of (" \t\r\n", at - 1)] != '=')
+                        return true;
                     quote = quote != 0 ? char (0) : text[at];
+                }
             if (at >= text.size() || text[at - 1] != '/')
                 ++depth;
         }
@@ -89,13 +118,13 @@ bool isNestedTooDeeply (const std::string& text)
 
 std::unique_ptr<juce::XmlElement> readXml (const std::string& file)
 {
-    auto text = juce::String::createStringFromData (file.data(), int (file.size())).toStdString();
+    auto text = withoutInstructions (juce::String::createStringFromData (file.data(), int (file.size())).toStdString());
     constexpr int most = 8; // a comment may hold one, too
     for (int i = 0; i < most && text.find (documentType) != std::string::npos; ++i)
         text = withoutDocumentType (std::move (text));
     if (text.find (documentType) != std::string::npos || isNestedTooDeeply (text))
         return nullptr;
-    return juce::XmlDocument (juce::String::fromUTF8 (text.data(), int (text.size()))).getDocumentElement();
+    return juce::XmlDocument (juceStringFromStdString (text)).getDocumentElement();
 }
 
 std::unique_ptr<juce::XmlElement> readXml (const juce::File& file)

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 
 namespace
@@ -39,7 +40,7 @@ void Comp_Edit::LoadFromProgram()
     incomplete = text.size() > size_t (longestText);
     programName = juce::String (program.lines.GetName().c_str());
     const bool replacesWork = Comp_CodePane::HasUnsavedWork();
-    document.replaceAllContent (juce::String::fromUTF8 (text.data(), int (text.size())));
+    document.replaceAllContent (juceStringFromStdString (text));
     if (! replacesWork)
         document.clearUndoHistory(); // loading is no edit
     document.setSavePoint();
@@ -55,7 +56,7 @@ bool Comp_Edit::HasUnsavedWork() const
         return false;
     const auto linesOf = [] (const juce::String& text) { return juce::StringArray::fromLines (text.trimEnd()); };
     const auto program = Globals().program->lines.GetText (longestText);
-    return linesOf (document.getAllContent()) != linesOf (juce::String::fromUTF8 (program.data(), int (program.size())));
+    return linesOf (document.getAllContent()) != linesOf (juceStringFromStdString (program));
 }
 
 void Comp_Edit::Upload()

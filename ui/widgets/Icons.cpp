@@ -57,6 +57,9 @@ juce::Font toolbarFont (const juce::String& text, bool wide, float room)
 // Takes out what the toolkit's reader of drawings would follow without end, and pictures, which it reads by means of its own.
 void removeTraps (juce::XmlElement& element)
 {
+    element.removeAttribute ("stroke-dasharray"); // as short as they like, and each becomes a path
+    if (element.hasAttribute ("style"))
+        element.setAttribute ("style", element.getStringAttribute ("style").replace ("dasharray", "dashes"));
     const bool clips = element.hasTagNameIgnoringNamespace ("clipPath");
     for (auto* child = element.getFirstChildElement(); child != nullptr;)
     {

@@ -225,7 +225,10 @@ TEST (SettingsFile, MayComeFromAnybody)
     file.LoadText (document ("<!ENTITY a \"x&a;\">"));
     file.LoadText (document ("<!ENTITY a SYSTEM \"/dev/zero\">"));
     EXPECT_LT (file.getValue ("v").length(), 10);
-    EXPECT_FALSE (file.LoadText ("<Settings>" + juce::String::repeatedString ("<a>", 200000)));
+    file.LoadText ("<Settings><a><?x?>b</a></Settings>");
+    const auto deep = juce::String::repeatedString ("<a>", 200000);
+    for (const auto* begin : {"<Settings>", "<Settings><b\"/>", "<Settings><b a=\"/>\">"})
+        EXPECT_FALSE (file.LoadText (begin + deep)) << begin;
     EXPECT_FALSE (file.Load (juce::File ("/dev/zero")));
 }
 
