@@ -68,7 +68,7 @@ void ObjModelCls::ParseLines (const juce::StringArray& lines)
             for (const auto& word : line.words)
             {
                 const auto numbers = juce::StringArray::fromTokens (word, "/", {});
-                const auto index = [&numbers] (int i) { return numbers[i].getIntValue() - 1; };
+                const auto index = [&numbers] (int i) { return std::max (0, numbers[i].getIntValue()) - 1; };
                 face.push_back ({index (0), index (1), index (2)});
             }
             faces.push_back (face);
