@@ -3,8 +3,8 @@
 #include "converters/tests/PlainDrawing.h"
 #include "core/StringUtils.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <regex>
 
 namespace
 {
@@ -169,8 +169,9 @@ TEST (SvgTest, ADumpListsTheElements)
 
     std::istringstream stream (all);
     std::string lines;
+    const auto isWanted = testing::Matches (testing::ContainsRegex ("Tag|mm$|Style|Path: |Text: .|Y: [^0n]"));
     for (std::string line; std::getline (stream, line);)
-        if (std::regex_search (line, std::regex ("Tag|mm$|Style|Path: |Text: .|Y: [^0n]")))
+        if (isWanted (line))
             lines += line + "\n";
     EXPECT_EQ (lines, R"(Tag: svg
 |Size:     [25.400 50.800]mm
