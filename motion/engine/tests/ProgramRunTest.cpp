@@ -441,9 +441,9 @@ TEST_F (ProgramRunTest, ItsEndIsToldWhenTheMachineRests)
     EXPECT_NEAR (world.reachedX, 10.0, 0.011);
 
     // Neither a command nor a program that is stopped has come to the program's end.
-    ASSERT_TRUE (world.WaitForEnd());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1; }));
     ASSERT_TRUE (world.Run ("G0 X0\nM2"));
-    ASSERT_TRUE (world.WaitForEnd());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 2; }));
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0; }));
     world.engine.RequestStop();
