@@ -3,6 +3,7 @@
 #include "automation/api/Operations.h"
 #include "automation/pipe/PipeClient.h"
 #include "automation/pipe/TextPipe.h"
+#include "motion/engine/JogDevice.h"
 
 #include <sys/stat.h>
 
@@ -222,6 +223,27 @@ TEST_F (TextCommandsTest, AStopEndsWhatWaitsForItsTurn)
     EXPECT_TRUE (API_IsIdle());
     EXPECT_EQ (Ask ("startcode G53 G0 X1\n"), "1");
     EXPECT_TRUE (UntilIdle());
+}
+
+// Who jogs looks at the machine now: behind another request it would begin when nobody expects it.
+TEST_F (TextCommandsTest, AJogThatHadToWaitBeginsNothing)
+{
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    ASSERT_TRUE (client.Write ("evaluate sleep(1)\n"));
+    Clock::Sleep (100);
+    ASSERT_TRUE (client.Write ("evaluate jog(0,1,0,0)\n"));
+    EXPECT_FALSE (Until (isJogging, 2));
+    const auto jog = [&]
+    {
+        Ask ("evaluate jog(0,1,0,0)\n");
+        return Until (isJogging, 1);
+    };
+    EXPECT_TRUE (Until (jog));
+    Ask ("evaluate jog(0,0,0,0)\n");
+    EXPECT_TRUE (Until ([&] { return ! isJogging() && API_IsIdle(); }));
 }
 
 TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)

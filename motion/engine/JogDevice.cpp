@@ -210,6 +210,8 @@ void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
     SetRequest (external, step, velocities);
 }
 
+thread_local bool JogDeviceCls::asksLate = false;
+
 /** Who repeats a request asks with the permission of the first one. */
 void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
 {
@@ -218,7 +220,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
     request.released = ! isAnySet (request.velocity);
-    if (! Permission::Current().MayMove()) // no motion, but not let go either
+    if (asksLate || ! Permission::Current().MayMove()) // no motion, but not let go either
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
     request.step = step;
     request.valid = true;
