@@ -51,8 +51,12 @@ bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     LetGo();
     const bool typed = typing.GoesOn() && Typing::IsText (key);
-    // Letters keep it going, also one that nothing in the window takes. Whoever only presses Return means the window at last.
-    if (key.getTextCharacter() > ' ' && Typing::IsText (key) && (typed || origin == watched))
+    // Letters and corrections keep it going, also a letter that nothing in the window takes. Whoever only presses Return means
+    // the window at last.
+    const bool isLetter = key.getTextCharacter() > ' ' && Typing::IsText (key);
+    const bool isCorrection = key.isKeyCode (juce::KeyPress::backspaceKey) || key.isKeyCode (juce::KeyPress::deleteKey) ||
+                              key.isKeyCode (juce::KeyPress::leftKey) || key.isKeyCode (juce::KeyPress::rightKey);
+    if ((isLetter && (typed || origin == watched)) || (isCorrection && typing.GoesOn()))
     {
         typing.KeyCame();
         typingInText->KeyCame();

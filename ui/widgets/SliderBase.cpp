@@ -313,7 +313,9 @@ void MySliderBase::valueChanged (juce::Value& changed)
 double MySliderBase::GetValueFromText (const juce::String& text)
 {
     double result = 0;
-    if (allowExpressions && Globals().evaluator->Evaluate (text.replaceCharacter (',', '.').toStdString(), result))
+    const auto typed = text.trimStart().replaceCharacter (',', '.');
+    if (allowExpressions && // a text that begins with a point would be a name
+        Globals().evaluator->Evaluate ((typed.startsWithChar ('.') ? "0" + typed : typed).toStdString(), result))
         return result;
     return numberAtStart (text).getDoubleValue();
 }

@@ -111,6 +111,17 @@ TEST (StartFromLine, PassesOverABranchThatIsNotTaken)
 }
 
 // Wherever the tool was stopped, and whatever skipped lines ask of its place.
+// What the broken run has switched on is not what its lines begin with.
+TEST (StartFromLine, ALaserStaysOffUntilItsLine)
+{
+    const char* program = "G0 X1\nX2\nM3 S500\nG1 F100 X5\nX6";
+    ScriptRunner runner;
+    runner.Break (program, 4);
+    const auto rest = runner.Run (program, 0, 1);
+    ASSERT_NE (rest.find ("X2 "), std::string::npos) << rest;
+    EXPECT_GT (rest.find ("S1;"), rest.find ("X2 ")) << rest;
+}
+
 TEST (StartFromLine, CutsWhatTheBrokenRunWouldHaveCut)
 {
     const char* programs[] = {

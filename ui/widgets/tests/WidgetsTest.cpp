@@ -223,6 +223,7 @@ TEST_F (Widgets, SlidersSnapAndReadNumbers)
         slider.SetAllowExpressions (expressions);
         EXPECT_EQ (slider.GetValueFromText ("1,5"), 1.5);
         EXPECT_EQ (slider.GetValueFromText ("1.5"), 1.5);
+        EXPECT_EQ (slider.GetValueFromText (",25"), 0.25);
         EXPECT_EQ (slider.GetValueFromText ("2*3"), expressions ? 6 : 2);
     }
     slider.SetAllowExpressions (false);
