@@ -108,8 +108,7 @@ void Shapes::Smooth (double tolerance)
 
 bool Shapes::Order (bool allowReverse)
 {
-    return std::all_of (layers.begin(), layers.end(),
-                        [&] (auto& row) { return row.second->polys.Order (allowReverse, stop); });
+    return std::all_of (layers.begin(), layers.end(), [&] (auto& row) { return row.second->polys.Order (allowReverse, stop); });
 }
 
 bool Shapes::Join (double tolerance)

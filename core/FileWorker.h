@@ -4,8 +4,8 @@
 #include <memory>
 
 /**
-    Reads and writes files in their order, on a thread of its own: a share that hangs holds up whoever asks it, for minutes. Nobody
-    needs to wait for it, not even who owns the worker. So a job owns all that it uses; it is done when the disk answers.
+    Reads and writes files in their order, on a thread of its own: a share that hangs holds up whoever asks it, for minutes.
+    Nobody needs to wait for it, not even who owns the worker. So a job owns all that it uses; it is done when the disk answers.
 */
 class FileWorker
 {

@@ -56,7 +56,7 @@ std::string waitForReply()
     return {};
 }
 
-// A stop that comes while it waits for its turn ends it, as the server hears how long that was; so does a turn that comes too late.
+// A stop that comes while it waits for its turn ends it, as the server hears how long that was. So does a turn that comes late.
 std::string ask (const std::string& request, bool wantReply)
 {
     const double start = Clock::Milliseconds();
@@ -76,8 +76,7 @@ std::string ask (const std::string& request, bool wantReply)
     ClientPipe.LockReplies (patienceMs);
     ClientPipe.Read (0); // a reply that nobody took
     ClientPipe.UnlockReplies();
-    const auto moment =
-        waited && wantReply ? TextPipe::moment + formatFixed (0.001 * start, 6, false) + "\n" : std::string();
+    const auto moment = waited && wantReply ? TextPipe::moment + formatFixed (0.001 * start, 6, false) + "\n" : std::string();
     const bool written = write (ClientPipe, moment + request);
     const auto reply = written && wantReply ? waitForReply() : std::string();
     ClientPipe.UnlockRequests();

@@ -426,7 +426,8 @@ bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) cons
 {
     const Point place = wall.piece.At (way);
     const double heading = wall.piece.HeadingAt (way);
-    const auto isBefore = [&] (const Wall& other) {
+    const auto isBefore = [&] (const Wall& other)
+    {
         const double otherWay = other.piece.WayToNearest (place), otherHeading = other.piece.HeadingAt (otherWay);
         const double turn = side * (otherHeading - heading) * (other.from < wall.from ? -1.0 : 1.0);
         const double lapTurn = std::remainder (turn, 2.0 * pi); // a way in or out turns towards the tool
@@ -441,7 +442,8 @@ bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) cons
 
 bool CutterCompCls::Fits (Point centre, double radius, double tolerance) const
 {
-    const auto isCut = [&] (const Wall& wall) {
+    const auto isCut = [&] (const Wall& wall)
+    {
         const double way = wall.piece.WayToNearest (centre);
         return (wall.piece.At (way) - centre).Length() < radius - tolerance && ! IsCutAway (wall, way, radius);
     };
@@ -452,7 +454,8 @@ bool CutterCompCls::Fits (Point centre, double radius, double tolerance) const
 bool CutterCompCls::IsTooNear (const OffsetPiece& path, double radius, double from, double to) const
 {
     const double least = radius - tooNear, length = path.GetLength();
-    const auto isCut = [&] (const Wall& wall) {
+    const auto isCut = [&] (const Wall& wall)
+    {
         const bool isOwn = from == to ? wall.from == from || wall.to == from : wall.from == from && wall.to == to;
         if (isOwn || path.IsApart (wall.piece, least))
             return false;
@@ -500,7 +503,8 @@ void CutterCompCls::Shorten (bool atEnd)
             continue;
         turnedBack = turnedBack || std::abs (segment.path.heading - heading) > 0.75 * pi;
         double firstLeftOut = length, leftOut = 0.0; // there only the wall's continuation is in the way
-        const auto fits = [&] (double cut) {
+        const auto fits = [&] (double cut)
+        {
             const Point place = segment.path.At (atEnd ? length - cut : cut), aside = place - corner;
             const bool isBehind = side * (along.x * aside.y - along.y * aside.x) < 0.0;
             const double gap = (beyond.At (beyond.WayToNearest (place)) - place).Length();

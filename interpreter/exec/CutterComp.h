@@ -42,8 +42,8 @@ public:
     /** Takes every record that the interpreter queues. */
     void Accept (Record record);
     /**
-        The machine has taken an axis elsewhere: the moves that wait begin there, and leave it there until one leads it to a place.
-        Returns where it is behind them.
+        The machine has taken an axis elsewhere: the moves that wait begin there, and leave it there until one leads it to a
+        place. Returns where it is behind them.
     */
     double BeginAt (int axis, double place);
     /** The next move goes to a place of the machine: the contour ends before it, and another one begins behind it. */

@@ -109,8 +109,8 @@ public:
 
     SubsPathCls paths;
 
-    // Runs what looks for files and reads them, of which a slow disk makes a long job. False: the run has ended meanwhile. Empty: it
-    // is run at once.
+    // Runs what looks for files and reads them, of which a slow disk makes a long job. False: the run has ended meanwhile. Empty:
+    // it is run at once.
     using FileReader = std::function<bool (const std::function<void()>& read)>;
     FileReader fileReader;
 

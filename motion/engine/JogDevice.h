@@ -24,8 +24,8 @@ protected:
 
 /**
     Collects the jog requests of all sources, lets one of them drive the machine and keeps its velocities fresh. A source
-    that falls silent stops the axes. Nobody's jog waits: a source that asks behind a stop, or while a program, a window or another
-    source has the machine, has to be let go before it can move the axes.
+    that falls silent stops the axes. Nobody's jog waits: a source that asks behind a stop, or while a program, a window or
+    another source has the machine, has to be let go before it can move the axes.
 */
 class JogDeviceCls
 {
@@ -62,7 +62,7 @@ public:
     void SetExternalJog (bool step, const double* velocities);
     /** On a thread that carries out what was asked for some time ago: these two begin nothing there. */
     static thread_local bool asksLate;
-    /** The number of the last one that expressions asked for. Its sender may be gone: then it ends, unless another one has come. */
+    /** The number of the last one that expressions asked for. Its sender may be gone: it ends, unless another one has come. */
     int GetExpressionJog();
     void EndExpressionJog (int number);
     /** For a source that reports changes only, and whose last one has this number: as long as it isn't let go it asks with the

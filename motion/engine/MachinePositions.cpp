@@ -18,8 +18,7 @@ static constexpr double quietInterval = 100.0; // ms of motion before the distan
 static bool findWarpZ (const Interpreter::ModalStateCls& state, bool warpOn, const POSITION& machine, double& z)
 {
     z = 0.0;
-    return warpOn && state.warpPoints.IsValid() &&
-           state.warpPoints.GetZOffset (VECTOR (machine.X, machine.Y, machine.Z), z);
+    return warpOn && state.warpPoints.IsValid() && state.warpPoints.GetZOffset (VECTOR (machine.X, machine.Y, machine.Z), z);
 }
 
 bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)

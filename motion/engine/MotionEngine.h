@@ -287,19 +287,19 @@ private:
     RunWork work;                      // of the run in work
     std::array<int, 9> motorOutputs{}; // as it found them
     bool toldUnknownTool = false;
-    Permission permission;             // under which it moves
+    Permission permission; // under which it moves
     static constexpr int endReached = -1;
     Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
     Live<bool> runEnded; // and until it has been reported
 
     std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
     int lastSourceIndex = -1;                    // sent
-    int executedIndex = -1;   // reported
-    int switches = 0;         // spindle and coolant, as the buttons last knew them
+    int executedIndex = -1;                      // reported
+    int switches = 0;                            // spindle and coolant, as the buttons last knew them
     bool toldOfBacklash = false;
 
-    FileWorker files;                             // of the comments of programs
+    FileWorker files;                              // of the comments of programs
     static constexpr double diskPatience = 5000.0; // ms for one of its jobs, at the end of a run
-    std::shared_ptr<std::ofstream> logFile; // only `files` touches what is in it
-    juce::StringArray writtenFiles; // by the comments of programs: these may be overwritten
+    std::shared_ptr<std::ofstream> logFile;        // only `files` touches what is in it
+    juce::StringArray writtenFiles;                // by the comments of programs: these may be overwritten
 };

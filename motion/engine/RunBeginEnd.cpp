@@ -302,8 +302,8 @@ bool MotionEngineCls::FinishInterpreters()
 }
 
 /**
-    What a run that was stopped or has failed leaves to the next one. Whatever has to be put back or switched off has its line here;
-    the tables are saved behind it.
+    What a run that was stopped or has failed leaves to the next one. Whatever has to be put back or switched off has its line
+    here; the tables are saved behind it.
 */
 void MotionEngineCls::SettleBrokenRun()
 {

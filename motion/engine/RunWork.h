@@ -24,10 +24,10 @@ struct RecordModes
 */
 struct RunWork
 {
-    bool hasMoved = false;    // the first position is out
-    Live<bool> stopPause;     // halted by a Pause record: a command or a jog may run on top of it
-    Live<bool> resting;       // in a pause or at a halt: the axes have come to rest
-    bool resumed = false;     // its pause is over, and nothing has moved since
+    bool hasMoved = false; // the first position is out
+    Live<bool> stopPause;  // halted by a Pause record: a command or a jog may run on top of it
+    Live<bool> resting;    // in a pause or at a halt: the axes have come to rest
+    bool resumed = false;  // its pause is over, and nothing has moved since
 
     // The spindle's speed that was sent last, until the machine has come to it. -1: none is on its way.
     int spindleIndex = -1;
@@ -63,11 +63,11 @@ struct RunWork
     int waitInput = 0;
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
-    bool waitSpindle = false; // until it is up to speed
-    bool dwelling = false; // the last that was sent is a dwell
+    bool waitSpindle = false;         // until it is up to speed
+    bool dwelling = false;            // the last that was sent is a dwell
     std::function<void()> afterFiles; // what comes when the program's files are read and written
-    bool reading = false; // the interpreter waits for a file in the middle of a line
-    int heldWhenReading = 0; // by the controller, when that began
+    bool reading = false;             // the interpreter waits for a file in the middle of a line
+    int heldWhenReading = 0;          // by the controller, when that began
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything
     bool syncReplan = false;

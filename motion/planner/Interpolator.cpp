@@ -10,7 +10,8 @@ namespace
 constexpr double tiny = 1e-11;
 }
 
-Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices) : MotionInterp (plannerServices), backlash (plannerServices), smoothing (plannerServices)
+Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices)
+    : MotionInterp (plannerServices), backlash (plannerServices), smoothing (plannerServices)
 {
 }
 

@@ -291,7 +291,7 @@ protected:
     double arcAngle[3][3] = {};   // reached on the start piece, the main arc and the end piece
     bool eventExpected = false;
 
-    SpeedOverrides overrides; // with which the plan in work was made
+    SpeedOverrides overrides;      // with which the plan in work was made
     bool groupCoordinated[3] = {}; // the group's length counts as path length
 
     double backlashPrev[9] = {};

@@ -176,7 +176,8 @@ void Interpolator_v1::InterpolateSpeedMode4()
 
 bool Interpolator_v1::IsStoppingSpindle() const
 {
-    return syncPhase == SyncEndStop || syncPhase == SyncStartStop || syncPhase == SyncPauseRequested || syncPhase == SyncStopRequested;
+    return syncPhase == SyncEndStop || syncPhase == SyncStartStop || syncPhase == SyncPauseRequested ||
+           syncPhase == SyncStopRequested;
 }
 
 /**

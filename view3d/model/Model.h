@@ -72,7 +72,6 @@ public:
     void Build() override;
     void Draw (const POSITION& machine) const override;
 
-
 private:
     void AddMeshFile (const MeshSource& source);
     void AddCylinder();

@@ -96,8 +96,8 @@ TEST_F (Measuring, OffsetsOfATurnedWorkpieceUnderASurface)
               {(turned + "G65 P130 H0 E1\nG65 P102 H0 E1\n" + offered).c_str(), corner, {{"towork(_measure_x, 0)", 0}}},
               {(turned + "G65 P190\n" + offered).c_str(), top, {{"towork(_measure_z, 2)", 0}}}});
     for (const std::string call : {"G65 P120 R1", "G65 P121 R1"})
-        for (const std::string shifted : {"", "G52 X4 Y3 Z1.25\n", "G18\nG68 X2 Z5 R20\n",
-                                          "G10 L3 X1 Y0 Z0 A0 B1 C0 I0 J0 K2\nM55 P1\n"})
+        for (const std::string shifted :
+             {"", "G52 X4 Y3 Z1.25\n", "G18\nG68 X2 Z5 R20\n", "G10 L3 X1 Y0 Z0 A0 B1 C0 I0 J0 K2\nM55 P1\n"})
             Try ({{(turned + shifted + call).c_str(), top, {{"towork(_measure_z, 2)", 0}}},
                   {"G69 G52.1 G17\nG10 L3 X1 Y0 Z0 A0 B1 C0 I0 J0 K1", top, {}}});
     Globals().program->state.warpPoints.Clear();

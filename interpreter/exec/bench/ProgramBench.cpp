@@ -40,12 +40,14 @@ std::string ShortMoves (int lines)
     return text;
 }
 
-/** From the text to the points of its drawing, on one core; the goal for a million lines is below 3 seconds. */
-void DrawShortMoves (benchmark::State& state)
-{
-    const int lineCount = 1000000;
-    const std::string text = ShortMoves (lineCount);
+constexpr int lineCount = 1000000;
 
+/** Interprets a million short moves from their text on; `run` gets the interpreter and tells whether all came. */
+template <typename Run>
+void InterpretShortMoves (benchmark::State& state, Interpreter::InterpOptions options, Run run)
+{
+    const std::string text = ShortMoves (lineCount);
+    options.runEvents = false;
     for (auto _ : state)
     {
         Services services;
@@ -53,20 +55,29 @@ void DrawShortMoves (benchmark::State& state)
         Interpreter::ModalStateCls modalState;
         Interpreter::InterpreterCls interpreter (errors, services);
         Interpreter::LineListCls lines;
-        CountingPath path;
 
         lines.LoadText (text.c_str(), text.size(), L"", false);
-        Interpreter::InterpOptions options;
-        options.runEvents = false;
-        options.drawArrows = options.collectStatistics = true;
         interpreter.SetModalState (&modalState, nullptr);
         interpreter.SetOptions (options);
-        interpreter.SetConsumers (nullptr, &path);
         interpreter.SetProgram (&lines);
-        if (interpreter.Run (true) != -1 || path.count != lineCount)
+        if (! run (interpreter))
             state.SkipWithError (errors.GetText (true).c_str());
     }
     state.SetItemsProcessed (state.iterations() * lineCount);
+}
+
+/** To the points of its drawing, on one core; the goal is below 3 seconds. */
+void DrawShortMoves (benchmark::State& state)
+{
+    Interpreter::InterpOptions options;
+    options.drawArrows = options.collectStatistics = true;
+    InterpretShortMoves (state, options,
+                         [] (auto& interpreter)
+                         {
+                             CountingPath path;
+                             interpreter.SetConsumers (nullptr, &path);
+                             return interpreter.Run (true) == -1 && path.count == lineCount;
+                         });
 }
 BENCHMARK (DrawShortMoves)->Unit (benchmark::kSecond);
 
@@ -81,34 +92,19 @@ public:
     long count = 0;
 };
 
-/** From the text to the records for a machine that takes them at once. */
+/** To the records for a machine that takes them at once. */
 void RunShortMoves (benchmark::State& state)
 {
-    const int lineCount = 1000000;
-    const std::string text = ShortMoves (lineCount);
-    for (auto _ : state)
-    {
-        Services services;
-        Interpreter::ErrorListCls errors;
-        Interpreter::ModalStateCls modalState;
-        Interpreter::InterpreterCls interpreter (errors, services);
-        Interpreter::LineListCls lines;
-        CountingMachine machine;
-
-        lines.LoadText (text.c_str(), text.size(), L"", false);
-        Interpreter::InterpOptions options;
-        options.runEvents = false;
-        interpreter.SetModalState (&modalState, nullptr);
-        interpreter.SetOptions (options);
-        interpreter.SetConsumers (&machine, nullptr);
-        interpreter.SetProgram (&lines);
-        int status = interpreter.InitInterp (true, nullptr);
-        while (status == 0)
-            status = interpreter.NextInterp();
-        if (machine.count < lineCount - 1)
-            state.SkipWithError (errors.GetText (true).c_str());
-    }
-    state.SetItemsProcessed (state.iterations() * lineCount);
+    InterpretShortMoves (state, {},
+                         [] (auto& interpreter)
+                         {
+                             CountingMachine machine;
+                             interpreter.SetConsumers (&machine, nullptr);
+                             int status = interpreter.InitInterp (true, nullptr);
+                             while (status == 0)
+                                 status = interpreter.NextInterp();
+                             return machine.count >= lineCount - 1;
+                         });
 }
 BENCHMARK (RunShortMoves)->Unit (benchmark::kSecond);
 

@@ -181,14 +181,15 @@ namespace
 std::string describe (const ModalValues& v)
 {
     std::ostringstream text;
-    text << "units " << v.units << " plane " << v.plane << " distance " << v.distanceMode << v.arcCentreMode << v.rotaryDistanceMode
-         << " lathe " << v.latheMode << " polar " << v.polarMode << " return " << v.cycleReturnMode << " motion " << v.motionMode
-         << " system " << v.coordSys << " " << v.coordSysOffset.ToString() << v.coordSysRotation << " work "
-         << v.workOffset.ToString() << v.axisOffset.ToString() << " tool " << v.toolOffsetOn << v.toolOffset.ToString()
-         << v.toolCompMode << " scale " << v.scaleXYZ.X << " turned " << v.rotationAngleXYZ << " home " << v.home1.ToString()
-         << " blend " << v.blendMode << " feed " << v.feedMode << " " << v.feedPerMinute << " spindle " << v.spindleMode << " "
-         << v.spindleSpeed << " switches " << v.feedOverrideEnabled << v.spindleOverrideEnabled << v.pauseEnabled
-         << v.transformOn << v.warpOn << v.axisSwapOn << v.softLimitsEnabled << " matrix " << v.transform.GetShiftX();
+    text << "units " << v.units << " plane " << v.plane << " distance " << v.distanceMode << v.arcCentreMode
+         << v.rotaryDistanceMode << " lathe " << v.latheMode << " polar " << v.polarMode << " return " << v.cycleReturnMode
+         << " motion " << v.motionMode << " system " << v.coordSys << " " << v.coordSysOffset.ToString() << v.coordSysRotation
+         << " work " << v.workOffset.ToString() << v.axisOffset.ToString() << " tool " << v.toolOffsetOn
+         << v.toolOffset.ToString() << v.toolCompMode << " scale " << v.scaleXYZ.X << " turned " << v.rotationAngleXYZ << " home "
+         << v.home1.ToString() << " blend " << v.blendMode << " feed " << v.feedMode << " " << v.feedPerMinute << " spindle "
+         << v.spindleMode << " " << v.spindleSpeed << " switches " << v.feedOverrideEnabled << v.spindleOverrideEnabled
+         << v.pauseEnabled << v.transformOn << v.warpOn << v.axisSwapOn << v.softLimitsEnabled << " matrix "
+         << v.transform.GetShiftX();
     return text.str();
 }
 } // namespace
