@@ -56,6 +56,8 @@ CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
     // Also while the program stands at a pause: Start goes on from there.
     startOrGoOn = start || (ui && controllerReady && engine.CanResume() && abortState <= RunStateCls::Paused);
     running = ui && controllerReady && busy && ! jogging;
+    // No dialog, box or lock may stand between the operator and a stop, and a script may start the machine at any moment.
+    stop = controllerReady && (busy || globals.python->IsRunning()) && abortState <= RunStateCls::ResumeRequested;
 }
 
 namespace CommandState
@@ -132,13 +134,6 @@ void EStop (Now now, Item item)
 {
     item.enabled = now.connected;
     item.checked = now.abortState >= RunStateCls::EStopRequested;
-}
-
-// No dialog, box or lock may stand between the operator and a stop.
-void Stop (Now now, Item item)
-{
-    const bool running = now.busy || Globals().python->IsRunning(); // a script may start the machine at any moment
-    item.enabled = now.controllerReady && running && now.abortState <= RunStateCls::ResumeRequested;
 }
 
 void Pause (Now now, Item item)

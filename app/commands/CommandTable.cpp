@@ -134,7 +134,7 @@ const std::vector<CommandRow>& commandRows()
         {348, 348, "@@Machine", byPath, nullptr, nullptr},
         {349, 349, "Machine/Emergency Stop", byPath, States::EStop, Call<&C::machine_EStop>, 27},
         {350, 350, "Machine/Start", byPath, When<&Conditions::startOrGoOn>, Call<&C::machine_Start>},
-        {351, 351, "Machine/Stop", byPath, States::Stop, Call<&C::machine_Stop>},
+        {351, 351, "Machine/Stop", byPath, When<&Conditions::stop>, Call<&C::machine_Stop>},
         {352, 352, "Machine/Pause", byPath, States::Pause, Call<&C::machine_Pause>, 8},
         {353, 353, "Machine/Test File", byPath, When<&Conditions::always>, Call<&C::machine_TestFile>},
         {354, 354, "Machine/Test Code", byPath, When<&Conditions::always>, Call<&C::machine_TestCode>},

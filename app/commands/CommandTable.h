@@ -27,14 +27,15 @@ const CommandRow* findCommandRow (CommandID id);
 // Check marks that show a setting or a state. No evaluation writes them before the command has run once.
 bool initiallyChecked (CommandID id);
 
-// What many rules ask, evaluated once for all commands of a refresh.
+// What may be done now, evaluated once for all commands of a refresh. Any thread.
 struct CommandConditions
 {
     explicit CommandConditions (CommandsCls& commands);
 
     CommandsCls& commands;
     bool always = true, never = false;
-    bool ui, uiIdle, program, programIdle, machine, machineCommand, machineIdle, start, startOrGoOn, running, connected, busy;
+    bool ui, uiIdle, program, programIdle, machine, machineCommand, machineIdle, start, startOrGoOn, stop, running, connected,
+        busy;
     bool controllerReady, jogging, commandReady, programLoaded;
     int abortState;
 };
@@ -43,7 +44,7 @@ struct CommandConditions
 namespace CommandState
 {
 using Rule = void (const CommandConditions&, CommandItemStruct&);
-Rule Window, Import, Export, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Stop, Pause,
+Rule Window, Import, Export, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Pause,
     SpeedOverride, SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle,
     SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, FirmwareUpdate,
     ViewOption;

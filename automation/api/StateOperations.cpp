@@ -1,7 +1,6 @@
-#include "app/core/Scripting.h"
+#include "app/commands/CommandTable.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
-#include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
@@ -13,7 +12,9 @@ using OperationFrame::isUp;
 namespace
 {
     MachineStateCls& machine() { return *Globals().machineState; }
-    int abortState() { return Globals().motionEngine->GetAbortState(); }
+
+    // What the menus allow, other programs may do too.
+    bool allows (bool CommandConditions::*action) { return isUp() && CommandConditions (*Globals().commands).*action; }
 }
 
 bool API_IsUIReady() { return isUp() && Globals().IsUIReady(); }
@@ -29,32 +30,17 @@ bool API_IsProg() { return isUp() && machine().IsProg(); }
 bool API_IsCmd() { return isUp() && machine().IsCmd(); }
 bool API_IsJog() { return isUp() && machine().IsJog(); }
 
-// A stop stays allowed while a box or a dialog is open, and between the moves of a script.
 bool API_IsEStopEnabled() { return API_IsControllerReady(); }
-bool API_IsStopEnabled()
-{
-    return API_IsControllerReady() && (API_IsControllerRunning() || Globals().python->IsRunning())
-           && abortState() <= RunStateCls::ResumeRequested;
-}
-
 bool API_IsPauseEnabled()
 {
-    const int state = abortState();
+    const int state = Globals().motionEngine->GetAbortState();
     return API_IsUIReady() && API_IsControllerRunning() && (state == RunStateCls::AbortNone || state == RunStateCls::Paused);
 }
 
-bool API_IsStartEnabled() { return API_IsCodeExEnabled() && API_IsProgramLoaded(); }
-bool API_IsOutputEnabled() { return abortState() <= RunStateCls::Stopped && API_IsUIReady() && API_IsControllerReady(); }
-
-bool API_IsCodeEnabled()
-{
-    return API_IsOutputEnabled() && (! API_IsControllerRunning() || Globals().motionEngine->IsReadyForCommand());
-}
-
-bool API_IsCodeExEnabled()
-{
-    return abortState() == RunStateCls::AbortNone && API_IsUIReady() && API_IsControllerReady() && ! API_IsControllerRunning();
-}
-
-bool API_IsOpenEnabled() { return API_IsUIReady() && ! API_IsControllerRunning() && ! Globals().program->IsLoading(); }
-bool API_IsCloseEnabled() { return API_IsUIReady() && ! API_IsControllerRunning() && API_IsProgramLoaded(); }
+bool API_IsStopEnabled() { return allows (&CommandConditions::stop); }
+bool API_IsStartEnabled() { return allows (&CommandConditions::start); }
+bool API_IsOutputEnabled() { return allows (&CommandConditions::machine); }
+bool API_IsCodeEnabled() { return allows (&CommandConditions::machineCommand); }
+bool API_IsCodeExEnabled() { return allows (&CommandConditions::machineIdle); }
+bool API_IsOpenEnabled() { return allows (&CommandConditions::uiIdle); }
+bool API_IsCloseEnabled() { return allows (&CommandConditions::programIdle); }
