@@ -1,5 +1,6 @@
 #include "startup/Application.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
@@ -120,10 +121,9 @@ void KestrovanApplication::processCommandLine (const juce::StringArray& argument
     juce::MessageManager::callAsync (
         [file = request.programFile]
         {
-            constexpr CommandID openCommand = 4;
             auto& commands = *Globals().commands;
-            commands.RefreshCommand (openCommand);
-            const auto* command = commands.GetCommand (openCommand);
+            commands.RefreshCommand (Command::openProgram);
+            const auto* command = commands.GetCommand (Command::openProgram);
             if (command != nullptr && command->enabled && Globals().IsUIReady() && ! commands.IsControllerRunning())
                 commands.OpenFileByExtension (file, {});
             else

@@ -115,7 +115,7 @@ void MyGlobalsCls::SetLanguage (int index)
     auto& stored = Settings().lang;
     std::fill (std::begin (stored), std::end (stored), L'\0');
     toWide (entry->file).copy (stored, std::size (stored) - 1);
-    for (CommandID id = 1; id <= 1056; ++id)
+    for (CommandID id = 1; id < commandCount; ++id)
         commands->SetCommandText (id, {});
     if (auto* ui = userInterface.load())
         ui->UpdateTexts();

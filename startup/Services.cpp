@@ -1,5 +1,6 @@
 #include "startup/Services.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
@@ -432,16 +433,14 @@ bool ExprLink::RunMdi (const std::string& mdiText, const Kestrovan::ExpressionUt
 
 bool ExprLink::StartFile (const std::string& path, const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {
-    constexpr CommandID startFile = 355;
     const auto args = CommandArgsStruct::WithText (path);
-    return globals.commands->RunCommand (startFile, &args, stop);
+    return globals.commands->RunCommand (Command::startFile, &args, stop);
 }
 
 bool ExprLink::StartCode (const std::string& code, const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {
-    constexpr CommandID startCode = 356;
     const auto args = CommandArgsStruct::WithText (code);
-    return globals.commands->RunCommand (startCode, &args, stop);
+    return globals.commands->RunCommand (Command::startCode, &args, stop);
 }
 
 double ExprLink::RunPython (const std::string& code, bool threaded)

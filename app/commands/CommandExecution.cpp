@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
@@ -137,7 +138,7 @@ bool CommandsCls::RefreshAll()
 
 void CommandsCls::RefreshStopCommands()
 {
-    for (const CommandID id : {349, 351, 394, 395, 396})
+    for (const CommandID id : {Command::emergencyStop, Command::stop, Command::mist, Command::flood, Command::spindle})
     {
         RefreshCommand (id);
         RefreshButtons (id);

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/commands/Handlers.h"
 #include "app/commands/ImportFormats.h"
@@ -121,7 +122,7 @@ void AxisCopy (Now now, Item item)
 {
     item.enabled = now.uiIdle;
     const std::lock_guard<Interpreter::StateLock> guard (modal().lock);
-    item.checked = modal().axisSwapOn && modal().axisSwapKind == item.id - 340;
+    item.checked = modal().axisSwapOn && modal().axisSwapKind == item.id - Command::firstAxisCopy + 1;
 }
 
 void CopyLine (Now now, Item item)
@@ -223,13 +224,13 @@ void SpindleDirection (Now now, Item item)
 {
     item.enabled = spindleEnabled (now);
     if (const int state = modalValue (&ModalValues::spindleState); state != 0)
-        item.checked = (state == 1) == (item.id == 397);
+        item.checked = (state == 1) == (item.id == Command::spindleCW);
 }
 
 void Output (Now now, Item item)
 {
     item.enabled = now.machine;
-    item.checked = (machine().GetOutputs() >> (item.id - 403) & 1) != 0;
+    item.checked = (machine().GetOutputs() >> (item.id - Command::firstOutput) & 1) != 0;
 }
 
 void SelectedLine (Now now, Item item)
@@ -240,7 +241,7 @@ void SelectedLine (Now now, Item item)
 void CoordinateSystem (Now now, Item item)
 {
     item.enabled = now.machineCommand;
-    item.checked = modalValue (&ModalValues::coordSys) == item.id - 728;
+    item.checked = modalValue (&ModalValues::coordSys) == item.id - Command::firstSystem + 1;
 }
 
 void ToolOffset (Now now, Item item)
@@ -277,7 +278,7 @@ int CommandsCls::UpdateCommandStates (int first, int last)
     if (first == 0)
         first = 1;
     if (last == 0)
-        last = 1056;
+        last = Command::last;
     for (int id = first; id <= last; ++id)
     {
         auto* item = GetCommand (id);

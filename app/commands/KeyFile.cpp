@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/commands/Shortcuts.h"
 #include "app/commands/UserDefined.h"
@@ -91,7 +92,7 @@ void CommandsCls::BuildCommandTable()
 
 void CommandsCls::ReadKeyFile()
 {
-    const auto& emergencyStop = *findCommandRow (349);
+    const auto& emergencyStop = *findCommandRow (Command::emergencyStop);
     const auto file = Globals().GetProfileFolder().getChildFile ("Keys.txt");
     if (! file.existsAsFile())
         replaceFile (file.getFullPathName().toStdString(), defaultKeyFile().toStdString());
@@ -117,7 +118,6 @@ void CommandsCls::ReadKeyFile()
 
 void CommandsCls::IndexShortcuts()
 {
-    constexpr CommandID firstJog = 1001, lastJog = 1052;
     const juce::ScopedWriteLock guard (indexLock);
     keyIndex.clear();
     mdiIndex.clear();
@@ -125,7 +125,7 @@ void CommandsCls::IndexShortcuts()
     globals.jogDevice->ClearBindings();
     globals.stateManager->ClearInputCommands();
 
-    for (size_t i = 1; i < records.size() && i <= 1056; ++i)
+    for (size_t i = 1; i < records.size(); ++i)
     {
         const auto& item = *records[i];
         if (item.key != 0)
@@ -134,7 +134,7 @@ void CommandsCls::IndexShortcuts()
             mdiIndex[toWide (item.mdiText.toUpperCase())] = item.id;
         if (item.flags == 0)
             continue;
-        if (item.id >= firstJog && item.id <= lastJog)
+        if (item.id >= Command::firstJog && item.id <= Command::lastJog)
         {
             globals.jogDevice->AddBinding (item.id, int (item.flags & 0xffff));
             continue;
@@ -163,7 +163,7 @@ bool canHaveShortcut (const CommandItemStruct& item)
     if (item.path.isEmpty() || item.path.startsWithChar ('/') ||
         std::any_of (std::begin (withoutShortcut), std::end (withoutShortcut), isIn))
         return false;
-    constexpr CommandID firstGenerator = 120, lastGenerator = 219, firstUserCommand = 837, lastUserCommand = 936;
+    using namespace Command;
     if (item.id >= firstGenerator && item.id <= lastGenerator)
         return commands.userGenerators->GetItem (item.id - firstGenerator) != nullptr;
     if (item.id >= firstUserCommand && item.id <= lastUserCommand)
@@ -179,9 +179,8 @@ KeyEntry entryOf (const CommandItemStruct& item)
 
 std::vector<ShortcutItemStruct> listShortcuts()
 {
-    constexpr CommandID last = 1053;
     std::vector<ShortcutItemStruct> list;
-    for (CommandID id = 1; id <= last; ++id)
+    for (CommandID id = 1; id <= Command::lastJog; ++id)
     {
         const auto* item = Globals().commands->GetCommand (id);
         if (item == nullptr || ! canHaveShortcut (*item))

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/HostCallback.h"
 #include "app/commands/ImportFormats.h"
@@ -12,7 +13,6 @@
 
 namespace
 {
-constexpr CommandID firstRecent = 9;
 constexpr int keepProgram = Interpreter::ProgramCls::SignalRedraw;
 
 Interpreter::ProgramCls& program()
@@ -227,7 +227,7 @@ void CommandsCls::ShowRecentFiles()
 {
     const auto& recent = Globals().recentFiles;
     for (int i = 0; i < std::min (100, recent.size()); ++i)
-        SetCommandText (firstRecent + i, recent[i]);
+        SetCommandText (Command::firstRecentFile + i, recent[i]);
 }
 
 void CommandsCls::UpdateRecentFiles (const std::wstring& name)

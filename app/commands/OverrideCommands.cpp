@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "core/Live.h"
@@ -88,7 +89,7 @@ bool CommandsCls::machine_OverrideSpeedEnable (CommandArgsStruct* args)
     if (! valueOr (args, ! machine().IsSpeedOverrideEnabled(), on))
         return false;
     machine().SetSpeedOverrideEnabled (isSet (on));
-    RefreshShown ({364});
+    RefreshShown ({Command::speedOverride});
     return true;
 }
 
@@ -99,7 +100,7 @@ bool CommandsCls::machine_OverrideSpindleEnable (CommandArgsStruct* args)
         return false;
     machine().SetSpindleOverrideEnabled (isSet (on));
     machine_ApplySpindleOverride();
-    RefreshShown ({375});
+    RefreshShown ({Command::spindleOverride});
     return true;
 }
 
@@ -109,7 +110,7 @@ bool CommandsCls::machine_PauseEnable (CommandArgsStruct* args)
     if (IsEditGesture() || ! valueOr (args, ! machine().IsPauseEnabled(), on))
         return false;
     machine().SetPauseEnabled (isSet (on));
-    RefreshShown ({352, 383});
+    RefreshShown ({Command::pauseOrGoOn, Command::pauseEnable});
     return true;
 }
 
@@ -125,11 +126,11 @@ bool CommandsCls::ToggleSetting (CommandID id, int& setting)
 
 bool CommandsCls::machine_PauseOptional()
 {
-    return ToggleSetting (384, Settings().pauseOptionalEnabled);
+    return ToggleSetting (Command::pauseOptional, Settings().pauseOptionalEnabled);
 }
 bool CommandsCls::machine_SingleStep()
 {
-    return ToggleSetting (385, Settings().singleStepEnabled);
+    return ToggleSetting (Command::singleStep, Settings().singleStepEnabled);
 }
 
 bool CommandsCls::SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bool Interpreter::ModalStateCls::*flag)
@@ -156,7 +157,7 @@ bool CommandsCls::SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bo
 
 bool CommandsCls::machine_MotorsEnable (bool enable)
 {
-    return SwitchMachine (387, MotionCmd::MotorsEnable, enable, &Interpreter::ModalStateCls::motorsEnabled);
+    return SwitchMachine (Command::motorsEnable, MotionCmd::MotorsEnable, enable, &Interpreter::ModalStateCls::motorsEnabled);
 }
 
 int CommandRun::ToggleMotors (CommandsCls& commands, CommandID, CommandArgsStruct*)
@@ -168,7 +169,8 @@ bool CommandsCls::machine_HardLimitsEnable (CommandArgsStruct* args)
 {
     double on;
     if (valueOr (args, ! machine().IsLimitsEnabled(), on))
-        SwitchMachine (389, MotionCmd::LimitsHardEnable, isSet (on), &Interpreter::ModalStateCls::hardLimitsEnabled);
+        SwitchMachine (Command::hardLimits, MotionCmd::LimitsHardEnable, isSet (on),
+                       &Interpreter::ModalStateCls::hardLimitsEnabled);
     return false;
 }
 
@@ -185,14 +187,14 @@ bool CommandsCls::machine_SoftLimitsEnable (CommandArgsStruct* args)
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.softLimitsEnabled = setting == inForce;
     }
-    GetCommand (388)->checked = setting == inForce;
-    RefreshShown ({388});
+    GetCommand (Command::softLimits)->checked = setting == inForce;
+    RefreshShown ({Command::softLimits});
     return true;
 }
 
 bool CommandsCls::machine_ProbeTrigger()
 {
-    if (! IsEditGesture() && AreEnabled ({390}))
+    if (! IsEditGesture() && AreEnabled ({Command::probeTrigger}))
         QueueRecord (MotionCmd::ProbeTrigger, [] (MotionCmd::Data&) {});
     return false;
 }
@@ -210,9 +212,9 @@ bool CommandsCls::machine_THC (int flag, int step)
 }
 
 // clang-format off
-bool CommandsCls::machine_THCInc() { return AreEnabled ({391}) && machine_THC (1, 1); }
-bool CommandsCls::machine_THCDec() { return AreEnabled ({392}) && machine_THC (1, -1); }
-bool CommandsCls::machine_THCStop() { return AreEnabled ({393}) && machine_THC (1, 0); }
+bool CommandsCls::machine_THCInc() { return AreEnabled ({Command::thcInc}) && machine_THC (1, 1); }
+bool CommandsCls::machine_THCDec() { return AreEnabled ({Command::thcDec}) && machine_THC (1, -1); }
+bool CommandsCls::machine_THCStop() { return AreEnabled ({Command::thcStop}) && machine_THC (1, 0); }
 // clang-format on
 
 static bool setJogSpeed (double speed)

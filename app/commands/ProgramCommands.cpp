@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
@@ -5,8 +6,6 @@
 
 namespace
 {
-constexpr CommandID optionalBlock = 318, firstAxisCopy = 341;
-
 Interpreter::ProgramCls& program()
 {
     return *Globals().program;
@@ -23,7 +22,7 @@ void CommandsCls::program_OptionalBlockEnabled()
     int& enabled = Settings().gcodeOptionalBlock;
     enabled = enabled == 0;
     program().loadOptions.runOptionalBlocks = program().runOptions.runOptionalBlocks = enabled != 0;
-    GetCommand (optionalBlock)->checked = enabled != 0;
+    GetCommand (Command::optionalBlocks)->checked = enabled != 0;
     RedrawProgram();
 }
 
@@ -82,7 +81,7 @@ void CommandsCls::program_Undo()
 // A second time ends it.
 void CommandsCls::CopyAxes (int wanted)
 {
-    if (IsControllerRunning() || ! GetCommand (firstAxisCopy - 1 + wanted)->enabled)
+    if (IsControllerRunning() || ! GetCommand (Command::firstAxisCopy - 1 + wanted)->enabled)
         return;
     int kind;
     {
@@ -90,7 +89,7 @@ void CommandsCls::CopyAxes (int wanted)
         kind = program().state.axisSwapKind = program().state.axisSwapKind == wanted ? 0 : wanted;
     }
     for (const int i : {1, 2, 3})
-        GetCommand (firstAxisCopy - 1 + i)->checked = i == kind;
+        GetCommand (Command::firstAxisCopy - 1 + i)->checked = i == kind;
     RedrawTransformed();
 }
 

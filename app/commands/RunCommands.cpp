@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/Handlers.h"
 #include "app/commands/MotionCallbacks.h"
@@ -60,10 +61,9 @@ std::optional<bool> CommandsCls::PressEStop()
 
 int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
-    constexpr CommandID exitCommand = 261, emergencyStop = 349;
-    if (id == exitCommand)
+    if (id == Command::exitProgram)
         return Handlers::leave();
-    if (id != emergencyStop || isNumber (args))
+    if (id != Command::emergencyStop || isNumber (args))
         return ExecuteCommand (id, args);
     const auto on = PressEStop();
     return ! on || machine_SetEStop (*on);
@@ -147,7 +147,7 @@ bool CommandsCls::machine_TestCode (CommandArgsStruct* args)
 
 bool CommandsCls::machine_StartFile (CommandArgsStruct* args)
 {
-    const auto* item = GetCommand (355);
+    const auto* item = GetCommand (Command::startFile);
     if (! isText (args) || item == nullptr || ! item->enabled || ! Globals().motionEngine->IsReadyForCommand())
         return false;
     const auto file = fileOf (args);
@@ -156,7 +156,7 @@ bool CommandsCls::machine_StartFile (CommandArgsStruct* args)
 
 bool CommandsCls::machine_StartCode (CommandArgsStruct* args)
 {
-    const auto* item = GetCommand (356);
+    const auto* item = GetCommand (Command::startCode);
     return isText (args) && item != nullptr && item->enabled && Globals().motionEngine->IsReadyForCommand() &&
            RunText (textOf (args), false, true);
 }

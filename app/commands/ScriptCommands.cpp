@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/commands/UserDefined.h"
@@ -102,10 +103,9 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
             OpenScriptInEditor (file);
         return false;
     }
-    constexpr CommandID gantrySquare = 816;
     if (run)
-        started =
-            id == gantrySquare ? StartText (text, warnOfMovedAxis (_MotionEngine_CB_Reload), true) : RunText (text, reload, true);
+        started = id == Command::gantrySquare ? StartText (text, warnOfMovedAxis (_MotionEngine_CB_Reload), true)
+                                              : RunText (text, reload, true);
     return true;
 }
 
@@ -153,7 +153,7 @@ static bool runPython (const UserDefinedItemStruct& entry)
 
 bool CommandsCls::machine_UserCommand (int index)
 {
-    const auto* item = GetCommand (837 + index);
+    const auto* item = GetCommand (Command::firstUserCommand + index);
     const auto* entry = userCommands->GetItem (index);
     if (item == nullptr || ! item->enabled || entry == nullptr || ! Globals().IsUIReady() ||
         ! Globals().motionEngine->IsReadyForCommand())

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
@@ -7,8 +8,7 @@
 
 namespace
 {
-constexpr CommandID mist = 394, flood = 395, spindle = 396, spindleCW = 397, spindleCCW = 398;
-constexpr CommandID outputs = 399, firstOutput = 403, outputPWM = 435;
+using namespace Command;
 constexpr int maxOutputs = 32;
 constexpr int firstReplyParameter = 100010;
 

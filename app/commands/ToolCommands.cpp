@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
@@ -5,8 +6,7 @@
 
 namespace
 {
-constexpr CommandID changeTool = 438, selectTool = 539;
-constexpr CommandID moveTo = 645;
+using namespace Command;
 
 bool toolOf (const CommandArgsStruct* args, int& tool)
 {
@@ -63,13 +63,13 @@ bool CommandsCls::machine_SelectCoordinateSystemIndex (int index)
 {
     bool started = false;
     if (index >= 0 && index <= 8)
-        RunScriptCommand (729 + index, true, true, started);
+        RunScriptCommand (firstSystem + index, true, true, started);
     return started;
 }
 
 bool CommandsCls::machine_ToolOffsetEnable()
 {
-    auto* item = GetCommand (772);
+    auto* item = GetCommand (toolOffset);
     if (IsEditGesture() || item == nullptr || ! item->enabled)
         return false;
     {
@@ -77,6 +77,6 @@ bool CommandsCls::machine_ToolOffsetEnable()
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.toolOffsetOn = ! state.toolOffsetOn;
     }
-    RefreshShown ({772});
+    RefreshShown ({toolOffset});
     return true;
 }

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "app/core/UserInterface.h"
@@ -11,8 +12,7 @@ namespace
 {
 constexpr float halfPi = juce::MathConstants<float>::halfPi;
 constexpr float zoomStep = 1.15f;
-constexpr CommandID followPosition = 272, showPosition = 275, showStoredPositions = 281, showHistory = 283, showGauges = 284,
-                    showObjects = 289;
+using namespace Command;
 
 struct ViewOption
 {

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
@@ -94,10 +95,10 @@ void CommandsCls::ShowPanel (CommandID id, int& shown)
 }
 
 // clang-format off
-void CommandsCls::view_PanelLeft() { ShowPanel (291, Settings().displayPanelLeft); }
-void CommandsCls::view_Panel3D() { ShowPanel (292, Settings().displayPanel3D); }
-void CommandsCls::view_PanelUtilities() { ShowPanel (293, Settings().displayPanelMid); }
-void CommandsCls::view_PanelRight() { ShowPanel (294, Settings().displayPanelRight); }
+void CommandsCls::view_PanelLeft() { ShowPanel (Command::panelLeft, Settings().displayPanelLeft); }
+void CommandsCls::view_Panel3D() { ShowPanel (Command::panel3D, Settings().displayPanel3D); }
+void CommandsCls::view_PanelUtilities() { ShowPanel (Command::panelUtilities, Settings().displayPanelMid); }
+void CommandsCls::view_PanelRight() { ShowPanel (Command::panelRight, Settings().displayPanelRight); }
 // clang-format on
 
 void CommandsCls::program_Edit()
@@ -164,7 +165,7 @@ void CommandsCls::view_ResetWindows()
     view_PerspectiveView();
     forgetPlacements (s);
     s.displayState = 0;
-    for (CommandID id = 272; id <= 294; ++id)
+    for (CommandID id = Command::followPosition; id <= Command::panelRight; ++id)
         GetCommand (id)->checked = initiallyChecked (id);
 
     auto* ui = Globals().userInterface.load();

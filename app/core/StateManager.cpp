@@ -1,5 +1,6 @@
 #include "app/core/StateManager.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
@@ -10,12 +11,7 @@
 
 namespace
 {
-constexpr CommandID emergencyStop = 349, start = 350, stop = 351, pauseOrGoOn = 352;
-
-bool isStop (int id)
-{
-    return id == emergencyStop || id == stop;
-}
+using namespace Command;
 
 uint32_t readWord (MachineStateCls& machine, int word)
 {

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/Live.h"
@@ -55,12 +56,11 @@ namespace
 // The command's state as it is shown: a box that is open doesn't keep the application from ending.
 void API_Exit()
 {
-    constexpr CommandID exitCommand = 261;
     if (! isUp())
         return;
     juce::MessageManager::callAsync ([]
     {
-        if (isUp() && Globals().commands->GetCommand (exitCommand)->enabled)
+        if (isUp() && Globals().commands->GetCommand (Command::exitProgram)->enabled)
             Globals().commands->file_Exit();
     });
 }

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/NumberText.h"
@@ -14,8 +15,6 @@ using namespace OperationFrame;
 
 namespace
 {
-    constexpr CommandID closeProgram = 3, openProgram = 4, startProgram = 350;
-
     CommandsCls& commands() { return *Globals().commands; }
 }
 
@@ -28,11 +27,11 @@ bool API_PauseToggle() { return isUp() && commands().machine_Pause (nullptr); }
 bool API_Start()
 {
     return isUp() && Globals().program->IsLoaded() && commands().IsControllerReady() && ! commands().IsControllerRunning()
-           && run (startProgram);
+           && run (Command::start);
 }
 
-bool API_Open() { return run (openProgram); }
-bool API_Close() { return run (closeProgram); }
+bool API_Open() { return run (Command::openProgram); }
+bool API_Close() { return run (Command::closeProgram); }
 
 // ---- The table ----
 

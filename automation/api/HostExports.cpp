@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "automation/api/Api.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
@@ -146,13 +147,8 @@ bool JogStop() { return Jog (false, 0, 0, 0); }
 
 // ---- Outputs ----
 
-namespace
-{
-    constexpr CommandID outputCommand = 399, pwmCommand = 435;
-}
-
-bool Output (int output, bool on) { return API_CmdExecIntVal (outputCommand, output, on ? 1.0 : 0.0); }
-bool OutputPWM (int output, int frequency, double duty) { return API_OutputPWM (pwmCommand, output, duty, frequency); }
+bool Output (int output, bool on) { return API_CmdExecIntVal (Command::outputs, output, on ? 1.0 : 0.0); }
+bool OutputPWM (int output, int frequency, double duty) { return API_OutputPWM (Command::outputPWM, output, duty, frequency); }
 
 // A servo takes its place from the length of a pulse, in microseconds.
 bool OutputRC (int output, double position)

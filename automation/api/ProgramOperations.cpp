@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/StringList.h"
@@ -12,8 +13,6 @@ using namespace OperationFrame;
 
 namespace
 {
-    constexpr CommandID openFile = 6, openCode = 7, startFile = 355, startCode = 356;
-
     Interpreter::ProgramCls& program() { return *Globals().program; }
     juce::String lineText (int index) { return juceStringFromStdString (program().lines.GetLine (index)); }
 
@@ -42,14 +41,14 @@ namespace
     }
 }
 
-bool API_OpenFn (const char* file) { return API_CmdExecStr (openFile, file); }
-bool API_OpenFnW (const wchar_t* file) { return API_CmdExecStrW (openFile, file); }
-bool API_OpenCode (const char* code) { return API_CmdExecStr (openCode, code); }
-bool API_OpenCodeW (const wchar_t* code) { return API_CmdExecStrW (openCode, code); }
-bool API_StartFn (const char* file) { return API_CmdExecStr (startFile, file); }
-bool API_StartFnW (const wchar_t* file) { return API_CmdExecStrW (startFile, file); }
-bool API_StartCode (const char* code) { return API_CmdExecStr (startCode, code); }
-bool API_StartCodeW (const wchar_t* code) { return API_CmdExecStrW (startCode, code); }
+bool API_OpenFn (const char* file) { return API_CmdExecStr (Command::openFile, file); }
+bool API_OpenFnW (const wchar_t* file) { return API_CmdExecStrW (Command::openFile, file); }
+bool API_OpenCode (const char* code) { return API_CmdExecStr (Command::openCode, code); }
+bool API_OpenCodeW (const wchar_t* code) { return API_CmdExecStrW (Command::openCode, code); }
+bool API_StartFn (const char* file) { return API_CmdExecStr (Command::startFile, file); }
+bool API_StartFnW (const wchar_t* file) { return API_CmdExecStrW (Command::startFile, file); }
+bool API_StartCode (const char* code) { return API_CmdExecStr (Command::startCode, code); }
+bool API_StartCodeW (const wchar_t* code) { return API_CmdExecStrW (Command::startCode, code); }
 
 int API_TestFn (const char* file)
 {

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "interpreter/parser/Program.h"
@@ -7,8 +8,7 @@
 
 namespace
 {
-constexpr CommandID moveTo = 645, machinePositionTo = 668, workOffsetTo = 709, coordinateSystemTo = 739,
-                    coordinateSystemOffsetTo = 756, toolOffsetTo = 774;
+using namespace Command;
 
 // What the dialog begins with, in display units; the rotation matters for coordinate systems only.
 std::pair<POSITION, double> valuesNow (CommandID id)
@@ -24,7 +24,7 @@ std::pair<POSITION, double> valuesNow (CommandID id)
     {
         case machinePositionTo: return {machine.GetMotorUnitsPosition(), 0.0};
         case workOffsetTo: return {toDisplay (state.workOffset), 0.0};
-        case coordinateSystemOffsetTo: return {system != nullptr ? toDisplay (system->offsets) : POSITION::Zero(), rotation};
+        case systemOffsetTo: return {system != nullptr ? toDisplay (system->offsets) : POSITION::Zero(), rotation};
         case toolOffsetTo: return {toDisplay (state.toolOffset), 0.0};
         default: return {machine.GetWorkUnitsPosition(), rotation};
     }
@@ -40,8 +40,8 @@ bool CommandsCls::machine_CoordDialog (CommandID id)
 
     const auto* parent = GetCommand (GetCommand (id)->parentId);
     const auto title = parent != nullptr ? parent->displayName.trimCharactersAtEnd (" .") : juce::String();
-    auto* dialog = new Comp_Coord (title, id == coordinateSystemTo || id == coordinateSystemOffsetTo,
-                                   id == machinePositionTo || id == coordinateSystemOffsetTo);
+    auto* dialog =
+        new Comp_Coord (title, id == systemTo || id == systemOffsetTo, id == machinePositionTo || id == systemOffsetTo);
     const auto [position, rotation] = valuesNow (id);
     dialog->SetPosition (position);
     dialog->GetSlider (Comp_Coord::rotation).SetValue (rotation);

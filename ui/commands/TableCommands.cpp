@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
@@ -54,12 +55,13 @@ bool openTableDialog (CommandID command, const WindowPlace& place)
 bool CommandsCls::machine_EditCoordinateSystems()
 {
     using S = SettingsStruct;
-    return ! IsEditGesture() &&
-           openTableDialog<Comp_CoordSys> (770, {&S::displayCSX, &S::displayCSY, &S::displayCSW, &S::displayCSH});
+    return ! IsEditGesture() && openTableDialog<Comp_CoordSys> (Command::editSystems,
+                                                                {&S::displayCSX, &S::displayCSY, &S::displayCSW, &S::displayCSH});
 }
 
 bool Handlers::editToolTable()
 {
     using S = SettingsStruct;
-    return openTableDialog<Comp_ToolTable> (640, {&S::displayTTX, &S::displayTTY, &S::displayTTW, &S::displayTTH});
+    return openTableDialog<Comp_ToolTable> (Command::editToolTable,
+                                            {&S::displayTTX, &S::displayTTY, &S::displayTTW, &S::displayTTH});
 }

@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
@@ -22,31 +23,31 @@ MyDocumentWindow* show (CommandID command)
 
 bool Handlers::transformProgram()
 {
-    return show<Comp_Trans> (332) != nullptr;
+    return show<Comp_Trans> (Command::transformProgram) != nullptr;
 }
 bool Handlers::shiftProgram()
 {
-    return show<Comp_Shift> (333) != nullptr;
+    return show<Comp_Shift> (Command::shiftProgram) != nullptr;
 }
 bool Handlers::scaleProgram()
 {
-    return show<Comp_Scale> (334) != nullptr;
+    return show<Comp_Scale> (Command::scaleProgram) != nullptr;
 }
 bool Handlers::rotateProgram()
 {
-    return show<Comp_Rotate> (335) != nullptr;
+    return show<Comp_Rotate> (Command::rotateProgram) != nullptr;
 }
 bool Handlers::mirrorProgram()
 {
-    return show<Comp_Mirror> (336) != nullptr;
+    return show<Comp_Mirror> (Command::mirrorProgram) != nullptr;
 }
 bool Handlers::fitProgram()
 {
-    return show<Comp_Points> (337) != nullptr;
+    return show<Comp_Points> (Command::fitProgram) != nullptr;
 }
 bool Handlers::warpProgram()
 {
-    auto* window = show<Comp_Warp> (340);
+    auto* window = show<Comp_Warp> (Command::warpProgram);
     if (window != nullptr)
         window->enterModalState (true);
     return window != nullptr;

@@ -1,5 +1,6 @@
 #include "ui/mainwindow/Keys.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/KeyText.h"
 #include "app/core/Globals.h"
@@ -13,8 +14,7 @@
 
 namespace
 {
-constexpr CommandID firstJog = 1001, firstStep = 1027, lastJog = 1052;
-constexpr CommandID emergencyStop = 349, stop = 351;
+using namespace Command;
 
 CommandsCls* commands()
 {
@@ -27,11 +27,6 @@ bool isTextFocused()
     return dynamic_cast<juce::TextEditor*> (focused) != nullptr ||
            dynamic_cast<juce::CodeEditorComponent*> (focused) != nullptr ||
            (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
-}
-
-bool isStop (CommandID id)
-{
-    return id == emergencyStop || id == stop;
 }
 
 // These go a step further with each repeat of a held key. What starts, pauses or switches needs a press for each time.

@@ -1,5 +1,6 @@
 #include "ui/mainwindow/MainWindow.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
@@ -14,7 +15,6 @@
 
 namespace
 {
-constexpr CommandID panelLeft = 291, panelUtilities = 293, panelRight = 294;
 constexpr float iconSide = 96;
 
 void addBox (juce::Path& path, float left, float right, float top, float bottom)
@@ -32,7 +32,7 @@ void addEdge (juce::Path& path, float x)
 MyPanelsButton::MyPanelsButton (const juce::String& name, CommandID id, int SettingsStruct::*setting)
     : juce::Button (name), command (id), shown (setting)
 {
-    if (id == panelUtilities)
+    if (id == Command::panelUtilities)
     {
         addBox (hiddenIcon, 18, 87, 15, 70);
         addBox (shownIcon, 18, 87, 15, 43);
@@ -40,7 +40,7 @@ MyPanelsButton::MyPanelsButton (const juce::String& name, CommandID id, int Sett
     }
     else
     {
-        const bool left = id == panelLeft;
+        const bool left = id == Command::panelLeft;
         addEdge (hiddenIcon, left ? 87 : 18);
         addBox (shownIcon, left ? 50 : 18, left ? 87 : 50, 15, 70);
     }
@@ -77,9 +77,9 @@ MainWindow::MainWindow()
 
     Component::addAndMakeVisible (menuBar);
     const std::tuple<const char*, CommandID, int SettingsStruct::*> buttons[] = {
-        {"PanelLeft", panelLeft, &SettingsStruct::displayPanelLeft},
-        {"PanelMid", panelUtilities, &SettingsStruct::displayPanelMid},
-        {"PanelRight", panelRight, &SettingsStruct::displayPanelRight}};
+        {"PanelLeft", Command::panelLeft, &SettingsStruct::displayPanelLeft},
+        {"PanelMid", Command::panelUtilities, &SettingsStruct::displayPanelMid},
+        {"PanelRight", Command::panelRight, &SettingsStruct::displayPanelRight}};
     for (const auto& [name, command, shown] : buttons)
     {
         auto& button = panelButtons.emplace_back (std::make_unique<MyPanelsButton> (name, command, shown));

@@ -1,5 +1,6 @@
 #include "ui/mainwindow/MenuModel.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
@@ -90,28 +91,28 @@ bool addList (const juce::String& name, juce::PopupMenu& menu)
     auto& globals = Globals();
     if (name == "recent")
         for (int i = 0; i < std::min (maxEntries, globals.recentFiles.size()); ++i)
-            addNamed (9 + i, globals.recentFiles[i], menu);
+            addNamed (Command::firstRecentFile + i, globals.recentFiles[i], menu);
     else if (name == "generators")
-        addUserFiles (*commands().userGenerators, 120, menu);
+        addUserFiles (*commands().userGenerators, Command::firstGenerator, menu);
     else if (name == "commands")
-        addUserFiles (*commands().userCommands, 837, menu);
+        addUserFiles (*commands().userCommands, Command::firstUserCommand, menu);
     else if (name == "languages")
         for (int i = 0; i < std::min (maxLanguages, globals.language.GetLanguageCount()); ++i)
-            addNamed (228 + i, globals.language.GetLanguage (i)->name, menu);
+            addNamed (Command::firstLanguage + i, globals.language.GetLanguage (i)->name, menu);
     else if (name == "outputs")
         for (int i = 0; i < std::min (32, globals.machineState->GetOutputCount()); ++i)
-            addCommandItem (403 + i, menu);
+            addCommandItem (Command::firstOutput + i, menu);
     else if (name == "change")
     {
         commands().ClearToolMenuMap();
-        addTools (438, menu);
+        addTools (Command::changeTool, menu);
     }
     else if (name == "select")
-        addTools (539, menu);
+        addTools (Command::selectTool, menu);
     else if (name == "updates")
     {
         if (Settings().checkForUpdates != 0)
-            addCommandItem (990, menu);
+            addCommandItem (Command::checkForUpdates, menu);
     }
     else
         return false;
@@ -123,9 +124,9 @@ void nameValues()
 {
     const auto& s = Settings();
     const auto percent = [] (double factor) { return Translate ("Current") + ": " + juce::String (factor * 100.0, 1) + "%"; };
-    commands().SetCommandText (366, percent (s.speedTraverseOverride));
-    commands().SetCommandText (371, percent (s.speedFeedOverride));
-    commands().SetCommandText (377, percent (s.speedSpindleOverride));
+    commands().SetCommandText (Command::traverseFactor, percent (s.speedTraverseOverride));
+    commands().SetCommandText (Command::feedFactor, percent (s.speedFeedOverride));
+    commands().SetCommandText (Command::spindleFactor, percent (s.speedSpindleOverride));
 
     auto& program = *Globals().program;
     int tool, system;
@@ -134,10 +135,11 @@ void nameValues()
         tool = program.state.currentTool;
         system = program.state.coordSys;
     }
-    commands().SetCommandText (437, Translate ("Current Tool") + ": " + (tool < 0 ? juce::String ("---") : juce::String (tool)));
-    commands().SetCommandText (727, Translate ("Current Coordinate System") + ": " + juce::String (system));
+    commands().SetCommandText (Command::currentTool,
+                               Translate ("Current Tool") + ": " + (tool < 0 ? juce::String ("---") : juce::String (tool)));
+    commands().SetCommandText (Command::currentSystem, Translate ("Current Coordinate System") + ": " + juce::String (system));
     const std::lock_guard<std::mutex> guard (program.pointsLock);
-    commands().SetCommandText (818, Translate ("Count") + ": " + juce::String (program.points.GetCount()));
+    commands().SetCommandText (Command::pointCount, Translate ("Count") + ": " + juce::String (program.points.GetCount()));
 }
 
 class MenuBuilder
@@ -205,9 +207,9 @@ private:
         auto entries = Build();
         ++c;
         // Only the spindle's own entry does something when it is clicked.
-        constexpr CommandID spindle = 396;
         if (const auto* item = commands().GetCommand (first))
-            menu.addSubMenu (item->displayName, entries, item->enabled, nullptr, item->checked, first == spindle ? first : 0);
+            menu.addSubMenu (item->displayName, entries, item->enabled, nullptr, item->checked,
+                             first == Command::spindle ? first : 0);
     }
 
     const char* c;
@@ -273,12 +275,13 @@ bool MenuModel::ExecuteCommand (CommandID id)
     if (commands().ExecutePressed (id) == 0)
         return false;
 
-    const bool ownLine = id >= 319 && id <= 322, jog = id >= 994 && id <= 1053;
+    const bool ownLine = id >= Command::mdiMenu && id <= Command::clearMDIHistory,
+               jog = id >= Command::jogMenu && id <= Command::lastJog;
     auto* ui = Globals().userInterface.load();
     if (Settings().uiGCodeMDIHistory != 0 && ! ownLine && ! jog && ui != nullptr)
     {
-        constexpr CommandID openLastFile = 5;
-        const auto* echoed = commands().GetCommand (id >= 8 && id <= 108 ? openLastFile : id);
+        const auto* echoed =
+            commands().GetCommand (id >= Command::recentFiles && id <= Command::lastRecentFile ? Command::openLastFile : id);
         if (echoed != nullptr)
             ui->AddToMDIHistory ("//" + echoed->displayName, echoed->id);
     }

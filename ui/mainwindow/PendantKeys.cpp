@@ -1,5 +1,6 @@
 #include "ui/mainwindow/PendantKeys.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
@@ -11,12 +12,7 @@
 
 namespace
 {
-constexpr CommandID emergencyStop = 349, start = 350, stop = 351;
-
-bool isStop (CommandID id)
-{
-    return id == emergencyStop || id == stop;
-}
+using namespace Command;
 
 CommandID getOwnCommand (int keyWord)
 {
@@ -28,18 +24,18 @@ CommandID getOwnCommand (int keyWord)
     };
     static const Row rows[] = {{1, emergencyStop, emergencyStop},
                                {2, start, start},
-                               {3, 352, 352}, // Pause
+                               {3, pauseOrGoOn, pauseOrGoOn},
                                {3 * withFunction, stop, stop},
-                               {4, 708, 755},                 // Offset To Zero
-                               {5, 704, 751},                 // XY To Zero
-                               {6, 697, 744},                 // Z To Zero
-                               {7, 395, 395},                 // Flood
-                               {7 * withFunction, 394, 394},  // Mist
-                               {8, 706, 753},                 // Measure Height
-                               {9, 788, 788},                 // Measure Length
-                               {10, 657, 657},                // Move XY To Zero
-                               {10 * withFunction, 790, 790}, // Home
-                               {11, 396, 396}};               // Spindle
+                               {4, workOffsetToZero, systemOffsetToZero},
+                               {5, workXYToZero, systemXYToZero},
+                               {6, workZToZero, systemZToZero},
+                               {7, flood, flood},
+                               {7 * withFunction, mist, mist},
+                               {8, measureWorkHeight, measureSystemHeight},
+                               {9, measureToolLength, measureToolLength},
+                               {10, moveXYToZero, moveXYToZero},
+                               {10 * withFunction, home, home},
+                               {11, spindle, spindle}};
     const auto* row =
         std::find_if (std::begin (rows), std::end (rows), [=] (const Row& each) { return each.keyWord == keyWord; });
     if (row == std::end (rows))

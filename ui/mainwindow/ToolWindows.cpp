@@ -1,5 +1,6 @@
 #include "ui/mainwindow/ToolWindows.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/Handlers.h"
 #include "app/commands/UserDefined.h"
@@ -95,10 +96,9 @@ Comp_Edit* ToolWindows::FindEdit() const
 
 void ToolWindows::ShowTab (int index)
 {
-    constexpr CommandID showUtilities = 293;
     tabs.SelectTab (index);
     if (Settings().displayPanelMid == 0 && Globals().uiUp)
-        Globals().commands->ExecuteCommand (showUtilities);
+        Globals().commands->ExecuteCommand (Command::panelUtilities);
 }
 
 bool ToolWindows::OpenEdit()

@@ -1,5 +1,6 @@
 #include "ui/mainwindow/ToolbarItems.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
@@ -9,25 +10,26 @@
 namespace
 {
 constexpr int separator = ToolbarButtonStruct::separatorBar;
-constexpr int emergencyStop = 349, firstSwitch = 394, lastSwitch = 396;
-constexpr int lastCommand = 1055;
 constexpr int entryShift = 16; // ids of entries lie above those of commands
 
 std::vector<int> topButtons()
 {
-    return {emergencyStop, separator, 4,   separator, 350, 351, 352,       separator, 264, 265, 266,
-            267,           separator, 268, 269,       270, 271, separator, 394,       395, 396};
+    using namespace Command;
+    return {emergencyStop, separator, openProgram, separator,       start,     stop,   pauseOrGoOn, separator,
+            topView,       sideView,  frontView,   perspectiveView, separator, zoomIn, zoomOut,     zoomPosition,
+            zoomPart,      separator, mist,        flood,           spindle};
 }
 
 std::vector<int> leftButtons()
 {
-    std::vector<int> ids = {644, 657, 659, 660, separator};
+    using namespace Command;
+    std::vector<int> ids = {moveToZero, moveXYToZero, moveToG28, moveToG30, separator};
     const int mode = Settings().uiPositionWorkBtnMode;
     if (mode == 1)
-        ids.insert (ids.end(), {708, 704, 697, 706});
+        ids.insert (ids.end(), {workOffsetToZero, workXYToZero, workZToZero, measureWorkHeight});
     else if (mode == 2)
-        ids.insert (ids.end(), {755, 751, 744, 753});
-    ids.insert (ids.end(), {788, separator, 790});
+        ids.insert (ids.end(), {systemOffsetToZero, systemXYToZero, systemZToZero, measureSystemHeight});
+    ids.insert (ids.end(), {measureToolLength, separator, home});
     return ids;
 }
 
@@ -39,7 +41,7 @@ const ToolbarPlace places[] = {{"BtnTop.txt", ToolbarPlace::Top, &SettingsStruct
 
 juce::String pathText (int command)
 {
-    return command >= 1 && command <= lastCommand ? Globals().commands->GetCommandPathText (command, "/") : juce::String();
+    return command >= 1 && command <= Command::last ? Globals().commands->GetCommandPathText (command, "/") : juce::String();
 }
 
 juce::String labelOf (const ToolbarButtonStruct& entry, const juce::String& path)
@@ -117,14 +119,14 @@ std::unique_ptr<MyToolbarButton> MyToolbarItemFactory::CreateBuiltIn (int id) co
         return nullptr;
 
     // The emergency stop keeps its own red.
-    const bool restyle = id != emergencyStop;
+    const bool restyle = id != Command::emergencyStop;
     const auto colour = restyle ? juce::Colour (Settings().uiToolbarColorBtn) : juce::Colours::red;
     const auto text = pathText (id);
     auto button = std::make_unique<MyToolbarButton> (
         id, text,
         createToolbarButtonImage ({}, icon.data, icon.bytes, restyle, colour, {}, 10, 50, restyle ? 1.1f : -1.0f, 1, 0, false));
     button->setTooltip (text);
-    if (id >= firstSwitch && id <= lastSwitch)
+    if (id >= Command::mist && id <= Command::spindle)
         Globals().stateManager->AddUIState (button.get()); // their state follows the machine
     return button;
 }

@@ -1,5 +1,6 @@
 #include "ui/panels/JogPanel.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
@@ -9,7 +10,6 @@
 
 namespace
 {
-constexpr CommandID setJogSpeed = 996;
 constexpr int buttonsHeight = 120;
 
 enum JogPanelMode
@@ -106,7 +106,8 @@ void Comp_JogPanel::buttonClicked (juce::Button*)
 void Comp_JogPanel::EditJogSpeed()
 {
     const auto& s = Settings();
-    OpenValueEditor (-1, setJogSpeed, GetValue(), false, juce::Colour (s.uiJogColorBtn), juce::Colour (s.uiJogColorBack));
+    OpenValueEditor (-1, Command::setJogSpeed, GetValue(), false, juce::Colour (s.uiJogColorBtn),
+                     juce::Colour (s.uiJogColorBack));
 }
 
 void Comp_JogPanel::ValueEntered (const juce::String& text, CommandID command)

@@ -1,5 +1,6 @@
 #include "ui/panels/PositionPanels.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
@@ -11,7 +12,9 @@ namespace
 using S = SettingsStruct;
 using Action = Comp_PositionPanel::Action;
 
-constexpr Action showDoubleValue{937, 944};
+using namespace Command;
+
+constexpr Action switchDoubleValue{panelMenu, showDoubleValue};
 
 class WorkPanel : public Comp_PositionPanel
 {
@@ -24,9 +27,9 @@ public:
     {
         switch (Settings().uiPositionWorkBtnMode)
         {
-            case 1: return {{690, 694}, {690, 693, true}, showDoubleValue};
-            case 2: return {{726, 741}, {726, 740, true}, showDoubleValue};
-            default: return {{}, {}, showDoubleValue};
+            case 1: return {{workMenu, workAxisToZero}, {workMenu, workToValue, true}, switchDoubleValue};
+            case 2: return {{systemMenu, systemAxisToZero}, {systemMenu, systemToValue, true}, switchDoubleValue};
+            default: return {{}, {}, switchDoubleValue};
         }
     }
 
@@ -48,7 +51,7 @@ public:
     {
         if (Settings().uiPositionMachineBtnMode != 1)
             return {};
-        return {{666, 670}, {666, 669, true}};
+        return {{machinePositionMenu, machinePositionAxisToZero}, {machinePositionMenu, machinePositionToValue, true}};
     }
 
     void ShowSecondValue (bool) override {}
@@ -73,7 +76,11 @@ public:
 
     std::vector<Action> GetActions() const override
     {
-        return {{967, 968}, {967, 969, true}, {967, 970}, {967, 971, true}, showDoubleValue};
+        return {{operatorMenu, operatorAxisToZero},
+                {operatorMenu, operatorAxisTo, true},
+                {operatorMenu, operatorOffsetToZero},
+                {operatorMenu, operatorOffsetTo, true},
+                switchDoubleValue};
     }
 
     // The first row of each axis group also shows how far the group has to go.

@@ -1,5 +1,6 @@
 #include "ui/panels/ProgramListing.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
@@ -13,8 +14,7 @@
 namespace
 {
 constexpr int border = 4, gap = 2, sliderHeight = 15;
-constexpr CommandID closeFile = 3, openFile = 4, copyProgram = 344, copyLine = 345, paste = 346, startFromLine = 358;
-constexpr CommandID moveMenu = 643, moveToLine = 661, moveToLineXY = 662, moveCameraToLineXY = 665;
+using namespace Command;
 
 Interpreter::ProgramCls& program()
 {
@@ -316,7 +316,7 @@ void Comp_GCode::mouseDown (const juce::MouseEvent& event)
         return;
     juce::PopupMenu menu;
     addCommands (menu, {copyProgram, paste});
-    addCommands (menu, {openFile, closeFile});
+    addCommands (menu, {openProgram, closeProgram});
     ShowMenu (menu, event);
 }
 
@@ -334,7 +334,7 @@ void Comp_GCode::listBoxItemClicked (int, const juce::MouseEvent& event)
     addCommands (menu, {moveToLine, moveToLineXY, moveCameraToLineXY},
                  Globals().commands->GetCommand (moveMenu)->displayName + "/");
     addCommands (menu, {copyProgram, copyLine, paste});
-    addCommands (menu, {openFile, closeFile});
+    addCommands (menu, {openProgram, closeProgram});
     ShowMenu (menu, event);
 }
 

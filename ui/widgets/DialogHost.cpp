@@ -1,5 +1,6 @@
 #include "ui/widgets/DialogHost.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
@@ -138,7 +139,8 @@ void MyDocumentWindow::visibilityChanged()
 
 MyDocumentWindow* MyDocumentWindow::FindInTheWay (juce::CommandID newOne)
 {
-    const auto isTransformation = [] (juce::CommandID id) { return id >= 332 && id <= 340; };
+    const auto isTransformation = [] (juce::CommandID id)
+    { return id >= Command::transformProgram && id <= Command::warpProgram; };
     // A dialog keeps the mouse from all others, and of the transformations there is one at a time.
     return FindOpen ([=] (const MyDocumentWindow& open)
                      { return open.isCurrentlyModal (false) || (isTransformation (newOne) && isTransformation (open.command)); });

@@ -1,5 +1,6 @@
 #include "ui/widgets/Icons.h"
 
+#include "app/commands/CommandIds.h"
 #include "ui/widgets/LookAndFeel.h"
 
 // Every icon lies in a square of 50 and is drawn with one pen, in the syntax of SVG paths: lines, filled areas and letters. What
@@ -210,7 +211,7 @@ juce::Path makeShape (const juce::String& name)
 
 IconData getCommandIcon (int commandId)
 {
-    if (commandId == 349) // Emergency stop: in colours of its own
+    if (commandId == Command::emergencyStop) // in colours of its own
         return keepSvg ("349",
                         []
                         {
@@ -220,7 +221,10 @@ IconData getCommandIcon (int commandId)
                                 "stroke-linecap=\"round\"/>");
                         });
     // What a command does to the work position and to the coordinate system looks the same.
-    static const std::map<int, int> sameAs = {{755, 708}, {751, 704}, {744, 697}, {753, 706}};
+    static const std::map<int, int> sameAs = {{Command::systemOffsetToZero, Command::workOffsetToZero},
+                                              {Command::systemXYToZero, Command::workXYToZero},
+                                              {Command::systemZToZero, Command::workZToZero},
+                                              {Command::measureSystemHeight, Command::measureWorkHeight}};
     const auto same = sameAs.find (commandId);
     const int id = same != sameAs.end() ? same->second : commandId;
     return id == 0 ? IconData() : svgOf (find ([id] (const Artwork& artwork) { return artwork.command == id; }));

@@ -1,5 +1,6 @@
 #include "ui/widgets/Toolbar.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
@@ -271,10 +272,8 @@ void MyToolbarButtonMenu::Choose (int item)
 
 bool isStopButton (const juce::Component* component)
 {
-    constexpr int emergencyStop = 349, stop = 351;
     for (; component != nullptr; component = component->getParentComponent())
         if (const auto* button = dynamic_cast<const MyToolbarButton*> (component))
-            return button->GetKind() == ToolbarCommand &&
-                   (button->GetCommandId() == emergencyStop || button->GetCommandId() == stop);
+            return button->GetKind() == ToolbarCommand && Command::isStop (button->GetCommandId());
     return false;
 }

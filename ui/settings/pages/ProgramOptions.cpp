@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/Axis.h"
@@ -115,17 +116,16 @@ void addToolOffset (SettingsStruct& settings)
 
 void SettingsRows::Offsets()
 {
-    constexpr CommandID workHeight = 706, systemHeight = 753, toolLength = 788;
     const auto heading = [this] (CommandID id) { Label (Globals().commands->GetCommandPathText (id, "/"), makeFontBold (17)); };
 
-    heading (settings.uiPositionWorkBtnMode == 2 ? systemHeight : workHeight);
+    heading (settings.uiPositionWorkBtnMode == 2 ? Command::measureSystemHeight : Command::measureWorkHeight);
     Number ("Speed Z", &S::workoffSpeed, feed, Units::feed);
     Number ("Low", &S::workoffSpeedLow, lowFeed, Units::feed).Width (120).Beside (235);
     Number ("Size Z", &S::workoffSize, place, Units::length);
     Number ("Return Distance", &S::workoffSwDist, distance, Units::length);
     Toggle ("Use Probe", &S::workoffUseProbe, "@Enable");
     Separator();
-    heading (toolLength);
+    heading (Command::measureToolLength);
     Number ("Speed", &S::tooloffSpeed, feed, Units::feed);
     Number ("Low", &S::tooloffSpeedLow, lowFeed, Units::feed).Width (120).Beside (235);
     SafeHeight (&S::tooloffSafeHeight);

@@ -1,5 +1,6 @@
 #include "ui/settings/pages/Shortcuts.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/KeyText.h"
 #include "app/core/Language.h"
 #include "ui/settings/SettingsWindow.h"
@@ -7,8 +8,6 @@
 
 namespace
 {
-constexpr int firstJog = 1001, lastJog = 1052; // they have inputs of their own
-
 void addInputs (juce::PopupMenu& menu, const juce::String& name, const juce::String& suffix, int kind, int count)
 {
     for (int input = 1; input <= count; ++input)
@@ -157,7 +156,7 @@ public:
     void SetRow (int newRow, juce::Colour textColour)
     {
         const auto& shortcut = owner.At (newRow);
-        const bool jogs = shortcut.id >= firstJog && shortcut.id <= lastJog;
+        const bool jogs = shortcut.id >= Command::firstJog && shortcut.id <= Command::lastJog; // they have inputs of their own
         if (row < 0 || jogs != forJogs)
             Fill (jogs);
         row = newRow;
