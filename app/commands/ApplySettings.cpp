@@ -97,12 +97,48 @@ bool sameTransformation (const SettingsStruct& a, const SettingsStruct& b)
     return std::equal (std::begin (a.programTrans), std::end (a.programTrans), std::begin (b.programTrans));
 }
 
-int showsAxis (int first, int last)
+// What follows from other settings as soon as they are in force, whatever their file says.
+void deriveSettings (SettingsStruct& s)
+{
+    const int rows = juce::jlimit (0, int (std::size (s.uiPositionAxisOrder)), s.uiPositionNoOfRows);
+    const auto shows = [&] (int first, int last)
+    {
+        return std::any_of (s.uiPositionAxisOrder, s.uiPositionAxisOrder + rows,
+                            [=] (int axis) { return axis >= first && axis <= last; });
+    };
+    s.positionShowsXYZ = shows (0, 2);
+    s.positionShowsABC = shows (3, 5);
+    s.positionShowsUVW = shows (6, 8);
+    std::copy (std::begin (s.motorLimitNeg), std::end (s.motorLimitNeg), s.motionLimitNeg);
+    std::copy (std::begin (s.motorLimitPos), std::end (s.motorLimitPos), s.motionLimitPos);
+    std::copy (std::begin (s.motorLimitNegEn), std::end (s.motorLimitNegEn), s.motionLimitNegEn);
+    std::copy (std::begin (s.motorLimitPosEn), std::end (s.motorLimitPosEn), s.motionLimitPosEn);
+}
+
+void applyKinematics (bool changed)
+{
+    auto* kinematics = KinematicsItem::GetCurrent (Settings().motionKinematicsId);
+    if (changed || CurrentKinematics == nullptr)
+        CurrentKinematics.reset (kinematics->Create());
+    CurrentKinematics->SetParameters (kinematics->GetParameters());
+}
+
+void applyToView (Comp_OpenGL& view, bool sceneChanged)
 {
     const auto& s = Settings();
-    const int rows = juce::jlimit (0, int (std::size (s.uiPositionAxisOrder)), s.uiPositionNoOfRows);
-    return std::any_of (s.uiPositionAxisOrder, s.uiPositionAxisOrder + rows,
-                        [=] (int axis) { return axis >= first && axis <= last; });
+    view.SetSceneOffset (float (s.ui3DRotationX), float (s.ui3DRotationY), float (s.ui3DRotationZ));
+    view.SetSceneScale (float (s.ui3DScaleX), float (s.ui3DScaleY), float (s.ui3DScaleZ));
+    if (sceneChanged)
+        view.RecreateContext();
+}
+
+// The controller takes over what it is told through its buffer.
+void waitForController()
+{
+    auto& machine = *Globals().machineState;
+    const double end = Clock::Milliseconds() + 500.0;
+    while (machine.IsInitialized() && ! machine.IsBufferEmpty() && Clock::Milliseconds() < end)
+        Clock::Sleep (1.0);
 }
 }
 
@@ -140,17 +176,13 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     auto& globals = Globals();
     auto& s = Settings();
     auto& view = globals.view3D;
+    const bool otherKinematics = previous == nullptr || previous->motionKinematicsId != s.motionKinematicsId;
     if (view != nullptr)
         view->StopTimer();
 
     globals.hidManager->StopThreads();
     ConnectPrimaryController();
-
-    auto* kinematics = KinematicsItem::GetCurrent (s.motionKinematicsId);
-    if (previous == nullptr || previous->motionKinematicsId != s.motionKinematicsId || CurrentKinematics == nullptr)
-        CurrentKinematics.reset (kinematics->Create());
-    CurrentKinematics->SetParameters (kinematics->GetParameters());
-
+    applyKinematics (otherKinematics);
     globals.python->Initialise (juce::String (s.pythonLib));
     globals.sound->Initialize();
     globals.midiIn->Open();
@@ -162,36 +194,19 @@ void CommandsCls::SetMainSettings (const SettingsStruct* previous)
     jobs.push_back (std::async (std::launch::async, [this] { userGenerators->Scan(); }));
     jobs.push_back (std::async (std::launch::async, [this] { IndexShortcuts(); }));
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.stateManager->LoadEventExpressions(); }));
-
     jobs.push_back (std::async (std::launch::async, [&globals] { globals.hidManager->LoadDeviceFile(); }));
 
     ApplyProgramSettings (previous);
     if (auto* ui = globals.userInterface.load())
         ui->UpdateSettings();
-
-    s.positionShowsXYZ = showsAxis (0, 2);
-    s.positionShowsABC = showsAxis (3, 5);
-    s.positionShowsUVW = showsAxis (6, 8);
-    std::copy (std::begin (s.motorLimitNeg), std::end (s.motorLimitNeg), s.motionLimitNeg);
-    std::copy (std::begin (s.motorLimitPos), std::end (s.motorLimitPos), s.motionLimitPos);
-    std::copy (std::begin (s.motorLimitNegEn), std::end (s.motorLimitNegEn), s.motionLimitNegEn);
-    std::copy (std::begin (s.motorLimitPosEn), std::end (s.motorLimitPosEn), s.motionLimitPosEn);
-
+    deriveSettings (s);
     if (view != nullptr)
-    {
-        view->SetSceneOffset (float (s.ui3DRotationX), float (s.ui3DRotationY), float (s.ui3DRotationZ));
-        view->SetSceneScale (float (s.ui3DScaleX), float (s.ui3DScaleY), float (s.ui3DScaleZ));
-        if (previous == nullptr || previous->motionKinematicsId != s.motionKinematicsId || ! sameScene (*previous, s))
-            view->RecreateContext();
-    }
+        applyToView (*view, otherKinematics || ! sameScene (*previous, s));
 
     for (auto& job : jobs)
         job.wait(); // a job that failed leaves its list as it got
     globals.hidManager->StartThreads();
-
-    const double end = Clock::Milliseconds() + 500.0;
-    while (globals.machineState->IsInitialized() && ! globals.machineState->IsBufferEmpty() && Clock::Milliseconds() < end)
-        Clock::Sleep (1.0);
+    waitForController();
     if (view != nullptr)
         view->StartTimer (s.ui3DRefresh);
 }
