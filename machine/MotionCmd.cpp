@@ -86,7 +86,8 @@ bool Data::NeedsStop (bool pauseOptionalEnabled) const
         case Comment:
         {
             const int kind = comment.commentKind;
-            return kind == 4 || kind == 12 || (kind >= 16 && kind <= 22) || needsStop != 0;
+            return kind == CommentMessage || kind == CommentClearParameters ||
+                   (kind >= CommentClearPoints && kind <= CommentDialog) || needsStop != 0;
         }
         default: return needsStop != 0;
     }

@@ -229,13 +229,44 @@ struct THCTriggerData
     int32_t value;
 };
 
+/** What a comment of the program asks for. */
+enum CommentKind : int32_t
+{
+    CommentClearLog = 1,
+    CommentPrint,
+    CommentStatus,
+    CommentMessage,
+    CommentClipboard,
+    CommentToMdiLine,
+    CommentNamedText,
+    CommentLogLine, // in the file that the next two open
+    CommentLogCreate,
+    CommentLogOpen,
+    CommentLogClose,
+    CommentClearParameters,
+    CommentAddPoint, // the points are a list that programs fill
+    CommentAddPosition,
+    CommentAddProbed,
+    CommentClearPoints,
+    CommentSavePoints,
+    CommentLoadPoints,
+    CommentAddShapes,
+    CommentPython,
+    CommentPythonThread,
+    CommentDialog,
+    CommentStopwatchStart,
+    CommentStopwatchPrint,
+    CommentToDevice,
+    CommentExpression
+};
+
 struct CommentData
 {
     static constexpr int maxText = 1024;
 
-    int32_t commentKind;
-    bool inches; // the program's units, for numbers in the text
-    char text[maxText]; // always terminated
+    int32_t commentKind; // CommentKind
+    bool inches;         // the program's units, for numbers in the text
+    char text[maxText];  // always terminated
 };
 
 struct ProbeData

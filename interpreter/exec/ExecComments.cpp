@@ -18,7 +18,7 @@ struct LineParseCls::CommentCommand
 
     const char* word;
     Form form;
-    int kind; // what the machine does when it comes to this place; 0: the interpreter acts itself
+    int kind; // CommentKind, done when the machine comes to this place; 0: the interpreter acts itself
     const char* help;
     int (LineParseCls::*run) (const std::string& argument) = nullptr;
 
@@ -31,31 +31,32 @@ struct LineParseCls::CommentCommand
 
 const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommands()
 {
+    using namespace MotionCmd;
     using Command = CommentCommand;
     // clang-format off
     static const std::vector<Command> commands = {
-        {"clear", Command::Exact, 1, "empties the log"},
-        {"print,", Command::Text, 2, "a line in the log"},
-        {"status,", Command::Text, 3, "text of the status bar"},
-        {"status", Command::Exact, 3, "empties the status bar"},
-        {"msg,", Command::Text, 4, "shows a message and waits for its OK"},
-        {"msgdlg,", Command::Text, 4, "the same"},
-        {"clipboard,", Command::Text, 5, "puts a text on the clipboard"},
-        {"mdi,", Command::Text, 6, "puts a text into the MDI line"},
-        {"log,", Command::Text, 8, "a line in the log file"},
-        {"logcreate,", Command::Text, 9, "begins a log file of that name"},
-        {"logopen,", Command::Text, 10, "goes on with a log file"},
-        {"logclose", Command::Exact, 11, "closes it"},
-        {"paramsclear", Command::Exact, 12, "deletes all named parameters"},
-        {"pointsclear", Command::Exact, 16, "empties the list of points"},
-        {"pointssave,", Command::Text, 17, "saves it as a file"},
-        {"pointsload,", Command::Text, 18, "loads it"},
-        {"pointsshapes", Command::Exact, 19, "adds the points of the shapes (G06)"},
-        {"point,", Command::Text, 13, "adds a point such as X1 Y2, in the program's units"},
-        {"pointpos", Command::Exact, 14, "adds the position of the machine"},
-        {"point", Command::Prefix, 15, "adds the last probed position"},
-        {"py,", Command::Text, 20, "runs Python"},
-        {"pythr,", Command::Text, 21, "runs Python beside the program"},
+        {"clear", Command::Exact, CommentClearLog, "empties the log"},
+        {"print,", Command::Text, CommentPrint, "a line in the log"},
+        {"status,", Command::Text, CommentStatus, "text of the status bar"},
+        {"status", Command::Exact, CommentStatus, "empties the status bar"},
+        {"msg,", Command::Text, CommentMessage, "shows a message and waits for its OK"},
+        {"msgdlg,", Command::Text, CommentMessage, "the same"},
+        {"clipboard,", Command::Text, CommentClipboard, "puts a text on the clipboard"},
+        {"mdi,", Command::Text, CommentToMdiLine, "puts a text into the MDI line"},
+        {"log,", Command::Text, CommentLogLine, "a line in the log file"},
+        {"logcreate,", Command::Text, CommentLogCreate, "begins a log file of that name"},
+        {"logopen,", Command::Text, CommentLogOpen, "goes on with a log file"},
+        {"logclose", Command::Exact, CommentLogClose, "closes it"},
+        {"paramsclear", Command::Exact, CommentClearParameters, "deletes all named parameters"},
+        {"pointsclear", Command::Exact, CommentClearPoints, "empties the list of points"},
+        {"pointssave,", Command::Text, CommentSavePoints, "saves it as a file"},
+        {"pointsload,", Command::Text, CommentLoadPoints, "loads it"},
+        {"pointsshapes", Command::Exact, CommentAddShapes, "adds the points of the shapes (G06)"},
+        {"point,", Command::Text, CommentAddPoint, "adds a point such as X1 Y2, in the program's units"},
+        {"pointpos", Command::Exact, CommentAddPosition, "adds the position of the machine"},
+        {"point", Command::Prefix, CommentAddProbed, "adds the last probed position"},
+        {"py,", Command::Text, CommentPython, "runs Python"},
+        {"pythr,", Command::Text, CommentPythonThread, "runs Python beside the program"},
         {"name,", Command::Text, 0, "name of the program", &LineParseCls::SetProgramName},
         {"desc,", Command::Text, 0, "its description", &LineParseCls::SetProgramDescription},
         {"dlgname,", Command::Text, 0, "begins a dialog with that title", &LineParseCls::BeginDialog},
@@ -66,13 +67,13 @@ const std::vector<LineParseCls::CommentCommand>& LineParseCls::GetCommentCommand
         {"arrchr,", Command::Text, 0, "base, text: the same with its characters", &LineParseCls::StoreCharacters},
         {"crc16,", Command::Text, 0, "base: adds the CRC-16 to such a list", &LineParseCls::AppendCrc16},
         {"crc32,", Command::Text, 0, "has no effect", &LineParseCls::IgnoreComment},
-        {"txt,", Command::Text, 7, "keeps a text under a name: name, comma, text"},
-        {"sw_reset", Command::Exact, 23, "starts the stopwatch"},
-        {"sw_print", Command::Exact, 24, "has no effect that can be seen"},
+        {"txt,", Command::Text, CommentNamedText, "keeps a text under a name: name, comma, text"},
+        {"sw_reset", Command::Exact, CommentStopwatchStart, "starts the stopwatch"},
+        {"sw_print", Command::Exact, CommentStopwatchPrint, "has no effect that can be seen"},
         {"block_begin", Command::Exact, 0, "no pause from here on", &LineParseCls::BeginBlock},
         {"block_end", Command::Exact, 0, "up to here", &LineParseCls::EndBlock},
-        {"usb,", Command::Text, 25, "sends a command to a pendant or USB device: device, comma, command"},
-        {"expr,", Command::Text, 26, "runs an expression"},
+        {"usb,", Command::Text, CommentToDevice, "sends a command to a pendant or USB device: device, comma, command"},
+        {"expr,", Command::Text, CommentExpression, "runs an expression"},
         {"color=", Command::Prefix, 0, "colour of the tool path from here on, such as 0xFF0000", &LineParseCls::SetToolpathColour},
         {"color", Command::Exact, 0, "the usual colour again", &LineParseCls::SetToolpathColour},
     };
@@ -116,8 +117,8 @@ void LineParseCls::QueueComment (int kind, const std::string& argument)
     record->comment.commentKind = kind;
     record->comment.inches = modalState->units == UnitsInches;
     argument.copy (record->comment.text, MotionCmd::CommentData::maxText - 1);
-    constexpr int toMdiLine = 6, expression = 26;
-    record->needsStop = kind == toMdiLine || (kind == expression && Kestrovan::ExpressionUtils::ParsedText (argument).MayWait());
+    record->needsStop = kind == MotionCmd::CommentToMdiLine ||
+                        (kind == MotionCmd::CommentExpression && Kestrovan::ExpressionUtils::ParsedText (argument).MayWait());
     cmdQueue.Push (std::move (record));
 }
 

@@ -132,13 +132,12 @@ int LineParseCls::ShowDialog (const std::string&)
         return 1;
     if (dialog.GetTitle()->empty())
         dialog.SetTitle (dialogTitleDefault);
-    constexpr int show = 22;
     if (commandConsumer != nullptr)
-        QueueComment (show, "");
+        QueueComment (MotionCmd::CommentDialog, "");
     else if (! live && savedCommandConsumer != nullptr && AsksWhatNobodyRemembers())
     {
         CmdQueueCls::Record record = cmdQueue.Make (MotionCmd::Comment, mainLine);
-        record->comment.commentKind = show;
+        record->comment.commentKind = MotionCmd::CommentDialog;
         cmdQueue.Push (std::move (record));
     }
     else

@@ -26,6 +26,7 @@ juce::String MotionEngineCls::ExpandText (const char* text)
 
 void MotionEngineCls::RunComment (const MotionCmd::Data& record)
 {
+    using namespace MotionCmd;
     const char* text = record.comment.text;
     auto& program = services.GetProgram();
     const auto synchronise = [this] { work.syncWait = true; };
@@ -33,16 +34,16 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
 
     switch (record.comment.commentKind)
     {
-        case 1: services.GetInterpServices().ClearLog(); break;
-        case 2: services.GetInterpServices().Print (ExpandText (text).toStdString(), true); break;
-        case 3: services.SetStatusText (ExpandText (text)); break;
-        case 4:
+        case CommentClearLog: services.GetInterpServices().ClearLog(); break;
+        case CommentPrint: services.GetInterpServices().Print (ExpandText (text).toStdString(), true); break;
+        case CommentStatus: services.SetStatusText (ExpandText (text)); break;
+        case CommentMessage:
             synchronise();
             ShowMessage (ExpandText (text).replaceCharacter ('\\', '\n'));
             break;
-        case 5: services.CopyToClipboard (ExpandText (text)); break;
-        case 6: services.SetMDIText (ExpandText (text), [this] { return threadShouldExit(); }); break;
-        case 7:
+        case CommentClipboard: services.CopyToClipboard (ExpandText (text)); break;
+        case CommentToMdiLine: services.SetMDIText (ExpandText (text), [this] { return threadShouldExit(); }); break;
+        case CommentNamedText:
         {
             const auto expanded = ExpandText (text);
             if (! expanded.containsChar (','))
@@ -52,7 +53,7 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
                 expanded.fromFirstOccurrenceOf (",", false, false).toStdString();
             break;
         }
-        case 8:
+        case CommentLogLine:
             if (logFile != nullptr)
                 files.Add (
                     [log = logFile, line = std::string (text)]
@@ -61,38 +62,38 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
                         *log << line << std::endl;
                     });
             break;
-        case 9: OpenLog (text, false); break;
-        case 10: OpenLog (text, true); break;
-        case 11: CloseLog(); break;
-        case 12:
+        case CommentLogCreate: OpenLog (text, false); break;
+        case CommentLogOpen: OpenLog (text, true); break;
+        case CommentLogClose: CloseLog(); break;
+        case CommentClearParameters:
             synchronise();
             program.state.namedValues.Clear();
             break;
-        case 13: AddPoint (parsePoint (text).InchToMm (record.comment.inches)); break;
-        case 14: AddPoint (machine.GetMotorPosition()); break;
-        case 15: AddPoint (machine.IsProbeValid() ? machine.GetProbePosition() : POSITION::Invalid()); break;
-        case 16:
-        case 17:
-        case 18:
-        case 19:
+        case CommentAddPoint: AddPoint (parsePoint (text).InchToMm (record.comment.inches)); break;
+        case CommentAddPosition: AddPoint (machine.GetMotorPosition()); break;
+        case CommentAddProbed: AddPoint (machine.IsProbeValid() ? machine.GetProbePosition() : POSITION::Invalid()); break;
+        case CommentClearPoints:
+        case CommentSavePoints:
+        case CommentLoadPoints:
+        case CommentAddShapes:
             synchronise();
             ChangePoints (record.comment.commentKind, text);
             break;
-        case 20:
-        case 21:
-            AfterFiles ([this, script = std::string (text), threaded = record.comment.commentKind == 21]
+        case CommentPython:
+        case CommentPythonThread:
+            AfterFiles ([this, script = std::string (text), threaded = record.comment.commentKind == CommentPythonThread]
                         { RunPython (script.c_str(), threaded); });
             break;
-        case 22:
+        case CommentDialog:
             synchronise();
             ShowDialogWnd();
             break;
-        case 23: stopwatchStart = Clock::Milliseconds(); break;
-        case 25:
+        case CommentStopwatchStart: stopwatchStart = Clock::Milliseconds(); break;
+        case CommentToDevice:
             if (comma != nullptr)
                 services.QueueHidCommand (std::string (text, comma), comma + 1);
             break;
-        case 26:
+        case CommentExpression:
         {
             const auto evaluate = [this, statements = std::string (text)]
             {
@@ -196,14 +197,14 @@ void MotionEngineCls::AddPoint (const POSITION& position)
 void MotionEngineCls::ChangePoints (int kind, const char* text)
 {
     auto& program = services.GetProgram();
-    if (kind == 17)
+    if (kind == MotionCmd::CommentSavePoints)
     {
         const auto copy = std::make_shared<Kestrovan::Poly>();
         program.CopyPointsForDisplay (*copy);
         const auto path = GetOutputFile (text).getFullPathName().toStdString();
         files.Add ([=] { copy->SaveToFile (path); });
     }
-    else if (kind == 18)
+    else if (kind == MotionCmd::CommentLoadPoints)
     {
         const auto loaded = std::make_shared<Kestrovan::Poly>();
         files.Add ([=, path = getFile (text).getFullPathName().toStdString()] { loaded->LoadFromFile (path); });
@@ -217,7 +218,7 @@ void MotionEngineCls::ChangePoints (int kind, const char* text)
     else
     {
         const std::lock_guard<std::mutex> guard (program.pointsLock);
-        if (kind == 16)
+        if (kind == MotionCmd::CommentClearPoints)
             program.points.Clear();
         else
             program.state.shapes.AppendAllTo (&program.points);
