@@ -22,11 +22,43 @@ void SetLocal (ContextCls::Data& frame, const std::string& name, double value)
     frame.locals.SetValue (name, true, true, -1, false, value);
 }
 
+// Under their numbers, and under the letters of the words that gave them.
+void SetArguments (ContextCls::Data& frame, const std::vector<double>& arguments)
+{
+    for (size_t i = 0; i < arguments.size(); i++)
+    {
+        SetLocal (frame, std::to_string (i + 1), arguments[i]);
+        if (std::isfinite (arguments[i]) && i < strlen (argumentNames))
+            SetLocal (frame, argumentNames[i] + std::string ("value"), arguments[i]);
+    }
+}
+
+// A program that waited for its call brings its own.
+void SetArguments (ContextCls::Data& frame, const SubsCls::Data& record)
+{
+    for (size_t i = 0; i < record.values.size(); i++)
+        if (std::isfinite (record.values[i]))
+            SetLocal (frame, std::to_string (i + 1), record.values[i]);
+    for (const auto& [name, value] : record.namedArguments)
+        SetLocal (frame, name, value);
+}
+
+int CallKindOf (OWordKind kind)
+{
+    switch (kind)
+    {
+        case OWordKind::Exec: return SubsCls::CalledByExec;
+        case OWordKind::SubprogramCall: return SubsCls::CalledByNumber;
+        case OWordKind::ShapesLoadCall: return SubsCls::CalledForShapes;
+        default: return SubsCls::CalledByCall;
+    }
+}
+
 } // namespace
 
 // Where a called program is looked for, in this order; the first record wins. A built-in program means its own helpers,
 // whatever the main program has defined under their names.
-SubsCls::Data* LineParseCls::FindProgram (const std::string& key, const std::string& nameAsWritten, int number)
+SubsCls::Data* LineParseCls::FindProgram (const OWordLine& call)
 {
     SubsCls::Data* record = nullptr;
     auto found = [&record] (SubsCls::Data* candidate)
@@ -36,54 +68,47 @@ SubsCls::Data* LineParseCls::FindProgram (const std::string& key, const std::str
         return record != nullptr;
     };
     const auto* caller = frames.GetCurrent()->subroutine;
-    auto defined = [&] (int kind) { return (caller == nullptr || ! caller->builtIn) && found (subs.Find (key, kind)); };
+    auto defined = [&] (int kind) { return (caller == nullptr || ! caller->builtIn) && found (subs.Find (call.key, kind)); };
     auto inFolders = [&] (const std::wstring& extension)
-    { return found (subs.FindOrLoadFile (key, extension)) || found (subs.FindOrLoadFile (nameAsWritten, extension)); };
+    { return found (subs.FindOrLoadFile (call.key, extension)) || found (subs.FindOrLoadFile (call.name, extension)); };
     auto numbered = [&]
     {
-        return (number > 999 && found (subs.FindOrLoadNumberedFile (number, L".gcode"))) || inFolders (L".gcode") ||
-               (number >= 1 && found (AddBuiltInProgram (number)));
+        return (call.number > 999 && found (subs.FindOrLoadNumberedFile (call.number, L".gcode"))) || inFolders (L".gcode") ||
+               (call.number >= 1 && found (AddBuiltInProgram (call.number)));
     };
 
-    switch (oWordKind)
+    switch (call.kind)
     {
         case OWordKind::Exec:
-            found (subs.FindOrLoadFile (key, {}, program != nullptr ? FolderOf (program->GetName()) : std::wstring())) ||
+            found (subs.FindOrLoadFile (call.key, {}, program != nullptr ? FolderOf (program->GetName()) : std::wstring())) ||
                 numbered();
             break;
         case OWordKind::SubprogramCall: defined (SubsCls::MainNumber) || numbered(); break;
         case OWordKind::ShapesLoadCall: defined (SubsCls::MainNumber) || inFolders (L".data"); break;
         default:
-            found (frames.GetCurrent()->localSubs.Find (key, SubsCls::LocalSub)) || defined (SubsCls::MainSub) ||
+            found (frames.GetCurrent()->localSubs.Find (call.key, SubsCls::LocalSub)) || defined (SubsCls::MainSub) ||
                 inFolders (L".sub");
     }
     return record;
 }
 
-int LineParseCls::ExecCall (const std::string& key, const std::string& nameAsWritten, int number, int repeat,
-                            const std::vector<double>* arguments, bool letterNames, SubsCls::Data* record, int code)
+int LineParseCls::ExecCall (const OWordLine& call, int repeat, const std::vector<double>* arguments, SubsCls::Data* record)
 {
     if (frames.GetCount() > mostFrames)
-        return Fail ("ExecCall", "O-word 'call' has too many levels ('%s')", key.c_str());
-    const bool isCall =
-        oWordKind != OWordKind::Exec && oWordKind != OWordKind::SubprogramCall && oWordKind != OWordKind::ShapesLoadCall;
-    const bool isShapes = oWordKind == OWordKind::ShapesLoadCall;
+        return Fail ("ExecCall", "O-word 'call' has too many levels ('%s')", call.key.c_str());
     if (record == nullptr)
     {
-        record = FindProgram (key, nameAsWritten, number);
-        if (record != nullptr && record->kind >= SubsCls::MainSub)
-            record->callKind = isCall                                   ? SubsCls::CalledByCall
-                               : isShapes                               ? SubsCls::CalledForShapes
-                               : oWordKind == OWordKind::SubprogramCall ? SubsCls::CalledByNumber
-                                                                        : SubsCls::CalledByExec;
-        const bool isBuiltIn = record != nullptr && record->program != nullptr && record->program->GetName().empty();
+        record = FindProgram (call);
+        if (record == nullptr)
+            return Fail ("ExecCall", "Subprocedure '%s' does not exists", call.name.c_str());
+        if (record->kind >= SubsCls::MainSub)
+            record->callKind = CallKindOf (call.kind);
+        const bool isBuiltIn = record->program != nullptr && record->program->GetName().empty();
         if (isBuiltIn && record->kind == SubsCls::OwnProgram)
             record->motionMode = modalState->motionMode; // the caller's next words go on with it
     }
-    if (record == nullptr)
-        return Fail ("ExecCall", "Subprocedure '%s' does not exists", nameAsWritten.c_str());
     if (record->kind == SubsCls::BadFile)
-        return Fail ("ExecCall", "%s ('%s')", record->error.c_str(), nameAsWritten.c_str());
+        return Fail ("ExecCall", "%s ('%s')", record->error.c_str(), call.name.c_str());
     if (record->kind == SubsCls::EmptyFile)
     {
         frames.NextLine(); // called and returned
@@ -91,41 +116,27 @@ int LineParseCls::ExecCall (const std::string& key, const std::string& nameAsWri
     }
 
     // A called subroutine begins at its sub line, the others with their first one.
-    skipTarget = isCall ? key : std::string();
-    if (isShapes)
-        record->code = code;
-    auto* block = blocks.Push (key, isCall ? OWordKind::Call : oWordKind, record->startLine);
+    skipTarget = call.kind == OWordKind::Call ? call.key : std::string();
+    auto* block = blocks.Push (call.key, call.kind, record->startLine);
     block->remaining = repeat > 0 ? repeat - 1 : 0;
     block->afterProgramEnd = record->afterProgramEnd;
 
     const auto& caller = *frames.GetCurrent();
-    auto& frame = *frames.Push (key, record, record->program, record->startLine);
+    auto& frame = *frames.Push (call.key, record, record->program, record->startLine);
     if (! record->builtIn)
         for (const auto& [subKey, sub] : caller.localSubs.GetDefinitions())
             frame.localSubs.Add (subKey, SubsCls::LocalSub, sub->program, sub->startLine);
 
-    if (isShapes)
+    if (call.kind == OWordKind::ShapesLoadCall)
     {
         inShapesCall = true;
-        if (arguments != nullptr)
-            record->values = *arguments;
+        record->code = 62; // runs again with its words when the shapes are recorded
+        record->values = *arguments;
     }
     else if (arguments != nullptr)
-        for (size_t i = 0; i < arguments->size(); i++)
-        {
-            double value = (*arguments)[i];
-            SetLocal (frame, std::to_string (i + 1), value);
-            if (letterNames && std::isfinite (value) && i < strlen (argumentNames))
-                SetLocal (frame, argumentNames[i] + std::string ("value"), value);
-        }
+        SetArguments (frame, *arguments);
     else
-    {
-        for (size_t i = 0; i < record->values.size(); i++)
-            if (std::isfinite (record->values[i]))
-                SetLocal (frame, std::to_string (i + 1), record->values[i]);
-        for (const auto& [name, value] : record->namedArguments)
-            SetLocal (frame, name, value);
-    }
+        SetArguments (frame, *record);
     return 0;
 }
 

@@ -146,8 +146,7 @@ int LineParseCls::ExecO (const OWordLine& line)
             if (IsSkipping())
                 return 0;
             std::vector<double> arguments;
-            if (ReadArguments (arguments) != 0 || ReadEOL (true) != 0 ||
-                ExecCall (line.key, line.name, line.number, 0, &arguments, true, nullptr, 0) != 0)
+            if (ReadArguments (arguments) != 0 || ReadEOL (true) != 0 || ExecCall (line, 0, &arguments) != 0)
                 return Trace ("ReadO");
             return 0;
         }

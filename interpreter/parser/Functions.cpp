@@ -19,35 +19,28 @@ namespace
 constexpr double pi = 3.141592653589793, degree = pi / 180.0;
 constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
 
-enum class Kind
-{
-    Computed, // from the arguments alone
-    Expr,
-    Exists,
-    NotExists,
-    Active,
-    Hex,
-    Bin,
-    Chr,
-    ToMachine,
-    ToWork,
-    MMToUnit,
-    UnitToMM,
-    FromBytes2, // writes the bytes of a number into parameters
-    FromBytes4
-};
+using Args = const double*;
 
 struct Function
 {
     const char* name;
     int arguments;
-    double (*compute) (const double* a);
-    Kind kind = Kind::Computed;
+    double (*compute) (Args a);   // from the arguments alone, or null
     const char* domain = nullptr; // the name in the message when refuse is true
-    bool (*refuse) (const double* a) = nullptr;
+    bool (*refuse) (Args a) = nullptr;
+    double (*run) (LineParseCls& parser, Args a, int& failed) = nullptr; // what needs more than the arguments
+    bool takesText = false;                                              // run reads itself what stands in the brackets
 };
 
-using Args = const double*;
+constexpr Function OfState (const char* name, int arguments, double (*run) (LineParseCls& parser, Args a, int& failed))
+{
+    return {name, arguments, nullptr, nullptr, nullptr, run, false};
+}
+
+constexpr Function OfText (const char* name, double (*run) (LineParseCls& parser, Args, int& failed))
+{
+    return {name, 1, nullptr, nullptr, nullptr, run, true};
+}
 
 double CalendarField (double seconds, int (*field) (const tm&))
 {
@@ -98,36 +91,109 @@ bool IsNotPositive (Args a)
     return a[0] <= 0.0;
 }
 
+// The other axes stand where they are.
+template <bool ToMachine>
+double ConvertCoordinate (LineParseCls& parser, Args a, int& failed)
+{
+    if (! (a[1] >= 0.0 && a[1] <= 8.0))
+    {
+        failed = parser.Fail ("ExecFuction", "Invalid argument for '%s'", ToMachine ? "ToMachine" : "ToWork");
+        return notANumber;
+    }
+    const auto& state = *parser.modalState;
+    const auto axis = (unsigned) std::lround (a[1]);
+    const double unit = isLinearAxis ((int) axis) ? state.UnitToMM (1.0) : 1.0;
+    POSITION place = ToMachine ? state.workPosition : state.machinePosition;
+    place[axis] = a[0] * unit;
+    return (ToMachine ? state.ToMachine (place) : state.ToWork (place))[axis] / unit;
+}
+
+// Writes the bytes of a number into parameters, the highest first.
+template <int Count>
+double SplitBytes (LineParseCls& parser, Args a, int& failed)
+{
+    int number = 0;
+    if (! RoundToInt (a[0], number) || number < 0)
+    {
+        failed = parser.Fail ("ExecFuction", "Parameter is out of range '#%d'", number);
+        return notANumber;
+    }
+    const uint32_t word = RoundToBits (a[1]);
+    for (int shift = 8 * (Count - 1); shift >= 0; shift -= 8)
+        parser.SetNumberedParameter (number++, word >> shift & 0xFF);
+    return a[1];
+}
+
+double RunStatements (LineParseCls& parser, Args, int& failed)
+{
+    double value;
+    failed = parser.ReadExpr (value);
+    return value;
+}
+
+template <bool Wanted>
+double Exists (LineParseCls& parser, Args, int& failed)
+{
+    double value = notANumber;
+    int elementIndex, displayForm;
+    failed = parser.ReadParameter (value, elementIndex, displayForm, false);
+    return std::isfinite (value) == Wanted;
+}
+
+template <int (LineParseCls::*Read) (int& bits)>
+double ReadBits (LineParseCls& parser, Args, int& failed)
+{
+    int bits = 0;
+    failed = (parser.*Read) (bits);
+    return (uint32_t) bits;
+}
+
+// The last four characters, in quotation marks or up to the closing bracket.
+double ReadCharacterCodes (LineParseCls& parser, Args, int&)
+{
+    const char* text = parser.text;
+    int& position = parser.position;
+    const char quote = text[position];
+    const bool quoted = quote == '\'' || quote == '"';
+    position += quoted ? 1 : 0;
+    const char end = quoted ? quote : ']';
+    uint32_t codes = 0;
+    for (; text[position] != 0 && text[position] != end; position++)
+        codes = codes << 8 | (uint8_t) text[position];
+    position += quoted && text[position] != 0 ? 1 : 0;
+    return codes;
+}
+
 // Only the length of the name counts, and the first match wins: a name stands before those that it begins with.
 const Function functions[] = {
-    {"expr", 1, nullptr, Kind::Expr},
-    {"exists", 1, nullptr, Kind::Exists},
-    {"notexists", 1, nullptr, Kind::NotExists},
-    {"active", 0, nullptr, Kind::Active},
+    OfText ("expr", RunStatements),
+    OfText ("exists", Exists<true>),
+    OfText ("notexists", Exists<false>),
+    OfState ("active", 0, [] (LineParseCls& parser, Args, int&) { return (double) parser.FeedsMachine(); }),
     {"defnz", 2, [] (Args a) { return std::isfinite (a[0]) && std::abs (a[0]) >= 1e-6 ? a[0] : a[1]; }},
     {"def", 2, [] (Args a) { return std::isfinite (a[0]) ? a[0] : a[1]; }},
     {"abs", 1, [] (Args a) { return std::abs (a[0]); }},
-    {"sqrt", 1, [] (Args a) { return std::sqrt (a[0]); }, Kind::Computed, "SQRT", IsNegative},
+    {"sqrt", 1, [] (Args a) { return std::sqrt (a[0]); }, "SQRT", IsNegative},
     {"sqr", 1, [] (Args a) { return a[0] * a[0]; }},
     {"sin", 1, [] (Args a) { return std::sin (a[0] * degree); }},
     {"asin", 1, [] (Args a) { return std::asin (a[0]) / degree; }},
     {"cos", 1, [] (Args a) { return std::cos (a[0] * degree); }},
     {"acos", 1, [] (Args a) { return std::acos (a[0]) / degree; }},
     {"tan", 1, [] (Args a) { return std::tan (a[0] * degree); }},
-    {"atan2", 2, [] (Args a) { return std::atan2 (a[0], a[1]) / degree; }, Kind::Computed, "ATAN2",
+    {"atan2", 2, [] (Args a) { return std::atan2 (a[0], a[1]) / degree; }, "ATAN2",
      [] (Args a) { return std::abs (a[0]) < 1e-13 && std::abs (a[1]) < 1e-13; }},
     {"atan", 1, [] (Args a) { return std::atan (a[0]) / degree; }},
     {"pi", 0, [] (Args) { return pi; }},
     {"rad2deg", 1, [] (Args a) { return a[0] / degree; }},
     {"deg2rad", 1, [] (Args a) { return a[0] * degree; }},
-    {"pow", 2, [] (Args a) { return std::pow (a[0], a[1]); }, Kind::Computed, "POW",
+    {"pow", 2, [] (Args a) { return std::pow (a[0], a[1]); }, "POW",
      [] (Args a) { return a[0] < 0.0 && std::floor (a[1]) != a[1]; }},
     {"exp10", 1, [] (Args a) { return std::pow (10.0, a[0]); }},
     {"exp2", 1, [] (Args a) { return std::exp2 (a[0]); }},
     {"exp", 1, [] (Args a) { return std::exp (a[0]); }},
-    {"log10", 1, [] (Args a) { return std::log10 (a[0]); }, Kind::Computed, "LOG10", IsNotPositive},
-    {"log2", 1, [] (Args a) { return std::log2 (a[0]); }, Kind::Computed, "LOG2", IsNotPositive},
-    {"log", 1, [] (Args a) { return std::log (a[0]); }, Kind::Computed, "LOG", IsNotPositive},
+    {"log10", 1, [] (Args a) { return std::log10 (a[0]); }, "LOG10", IsNotPositive},
+    {"log2", 1, [] (Args a) { return std::log2 (a[0]); }, "LOG2", IsNotPositive},
+    {"log", 1, [] (Args a) { return std::log (a[0]); }, "LOG", IsNotPositive},
     {"e", 0, [] (Args) { return 2.718281828459045; }},
     {"rand", 0, [] (Args) { return randomUniform(); }},
     {"inc", 3,
@@ -185,13 +251,13 @@ const Function functions[] = {
     {"lxnor", 2, [] (Args a) { return (double) (IsTrueValue (a[0]) == IsTrueValue (a[1])); }},
     {"nop", 0, [] (Args) { return 0.0; }},
     {"nan", 0, [] (Args) { return notANumber; }},
-    {"hex", 1, nullptr, Kind::Hex},
-    {"bin", 1, nullptr, Kind::Bin},
-    {"chr", 1, nullptr, Kind::Chr},
-    {"tomachine", 2, nullptr, Kind::ToMachine},
-    {"towork", 2, nullptr, Kind::ToWork},
-    {"mmtounit", 1, nullptr, Kind::MMToUnit},
-    {"unittomm", 1, nullptr, Kind::UnitToMM},
+    OfText ("hex", ReadBits<&LineParseCls::ReadHex>),
+    OfText ("bin", ReadBits<&LineParseCls::ReadBin>),
+    OfText ("chr", ReadCharacterCodes),
+    OfState ("tomachine", 2, ConvertCoordinate<true>),
+    OfState ("towork", 2, ConvertCoordinate<false>),
+    OfState ("mmtounit", 1, [] (LineParseCls& parser, Args a, int&) { return parser.modalState->MMToUnit (a[0]); }),
+    OfState ("unittomm", 1, [] (LineParseCls& parser, Args a, int&) { return parser.modalState->UnitToMM (a[0]); }),
     {"u8", 1, [] (Args a) { return CutTo<uint8_t> (a[0]); }},
     {"s8", 1, [] (Args a) { return CutTo<int8_t> (a[0]); }},
     {"u16", 1, [] (Args a) { return CutTo<uint16_t> (a[0]); }},
@@ -202,10 +268,10 @@ const Function functions[] = {
     {"tos16", 2, [] (Args a) { return (double) (int16_t) JoinBytes (a, 2); }},
     {"tou32", 4, [] (Args a) { return (double) JoinBytes (a, 4); }},
     {"tos32", 4, [] (Args a) { return (double) (int32_t) JoinBytes (a, 4); }},
-    {"fromu16", 2, nullptr, Kind::FromBytes2},
-    {"froms16", 2, nullptr, Kind::FromBytes2},
-    {"fromu32", 2, nullptr, Kind::FromBytes4},
-    {"froms32", 2, nullptr, Kind::FromBytes4},
+    OfState ("fromu16", 2, SplitBytes<2>),
+    OfState ("froms16", 2, SplitBytes<2>),
+    OfState ("fromu32", 2, SplitBytes<4>),
+    OfState ("froms32", 2, SplitBytes<4>),
 };
 
 // While a program is only read, its expressions see the state that the reading has reached.
@@ -305,72 +371,24 @@ int LineParseCls::ExecFuction (int function, int argumentCount, double& value)
     const auto& row = functions[function];
     double arguments[4] = {};
     value = notANumber;
-    int failed = 0;
-    switch (row.kind)
+    if (row.takesText)
     {
-        case Kind::Expr:
-        case Kind::Exists:
-        case Kind::NotExists:
-        case Kind::Hex:
-        case Kind::Bin:
-        case Kind::Chr:
-            position++;
-            SkipBlanks();
-            break;
-        default: failed = ReadFunctionArguments (arguments, argumentCount); break;
+        position++;
+        SkipBlanks();
     }
+    else if (ReadFunctionArguments (arguments, argumentCount) != 0)
+        return Trace ("ExecFuction");
 
-    int bits = 0, elementIndex, displayForm;
-    if (failed == 0)
-        switch (row.kind)
-        {
-            case Kind::Computed:
-                if (row.refuse != nullptr && row.refuse (arguments))
-                    return options.tolerateNonFinite ? 0 : Fail ("ExecFuction", "Invalid argument for '%s'", row.domain);
-                value = row.compute (arguments);
-                break;
-            case Kind::Expr: failed = ReadExpr (value); break;
-            case Kind::Exists:
-            case Kind::NotExists:
-                failed = ReadParameter (value, elementIndex, displayForm, false);
-                value = std::isfinite (value) == (row.kind == Kind::Exists);
-                break;
-            case Kind::Active: value = FeedsMachine(); break;
-            case Kind::Hex:
-            case Kind::Bin:
-                failed = row.kind == Kind::Hex ? ReadHex (bits) : ReadBin (bits);
-                value = (uint32_t) bits;
-                break;
-            case Kind::Chr: value = ReadCharacterCodes(); break;
-            case Kind::ToMachine:
-            case Kind::ToWork:
-            {
-                const bool toMachine = row.kind == Kind::ToMachine;
-                if (! (arguments[1] >= 0.0 && arguments[1] <= 8.0))
-                    return Fail ("ExecFuction", "Invalid argument for '%s'", toMachine ? "ToMachine" : "ToWork");
-                const auto axis = (unsigned) std::lround (arguments[1]);
-                POSITION place = toMachine ? modalState->workPosition : modalState->machinePosition;
-                const double unit = isLinearAxis ((int) axis) ? modalState->UnitToMM (1.0) : 1.0;
-                place[axis] = arguments[0] * unit;
-                value = (toMachine ? modalState->ToMachine (place) : modalState->ToWork (place))[axis] / unit;
-                break;
-            }
-            case Kind::MMToUnit: value = modalState->MMToUnit (arguments[0]); break;
-            case Kind::UnitToMM: value = modalState->UnitToMM (arguments[0]); break;
-            case Kind::FromBytes2:
-            case Kind::FromBytes4:
-            {
-                int number = 0;
-                if (! RoundToInt (arguments[0], number) || number < 0)
-                    return Fail ("ExecFuction", "Parameter is out of range '#%d'", number);
-                const uint32_t word = RoundToBits (arguments[1]);
-                for (int shift = row.kind == Kind::FromBytes2 ? 8 : 24; shift >= 0; shift -= 8)
-                    SetNumberedParameter (number++, word >> shift & 0xFF);
-                value = arguments[1];
-                break;
-            }
-        }
-    return failed != 0 ? Trace ("ExecFuction") : 0;
+    if (row.run != nullptr)
+    {
+        int failed = 0;
+        value = row.run (*this, arguments, failed);
+        return failed != 0 ? Trace ("ExecFuction") : 0;
+    }
+    if (row.refuse != nullptr && row.refuse (arguments))
+        return options.tolerateNonFinite ? 0 : Fail ("ExecFuction", "Invalid argument for '%s'", row.domain);
+    value = row.compute (arguments);
+    return 0;
 }
 
 // One argument is a whole bracketed expression; of several, each is an operand.
@@ -396,20 +414,6 @@ int LineParseCls::ReadFunctionArguments (double* arguments, int count)
             return 1;
     }
     return 0;
-}
-
-// The last four characters, in quotation marks or up to the closing bracket.
-double LineParseCls::ReadCharacterCodes()
-{
-    const char quote = text[position];
-    const bool quoted = quote == '\'' || quote == '"';
-    position += quoted ? 1 : 0;
-    const char end = quoted ? quote : ']';
-    uint32_t codes = 0;
-    for (; text[position] != 0 && text[position] != end; position++)
-        codes = codes << 8 | (uint8_t) text[position];
-    position += quoted && text[position] != 0 ? 1 : 0;
-    return codes;
 }
 
 // Runs a text of the expression language. Where no commands go out it changes nothing outside.

@@ -112,7 +112,7 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     if (record->callKind == SubsCls::CalledByMCode && record->code == 6 && readLive (services.GetSettings().tcATCEnable) != 0)
         toolToLoad = modalState->selectedTool;
     oWordKind = OWordKind::Exec;
-    if (ExecCall (record->name, record->name, 0, 0, nullptr, false, record, 0) != 0)
+    if (ExecCall ({oWordKind, record->name, record->name}, 0, nullptr, record) != 0)
         return 1;
     if (synchronise)
     {

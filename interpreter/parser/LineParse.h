@@ -146,19 +146,28 @@ public:
     // ---- Checks and calls of a line ----
 
     struct WordUseTally;
+    struct OWordLine
+    {
+        OWordKind kind = OWordKind::None;
+        std::string name; // as written, for messages
+        std::string key;
+        int number = 0;
+    };
 
     int CheckLine();
+    int CheckCodes (WordUseTally& tally);
+    int CheckWordsOfMotion (WordUseTally& tally);
     int CheckExponent();
     int CheckG (int code, WordUseTally& tally, bool shareH);
     int CheckM (int code, WordUseTally& tally);
     int ReplaceEWord();
     int ProcessLine();
-    int ExecCall (const std::string& key, const std::string& nameAsWritten, int number, int repeat,
-                  const std::vector<double>* arguments, bool letterNames, SubsCls::Data* record, int code);
+    /** Without a record it looks for the program; without arguments it hands over those of the record. */
+    int ExecCall (const OWordLine& call, int repeat, const std::vector<double>* arguments, SubsCls::Data* record = nullptr);
     /** Makes a subroutine of a text and replaces any of that name. */
     SubsCls::Data* AddTextProgram (const std::string& key, const std::string& programText);
     SubsCls::Data* AddBuiltInProgram (int number);
-    SubsCls::Data* FindProgram (const std::string& key, const std::string& nameAsWritten, int number);
+    SubsCls::Data* FindProgram (const OWordLine& call);
     /** Goes live: the lines that follow reach the machine. */
     int StartFromLine (bool generate, bool& stop);
     /** The commands that bring the machine's switches back follow, one a line. */
@@ -562,7 +571,6 @@ private:
 
     int ReadFunctionArguments (double* arguments, int count);
     bool EvaluateStatements (const std::string& statements, Kestrovan::ExpressionUtils::Callback& callback, double& value);
-    double ReadCharacterCodes();
 
     int ScanItem();
 
@@ -590,13 +598,6 @@ private:
     int ExecStateWords();
 
     // Steps of ReadO.
-    struct OWordLine
-    {
-        OWordKind kind = OWordKind::None;
-        std::string name; // as written, for messages
-        std::string key;
-        int number = 0;
-    };
     int ReadOName (char prefix, bool checkFinite, std::string& name, int& number);
     int ExecO (const OWordLine& line);
     int FailWithout (const OWordLine& line, const char* opening);

@@ -101,12 +101,9 @@ int LineParseCls::CallSubprogram()
 
 int LineParseCls::CallNumber (OWordKind kind, int number, int repeat, const std::vector<double>* arguments)
 {
-    const bool isShapes = kind == OWordKind::ShapesLoadCall;
     oWordKind = kind;
     const auto key = "o" + std::to_string (number);
-    int failed =
-        ExecCall (key, toUpperCopy (key), isShapes ? 0 : number, repeat, arguments, ! isShapes, nullptr, isShapes ? 62 : 0);
-    return failed != 0 ? Trace ("ProcessLine") : 0;
+    return ExecCall ({kind, toUpperCopy (key), key, number}, repeat, arguments) != 0 ? Trace ("ProcessLine") : 0;
 }
 
 // G6.2 H1: the moves of the called program are recorded as shapes.

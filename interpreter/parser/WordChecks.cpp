@@ -43,6 +43,22 @@ char FindMissingWord (const LineWordsStruct& words, const char* required)
     return 0;
 }
 
+bool SetsToolOffset (const LineWordsStruct& words)
+{
+    const int code = words.gCodes[GroupToolOffset];
+    return code == 430 || code == 440;
+}
+
+// Behind H it is the axis's value.
+bool IsEAnAxis (const LineWordsStruct& words)
+{
+    const int motion = words.gCodes[GroupMotion], workOffset = words.gCodes[GroupWorkOffset];
+    const bool setsPosition =
+        words.gCodes[GroupNonModal] == 90 || words.gCodes[GroupAxisOffset] == 520 || workOffset == 920 || workOffset == 921;
+    const bool moves = (motion >= 0 && motion <= 30) || motion == 280 || motion == 300;
+    return words.E.present && ! words.H.present && ((motion < 0 && setsPosition) || moves);
+}
+
 } // namespace
 
 // How many commands of the line list each letter, whether the word is there or not.
@@ -71,6 +87,15 @@ struct LineParseCls::WordUseTally
             else if (count > 1)
                 return c;
         }
+        return 0;
+    }
+
+    // 0 when every word of the line has one. F, S, T and N act without.
+    char FindWordWithoutCommand (const LineWordsStruct& words)
+    {
+        for (const char* letter = "XYZABCUVW@^IJKPQRDEHLM"; *letter != 0; letter++)
+            if (words.Find (*letter)->present && Uses (*letter) == 0)
+                return *letter;
         return 0;
     }
 };
@@ -140,59 +165,51 @@ int LineParseCls::CheckExponent()
     return Fail ("CheckLine", "Invalid number %s", std::string (text + exponentStart, text + end).c_str());
 }
 
-int LineParseCls::CheckLine()
+int LineParseCls::CheckCodes (WordUseTally& tally)
 {
-    int& motion = words.gCodes[GroupMotion];
-    const int offsetCode = words.gCodes[GroupToolOffset];
-    const bool setsToolOffset = offsetCode == 430 || offsetCode == 440;
-    if (options.replaceEWord && words.E.present)
-    {
-        const int workOffset = words.gCodes[GroupWorkOffset];
-        const bool setsPosition =
-            words.gCodes[GroupNonModal] == 90 || words.gCodes[GroupAxisOffset] == 520 || workOffset == 920 || workOffset == 921;
-        const bool moves = (motion >= 0 && motion <= 30) || motion == 280 || motion == 300;
-        if (! words.H.present && ((motion < 0 && setsPosition) || moves)) // behind H it is the axis's value
-            if (ReplaceEWord() != 0)
-                return Trace ("CheckLine");
-    }
-
-    WordUseTally tally;
-    const bool shareH = setsToolOffset && (motion == 0 || motion == 10);
+    const int motion = words.gCodes[GroupMotion];
+    const bool shareH = SetsToolOffset (words) && (motion == 0 || motion == 10);
     if (words.gCount > 0)
         for (int code : words.gCodes)
             if (CheckG (code, tally, shareH) != 0)
-                return Trace ("CheckLine");
+                return 1;
     if (words.mCount > 0)
         for (int code : words.mCodes)
             if (CheckM (code, tally) != 0)
-                return Trace ("CheckLine");
+                return 1;
+    return 0;
+}
 
-    const bool hasPolar = words.PolarDist.present || words.PolarAngle.present;
-    if (tally.axisUses == 0 && (hasPolar || HoldsAny (words, axisLetters) || HoldsAny (words, "IJK")))
+// Axis words that no command takes belong to the motion that is in force.
+int LineParseCls::CheckWordsOfMotion (WordUseTally& tally)
+{
+    const bool hasPolar = HoldsAny (words, "@^");
+    if (tally.axisUses > 0 || ! (hasPolar || HoldsAny (words, axisLetters) || HoldsAny (words, "IJK")))
+        return 0;
+    if (words.mCodes[MGroupModalState] >= 0 || words.mCodes[MGroupProgram] >= 0)
+        return FailTogether ("CheckLine", "M", PresentLetters (words, hasPolar ? "^@" : axisLetters));
+
+    int& motion = words.gCodes[GroupMotion];
+    if (motion >= 0 && motion != 800)
+        return Fail ("CheckLine", "Unexpected");
+    if (motion < 0)
     {
-        // Axis words that no command takes belong to the motion that is in force.
-        if (words.mCodes[MGroupModalState] >= 0 || words.mCodes[MGroupProgram] >= 0)
-            return FailTogether ("CheckLine", "M", PresentLetters (words, hasPolar ? "^@" : axisLetters));
-        if (motion >= 0 && motion != 800)
-            return Fail ("CheckLine", "Unexpected");
-        if (motion < 0)
-        {
-            motion = setsToolOffset ? toolOffsetRapid : modalState->motionMode;
-            if (motion == 800)
-                motion = options.feedWithoutMotion != 0 ? 10 : 0;
-        }
-        if (CheckG (motion, tally, setsToolOffset) != 0)
-            return Trace ("CheckLine");
+        motion = SetsToolOffset (words) ? toolOffsetRapid : modalState->motionMode;
+        if (motion == 800)
+            motion = options.feedWithoutMotion != 0 ? 10 : 0;
     }
+    return CheckG (motion, tally, SetsToolOffset (words));
+}
 
-    if (CheckExponent() != 0)
+int LineParseCls::CheckLine()
+{
+    WordUseTally tally;
+    if ((options.replaceEWord && IsEAnAxis (words) && ReplaceEWord() != 0) || CheckCodes (tally) != 0 ||
+        CheckWordsOfMotion (tally) != 0 || CheckExponent() != 0)
         return Trace ("CheckLine");
-
-    // F, S, T and N act without a command.
-    for (const char* letter = "XYZABCUVW@^IJKPQRDEHLM"; *letter != 0; letter++)
-        if (words.Find (*letter)->present && tally.Uses (*letter) == 0)
-            return Fail ("CheckLine", "Word '%c' without command that uses it", *letter);
-    if (hasPolar)
+    if (const char letter = tally.FindWordWithoutCommand (words))
+        return Fail ("CheckLine", "Word '%c' without command that uses it", letter);
+    if (HoldsAny (words, "@^"))
     {
         static constexpr const char* inPlane[] = {"XY", "YZ", "ZX"};
         const auto present = PresentLetters (words, inPlane[std::clamp (modalState->plane, 0, 2)]);
