@@ -179,7 +179,9 @@ bool CommandsCls::machine_Spindle()
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     const bool turning = machine().GetSpindleDir() != 0;
-    return SwitchSpindle (turning ? 0 : GetCommand (spindleCW)->checked ? 1 : -1, false);
+    const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
+    const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;
+    return SwitchSpindle (turning ? 0 : chosen, false);
 }
 
 // On a turning spindle both reverse it; on a standing one they choose how it will start.

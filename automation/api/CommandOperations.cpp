@@ -18,7 +18,7 @@ namespace
     CommandsCls& commands() { return *Globals().commands; }
 }
 
-bool API_EStop (bool on) { return isUp() && Globals().machineState->CtrlEStop (on); }
+bool API_EStop (bool on) { return isUp() && commands().machine_SetEStop (on); }
 bool API_EStopToggle() { return isUp() && commands().machine_EStop (nullptr); }
 bool API_Stop() { return isUp() && commands().machine_Stop(); }
 bool API_Pause (bool pause) { return isUp() && commands().machine_SetPause (pause); }

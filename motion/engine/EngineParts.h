@@ -79,7 +79,7 @@ public:
     double GetSpindleSpeed() override { return engine.machine.GetSpindleSpeed(); }
     double GetSpindleIdxSpeed() override { return engine.machine.GetSpindleIdxSpeed(); }
     double GetSpindleEncSpeed() override { return engine.machine.GetSpindleEncSpeed(); }
-    bool IsSpindleOn() override { return engine.machine.GetSpindleDir() != 0; }
+    int GetSpindleDir() override { return engine.machine.GetSpindleDir(); }
 
     bool IsExactStop() override;
     double GetBlendTolerance() override;

@@ -74,6 +74,8 @@ public:
     // ---- State ----
 
     int GetPlannerState() const { return plannerState; }
+    /** How the operator's switch has to turn the spindle for a tap that was paused; 0: as he has chosen. */
+    int GetAwaitedSpindleDir() const;
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
     bool CanResume() const;
     /** The same, and the axes have come to rest. */

@@ -36,6 +36,11 @@ void MotionEngineCls::TurnSpindle()
     work.waitSpindle = true;
 }
 
+int MotionEngineCls::GetAwaitedSpindleDir() const
+{
+    return IsRunIdle() ? 0 : planner->GetAwaitedSpindleDir();
+}
+
 /** After its delay, and as fast as it was told where that is measured. */
 bool MotionEngineCls::IsSpindleReady()
 {

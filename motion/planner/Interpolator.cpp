@@ -96,6 +96,7 @@ void Interpolator_v1::Init()
     syncPhase = syncPhaseSaved = SyncForward;
     syncTravel = 0.0;
     spindleDir = 1;
+    awaitedSpindleDir = 0;
     spindleStopped = false;
     errorMode = PlanGathering;
     walk.active = false;

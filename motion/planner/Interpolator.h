@@ -4,6 +4,8 @@
 #include "motion/planner/MotionInterp.h"
 #include "motion/planner/Smoothing.h"
 
+#include <atomic>
+
 /** A place in the stream of records: a record, then its children from 1, then the next record. */
 struct PlannerPoint
 {
@@ -35,6 +37,8 @@ public:
     bool IsMoving() const;
     /** A tap is in work, at any speed of its spindle. */
     bool IsTapping() const { return planMode == PlanSynchronised; }
+    /** How the spindle has to turn so that a tap that was paused can go on; 0: none was, or it may turn as it likes. */
+    int GetAwaitedSpindleDir() const { return awaitedSpindleDir; }
     /** They have stopped without the planner: what comes next begins from rest. */
     void LoseSpeed();
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
@@ -204,6 +208,7 @@ protected:
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4();
     bool IsStoppingSpindle() const;
+    bool IsAwaitingSpindle() const;
     void KeepSpindleStopping();
     void NextSyncPhase();
     void FinishSynchronised();
@@ -312,6 +317,8 @@ protected:
     int syncPhaseSaved = SyncForward;
     double syncTravel = 0.0; // of the current pass
     int spindleDir = 1;
+    int forwardSpindleDir = 0; // as it is switched in the forward pass
+    std::atomic<int> awaitedSpindleDir{0};
     bool spindleStopped = false;
     bool spindleSeenOff = false; // since it was told to stop
     double spindleStopAge = 0.0; // s since it was last told so

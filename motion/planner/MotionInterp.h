@@ -43,8 +43,8 @@ public:
     virtual double GetSpindleSpeed() { return 0.0; }
     virtual double GetSpindleIdxSpeed() { return 0.0; }
     virtual double GetSpindleEncSpeed() { return 0.0; }
-    /** Switched on, whether it turns already or not. */
-    virtual bool IsSpindleOn() { return false; }
+    /** As it is switched, whether it turns already or not: 1 clockwise, -1 counter-clockwise, 0 off. */
+    virtual int GetSpindleDir() { return 0; }
 
     // Path control of the program's modal state when a run starts.
     virtual bool IsExactStop() { return false; }

@@ -68,7 +68,7 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
         }
         else if (direction != 0)
             spindleDir = direction;
-        move.speed = spindleStopped ? 0.0 : feed;
+        move.speed = spindleStopped || IsAwaitingSpindle() ? 0.0 : feed;
     }
     return false;
 }
@@ -117,6 +117,7 @@ void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
         syncStart[k] = position[k] + (internal ? backlashCur[k] : 0.0);
     syncTravel = 0.0;
     syncPhase = SyncForward;
+    forwardSpindleDir = awaitedSpindleDir = 0;
 }
 
 /** True when the move begins or ends outside of a limit. */
@@ -187,7 +188,7 @@ bool Interpolator_v1::IsStoppingSpindle() const
 void Interpolator_v1::KeepSpindleStopping()
 {
     constexpr double reportDelay = 0.1; // s: so long the last stop may not show yet
-    const bool on = services.IsSpindleOn();
+    const bool on = services.GetSpindleDir() != 0;
     const double way = syncTravel + CalcJogStopDist (execRec->move.regionDecel[3], pathVelocity);
     if (on && spindleSeenOff && way > execRec->GetMaxGroupDistance() - execRec->move.startCorr.length[0])
         spindleStopped = true;
@@ -209,6 +210,10 @@ void Interpolator_v1::NextSyncPhase()
     switch (syncPhase)
     {
         case SyncForward:
+            if (const int now = services.GetSpindleDir(); now != 0)
+                forwardSpindleDir = now;
+            [[fallthrough]];
+
         case SyncReturn:
             if (atEnd)
             {
@@ -246,9 +251,18 @@ void Interpolator_v1::NextSyncPhase()
 
         case SyncPaused:
             if (move.speed > tiny) // the spindle turns again
+            {
                 syncPhase = syncPhaseSaved;
+                awaitedSpindleDir = 0;
+            }
             break;
     }
+}
+
+/** The tap is still in its thread: the feed follows no spindle that was started the other way, nor one that runs out. */
+bool Interpolator_v1::IsAwaitingSpindle() const
+{
+    return syncPhase == SyncPaused && awaitedSpindleDir != 0 && services.GetSpindleDir() != awaitedSpindleDir;
 }
 
 /** The return pass is over. The rest is an ordinary move, back to the start or, with the P word, nowhere. */
@@ -383,10 +397,14 @@ void Interpolator_v1::ReplanSynchronised()
 void Interpolator_v1::BrakeSynchronised (PlanMode ramp)
 {
     if (syncPhase < SyncPauseRequested)
+    {
         syncPhaseSaved = syncPhase;
+        awaitedSpindleDir = syncPhase < SyncReturn ? forwardSpindleDir : -forwardSpindleDir;
+    }
     syncPhase = ramp == PlanPauseRamp ? SyncPauseRequested : SyncStopRequested;
     _SpindleStop();
-    CheckSpeedMode (*execRec);
+    if (execRec != nullptr) // not where a pass is only about to begin
+        CheckSpeedMode (*execRec);
 }
 
 bool Interpolator_v1::ResumeSynchronised()
@@ -398,6 +416,7 @@ bool Interpolator_v1::ResumeSynchronised()
     {
         // The spindle was being stopped anyway, so that the next pass can begin.
         syncPhase = syncPhaseSaved;
+        awaitedSpindleDir = 0;
         spindleStopped = true;
     }
     return true;

@@ -31,7 +31,9 @@ public:
     using Interpolator_v1::planMode;
     using Interpolator_v1::position;
     using Interpolator_v1::spindleDir;
+    using Interpolator_v1::SyncForward;
     using Interpolator_v1::syncPhase;
+    using Interpolator_v1::SyncReturn;
 };
 
 /** Engine, machine and program around a planner. It feeds records as the engine does and keeps everything that is sent. */

@@ -860,6 +860,8 @@ struct TappingRig : PlannerRig
         };
     }
 
+    int GetSpindleDir() override { return target == 0.0 ? 0 : target > 0.0 ? 1 : -1; }
+
     void TapProgram (double depth, double pWord)
     {
         Start();
@@ -933,6 +935,41 @@ TEST (Tapping, PausesWithTheSpindle)
     ASSERT_TRUE (rig.Run());
     EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
     EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
+}
+
+TEST (Tapping, APausedPassFollowsNoSpindleThatTurnsTheOtherWay)
+{
+    for (const int phase : {OpenPlanner::SyncForward, OpenPlanner::SyncReturn})
+    {
+        TappingRig rig;
+        rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+        rig.TapProgram (20, 0);
+        const auto isOnItsWay = [&] { return rig.planner.syncPhase == phase && rig.planner.position[2] < -5.0; };
+        for (int i = 0; i < 100000 && ! isOnItsWay(); ++i)
+            rig.Cycle();
+        ASSERT_TRUE (isOnItsWay());
+        rig.abortState = 1;
+        ASSERT_TRUE (rig.Run());
+        ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
+        const double stoppedAt = rig.planner.position[2];
+
+        const int direction = phase == OpenPlanner::SyncForward ? 1 : -1;
+        EXPECT_EQ (rig.planner.GetAwaitedSpindleDir(), direction);
+        rig.abortState = 3;
+        for (const int target : {-direction * 600, 0}) // switched on the wrong way, and off again
+        {
+            rig.target = target;
+            for (int i = 0; i < 500; ++i)
+                rig.Cycle();
+            EXPECT_EQ (rig.planner.position[2], stoppedAt);
+        }
+        rig.direction = direction;
+        rig.target = direction * 600;
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+        EXPECT_EQ (rig.planner.GetAwaitedSpindleDir(), 0);
+        EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
+    }
 }
 
 TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
