@@ -31,6 +31,7 @@ public:
 
     /** What the soft limit switches come to for a move: 1 motor limits off, 2 motion range off, 3 both. */
     static int GetIgnoredLimits (int setting, int ofRecord);
+    static bool IsInForce (Range range, int ignored) { return ignored == 0 || ignored == (range == MotionRange ? 1 : 2); }
 
     int analyzeIndex = 0;
     double lastEndPoint[9] = {};

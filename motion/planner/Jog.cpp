@@ -1,7 +1,7 @@
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
-#include "settings/Settings.h"
+#include "motion/planner/SoftLimits.h"
 
 // A jog has no plan: each cycle reads anew what the operator asks for, and each axis runs towards its own speed.
 
@@ -171,20 +171,15 @@ void Interpolator_v1::CheckJogLimits (const double* previousPosition, const doub
 {
     const auto& settings = services.GetSettings();
     const int ignored = readLive (settings.softLimitsIgnore);
-    const bool motion = ignored == 0 || ignored == 1;
-    const bool motor = ignored == 0 || ignored == 2;
     for (int k = 0; k < 9; ++k)
     {
-        const auto check = [&] (bool enabled, double side, double limit, BacklashCls::LimitRow row)
-        {
-            if (enabled)
-                CheckJogLimit (k, side, limit, backlash.limitFlags[row][k], previousPosition[k], previousVelocity[k]);
-        };
         const double play = settings.motorBacklashType == 2 ? settings.motorBacklashRounded[k] : 0.0;
-        check (motion && settings.motionLimitNegEn[k] != 0, -1.0, settings.motionLimitNeg[k] - play, BacklashCls::MotionNeg);
-        check (motor && settings.motorLimitNegEn[k] != 0, -1.0, settings.motorLimitNeg[k], BacklashCls::MotorNeg);
-        check (motion && settings.motionLimitPosEn[k] != 0, 1.0, settings.motionLimitPos[k], BacklashCls::MotionPos);
-        check (motor && settings.motorLimitPosEn[k] != 0, 1.0, settings.motorLimitPos[k], BacklashCls::MotorPos);
+        const auto check = [&] (BacklashCls::LimitRow row, double side, double limit)
+        {
+            CheckJogLimit (k, side, row == BacklashCls::MotionNeg ? limit - play : limit, backlash.limitFlags[row][k],
+                           previousPosition[k], previousVelocity[k]);
+        };
+        ForEachSoftLimit (settings, ignored, k, check);
     }
 }
 

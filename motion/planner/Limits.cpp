@@ -40,7 +40,7 @@ bool BacklashCls::CheckMotionLimits (MotionCmd::Data& record, Range range)
 {
     const int ignored =
         GetIgnoredLimits (readLive (services.GetSettings().softLimitsIgnore), record.IsMove() ? record.move.limitKind : 0);
-    if (ignored != 0 && ignored != (range == MotionRange ? 1 : 2))
+    if (! IsInForce (range, ignored))
         return false;
 
     if (record.type == MotionCmd::Begin)

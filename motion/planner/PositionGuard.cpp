@@ -1,8 +1,7 @@
 #include "motion/planner/PositionGuard.h"
 
 #include "core/Live.h"
-#include "motion/planner/Backlash.h"
-#include "settings/Settings.h"
+#include "motion/planner/SoftLimits.h"
 
 #include <algorithm>
 #include <cmath>
@@ -53,14 +52,11 @@ bool PositionGuard::IsLeavingLimits (const SettingsStruct& settings, const Motio
 
     // Depending on the kind of compensation, positions are with or without the play.
     const double room = margin + (settings.motorBacklashType != 0 ? settings.motorBacklashRounded[axis] : 0.0);
-    const auto leaves = [&] (int enabled, double side, double limit)
-    { return enabled != 0 && side * position > side * limit + room && side * last[axis] <= side * limit + room; };
-
     const int ignored =
         BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), record.IsMove() ? record.move.limitKind : 0);
-    const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
-    return (motion && (leaves (settings.motionLimitNegEn[axis], -1.0, settings.motionLimitNeg[axis]) ||
-                       leaves (settings.motionLimitPosEn[axis], 1.0, settings.motionLimitPos[axis]))) ||
-           (motor && (leaves (settings.motorLimitNegEn[axis], -1.0, settings.motorLimitNeg[axis]) ||
-                      leaves (settings.motorLimitPosEn[axis], 1.0, settings.motorLimitPos[axis])));
+    bool leaving = false;
+    const auto check = [&] (BacklashCls::LimitRow, double side, double limit)
+    { leaving = leaving || (side * position > side * limit + room && side * last[axis] <= side * limit + room); };
+    ForEachSoftLimit (settings, ignored, axis, check);
+    return leaving;
 }

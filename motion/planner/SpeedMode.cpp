@@ -1,7 +1,7 @@
 #include "core/Live.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
-#include "settings/Settings.h"
+#include "motion/planner/SoftLimits.h"
 
 // Moves whose speed follows the spindle. Feed per revolution and threading (G33) only take their feed from it. Tapping
 // (G33.1) is one record that runs several passes:
@@ -126,7 +126,6 @@ bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
     const auto& settings = services.GetSettings();
     auto& move = record.move;
     const int ignored = BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), move.limitKind);
-    const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
     bool outside = false;
     for (int k = 0; k < 9; ++k)
     {
@@ -136,13 +135,12 @@ bool Interpolator_v1::CheckSpeedMode4LimitsBegin (MotionCmd::Data& record)
         const double lowest = std::min (start, move.endPosition[k]), highest = std::max (start, move.endPosition[k]);
         // There and back the axis runs in both directions, so that its whole play counts.
         const double offset = std::fabs (move.startDir[k]) > near ? play : now;
-
-        if (motion)
-            outside = outside || (settings.motionLimitNegEn[k] != 0 && lowest < settings.motionLimitNeg[k] - tiny) ||
-                      (settings.motionLimitPosEn[k] != 0 && highest > settings.motionLimitPos[k] + tiny);
-        if (motor)
-            outside = outside || (settings.motorLimitNegEn[k] != 0 && lowest - offset < settings.motorLimitNeg[k] - tiny) ||
-                      (settings.motorLimitPosEn[k] != 0 && highest > settings.motorLimitPos[k] + tiny);
+        const auto check = [&] (BacklashCls::LimitRow row, double side, double limit)
+        {
+            const double furthest = side > 0.0 ? highest : row == BacklashCls::MotorNeg ? lowest - offset : lowest;
+            outside = outside || side * furthest > side * limit + tiny;
+        };
+        ForEachSoftLimit (settings, ignored, k, check);
     }
     return outside;
 }
@@ -296,25 +294,23 @@ bool Interpolator_v1::CheckSpeedMode4Limits (const double* previousPosition, dou
     const auto& settings = services.GetSettings();
     auto& move = execRec->move;
     const int ignored = BacklashCls::GetIgnoredLimits (readLive (settings.softLimitsIgnore), move.limitKind);
-    const bool motion = ignored < 2, motor = ignored == 0 || ignored == 2;
 
     double room = std::numeric_limits<double>::infinity(); // path from the previous position to the nearest limit
-    const auto check = [&] (int k, bool enabled, double side, double limit)
-    {
-        const double share = side * move.axisRatio[k];
-        if (! enabled || share <= near)
-            return;
-        const double stop = CalcJogStopDist (CalcJogDec (k), pathVelocity) * share;
-        if (side * position[k] + stop > side * limit + tiny)
-            room = std::min (room, std::max (0.0, side * (limit - previousPosition[k]) / share));
-    };
     for (int k = 0; k < 9; ++k)
     {
         const double play = settings.motorBacklashType == 2 ? settings.motorBacklashRounded[k] : 0.0;
-        check (k, motion && settings.motionLimitNegEn[k] != 0, -1.0, settings.motionLimitNeg[k] - play);
-        check (k, motion && settings.motionLimitPosEn[k] != 0, 1.0, settings.motionLimitPos[k]);
-        check (k, motor && settings.motorLimitNegEn[k] != 0, -1.0, settings.motorLimitNeg[k]);
-        check (k, motor && settings.motorLimitPosEn[k] != 0, 1.0, settings.motorLimitPos[k]);
+        const auto check = [&] (BacklashCls::LimitRow row, double side, double limit)
+        {
+            const double share = side * move.axisRatio[k];
+            if (share <= near)
+                return;
+            if (row == BacklashCls::MotionNeg)
+                limit -= play;
+            const double stop = CalcJogStopDist (CalcJogDec (k), pathVelocity) * share;
+            if (side * position[k] + stop > side * limit + tiny)
+                room = std::min (room, std::max (0.0, side * (limit - previousPosition[k]) / share));
+        };
+        ForEachSoftLimit (settings, ignored, k, check);
     }
     if (! std::isfinite (room))
         return false;
