@@ -93,3 +93,14 @@ void dirMaskStep (AxisDirMask dirMask, double* values)
             values[i] -= 1.0;
     }
 }
+
+AxisDirMask jogDirections (int commandId)
+{
+    // X-, X+, Y- ... W+, then two axes at once, X with Y and U with V; the steps are in the same order.
+    constexpr int firstJog = 1001, firstStep = 1027;
+    constexpr AxisDirMask pairs[] = {0x5, 0x9, 0x6, 0xa, 0x5000, 0x9000, 0x6000, 0xa000};
+    const int member = commandId - (commandId < firstStep ? firstJog : firstStep);
+    if (member < 0 || member >= firstStep - firstJog)
+        return 0;
+    return member < 2 * axisCount ? 1 << member : pairs[member - 2 * axisCount];
+}

@@ -28,3 +28,4 @@ AxisDirMask dirMaskFromSigns (const double* values);
 AxisDirMask dirMaskFromSignsTol (const double* values, double tolerance);
 void dirMaskToUnitValues (AxisDirMask dirMask, double* values); // 0 for an axis with both directions
 void dirMaskStep (AxisDirMask dirMask, double* values);         // one unit in each direction of the mask
+AxisDirMask jogDirections (int commandId);                      // of the jog commands 1001 to 1052; 0 for others

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 namespace
 {
 constexpr double none = std::numeric_limits<double>::quiet_NaN();
@@ -192,4 +194,8 @@ TEST (Axis, LettersBitsAndDirections)
     dirMaskToUnitValues (0x3, signs.values);
     EXPECT_TRUE (signs.IsZero());
     EXPECT_EQ (dirMaskFromSignsTol (POSITION (1, 1.5, -1, none, 0, 0, 0, 0, 0).values, 1.0), 0x8);
+
+    for (const auto& [command, mask] : std::map<int, int>{
+             {1000, 0}, {1001, 0x1}, {1018, 0x20000}, {1021, 0x6}, {1024, 0x9000}, {1027, 0x1}, {1052, 0xa000}, {1053, 0}})
+        EXPECT_EQ (jogDirections (command), mask) << command;
 }

@@ -1,6 +1,5 @@
 #include "motion/engine/JogDevice.h"
 
-#include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "motion/engine/EngineServices.h"
@@ -16,6 +15,7 @@ static constexpr double smallestVelocity = 1e-13;
 static constexpr double stepRepeat = 0.3; // seconds between the steps of a source that stays on
 static constexpr double letGo = 1.0;      // seconds without a request
 static constexpr double slowestJog = 0.01;
+static constexpr int firstStepCommand = 1027;
 
 static double finiteOr (double value, double otherwise)
 {
@@ -49,23 +49,8 @@ void JogDeviceCls::AddBinding (int commandId, int inputSpec)
             break;
         }
 
-    int id = commandId - 1001;
-    binding.step = id >= 26;
-    if (binding.step)
-        id -= 26;
-    if (id >= 0 && id < 18) // X-, X+, Y- ... W+
-    {
-        binding.axis1 = id / 2;
-        binding.dir1 = id % 2 == 0 ? -1 : 1;
-    }
-    else if (id >= 18 && id < 26) // two axes: X and Y, then U and V
-    {
-        const int corner = (id - 18) % 4;
-        binding.axis1 = id < 22 ? 0 : 6;
-        binding.axis2 = binding.axis1 + 1;
-        binding.dir1 = corner < 2 ? -1 : 1;
-        binding.dir2 = corner % 2 == 0 ? -1 : 1;
-    }
+    binding.directions = jogDirections (commandId);
+    binding.step = commandId >= firstStepCommand;
 
     const Guard guard (lock);
     bindings.push_back (binding);
@@ -112,10 +97,7 @@ bool JogDeviceCls::SumBindings (double* sum, bool withSteps)
         if ((binding.mask & keys) == 0 || (binding.step && ! withSteps))
             continue;
         step = step || binding.step;
-        if (binding.axis1 >= 0)
-            sum[binding.axis1] += binding.dir1;
-        if (binding.axis2 >= 0)
-            sum[binding.axis2] += binding.dir2;
+        dirMaskStep (binding.directions, sum);
     }
     return step;
 }

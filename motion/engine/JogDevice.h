@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/Axis.h"
 #include "core/Permission.h"
 
 #include <cstdint>
@@ -104,8 +105,7 @@ private:
     struct Binding
     {
         uint32_t mask = 0;
-        int axis1 = -1, dir1 = 0;
-        int axis2 = -1, dir2 = 0;
+        AxisDirMask directions = 0;
         bool step = false;
     };
 

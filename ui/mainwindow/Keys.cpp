@@ -88,13 +88,6 @@ KeyHandler::~KeyHandler()
     window.removeKeyListener (this);
 }
 
-int KeyHandler::DirectionOf (CommandID id)
-{
-    const int member = (id - firstJog) % (firstStep - firstJog);
-    constexpr int pairs[] = {0x5, 0x9, 0x6, 0xa, 0x5000, 0x9000, 0x6000, 0xa000};
-    return member < 18 ? 1 << member : pairs[member - 18];
-}
-
 void KeyHandler::Watch (juce::Component* component)
 {
     if (component == nullptr || component == &window || std::find (watched.begin(), watched.end(), component) != watched.end())
@@ -276,7 +269,7 @@ int KeyHandler::GetHeldDirection (bool& step)
             continue;
         if (const int key = int (uint32_t (item->key)); ! isKeyDown (key) || ! MayCount ({key, held, id >= firstStep}))
             continue;
-        direction |= DirectionOf (id);
+        direction |= jogDirections (id);
         step = step || id >= firstStep;
     }
     return direction;

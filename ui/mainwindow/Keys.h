@@ -21,8 +21,6 @@ public:
     void ReleaseJog();           // nobody can tell any more whether the keys are held
     void UpdateState() override; // a window may have opened without taking the focus
 
-    static int DirectionOf (CommandID jogCommand);
-
     // For tests
     std::function<bool (int)> isKeyDown = juce::KeyPress::isKeyCurrentlyDown;
     std::function<int()> modifiers = [] { return juce::ModifierKeys::getCurrentModifiersRealtime().getRawFlags() & 7; };
