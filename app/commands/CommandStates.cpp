@@ -11,9 +11,6 @@
 
 namespace
 {
-constexpr int simulatedController = 1;
-constexpr int makersController = 258;
-
 MachineStateCls& machine()
 {
     return *Globals().machineState;
@@ -188,7 +185,7 @@ void SoftLimits (Now now, Item item)
 
 void HardLimits (Now now, Item item)
 {
-    item.enabled = now.ui && machine().GetControllerKind() != simulatedController;
+    item.enabled = now.ui && machine().GetControllerKind() != ControllerCls::KindSimulator;
     item.checked = machine().IsLimitsEnabled();
 }
 
@@ -267,8 +264,8 @@ void FirmwareUpdate (Now now, Item item)
 
 void Advanced (Now now, Item item)
 {
-    item.enabled =
-        now.ui && now.connected && now.abortState == 0 && ! now.busy && machine().GetControllerKind() == makersController;
+    item.enabled = now.ui && now.connected && now.abortState == 0 && ! now.busy &&
+                   machine().GetControllerKind() == ControllerCls::KindKestrovan;
 }
 }
 

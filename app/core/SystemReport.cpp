@@ -48,9 +48,8 @@ juce::String areaText (const Area& area)
 
 juce::String hardwareVersion()
 {
-    constexpr int simulatedController = 1;
     auto& machine = *Globals().machineState;
-    if (machine.GetControllerKind() == simulatedController)
+    if (machine.GetControllerKind() == ControllerCls::KindSimulator)
         return "simulation";
     if (machine.GetHwVersion() < 1)
         return "not connected";

@@ -12,8 +12,6 @@
 
 namespace
 {
-constexpr int simulatedController = 1; // and 0, the dummy
-
 template <size_t size>
 void store (wchar_t (&field)[size], const juce::String& text)
 {
@@ -96,7 +94,7 @@ void MainForm::ShowLink()
     shownKind = kind;
     shownOutputs = outputs;
 
-    led.SetText (kind <= simulatedController ? "S" : "");
+    led.SetText (kind <= ControllerCls::KindSimulator ? "S" : "");
     if (link == Link::None)
         led.SetUndefined();
     else if (link == Link::Idle && ! valid)

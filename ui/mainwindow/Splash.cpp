@@ -28,8 +28,6 @@ Splash::Splash (double seconds) : juce::SplashScreen ("Kestrovan", 400, 180, fal
 
 void Splash::paint (juce::Graphics& g)
 {
-    constexpr int simulatedController = 1;
-
     g.fillAll (juce::Colours::white);
     if (logo.isValid())
         g.drawImageAt (logo, 10, 0);
@@ -48,7 +46,7 @@ void Splash::paint (juce::Graphics& g)
     auto& machine = *Globals().machineState;
     if (! machine.IsInitialized())
         return;
-    const bool real = machine.GetControllerKind() > simulatedController && machine.GetHwVersion() >= 1;
+    const bool real = machine.GetControllerKind() > ControllerCls::KindSimulator && machine.GetHwVersion() >= 1;
     g.drawText ("HW: " + (real ? dotted (machine.GetHwVersion()) : juce::String ("---")), 15, 150, 200, 20,
                 juce::Justification::centredLeft);
 }
