@@ -1,5 +1,7 @@
 #pragma once
 
+#include "devices/link/DeviceModels.h"
+
 #include <array>
 #include <condition_variable>
 #include <cstdint>
@@ -20,30 +22,6 @@ enum class ConnectionType : int32_t
     PoKeysUsb = 0x11,
     Net = 0x1001,
     PoKeysNet = 0x1011
-};
-
-enum class DeviceModel : int32_t
-{
-    Simulation = 0,
-    Arlo = 1,
-    ArloBootloader = 2,
-    Bexa = 17,
-    BexaBootloader = 18,
-    Bexa2 = 19,
-    Bexa2Bootloader = 20,
-    CirraV1 = 33,
-    CirraV1Bootloader = 34,
-    Cirra = 49, // from here on, the bootloader's code is 256 higher
-    Dovra = 50,
-    Elma = 51,
-    Fusca = 52,
-    CirraBootloader = 305,
-    DovraBootloader = 306,
-    ElmaBootloader = 307,
-    FuscaBootloader = 308,
-    PoKeys = 4096,
-    PoKeys57CNC = 4097,
-    PoKeys57CNCdb25 = 4113
 };
 
 // Connection type and model in one number, as the settings keep it.

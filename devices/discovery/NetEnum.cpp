@@ -69,7 +69,7 @@ std::optional<ControllerInfo> NetEnumCls::ReadAnswer (const CtrlFrame& answer, u
     ControllerInfo info;
     info.found = true;
     info.connectionType = ConnectionType::Net;
-    info.model = DeviceModel (int (DeviceModel::Cirra) + int (chip.Info.SubType - CtrlCirra));
+    info.model = findDeviceModel ([&] (const DeviceModelInfo& each) { return each.code == chip.Info.SubType; })->model;
     info.serialNumber = int32_t (chip.Info.Serial);
     info.deviceVersion = chip.Info.VersionMain;
     std::copy_n (chip.ChipId, info.uniqueId.size(), info.uniqueId.begin());

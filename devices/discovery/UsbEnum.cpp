@@ -37,29 +37,6 @@ juce::String hex4 (int value)
 
 // ---- The maker's own ----
 
-// How the serial text begins. A dot stands before the serial number; older models have it in their identity.
-struct ModelText
-{
-    const char* text;
-    DeviceModel model;
-};
-
-const ModelText modelTexts[] = {
-    {"0003009.", DeviceModel::Cirra},
-    {"0003004.", DeviceModel::Dovra},
-    {"000300e.", DeviceModel::Elma},
-    {"000300d.", DeviceModel::Fusca},
-    {"9003009.", DeviceModel::CirraBootloader},
-    {"9003004.", DeviceModel::DovraBootloader},
-    {"900300e.", DeviceModel::ElmaBootloader},
-    {"900300d.", DeviceModel::FuscaBootloader},
-    {"000000030001", DeviceModel::CirraV1},
-    {"900000030001", DeviceModel::CirraV1Bootloader},
-    {"000000020001", DeviceModel::Bexa},
-    {"900000020001", DeviceModel::BexaBootloader},
-    {"000000010001", DeviceModel::Arlo},
-};
-
 // One that isn't known here stays model 0.
 void recognizeOwn (libusb_device* device, libusb_device_handle* handle, ControllerInfo& record)
 {
@@ -67,9 +44,8 @@ void recognizeOwn (libusb_device* device, libusb_device_handle* handle, Controll
     constexpr char secondVersion[] = {'V', 'E', 'R', '2'};
     const juce::String text (record.serialText);
     const auto begin = text.upToFirstOccurrenceOf (".", true, false);
-    const auto* found =
-        std::find_if (std::begin (modelTexts), std::end (modelTexts), [&] (const ModelText& each) { return begin == each.text; });
-    if (found == std::end (modelTexts))
+    const auto* found = findDeviceModel ([&] (const DeviceModelInfo& each) { return begin == each.serialText; });
+    if (found == nullptr || found->model == DeviceModel::Simulation)
         return;
 
     DeviceIdentity::Block block{};

@@ -1,6 +1,7 @@
 #include "devices/link/CtrlUsb.h"
 
 #include "devices/link/DeviceIdentity.h"
+#include "devices/link/DeviceModels.h"
 #include "devices/link/UsbDevices.h"
 
 #include <algorithm>
@@ -15,36 +16,19 @@ namespace
 constexpr unsigned char outEndpoint = 0x01, inEndpoint = 0x81;
 constexpr int readsPerSend = 12;
 
-// The serial text of a device begins with its model; the decimal serial number follows.
-struct ModelPrefix
-{
-    const char* text;
-    uint32_t code;
-    bool bootLoader;
-    bool byId; // only found by ctrlOpenUsb
-};
-
 constexpr size_t prefixLength = 8;
-const ModelPrefix prefixes[] = {
-    {"00000003", CtrlFirstGeneration, false, true},
-    {"0003009.", CtrlCirra, false, false},
-    {"0003004.", CtrlDovra, false, false},
-    {"000300e.", CtrlElma, false, false},
-    {"000300d.", CtrlFusca, false, false},
-    {"9003009.", CtrlCirra, true, true},
-    {"9003004.", CtrlDovra, true, true},
-    {"900300e.", CtrlElma, true, true},
-    {"900300d.", CtrlFusca, true, true},
-    {"0003000.", CtrlUnidentified, false, true},
-    {"9003000.", CtrlUnidentified, true, true},
-};
 
-const ModelPrefix* findPrefix (const std::string& serialText)
+/** The serial text of a device begins with its model; the decimal serial number follows. 0: the link can't talk to it. */
+uint32_t findCode (const std::string& serialText)
 {
-    for (const auto& prefix : prefixes)
-        if (serialText.compare (0, prefixLength, prefix.text) == 0)
-            return &prefix;
-    return nullptr;
+    const auto* found = findDeviceModel ([&] (const DeviceModelInfo& each)
+                                         { return std::strncmp (serialText.c_str(), each.serialText, prefixLength) == 0; });
+    return found != nullptr ? found->code : 0;
+}
+
+bool isBootLoader (const std::string& serialText)
+{
+    return serialText[0] == '9';
 }
 
 bool looksLikeController (libusb_device* device, uint16_t vendorId, uint16_t productId)
@@ -72,14 +56,12 @@ bool identify (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevic
 {
     DeviceIdentity::Block block{};
     const auto text = usbSerialText (device, handle);
-    const auto* prefix = findPrefix (text);
-    if (prefix == nullptr || ! usbReadIdentity (device, handle, block))
+    found.code = findCode (text);
+    if (found.code == 0 || ! usbReadIdentity (device, handle, block))
         return false;
-    const auto hidden = DeviceIdentity::Unmask (block);
-    found.code = prefix->code;
-    found.bootLoader = prefix->bootLoader;
-    found.serial =
-        prefix->code == CtrlFirstGeneration ? hidden.serial : (uint32_t) std::strtoul (text.c_str() + prefixLength, nullptr, 10);
+    found.bootLoader = isBootLoader (text);
+    found.serial = found.code == CtrlFirstGeneration ? DeviceIdentity::Unmask (block).serial
+                                                     : (uint32_t) std::strtoul (text.c_str() + prefixLength, nullptr, 10);
     return true;
 }
 
@@ -122,14 +104,13 @@ std::unique_ptr<CtrlUsbLink> ctrlFindUsbDevice (uint32_t serial)
                        [serial] (libusb_device* device, libusb_device_handle* handle, CtrlUsbDevice& found)
                        {
                            const auto text = usbSerialText (device, handle);
-                           const auto* prefix = findPrefix (text);
-                           if (prefix == nullptr || prefix->byId)
+                           found.code = findCode (text);
+                           if (! IsCtrlModel (found.code) || isBootLoader (text))
                                return Choice::Skip;
                            char wanted[16];
                            std::snprintf (wanted, sizeof (wanted), "%08lu", (unsigned long) serial);
                            if (serial != ctrlAnySerial && text.compare (prefixLength, std::string::npos, wanted) != 0)
                                return Choice::Skip;
-                           found.code = prefix->code;
                            found.serial = serial;
                            return Choice::Take;
                        });
