@@ -125,6 +125,15 @@ bool ControllerSim::PushRecord (const SimRecord& record)
     return true;
 }
 
+/** A switch that somebody uses by hand doesn't wait behind the program's commands. */
+bool ControllerSim::SendRecord (const SimRecord& record, bool immediate)
+{
+    if (! immediate)
+        return PushRecord (record);
+    const Guard guard (lock);
+    return Execute (record);
+}
+
 void ControllerSim::ClearBuffer()
 {
     readIndex = 0;

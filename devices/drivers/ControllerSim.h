@@ -104,6 +104,7 @@ private:
     void Disconnect (int timeoutMs);
     SimRecord MakeRecord (RecordType type, int sourceIndex, int line) const;
     bool PushRecord (const SimRecord& record);
+    bool SendRecord (const SimRecord& record, bool immediate);
     int GetUsedCount() const { return (writeIndex - readIndex + ringSize) % ringSize; }
     int GetFreeCount() const { return ringSize - 1 - GetUsedCount(); }
     void ClearBuffer();

@@ -7,8 +7,6 @@
 
 #include <cmath>
 
-using Guard = std::lock_guard<std::recursive_mutex>;
-
 // Frequencies are kept in tenths of Hz, duties in thousandths of a percent.
 static int toTenths (double frequency)
 {
@@ -30,80 +28,46 @@ bool ControllerSim::CmdSpindle (int sourceIndex, int line, int direction, bool i
     const auto signal = calcSpindleSignal (services, direction != 0, speed);
     record.frequency = signal.frequency;
     record.duty = signal.duty;
-    if (! immediate)
-        return PushRecord (record);
-    const Guard guard (lock);
-    SetSpindle (direction, record.amount, record.frequency, record.duty);
-    return true;
+    return SendRecord (record, immediate);
 }
 
 bool ControllerSim::CmdSpindleCmd (int sourceIndex, int line, int code, bool immediate, float speed)
 {
-    if (immediate)
-    {
-        const Guard guard (lock);
-        ApplySpindleCmd (code, speed);
-        return true;
-    }
     auto record = MakeRecord (RecordSpindleCmd, sourceIndex, line);
     record.code = code;
     record.amount = speed;
-    return PushRecord (record);
+    return SendRecord (record, immediate);
 }
 
 bool ControllerSim::CmdMist (int sourceIndex, int line, bool on, bool immediate)
 {
-    if (immediate)
-    {
-        const Guard guard (lock);
-        SetMist (on);
-        return true;
-    }
     auto record = MakeRecord (RecordMist, sourceIndex, line);
     record.value = on;
-    return PushRecord (record);
+    return SendRecord (record, immediate);
 }
 
 bool ControllerSim::CmdFlood (int sourceIndex, int line, bool on, bool immediate)
 {
-    if (immediate)
-    {
-        const Guard guard (lock);
-        SetFlood (on);
-        return true;
-    }
     auto record = MakeRecord (RecordFlood, sourceIndex, line);
     record.value = on;
-    return PushRecord (record);
+    return SendRecord (record, immediate);
 }
 
 bool ControllerSim::CmdOutput (int sourceIndex, int line, int pin, int value, bool immediate)
 {
-    if (immediate)
-    {
-        const Guard guard (lock);
-        SetOutput (pin, value);
-        return true;
-    }
     auto record = MakeRecord (RecordOutput, sourceIndex, line);
     record.code = pin;
     record.value = value;
-    return PushRecord (record);
+    return SendRecord (record, immediate);
 }
 
 bool ControllerSim::CmdOutputPWM (int sourceIndex, int line, int channel, bool immediate, double frequency, double duty)
 {
-    if (immediate)
-    {
-        const Guard guard (lock);
-        SetPwm (channel, frequency, duty);
-        return true;
-    }
     auto record = MakeRecord (RecordOutputPWM, sourceIndex, line);
     record.code = channel;
     record.frequency = frequency;
     record.duty = duty;
-    return PushRecord (record);
+    return SendRecord (record, immediate);
 }
 
 bool ControllerSim::CmdExtOut (int sourceIndex, int line, int channel, int value, const uint8_t* data, int length, int, int)
