@@ -6,7 +6,7 @@
 //   X 2 0 12 3  the function key and 3
 // A number and "*" in front repeat the line, 20 ms apart. "display" prints what it shows, "unplug" takes it away.
 
-#include "devices/hid/tests/FakeHid.h"
+#include "testsupport/emulation/FakeHid.h"
 
 #include <iostream>
 #include <sstream>

@@ -2,10 +2,10 @@
 
 #include "devices/drivers/tests/DriverFixture.h"
 #include "devices/hid/HidServices.h"
-#include "devices/hid/tests/FakeHid.h"
 #include "expr/ExprServices.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "testsupport/TempFolder.h"
+#include "testsupport/emulation/FakeHid.h"
 
 /** The application around HID devices; it notes what they ask for. */
 struct HidWorld : HidServices

@@ -1,10 +1,10 @@
 #include "automation/pipe/PipeClient.h"
 #include "devices/discovery/ControllerList.h"
 #include "devices/link/DeviceIdentity.h"
-#include "devices/usb/tests/FakeUsb.h"
 #include "testsupport/Paths.h"
 #include "testsupport/StartedProgram.h"
 #include "testsupport/UpdatableDevice.h"
+#include "testsupport/emulation/FakeUsb.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

@@ -3,7 +3,7 @@
 #include "devices/drivers/tests/DriverFixture.h"
 #include "devices/link/CtrlContext.h"
 #include "devices/link/DeviceIdentity.h"
-#include "devices/usb/tests/FakeUsb.h"
+#include "testsupport/emulation/FakeUsb.h"
 
 #include <gtest/gtest.h>
 

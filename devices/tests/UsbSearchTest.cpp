@@ -2,7 +2,7 @@
 #include "devices/link/CtrlUsb.h"
 #include "devices/link/DeviceIdentity.h"
 #include "devices/pokeys/PkFrame.h"
-#include "devices/usb/tests/FakeUsb.h"
+#include "testsupport/emulation/FakeUsb.h"
 
 #include <gtest/gtest.h>
 

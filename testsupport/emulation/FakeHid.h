@@ -1,6 +1,6 @@
 #pragma once
 
-#include "testsupport/Emulation.h"
+#include "testsupport/emulation/Emulation.h"
 
 #include <mutex>
 #include <optional>

@@ -1,7 +1,7 @@
-#include "devices/usb/tests/FakeUsb.h"
+#include "testsupport/emulation/FakeUsb.h"
 
 #include "devices/link/DeviceIdentity.h"
-#include "testsupport/Emulation.h"
+#include "testsupport/emulation/Emulation.h"
 
 #include <cerrno>
 #include <cstring>

@@ -1,10 +1,10 @@
 #include "devices/drivers/ControllerPoLabs.h"
 #include "devices/drivers/tests/DriverFixture.h"
-#include "devices/hid/tests/FakeHid.h"
 #include "devices/pokeys/PkOpen.h"
 #include "devices/pokeys/PkRequests.h"
-#include "devices/usb/tests/FakeUsb.h"
 #include "testsupport/FakePoKeys.h"
+#include "testsupport/emulation/FakeHid.h"
+#include "testsupport/emulation/FakeUsb.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "devices/hid/tests/FakeHid.h"
+#include "testsupport/emulation/FakeHid.h"
 
 #include <linux/hidraw.h>
 #include <poll.h>
