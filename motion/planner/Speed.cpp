@@ -63,8 +63,6 @@ void Interpolator_v1::CalcMinDistance (const MotionCmd::Data& record, double* di
 //     |    /                         |
 //     +---+-----+----------------+---+---> time
 //         0     T1               T2  T3
-//
-// A region that is entered above its maximum (the override was turned down) brakes in its first phase instead.
 
 void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
 {
@@ -198,76 +196,124 @@ double Interpolator_v1::GroupDeceleration (const MotionCmd::Data& record, int gr
     return limits[3 * group + piece];
 }
 
-/** Lengths of the three phases of the region that begins now. */
+/*
+    A region runs at its cruise speed between two ramps. Where it is entered above that (the override was turned down) the first
+    ramp brakes too, and a region that is too short for it turns round at a peak:
+
+     speed
+       ^    cruise               start                             peak
+       |   _________             \    cruise                        /\
+       |  /         \             \___________                     /  \
+       | /           \ end                    \                   /    \
+       |/ start                                \ end       start /      \ end
+       +---+--------+-+--->      +-+----------+-+--->            +---+---+---> time
+       0   T1      T2 T3         0 T1        T2 T3               0 T1=T2 T3
+*/
+
+namespace
+{
+/** A rate of 0 is no limit: such a change of speed happens at once. */
+struct Region
+{
+    double start, cruise, end; // speeds
+    double acceleration, deceleration;
+    double length;
+};
+
+struct Phases
+{
+    double start, end; // speeds that it really begins and ends with
+    bool slows;        // in its first phase
+    double t1, t2, t3;
+};
+
+double GetWay (double from, double to, double rate)
+{
+    return rate > tiny ? std::fabs (to * to - from * from) / (2.0 * rate) : 0.0;
+}
+
+double GetTime (double from, double to, double rate)
+{
+    return rate > tiny ? std::fabs (to - from) / rate : 0.0;
+}
+
+double FindPeak (const Region& region)
+{
+    const auto& [start, cruise, end, acceleration, deceleration, length] = region;
+    const bool ramps = acceleration > tiny, brakes = deceleration > tiny;
+    double peak;
+    if (ramps && brakes)
+        // start^2 + 2 a x = peak^2 = end^2 + 2 d (length - x)
+        peak = std::sqrt (std::max (
+            0.0, (deceleration * start * start + acceleration * end * end + 2.0 * acceleration * deceleration * length) /
+                     (acceleration + deceleration)));
+    else
+        peak = ramps ? SpeedAfter (start, acceleration, length) : SpeedAfter (end, deceleration, length);
+    return std::max ({peak, ramps ? start : 0.0, brakes ? end : 0.0});
+}
+
+Phases FindPhases (Region region)
+{
+    auto& [start, cruise, end, acceleration, deceleration, length] = region;
+    const bool ramps = acceleration > tiny, brakes = deceleration > tiny;
+    if (! ramps)
+        start = std::max (start, cruise);
+    if (! brakes)
+        start = std::min (start, cruise);
+    if (ramps)
+        end = std::min (end, SpeedAfter (start, acceleration, length));
+    if (brakes && ! CanBrake (start, end, deceleration, length))
+        end = SpeedAfter (start, -deceleration, length);
+
+    const bool slows = start > cruise;
+    const double firstRate = slows ? deceleration : acceleration;
+    double level = length - GetWay (start, cruise, firstRate) - GetWay (cruise, end, deceleration);
+    if (level < 0.0)
+    {
+        level = 0.0;
+        cruise = slows ? std::max (end, 0.0) : FindPeak (region);
+    }
+    if (! ramps && ! slows)
+        start = cruise;
+    const double t1 = GetTime (start, cruise, firstRate);
+    const double t2 = t1 + (level > 1e-9 || cruise > tiny ? level / cruise : 0.0);
+    return {start, end, slows, t1, t2, t2 + GetTime (cruise, end, deceleration)};
+}
+} // namespace
+
+/** The phases of the region that begins now. */
 void Interpolator_v1::CalcTimes (MotionCmd::Data& record)
 {
     auto& move = record.move;
-    const double acceleration = move.regionAccel[execRegion];
-    double& deceleration = move.regionDecel[execRegion];
-    const bool ramps = acceleration > tiny, brakes = deceleration > tiny;
-
     double distance[3];
     CalcTotalDistance (record, distance);
     const double width = move.regionEnd[execRegion] - (execRegion > 0 ? move.regionEnd[execRegion - 1] : 0.0);
     const double length = width * GetLengthMax (record, distance);
-
-    double cruise = move.regionMaxVel[execRegion];
-    double end = std::min (move.regionEndVel[execRegion], cruise);
-    regionAccelSign = 1;
-    regionCompletes = true;
+    const double cruise = move.regionMaxVel[execRegion];
+    const double end = std::min (move.regionEndVel[execRegion], cruise);
+    double& deceleration = move.regionDecel[execRegion];
 
     // A new plan in the middle of a move may find a little less room than the old one. The motion brakes harder then, and it
     // never runs past a stop.
     const bool stops = move.regionEndVel[execRegion] == 0.0;
     const double needed = length > 0.0 ? (pathVelocity * pathVelocity - end * end) / (2.0 * length) : 0.0;
-    if (brakes && needed > deceleration && (stops || (end > tiny && needed < 1.3 * deceleration && ! IsRamp())))
+    if (deceleration > tiny && needed > deceleration && (stops || (end > tiny && needed < 1.3 * deceleration && ! IsRamp())))
         deceleration = needed;
 
+    regionAccelSign = 1;
+    regionCompletes = true;
     if (IsRamp())
     {
         CalcRampTimes (length, deceleration, stops);
         return;
     }
-
-    // What is not limited happens at once.
-    if (! ramps)
-        pathVelocity = std::max (pathVelocity, cruise);
-    if (! brakes)
-        pathVelocity = std::min (pathVelocity, cruise);
-    if (ramps)
-        end = std::min (end, SpeedAfter (pathVelocity, acceleration, length));
-    if (brakes && ! CanBrake (pathVelocity, end, deceleration, length))
-        end = SpeedAfter (pathVelocity, -deceleration, length);
-
-    const double start = pathVelocity;
-    regionAccelSign = start > cruise ? -1 : 1;
-    const double firstRate = regionAccelSign > 0 ? acceleration : deceleration;
-    const auto way = [] (double from, double to, double rate)
-    { return rate > tiny ? std::fabs (to * to - from * from) / (2.0 * rate) : 0.0; };
-    const auto time = [] (double from, double to, double rate) { return rate > tiny ? std::fabs (to - from) / rate : 0.0; };
-
-    double level = length - way (start, cruise, firstRate) - way (cruise, end, deceleration);
-    if (level < 0.0)
-    {
-        level = 0.0;
-        if (regionAccelSign < 0)
-            cruise = std::max (end, 0.0);
-        else if (brakes && ramps)
-            // start^2 + 2 a x = peak^2 = end^2 + 2 d (length - x)
-            cruise = std::sqrt (std::max (
-                0.0, (deceleration * start * start + acceleration * end * end + 2.0 * acceleration * deceleration * length) /
-                         (acceleration + deceleration)));
-        else
-            cruise = ramps ? SpeedAfter (start, acceleration, length) : SpeedAfter (end, deceleration, length);
-        if (regionAccelSign > 0)
-            cruise = std::max ({cruise, ramps ? start : 0.0, brakes ? end : 0.0});
-    }
-    if (! ramps && regionAccelSign > 0)
-        pathVelocity = cruise;
-    regionT1 = time (start, cruise, firstRate);
-    regionT2 = regionT1 + (level > 1e-9 || cruise > tiny ? level / cruise : 0.0);
-    regionT3 = regionT2 + time (cruise, end, deceleration);
-    regionEndSpeed = end;
+    const auto phases = FindPhases ({pathVelocity, cruise, end, move.regionAccel[execRegion], deceleration, length});
+    regionAccelSign = phases.slows ? -1 : 1;
+    pathVelocity = phases.start;
+    regionEndSpeed = phases.end;
+    regionT1 = phases.t1;
+    regionT2 = phases.t2;
+    regionT3 = phases.t3;
 }
 
 /** A pause or stop brakes as hard as the move allows, and comes to rest wherever that is. */
