@@ -401,7 +401,8 @@ TEST_F (LinkedMachineTest, AnOldReportOfAFullStoreSetsNothingInMotion)
         late = false;
         ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.CanResume(); }));
         EXPECT_EQ (X(), rest);
-        ASSERT_TRUE (world.engine.RequestResume());
+        // Not while the message is open that tells of the gap.
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.RequestResume(); }));
     }
     world.engine.RequestStop();
     ASSERT_TRUE (world.WaitForEnd());
