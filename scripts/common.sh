@@ -2,6 +2,9 @@
 
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
+# The folders from the ground up. Those on one floor don't know each other.
+floors=(core settings machine "expr geometry imaging" interpreter motion devices "converters sound view3d" app ui automation startup)
+
 install_packages()
 {
     local missing=() package

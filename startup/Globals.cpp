@@ -14,6 +14,7 @@
 #include "sound/Midi.h"
 #include "sound/Sound.h"
 #include "startup/Services.h"
+#include "ui/commands/Tables.h"
 #include "view3d/Vertices.h"
 
 MyGlobalsCls& Globals()
@@ -39,6 +40,9 @@ LanguageCls& Language()
 
 MyGlobalsCls::MyGlobalsCls() : ProfileCls (Settings()), links (std::make_shared<ServiceLinks> (*this))
 {
+    setCommandRows (commandTable());
+    setFormats (importTable(), exportTable());
+
     machineState = std::make_shared<MachineStateCls> (links->engine);
     program = std::make_shared<Interpreter::ProgramCls> (links->interp);
     jogDevice = std::make_shared<JogDeviceCls> (links->engine, *machineState);

@@ -1,5 +1,5 @@
 #include "app/commands/Commands.h"
-#include "app/commands/Handlers.h"
+#include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
 #include "app/core/StateManager.h"
@@ -77,7 +77,7 @@ void MyGlobalsCls::Shutdown()
     const bool wasUp = uiUp.exchange (false);
     MessageThread::SetLeaving (true);
 
-    Handlers::stopMachine();
+    stopMachine();
     pipeServer->Stop();
     motionEngine->StopThread();
     plugins->Unload();
@@ -119,30 +119,11 @@ void MyGlobalsCls::Shutdown()
     language.ClearLanguageList();
 }
 
-// The controller has moves in its buffer and the spindle turns on without the program.
-void Handlers::stopMachine()
-{
-    constexpr double stopTimeMs = 3000;
-    auto& motionEngine = Globals().motionEngine;
-    auto& machineState = Globals().machineState;
-    if (! motionEngine->IsRunIdle())
-    {
-        motionEngine->RequestStop();
-        for (const auto end = Clock::Milliseconds() + stopTimeMs; ! motionEngine->IsRunIdle() && Clock::Milliseconds() < end;)
-            Clock::Sleep (10);
-        if (! motionEngine->IsRunIdle())
-            machineState->CtrlEStop (true);
-    }
-    machineState->CtrlSpindleCmd (-1, -1, 1, true, 0);
-    machineState->CtrlMist (-1, -1, false, true);
-    machineState->CtrlFlood (-1, -1, false, true);
-}
-
 void MyGlobalsCls::EndWithoutDisplay()
 {
     const bool wasUp = uiUp.exchange (false);
     MessageThread::SetLeaving (true);
-    Handlers::stopMachine();
+    stopMachine();
     if (! wasUp)
         return;
     program->SaveTables();

@@ -1,6 +1,5 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
-#include "app/commands/Handlers.h"
 #include "app/commands/ImportFormats.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
@@ -65,7 +64,8 @@ using Item = CommandItemStruct&;
 
 void Window (Now now, Item item)
 {
-    item.enabled = now.uiIdle && Handlers::mayOpenWindow (item.id);
+    auto* ui = Globals().userInterface.load();
+    item.enabled = now.uiIdle && ui != nullptr && ui->MayOpenWindow (item.id);
 }
 
 void Import (Now now, Item item)

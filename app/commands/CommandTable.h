@@ -21,6 +21,9 @@ struct CommandRow
     juce::String PathOf (CommandID id) const;
 };
 
+// All commands. Their rows name functions of the windows, so the table lies in ui/commands; startup/ hands it over before
+// anybody asks for one.
+void setCommandRows (const std::vector<CommandRow>& rows);
 const std::vector<CommandRow>& commandRows();
 // Null for ids without a command.
 const CommandRow* findCommandRow (CommandID id);

@@ -8,6 +8,7 @@
 
 namespace
 {
+const std::vector<CommandRow>* table = nullptr;
 constexpr const char* axisNames[] = {"X", "Y", "Z", "A", "B", "C", "U", "V", "W", "XY", "UV"};
 }
 
@@ -62,6 +63,16 @@ juce::String CommandRow::PathOf (CommandID id) const
     if (first == last)
         return text;
     return text + (text.endsWith ("/") ? juce::String (axisNames[id - first]) : juce::String (id - first + 1));
+}
+
+void setCommandRows (const std::vector<CommandRow>& rows)
+{
+    table = &rows;
+}
+
+const std::vector<CommandRow>& commandRows()
+{
+    return *table;
 }
 
 const CommandRow* findCommandRow (CommandID id)

@@ -1,58 +1,40 @@
 #include "app/commands/ImportFormats.h"
 
-#include "app/commands/Handlers.h"
-#include "app/commands/StartConversion.h"
-#include "converters/csv/CSV2GCode.h"
-#include "converters/midi/Midi2GCode.h"
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
 
 namespace
 {
-bool openScript (const juce::File& file, const juce::String& text)
+const std::vector<ImportFormat>* importFormats = nullptr;
+const std::vector<ExportFormat>* exportFormats = nullptr;
+
+template <typename Row, typename Value>
+const Row* find (const std::vector<Row>& rows, Value Row::*field, Value value)
 {
-    return Globals().commands->ImportPythonScript (file, text);
+    const auto found = std::find_if (rows.begin(), rows.end(), [&] (const Row& row) { return row.*field == value; });
+    return found != rows.end() ? &*found : nullptr;
+}
 }
 
-template <typename Format>
-bool openPlain (const juce::File& file, const juce::String&)
+void setFormats (const std::vector<ImportFormat>& imports, const std::vector<ExportFormat>& exports)
 {
-    return startImport<Format> (file);
-}
-
-constexpr ImportFormat formats[] = {
-    {110, FileDxf, Handlers::importDxf},
-    {111, FilePlot, Handlers::importPlot},
-    {112, FileSvg, Handlers::importSvg},
-    {113, FileGerber, Handlers::importGerber},
-    {114, FileDrill, Handlers::importDrill},
-    {115, FileCsv, openPlain<CSV2GCode>},
-    {116, FileImage, Handlers::importImage},
-    {117, FileMidi, openPlain<Midi2GCode>},
-    {118, FilePython, openScript},
-};
-
-constexpr ExportFormat exportFormats[] = {{221, FileDxf, Handlers::exportDxf}, {222, FileCsv, Handlers::exportCsv}};
-
-template <typename Row, size_t count, typename Value>
-const Row* find (const Row (&rows)[count], Value Row::*field, Value value)
-{
-    const auto found = std::find_if (std::begin (rows), std::end (rows), [&] (const auto& row) { return row.*field == value; });
-    return found != std::end (rows) ? found : nullptr;
-}
+    importFormats = &imports;
+    exportFormats = &exports;
 }
 
 const ImportFormat* findImportFormat (CommandID command)
 {
-    return find (formats, &ImportFormat::command, command);
+    return find (*importFormats, &ImportFormat::command, command);
 }
 
 const ImportFormat* findImportFormat (FileTypeEnum fileType)
 {
-    return find (formats, &ImportFormat::fileType, fileType);
+    return find (*importFormats, &ImportFormat::fileType, fileType);
 }
 
 const ExportFormat* findExportFormat (CommandID command)
 {
-    return find (exportFormats, &ExportFormat::command, command);
+    return find (*exportFormats, &ExportFormat::command, command);
 }
 
 bool importFile (CommandsCls& commands, CommandID command)

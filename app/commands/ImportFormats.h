@@ -16,9 +16,6 @@ struct ImportFormat
     bool (*open) (const juce::File& file, const juce::String& text);
 };
 
-const ImportFormat* findImportFormat (CommandID command);
-const ImportFormat* findImportFormat (FileTypeEnum fileType);
-
 // The other way: what can be made of a program.
 struct ExportFormat
 {
@@ -27,6 +24,11 @@ struct ExportFormat
     bool (*save) (const juce::File& target); // null: there is no converter yet
 };
 
+// Their tables lie in ui/commands, as that of the commands.
+void setFormats (const std::vector<ImportFormat>& imports, const std::vector<ExportFormat>& exports);
+
+const ImportFormat* findImportFormat (CommandID command);
+const ImportFormat* findImportFormat (FileTypeEnum fileType);
 const ExportFormat* findExportFormat (CommandID command);
 
 // The commands File/Import ... and File/Export ...

@@ -1,6 +1,5 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/Handlers.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "core/Clock.h"
@@ -61,8 +60,8 @@ std::optional<bool> CommandsCls::PressEStop()
 
 int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
-    if (id == Command::exitProgram)
-        return Handlers::leave();
+    if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
+        return ui->Leave();
     if (id != Command::emergencyStop || isNumber (args))
         return ExecuteCommand (id, args);
     const auto on = PressEStop();

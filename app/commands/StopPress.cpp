@@ -3,6 +3,8 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/Clock.h"
+#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
 void obeyStop (CommandID id, bool late)
@@ -14,4 +16,23 @@ void obeyStop (CommandID id, bool late)
         globals.commands->machine_Stop();
     else if (const auto on = globals.commands->PressEStop(); on && (*on || ! late))
         globals.commands->machine_SetEStop (*on);
+}
+
+// The controller has moves in its buffer and the spindle turns on without the program.
+void stopMachine()
+{
+    constexpr double stopTimeMs = 3000;
+    auto& motionEngine = Globals().motionEngine;
+    auto& machineState = Globals().machineState;
+    if (! motionEngine->IsRunIdle())
+    {
+        motionEngine->RequestStop();
+        for (const auto end = Clock::Milliseconds() + stopTimeMs; ! motionEngine->IsRunIdle() && Clock::Milliseconds() < end;)
+            Clock::Sleep (10);
+        if (! motionEngine->IsRunIdle())
+            machineState->CtrlEStop (true);
+    }
+    machineState->CtrlSpindleCmd (-1, -1, 1, true, 0);
+    machineState->CtrlMist (-1, -1, false, true);
+    machineState->CtrlFlood (-1, -1, false, true);
 }

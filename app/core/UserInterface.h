@@ -19,11 +19,14 @@ public:
     virtual void Refresh() = 0;
     virtual void UpdateSettings() = 0;
     virtual void SavePlacement() = 0;
+    // The operator wants to end the program: asks him about text that he has typed, behind the stop of a machine that runs.
+    virtual bool Leave() { return false; }
 
     // Buttons of a command, 0 for all.
     virtual void RefreshToolbars (int) {}
     virtual bool AnyToolWindowOpen() const { return false; }
-    virtual bool OpenEdit() { return false; } // the program editor
+    virtual bool MayOpenWindow (int /*command*/) const { return false; } // the command's window, or it may come to the front
+    virtual bool OpenEdit() { return false; }                            // the program editor
     // The script editor, for a command or else for a file of the user's.
     virtual bool OpenScript (const CommandItemStruct*, const UserDefinedItemStruct*) { return false; }
 

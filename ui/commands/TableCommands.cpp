@@ -1,7 +1,7 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
+#include "ui/commands/Handlers.h"
 #include "ui/dialogs/CoordSysDialog.h"
 #include "ui/tooltable/ToolTableDialog.h"
 #include "ui/widgets/DialogHost.h"

@@ -1,7 +1,7 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
-#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
+#include "ui/commands/Handlers.h"
 #include "ui/dialogs/MatrixDialog.h"
 #include "ui/dialogs/PointsDialog.h"
 #include "ui/dialogs/StepDialogs.h"

@@ -1,9 +1,9 @@
 #include "ui/dialogs/ControllerParamsDialog.h"
 
-#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
 #include "devices/link/CtrlRequests.h"
 #include "motion/engine/MachineState.h"
+#include "ui/commands/Handlers.h"
 #include "ui/widgets/DialogHost.h"
 
 Comp_ControllerParams::Comp_ControllerParams() : Comp_WithButtons (false, false)

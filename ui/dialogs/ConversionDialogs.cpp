@@ -1,4 +1,3 @@
-#include "app/commands/Handlers.h"
 #include "app/commands/StartConversion.h"
 #include "converters/dxf/Dxf2GCode.h"
 #include "converters/excellon/NCDrill2GCode.h"
@@ -8,6 +7,7 @@
 #include "converters/hpgl/HPGL2GCode.h"
 #include "converters/image/Image2GCode.h"
 #include "converters/svg/SVG2GCode.h"
+#include "ui/commands/Handlers.h"
 #include "ui/dialogs/ExportDialogs.h"
 #include "ui/dialogs/ImportBoardDialogs.h"
 #include "ui/dialogs/ImportCADDialog.h"

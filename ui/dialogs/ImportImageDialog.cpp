@@ -1,11 +1,11 @@
 #include "ui/dialogs/ImportImageDialog.h"
 
-#include "app/commands/Handlers.h"
 #include "app/commands/StartConversion.h"
 #include "app/core/Language.h"
 #include "converters/image/Image2GCode.h"
 #include "converters/image/TracePicture.h"
 #include "settings/Settings.h"
+#include "ui/commands/Handlers.h"
 
 ImportImageGen::ImportImageGen (const ImgMath::ImageCls& source, const ImportImageData& chosen, std::function<void()> done)
     : juce::ThreadWithProgressWindow ("Please wait", true, true, -1), picture (source), options (chosen),

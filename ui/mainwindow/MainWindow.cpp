@@ -2,7 +2,7 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/Handlers.h"
+#include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
 #include "interpreter/parser/Program.h"
@@ -279,9 +279,12 @@ void MainWindow::buttonClicked (juce::Button* button)
         Globals().commands->ExecuteCommand (panel->GetCommand());
 }
 
-void MainWindow::closeButtonPressed()
+bool MainWindow::Leave()
 {
-    Handlers::leave();
+    if (Globals().commands->IsControllerRunning())
+        stopMachine();
+    form->GetToolWindows().WhenWorkMayGo ([] { Globals().commands->file_Exit(); });
+    return true;
 }
 
 void MainWindow::activeWindowStatusChanged()

@@ -43,6 +43,7 @@ public:
     void Refresh() override;
     void UpdateSettings() override;
     void SavePlacement() override;
+    bool Leave() override;
     void UpdatePanels() override;
     void ResetPanelSizes() override { form->GetLayout().ResetSizes(); }
     void RefreshToolbars (int command) override { form->GetLayout().RefreshToolbars (command); }
@@ -51,6 +52,7 @@ public:
     juce::Component* GetForm() override { return form.get(); }
     void ShowBubble (const juce::String& text, int x, int y, int side) override { form->ShowBubble (text, x, y, side); }
     bool AnyToolWindowOpen() const override { return MyDocumentWindow::IsAnyOpen(); }
+    bool MayOpenWindow (int command) const override { return mayOpenWindow (command); }
     bool OpenEdit() override { return form->GetToolWindows().OpenEdit(); }
     bool OpenLog() override { return form->GetToolWindows().OpenLog(); }
     bool OpenScript (const CommandItemStruct* command, const UserDefinedItemStruct* userScript) override;
@@ -72,7 +74,7 @@ private:
     void RestorePlacement();
     void MakeIcon();
     void buttonClicked (juce::Button* button) override;
-    void closeButtonPressed() override;
+    void closeButtonPressed() override { Leave(); }
     void activeWindowStatusChanged() override;
     void visibilityChanged() override;
     void modifierKeysChanged (const juce::ModifierKeys& modifiers) override;

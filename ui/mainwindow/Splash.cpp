@@ -1,9 +1,9 @@
 #include "ui/mainwindow/Splash.h"
 
-#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
 #include "machine/Controller.h"
 #include "motion/engine/MachineState.h"
+#include "ui/commands/Handlers.h"
 #include "ui/widgets/Icons.h"
 #include "ui/widgets/LookAndFeel.h"
 

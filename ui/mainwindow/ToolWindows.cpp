@@ -2,9 +2,9 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/Handlers.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
+#include "ui/commands/Handlers.h"
 #include "ui/dialogs/PasswordDialog.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/panels/LogPane.h"
@@ -193,14 +193,6 @@ void ToolWindows::WhenWorkMayGo (std::function<void()> then) const
         edit->WhenWorkMayGo (then);
     else
         then();
-}
-
-bool Handlers::leave()
-{
-    if (Globals().commands->IsControllerRunning())
-        stopMachine();
-    Globals().mainWindow->GetMainForm().GetToolWindows().WhenWorkMayGo ([] { Globals().commands->file_Exit(); });
-    return true;
 }
 
 // ---- Settings ----

@@ -1,6 +1,7 @@
 #include "ui/mainwindow/TrayIcon.h"
 
-#include "app/commands/Handlers.h"
+#include "app/core/Globals.h"
+#include "ui/mainwindow/MainWindow.h"
 #include "ui/widgets/Icons.h"
 
 TrayIconComponent::TrayIconComponent()
@@ -33,7 +34,7 @@ juce::Image TrayIconComponent::CreateIcon()
 juce::PopupMenu TrayIconComponent::CreateMenu()
 {
     juce::PopupMenu menu;
-    menu.addItem ("Exit", [] { Handlers::leave(); });
+    menu.addItem ("Exit", [] { Globals().mainWindow->Leave(); });
     return menu;
 }
 

@@ -2,7 +2,6 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/Handlers.h"
 #include "app/core/Globals.h"
 #include "settings/Settings.h"
 #include "ui/widgets/OnDisplay.h"
@@ -154,7 +153,7 @@ bool makeWay (juce::CommandID command)
     return open == nullptr;
 }
 
-bool Handlers::mayOpenWindow (int command)
+bool mayOpenWindow (juce::CommandID command)
 {
     const auto* open = MyDocumentWindow::FindInTheWay (command);
     return open == nullptr || open->command == command;

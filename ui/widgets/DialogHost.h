@@ -79,6 +79,8 @@ struct DialogOptions
 
 // To be asked before a window of the operator's opens. False: what is in its way has come to the front instead.
 bool makeWay (juce::CommandID command = 0);
+// Whether the window of this command can open now, or come to the front.
+bool mayOpenWindow (juce::CommandID command);
 
 // Before the window is shown, or the window manager may put it behind the parent.
 void keepAbove (const juce::Component& window, const juce::Component& parent);

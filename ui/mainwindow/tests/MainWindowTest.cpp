@@ -1,8 +1,8 @@
 #include "ui/mainwindow/MainWindow.h"
 
-#include "app/commands/Handlers.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "motion/engine/JogDevice.h"
+#include "ui/commands/Handlers.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/HeldKeys.h"

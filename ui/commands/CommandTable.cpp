@@ -1,8 +1,6 @@
-#include "app/commands/CommandTable.h"
-
-#include "app/commands/Handlers.h"
-#include "app/commands/ImportFormats.h"
 #include "app/core/Product.h"
+#include "ui/commands/Handlers.h"
+#include "ui/commands/Tables.h"
 
 using C = CommandsCls;
 using namespace CommandRun;
@@ -12,7 +10,7 @@ constexpr bool hasUpdates = *Product::versionAddress != 0;
 // Id (or first and last of a numbered family), menu path, sub-menu (byPath: the one that the path names), when it is
 // enabled, what it does, default key, default input binding. A path with "@" is a sub-menu; one that begins with "/" is
 // never translated.
-const std::vector<CommandRow>& commandRows()
+const std::vector<CommandRow>& commandTable()
 {
     // clang-format off
     static const std::vector<CommandRow> rows = {

@@ -2,18 +2,9 @@
 
 #include <juce_core/juce_core.h>
 
-// What the rows of the command table call, beside the members of CommandsCls. A handler that opens a window is defined next to
-// it in ui/, which may include this folder but not the other way round.
+// What the rows of the command table call, beside the members of CommandsCls. Each is defined next to the window that it opens.
 namespace Handlers
 {
-// The operator wants to end the program: asks him about text that he has typed, behind the stop of a machine that runs.
-bool leave();
-// Ends a run, and switches spindle and coolant off.
-void stopMachine();
-
-// Whether the window of this command can open now, or come to the front.
-bool mayOpenWindow (int command);
-
 bool showAbout();
 bool editControllerParameters();
 bool showSettings();
@@ -26,7 +17,7 @@ bool mirrorProgram();
 bool fitProgram();
 bool warpProgram();
 
-// Rows of ImportFormats.cpp: they ask for options first.
+// Rows of FormatTable.cpp: they ask for options first.
 bool importDxf (const juce::File& file, const juce::String&);
 bool importPlot (const juce::File& file, const juce::String&);
 bool importSvg (const juce::File& file, const juce::String&);
