@@ -13,7 +13,9 @@ constexpr CommandID firstLanguage = 228, exitProgram = 261;
 // View
 constexpr CommandID topView = 264, sideView = 265, frontView = 266, perspectiveView = 267;
 constexpr CommandID zoomIn = 268, zoomOut = 269, zoomPosition = 270, zoomPart = 271, followPosition = 272;
-constexpr CommandID showPosition = 275, showStoredPositions = 281, showHistory = 283, showGauges = 284, showObjects = 289;
+constexpr CommandID showPosition = 275, showGrid = 276, showAxesLines = 277, showAxesCenter = 278, showLimits = 279,
+                    showExtents = 280, showStoredPositions = 281, showToolSensor = 282, showHistory = 283, showGauges = 284,
+                    showHover = 285, showCompleted = 286, showDepthTest = 287, showMultisample = 288, showObjects = 289;
 constexpr CommandID panelLeft = 291, panel3D = 292, panelUtilities = 293, panelRight = 294;
 
 // Program

@@ -27,6 +27,64 @@ Value modalValue (Value ModalValues::*member)
 }
 }
 
+// ---- Check marks ----
+
+int* switchedSetting (CommandID id)
+{
+    using namespace Command;
+    using S = SettingsStruct;
+    static constexpr std::pair<CommandID, int S::*> switches[] = {
+        {followPosition, &S::displayFollowPosition},
+        {showPosition, &S::displayPosition},
+        {showGrid, &S::displayGrid},
+        {showAxesLines, &S::displayAxesLines},
+        {showAxesCenter, &S::displayAxesCenter},
+        {showLimits, &S::displayLimits},
+        {showExtents, &S::displayExtents},
+        {showStoredPositions, &S::displayG28}, // and displayG30
+        {showToolSensor, &S::displayToolSen},
+        {showHistory, &S::displayToolpathHistory},
+        {showGauges, &S::displayGauges}, // negative: hidden, and which ones they were
+        {showHover, &S::displayHover},
+        {showCompleted, &S::displayCompleted},
+        {showDepthTest, &S::displayDepthTest},
+        {showMultisample, &S::displayMultisample},
+        {showObjects, &S::displayObjects},
+        {panelLeft, &S::displayPanelLeft},
+        {panel3D, &S::displayPanel3D},
+        {panelUtilities, &S::displayPanelMid},
+        {panelRight, &S::displayPanelRight},
+        {optionalBlocks, &S::gcodeOptionalBlock},
+        {pauseOptional, &S::pauseOptionalEnabled},
+        {singleStep, &S::singleStepEnabled},
+    };
+    for (const auto& [command, setting] : switches)
+        if (command == id)
+            return &(Settings().*setting);
+    return nullptr;
+}
+
+bool isMarked (CommandID id)
+{
+    const auto& s = Settings();
+    switch (id)
+    {
+        case Command::showStoredPositions: return s.displayG28 != 0 || s.displayG30 != 0;
+        case Command::showGauges: return s.displayGauges > 0;
+        case Command::softLimits: return s.softLimitsIgnore == 0;
+        case Command::speedOverride: return machine().IsSpeedOverrideEnabled();
+        case Command::spindleOverride: return machine().IsSpindleOverrideEnabled();
+        case Command::pauseEnable: return machine().IsPauseEnabled();
+        case Command::motorsEnable: return machine().IsMotorsEnabled();
+        case Command::hardLimits: return machine().IsLimitsEnabled();
+        default: break;
+    }
+    const int* setting = switchedSetting (id);
+    return setting != nullptr && *setting != 0;
+}
+
+// ---- Rules ----
+
 CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
 {
     auto& globals = Globals();
@@ -139,48 +197,6 @@ void Pause (Now now, Item item)
     item.enabled = now.running && (now.abortState == RunStateCls::AbortNone || now.abortState == RunStateCls::Paused) &&
                    machine().IsPauseEnabled();
     item.checked = now.abortState == RunStateCls::PauseRequested || now.abortState == RunStateCls::Paused;
-}
-
-void SpeedOverride (Now now, Item item)
-{
-    item.enabled = now.machine;
-    item.checked = machine().IsSpeedOverrideEnabled();
-}
-
-void SpindleOverride (Now now, Item item)
-{
-    item.enabled = now.machine;
-    item.checked = machine().IsSpindleOverrideEnabled();
-}
-
-void PauseEnable (Now now, Item item)
-{
-    item.enabled = now.ui;
-    item.checked = machine().IsPauseEnabled();
-}
-
-void PauseOptional (Now now, Item item)
-{
-    item.enabled = now.ui;
-    item.checked = ::Settings().pauseOptionalEnabled != 0;
-}
-
-void SingleStep (Now now, Item item)
-{
-    item.enabled = now.ui;
-    item.checked = ::Settings().singleStepEnabled != 0;
-}
-
-void Motors (Now now, Item item)
-{
-    item.enabled = now.machine;
-    item.checked = machine().IsMotorsEnabled();
-}
-
-void SoftLimits (Now now, Item item)
-{
-    item.enabled = now.ui;
-    item.checked = ::Settings().softLimitsIgnore == 0;
 }
 
 void HardLimits (Now now, Item item)

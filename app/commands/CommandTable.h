@@ -27,8 +27,10 @@ void setCommandRows (const std::vector<CommandRow>& rows);
 const std::vector<CommandRow>& commandRows();
 // Null for ids without a command.
 const CommandRow* findCommandRow (CommandID id);
-// Check marks that show a setting or a state. No evaluation writes them before the command has run once.
-bool initiallyChecked (CommandID id);
+// The setting that a command switches; null for others.
+int* switchedSetting (CommandID id);
+// Whether a command shows now that its setting or its part of the machine is on.
+bool isMarked (CommandID id);
 
 // What may be done now, evaluated once for all commands of a refresh. Any thread.
 struct CommandConditions
@@ -48,20 +50,27 @@ namespace CommandState
 {
 using Rule = void (const CommandConditions&, CommandItemStruct&);
 Rule Window, Import, Export, RunPython, Settings, Redraw, Transformation, Undo, Warp, AxisCopy, CopyLine, EStop, Pause,
-    SpeedOverride, SpindleOverride, PauseEnable, PauseOptional, SingleStep, Motors, SoftLimits, HardLimits, Mist, Flood, Spindle,
-    SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare, Advanced, FirmwareUpdate,
-    ViewOption;
+    HardLimits, Mist, Flood, Spindle, SpindleDirection, Output, SelectedLine, CoordinateSystem, ToolOffset, Measure, GantrySquare,
+    Advanced, FirmwareUpdate;
 
 template <bool CommandConditions::*condition>
 void When (const CommandConditions& now, CommandItemStruct& item)
 {
     item.enabled = now.*condition;
 }
+
+template <bool CommandConditions::*condition>
+void Marked (const CommandConditions& now, CommandItemStruct& item)
+{
+    item.enabled = now.*condition;
+    item.checked = isMarked (item.id);
+}
 }
 
 // How a row calls its handler.
 namespace CommandRun
 {
+using CommandState::Marked;
 using CommandState::When;
 using Conditions = CommandConditions;
 namespace States = CommandState;

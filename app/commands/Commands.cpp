@@ -1,3 +1,4 @@
+#include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
@@ -12,51 +13,6 @@ const std::vector<CommandRow>* table = nullptr;
 constexpr const char* axisNames[] = {"X", "Y", "Z", "A", "B", "C", "U", "V", "W", "XY", "UV"};
 }
 
-bool initiallyChecked (CommandID id)
-{
-    const auto& s = Settings();
-    switch (id)
-    {
-        case 272: return s.displayFollowPosition != 0;
-        case 275: return s.displayPosition != 0;
-        case 276: return s.displayGrid != 0;
-        case 277: return s.displayAxesLines != 0;
-        case 278: return s.displayAxesCenter != 0;
-        case 279: return s.displayLimits != 0;
-        case 280: return s.displayExtents != 0;
-        case 281: return s.displayG28 != 0 || s.displayG30 != 0;
-        case 282: return s.displayToolSen != 0;
-        case 283: return s.displayToolpathHistory != 0;
-        case 284: return s.displayGauges > 0;
-        case 285: return s.displayHover != 0;
-        case 286: return s.displayCompleted != 0;
-        case 287: return s.displayDepthTest != 0;
-        case 288: return s.displayMultisample != 0;
-        case 289: return s.displayObjects != 0;
-        case 291: return s.displayPanelLeft != 0;
-        case 292: return s.displayPanel3D != 0;
-        case 293: return s.displayPanelMid != 0;
-        case 294: return s.displayPanelRight != 0;
-        case 318: return s.gcodeOptionalBlock != 0;
-        case 384: return s.pauseOptionalEnabled != 0;
-        case 385: return s.singleStepEnabled != 0;
-        case 388: return s.softLimitsIgnore == 0;
-        case 397: return true;
-        default: break;
-    }
-    const auto machine = Globals().machineState;
-    if (machine == nullptr)
-        return false;
-    switch (id)
-    {
-        case 364: return machine->IsSpeedOverrideEnabled();
-        case 375: return machine->IsSpindleOverrideEnabled();
-        case 383: return machine->IsPauseEnabled();
-        case 387: return machine->IsMotorsEnabled();
-        case 389: return machine->IsLimitsEnabled();
-        default: return false;
-    }
-}
 juce::String CommandRow::PathOf (CommandID id) const
 {
     const juce::String text = juceStringFromStdString (path);
@@ -113,7 +69,7 @@ std::unique_ptr<CommandItemStruct> CommandsCls::CreateCommand (CommandID id)
             item->parentId = parent != subMenus.end() ? parent->second : 0;
         }
     }
-    item->checked = initiallyChecked (id);
+    item->checked = id == Command::spindleCW || isMarked (id); // the spindle starts clockwise
     return item;
 }
 

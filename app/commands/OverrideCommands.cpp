@@ -119,7 +119,6 @@ bool CommandsCls::ToggleSetting (CommandID id, int& setting)
     if (IsEditGesture())
         return false;
     writeLive (setting, setting == 0 ? 1 : 0);
-    GetCommand (id)->checked = setting != 0;
     RefreshShown ({id});
     return true;
 }
@@ -150,7 +149,6 @@ bool CommandsCls::SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bo
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.*flag = on;
     }
-    GetCommand (id)->checked = on;
     RefreshShown ({id});
     return true;
 }
@@ -187,7 +185,6 @@ bool CommandsCls::machine_SoftLimitsEnable (CommandArgsStruct* args)
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.softLimitsEnabled = setting == inForce;
     }
-    GetCommand (Command::softLimits)->checked = setting == inForce;
     RefreshShown ({Command::softLimits});
     return true;
 }

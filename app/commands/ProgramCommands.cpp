@@ -22,7 +22,7 @@ void CommandsCls::program_OptionalBlockEnabled()
     int& enabled = Settings().gcodeOptionalBlock;
     enabled = enabled == 0;
     program().loadOptions.runOptionalBlocks = program().runOptions.runOptionalBlocks = enabled != 0;
-    GetCommand (Command::optionalBlocks)->checked = enabled != 0;
+    RefreshCommand (Command::optionalBlocks);
     RedrawProgram();
 }
 

@@ -14,40 +14,6 @@ constexpr float halfPi = juce::MathConstants<float>::halfPi;
 constexpr float zoomStep = 1.15f;
 using namespace Command;
 
-struct ViewOption
-{
-    CommandID id;
-    int SettingsStruct::*setting;
-};
-
-using S = SettingsStruct;
-constexpr ViewOption options[] = {
-    {followPosition, &S::displayFollowPosition},
-    {showPosition, &S::displayPosition},
-    {276, &S::displayGrid},
-    {277, &S::displayAxesLines},
-    {278, &S::displayAxesCenter},
-    {279, &S::displayLimits},
-    {280, &S::displayExtents},
-    {showStoredPositions, &S::displayG28},
-    {282, &S::displayToolSen},
-    {showHistory, &S::displayToolpathHistory},
-    {showGauges, &S::displayGauges}, // negative: hidden, and which ones they were
-    {285, &S::displayHover},
-    {286, &S::displayCompleted},
-    {287, &S::displayDepthTest},
-    {288, &S::displayMultisample},
-    {showObjects, &S::displayObjects},
-};
-
-int& optionOf (CommandID id)
-{
-    const auto* option =
-        std::find_if (std::begin (options), std::end (options), [id] (const ViewOption& o) { return o.id == id; });
-    jassert (option != std::end (options));
-    return Settings().*option->setting;
-}
-
 Comp_OpenGL* view()
 {
     return Globals().view3D.get();
@@ -123,12 +89,6 @@ bool getSummary (Interpreter::ProgramSummary& summary)
 }
 }
 
-void CommandState::ViewOption (const CommandConditions&, CommandItemStruct& item)
-{
-    item.enabled = true;
-    item.checked = optionOf (item.id) > 0;
-}
-
 void CommandsCls::PanViewTo (const VECTOR& point, const VECTOR& offset)
 {
     if (view() == nullptr)
@@ -198,9 +158,10 @@ void CommandsCls::view_FollowPosition()
 {
     if (view() == nullptr)
         return;
-    keepPicture ([] { optionOf (followPosition) = optionOf (followPosition) == 0; });
+    int& follow = Settings().displayFollowPosition;
+    keepPicture ([&follow] { follow = follow == 0; });
     view()->Repaint();
-    GetCommand (followPosition)->checked = optionOf (followPosition) != 0;
+    RefreshCommand (followPosition);
     RequestRefresh();
 }
 
@@ -208,10 +169,10 @@ void CommandsCls::view_CenterZero()
 {
     if (view() == nullptr)
         return;
-    optionOf (followPosition) = 0;
+    Settings().displayFollowPosition = 0;
     PanViewTo (workZero(), {});
     view()->Repaint();
-    GetCommand (followPosition)->checked = false;
+    RefreshCommand (followPosition);
     RequestRefresh();
 }
 
@@ -219,7 +180,7 @@ void CommandsCls::view_Show (CommandID id)
 {
     if (view() == nullptr)
         return;
-    int& option = optionOf (id);
+    int& option = *switchedSetting (id);
     const auto toggle = [&option] { option = option == 0; };
     if (id == showGauges)
         option = -option;
@@ -235,6 +196,6 @@ void CommandsCls::view_Show (CommandID id)
     else if (id == showHistory && option == 0)
         view()->ResetToolpathHistory();
     view()->Repaint();
-    GetCommand (id)->checked = option > 0;
+    RefreshCommand (id);
     RequestRefresh();
 }

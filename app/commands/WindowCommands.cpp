@@ -87,7 +87,6 @@ void resetDisplayOptions (SettingsStruct& s)
 void CommandsCls::ShowPanel (CommandID id, int& shown)
 {
     shown = shown == 0 ? 1 : 0;
-    GetCommand (id)->checked = shown != 0;
     if (auto* ui = Globals().userInterface.load())
         ui->UpdatePanels();
     RefreshCommand (id);
@@ -165,8 +164,7 @@ void CommandsCls::view_ResetWindows()
     view_PerspectiveView();
     forgetPlacements (s);
     s.displayState = 0;
-    for (CommandID id = Command::followPosition; id <= Command::panelRight; ++id)
-        GetCommand (id)->checked = initiallyChecked (id);
+    RefreshCommands (Command::followPosition, Command::panelRight);
 
     auto* ui = Globals().userInterface.load();
     auto* window = dynamic_cast<juce::ResizableWindow*> (mainWindow());

@@ -41,6 +41,21 @@ TEST_F (CommandsTest, WhatNobodyCarriesOutIsEnabledNowhere)
         EXPECT_TRUE (commands().GetCommand (id)->enabled) << id;
 }
 
+// Whoever has changed them: the command, another settings file or a program.
+TEST_F (CommandsTest, MarksFollowTheSettings)
+{
+    auto& s = Settings();
+    const std::pair<CommandID, int*> switches[] = {
+        {276, &s.displayGrid}, {291, &s.displayPanelLeft}, {318, &s.gcodeOptionalBlock}, {385, &s.singleStepEnabled}};
+    for (const auto& [id, setting] : switches)
+        for (const int value : {0, 1})
+        {
+            *setting = value;
+            commands().RefreshCommand (id);
+            EXPECT_EQ (commands().GetCommand (id)->checked, value != 0) << id;
+        }
+}
+
 TEST_F (CommandsTest, AWorkerGetsItsResultAndADisabledCommandDoesNotRun)
 {
     std::atomic<bool> ended{false};
