@@ -15,7 +15,7 @@ constexpr double largestOnMachine = 1e7; // mm
 
 double mmPerUnit (int units)
 {
-    return units == 1 ? 25.4 : 1.0;
+    return units == 1 ? mmPerInch : 1.0;
 }
 }
 

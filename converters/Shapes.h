@@ -1,6 +1,7 @@
 #pragma once
 
 #include "converters/ImportOptions.h"
+#include "core/Units.h"
 #include "geometry/PolyList.h"
 
 #include <map>
@@ -117,7 +118,7 @@ private:
     bool Process (Kestrovan::PolyList& polys);
     void Place();
 
-    double FromMm (double length) const { return units == 1 ? length / 25.4 : length; }
+    double FromMm (double length) const { return units == 1 ? length / mmPerInch : length; }
     POSITION FromDrawing (const POSITION& drawn) const;
     const ShapeLayer* FindFilled (const juce::String& name) const;
     void WriteLayerStart (const ShapeLayer& layer, int loop);

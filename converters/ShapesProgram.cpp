@@ -277,7 +277,6 @@ void Shapes::WriteHeight (double height, std::optional<double> feed)
 
 void Shapes::WriteMove (bool rapid, const POSITION& target)
 {
-    constexpr const char* letters = "XYZABCUVW";
     const bool groups[] = {writeXYZ, writeABC, writeUVW};
     bool any = false;
     for (unsigned axis = 0; axis < axisCount; ++axis)
@@ -291,7 +290,7 @@ void Shapes::WriteMove (bool rapid, const POSITION& target)
         if (! any)
             Printf (rapid ? "G00" : "G01");
         any = true;
-        WriteWord (letters[axis], target[axis]);
+        WriteWord (axisLetters[axis], target[axis]);
         written.position[axis] = target[axis];
     }
     written.repeatXY = false;

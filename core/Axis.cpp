@@ -1,14 +1,9 @@
 #include "core/Axis.h"
 
-namespace
-{
-constexpr char letters[] = "-XYZABCUVW"; // by axis index + 1
-}
-
 AxisIndex axisIndexFromLetter (char letter)
 {
     for (int i = 0; i < axisCount; ++i)
-        if (letters[i + 1] == letter)
+        if (axisLetters[i] == letter)
             return i;
     return -1;
 }
@@ -32,7 +27,7 @@ AxisBit axisBitFromLetterAnyCase (char letter)
 
 char axisLetterFromIndex (AxisIndex index)
 {
-    return index >= -1 && index < axisCount ? letters[index + 1] : '\0';
+    return index == -1 ? '-' : index >= 0 && index < axisCount ? axisLetters[index] : '\0';
 }
 
 AxisDirMask dirBitFromLetter (char letter, bool positive)

@@ -2,6 +2,7 @@
 
 // The nine axes, always in the order X Y Z A B C U V W.
 constexpr int axisCount = 9;
+constexpr char axisLetters[] = "XYZABCUVW";
 
 using AxisIndex = int;   // the place in that order; -1 means no axis
 using AxisBit = int;     // a mask with bit `index` for each axis that it names

@@ -4,6 +4,7 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
+#include "core/Units.h"
 
 #include <climits>
 #include <cmath>
@@ -29,8 +30,8 @@ double toCaller (double value, int unitKind, bool metric, bool degrees, int axis
     }
     switch (unitKind)
     {
-        case NameValueCls::UnitLength: return metric ? value : value / 25.4;
-        case NameValueCls::UnitPerLength: return metric ? value : value * 25.4;
+        case NameValueCls::UnitLength: return metric ? value : value / mmPerInch;
+        case NameValueCls::UnitPerLength: return metric ? value : value * mmPerInch;
         case NameValueCls::UnitAngle: return degrees ? value : value * pi / 180.0;
         case NameValueCls::UnitPerAngle: return degrees ? value : value * 180.0 / pi;
         default: return value;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/Axis.h"
+#include "core/Units.h"
 #include "core/Vector.h"
 
 /**
@@ -118,11 +119,15 @@ public:
 
     POSITION MmToInch (bool convert) const
     {
-        return convert ? POSITION (X / 25.4, Y / 25.4, Z / 25.4, A, B, C, U / 25.4, V / 25.4, W / 25.4) : *this;
+        return convert
+                   ? POSITION (X / mmPerInch, Y / mmPerInch, Z / mmPerInch, A, B, C, U / mmPerInch, V / mmPerInch, W / mmPerInch)
+                   : *this;
     }
     POSITION InchToMm (bool convert) const
     {
-        return convert ? POSITION (X * 25.4, Y * 25.4, Z * 25.4, A, B, C, U * 25.4, V * 25.4, W * 25.4) : *this;
+        return convert
+                   ? POSITION (X * mmPerInch, Y * mmPerInch, Z * mmPerInch, A, B, C, U * mmPerInch, V * mmPerInch, W * mmPerInch)
+                   : *this;
     }
 
     /** The valid axes as words: "X1.500000 A-0.250000 ". */

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/Units.h"
+
 #include <cfloat>
 #include <cmath>
 #include <limits>
@@ -122,8 +124,8 @@ public:
         const double m = Y < X ? Y : X;
         return Z < m ? Z : m;
     }
-    VECTOR MmToInch (bool convert) const { return convert ? *this / 25.4 : *this; }
-    VECTOR InchToMm (bool convert) const { return convert ? *this * 25.4 : *this; }
+    VECTOR MmToInch (bool convert) const { return convert ? *this / mmPerInch : *this; }
+    VECTOR InchToMm (bool convert) const { return convert ? *this * mmPerInch : *this; }
 
     // Validity and comparison; a component without value on both sides is equal
 

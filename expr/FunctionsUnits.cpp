@@ -2,6 +2,7 @@
 
 #include "core/Axis.h"
 #include "core/Position.h"
+#include "core/Units.h"
 
 namespace Kestrovan
 {
@@ -10,7 +11,6 @@ namespace ExpressionUtils
 
 namespace
 {
-constexpr double mmPerInch = 25.4;
 
 using Conversion = POSITION (ExprServices::*) (const POSITION&);
 

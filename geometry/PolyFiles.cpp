@@ -1,3 +1,4 @@
+#include "core/Axis.h"
 #include "core/Files.h"
 #include "core/NumberText.h"
 #include "core/ReplaceFile.h"
@@ -9,7 +10,6 @@ namespace
 {
 using namespace Kestrovan;
 
-constexpr char letters[] = "XYZABCUVW";
 constexpr const char* withoutPosition = ";INVALID";
 
 // Calls write (name, value) for every number of a vertex's line.
@@ -18,7 +18,7 @@ void forEachNumber (const Vertex& vertex, bool withArc, Write write)
 {
     for (unsigned axis = 0; axis < 9; ++axis)
         if (std::isfinite (vertex.position.Get (axis)))
-            write (std::string (1, letters[axis]), vertex.position.Get (axis));
+            write (std::string (1, axisLetters[axis]), vertex.position.Get (axis));
     if (! withArc || ! vertex.IsArc())
         return;
     write ("R", vertex.dir);

@@ -4,6 +4,7 @@
 #include "app/commands/FileTypes.h"
 #include "app/core/Globals.h"
 #include "app/core/SystemReport.h"
+#include "core/Axis.h"
 #include "core/Files.h"
 #include "core/ReplaceFile.h"
 #include "core/TextConvert.h"
@@ -62,7 +63,7 @@ juce::String warpText (const Interpreter::WarpPointsCls& points)
         const auto point = points.GetPoint (i);
         juce::StringArray groups;
         for (unsigned axis = 0; axis < 9; ++axis)
-            groups.add (juce::String::charToString (juce::juce_wchar ("XYZABCUVW"[axis])) + number (point[axis]));
+            groups.add (juce::String::charToString (juce::juce_wchar (axisLetters[axis])) + number (point[axis]));
         text << groups.joinIntoString (" ") << "\n";
     }
     return text;

@@ -1,15 +1,14 @@
 #include "app/macros/DefaultScripts.h"
 #include "app/macros/MCodeScripts.h"
+#include "core/Axis.h"
 
 namespace
 {
-constexpr char axes[] = "XYZABCUVW";
-
 // The text once for each axis: @ is its letter, ~ the small one.
 juce::String forAxes (const juce::String& text)
 {
     juce::String all;
-    for (const char* axis = axes; *axis != 0; ++axis)
+    for (const char* axis = axisLetters; *axis != 0; ++axis)
         all << text.replace ("@", juce::String::charToString (juce::juce_wchar (*axis)))
                    .replace ("~", juce::String::charToString (juce::juce_wchar (*axis + 'a' - 'A')));
     return all;
@@ -33,7 +32,7 @@ juce::String zeroWords (int member)
         return "X0 Y0";
     if (member == 10)
         return "U0 V0";
-    return juce::String::charToString (juce::juce_wchar (axes[member])) + "0";
+    return juce::String::charToString (juce::juce_wchar (axisLetters[member])) + "0";
 }
 
 const juce::String allZero = "X0 Y0 Z0 A0 B0 C0 U0 V0 W0";
@@ -129,7 +128,7 @@ juce::String coordinateScript (CommandID id)
         case 645: return moveTo();
         case 659: return "G28\n";
         case 660: return "G30\n";
-        case 661: return preamble + withSelectedLine ("  G53 G00 " + selected (axes));
+        case 661: return preamble + withSelectedLine ("  G53 G00 " + selected (axisLetters));
         case 662: return preamble + withSelectedLine ("  G53 G00 " + selected ("XYUV"));
         case 663: return preamble + "G53 G00 X[#<_machine_x> + #<_cam_offset_x>] Y[#<_machine_y> + #<_cam_offset_y>]\n";
         case 664: return preamble + "G53 G00 X[#<_machine_x> - #<_cam_offset_x>] Y[#<_machine_y> - #<_cam_offset_y>]\n";
@@ -157,7 +156,7 @@ juce::String coordinateScript (CommandID id)
         case 706: return probing ("Measure Work Height", "G65 P120 R1\nM2\n");
         case 708: return "G92.1\n";
         case 709: return forGivenAxes ("G92.1 @[#<_coord_~>]");
-        case 723: return withSelectedLine ("G53 G92 " + selected (axes));
+        case 723: return withSelectedLine ("G53 G92 " + selected (axisLetters));
         case 724: return withSelectedLine ("G53 G92 " + selected ("XY"));
         case 725: return "G92.1\nG53 G92.1 X[#<_machine_x> + #<_cam_offset_x>] Y[#<_machine_y> + #<_cam_offset_y>]\n";
 

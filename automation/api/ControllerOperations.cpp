@@ -1,6 +1,7 @@
 #include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/Live.h"
+#include "core/Units.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 
@@ -14,7 +15,7 @@ namespace
     constexpr double noNumber = std::numeric_limits<double>::quiet_NaN();
 
     MachineStateCls& machine() { return *Globals().machineState; }
-    double displayLength (double mm) { return readLive (Settings().units) == 1 ? mm / 25.4 : mm; }
+    double displayLength (double mm) { return readLive (Settings().units) == 1 ? mm / mmPerInch : mm; }
     int lowWord (int value) { return value & 0xffff; }
 
     // Not the panels' copies: those are as old as the last tick.

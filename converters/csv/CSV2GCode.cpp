@@ -7,7 +7,6 @@
 
 namespace
 {
-constexpr std::string_view axisLetters = "XYZABCUVW";
 constexpr double largestOnMachine = 1e7;
 }
 
@@ -36,7 +35,7 @@ void CSV2GCode::TakeLine (std::string_view line)
         return;
     constexpr const char* separators = "\t; ";
     size_t begin = 0;
-    for (size_t column = 0; column < axisLetters.size(); ++column)
+    for (AxisIndex column = 0; column < axisCount; ++column)
     {
         begin = line.find_first_not_of (separators, begin);
         if (begin == std::string_view::npos)
@@ -45,8 +44,8 @@ void CSV2GCode::TakeLine (std::string_view line)
         std::string token (line.substr (begin, end - begin));
         begin = end;
 
-        size_t axis = axisLetters.find (char (std::toupper (token.front())));
-        if (axis == std::string_view::npos)
+        AxisIndex axis = axisIndexFromLetterAnyCase (token.front());
+        if (axis < 0)
             axis = column;
         else
             token.erase (0, 1);

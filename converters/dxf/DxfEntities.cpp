@@ -78,7 +78,7 @@ int toolNumber (const juce::String& name)
 // Inserts enlarge blocks, often from inches to mm.
 double DxfEntities::Fineness() const
 {
-    return block != nullptr ? 25.4 : 1.0;
+    return block != nullptr ? mmPerInch : 1.0;
 }
 
 DxfEntities::DxfEntities (Shapes& target, DL_Dxf& reader, double curveToleranceMm)

@@ -5,7 +5,6 @@
 
 namespace
 {
-constexpr double mmPerInch = 25.4;
 
 // Without empty lines and marks
 std::vector<std::string> splitLines (const juce::String& file)

@@ -18,7 +18,6 @@ bool GCode2CSV::Convert()
 
 bool GCode2CSV::Move (int, const POSITION& end, int, int, const char* axisGiven, int)
 {
-    constexpr const char* letters = "XYZABCUVW";
     FILE* out = file.Stream();
     bool any = false;
     for (const unsigned axis : columns)
@@ -33,7 +32,7 @@ bool GCode2CSV::Move (int, const POSITION& end, int, int, const char* axisGiven,
         if (any)
             std::fputc (options.Separator, out);
         if (options.UseAxisNames)
-            std::fputc (letters[axis], out);
+            std::fputc (axisLetters[axis], out);
         writeNumber (out, value);
         any = true;
     }

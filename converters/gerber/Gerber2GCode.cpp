@@ -380,7 +380,7 @@ void Gerber2GCode::WriteHeader()
         const auto& layer = shapes.GetLayer (name);
         shapes.Printf (";  %-12s: Tool: %d", name, layer.GetTool());
         if (const double diameter = layer.GetToolDiameter(); diameter > 0)
-            shapes.Printf ("; Dia: %s %s", formatFixed (units == 1 ? diameter / 25.4 : diameter, 4, false).c_str(),
+            shapes.Printf ("; Dia: %s %s", formatFixed (units == 1 ? diameter / mmPerInch : diameter, 4, false).c_str(),
                            units == 1 ? "in" : "mm");
         shapes.EndLine();
     }

@@ -17,7 +17,7 @@ struct Format
 class Reader
 {
 public:
-    Reader (Board& result, double tolerance) : board (result) { drawing = {tolerance, 25.4}; }
+    Reader (Board& result, double tolerance) : board (result) { drawing = {tolerance, mmPerInch}; }
 
     // Either a command, or all that stands between two percent signs. False: it is wrong.
     bool Read (const std::string& text, bool isBlock, int lineNumber)
@@ -95,7 +95,7 @@ private:
             if (! begins (units ? "MOIN" : "LPD") && ! begins (units ? "MOMM" : "LPC"))
                 return Fail (units ? "MO" : "LP");
             if (units)
-                drawing.mmPerUnit = begins ("MOIN") ? 25.4 : 1;
+                drawing.mmPerUnit = begins ("MOIN") ? mmPerInch : 1;
             else
                 clears = begins ("LPC");
             return true;
@@ -221,7 +221,7 @@ private:
             case 36:
             case 37: inRegion = code == 36; return true;
             case 70:
-            case 71: drawing.mmPerUnit = code == 70 ? 25.4 : 1; return true;
+            case 71: drawing.mmPerUnit = code == 70 ? mmPerInch : 1; return true;
             case 74:
             case 75: fullArcs = code == 75; return true;
             case 90:

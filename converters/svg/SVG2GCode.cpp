@@ -6,7 +6,7 @@
 
 namespace
 {
-constexpr double mmPerPixel = 25.4 / 96;
+constexpr double mmPerPixel = mmPerInch / 96;
 constexpr const char* layerName = "Layer";
 constexpr int deepestUse = 1000;
 

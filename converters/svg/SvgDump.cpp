@@ -6,7 +6,7 @@
 
 namespace
 {
-constexpr double mmPerPixel = 25.4 / 96;
+constexpr double mmPerPixel = mmPerInch / 96;
 constexpr int step = 2; // of the indentation
 
 bool isShape (const juce::String& name)

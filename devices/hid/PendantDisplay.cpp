@@ -1,5 +1,7 @@
+#include "core/Axis.h"
 #include "core/Live.h"
 #include "core/StringUtils.h"
+#include "core/Units.h"
 #include "devices/hid/HidServices.h"
 #include "devices/hid/Pendant.h"
 #include "settings/Settings.h"
@@ -8,7 +10,7 @@
 
 namespace
 {
-constexpr double mmPerInch = 25.4, secondsPerMinute = 60.0;
+constexpr double secondsPerMinute = 60.0;
 
 // A number as the displays take it: whole part and decimals, without the sign.
 struct Parts
@@ -88,7 +90,7 @@ HidMpg_HB04B::Lines HidMpg_HB04B::GetPositionLines() const
     for (int i = 0; i < 3; ++i)
     {
         const int axis = 3 * axisGroup + i;
-        lines[size_t (i) + 1] = std::string (1, "XYZABCUVW"[axis]) + ":" +
+        lines[size_t (i) + 1] = std::string (1, axisLetters[axis]) + ":" +
                                 numberText (position.values[axis], services.GetSettings().uiPositionNoOfDecimals);
     }
     return lines;

@@ -10,8 +10,6 @@ namespace Interpreter
 
 static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 
-static constexpr char axisLetters[] = "XYZABCUVW";
-
 enum ShapeMode // of ModalStateCls::shapeModes
 {
     ShapeUnits,

@@ -9,7 +9,6 @@ namespace Interpreter
 namespace
 {
 
-constexpr char axisLetters[] = "XYZABCUVW";
 constexpr char allArguments[] = "ABCIJKDEFHLMPQRSTUVWXYZ"; // what an M code without a row may use
 
 bool HoldsAny (const LineWordsStruct& words, const char* letters)

@@ -1,5 +1,7 @@
 #include "interpreter/state/Conversions.h"
 
+#include "core/Units.h"
+
 namespace Interpreter
 {
 
@@ -20,12 +22,12 @@ bool isNearZero (double value)
 
 double unitToMM (int units, double value)
 {
-    return units == UnitsInches ? value * 25.4 : value;
+    return units == UnitsInches ? value * mmPerInch : value;
 }
 
 double mmToUnit (int units, double value)
 {
-    return units == UnitsInches ? value / 25.4 : value;
+    return units == UnitsInches ? value / mmPerInch : value;
 }
 
 POSITION PositionToMM (int units, const POSITION& position)

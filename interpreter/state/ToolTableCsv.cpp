@@ -1,6 +1,7 @@
 #include "core/Files.h"
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
+#include "core/Units.h"
 #include "interpreter/state/TextFile.h"
 #include "interpreter/state/ToolTable.h"
 
@@ -225,7 +226,7 @@ bool readTsvTool (const Table& table, const Fields& line, Entry& tool)
         ! table.Get (line, "diameter", tool.diameter) || ! table.Get (line, "overall-length", tool.totalLength))
         return false;
 
-    const double factor = *unit == "millimeters" || *unit == "mm" ? 1.0 : *unit == "inches" ? 25.4 : 0.0;
+    const double factor = *unit == "millimeters" || *unit == "mm" ? 1.0 : *unit == "inches" ? mmPerInch : 0.0;
     tool.name = trimCopy (*name);
     tool.diameter *= factor;
     tool.totalLength *= factor;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/Units.h"
+
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <algorithm>
@@ -73,8 +75,8 @@ public:
     void SetUnits (int newUnits) { units = newUnits; }
     int GetUnits() const { return units; }
     juce::String GetUnitsText() const { return units == 1 ? "in" : "mm"; }
-    double MmToUnit (double value) const { return units == 1 ? value / 25.4 : value; }
-    double UnitToMm (double value) const { return units == 1 ? value * 25.4 : value; }
+    double MmToUnit (double value) const { return units == 1 ? value / mmPerInch : value; }
+    double UnitToMm (double value) const { return units == 1 ? value * mmPerInch : value; }
 
 private:
     int units = 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/Units.h"
 #include "settings/SettingsTable.h"
 #include "ui/widgets/Fields.h"
 #include "ui/widgets/Sliders.h"
@@ -37,7 +38,7 @@ struct ShownUnit
 
 namespace Units
 {
-constexpr double inch = 1 / 25.4;
+constexpr double inch = 1 / mmPerInch;
 constexpr ShownUnit length{"mm", 1, "in", inch, "°"};
 constexpr ShownUnit feed{"mm/min", 1, "in/min", inch, "°/min"};
 constexpr ShownUnit perMinute{"mm/min", 60, "in/min", 60 * inch, "°/min"}; // stored per second

@@ -1,6 +1,7 @@
 #include "ui/tooltable/SpeedFeedPage.h"
 
 #include "core/NumberText.h"
+#include "core/Units.h"
 #include "settings/Settings.h"
 #include "ui/tooltable/ToolPage.h"
 #include "ui/widgets/LookAndFeel.h"
@@ -10,7 +11,6 @@ namespace
 using Calc = SpeedFeedCalcCls;
 
 constexpr int firstMaterialId = 1000, noMaterialId = 1;
-constexpr double mmPerInch = 25.4;
 
 // In the order of the list; -1: a line
 constexpr int materialOrder[] = {0,  1,  -1, 30, 33, 32, 31, -1, 12, 13, 6,  29, -1, 3,  4, -1, 24, 25, 26, 17,

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/Units.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Drawing.h"
 #include "ui/widgets/Icons.h"
@@ -283,7 +284,6 @@ void Comp_TabViewport::visibleAreaChanged (const juce::Rectangle<int>& area)
 
 namespace
 {
-constexpr double mmPerInch = 25.4;
 bool showsInches()
 {
     return Settings().units == 1;

@@ -1,0 +1,3 @@
+#pragma once
+
+constexpr double mmPerInch = 25.4;
