@@ -50,23 +50,6 @@ bool CoordSysTableEntry::ParseLine (const std::string& line)
     return true;
 }
 
-void CoordSysTable::Clear()
-{
-    records.clear();
-    fileName.clear();
-}
-
-CoordSysTableEntry* CoordSysTable::Find (int number)
-{
-    const auto found = records.find (number);
-    return found != records.end() ? &found->second : nullptr;
-}
-
-const CoordSysTableEntry* CoordSysTable::Find (int number) const
-{
-    return const_cast<CoordSysTable*> (this)->Find (number);
-}
-
 POSITION CoordSysTable::GetOffsets (int number) const
 {
     const CoordSysTableEntry* record = Find (number);
@@ -77,77 +60,6 @@ double CoordSysTable::GetRotation (int number) const
 {
     const CoordSysTableEntry* record = Find (number);
     return record != nullptr ? record->rotation : std::numeric_limits<double>::quiet_NaN();
-}
-
-CoordSysTableEntry* CoordSysTable::Add (int number)
-{
-    const auto [place, added] = records.try_emplace (number);
-    place->second.number = number;
-    return added ? &place->second : nullptr;
-}
-
-int CoordSysTable::Remove (int number)
-{
-    return (int) records.erase (number);
-}
-
-bool CoordSysTable::Next (Iterator& iterator, CoordSysTableEntry*& record)
-{
-    record = nullptr;
-    const auto from = (int) std::clamp<int64_t> (iterator.next, INT32_MIN, INT32_MAX);
-    const auto place = iterator.next > INT32_MAX ? records.end() : records.lower_bound (from);
-    if (place == records.end())
-        return false;
-    record = &place->second;
-    iterator.next = (int64_t) place->first + 1;
-    return true;
-}
-
-bool CoordSysTable::Next (Iterator& iterator, const CoordSysTableEntry*& record) const
-{
-    CoordSysTableEntry* found = nullptr;
-    const bool more = const_cast<CoordSysTable*> (this)->Next (iterator, found);
-    record = found;
-    return more;
-}
-
-void CoordSysTable::CopyFrom (const CoordSysTable& other)
-{
-    records = other.records;
-}
-
-int CoordSysTable::Load (const std::wstring& path, std::string* skippedLines)
-{
-    bool missing = false;
-    FILE* file = TextFile::openForReading (path, missing);
-    fileName = file != nullptr || missing ? path : std::wstring();
-    return Read (file, skippedLines);
-}
-
-int CoordSysTable::Read (FILE* file, std::string* skippedLines)
-{
-    if (file == nullptr)
-        return -1;
-    int count = 0;
-    std::string line;
-    while (TextFile::readLine (file, line))
-    {
-        CoordSysTableEntry record;
-        if (TextFile::isText (line) && record.ParseLine (line))
-        {
-            records[record.number] = record;
-            ++count;
-        }
-        else
-            TextFile::addSkipped (skippedLines, line);
-    }
-    if (ferror (file) != 0) // what was not read must not be saved over
-    {
-        fileName.clear();
-        count = -1;
-    }
-    fclose (file);
-    return count;
 }
 
 bool CoordSysTable::Save (std::string* error) const

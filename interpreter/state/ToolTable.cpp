@@ -13,64 +13,10 @@ const char* const ToolTypeNames[toolTypeCount] = {
 const char* const ToolMaterialNames[toolMaterialCount] = {"Unknown", "HSS", "Cobalt", "Carbide", "PCD"};
 const char* const ToolCoatingNames[toolCoatingCount] = {"Uncoated", "TiN", "TiCN", "ZrN", "TiAlN", "AlTin"};
 
-ToolTableEntry* ToolTable::Find (int number)
-{
-    const auto found = records.find (number);
-    return found != records.end() ? &found->second : nullptr;
-}
-
-const ToolTableEntry* ToolTable::Find (int number) const
-{
-    return const_cast<ToolTable*> (this)->Find (number);
-}
-
-ToolTableEntry* ToolTable::Add (int number)
-{
-    const auto [place, added] = records.try_emplace (number);
-    place->second.number = number;
-    return added ? &place->second : nullptr;
-}
-
-int ToolTable::Remove (int number)
-{
-    return (int) records.erase (number);
-}
-
 void ToolTable::Clear()
 {
-    records.clear();
-    fileName.clear();
+    NumberedTable::Clear();
     changed = true;
-}
-
-void ToolTable::CopyFrom (const ToolTable& other)
-{
-    records = other.records;
-}
-
-void ToolTable::Store (const ToolTableEntry& record)
-{
-    records[record.number] = record;
-}
-
-bool ToolTable::Next (ToolTableIterator& iterator, ToolTableEntry*& record)
-{
-    record = nullptr;
-    const auto from = (int) std::clamp<int64_t> (iterator.next, INT32_MIN, INT32_MAX);
-    const auto place = iterator.next > INT32_MAX ? records.end() : records.lower_bound (from);
-    if (place == records.end())
-        return false;
-    record = &place->second;
-    iterator.next = (int64_t) place->first + 1;
-    return true;
-}
-
-bool ToolTable::Next (ToolTableIterator& iterator, const ToolTableEntry*& record) const
-{
-    ToolTableEntry* found = nullptr;
-    const bool more = const_cast<ToolTable*> (this)->Next (iterator, found);
-    record = found;
-    return more;
 }
 
 // ---- Single fields ----

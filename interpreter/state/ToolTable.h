@@ -2,13 +2,11 @@
 
 #include "core/Position.h"
 #include "core/Vector.h"
+#include "interpreter/state/NumberedTable.h"
 
 #include <array>
 #include <atomic>
-#include <cstdint>
-#include <cstdio>
 #include <limits>
-#include <map>
 #include <string>
 
 enum ToolType
@@ -72,40 +70,15 @@ struct ToolTableEntry
     bool ParseLine (const std::string& line);
 };
 
-/** A place in the walk over a table; it survives changes of the table. */
-class ToolTableIterator
-{
-    friend class ToolTable;
-    int64_t next = INT64_MIN;
-};
+using ToolTableIterator = NumberedTable<ToolTableEntry>::Iterator;
 
-/**
-    The tools by number. A table belongs to a modal state, whose lock guards it; only the changed mark may be used without.
-    Pointers to records hold until the record is removed or replaced.
-*/
-class ToolTable
+/** The tools by number. A table belongs to a modal state, whose lock guards it; only the changed mark may be used without. */
+class ToolTable : public NumberedTable<ToolTableEntry>
 {
 public:
     int Count() const { return (int) records.size(); }
-    ToolTableEntry* Find (int number);
-    const ToolTableEntry* Find (int number) const;
-    /** A new record with the defaults; null when the number exists. */
-    ToolTableEntry* Add (int number);
-    int Remove (int number);
-    /** Also forgets the file name. */
     void Clear();
-    /** Takes the other table's records over, not its file name. */
-    void CopyFrom (const ToolTable& other);
-    /** Stores a copy under its number, in place of a record that has it. */
-    void Store (const ToolTableEntry& record);
-
     ToolTableIterator First() const { return {}; }
-    bool Next (ToolTableIterator& iterator, ToolTableEntry*& record);
-    bool Next (ToolTableIterator& iterator, const ToolTableEntry*& record) const;
-
-    bool HasFileName() const { return ! fileName.empty(); }
-    const std::wstring& GetFileName() const { return fileName; }
-    void SetFileName (const std::wstring& path) { fileName = path; }
 
     /** Set when a drawn tool may look different; the 3D view takes it. */
     void SetChanged (bool value) { changed = value; }
@@ -113,17 +86,10 @@ public:
 
     // ---- Files ----
 
-    /**
-        Binds the table to the file and reads it; the number of records, -1 when it can't be read. Only a file that is missing
-        leaves the binding, so that a table which could not be read is never saved over. skippedLines collects what was not
-        understood.
-    */
-    int Load (const std::wstring& path, std::string* skippedLines = nullptr);
     /** True when there is no file to save to. The old file stays when the new one can't be written. */
     bool Save (std::string* error = nullptr) const;
     bool SaveAs (const std::wstring& path, std::string* error = nullptr) const;
-    /** Closes the file. */
-    int ReadText (FILE* file, std::string* skippedLines = nullptr);
+    int ReadText (FILE* file, std::string* skippedLines = nullptr) { return Read (file, skippedLines); }
 
     bool ExportCsv (const std::wstring& path, std::string* error = nullptr) const;
     int ImportCsv (const std::wstring& path);
@@ -173,7 +139,5 @@ private:
     template <typename Value>
     Value Get (int number, Value ToolTableEntry::*field, Value missing) const;
 
-    std::map<int, ToolTableEntry> records;
-    std::wstring fileName;
     std::atomic<bool> changed{true};
 };

@@ -209,40 +209,6 @@ bool ToolTableEntry::ParseLine (const std::string& text)
     return true;
 }
 
-int ToolTable::Load (const std::wstring& path, std::string* skippedLines)
-{
-    bool missing = false;
-    FILE* file = TextFile::openForReading (path, missing);
-    fileName = file != nullptr || missing ? path : std::wstring();
-    return ReadText (file, skippedLines);
-}
-
-int ToolTable::ReadText (FILE* file, std::string* skippedLines)
-{
-    if (file == nullptr)
-        return -1;
-    int count = 0;
-    std::string line;
-    while (TextFile::readLine (file, line))
-    {
-        ToolTableEntry record;
-        if (TextFile::isText (line) && record.ParseLine (line))
-        {
-            Store (record);
-            ++count;
-        }
-        else
-            TextFile::addSkipped (skippedLines, line);
-    }
-    if (ferror (file) != 0) // what was not read must not be saved over
-    {
-        fileName.clear();
-        count = -1;
-    }
-    fclose (file);
-    return count;
-}
-
 bool ToolTable::Save (std::string* error) const
 {
     return fileName.empty() || SaveAs (fileName, error);
