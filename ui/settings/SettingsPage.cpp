@@ -167,9 +167,9 @@ SettingsPageRow& Form_SettingsBase::Number (const char* caption, SettingField fi
     row.field = field;
     row.factor = inches ? unit.inchFactor : unit.factor;
     slider.SetUnitsText (juce::String::fromUTF8 (turning ? unit.turningText : inches ? unit.inchText : unit.text));
-    const double standard =
-        std::isfinite (range.defaultValue) ? range.defaultValue : field.row->Default (field.element) * row.factor;
-    slider.SetRange (range.low, range.high, range.interval, range.step, range.dragRange, standard);
+    const auto given = [] (double value, double ofSettings) { return std::isfinite (value) ? value : ofSettings; };
+    slider.SetRange (given (range.low, field.row->low), given (range.high, field.row->high), range.interval, range.step,
+                     range.dragRange, given (range.defaultValue, field.row->Default (field.element) * row.factor));
     row.show = [this, &row, &slider] { slider.SetValue (row.field.row->Get (settings, row.field.element) * row.factor); };
     row.show();
     return row.Width (150);
@@ -346,7 +346,7 @@ SettingsPageRow& Form_SettingsBase::Direction (SettingField field, int x)
 void Form_SettingsBase::SafeHeight (SettingField field, int x)
 {
     const auto takeLimit = Changing ([=] (S& s) { field.row->Set (s, field.element, s.motorLimitPos[2]); });
-    auto& height = Number (x == 0 ? "Safe Height" : "", field, {-1000000, 1000000, 0.0001, 1, 1000}, Units::length)
+    auto& height = Number (x == 0 ? "Safe Height" : "", field, {0.0001, 1, 1000}, Units::length)
                        .Menu (Translated ("Copy Motor Limits"), takeLimit);
     if (x > 0)
         height.Beside (x);

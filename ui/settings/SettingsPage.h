@@ -48,11 +48,14 @@ constexpr ShownUnit steps{"st/mm", 1, "st/in", 1 / inch, "st/°"};
 constexpr ShownUnit radians{"°", 180 / 3.14159265358979323846}; // shown as degrees
 }
 
-// What can be typed, as it is shown. Without a default here the menu offers that of the settings.
+// What can be typed, as it is shown. The limits and the default that are not given are those of the settings: the default
+// converted to what is shown, the limits as they stand there.
 struct NumberRange
 {
-    double low, high, interval, step, dragRange;
-    double defaultValue = std::numeric_limits<double>::quiet_NaN();
+    static constexpr double ofSettings = std::numeric_limits<double>::quiet_NaN();
+
+    double interval, step, dragRange;
+    double low = ofSettings, high = ofSettings, defaultValue = ofSettings;
 };
 
 // One control of a page, the field that it edits and its place. The functions return the row to set more of it.

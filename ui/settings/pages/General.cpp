@@ -30,7 +30,7 @@ void SettingsRows::General()
 void SettingsRows::MachineInfo()
 {
     TextsBelow ("Set/Machine/");
-    constexpr NumberRange speed{0, 1000000, 0.1, 100, 10000}, load{0, 1000, 0.01, 0.1, 100}, percent{10, 200, 1, 1, 200};
+    constexpr NumberRange speed{0.1, 100, 10000}, load{0.01, 0.1, 100}, percent{1, 1, 200};
     Choice ("Machine Type", &S::machineType,
             {{"CNC", 1},
              {"Router", 1000},
@@ -67,5 +67,5 @@ void SettingsRows::MotorDrivers()
     Choice ("Microstepping", &S::driverMicrostepping, {{"1/1", 1}, {"1/2", 2}, {"1/4", 3}, {"1/8", 4}, {"1/16", 5}, {"1/32", 6}})
         .Width (150)
         .Enabled (builtIn);
-    Number ("Current", &S::driverCurrent, {0, 2.5, 0.01, 0.1, 2.5}).Enabled (builtIn);
+    Number ("Current", &S::driverCurrent, {0.01, 0.1, 2.5}).Enabled (builtIn);
 }

@@ -25,8 +25,7 @@ void SettingsRows::InputOutput()
 
 void SettingsRows::Spindle()
 {
-    constexpr NumberRange speed{0, 1000000, 0.1, 100, 10000}, delay{0, 30, 0.1, 1, 30}, frequency{0, 500000, 1, 1000, 10000},
-        pulse{200, 3000, 1, 10, 1000};
+    constexpr NumberRange speed{0.1, 100, 10000}, delay{0.1, 1, 30}, frequency{1, 1000, 10000}, pulse{1, 10, 1000};
 
     auto& firstPin = Choice ("", &S::spindlePinCW, Numbers (8)).Width (80);
     auto& eachWay = Toggle ("", &S::spindleMode, "CW//CCW", 120).Values ({1, 0}).Beside (120);
@@ -54,11 +53,11 @@ void SettingsRows::Spindle()
     signal ("Use Frequency", 0);
     Number ("Freq Min", &S::spindleMinFreq, frequency, {"Hz"}).Width (120);
     Number ("Freq Max", &S::spindleMaxFreq, frequency, {"Hz"}).Width (120).Beside (260);
-    Number ("Step Width", &S::spindleStepWidth, {0, 250, 1, 1, 100}, {"µs"}).Width (120);
+    Number ("Step Width", &S::spindleStepWidth, {1, 1, 100}, {"µs"}).Width (120);
     Separator();
     Heading ("PWM");
     signal ("Use PWM", 1);
-    Number ("Frequency", &S::spindlePWMFreq, {10, 500000, 1, 1000, 10000}, {"Hz"}).Width (120);
+    Number ("Frequency", &S::spindlePWMFreq, {1, 1000, 10000}, {"Hz"}).Width (120);
     Separator();
     Heading ("RC");
     signal ("Use RC Servo", 2);
@@ -67,12 +66,12 @@ void SettingsRows::Spindle()
     Separator();
 
     Heading ("Encoder");
-    Number ("PPR", &S::spindleEncPPR, {0, 6000, 1, 1, 6000});
+    Number ("PPR", &S::spindleEncPPR, {1, 1, 6000});
     Toggle ("", &S::spindleEncReverse, "Reverse", 120).Beside (230);
-    Number ("Index PPR", &S::spindleEncIdxPPR, {0, 6000, 1, 1, 6000}, {"/"}).Width (100);
-    Number ("", &S::spindleEncIdxPPRDiv, {1, 6000, 1, 1, 6000}).Width (100).Beside (110);
+    Number ("Index PPR", &S::spindleEncIdxPPR, {1, 1, 6000}, {"/"}).Width (100);
+    Number ("", &S::spindleEncIdxPPRDiv, {1, 1, 6000}).Width (100).Beside (110);
     Toggle ("", &S::spindleEncIdxInvert, "Invert", 120).Beside (230);
-    Number ("Debounce", &S::spindleEncIdxDebounce, {0, 50000, 1, 100, 10000}, {"ms"});
+    Number ("Debounce", &S::spindleEncIdxDebounce, {1, 100, 10000}, {"ms"});
     Separator();
     Heading ("Synchronization");
     Options ("Spindle RPM", &S::spindleSync, {"As Set", "From Index", "From Encoder"});
@@ -85,7 +84,7 @@ void SettingsRows::Coolant()
 {
     const auto coolant = [this] (const char* name, const char* pinCaption, SettingField pin, SettingField on, SettingField off)
     {
-        constexpr NumberRange interval{0, 10, 1, 1, 10};
+        constexpr NumberRange interval{1, 1, 10};
         Heading (name);
         Choice (pinCaption, pin, Numbers (8)).Width (80);
         Number ("", on, interval).Width (75).Beside (210).Caption (Translated ("Interval") + " " + Translated ("On") + ":");
@@ -99,29 +98,29 @@ void SettingsRows::Coolant()
 void SettingsRows::Buses()
 {
     TextsBelow ("Set/Input//Output:I2C, TX/");
-    constexpr NumberRange baudRate{1200, 2000000, 1, 1, 2000000};
+    constexpr NumberRange baudRate{1, 1, 2000000};
     Heading ("I2C");
-    Number ("Frequency", &S::ioI2CFreq, {1000, 3400000, 1, 10000, 1000000});
+    Number ("Frequency", &S::ioI2CFreq, {1, 10000, 1000000});
     Separator();
     Heading ("TX");
     Number ("", &S::ioSer0BaudRate, baudRate).Caption (Translated ("Baudrate") + " 0:");
     Number ("", &S::ioSer1BaudRate, baudRate).Caption (Translated ("Baudrate") + " 1:");
     Separator();
     Heading ("Encoder");
-    Number ("PPR", &S::ioEncPPR, {0, 6000, 1, 1, 6000});
+    Number ("PPR", &S::ioEncPPR, {1, 1, 6000});
     Toggle ("", &S::ioEncReverse, "Reverse", 120).Beside (170);
     Separator();
     Heading ("Ext");
-    Number ("Frequency", &S::ioExtFreq, {1000, 10000000, 1, 10000, 1000000});
+    Number ("Frequency", &S::ioExtFreq, {1, 10000, 1000000});
 
     const auto line =
         [this] (const char* name, const char* caption, SettingField invert, SettingField in, SettingField out, SettingField timer)
     {
         Label (name);
         Toggle (caption, invert, "Invert");
-        Number ("", in, {0, 4, 1, 1, 4}).Width (90).Caption (Translated ("In Size"));
-        Number ("", out, {0, 10, 1, 1, 10}).Width (90).Beside (150).Caption (Translated ("Out Size"));
-        Number ("", timer, {10, 5000, 1, 100, 5000}).Width (90).Beside (300).Caption (Translated ("Timer"));
+        Number ("", in, {1, 1, 4}).Width (90).Caption (Translated ("In Size"));
+        Number ("", out, {1, 1, 10}).Width (90).Beside (150).Caption (Translated ("Out Size"));
+        Number ("", timer, {1, 100, 5000}).Width (90).Beside (300).Caption (Translated ("Timer"));
     };
     line ("SEL1", "SEL1 Pin", &S::ioExtSEL1Invert, &S::ioExtSEL1InSize, &S::ioExtSEL1OutSize, &S::ioExtSEL1Timer);
     line ("SEL2", "SEL2 Pin", &S::ioExtSEL2Invert, &S::ioExtSEL2InSize, &S::ioExtSEL2OutSize, &S::ioExtSEL2Timer);
@@ -136,12 +135,12 @@ void SettingsRows::TorchHeight()
 
     const auto range = [this] (double standard)
     {
-        return InInches() ? NumberRange{-50000, 50000, 0.01, 0.1, 100, standard / 25}
-                          : NumberRange{-1000000, 1000000, 0.1, 1, 1000, standard};
+        return InInches() ? NumberRange{0.01, 0.1, 100, -50000, 50000, standard / 25}
+                          : NumberRange{0.1, 1, 1000, -1000000, 1000000, standard};
     };
     Number ("Range Min", &S::thcRangeMin, range (-100), Units::length).Width (120);
     Number ("Max", &S::thcRangeMax, range (100), Units::length).Width (120).Beside (220);
-    Number ("Speed", &S::thcSpeed, InInches() ? NumberRange{0, 5, 0.01, 0.01, 10, 0.4} : NumberRange{0, 100, 0.1, 0.1, 100},
+    Number ("Speed", &S::thcSpeed, InInches() ? NumberRange{0.01, 0.01, 10, 0, 5, 0.4} : NumberRange{0.1, 0.1, 100},
             Units::perSecond)
         .Width (120);
 }

@@ -4,13 +4,13 @@
 
 namespace
 {
-constexpr NumberRange speed{0.01, 1000000, 0.01, 1, 10000}, rounding{0, 5, 0.001, 1, 5};
+constexpr NumberRange speed{0.01, 1, 10000}, rounding{0.001, 1, 5};
 }
 
 void SettingsRows::Jogging()
 {
     Number ("Default Speed", &S::jogSpeedDef, speed, Units::perMinute);
-    Number ("Default Step", &S::jogStepDef, {0.001, 2500, 0.001, 1, 25}, Units::length);
+    Number ("Default Step", &S::jogStepDef, {0.001, 1, 25}, Units::length);
     Number ("Default Round", &S::jogRoundDef, rounding, Units::length);
     Separator();
     Toggle ("Probe Lock", &S::jogProbeLock, "Enable", 90);
@@ -25,8 +25,8 @@ void SettingsRows::Keyboard()
 {
     Title ("Set/Jogging:Keyboard/Jogging Keyboard");
     Number ("Speed", &S::jogSpeedKbd, speed, Units::perMinute);
-    Number ("PotCenter", &S::jogPotCenter, {1, 1023, 1, 1, 1023});
-    Number ("Timeout", &S::jogTimeout, {1000, 30000, 1, 1000, 30000}, {"ms"});
+    Number ("PotCenter", &S::jogPotCenter, {1, 1, 1023});
+    Number ("Timeout", &S::jogTimeout, {1, 1000, 30000}, {"ms"});
 }
 
 void SettingsRows::Handwheel()
@@ -58,6 +58,6 @@ void SettingsRows::Handwheel()
     Separator();
     Heading ("Ctrl Handwheel");
     Toggle ("", &S::ioMPGEnabled, "@Enable", 90);
-    Number ("PPR", &S::ioMPGPPR, {0, 6000, 1, 1, 6000});
+    Number ("PPR", &S::ioMPGPPR, {1, 1, 6000});
     Toggle ("", &S::ioMPGReverse, "Reverse", 120).Beside (170);
 }

@@ -6,8 +6,8 @@
 
 void SettingsRows::Motion()
 {
-    constexpr NumberRange acceleration{0, 100000000, 0.01, 1, 10000};
-    Positive ("Maximum Speed", &S::motionMaxSpeed, {0, 1000000, 0.01, 1, 10000}, Units::perMinute);
+    constexpr NumberRange acceleration{0.01, 1, 10000};
+    Positive ("Maximum Speed", &S::motionMaxSpeed, {0.01, 1, 10000}, Units::perMinute);
     Positive ("Max Acceleration", &S::motionMaxAcceleration, acceleration, Units::acceleration);
     Positive ("Max Deceleration", &S::motionMaxDeceleration, acceleration, Units::acceleration);
     Separator();
@@ -18,14 +18,14 @@ void SettingsRows::Motion()
 
 void SettingsRows::AdvancedMotion()
 {
-    Number ("Cycle Time", &S::cycleTime, {0.001, 0.5, 0.001, 0.001, 0.5}, {"sec"}).Enabled (false);
-    Number ("Motion Engine Buffer", &S::motionEngineBuffer, {32, 1048576, 1, 256, 32768}).Enabled (false);
-    Number ("Device Buffer", &S::deviceBuffer, {4, 128, 1, 1, 128});
-    Number ("", &S::deviceBufferSync, {4, 128, 1, 1, 128}).Beside (180);
-    Number ("Device Max Packet", &S::deviceMaxPacket, {1, 20, 1, 1, 20});
+    Number ("Cycle Time", &S::cycleTime, {0.001, 0.001, 0.5, 0.001, 0.5}, {"sec"}).Enabled (false);
+    Number ("Motion Engine Buffer", &S::motionEngineBuffer, {1, 256, 32768, 32, 1048576}).Enabled (false);
+    Number ("Device Buffer", &S::deviceBuffer, {1, 1, 128});
+    Number ("", &S::deviceBufferSync, {1, 1, 128}).Beside (180);
+    Number ("Device Max Packet", &S::deviceMaxPacket, {1, 1, 20});
     Separator();
-    Number ("Read Ahead", &S::readAhead, {2, 10000, 1, 10, 1000});
-    Number ("Curve Tolerance", &S::curveTolerance, {0.0001, 100, 0.0001, 0.1, 2}, Units::length);
+    Number ("Read Ahead", &S::readAhead, {1, 10, 1000});
+    Number ("Curve Tolerance", &S::curveTolerance, {0.0001, 0.1, 2}, Units::length);
 }
 
 // ---- Blend ----
@@ -43,12 +43,12 @@ Form_Settings_MotionBlend::Form_Settings_MotionBlend (Form_Settings& window, con
 void Form_Settings_MotionBlend::AddGroup (int group, const char* name)
 {
     Label (name, makeFontBold (17));
-    auto& tolerance = Number ("Blend Tolerance", {&S::motionBlendTolerance, group}, {0, 100, 0.0001, 0.1, 10},
+    auto& tolerance = Number ("Blend Tolerance", {&S::motionBlendTolerance, group}, {0.0001, 0.1, 10},
                               group == 1 ? ShownUnit{"°"} : Units::length)
                           .OnChange ([=] { UpdateInfo(); });
     Toggle ("", {&S::motionBlendToleranceEnforce, group}, "Enforce").Beside (190);
-    Number ("Join Angle", {&S::motionJoinAngle, group}, {0, 180, 1, 1, 180}, {"", Units::radians.factor});
-    Number ("Break Angle", {&S::motionBreakAngle, group}, {0, 180, 1, 1, 180}, Units::radians).Beside (240);
+    Number ("Join Angle", {&S::motionJoinAngle, group}, {1, 1, 180, 0, 180}, {"", Units::radians.factor});
+    Number ("Break Angle", {&S::motionBreakAngle, group}, {1, 1, 180, 0, 180}, Units::radians).Beside (240);
     for (auto*& line : info[group])
     {
         line = &Label ({}, makeFont (15));

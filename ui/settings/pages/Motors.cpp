@@ -14,7 +14,7 @@ juce::String motorCaption (int axis)
 
 void SettingsRows::Motors()
 {
-    Number ("Step Width", &S::motorStepWidth, {1, 250, 1, 1, 100}, {"µs"});
+    Number ("Step Width", &S::motorStepWidth, {1, 1, 100}, {"µs"});
     Toggle ("Enable Pin", &S::motorEnable, "Enable", 90);
     Toggle ("", &S::motorEnableInvert, "Invert", 90).Beside (90);
     Toggle ("", &S::motorEnableEStop, "On EStop", 90).Beside (180);
@@ -35,20 +35,19 @@ void SettingsRows::StepsPerUnit()
 {
     Heading ("StepsPerUnit");
     for (int axis = 0; axis < 9; ++axis)
-        Positive ("", {&S::motorStepsPerUnit, axis}, {0.00001, 20000000, 0.00001, 1, 1000}, Units::steps)
-            .Caption (motorCaption (axis));
+        Positive ("", {&S::motorStepsPerUnit, axis}, {0.00001, 1, 1000}, Units::steps).Caption (motorCaption (axis));
 }
 
 void SettingsRows::MotorSpeed()
 {
     Heading ("Max Speed");
     for (int axis = 0; axis < 9; ++axis)
-        Positive ("", {&S::motorMaxSpeed, axis}, {0, 1000000, 0.01, 1, 1000}, Units::perMinute).Caption (motorCaption (axis));
+        Positive ("", {&S::motorMaxSpeed, axis}, {0.01, 1, 1000}, Units::perMinute).Caption (motorCaption (axis));
 }
 
 void SettingsRows::MotorAcceleration()
 {
-    constexpr NumberRange range{0, 100000000, 0.01, 1, 1000};
+    constexpr NumberRange range{0.01, 1, 1000};
     Heading ("Max Acceleration").Width (190);
     Heading ("Max Deceleration").Width (190).Beside (200);
     for (int axis = 0; axis < 9; ++axis)
@@ -65,7 +64,7 @@ Form_Settings_MotorsBacklash::Form_Settings_MotorsBacklash (Form_Settings& windo
 {
     Heading ("Backlash");
     for (int axis = 0; axis < 9; ++axis)
-        Number ("", {&S::motorBacklash, axis}, {0, 10, 0.00001, 0.01, 5}, Units::length)
+        Number ("", {&S::motorBacklash, axis}, {0.00001, 0.01, 5}, Units::length)
             .Caption (motorCaption (axis))
             .OnChange ([=] { BacklashChanged (axis); });
     Separator();
@@ -106,7 +105,7 @@ void Form_Settings_MotorsBacklash::ResetSimulation()
 
 void SettingsRows::MotorLimits()
 {
-    constexpr NumberRange range{-1000000, 1000000, 0.0001, 1, 1000};
+    constexpr NumberRange range{0.0001, 1, 1000};
     Heading ("Limit", " -").Width (190);
     Heading ("Limit", " +").Width (190).Beside (200);
     for (int axis = 0; axis < 9; ++axis)

@@ -11,8 +11,8 @@
 
 namespace
 {
-constexpr NumberRange feed{0.01, 1000000, 0.01, 1, 2500}, lowFeed{0, 1000000, 0.01, 1, 2500},
-    place{-1000000, 1000000, 0.0001, 1, 1000}, distance{0, 1000000, 0.0001, 1, 1000};
+constexpr NumberRange feed{0.01, 1, 2500, 0.01, 1000000}, lowFeed{0.01, 1, 2500}, distance{0.0001, 1, 1000},
+    place{0.0001, 1, 1000, -1000000, 1000000};
 }
 
 Form_Settings_ProgramOptions::Form_Settings_ProgramOptions (Form_Settings& window, const char* path)
@@ -32,7 +32,7 @@ Form_Settings_ProgramOptions::Form_Settings_ProgramOptions (Form_Settings& windo
     Number ("Traverse Speed ABC", &S::speedTraverseABC, feed, {"°/min"});
     Number ("Feed Speed", &S::speedFeed, feed, Units::feed);
     Separator();
-    Number ("Spindle Speed", &S::speedSpindle, {0, 1000000, 0.01, 1, 10000}, {"RPM"});
+    Number ("Spindle Speed", &S::speedSpindle, {0.01, 1, 10000}, {"RPM"});
     Separator();
 
     Heading ("Transformation");
@@ -72,18 +72,18 @@ void Form_Settings_ProgramOptions::MatrixChanged (int changed)
 
 void SettingsRows::Probe()
 {
-    constexpr NumberRange size{0, 1000000, 0.00001, 1, 1000}, offset{-10, 10, 0.00001, 1, 1000};
+    constexpr NumberRange size{0.00001, 1, 1000};
     Choice ("Probe 1 Pin", {&S::probePin, 0}, Numbers (8)).Width (80);
     Choice ("Probe 2 Pin", {&S::probePin, 1}, Numbers (8)).Width (80);
     Separator();
     Number ("Probe Speed", &S::probeSpeed, feed, Units::feed);
     Number ("Low", &S::probeSpeedLow, lowFeed, Units::feed).Width (120).Beside (235);
     Separator();
-    Number ("Probe Size Z", &S::probeSizeZ, {-1000000, 1000000, 0.00001, 1, 1000}, Units::length);
+    Number ("Probe Size Z", &S::probeSizeZ, size, Units::length);
     Number ("Probe Size X", &S::probeSizeX, size, Units::length);
-    Number ("Off X", &S::probeOffX, offset, Units::length).Width (120).Beside (235);
+    Number ("Off X", &S::probeOffX, size, Units::length).Width (120).Beside (235);
     Number ("Probe Size Y", &S::probeSizeY, size, Units::length);
-    Number ("Off Y", &S::probeOffY, offset, Units::length).Width (120).Beside (235);
+    Number ("Off Y", &S::probeOffY, size, Units::length).Width (120).Beside (235);
     Number ("Probe Travel", &S::probeTravel, distance, Units::length);
     Number ("Probe Length", &S::probeLength, distance, Units::length);
     Toggle ("Use Tool Table", &S::probeUseToolTable, "Enable", 90);
@@ -313,7 +313,7 @@ void Form_Settings_ProgramOptionsToolChange::AddSwitching (SettingField pin, con
     for (const size_t i : {0, 2})
     {
         changerRows.push_back (&Options ("", fields[i], {"@Not Set", "@On", "@Off"}, 75).Values ({0, 2, 1}));
-        changerRows.push_back (&Number ("Delay", fields[i + 1], {0, 30, 0.1, 1, 30}, {"s"}).Width (110).Beside (285));
+        changerRows.push_back (&Number ("Delay", fields[i + 1], {0.1, 1, 30, 0, 30}, {"s"}).Width (110).Beside (285));
     }
 }
 

@@ -7,7 +7,7 @@
 
 namespace
 {
-constexpr NumberRange panelSize{36, 100, 1, 1, 100};
+constexpr NumberRange panelSize{1, 1, 100};
 
 void recolour (SettingsStruct& settings)
 {
@@ -55,16 +55,16 @@ void SettingsRows::UserInterface()
     Button ("Match Other", [this] { matchAllPanels (settings); }).Beside (120);
     Separator();
     Heading ("Properties");
-    Number ("Gap", &S::uiGap, {0, 30, 1, 1, 30}, {"pt"}).Width (100);
-    Number ("", &S::uiGap2, {0, 30, 1, 1, 30}, {"pt"}).Width (100).Beside (120);
-    Number ("Outline Radius", &S::uiOutlineRadius, {0, 30, 1, 1, 30}, {"pt"});
-    Number ("Outline Thickness", &S::uiOutlineThick, {0, 8, 0.1, 0.1, 8}, {"pt"});
+    Number ("Gap", &S::uiGap, {1, 1, 30}, {"pt"}).Width (100);
+    Number ("", &S::uiGap2, {1, 1, 30}, {"pt"}).Width (100).Beside (120);
+    Number ("Outline Radius", &S::uiOutlineRadius, {1, 1, 30}, {"pt"});
+    Number ("Outline Thickness", &S::uiOutlineThick, {0.1, 0.1, 8}, {"pt"});
     Separator();
-    Number ("Refresh Rate", &S::uiRefreshRate, {25, 1000, 1, 10, 1000}, {"ms"});
-    Number ("Line Limit", &S::uiLineLimit, {0, 2000000, 1, 100, 10000}, {"x1000", 0.001});
-    Number ("Time Limit", &S::uiTimeLimit, {0, 3600, 1, 60, 3600}, {"s"});
-    Number ("Loop Limit", &S::uiLoopLimit, {0, 1000000, 1, 10, 1000});
-    Number ("Run Time Correction", &S::uiRunTimeCorrection, {0, 1, 0.01, 0.05, 0.5});
+    Number ("Refresh Rate", &S::uiRefreshRate, {1, 10, 1000}, {"ms"});
+    Number ("Line Limit", &S::uiLineLimit, {1, 100, 10000, 0, 2000000}, {"x1000", 0.001});
+    Number ("Time Limit", &S::uiTimeLimit, {1, 60, 3600}, {"s"});
+    Number ("Loop Limit", &S::uiLoopLimit, {1, 10, 1000});
+    Number ("Run Time Correction", &S::uiRunTimeCorrection, {0.01, 0.05, 0.5});
     Separator();
     Heading ("Dialogs");
     Toggle ("Native File Dialogs", &S::uiDialogType, "@Enable").Values ({0, std::max (1, settings.uiDialogType)});
@@ -94,12 +94,12 @@ void SettingsRows::Menus()
     Colour ("Text", &S::uiMenuColorText);
     Separator();
     Heading ("Properties");
-    Number ("Title Size", &S::uiMenuSize, {16, 64, 1, 1, 64}, {"pt"});
+    Number ("Title Size", &S::uiMenuSize, {1, 1, 64}, {"pt"});
 }
 
 void SettingsRows::Toolbars()
 {
-    constexpr NumberRange size{16, 250, 1, 1, 42};
+    constexpr NumberRange size{1, 1, 42};
     ColoursFromScheme (matchToolbars);
     Colour ("Background", &S::uiToolbarColorBack, true);
     Colour ("Button", &S::uiToolbarColorBtn);
@@ -132,8 +132,8 @@ void SettingsRows::PositionPanel()
     Separator();
     Heading ("Properties");
     Number ("Size", &S::uiPositionSize, panelSize, {"pt"});
-    Number ("Number of Rows", &S::uiPositionNoOfRows, {1, 9, 1, 1, 9});
-    Number ("Number of Decimals", &S::uiPositionNoOfDecimals, {1, 4, 1, 1, 4});
+    Number ("Number of Rows", &S::uiPositionNoOfRows, {1, 1, 9});
+    Number ("Number of Decimals", &S::uiPositionNoOfDecimals, {1, 1, 4});
     Separator();
     for (int row = 0; row < 9; ++row)
     {
@@ -157,11 +157,11 @@ void SettingsRows::SpeedPanel()
     const auto limits = [this] (SettingField lowest, SettingField highest, SettingField step)
     {
         constexpr ShownUnit percent{"", 100};
-        Number ("", lowest, {0, 100, 0.1, 0.1, 1000}, percent)
+        Number ("", lowest, {0.1, 0.1, 1000, 0, 100}, percent)
             .Width (100)
             .Caption (Translated ("Override") + ": " + Translated ("Min"));
-        Number ("", highest, {100, 1000, 0.1, 0.1, 1000}, percent).Width (100).Beside (140).Caption (Translated ("Max"));
-        Number ("", step, {1, 100, 0.1, 0.1, 100}, percent).Width (100).Beside (280).Caption (Translated ("Step"));
+        Number ("", highest, {0.1, 0.1, 1000, 100, 1000}, percent).Width (100).Beside (140).Caption (Translated ("Max"));
+        Number ("", step, {0.1, 0.1, 100, 1, 100}, percent).Width (100).Beside (280).Caption (Translated ("Step"));
     };
 
     ColoursFromScheme (matchSpeeds);
@@ -187,7 +187,7 @@ void SettingsRows::SpeedPanel()
 
 void SettingsRows::StatePanel()
 {
-    constexpr NumberRange lampSize{20, 60, 1, 1, 1};
+    constexpr NumberRange lampSize{1, 1, 1};
     ColoursFromScheme (matchStates);
     Colour ("Background", &S::uiStateColorBack, true);
     Colour ("Value", &S::uiStateColorValue);
@@ -226,7 +226,7 @@ void SettingsRows::JogPanel()
 
 void SettingsRows::Code()
 {
-    constexpr NumberRange textSize{15, 100, 1, 1, 100};
+    constexpr NumberRange textSize{1, 1, 100};
     ColoursFromScheme (matchCode);
     Colour ("Background", &S::uiGCodeColorBack, true).OnChange (Changing (matchCodeToBackground));
     Colour ("Line No", &S::uiGCodeColorLineNo);
@@ -250,12 +250,12 @@ void SettingsRows::Code()
     Number ("Text Size", &S::uiGCodeTextSize, textSize, {"pt"});
     Separator();
     Heading ("MDI");
-    Number ("MDI Text Size", &S::uiGCodeMDITextSize, {15, 100, 1, 1, 25}, {"pt"});
+    Number ("MDI Text Size", &S::uiGCodeMDITextSize, {1, 1, 25}, {"pt"});
     Colour ("MDI Background", &S::uiGCodeMDIColorBack, true);
     Colour ("MDI Focus", &S::uiGCodeMDIColorFocus, true);
     Colour ("MDI Text", &S::uiGCodeMDIColorText);
     Toggle ("History", &S::uiGCodeMDIHistory, "@Enable");
-    Number ("History Count", &S::uiGCodeMDIHistoryCnt, {1, 10, 1, 1, 10});
+    Number ("History Count", &S::uiGCodeMDIHistoryCnt, {1, 1, 10});
 }
 
 // ---- Utilities ----

@@ -40,20 +40,20 @@ void Form_Settings_View3D::AddColours()
 
 void Form_Settings_View3D::AddProperties()
 {
-    constexpr NumberRange share{0, 1, 0.1, 0.1, 1}, size{0, 1000, 0.1, 0.1, 1000};
+    constexpr NumberRange share{0.1, 0.1, 1}, size{0.1, 0.1, 1000};
     Heading ("Properties");
     Separator();
     Number ("Alpha", &S::ui3DAlpha, share);
     Number ("Traverse", &S::ui3DAlphaTrav, share).Beside (230);
-    Number ("Thickness", &S::ui3DThickness, {1, 5, 0.1, 0.1, 5});
+    Number ("Thickness", &S::ui3DThickness, {0.1, 0.1, 5});
     Number ("Resolution", &S::ui3DResolution,
-            InInches() ? NumberRange{0, 5, 0.001, 0.01, 0.2, 0.004} : NumberRange{0, 100, 0.01, 0.1, 2}, Units::length);
-    Number ("Refresh", &S::ui3DRefresh, {25, 2500, 1, 10, 1000}, {"ms"});
+            InInches() ? NumberRange{0.001, 0.01, 0.2, 0, 5, 0.004} : NumberRange{0.01, 0.1, 2, 0, 100}, Units::length);
+    Number ("Refresh", &S::ui3DRefresh, {1, 10, 1000}, {"ms"});
     Toggle ("", &S::ui3DRefreshFast, "Fast").Beside (190);
-    Number ("Hide Sub Level", &S::ui3DHideSubLevel, {0, 1000, 1, 1, 0});
+    Number ("Hide Sub Level", &S::ui3DHideSubLevel, {1, 1, 0});
     Toggle ("", &S::ui3DHideExternalSubs, "Subs").Beside (190);
     Toggle ("", &S::ui3DHideExternalMCode, "MCode").Beside (290);
-    Number ("History Size", &S::ui3DToolpathHistorySize, {128, 131072, 1, 1024, 131072});
+    Number ("History Size", &S::ui3DToolpathHistorySize, {1, 1024, 131072});
     Separator();
     Number ("Tool Size", &S::ui3DToolHolderLen, size);
     Number ("Diameter", &S::ui3DToolHolderDia, size).Beside (230);
@@ -82,7 +82,7 @@ void Form_Settings_View3D::AddGeometry()
     for (const auto& [name, rotation, scale, x] : axes)
     {
         const bool first = x == 24;
-        auto& angle = Number ("", rotation, {-360, 360, 1, 1, 180}, degrees)
+        auto& angle = Number ("", rotation, {1, 1, 180, -360, 360}, degrees)
                           .Width (90)
                           .Caption (first ? Translated ("Rotate & Mirror") + "   " + name : juce::String (name))
                           .OnChange ([this] { presets->SetSelectedId (0); });
@@ -94,7 +94,7 @@ void Form_Settings_View3D::AddGeometry()
     }
     Separator();
     Toggle ("Axis System", &S::ui3DAxisLink, "Link");
-    Number ("Axis Thickness", &S::ui3DAxisThickness, {1, 5, 0.1, 0.1, 5});
+    Number ("Axis Thickness", &S::ui3DAxisThickness, {0.1, 0.1, 5});
     Separator();
 
     AddAxisSystem ("XYZ", 0);
@@ -104,7 +104,7 @@ void Form_Settings_View3D::AddGeometry()
         if (axis > 0)
             turns.Beside (55 * axis);
     }
-    Point ("Rotation Offset", &S::ui3DAxisRotationOff, {-1000000, 1000000, 0.01, 10, 500});
+    Point ("Rotation Offset", &S::ui3DAxisRotationOff, {0.01, 10, 500});
     Toggle ("Rotation Interpolation", &S::ui3DAxisRotationInterpolation, "@Enable");
     Separator();
     AddAxisSystem ("ABC", 3);
@@ -121,8 +121,8 @@ void Form_Settings_View3D::AddAxisSystem (const char* axes, int first)
         if (axis > 0)
             shown.Beside (55 * axis);
     }
-    Point ("Origin", {&S::ui3DAxisOrigin, first}, {-1000000, 1000000, 1, 10, 500});
-    Point ("Orientation", {&S::ui3DAxisOrientation, first}, {-360, 360, 1, 1, 180}, {"", Units::radians.factor});
+    Point ("Origin", {&S::ui3DAxisOrigin, first}, {1, 10, 500});
+    Point ("Orientation", {&S::ui3DAxisOrientation, first}, {1, 1, 180}, {"", Units::radians.factor});
 }
 
 void Form_Settings_View3D::ApplyPreset (int preset)
