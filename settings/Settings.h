@@ -1,9 +1,12 @@
 #pragma once
 
+#include "settings/ConversionOptions.h"
+
 #include <cstdint>
 
 // Every setting of the active profile, read directly by the whole program and changed only by applying an edited copy.
-// The fields are named like their keys in the settings file; SettingsTable.cpp holds their defaults and ranges.
+// The fields are named like their keys in the settings file (importCAD.Units is "importCAD_Units"); SettingsTable.cpp holds their
+// defaults and ranges.
 // Lengths in millimetres; motor and jog speeds in units per second, program speeds in units per minute. Fields with [9]
 // go by AxisIndex. An int that means yes or no holds 0 or 1.
 // A new record holds the defaults.
@@ -659,168 +662,13 @@ struct SettingsStruct
     double driverCurrent;    // motor current as a single-precision number
     int driverMicrostepping; // microstepping: 1 full step, 2 half, 3 1/4, 4 1/8, 5 1/16, 6 1/32
 
-    // Drawing import (DXF, HPGL/PLT, SVG)
-    int importCAD_Units;    // units of the drawing: 0 metric (mm), 1 imperial (inches)
-    double importCAD_Scale; // scale factor
-    // where the origin is placed: 0 none, 1 top left, 2 top right, 3 centre, 4 bottom left, 5 bottom right
-    int importCAD_Origin;
-    int importCAD_Loops;           // number of passes
-    int importCAD_InterpolateArcs; // arcs are replaced by line segments
-    int importCAD_Smooth;
-    int importCAD_SortShapes;
-    int importCAD_SortReverseShapes; // sorting in reverse order
-    int importCAD_ProcessShapes;
-    int importCAD_ShapeFill;
-    int importCAD_ShapePath;
-    int importCAD_ShapeStroke;
-    int importCAD_ShapeUnion;
-    double importCAD_ShapeOffset;
-    int importCAD_ShapeOffsetRound; // offset corners are rounded
-    double importCAD_FeedSpeed;
-    double importCAD_PlungeSpeed;
-    int importCAD_UseToolChange; // tool changes are emitted
-    int importCAD_UseToolChangeOffset;
-    int importCAD_UseToolChangePause;
-    int importCAD_UseSpindle; // spindle commands are emitted
-    double importCAD_SpindleSpeed;
-    int importCAD_UseFlood; // flood commands are emitted
-    int importCAD_UseMist;  // mist commands are emitted
-    int importCAD_Mode;     // 0 2D, 1 3D
-    int importCAD_UseUVW;   // the drawing is mapped to U V W instead of X Y Z
-    int importCAD_Plane;    // axis order: 0 XYZ, 1 ZXY, 2 YZX
-    int importCAD_SafeHeightEnabled;
-    double importCAD_SafeHeight;
-    double importCAD_StartHeight;
-    double importCAD_StepDown; // depth per pass
-    double importCAD_CutHeight;
-    int importCAD_TabEnabled;     // holding tabs are made
-    double importCAD_TabDistance; // distance between tabs
-    double importCAD_TabSize;
-    int importCAD_TangKnifeEnabled;  // tangential knife mode
-    int importCAD_BottomOffSpindle;  // Bottom Off actions: switch the spindle
-    int importCAD_BottomOffFlood;    // Bottom Off actions: switch flood
-    int importCAD_BottomOffMist;     // Bottom Off actions: switch mist
-    double importCAD_BottomOffDelay; // Bottom Off actions: delay
-    int importCAD_BottomOffPause;    // Bottom Off actions: pause
-    int importCAD_TopOffSpindle;     // Top Off actions: switch the spindle
-    int importCAD_TopOffFlood;       // Top Off actions: switch flood
-    int importCAD_TopOffMist;        // Top Off actions: switch mist
-    double importCAD_TopOffDelay;    // Top Off actions: delay
-    int importCAD_TopOffPause;       // Top Off actions: pause
-    int importCAD_TopOnSpindle;      // Top On actions: switch the spindle
-    int importCAD_TopOnFlood;        // Top On actions: switch flood
-    int importCAD_TopOnMist;         // Top On actions: switch mist
-    double importCAD_TopOnDelay;     // Top On actions: delay
-    int importCAD_TopOnPause;        // Top On actions: pause
-    int importCAD_BottomOnSpindle;   // Bottom On actions: switch the spindle
-    int importCAD_BottomOnFlood;     // Bottom On actions: switch flood
-    int importCAD_BottomOnMist;      // Bottom On actions: switch mist
-    double importCAD_BottomOnDelay;  // Bottom On actions: delay
-    int importCAD_BottomOnPause;     // Bottom On actions: pause
-
-    // Gerber import (RS-274X)
-    double importGerber_FeedSpeed;
-    double importGerber_PlungeSpeed;
-    double importGerber_SafeHeight;
-    double importGerber_StartHeight;
-    int importGerber_UseToolChange;
-    int importGerber_UseToolChangeOffset;
-    int importGerber_Mirror;      // the board is mirrored
-    double importGerber_PCBSizeX; // board size in X
-    double importGerber_PCBSizeY; // board size in Y
-    int importGerber_UseSpindle;
-    double importGerber_SpindleSpeed;
-    int importGerber_UseFlood;
-    int importGerber_UseMist;
-    int importGerber_UsePolygons;      // polygons (regions) are taken
-    int importGerber_UseTracks;        // tracks are taken
-    int importGerber_UsePads;          // pads are taken
-    int importGerber_UsePadsWithHoles; // pads with holes are taken
-    int importGerber_MarkPadsCircle;
-    int importGerber_MarkPadsRectangle;
-    int importGerber_MarkPadsOval;
-    int importGerber_MarkPadsPolygon;
-    int importGerber_MarkPadsOther;
-    double importGerber_MarkPadsCutHeight;
-    int importGerber_MarkPadsPause;
-    int importGerber_MarkPadsToolNumber;
-    int importGerber_DrillPadsCircle;
-    int importGerber_DrillPadsRectangle;
-    int importGerber_DrillPadsOval;
-    int importGerber_DrillPadsPolygon;
-    int importGerber_DrillPadsOther;
-    double importGerber_DrillPadsCutHeight;
-    int importGerber_DrillPadsPause;
-    int importGerber_DrillPadsToolNumber;
-    int importGerber_CutModeIsolation;  // isolation milling
-    int importGerber_CutModeCenterline; // centre-line milling
-    int importGerber_CutModeOutline;    // outline milling
-    int importGerber_CutModePasses;     // number of isolation passes
-    double importGerber_CutModeCutHeight;
-    int importGerber_CutModePause;
-    int importGerber_CutModeToolNumber;
-    double importGerber_CutModeToolDiameter;
-    int importGerber_ClearCopperEnabled;
-    int importGerber_ClearCopperOutline;
-    double importGerber_ClearCopperBorder;
-    double importGerber_ClearCopperCutHeight;
-    int importGerber_ClearCopperPause;
-    int importGerber_ClearCopperToolNumber;
-    double importGerber_ClearCopperToolDiameter;
-
-    // Drill file import (Excellon)
-    double importNCDrill_FeedSpeed;
-    double importNCDrill_PlungeSpeed;
-    double importNCDrill_SafeHeight;
-    double importNCDrill_StartHeight;
-    double importNCDrill_CutHeight;
-    int importNCDrill_UseToolChange;
-    int importNCDrill_UseToolChangeOffset;
-    int importNCDrill_UseSpindle;
-    int importNCDrill_UseFlood;
-    int importNCDrill_UseMist;
-    int importNCDrill_Mirror;
-    double importNCDrill_SizeX;
-    double importNCDrill_SizeY;
-
-    // Image import
-    int importImage_Grayscale; // convert to grey
-    int importImage_Invert;    // negative
-    // 0 none, 1 generic, 2 Floyd-Steinberg, 3 Jarvis-Judice-Ninke, 4 Stucki, 5 Atkinson, 6 Burkes, 7 Sierra, 8 Sierra two-row, 9
-    // Sierra Lite
-    int importImage_Dither;
-    int importImage_DitherColors;
-    int importImage_BackgroundColorUse;
-    int importImage_BackgroundColor; // background colour as a 32-bit value saved as a signed integer (-1: white)
-    int importImage_Quantize;        // colour quantisation
-    int importImage_QuantizeColors;
-    int importImage_Despeckle; // despeckle filter
-    int importImage_DespeckleLevel;
-    double importImage_DespeckleTightness;
-    int importImage_SingleChannel;
-    int importImage_EdgeDetection; // 0 none, 1 outline, 2 centre-line
-    int importImage_UseWidths;
-    double importImage_FeedSpeed;
-    double importImage_PlungeSpeed;
-    double importImage_SafeHeight;
-    double importImage_StartHeight;
-    double importImage_CutHeight;
-    int importImage_UseToolChange;
-    int importImage_UseToolChangeOffset;
-    int importImage_UseSpindle;
-    int importImage_UseFlood;
-    int importImage_UseMist;
-    int importImage_Mirror;
-    double importImage_SizeX;
-    double importImage_SizeY;
-
-    // Export
-    int exportDXF_InterpolateArcs; // arcs are written as line segments
-    int exportDXF_Force2D;         // the DXF is written flat (2D)
-    int exportCSV_UseAxisNames;    // axis names are written
-    int exportCSV_Separator;       // character code of the field separator (9 is the tab)
-    int exportCSV_SkipUnusedValue;
-    int exportCSV_SkipSameValue; // repeated values are skipped
+    // Imports and exports: what was chosen last
+    ImportCADOptions importCAD;
+    ImportGerberOptions importGerber;
+    ImportNCDrillOptions importNCDrill;
+    ImportImageOptions importImage;
+    ExportDXFOptions exportDXF;
+    ExportCSVOptions exportCSV;
 };
 
 // The settings in force.

@@ -20,6 +20,7 @@ void setNumber (SettingsStruct& settings, const SettingRow& row, int element, do
     {
         case SettingKind::Int:
         case SettingKind::Bool: fieldAt<int> (settings, row, element) = static_cast<int> (std::round (value)); break;
+        case SettingKind::Flag: fieldAt<bool> (settings, row, element) = value != 0; break;
         case SettingKind::Double: fieldAt<double> (settings, row, element) = value; break;
         case SettingKind::Float: fieldAt<float> (settings, row, element) = static_cast<float> (value); break;
         case SettingKind::Colour: fieldAt<uint32_t> (settings, row, element) = static_cast<uint32_t> (value); break;
@@ -32,7 +33,8 @@ double parseNumber (const SettingRow& row, const juce::String& text)
     switch (row.kind)
     {
         case SettingKind::Int: return text.getIntValue();
-        case SettingKind::Bool: return text.getIntValue() > 0 ? 1 : 0;
+        case SettingKind::Bool:
+        case SettingKind::Flag: return text.getIntValue() > 0 ? 1 : 0;
         case SettingKind::Colour: return static_cast<uint32_t> (text.getHexValue32());
         default: return text.getDoubleValue();
     }
@@ -88,6 +90,7 @@ double SettingRow::Get (const SettingsStruct& settings, int element) const
     {
         case SettingKind::Int:
         case SettingKind::Bool: return fieldAt<int> (settings, *this, element);
+        case SettingKind::Flag: return fieldAt<bool> (settings, *this, element);
         case SettingKind::Double: return fieldAt<double> (settings, *this, element);
         case SettingKind::Float: return static_cast<double> (fieldAt<float> (settings, *this, element));
         case SettingKind::Colour: return fieldAt<uint32_t> (settings, *this, element);

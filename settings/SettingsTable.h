@@ -8,6 +8,7 @@ enum class SettingKind
 {
     Int,
     Bool, // an int field of 0 or 1
+    Flag, // the same as a bool field
     Double,
     Float,
     Colour, // ARGB, "0xff1f2930" in the file

@@ -31,9 +31,9 @@ TEST (ImportOptions, BeginWithTheLastOnesAndStayInRange)
     EXPECT_TRUE (next.TopOnPause);
 
     ExportCSVData points;
-    points.Separator = char (200);
+    points.Separator = 200;
     rememberOptions (points, settings);
-    EXPECT_EQ (settings.exportCSV_Separator, 200);
+    EXPECT_EQ (settings.exportCSV.Separator, 200);
     recallOptions (points, settings);
-    EXPECT_EQ (points.Separator, char (200));
+    EXPECT_EQ (points.Separator, 200);
 }

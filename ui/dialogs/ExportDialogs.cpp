@@ -23,8 +23,8 @@ Comp_DlgExportCSV::Comp_DlgExportCSV (const ExportCSVData& remembered)
     };
     AddRule ({0, 0, 265, 8});
     AddBox (row (0), "Use Axis Names:", "", options.UseAxisNames);
-    AddChoice (row (1), "Separator", {{9, "Tab"}, {32, "Space"}, {59, "Semicolon"}}, juce::uint8 (options.Separator),
-               [this] (int character) { options.Separator = char (character); });
+    AddChoice (row (1), "Separator", {{9, "Tab"}, {32, "Space"}, {59, "Semicolon"}}, options.Separator,
+               [this] (int character) { options.Separator = character; });
     addSkip (2, "Skip Unused Value:", options.SkipUnusedValue);
     addSkip (3, "Skip Same Value:", options.SkipSameValue);
     Update();

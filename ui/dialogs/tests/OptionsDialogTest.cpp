@@ -33,7 +33,7 @@ protected:
 TEST_F (OptionsDialogTest, OnlyOkKeepsThem)
 {
     EXPECT_EQ (Answer (3, false), 0);
-    EXPECT_EQ (Settings().importCAD_Scale, 1);
+    EXPECT_EQ (Settings().importCAD.Scale, 1);
     EXPECT_EQ (Answer (3, true), 3);
-    EXPECT_EQ (Settings().importCAD_Scale, 3);
+    EXPECT_EQ (Settings().importCAD.Scale, 3);
 }
