@@ -61,6 +61,9 @@ const Text selectEdge = select ("orient", {{0, 1}, {0, -1}, {1, 1}, {1, -1}});
 const Text selectCorner = select ("corner", {{0, 1}, {1, -1}, {0, -1}, {1, 1}});
 const Text selectAxis = select ("orient", {{0, 0}, {1, 0}});
 
+// What measures has modes of its own. Its report is for the operator's.
+const Text reporting = "M72\n";
+
 const Text offsetLines = ";$<cmd_setworkoffset> (uncomment this line to set work offset automatically)\n"
                          ";$<cmd_setcsoffset> (uncomment this line to set coordinate system automatically)\n";
 
@@ -139,13 +142,12 @@ juce::String measureScript (CommandID id)
             return measure ("Measure Edge Find",
                             startPosition + image ("MeasureAxis", 0) + edges + size ("Distance", "2", "10, 0.5", "dist"),
                             selectEdge +
-                                "G65 P131 H#<axis> E-#<dir> D#<dist>\nG65 P130 H#<axis> E#<dir>\n(print,|!Measure Edge "
-                                "Find)\nG65 P102 H#<axis>\n" +
-                                offsetLines);
+                                "G65 P131 H#<axis> E-#<dir> D#<dist>\nG65 P130 H#<axis> E#<dir>\n(print,|!Measure Edge Find)\n" +
+                                reporting + "G65 P102 H#<axis>\n" + offsetLines);
         case 805:
             return measure ("Measure Edge Position", startPosition + image ("MeasureAxis", 0) + edges,
-                            selectEdge + "G65 P130 H#<axis> E#<dir>\n(print,|!Measure Edge Position)\nG65 P102 H#<axis>\n" +
-                                offsetLines);
+                            selectEdge + "G65 P130 H#<axis> E#<dir>\n(print,|!Measure Edge Position)\n" + reporting +
+                                "G65 P102 H#<axis>\n" + offsetLines);
         case 806:
             return measure ("Measure Edge Angle",
                             startPosition + image ("MeasureAngle", 0) + edges + label ("Distance to next probe") +
@@ -155,26 +157,26 @@ juce::String measureScript (CommandID id)
                             true, "Measure Angle");
         case 807:
             return measure ("Measure Inside Corner", label ("Select corner", wide) + image ("MeasureCornerInside", 0) + corners,
-                            selectCorner + "G65 P140 H#<axis> E#<dir>\n" + offsetLines);
+                            selectCorner + reporting + "G65 P140 H#<axis> E#<dir>\n" + offsetLines);
         case 808:
             return measure ("Measure Outside Corner",
                             label ("Select corner", wide) + image ("MeasureCornerOutside", 0) + corners +
                                 label ("Distance from X edge", wide) + size ("Edge", "2", "10, 0.5", "edge"),
-                            selectCorner + "G65 P145 H#<axis> E#<dir> D#<edge>\n" + offsetLines);
-        case 809: return measure ("Measure Hole", image ("MeasureHole", 75), "G65 P150\n");
+                            selectCorner + reporting + "G65 P145 H#<axis> E#<dir> D#<edge>\n" + offsetLines);
+        case 809: return measure ("Measure Hole", image ("MeasureHole", 75), reporting + "G65 P150\n");
         case 810:
             return measure ("Measure Protrusion",
                             startPosition + image ("MeasureProtrusion", 60) + label ("Protrusion size") +
                                 size ("Size X", "2", "30, 1", "sizex") + size ("Size Y", "2", "30, 1", "sizey"),
-                            "G65 P155 I#<sizex> J#<sizey>\n");
+                            reporting + "G65 P155 I#<sizex> J#<sizey>\n");
         case 811:
             return measure ("Measure Slot", label ("Select slot orientation") + image ("MeasureSlot", 20) + axes,
-                            selectAxis + "G65 P160 H#<axis>\n");
+                            selectAxis + reporting + "G65 P160 H#<axis>\n");
         case 812:
             return measure ("Measure Tab",
                             label ("Select tab orientation") + image ("MeasureTab", 20) + axes + label ("Tab size") +
                                 size ("Size", "2", "20, 1", "size"),
-                            selectAxis + "G65 P165 H#<axis> D#<size>\n");
+                            selectAxis + reporting + "G65 P165 H#<axis> D#<size>\n");
         case 813: return measure ("Measure Surface Height", image ("MeasureSurfaceHeight", 75), "G65 P190\n", false);
         case 814:
             return measure ("Measure Surface Angle",

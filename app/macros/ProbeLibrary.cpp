@@ -122,7 +122,26 @@ Text argumentList (const Text&)
     return text + "M99\n";
 }
 
+// The reports count in the modes in which they are called: the operator's, behind an M72 of what has measured. An offset takes
+// over the way from the program's zero to the measured place, scaled and turned as the program is. Where his Z leans against the
+// machine's, X and Y of a place depend on a height that nobody has measured.
+const Text tilt = R"(#<lean> = [ABS[#<_trans_a2>] + ABS[#<_trans_b2>] + ABS[#<_trans_c0>] + ABS[#<_trans_c1>]]
+#<tilted> = [[#<_trans_en> AND [#<lean> GT 0.000001]] OR [[#<_axisrot_ang> NE 0] AND [#<_plane> NE 17]]]
+)";
+
+Text printWork (const Text& place)
+{
+    return "(print,|!  Work coordinate:)\no<tlt> if[#<tilted>]\n  (print,  Unknown where the program is turned about X or Y)\n"
+           "o<tlt> else\n  (print,  " +
+           place + ")\no<tlt> endif\n\n";
+}
+
 const char* const printCommands = R"(
+o<tlt> if[#<tilted>]
+  (txt,cmd_setworkoffset,;)
+  (txt,cmd_setcsoffset,;)
+  M99
+o<tlt> endif
 (print,|!  Set work position:)
 (print,  $<cmd_setworkoffset>)
 (print,|!  Set coordinate system #<_coordsys>:)
@@ -133,40 +152,40 @@ M99
 
 Text results (const Text&)
 {
-    return "#<axis> = #<hvalue>\n#<dir> = #<evalue>\n" + readAxis (2).fromFirstOccurrenceOf ("\n", false, false) + R"(
+    return readAxis (2) + R"(
 #<pos> = #<_measure_axis|#<axis>>
 (print,|!  Machine coordinate:)
 (print,  $<axis|#<axis>>#<pos>)
 
 #<posw> = TOWORK[#<pos>,#<axis>]
-(print,|!  Work coordinate:)
-(print,  $<axis|#<axis>>#<posw>)
-
-#<delta> = [#<pos> + #<_operator_axis|#<axis>>]
+)" + tilt + printWork ("$<axis|#<axis>>#<posw>") +
+           R"(#<delta> = [#<pos> + #<_operator_axis|#<axis>>]
 (print,|!  Operator delta:)
 (print,  $<axis|#<axis>>#<delta>)
 #<_operator_axis|#<axis>> = -#<pos>
 
-#<off> = #<pos>
-o<off> if[#<_tooloff> NE 0]
-  #<off> = [#<off> - #<_tooloff_axis|#<axis>>]
-o<off> endif
-o<off> if[[#<axis> EQ 2] AND [#<dir> EQ -1]]
-  #<off> = [#<off> - #<_warp_offset>]
-o<off> endif
-#<off> = [#<off> - #<_axisoff_axis|#<axis>>]
-#<offw> = [#<off> - #<_coordsys_axis|#<axis>>]
-#<offc> = [#<off> - #<_workoff_axis|#<axis>>]
-
+o<scl> if[#<axis> EQ 0]
+  #<way> = [#<posw> * #<_axisscale_i>]
+o<scl> elseif[#<axis> EQ 1]
+  #<way> = [#<posw> * #<_axisscale_j>]
+o<scl> else
+  #<way> = [#<posw> * #<_axisscale_k>]
+o<scl> endif
+#<offw> = [#<_workoff_axis|#<axis>> + #<way>]
+#<offc> = [#<_coordsys_axis|#<axis>> + #<way>]
 (txt,cmd_setworkoffset,G92.1 $<axis|#<axis>>#<offw>)
 (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> $<axis|#<axis>>#<offc>)
 
-o<rot> if[[#<axis> LT 2] AND [#<_coordsys_rot> NE 0]]
-  #<offw> = [#<_workoff_axis|#<axis>> + #<posw>]
-  #<ang> = [#<_coordsys_rot> + 90 * #<axis>]
-  #<offx> = [#<_coordsys_x> + #<posw> * COS[#<ang>]]
-  #<offy> = [#<_coordsys_y> + #<posw> * SIN[#<ang>]]
-  (txt,cmd_setworkoffset,G92.1 $<axis|#<axis>>#<offw>)
+#<ang> = #<_axisrot_ang>
+o<rot> if[[#<axis> LT 2] AND [#<ang> NE 0]]
+  #<offx> = [#<_workoff_x> + #<way> * COS[#<ang> + 90 * #<axis>]]
+  #<offy> = [#<_workoff_y> + #<way> * SIN[#<ang> + 90 * #<axis>]]
+  (txt,cmd_setworkoffset,G92.1 X#<offx> Y#<offy>)
+o<rot> endif
+#<ang> = [#<ang> + #<_coordsys_rot>]
+o<rot> if[[#<axis> LT 2] AND [#<ang> NE 0]]
+  #<offx> = [#<_coordsys_x> + #<way> * COS[#<ang> + 90 * #<axis>]]
+  #<offy> = [#<_coordsys_y> + #<way> * SIN[#<ang> + 90 * #<axis>]]
   (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> X#<offx> Y#<offy>)
 o<rot> endif
 )" + printCommands;
@@ -174,43 +193,41 @@ o<rot> endif
 
 Text resultsXY (const Text&)
 {
-    return Text (R"(#<posx> = #<_measure_x>
+    return R"(#<posx> = #<_measure_x>
 #<posy> = #<_measure_y>
 (print,|!  Machine coordinate:)
 (print,  X#<posx> Y#<posy>)
 
-#<cos> = COS[#<_coordsys_rot>]
-#<sin> = SIN[#<_coordsys_rot>]
-#<poswx> = [TOWORK[#<posx>,0] + #<sin> * [#<posy> - #<_machine_y>]]
-#<poswy> = [TOWORK[#<posy>,1] - #<sin> * [#<posx> - #<_machine_x>]]
-(print,|!  Work coordinate:)
-(print,  X#<poswx> Y#<poswy>)
-
-#<deltax> = [#<posx> + #<_operator_x>]
+#<dx> = [#<posx> - #<_machine_x>]
+#<dy> = [#<posy> - #<_machine_y>]
+o<mat> if[#<_trans_en>]
+  #<det> = [#<_trans_a0> * #<_trans_b1> - #<_trans_a1> * #<_trans_b0>]
+  #<d> = [[#<_trans_b1> * #<dx> - #<_trans_a1> * #<dy>] / #<det>]
+  #<dy> = [[#<_trans_a0> * #<dy> - #<_trans_b0> * #<dx>] / #<det>]
+  #<dx> = #<d>
+o<mat> endif
+#<ang> = [#<_axisrot_ang> + #<_coordsys_rot>]
+#<poswx> = [#<_x> + [COS[#<ang>] * #<dx> + SIN[#<ang>] * #<dy>] / #<_axisscale_i>]
+#<poswy> = [#<_y> + [COS[#<ang>] * #<dy> - SIN[#<ang>] * #<dx>] / #<_axisscale_j>]
+)" + tilt + printWork ("X#<poswx> Y#<poswy>") +
+           R"(#<deltax> = [#<posx> + #<_operator_x>]
 #<deltay> = [#<posy> + #<_operator_y>]
 (print,|!  Operator delta:)
 (print,  X#<deltax> Y#<deltay>)
 #<_operator_x> = -#<posx>
 #<_operator_y> = -#<posy>
 
-#<offx> = #<posx>
-#<offy> = #<posy>
-o<off> if[#<_tooloff> NE 0]
-  #<offx> = [#<offx> - #<_tooloff_x>]
-  #<offy> = [#<offy> - #<_tooloff_y>]
-o<off> endif
-#<dx> = [#<offx> - #<_coordsys_x>]
-#<dy> = [#<offy> - #<_coordsys_y>]
-#<offwx> = [#<cos> * #<dx> + #<sin> * #<dy> - #<_axisoff_x>]
-#<offwy> = [#<cos> * #<dy> - #<sin> * #<dx> - #<_axisoff_y>]
-#<sumx> = [#<_workoff_x> + #<_axisoff_x>]
-#<sumy> = [#<_workoff_y> + #<_axisoff_y>]
-#<offcx> = [#<offx> - #<cos> * #<sumx> + #<sin> * #<sumy>]
-#<offcy> = [#<offy> - #<sin> * #<sumx> - #<cos> * #<sumy>]
+#<wayx> = [#<poswx> * #<_axisscale_i>]
+#<wayy> = [#<poswy> * #<_axisscale_j>]
+#<offcx> = [#<_coordsys_x> + COS[#<ang>] * #<wayx> - SIN[#<ang>] * #<wayy>]
+#<offcy> = [#<_coordsys_y> + SIN[#<ang>] * #<wayx> + COS[#<ang>] * #<wayy>]
+#<ang> = #<_axisrot_ang>
+#<offwx> = [#<_workoff_x> + COS[#<ang>] * #<wayx> - SIN[#<ang>] * #<wayy>]
+#<offwy> = [#<_workoff_y> + SIN[#<ang>] * #<wayx> + COS[#<ang>] * #<wayy>]
 
 (txt,cmd_setworkoffset,G92.1 X#<offwx> Y#<offwy>)
 (txt,cmd_setcsoffset,G10 L2 P#<_coordsys> X#<offcx> Y#<offcy>)
-)") + printCommands;
+)" + printCommands;
 }
 
 // ---- The probe itself ----
@@ -389,7 +406,7 @@ Text insideCorner (const Text& name)
 {
     return begin (name) + readAxisAndDirection (2) + secondAxis (true) + preamble + probe ("#<axis>", "#<dir>", "1", name) +
            "#<measure1> = #<_measure_axis|#<axis>>\n" + probe ("#<axis2>", "#<dir2>", "1", name) +
-           "#<measure2> = #<_measure_axis|#<axis2>>\n" + cornerPoint + "(print,|!" + name + ")\nG65 P103\n" + end;
+           "#<measure2> = #<_measure_axis|#<axis2>>\n" + cornerPoint + "(print,|!" + name + ")\nM72\nG65 P103\n" + end;
 }
 
 Text outsideCorner (const Text& name)
@@ -399,7 +416,7 @@ Text outsideCorner (const Text& name)
            travelZ + probe ("#<axis>", "#<dir>", "0", name) + "#<measure1> = #<_measure_axis|#<axis>>\n" + travel +
            "G53 G00 H#<axis> E#<pos>\nG65 P131 H#<axis2> E-#<dir2> D#<dist> K#<measureZ>\n" +
            probe ("#<axis2>", "#<dir2>", "0", name) + "#<measure2> = #<_measure_axis|#<axis2>>\n" + travel + cornerPoint +
-           "G53 G00 X#<_measure_x> Y#<_measure_y>\n(print,|!" + name + ")\nG65 P103 H#<axis>\n" + end;
+           "G53 G00 X#<_measure_x> Y#<_measure_y>\n(print,|!" + name + ")\nM72\nG65 P103 H#<axis>\n" + end;
 }
 
 // ---- Holes, protrusions, slots and tabs ----
@@ -416,7 +433,7 @@ const Text centreXY =
 
 Text reportXY (const Text& name, const Text& feature)
 {
-    return "(print,|!" + name + ")\nG65 P103\n(print,|!  " + feature +
+    return "(print,|!" + name + ")\nM72\nG65 P103\n(print,|!  " + feature +
            " size:)\n(print,  X#<_measure_sizex> Y#<_measure_sizey>)\n";
 }
 
@@ -458,7 +475,7 @@ const Text centreAxis =
 
 Text reportAxis (const Text& name, const Text& feature)
 {
-    return "(print,|!" + name + ")\nG65 P102 H#<axis>\n(print,|!  " + feature +
+    return "(print,|!" + name + ")\nM72\nG65 P102 H#<axis>\n(print,|!  " + feature +
            " width:)\n(print,  $<axis|#<axis>>#<_measure_size_axis|#<axis>>)\n";
 }
 
@@ -484,7 +501,7 @@ const Text returnZ = "#<_return> = #<_measure_z>\nM99\n";
 
 Text surfaceHeight (const Text& name)
 {
-    return begin (name) + heightPreamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nG65 P102 H2 E-1\n" + returnZ;
+    return begin (name) + heightPreamble + probe ("2", "-1", "1", name) + "(print,|!" + name + ")\nM72\nG65 P102 H2 E-1\n" + returnZ;
 }
 
 Text surfaceBegin (const Text& name)
@@ -501,7 +518,7 @@ Text surfacePoint (const Text& move, int number, const Text& name)
 
 Text surfaceEnd (const Text& height, const Text& name, const Text& delta)
 {
-    return "#<_measure_z> = " + height + "\nG53 G00 X#<startX> Y#<startY>\n(print,|!" + name + ")\nG65 P102 H2 E-1\n" + delta +
+    return "#<_measure_z> = " + height + "\nG53 G00 X#<startX> Y#<startY>\n(print,|!" + name + ")\nM72\nG65 P102 H2 E-1\n" + delta +
            "(print,|!  Max delta: #<md>)\n" + returnZ;
 }
 

@@ -103,6 +103,42 @@ TEST_F (Measuring, OffsetsOfATurnedWorkpieceUnderASurface)
     Globals().program->state.warpPoints.Clear();
 }
 
+// Whatever else turns, scales or shifts the operator's programs: in his modes the offered line makes a zero of the place.
+TEST_F (Measuring, OffersCountInTheOperatorsModes)
+{
+    TryAll();
+    for (const double x : {-100, 100})
+        for (const double y : {-100, 100})
+            Globals().program->state.warpPoints.Add ({x, y, -0.7});
+    const auto script = [] (CommandID id, const char* answer)
+    { return GetDefaultCommandScript (*commands().GetCommand (id)).replace ("(dlgshow)", answer).toStdString(); };
+    const std::string start = "G21 G17 G69 G50\nG10 L3 X1 Y0 Z0 A0 B1 C0 I0 J0 K0\nG10 L2 P2 X1 Y-2 Z4 R30\nG55\n"
+                              "G92.1 X2 Y3 Z0.5\nG52 X1 Y-1 Z0.5\n";
+    const std::string matrix = "G10 L3 X1.6 Y1.2 Z0 A-1 B1.5 C0 I1 J2 K3\nM55 P1\n";
+    const auto face = [] (auto& tip) { return tip.X >= 2 || tip.Y >= 3; }; // the machine is at X3 Y4 then
+    const auto top = [] (auto& tip) { return tip.Z <= -1.5; };
+    for (const std::string mode :
+         {"G68 X2 Y5 R20\n", "G51 X1 Y2 Z1 I2 J-0.5 K3\nG68 R-50\n", "G18\n", "G51 P2\nG20\n", matrix.c_str()})
+    {
+        const std::string state = start + mode;
+        const auto offers = [&] (const std::string& measuring, auto workpiece, const std::string& move, auto results)
+        {
+            Try ({{(state + measuring).c_str(), workpiece, {}}});
+            for (const std::string offered : {"$<cmd_setworkoffset>\n", "$<cmd_setcsoffset>\n"})
+                Try ({{(state + offered + move).c_str(), [] (auto&) { return false; }, results}});
+        };
+        using Results = std::vector<std::pair<const char*, double>>;
+        offers (script (805, "#<orient> = 1"), face, {}, Results{{"towork(_measure_x, 0)", 0}});
+        offers (script (807, "#<corner> = 1"), face, "G90 G0 X0 Y0", Results{{"_machine_x", 3}, {"_machine_y", 4}});
+        offers ("G65 P190", top, {}, Results{{"towork(_measure_z, 2)", 0}});
+    }
+    Try ({{(start + "G18 G68 R20\nG65 P140 H0 E1\n$<cmd_setworkoffset>\n$<cmd_setcsoffset>").c_str(),
+           face,
+           {{"_workoff_x", 2}, {"_coordsys_x", 1}}},
+          {start.c_str(), face, {}}});
+    Globals().program->state.warpPoints.Clear();
+}
+
 // Row by row, there and back.
 TEST_F (Measuring, AGridOfPoints)
 {
