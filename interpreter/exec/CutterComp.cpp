@@ -116,41 +116,45 @@ size_t CutterCompCls::GetHeldCount() const
 
 // ---- The machine is elsewhere ----
 
-/** In the order of the program. */
-template <typename Function>
-void CutterCompCls::ForEachRecord (Function&& function)
+/** The move begins at that place, and stays there unless it leads the axis to another one. Returns where it ends. */
+static double BeginMoveAt (MotionCmd::Data& record, int axis, double place)
 {
-    for (Record& record : output)
-        function (*record);
-    for (Held& each : held)
+    if (record.type == MotionCmd::Begin)
+        record.begin.startPosition[axis] = place;
+    if (! record.IsMove())
+        return place;
+    MotionCmd::MoveData& move = record.move;
+    const double shift = place - move.startPosition[axis], way = move.endPosition[axis] - move.startPosition[axis];
+    const bool isInArc = record.IsArc() && axis < 3 && axis != (2 - move.arcPlane) % 3; // which keeps its form
+    move.startPosition[axis] = place;
+    if (move.axisFollows[axis] != 0 || isInArc)
     {
-        function (*each.record);
-        for (Record& record : each.behind)
-            function (*record);
+        move.endPosition[axis] = place + way;
+        if (axis < 3)
+            move.arcCenter[axis] += shift;
     }
+    return move.endPosition[axis];
 }
 
 double CutterCompCls::BeginAt (int axis, double place)
 {
-    ForEachRecord (
-        [&] (MotionCmd::Data& record)
-        {
-            if (record.type == MotionCmd::Begin)
-                record.begin.startPosition[axis] = place;
-            if (! record.IsMove())
-                return;
-            MotionCmd::MoveData& move = record.move;
-            const double shift = place - move.startPosition[axis], way = move.endPosition[axis] - move.startPosition[axis];
-            const bool isInArc = record.IsArc() && axis < 3 && axis != (2 - move.arcPlane) % 3; // which keeps its form
-            move.startPosition[axis] = place;
-            if (move.axisFollows[axis] != 0 || isInArc)
-            {
-                move.endPosition[axis] = place + way;
-                if (axis < 3)
-                    move.arcCenter[axis] += shift;
-            }
-            place = move.endPosition[axis];
-        });
+    for (Record& record : output)
+        place = BeginMoveAt (*record, axis, place);
+    if (active && axis < 2)
+    {
+        // What is held lies on its contour, and the tool goes back there.
+        const auto coordinate = axis == 0 ? &Point::x : &Point::y;
+        lastOut.*coordinate = place;
+        if (held.empty())
+            lastIn = lastOut;
+        return lastIn.*coordinate;
+    }
+    for (Held& each : held)
+    {
+        place = BeginMoveAt (*each.record, axis, place);
+        for (Record& record : each.behind)
+            place = BeginMoveAt (*record, axis, place);
+    }
     return place;
 }
 
@@ -605,13 +609,6 @@ void CutterCompCls::EmitAside (Record record)
 void CutterCompCls::EmitMove (Record record, OffsetPiece path)
 {
     MotionCmd::MoveData& move = record->move;
-    if (record->IsArc() && ! path.isArc) // the only move: it stays as it is
-    {
-        lastOut = path.end;
-        output.push_back (std::move (record));
-        return;
-    }
-
     const bool turnsOnly = std::equal (move.startPosition + 2, move.startPosition + 9, move.endPosition + 2);
     if (path.isArc && path.GetLength() < noGap && turnsOnly) // the corners of a smooth curve: the next move begins here
         return;
@@ -626,18 +623,26 @@ void CutterCompCls::EmitMove (Record record, OffsetPiece path)
         std::copy_n (move.startPosition, 9, connection->move.endPosition);
         SetEnds (*connection, lastOut, path.start);
         connection->move.axisGiven[0] = connection->move.axisGiven[1] = 1;
-        std::fill_n (connection->move.axisFollows, 9, (uint8_t) 1);
+        connection->move.axisFollows[0] = connection->move.axisFollows[1] = 0;
+        std::fill_n (connection->move.axisFollows + 2, 7, (uint8_t) 1);
         if (move.speedMode == MotionCmd::SpeedInverseTime)
             connection->move.feedRate *= std::max (path.GetLength(), noTravel) / gap;
         output.push_back (std::move (connection));
         lastOut = path.start;
     }
 
+    if (record->IsArc() && ! path.isArc) // the only move: it stays as it is
+    {
+        lastOut = path.end;
+        output.push_back (std::move (record));
+        return;
+    }
     if (bends)
         path.MoveStart (lastOut);
     SetEnds (*record, lastOut, path.end);
     move.axisGiven[0] = path.isArc || std::abs (path.end.x - lastOut.x) > noTravel;
     move.axisGiven[1] = path.isArc || std::abs (path.end.y - lastOut.y) > noTravel;
+    move.axisFollows[0] = move.axisFollows[1] = 0; // the contour names both
     lastOut = path.end;
     if (path.GetLength() < noTravel)
     {

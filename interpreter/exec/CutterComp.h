@@ -85,8 +85,6 @@ private:
         bool isLeadIn = false;
     };
 
-    template <typename Function>
-    void ForEachRecord (Function&& function);
     void SeparateContours (const MotionCmd::Data& next);
     void AddSegment (Record record);
     OffsetPiece MakePath (const MotionCmd::Data& record) const;

@@ -457,8 +457,6 @@ bool MotionEngineCls::FollowHeightControl()
     const bool moved = std::exchange (work.thcMoved, false) || machine.IsThcEnabled();
     if (! moved || axis < 0 || axis >= axisCount || currentInterp == nullptr)
         return false;
-    if (axis < 2 && currentInterp->GetParser().cmdQueue.GetCompensation().IsActive())
-        return false; // a contour keeps its way in the plane
     currentInterp->BeginAt (axis, machine.GetMotorPositionAxis (axis));
     return true;
 }

@@ -167,6 +167,30 @@ TEST_F (DispatchTest, WhatHeightControlHasMovedEndsNoRun)
     }
 }
 
+// A contour in the plane names both axes: the torch goes back to it.
+TEST_F (DispatchTest, HeightControlInTheContoursPlaneEndsNoRun)
+{
+    const char* const contours[] = {
+        "G41.1 D1\nM54 P0\nG1 Y4\nX0\nY0",                   // before its first move
+        "G41.1 D1\nG1 Y4\nM54 P0\nX0\nY0",                   // on its lead
+        "G41.1 D1\nG1 Y4\nX0\nY2\nM54 P0\nX-4\nY0\nX0",       // between its segments
+        "G41.1 D1\nG1 Y4\nX2\nG4 P0.1\nG3 X0 Y6 I-2 J0\nG1 Y9\nM54 P0\nG3 X-2 Y11 I-2 J0",
+    };
+    controller->torchHeight = 50;
+    for (const int axis : {0, 1})
+        for (const auto* contour : contours)
+        {
+            world.settings.thcAxis = axis;
+            controller->Forget();
+            ASSERT_TRUE (world.Run (juce::String ("G21 G90 G40 F6000\nG0 X0 Y0 Z0\nM54 P1\nG1 X4 Y0\n") + contour +
+                                    "\nG40\nG1 X20 Y0\nX7 Y8"));
+            ASSERT_TRUE (world.WaitForEnd());
+            EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "") << axis << contour;
+            EXPECT_NEAR (world.machine.GetMotorPositionAxis (0), 7, 1e-9) << axis << contour;
+            EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 8, 1e-9) << axis << contour;
+        }
+}
+
 TEST_F (DispatchTest, ARefusedMoveIsOfferedAgain)
 {
     controller->refusals = 5;

@@ -68,7 +68,7 @@ public:
     }
     bool CmdBegin (int, int line, int flags, const int32_t* steps) override
     {
-        raised = position[2] - steps[2]; // moves go by differences from where it stands
+        raised = position[GetTorchAxis()] - steps[GetTorchAxis()]; // moves go by differences from where it stands
         return Add (Moved ("Begin", line, flags, steps));
     }
     bool CmdAbort() override { return Add ({"Abort", -1, 0, 0.0, {}}); }
@@ -85,8 +85,8 @@ public:
         }
         std::copy (steps, steps + 9, position);
         if (torchHeight != 0 && services.GetStatus().thcEnabled)
-            raised = torchHeight - steps[2];
-        position[2] += raised;
+            raised = torchHeight - steps[GetTorchAxis()];
+        position[GetTorchAxis()] += raised;
         busy = busy || slow;
         return Add (Moved ("Move", line, flags, steps));
     }
@@ -137,10 +137,11 @@ public:
 
     std::atomic<bool> full{false}, busy{false}, slow{false}, blocked{false}, unplugged{false};
     std::atomic<int> refusals{0};
-    std::atomic<int> torchHeight{0}; // steps of Z, to which height control takes it
+    std::atomic<int> torchHeight{0}; // steps, to which height control takes it
     std::atomic<double> estopTime{0.0};
 
 private:
+    int GetTorchAxis() { return std::max (0, services.GetSettings().thcAxis); }
     static Call Moved (const char* name, int line, int value, const int32_t* steps)
     {
         return {name, line, value, 0.0, std::vector<int> (steps, steps + 9)};
