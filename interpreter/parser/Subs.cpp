@@ -21,6 +21,13 @@ bool IsReadableFile (const std::wstring& path)
     return std::filesystem::is_regular_file (std::filesystem::path (wideToUtf8 (path)), error) && fileExists (path);
 }
 
+bool IsNoFolder (const std::wstring& path)
+{
+    std::error_code error;
+    const auto status = std::filesystem::status (std::filesystem::path (wideToUtf8 (path)), error);
+    return std::filesystem::exists (status) && ! std::filesystem::is_directory (status);
+}
+
 } // namespace
 
 void SubsPathCls::Clear()
@@ -135,18 +142,23 @@ int SubsCls::MoveFrom (SubsCls* other)
 
 bool SubsCls::FindFile (const std::wstring& fileName, const std::wstring& firstFolder, std::wstring& path) const
 {
+    std::wstring unreadable;
     auto isIn = [&] (const std::wstring& folder)
     {
         path = paths.GetFolder (folder) + L"/" + fileName;
-        return ! folder.empty() && IsReadableFile (path);
+        if (folder.empty() || IsReadableFile (path))
+            return ! folder.empty();
+        if (unreadable.empty() && IsNoFolder (path))
+            unreadable = path;
+        return false;
     };
     if (isIn (firstFolder))
         return true;
     for (size_t i = 0; i < paths.GetCount(); i++)
         if (isIn (paths.GetRef (i)))
             return true;
-    path.clear();
-    return false;
+    path = unreadable; // whoever calls it must hear that, not that there is none
+    return ! path.empty();
 }
 
 SubsCls::Data* SubsCls::FindOrLoadFile (const std::string& name, const std::wstring& extension, const std::wstring& firstFolder)
@@ -216,7 +228,7 @@ SubsCls::Data* SubsCls::LoadByReader (const std::string& name, std::function<voi
 SubsCls::Data* SubsCls::Load (const std::string& name, const std::wstring& path)
 {
     auto lines = std::make_unique<LineListCls>();
-    const int size = lines->LoadFile (path);
+    const int size = IsReadableFile (path) ? lines->LoadFile (path) : -1; // a pipe would wait for somebody who writes to it
     const auto error = lines->GetLoadError();
     auto* record = size > 1 ? AddOwn (name, std::move (lines)) : Add (name, size < 0 ? BadFile : EmptyFile, nullptr, 0);
     record->fromFile = true;

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 TEST (ProgramFlow, ParametricPartEqualsItsUnrolledForm)
 {
     ScriptRunner runner;
@@ -180,6 +182,9 @@ TEST (ProgramFlow, MCodeProgramsRunBeforeTheMotionOfTheirLine)
     EXPECT_EQ (runner.Run ("M123 P7"), "error: Command 'M123' is not implemented"); // inside itself it is no program
     runner.folder.write ("m123.gcode", "G0 X#16 Y#<pvalue>\n");
     EXPECT_EQ (runner.Run ("M123 P7\nM3 Y1"), "X7 Y7;X8 Y7;S1;X8 Y1;");
+
+    ASSERT_EQ (mkfifo (runner.folder.file ("m124.gcode").c_str(), 0600), 0);
+    EXPECT_EQ (runner.Run ("M124"), "error: Unable to open file ('m124')");
 }
 
 TEST (ProgramFlow, StateWordsOutlastTheirSubroutine)
