@@ -103,12 +103,7 @@ void LineParseCls::EndRun (int status)
     if (options.collectStatistics)
         FinishStatistics (status == 0 || status == -1);
     if (modalState != nullptr && modalState == realModalState)
-    {
         modalState->UpdateFromMachine();
-        modalState->SaveChangedTables();
-        if (modalState->HasParameterFile())
-            modalState->WriteParameterFile();
-    }
     auto found = std::move (begun);
     const bool fromLine = startedFromLine;
     const bool inThread = cutInThread;

@@ -64,11 +64,14 @@ double CoordSysTable::GetRotation (int number) const
 
 bool CoordSysTable::Save (std::string* error) const
 {
-    if (fileName.empty())
-        return true;
+    return fileName.empty() || TextFile::save (fileName, GetText(), error);
+}
+
+std::string CoordSysTable::GetText() const
+{
     std::string content;
     for (const auto& [number, record] : records)
         if (number > 0)
             content += record.FormatLine() + "\n";
-    return TextFile::save (fileName, content, error);
+    return content;
 }

@@ -25,4 +25,6 @@ public:
     double GetRotation (int number) const;  // NaN when there is no record
     /** True when there is no file to save to. The old file stays when the new one can't be written. */
     bool Save (std::string* error = nullptr) const;
+    /** What its file holds. */
+    std::string GetText() const;
 };

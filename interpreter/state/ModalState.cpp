@@ -209,30 +209,30 @@ void ModalStateCls::BindNamedValues()
 // ---- Entries of the tables ----
 
 template <typename Table>
-void ModalStateCls::KeepEntry (Table& table, int number)
+void ModalStateCls::KeepEntry (Table ModalStateCls::*table, int number)
 {
     const Guard guard (lock);
-    const auto* found = table.Find (number);
+    const auto* found = (this->*table).Find (number);
     ++entriesWritten;
     if (found == nullptr)
-        keptEntries.push_back ([&table, number] { table.Remove (number); });
+        keptEntries.push_back ([=] (ModalStateCls& state) { (state.*table).Remove (number); });
     else
         keptEntries.push_back (
-            [&table, number, entry = *found]
+            [=, entry = *found] (ModalStateCls& state)
             {
-                table.Remove (number);
-                *table.Add (number) = entry;
+                (state.*table).Remove (number);
+                *(state.*table).Add (number) = entry;
             });
 }
 
 void ModalStateCls::KeepToolEntry (int number)
 {
-    KeepEntry (toolTable, number);
+    KeepEntry (&ModalStateCls::toolTable, number);
 }
 
 void ModalStateCls::KeepCoordSysEntry (int number)
 {
-    KeepEntry (coordSysTable, number);
+    KeepEntry (&ModalStateCls::coordSysTable, number);
 }
 
 void ModalStateCls::TakeBackEntries (int count)
@@ -240,7 +240,7 @@ void ModalStateCls::TakeBackEntries (int count)
     const Guard guard (lock);
     for (; entriesWritten > count && ! keptEntries.empty(); --entriesWritten)
     {
-        keptEntries.back()();
+        keptEntries.back() (*this);
         keptEntries.pop_back();
         toolTableChanged = toolTable.HasFileName();
         coordSysTableChanged = coordSysTable.HasFileName();

@@ -7,6 +7,7 @@
 #include "geometry/PolyList.h"
 #include "interpreter/state/Conversions.h"
 #include "interpreter/state/CoordSysTable.h"
+#include "interpreter/state/StateFiles.h"
 #include "interpreter/state/StateLock.h"
 #include "interpreter/state/ToolTable.h"
 #include "interpreter/state/WarpPoints.h"
@@ -136,8 +137,14 @@ public:
     bool SaveTables();
     /** Only the tables that a program or an expression has changed. */
     bool SaveChangedTables();
+    /**
+        The same and the parameter file, with what programs had written in these modes, for a thread that may wait for the disk.
+        What could not be saved is told by TellUnsaved.
+    */
+    std::function<void()> MakeSave (const ModalValues& reached);
+    void TellUnsaved() const;
 
-    /** Both save whatever the marks say, and clear the mark on success. */
+    /** Both save whatever the marks say. */
     bool SaveToolTable();
     bool SaveCoordSysTable();
 
@@ -211,16 +218,17 @@ private:
     void ExpandToolNames (std::string& text) const;
     std::string GetReferencedText (const std::string& name) const;
     void TellOperator (const std::string& text) const;
+    bool IsUnsaved (StateFiles::Kind kind) const;
+    StateFiles::Content MakeContent (StateFiles::Kind kind, const ModalValues& reached);
+    std::string MakeParameterText (const ModalValues& reached) const;
+    bool Save (StateFiles::Kind kind);
     template <typename Table>
-    bool SaveTable (const Table& table, bool& changedMark, const char* what);
-    bool ReportSave (bool saved, const char* what, const std::string& error) const;
-    template <typename Table>
-    void KeepEntry (Table& table, int number);
+    void KeepEntry (Table ModalStateCls::*table, int number);
 
-    std::vector<std::function<void()>> keptEntries; // each brings one back
+    std::vector<std::function<void (ModalStateCls&)>> keptEntries; // each brings one back
     StateServices* services;
     std::wstring loadedFolder; // the profile whose tables are here
-    std::mutex saveMutex;      // taken before the state's lock, never while holding it
+    const std::shared_ptr<StateFiles> files = std::make_shared<StateFiles>();
 };
 
 } // namespace Interpreter

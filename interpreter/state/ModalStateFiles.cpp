@@ -21,13 +21,6 @@ void ModalStateCls::TellOperator (const std::string& text) const
         services->TellOperator (text);
 }
 
-bool ModalStateCls::ReportSave (bool saved, const char* what, const std::string& error) const
-{
-    if (! saved)
-        TellOperator (std::string (what) + " could not be saved: " + error);
-    return saved;
-}
-
 namespace
 {
 
@@ -86,7 +79,8 @@ void ModalStateCls::LoadTables (const std::wstring& profileFolder)
         const Guard guard (lock);
         first = profileFolder != loadedFolder;
         // What could not be saved is newer than the file.
-        const bool keepCoordSystems = ! first && coordSysTableChanged, keepTools = ! first && toolTableChanged;
+        const bool keepCoordSystems = ! first && IsUnsaved (StateFiles::CoordSystems);
+        const bool keepTools = ! first && IsUnsaved (StateFiles::Tools);
         Reset (first, first && ! loadedFolder.empty(), true); // nothing of another profile stays
         loadedFolder = profileFolder;
         ClearNumbers();
@@ -119,6 +113,69 @@ void ModalStateCls::UnloadTables()
     parameterFileName.clear();
 }
 
+bool ModalStateCls::IsUnsaved (StateFiles::Kind kind) const
+{
+    return files->IsDue (kind) || (kind == StateFiles::Tools          ? toolTableChanged
+                                   : kind == StateFiles::CoordSystems ? coordSysTableChanged
+                                                                      : HasParameterFile());
+}
+
+/** Entries of the tables that were written later are left out: the machine has not come to their lines yet. */
+StateFiles::Content ModalStateCls::MakeContent (StateFiles::Kind kind, const ModalValues& reached)
+{
+    if (kind == StateFiles::Parameters)
+    {
+        auto content = files->Make (kind, parameterFileName, {}); // counts before others who read the values later
+        content.text = MakeParameterText (reached);
+        return content;
+    }
+
+    const Guard guard (lock);
+    ModalStateCls then;
+    then.toolTable.CopyFrom (toolTable);
+    then.coordSysTable.CopyFrom (coordSysTable);
+    int count = entriesWritten;
+    for (auto kept = keptEntries.rbegin(); count > reached.entriesWritten && kept != keptEntries.rend(); ++kept, --count)
+        (*kept) (then);
+    const bool isAhead = entriesWritten > reached.entriesWritten;
+    if (kind == StateFiles::Tools)
+    {
+        toolTableChanged = toolTableChanged && isAhead;
+        return files->Make (kind, toolTable.GetFileName(), then.toolTable.GetText());
+    }
+    coordSysTableChanged = coordSysTableChanged && isAhead;
+    return files->Make (kind, coordSysTable.GetFileName(), then.coordSysTable.GetText());
+}
+
+bool ModalStateCls::Save (StateFiles::Kind kind)
+{
+    const StateLock::Released released (lock);
+    const bool saved = files->Write (MakeContent (kind, *this));
+    TellUnsaved();
+    return saved;
+}
+
+void ModalStateCls::TellUnsaved() const
+{
+    for (const std::string& error : files->TakeErrors())
+        TellOperator (error);
+}
+
+bool ModalStateCls::SaveToolTable()
+{
+    return Save (StateFiles::Tools);
+}
+
+bool ModalStateCls::SaveCoordSysTable()
+{
+    return Save (StateFiles::CoordSystems);
+}
+
+bool ModalStateCls::WriteParameterFile()
+{
+    return Save (StateFiles::Parameters);
+}
+
 bool ModalStateCls::SaveTables()
 {
     const bool coordSystems = SaveCoordSysTable(), tools = SaveToolTable(), parameters = WriteParameterFile();
@@ -127,45 +184,22 @@ bool ModalStateCls::SaveTables()
 
 bool ModalStateCls::SaveChangedTables()
 {
-    const bool tools = ! toolTableChanged || SaveToolTable();
-    const bool coordSystems = ! coordSysTableChanged || SaveCoordSysTable();
+    const bool tools = ! IsUnsaved (StateFiles::Tools) || SaveToolTable();
+    const bool coordSystems = ! IsUnsaved (StateFiles::CoordSystems) || SaveCoordSysTable();
     return tools && coordSystems;
 }
 
-/**
-    Saves a copy, so that nobody waits for the disk to read the state. One save at a time: the last one holds the latest
-    data.
-*/
-template <typename Table>
-bool ModalStateCls::SaveTable (const Table& table, bool& changedMark, const char* what)
+std::function<void()> ModalStateCls::MakeSave (const ModalValues& reached)
 {
-    const StateLock::Released released (lock);
-    const std::lock_guard<std::mutex> saving (saveMutex);
-    Table copy;
+    std::vector<StateFiles::Content> contents;
+    for (const auto kind : {StateFiles::Tools, StateFiles::CoordSystems, StateFiles::Parameters})
+        if (IsUnsaved (kind))
+            contents.push_back (MakeContent (kind, reached));
+    return [files = files, contents = std::move (contents)]
     {
-        const Guard guard (lock);
-        copy.CopyFrom (table);
-        copy.SetFileName (table.GetFileName());
-        changedMark = false;
-    }
-    std::string error;
-    const bool saved = copy.Save (&error);
-    if (! saved)
-    {
-        const Guard guard (lock);
-        changedMark = true;
-    }
-    return ReportSave (saved, what, error);
-}
-
-bool ModalStateCls::SaveToolTable()
-{
-    return SaveTable (toolTable, toolTableChanged, "The tool table");
-}
-
-bool ModalStateCls::SaveCoordSysTable()
-{
-    return SaveTable (coordSysTable, coordSysTableChanged, "The coordinate systems");
+        for (const auto& content : contents)
+            files->Write (content);
+    };
 }
 
 // ---- The parameter file: the selected coordinate system, offsets, homes, then the user's own names ----
@@ -232,24 +266,19 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     return opened && bound ? 0 : -1;
 }
 
-bool ModalStateCls::WriteParameterFile()
+std::string ModalStateCls::MakeParameterText (const ModalValues& reached) const
 {
     const StateLock::Released released (lock);
-    const std::lock_guard<std::mutex> saving (saveMutex);
     std::string content;
-    std::wstring path;
     {
         const Guard guard (lock);
-        path = parameterFileName;
-        if (coordSys >= 1 && coordSys <= 999)
-            content = "_coordsys " + std::to_string (coordSys) + "\n";
+        if (reached.coordSys >= 1 && reached.coordSys <= 999)
+            content = "_coordsys " + std::to_string (reached.coordSys) + "\n";
         content += "\n";
-        addAxes (content, workOffsetNumber, workOffset);
-        addAxes (content, home1Number, home1);
-        addAxes (content, home2Number, home2);
+        addAxes (content, workOffsetNumber, reached.workOffset);
+        addAxes (content, home1Number, reached.home1);
+        addAxes (content, home2Number, reached.home2);
     }
-    if (path.empty())
-        return true;
 
     std::vector<std::string> own;
     const Kestrovan::NameValueCls::Entry* entry = nullptr;
@@ -263,9 +292,7 @@ bool ModalStateCls::WriteParameterFile()
     std::sort (own.begin(), own.end());
     for (const std::string& line : own)
         content += line;
-
-    std::string error;
-    return ReportSave (TextFile::save (path, content, &error), "Work offsets and parameters", error);
+    return content;
 }
 
 } // namespace Interpreter

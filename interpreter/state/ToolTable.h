@@ -89,6 +89,8 @@ public:
     /** True when there is no file to save to. The old file stays when the new one can't be written. */
     bool Save (std::string* error = nullptr) const;
     bool SaveAs (const std::wstring& path, std::string* error = nullptr) const;
+    /** What its file holds. */
+    std::string GetText() const;
     int ReadText (FILE* file, std::string* skippedLines = nullptr) { return Read (file, skippedLines); }
 
     bool ExportCsv (const std::wstring& path, std::string* error = nullptr) const;

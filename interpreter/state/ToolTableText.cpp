@@ -216,9 +216,14 @@ bool ToolTable::Save (std::string* error) const
 
 bool ToolTable::SaveAs (const std::wstring& path, std::string* error) const
 {
+    return path.empty() || TextFile::save (path, GetText(), error);
+}
+
+std::string ToolTable::GetText() const
+{
     std::string content;
     for (const auto& [number, record] : records)
         if (number >= 0)
             content += record.FormatLine() + "\n";
-    return path.empty() || TextFile::save (path, content, error);
+    return content;
 }

@@ -40,6 +40,7 @@ void MotionEngineCls::Pass()
     }
     TrackExecution();
     TrackSwitches();
+    services.GetProgram().state.TellUnsaved();
     switch (GetRunMode())
     {
         case JogRequested:

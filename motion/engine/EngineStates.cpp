@@ -130,10 +130,12 @@ void MotionEngineCls::RestInPause()
 {
     if (work.resting || ! IsControllerDone() || GetPendingEvent() != 0)
         return;
-    work.resting = true;
+    TrackExecution();
+    SaveState (*machine.GetModalValues()); // a zero must not wait for the end of a program that runs for hours
     // A resume that was asked for on the way was meant for the pause before this halt.
     if (GetPlanner() == MotionInterp::StateHalted && GetAbortState() == ResumeRequested && ClearPause())
         SetPaused();
+    work.resting = true; // from here on one counts
 }
 
 /** Somebody touches the probe while the axes rest. The controller takes no more moves until it is told to begin anew. */

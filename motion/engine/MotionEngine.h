@@ -149,6 +149,7 @@ private:
     void PutMotorOutputsBack();
     void TellUnknownTool();
     void TellUnwrittenFiles();
+    void SaveState (const ModalValues& reached);
     void StopHeightControl();
     void ShowGCodeError();
     void Reset();
@@ -300,6 +301,7 @@ private:
     int switches = 0;                            // spindle and coolant, as the buttons last knew them
     bool toldOfBacklash = false;
 
+    FileWorker saves;                              // tables and parameters of the profile
     FileWorker files;                              // of the comments of programs
     static constexpr double diskPatience = 5000.0; // ms for one of its jobs, at the end of a run
     std::shared_ptr<std::ofstream> logFile;        // only `files` touches what is in it

@@ -190,9 +190,6 @@ void MotionEngineCls::ReturnToPause()
     machine.SetModalValues (nullptr);
     auto& state = services.GetProgram().state;
     state.UpdateFromMachine();
-    state.SaveChangedTables(); // a zero set at a halt must not wait for the end of a program that runs for hours
-    if (state.HasParameterFile())
-        state.WriteParameterFile();
     if (HasWaitingRecords())
         currentInterp->RestorePlace();
     PushBegin (0);
@@ -255,9 +252,12 @@ void MotionEngineCls::TellUnknownTool()
 /** They will be when the disk answers, unless the application has ended by then. The next run doesn't wait for them. */
 void MotionEngineCls::TellUnwrittenFiles()
 {
-    if (files.Wait (100.0))
+    constexpr double usual = 1000.0; // ms: so long a disk in order may take
+    while (! saves.Wait (1.0) && saves.IsBusy (usual))
+        machine.CtrlPoll();
+    if (files.Wait (100.0) && saves.Wait (0.0))
         return;
-    Print ("|!The disk does not answer: what the program has logged is not saved yet.");
+    Print ("|!The disk does not answer: what the program has written is not saved yet.");
     if (! files.IsBusy (diskPatience))
         files = FileWorker();
 }
@@ -297,8 +297,15 @@ bool MotionEngineCls::FinishInterpreters()
         interp->SetOptions (program.runOptions);
         interp->SetConsumers (nullptr, nullptr);
     }
-    program.state.SaveChangedTables(); // a faulty line has ended its interpreter long ago
+    SaveState (program.state);
     return reachedEnd;
+}
+
+/** With what programs had written in these modes. */
+void MotionEngineCls::SaveState (const ModalValues& reached)
+{
+    if (currentInterp != nullptr) // a jog changes nothing of it
+        saves.Add (services.GetProgram().state.MakeSave (reached));
 }
 
 /**

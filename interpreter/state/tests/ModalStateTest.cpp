@@ -486,6 +486,27 @@ TEST_F (ModalState, TablesAndOffsetsSurviveARestart)
     EXPECT_FALSE (next.namedValues.Contains ("_mine"));
 }
 
+// Another thread writes when the disk answers: the state may hold something newer then, or be gone.
+TEST_F (ModalState, ASaveThatComesLateReplacesNothingNewer)
+{
+    TempFolder folder;
+    std::function<void()> last;
+    {
+        ModalStateCls other (&services);
+        other.LoadTables (utf8ToWide (folder.path()));
+        other.workOffset.X = 2.5;
+        const auto late = other.MakeSave (other);
+        other.workOffset.X = 3.5;
+        ASSERT_TRUE (other.SaveTables());
+        late();
+        EXPECT_NE (TempFolder::read (folder.file ("Parameters.txt")).find ("_workoff_x 3.5"), std::string::npos);
+        other.workOffset.X = 4.5;
+        last = other.MakeSave (other);
+    }
+    last();
+    EXPECT_NE (TempFolder::read (folder.file ("Parameters.txt")).find ("_workoff_x 4.5"), std::string::npos);
+}
+
 TEST_F (ModalState, AFullDiskIsToldAndCostsNothing)
 {
     TempFolder folder;

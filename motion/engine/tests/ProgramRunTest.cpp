@@ -50,6 +50,40 @@ TEST_F (ProgramRunTest, CommandsAndJogsRunAtAPauseAndReturnToIt)
     EXPECT_EQ (world.done, 2);
 }
 
+// Who loses the power at a halt goes on with the zeros that the program has set, not with those of lines that it never came to.
+TEST_F (ProgramRunTest, WhatAProgramHasSetIsSavedWhereverItHalts)
+{
+    const TempFolder folder;
+    const auto holds = [&] (const char* file, const char* text)
+    { return EngineWorld::WaitFor ([&] { return TempFolder::read (folder.file (file)).find (text) != std::string::npos; }); };
+    const auto isRead = [&]
+    {
+        const std::lock_guard<Interpreter::StateLock> guard (world.program.state.lock);
+        return world.program.state.coordSysTable.GetOffsets (2).X == 9.0;
+    };
+    world.ConnectSimulator();
+    world.program.state.LoadTables (juce::String (folder.path()).toWideCharPointer());
+    world.Load ("G21 G90\nG10 L2 P2 X5\nG92.1 Y3\nM0\nG1 X200 F6000\nG10 L2 P2 X9\nG92.1 Y4\nG1 X210\nM2\n");
+    ASSERT_TRUE (world.Start());
+    EXPECT_TRUE (holds ("CoordinateSystem.txt", "N2 X5.0"));
+    EXPECT_TRUE (holds ("Parameters.txt", "_workoff_y 3.0"));
+
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
+    ASSERT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (EngineWorld::WaitFor (isRead));
+    ASSERT_TRUE (world.engine.RequestPause());
+    for (const char* file : {"CoordinateSystem.txt", "Parameters.txt"})
+        juce::File (folder.file (file)).deleteFile();
+    EXPECT_TRUE (holds ("CoordinateSystem.txt", "N2 X5.0"));
+    EXPECT_TRUE (holds ("Parameters.txt", "_workoff_y 3.0"));
+
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
+    ASSERT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_TRUE (holds ("CoordinateSystem.txt", "N2 X9.0"));
+    EXPECT_TRUE (holds ("Parameters.txt", "_workoff_y 4.0"));
+}
+
 TEST_F (ProgramRunTest, APauseInFrontOfAHaltLosesNoMove)
 {
     // The planner has seen the halt long before it is reached.
