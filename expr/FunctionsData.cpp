@@ -3,9 +3,11 @@
 #include "expr/cube/CubeSolver.h"
 
 #include "core/Checksum.h"
+#include "core/FileWorker.h"
 
 #include <juce_cryptography/juce_cryptography.h>
 
+#include <atomic>
 #include <filesystem>
 
 namespace Kestrovan
@@ -23,44 +25,51 @@ double DigestText (FunctionCall& call)
     return static_cast<double> (text.size());
 }
 
-/** Ends when the machine is stopped. */
+/** What is read of a file, on a thread of its own: who waits for it may be stopped, whatever the disk does. */
+struct FileDigest
+{
+    std::string text; // empty when the file can't be read
+    double size = 0.0;
+    std::atomic<bool> isGivenUp{false};
+};
+
 class WatchedFile : public juce::FileInputStream
 {
 public:
-    WatchedFile (const juce::File& file, ExprServices& services) : FileInputStream (file), wait (services) {}
-
-    int read (void* buffer, int size) override
-    {
-        constexpr int checkBytes = 1 << 20;
-        unchecked += size;
-        if (unchecked >= checkBytes)
-        {
-            unchecked = 0;
-            stopped = stopped || wait.IsOver();
-        }
-        return stopped ? 0 : FileInputStream::read (buffer, size);
-    }
-    bool IsStopped() const { return stopped; }
+    WatchedFile (const juce::File& file, const FileDigest& digest) : FileInputStream (file), result (digest) {}
+    int read (void* buffer, int size) override { return result.isGivenUp ? 0 : FileInputStream::read (buffer, size); }
 
 private:
-    Wait wait;
-    int unchecked = 0;
-    bool stopped = false;
+    const FileDigest& result;
 };
 
 template <typename Digest>
 double DigestFile (FunctionCall& call)
 {
-    const juce::File file = call.services.GetProfileFile (call.Text (0));
-    std::error_code error; // devices and pipes may have no end
-    if (! std::filesystem::is_regular_file (file.getFullPathName().toStdString(), error))
-        return 0.0;
-    WatchedFile stream (file, call.services);
-    const std::string digest = Digest (stream).toHexString().toStdString();
-    if (stream.failedToOpen() || stream.IsStopped())
-        return 0.0;
-    call.textResult = digest;
-    return static_cast<double> (file.getSize());
+    const auto result = std::make_shared<FileDigest>();
+    FileWorker reader;
+    reader.Add (
+        [result, file = call.services.GetProfileFile (call.Text (0))]
+        {
+            std::error_code error; // devices and pipes may have no end
+            if (! std::filesystem::is_regular_file (file.getFullPathName().toStdString(), error))
+                return;
+            WatchedFile stream (file, *result);
+            if (stream.failedToOpen())
+                return;
+            result->text = Digest (stream).toHexString().toStdString();
+            result->size = static_cast<double> (file.getSize());
+        });
+    constexpr double slice = 10.0; // ms
+    for (Wait wait (call.services); ! reader.Wait (slice);)
+        if (wait.IsOver())
+        {
+            result->isGivenUp = true;
+            return 0.0;
+        }
+    if (! result->text.empty())
+        call.textResult = result->text;
+    return result->size;
 }
 
 const std::uint8_t* Bytes (const std::string& text)

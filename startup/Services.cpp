@@ -314,7 +314,7 @@ bool ExprLink::WhileWaiting()
 {
     const auto* manager = juce::MessageManager::getInstanceWithoutCreating();
     if (globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId())
-        globals.machineState->CtrlPoll();
+        globals.motionEngine->WhileWaiting();
     else if (manager != nullptr && manager->isThisTheMessageThread())
     {
         const Permission::Scope operators; // what the operator does meanwhile is his own

@@ -399,7 +399,9 @@ void MotionEngineCls::StepInterpreter()
         return;
     }
     machine.SetModalValues (machine.GetModalValues()); // not those of the lines that are read now
+    work.inLine = true;
     const int status = currentInterp->NextInterp();
+    work.inLine = work.reading = false;
     if (status == Interpreter::InterpError || status == Interpreter::InterpEndedEarly)
         EndByInterpreter (status);
 }
@@ -431,20 +433,36 @@ bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
         return GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.IsValid() ||
                machine.GetConnectTime() != connectTime;
     };
-    work.reading = true;
-    work.heldWhenReading = GetHeldCommands();
     bool isRead = reader.Wait (1.0);
     while (! isRead && ! threadShouldExit() && (reader.IsBusy (usual) || ! isOver()))
     {
-        Poll();
-        if (GetRunMode() == ProgramRunning)
-            PassProgramRunning();
-        else
-            SendImmediateCommands();
+        PassInLine();
         isRead = reader.Wait (1.0);
     }
     work.reading = false;
     return isRead;
+}
+
+/** While the interpreter waits in the middle of a line the machine goes on with what has been read. */
+void MotionEngineCls::PassInLine()
+{
+    const bool inLine = std::exchange (work.inLine, false);
+    if (! std::exchange (work.reading, true))
+        work.heldWhenReading = GetHeldCommands();
+    Poll();
+    if (GetRunMode() == ProgramRunning)
+        PassProgramRunning();
+    else
+        SendImmediateCommands();
+    work.inLine = inLine;
+}
+
+void MotionEngineCls::WhileWaiting()
+{
+    if (work.inLine)
+        PassInLine();
+    else
+        machine.CtrlPoll();
 }
 
 /** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */

@@ -104,6 +104,9 @@ public:
     /** False: the controller is gone, or the thread is to end. position has nine values, or is null. */
     bool SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly);
 
+    /** Again and again while an expression waits on this thread. */
+    void WhileWaiting();
+
     void run() override;
 
 private:
@@ -176,6 +179,7 @@ private:
     void Replan();
     void StepInterpreter();
     bool ReadFiles (const std::function<void()>& read);
+    void PassInLine();
     void ComeToRest();
     bool StopBeforeMotion();
     void EndByInterpreter (int status);

@@ -66,7 +66,8 @@ struct RunWork
     bool waitSpindle = false;         // until it is up to speed
     bool dwelling = false;            // the last that was sent is a dwell
     std::function<void()> afterFiles; // what comes when the program's files are read and written
-    bool reading = false;             // the interpreter waits for a file in the middle of a line
+    bool inLine = false;              // the interpreter reads one
+    bool reading = false;             // and waits in the middle of it
     int heldWhenReading = 0;          // by the controller, when that began
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything

@@ -1,3 +1,4 @@
+#include "expr/ExprServices.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "testsupport/HangingFile.h"
 #include "testsupport/TempFolder.h"
@@ -180,6 +181,45 @@ TEST_F (HangingFileTest, AStopEndsTheWaitForAProgram)
         hanging.reset();
         juce::File (file).deleteFile();
     }
+}
+
+TEST_F (HangingFileTest, AnExpressionWaitsAtRestForItsFile)
+{
+    struct : Kestrovan::ExpressionUtils::ExprServices
+    {
+        EngineWorld* world = nullptr;
+        bool WhileWaiting() override
+        {
+            if (juce::Thread::getCurrentThreadId() == world->engine.getThreadId())
+                world->engine.WhileWaiting();
+            return true;
+        }
+        juce::File GetProfileFile (const std::string& name) override { return juce::File (name); }
+    } services;
+    services.world = &world;
+    world.evaluator.SetServices (&services);
+    const auto file = folder.write ("part.txt", "abc");
+    for (const auto& line : {"G1 Y[expr[md5_f('" + file + "')]]\n", "(expr,y = sha256_f('" + file + "'))\n"})
+        for (const bool stopped : {false, true})
+        {
+            ASSERT_TRUE (world.Run ("G90 G0 X0 Y0"));
+            ASSERT_TRUE (world.WaitForEnd());
+            world.Load ("G21 G91 G64 F6000\n" + path + line + path + "M2\n");
+            Hang (file);
+            ASSERT_TRUE (world.Start());
+            ASSERT_TRUE (RestsAt (30.0)) << line;
+            if (stopped)
+                ASSERT_TRUE (world.engine.RequestStop());
+            else
+                hanging.reset();
+            ASSERT_TRUE (world.WaitForEnd()) << line;
+            hanging.reset();
+            EXPECT_NEAR (world.X(), stopped ? 30.0 : 60.0, 0.011) << line;
+            EXPECT_EQ (world.machine.GetMotorPositionAxis (1), ! stopped && line[0] == 'G' ? 3.0 : 0.0);
+            EXPECT_EQ (Messages(), "") << "the controller has not run empty in motion";
+        }
+    world.engine.Stop();
+    world.evaluator.SetServices (nullptr);
 }
 
 TEST_F (HangingFileTest, ALogIsWrittenWhenItsDiskAnswers)
