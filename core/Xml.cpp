@@ -116,13 +116,20 @@ bool isNestedTooDeeply (const std::string& text)
 }
 }
 
+// The toolkit looks for the end of a letter's number behind that of the text.
+static bool endsInNumber (const std::string& text)
+{
+    const size_t at = text.rfind ("&#");
+    return at != std::string::npos && text.find_first_not_of ("xX0123456789abcdefABCDEF", at + 2) == std::string::npos;
+}
+
 std::unique_ptr<juce::XmlElement> readXml (const std::string& file)
 {
     auto text = withoutInstructions (juce::String::createStringFromData (file.data(), int (file.size())).toStdString());
     constexpr int most = 8; // a comment may hold one, too
     for (int i = 0; i < most && text.find (documentType) != std::string::npos; ++i)
         text = withoutDocumentType (std::move (text));
-    if (text.find (documentType) != std::string::npos || isNestedTooDeeply (text))
+    if (text.find (documentType) != std::string::npos || isNestedTooDeeply (text) || endsInNumber (text))
         return nullptr;
     return juce::XmlDocument (juceStringFromStdString (text)).getDocumentElement();
 }

@@ -18,6 +18,9 @@ using MeshTriangles = std::vector<MeshTriangleStruct>;
 /** True when nobody waits for the result any more; asked now and then by what takes long. */
 using StopCheck = std::function<bool()>;
 
+/** Of all files of one model together: a list from outside may name the same one thousands of times. */
+constexpr juce::int64 mostMeshBytes = juce::int64 (1) << 30;
+
 // They append. After a failure the list is of no use.
 juce::Result ReadStlFile (const juce::String& path, MeshTriangles& triangles, const StopCheck& stop = {}); // the binary form
 juce::Result ReadOffFile (const juce::String& path, MeshTriangles& triangles, const StopCheck& stop = {});

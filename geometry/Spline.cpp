@@ -206,8 +206,10 @@ void SplineCls::AppendTo (const POSITION& offset, Poly& target, double scale)
 
 void SplineCls::AppendTo (const POSITION& offset, Poly& target, double scale, double z)
 {
+    // More arcs make no curve of a path truer, and a scale with a few digits too many would fill the memory with them.
+    constexpr int most = 200;
     std::vector<std::unique_ptr<Vertex>> samples;
-    if (! ToVertices (GetSegmentCount (4, 1.0, 25.0), samples, z))
+    if (! ToVertices (std::min (most, GetSegmentCount (4, 1.0, 25.0)), samples, z))
         return;
     // The first sample is the point that the target stands at.
     for (size_t i = 1; i < samples.size(); ++i)

@@ -49,8 +49,8 @@ struct Png
                              self.next += bytes;
                              self.left -= bytes;
                          });
-        constexpr size_t mostText = 8 << 20; // of a chunk whose header may claim anything
-        png_set_chunk_malloc_max (png, mostText);
+        // Texts, profiles and the like: their headers may claim any size.
+        png_set_keep_unknown_chunks (png, PNG_HANDLE_CHUNK_NEVER, nullptr, -1);
         png_read_info (png, info);
         png_set_expand (png);
         png_set_strip_16 (png);

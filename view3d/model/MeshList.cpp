@@ -49,13 +49,15 @@ void ShapeMeshListCls::Load (const juce::File& file, const StopCheck& stop)
         return;
     const auto folder = file.getSiblingFile ("3dObj");
     const auto shared = readPlacement (values, {});
+    juce::int64 bytesLeft = mostMeshBytes;
     for (const int i : listedNumbers (values))
     {
         const juce::String number (i);
         const auto meshFile = fileInside (folder, values.getValue ("file" + number));
         const auto read = meshFile.getFileExtension() == ".off" ? ReadOffFile : ReadStlFile;
         MeshTriangles triangles;
-        if (! isRegularFile (meshFile) || read (meshFile.getFullPathName(), triangles, stop).failed())
+        if (! isRegularFile (meshFile) || (bytesLeft -= meshFile.getSize()) < 0 ||
+            read (meshFile.getFullPathName(), triangles, stop).failed())
             continue;
 
         auto place = readPlacement (values, number);

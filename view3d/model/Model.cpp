@@ -155,8 +155,10 @@ void PartCls::MakeSolids (const MeshSource& source)
 void PartCls::AddMeshFile (const MeshSource& source)
 {
     const auto file = fileInside (source.folder, shape->getStringAttribute ("Value"));
+    if (! isRegularFile (file) || (source.bytesLeft -= file.getSize()) < 0)
+        return;
     MeshTriangles triangles;
-    if (isRegularFile (file) && ReadStlFile (file.getFullPathName(), triangles, source.stop).wasOk())
+    if (ReadStlFile (file.getFullPathName(), triangles, source.stop).wasOk())
         solids.push_back (BuildMeshFromTriangles (triangles));
 }
 
@@ -284,7 +286,8 @@ bool RootCls::LoadFromFile (const juce::File& file, const StopCheck& stop)
     const auto* top = document->getChildByName ("Assembly");
     if (top == nullptr || ! topAssembly.FromXml (*top, attributes))
         return false;
-    topAssembly.MakeSolids ({file.getSiblingFile ("3dObj"), stop});
+    auto bytesLeft = mostMeshBytes;
+    topAssembly.MakeSolids ({file.getSiblingFile ("3dObj"), stop, bytesLeft});
     return true;
 }
 

@@ -38,6 +38,7 @@ struct MeshSource
 {
     juce::File folder;
     StopCheck stop;
+    juce::int64& bytesLeft; // for mesh files
 };
 
 class Obj3dBase

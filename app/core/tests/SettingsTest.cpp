@@ -229,6 +229,8 @@ TEST (SettingsFile, MayComeFromAnybody)
     const auto deep = juce::String::repeatedString ("<a>", 200000);
     for (const auto* begin : {"<Settings>", "<Settings><b\"/>", "<Settings><b a=\"/>\">"})
         EXPECT_FALSE (file.LoadText (begin + deep)) << begin;
+    for (const auto* cut : {"<v>&#x", "<v a='&#X12", "<v>&#"})
+        EXPECT_FALSE (file.LoadText (cut)) << cut;
     EXPECT_FALSE (file.Load (juce::File ("/dev/zero")));
 }
 
