@@ -1,6 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/Clock.h"
+#include "core/FileWorker.h"
 #include "core/ReplaceFile.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -69,6 +70,18 @@ juce::File CommandsCls::GetScriptFile (const CommandItemStruct* item)
 juce::String CommandsCls::LoadScriptText (const juce::File& file)
 {
     return file.existsAsFile() ? file.loadFileAsString() : juce::String();
+}
+
+juce::String CommandsCls::LoadPressedScript (const juce::File& file, bool& answered)
+{
+    constexpr double patience = 500; // ms
+    const auto text = std::make_shared<juce::String>();
+    FileWorker reader;
+    reader.Add ([=] { *text = LoadScriptText (file); });
+    answered = reader.Wait (patience);
+    if (! answered)
+        Globals().PostWarning (Translate ("Unable to open file") + "\n" + file.getFullPathName());
+    return answered ? *text : juce::String();
 }
 
 bool CommandsCls::SaveScriptText (const juce::File& file, const juce::String& text, bool overwrite)

@@ -102,6 +102,8 @@ public:
     static juce::File GetScriptFileO (int number);
     static juce::File GetScriptFile (const CommandItemStruct* item);
     static juce::String LoadScriptText (const juce::File& file);
+    // For what runs at a press, and never later: a disk that hangs doesn't answer.
+    static juce::String LoadPressedScript (const juce::File& file, bool& answered);
     static bool SaveScriptText (const juce::File& file, const juce::String& text, bool overwrite);
     static bool OpenScriptInEditor (const juce::File& file);
     static bool OpenWithDesktop (const juce::String& fileOrAddress); // in the program that the desktop has for it

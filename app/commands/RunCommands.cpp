@@ -2,7 +2,9 @@
 #include "app/commands/Commands.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
 #include "core/Clock.h"
+#include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/JogDevice.h"
@@ -63,7 +65,14 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
     if (id != Command::emergencyStop || isNumber (args))
+    {
+        constexpr double patience = 10.0; // s; then nobody expects any more that it starts something
+        if (Clock::Seconds() - PressMoment::Get() < patience)
+            return ExecuteCommand (id, args);
+        auto lapsed = Permission::None();
+        const Permission::Scope scope (lapsed);
         return ExecuteCommand (id, args);
+    }
     const auto on = PressEStop();
     return ! on || machine_SetEStop (*on);
 }
@@ -149,8 +158,9 @@ bool CommandsCls::machine_StartFile (CommandArgsStruct* args)
     const auto* item = GetCommand (Command::startFile);
     if (! isText (args) || item == nullptr || ! item->enabled || ! Globals().motionEngine->IsReadyForCommand())
         return false;
-    const auto file = fileOf (args);
-    return file != juce::File() && RunText (LoadScriptText (file), false, true);
+    bool answered = false;
+    const auto text = LoadPressedScript (Globals().GetProfileFolder().getChildFile (textOf (args)), answered);
+    return text.isNotEmpty() && RunText (text, false, true);
 }
 
 bool CommandsCls::machine_StartCode (CommandArgsStruct* args)

@@ -89,7 +89,10 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
         return false;
 
     const auto file = GetScriptFile (item);
-    auto text = LoadScriptText (file);
+    bool answered = false;
+    auto text = LoadPressedScript (file, answered);
+    if (! answered)
+        return false;
     const bool isOwn = text.isNotEmpty();
     if (! isOwn)
         text = GetDefaultCommandScript (*item);
@@ -158,7 +161,8 @@ bool CommandsCls::machine_UserCommand (int index)
     if (item == nullptr || ! item->enabled || entry == nullptr || ! Globals().IsUIReady() ||
         ! Globals().motionEngine->IsReadyForCommand())
         return false;
-    const auto text = LoadScriptText (entry->file);
+    bool answered = false;
+    const auto text = LoadPressedScript (entry->file, answered);
     if (text.isEmpty())
         return false;
 

@@ -4,6 +4,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -85,6 +86,7 @@ void StateManagerCls::LoadEventExpressions()
 
 void StateManagerCls::timerCallback()
 {
+    PressMoment::Beat (Globals().commands != nullptr && Globals().commands->IsMachineMoving());
     Globals().machineState->UpdatePositions();
     HandleInputs();
     if (++ticksSinceDevices > 10)

@@ -1,7 +1,9 @@
 #include "automation/pipe/PipeServer.h"
 
+#include "app/core/Globals.h"
 #include "app/core/Log.h"
 #include "automation/api/Operations.h"
+#include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
@@ -91,6 +93,7 @@ void NamedPipeReaderCls::run()
         {
             ObeyStops (data);
             Drop (data);
+            EndJogs();
         }
     }
     worker.stopThread (-1);
@@ -123,6 +126,15 @@ void NamedPipeReaderCls::Receive (std::string data)
             return Drop (data);
     }
     Serve (data);
+}
+
+// Who has let go may not have been heard.
+void NamedPipeReaderCls::EndJogs()
+{
+    constexpr double none[axisCount] = {};
+    auto& jog = *Globals().jogDevice;
+    jog.EndExpressionJog (jog.GetExpressionJog());
+    jog.SetExternalJog (false, none);
 }
 
 void NamedPipeReaderCls::Drop (std::string data)

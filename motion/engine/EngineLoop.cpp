@@ -430,7 +430,7 @@ bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
     const int mode = GetRunMode();
     const auto isOver = [&]
     {
-        return GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.IsValid() ||
+        return mode == RunIdle || GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.IsValid() ||
                machine.GetConnectTime() != connectTime;
     };
     bool isRead = reader.Wait (1.0);

@@ -4,6 +4,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/KeyText.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
 #include "core/Clock.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MotionEngine.h"
@@ -140,7 +141,7 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
 {
     if (commands() == nullptr)
         return false;
-    const bool moving = commands()->IsMachineMoving();
+    const bool moving = commands()->IsMachineMoving() || PressMoment::WasMoving();
     const CommandID id = FindStop (key, moving);
     if (id == 0)
         return false;

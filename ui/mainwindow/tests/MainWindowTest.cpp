@@ -453,7 +453,7 @@ TEST_F (MainWindowTest, AKeyThatWasHeldElsewhereJogsNothing)
     Globals().PostWarning ("Something");
     ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
     held = {KeyOf (1002).getKeyCode()};
-    Wait (0.3);
+    keys.UpdateState(); // as the window does again and again
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
     ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
     window().toFront (true);
