@@ -88,6 +88,7 @@ TEST_F (UserFilesTest, CommandsOfTheOperatorRun)
 TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
 {
     EXPECT_EQ (Settings().jogSpeed, 7);
+    ASSERT_TRUE (Until ([] { return Count ("Expression Error") > 0 && engine().IsReadyForCommand(); }));
     Wait (0.5); // many ticks
     EXPECT_EQ (Count ("Expression Error"), 1);
 
