@@ -143,8 +143,8 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
     if (IsAborted())
         return false;
     const auto name = element.Name();
-    if (name == "style")
-        AddStyles (element);
+    if (name == "style" || name == "defs")
+        AddStyles (element.Xml());
     else if (name == "g" || name == "a")
         return DrawChildren (element);
     else if (name == "svg")
@@ -168,9 +168,13 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
     return true;
 }
 
-void SVG2GCode::AddStyles (const SvgElement& element)
+void SVG2GCode::AddStyles (const juce::XmlElement& element)
 {
-    css = element.Xml().getAllSubText() + "\n" + css;
+    if (element.getTagNameWithoutNamespace() == "style")
+        css = element.getAllSubText() + "\n" + css;
+    else
+        for (const auto* child : element.getChildIterator())
+            AddStyles (*child);
 }
 
 // English, else one for all, else the first.

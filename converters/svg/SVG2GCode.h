@@ -45,7 +45,7 @@ private:
     double LengthY (const SvgElement& element, const char* attribute) const;
     juce::Path OutlineOf (const SvgElement& element) const;
     juce::Path PointList (const SvgElement& element) const;
-    void AddStyles (const SvgElement& element);
+    void AddStyles (const juce::XmlElement& element);
     bool DrawText (const SvgElement& element, Pen& pen);
     bool DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen);
     void EndLine (const SvgElement& element, Pen& pen);

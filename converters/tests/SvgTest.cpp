@@ -99,6 +99,8 @@ TEST (SvgTest, ShapesLieWhereThePageHasThem)
         {page ("<g visibility='hidden'><line x2='1' visibility='visible'/></g>"), "G00 X0.0 Y0.0|G01 X1.0|"},
         {page ("<style>.a, .b { display : none }</style><line x2='1' class='b'/><line x2='2' class='c'/>"),
          "G00 X0.0 Y0.0|G01 X2.0|"},
+        {page ("<defs><style>.a { display : none }</style></defs><line x2='1' class='a'/><line x2='2'/>"),
+         "G00 X0.0 Y0.0|G01 X2.0|"},
         {page ("<switch><line x2='1' systemLanguage='de'/><line x2='2' systemLanguage='en'/><line x2='3'/></switch>"),
          "G00 X0.0 Y0.0|G01 X3.0|"},
         {"<?xml version='1.0'?><!DOCTYPE svg PUBLIC 'x' 'y' [<!ENTITY len \"7\"><!ENTITY a '&a;'>]>" +
