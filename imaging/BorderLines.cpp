@@ -86,7 +86,7 @@ bool ImgProcessEdgeDetectionOutline::AddOutline (Side from, Mode mode)
 bool ImgProcessEdgeDetectionOutline::FindOutlines()
 {
     constexpr int north = 1, south = 3;
-    traced.assign (pixels.size(), 0);
+    traced = makePixels<uint8_t> (pixels.size());
     for (int y = 1; y < height; ++y)
     {
         if (! progress.Report (double (y) / height))

@@ -201,7 +201,7 @@ bool ImgProcessEdgeDetectionCenter::Follow (Pixel start, int direction, OutlineC
 
 bool ImgProcessEdgeDetectionCenter::TraceLines()
 {
-    traced.assign (pixels.size(), 0);
+    traced = makePixels<uint8_t> (pixels.size());
     for (Pixel p{0, 0}; p.y < height; ++p.y)
     {
         if (! progress.Report (0.5 + 0.5 * p.y / height))

@@ -27,7 +27,7 @@ class Passes
 public:
     Passes (std::vector<uint32_t>& picture, int pictureWidth, int largeEnough, ProgressCls& passProgress)
         : pixels (picture), width (pictureWidth), height (int (picture.size() / size_t (pictureWidth))), enough (largeEnough),
-          progress (passProgress), marks (picture.size())
+          progress (passProgress), marks (makePixels<uint8_t> (picture.size()))
     {
     }
 

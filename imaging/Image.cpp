@@ -3,6 +3,8 @@
 #include "core/ReplaceFile.h"
 #include "imaging/PictureFile.h"
 
+#include <sys/mman.h>
+
 namespace ImgMath
 {
 namespace
@@ -26,7 +28,7 @@ ImageCls::ImageCls (int w, int h, int channelCount)
         return;
     try
     {
-        data.resize (size_t (w) * size_t (h) * size_t (channelCount));
+        data = makePixels<uint8_t> (size_t (w) * size_t (h) * size_t (channelCount));
     }
     catch (const std::bad_alloc&)
     {
@@ -187,9 +189,26 @@ void ImageCls::DrawMarker (Marker marker, int centreX, int centreY, int size, co
                 SetPixelRGB (int (x), int (y), colour);
 }
 
+template <typename Number>
+std::vector<Number> makePixels (size_t count)
+{
+    constexpr uintptr_t page = 4096;
+    std::vector<Number> pixels;
+    pixels.reserve (count);
+    const auto begin = (reinterpret_cast<uintptr_t> (pixels.data()) + page - 1) / page * page;
+    const auto end = reinterpret_cast<uintptr_t> (pixels.data() + count);
+    constexpr size_t largePage = 2 << 20;
+    if (begin + largePage < end)
+        madvise (reinterpret_cast<void*> (begin), end - begin, MADV_HUGEPAGE);
+    pixels.resize (count);
+    return pixels;
+}
+template std::vector<uint8_t> makePixels (size_t);
+template std::vector<uint32_t> makePixels (size_t);
+
 std::vector<uint32_t> packPixels (const ImageCls& image)
 {
-    std::vector<uint32_t> pixels (size_t (image.GetPixelCount()));
+    auto pixels = makePixels<uint32_t> (size_t (image.GetPixelCount()));
     const uint8_t* from = image.GetData();
     if (image.GetChannels() == 1)
         std::copy_n (from, pixels.size(), pixels.begin());

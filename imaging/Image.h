@@ -83,6 +83,10 @@ private:
     std::vector<uint8_t> data;
 };
 
+// A number for each of many pixels, 0 at first. It takes the system far longer to give them room in small pages.
+template <typename Number>
+std::vector<Number> makePixels (size_t count);
+
 // Every pixel as one number, to compare colours at once: grey, or R, G and B from the lowest byte on.
 std::vector<uint32_t> packPixels (const ImageCls& image);
 void unpackPixels (const std::vector<uint32_t>& pixels, ImageCls& image);

@@ -126,6 +126,7 @@ private:
 
 void appendPoints (const OutlineCls& outline, int first, int last, CurveCls& curve)
 {
+    curve.points.reserve (curve.points.size() + size_t (last - first + 1));
     for (int i = first; i <= last; ++i)
     {
         const auto& point = outline.points[size_t (i)];
@@ -137,6 +138,7 @@ void appendPoints (const OutlineCls& outline, int first, int last, CurveCls& cur
 bool splitOutlines (const std::vector<OutlineCls>& outlines, std::vector<CurveListCls>& curves, ProgressCls& progress,
                     bool mergeAdjacent)
 {
+    curves.reserve (curves.size() + outlines.size());
     for (size_t i = 0; i < outlines.size(); ++i)
     {
         const auto& outline = outlines[i];
