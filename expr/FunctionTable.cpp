@@ -243,7 +243,7 @@ bool IsEqual (double a, double b)
         // Sound
         { "beep", "nnn", Outside | ClearsText, FnBeep, "frequency, level, duration|a tone" },
         { "siren", "nnn", Outside | ClearsText, FnSiren, "frequency, level, duration|a tone that goes up and down" },
-        { "sound_load", "nt", Outside, FnSoundLoad, "slot, file|loads a sound" },
+        { "sound_load", "nt", Outside | Waits, FnSoundLoad, "slot, file|loads a sound" },
         { "sound_unload", "n", Outside, FnSoundUnload, "slot|forgets it" },
         { "sound_play", "n", Outside, FnSoundPlay, "slot|plays it from its start" },
         { "sound_stop", "n", Outside, FnSoundStop, "slot|stops it" },

@@ -60,13 +60,11 @@ double DigestFile (FunctionCall& call)
             result->text = Digest (stream).toHexString().toStdString();
             result->size = static_cast<double> (file.getSize());
         });
-    constexpr double slice = 10.0; // ms
-    for (Wait wait (call.services); ! reader.Wait (slice);)
-        if (wait.IsOver())
-        {
-            result->isGivenUp = true;
-            return 0.0;
-        }
+    if (! Wait (call.services).For (reader))
+    {
+        result->isGivenUp = true;
+        return 0.0;
+    }
     if (! result->text.empty())
         call.textResult = result->text;
     return result->size;

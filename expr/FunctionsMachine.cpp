@@ -1,8 +1,11 @@
 #include "expr/Functions.h"
+#include "expr/Wait.h"
 
 #include "core/NumberText.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
+
+#include <array>
 
 namespace Kestrovan
 {
@@ -110,8 +113,17 @@ double FnSoundLoad (FunctionCall& call)
     const int slot = call.Integer (0);
     if (! IsSoundSlot (slot))
         return 0.0;
+    // A disk that hangs holds up nothing but this function. Behind it the begin of the file is at hand.
     const juce::File file = call.services.GetProfileFile (call.Text (1));
-    return file.existsAsFile() && call.services.LoadSound (slot, file) ? 1.0 : 0.0;
+    const auto found = std::make_shared<bool> (false);
+    FileWorker reader;
+    reader.Add (
+        [=]
+        {
+            std::array<char, 0x10000> begin;
+            *found = file.existsAsFile() && juce::FileInputStream (file).read (begin.data(), int (begin.size())) > 0;
+        });
+    return Wait (call.services).For (reader) && *found && call.services.LoadSound (slot, file) ? 1.0 : 0.0;
 }
 
 double FnSoundUnload (FunctionCall& call)

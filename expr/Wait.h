@@ -3,6 +3,7 @@
 #include "expr/ExprServices.h"
 
 #include "core/Clock.h"
+#include "core/FileWorker.h"
 #include "core/Permission.h"
 
 namespace Kestrovan
@@ -28,6 +29,15 @@ public:
     bool For (double milliseconds)
     {
         return Until ([end = Clock::Milliseconds() + milliseconds] { return end - Clock::Milliseconds(); });
+    }
+
+    /** False when it ended before the disk had answered. */
+    bool For (const FileWorker& reader)
+    {
+        while (! reader.Wait (sliceMs))
+            if (IsOver())
+                return false;
+        return true;
     }
 
     /** Waits while the function gives the milliseconds that are left, 0 or less at the end. */

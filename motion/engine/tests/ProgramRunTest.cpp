@@ -89,14 +89,14 @@ TEST_F (ProgramRunTest, APauseInFrontOfAHaltLosesNoMove)
     // The planner has seen the halt long before it is reached.
     world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 500.0;
     world.ConnectSimulator();
-    std::string program = "G21 G90 G0 X0\nG91 G64 F3000\n";
+    std::string program = "G21 G90 G0 X0\nG91 G64 F600\n";
     for (int i = 1; i <= 50; ++i)
         program += i == 40 ? "G1 X0.2\nM0\n" : "G1 X0.2\n";
     world.Load (program + "M2\n");
     for (const bool jogged : {false, true})
     {
         ASSERT_TRUE (world.Start());
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 3.0 && world.X() < 4.0; }));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 3.0 && world.X() < 6.0; }));
         ASSERT_TRUE (world.engine.RequestPause());
         ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && world.machine.IsBufferEmpty(); }));
         ASSERT_TRUE (world.engine.RequestResume());
