@@ -52,8 +52,7 @@ bool CommandsCls::IsMachineMoving() const
 std::optional<bool> CommandsCls::PressEStop()
 {
     constexpr double quickMs = 700;
-    const double now = Clock::Milliseconds();
-    const bool quick = now - estopTime.exchange (now) < quickMs;
+    const bool quick = 1000.0 * PressMoment::Get() - estopTime.exchange (Clock::Milliseconds()) < quickMs;
     const bool inForce = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
     if (quick && (inForce || ! IsMachineMoving()))
         return {};

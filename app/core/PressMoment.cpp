@@ -1,38 +1,53 @@
 #include "app/core/PressMoment.h"
 
+#include "app/commands/Commands.h"
+#include "app/core/Globals.h"
 #include "core/Clock.h"
 
+#include <atomic>
 #include <cmath>
-#include <optional>
 
 namespace
 {
-constexpr double heldUp = 2.0;   // s between two beats
+constexpr int beatMs = 50;
+constexpr double heldUp = 0.3;   // s between two beats
 constexpr double arriving = 0.5; // s behind that, in which what was pressed meanwhile arrives
-std::optional<double> lastBeat;
-double from = 0.0, until = -arriving;
-double lastMoving = -HUGE_VAL;
+
+std::atomic<double> lastBeat{HUGE_VAL}; // nobody presses
+std::atomic<double> from{0.0}, until{-HUGE_VAL};
+std::atomic<double> lastMoving{-HUGE_VAL};
 }
 
-void PressMoment::Beat (bool moving)
+PressMoment::PressMoment()
 {
-    const double now = Clock::Seconds();
-    if (lastBeat && now - *lastBeat > heldUp)
+    lastBeat = Clock::Seconds();
+    until = lastMoving = -HUGE_VAL;
+    startTimer (beatMs);
+}
+
+PressMoment::~PressMoment()
+{
+    lastBeat = HUGE_VAL;
+}
+
+void PressMoment::timerCallback()
+{
+    const double now = Clock::Seconds(), last = lastBeat.exchange (now);
+    if (now - last > heldUp)
     {
-        from = *lastBeat;
+        from = last;
         until = now;
     }
-    lastBeat = now;
-    if (moving)
+    if (Globals().commands != nullptr && Globals().commands->IsMachineMoving())
         lastMoving = now;
 }
 
 double PressMoment::Get()
 {
-    const double now = Clock::Seconds();
-    if (lastBeat && now - *lastBeat > heldUp)
-        return *lastBeat;
-    return now - until < arriving ? from : now;
+    const double now = Clock::Seconds(), last = lastBeat;
+    if (now - last > heldUp)
+        return last;
+    return now - until < arriving ? from.load() : now;
 }
 
 bool PressMoment::WasMoving()

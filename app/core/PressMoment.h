@@ -1,15 +1,24 @@
 #pragma once
 
+#include <juce_events/juce_events.h>
+
 /**
-    When somebody made the press that arrives now, at the latest. Where the message thread was held up (by a disk that hangs, or with
-    the whole computer), presses arrive behind that. Message thread only.
+    Tells when somebody made the press that arrives now, at the latest. Where the message thread was held up (by other work, a disk
+    that hangs, or with the whole computer), presses arrive behind that.
 */
-namespace PressMoment
+class PressMoment : private juce::Timer
 {
-/** Called again and again while the thread is free, with what the machine is doing. */
-void Beat (bool moving);
-/** In seconds of the clock. */
-double Get();
-/** The machine moved then, or so shortly before that somebody who presses a stop hasn't seen its end. */
-bool WasMoving();
-}
+public:
+    PressMoment();
+    ~PressMoment() override;
+
+    // Any thread:
+
+    /** In seconds of the clock. */
+    static double Get();
+    /** The machine moved then, or so shortly before that somebody who presses a stop hasn't seen its end. */
+    static bool WasMoving();
+
+private:
+    void timerCallback() override;
+};

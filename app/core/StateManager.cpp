@@ -4,7 +4,6 @@
 #include "app/commands/Commands.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
-#include "app/core/PressMoment.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -29,6 +28,8 @@ void StateManagerCls::Start (int intervalMs)
 {
     if (! isTimerRunning())
         events.RunList (ExprEventsCls::OnInit);
+    if (! pressMoment)
+        pressMoment.emplace();
     startTimer (intervalMs);
 }
 
@@ -37,6 +38,7 @@ void StateManagerCls::Stop()
     if (! isTimerRunning())
         return;
     stopTimer();
+    pressMoment.reset();
     events.RunList (ExprEventsCls::OnShutdown);
 }
 
@@ -86,7 +88,6 @@ void StateManagerCls::LoadEventExpressions()
 
 void StateManagerCls::timerCallback()
 {
-    PressMoment::Beat (Globals().commands != nullptr && Globals().commands->IsMachineMoving());
     Globals().machineState->UpdatePositions();
     HandleInputs();
     if (++ticksSinceDevices > 10)

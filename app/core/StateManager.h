@@ -1,10 +1,12 @@
 #pragma once
 
 #include "app/core/EventExpressions.h"
+#include "app/core/PressMoment.h"
 #include "app/core/UserInterface.h"
 #include "core/Time.h"
 
 #include <juce_events/juce_events.h>
+#include <optional>
 #include <unordered_map>
 
 // The heartbeat of the user interface, on the message thread: follows the machine's positions, turns input pins into
@@ -45,6 +47,8 @@ public:
     Kestrovan::Stopwatch uiTime, exprTime;
 
 private:
+    std::optional<PressMoment> pressMoment;
+
     // A look at the pins of one word.
     struct Look
     {

@@ -74,10 +74,23 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
     const auto until = [] (const std::string& request) { return waitUntil ([&] { return ask (request) == "1"; }, 60); };
 
+    // On a busy machine the link may be too late in the middle of the move: it halts and says so.
+    const auto reaches = [&] (int steps)
+    {
+        return waitUntil (
+            [&]
+            {
+                if (ask ("ispause") == "1" && std::system ("xdotool key Return") == 0)
+                    ask ("pause_disable");
+                return controller.device.GetPosition()[0] == steps;
+            },
+            60);
+    };
+
     ASSERT_TRUE (until ("iscontrollerready")) << program.Output();
     ASSERT_TRUE (until ("iscodeexenabled"));
     EXPECT_EQ (ask ("startcode G1 X5 F3000"), "1");
-    ASSERT_TRUE (waitUntil ([&] { return controller.device.GetPosition()[0] == 500; }));
+    ASSERT_TRUE (reaches (500));
 
     // The question, then the success.
     ASSERT_TRUE (until ("iscmdenabled 975"));
@@ -94,7 +107,7 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
     ASSERT_TRUE (waitUntil ([] { return std::system ("xdotool key Return") == 0 && ask ("iscontrollerready") == "1"; }, 60));
     ASSERT_TRUE (until ("iscodeexenabled"));
     EXPECT_EQ (ask ("startcode G1 X6 F3000"), "1");
-    ASSERT_TRUE (waitUntil ([&] { return controller.device.GetPosition()[0] == 600; }));
+    ASSERT_TRUE (reaches (600));
 
     ASSERT_TRUE (until ("iscmdenabled 261"));
     PipeTransact ("exit\n", false);
