@@ -414,6 +414,7 @@ bool Interpolator_v1::ResumeSynchronised()
         syncPhase = syncPhaseSaved;
         awaitedSpindleDir = 0;
         spindleStopped = true;
+        spindleStopAge = 0.0;
     }
     return true;
 }
@@ -426,6 +427,10 @@ bool Interpolator_v1::_SpindleStop()
 
 bool Interpolator_v1::_SpindleReverse()
 {
+    // In a pause the operator may have turned it the way that comes next.
+    const int next = syncPhase == SyncEndStop ? -forwardSpindleDir : forwardSpindleDir;
+    if (next != 0 && services.GetSpindleDir() == next)
+        return true;
     return SendSpindleCommand (5);
 }
 

@@ -77,11 +77,13 @@ KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
 {
     reportOnlyRealKeyReleases();
     window.addKeyListener (this);
+    HeldKeys::machineKeys = this;
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
 KeyHandler::~KeyHandler()
 {
+    HeldKeys::machineKeys = nullptr;
     juce::Desktop::getInstance().removeFocusChangeListener (this);
     for (const auto& place : watched)
         if (place != nullptr)

@@ -47,8 +47,12 @@ void HeldKeys::Watch (juce::Component& window)
     listenTo (window, *this);
 }
 
+juce::KeyListener* HeldKeys::machineKeys = nullptr;
+
 bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
+    if (machineKeys != nullptr && machineKeys->keyPressed (key, origin))
+        return true;
     LetGo();
     const bool typed = typing.GoesOn() && Typing::IsText (key);
     // Letters and corrections keep it going, also a letter that nothing in the window takes. Whoever only presses Return means

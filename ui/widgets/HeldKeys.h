@@ -23,6 +23,9 @@ private:
 class HeldKeys : public juce::KeyListener
 {
 public:
+    // Hears each key first: a stop is one for the machine, also in a window that has only just opened.
+    static juce::KeyListener* machineKeys;
+
     // As it opens; with everything in it, since the focused part comes first.
     void Watch (juce::Component& window);
 

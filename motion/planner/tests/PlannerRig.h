@@ -31,6 +31,7 @@ public:
     using Interpolator_v1::planMode;
     using Interpolator_v1::position;
     using Interpolator_v1::spindleDir;
+    using Interpolator_v1::SyncEndStop;
     using Interpolator_v1::SyncForward;
     using Interpolator_v1::syncPhase;
     using Interpolator_v1::SyncReturn;

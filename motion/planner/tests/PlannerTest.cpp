@@ -972,6 +972,37 @@ TEST (Tapping, APausedPassFollowsNoSpindleThatTurnsTheOtherWay)
     }
 }
 
+TEST (Tapping, ThePassBehindAPauseAtTheTurnRunsAsItsSpindleHasTo)
+{
+    for (const int switchedOn : {0, 1, -1}) // by the operator, in the pause
+    {
+        TappingRig rig;
+        rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+        rig.TapProgram (20, 0);
+        for (int i = 0; i < 100000 && rig.planner.syncPhase != OpenPlanner::SyncEndStop; ++i)
+            rig.Cycle();
+        rig.abortState = 1;
+        ASSERT_TRUE (rig.Run());
+        ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
+        if (switchedOn != 0)
+            rig.direction = switchedOn;
+        rig.target = switchedOn * 600;
+        for (int i = 0; i < 1000; ++i)
+            rig.Cycle();
+
+        rig.abortState = 3;
+        rig.onSend = [&] (const PlannerRig::Sent&)
+        {
+            EXPECT_TRUE (rig.planner.syncPhase != OpenPlanner::SyncReturn || rig.target <= 0.0) << switchedOn;
+            return true;
+        };
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+        EXPECT_EQ (rig.target, 600.0) << switchedOn;
+        EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
+    }
+}
+
 TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
 {
     // In the middle, and so late that the ramp ends with the move.
