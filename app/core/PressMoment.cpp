@@ -10,7 +10,7 @@
 namespace
 {
 constexpr int beatMs = 50;
-constexpr double heldUp = 0.3;   // s between two beats
+constexpr double heldUp = 0.5;   // s between two beats
 constexpr double arriving = 0.5; // s behind that, in which what was pressed meanwhile arrives
 
 std::atomic<double> lastBeat{HUGE_VAL}; // nobody presses

@@ -77,13 +77,13 @@ KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
 {
     reportOnlyRealKeyReleases();
     window.addKeyListener (this);
-    HeldKeys::machineKeys = this;
+    HeldKeys::stops = [this] (const auto& key, auto* origin) { return StopKeyPressed (key, origin); };
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
 KeyHandler::~KeyHandler()
 {
-    HeldKeys::machineKeys = nullptr;
+    HeldKeys::stops = nullptr;
     juce::Desktop::getInstance().removeFocusChangeListener (this);
     for (const auto& place : watched)
         if (place != nullptr)

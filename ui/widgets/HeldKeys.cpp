@@ -47,11 +47,11 @@ void HeldKeys::Watch (juce::Component& window)
     listenTo (window, *this);
 }
 
-juce::KeyListener* HeldKeys::machineKeys = nullptr;
+std::function<bool (const juce::KeyPress&, juce::Component*)> HeldKeys::stops;
 
 bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    if (machineKeys != nullptr && machineKeys->keyPressed (key, origin))
+    if (stops != nullptr && stops (key, origin))
         return true;
     LetGo();
     const bool typed = typing.GoesOn() && Typing::IsText (key);

@@ -2,6 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <functional>
 #include <vector>
 
 // Goes on from one key of a text until none has come for a while, in which the message thread was free to hear it.
@@ -23,8 +24,8 @@ private:
 class HeldKeys : public juce::KeyListener
 {
 public:
-    // Hears each key first: a stop is one for the machine, also in a window that has only just opened.
-    static juce::KeyListener* machineKeys;
+    // Asked first: a stop is one for the machine, also in a window that has only just opened.
+    static std::function<bool (const juce::KeyPress& key, juce::Component* origin)> stops;
 
     // As it opens; with everything in it, since the focused part comes first.
     void Watch (juce::Component& window);

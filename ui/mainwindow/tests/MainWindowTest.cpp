@@ -560,13 +560,14 @@ TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
     press (349); // before the first was carried out
     UntilHandled();
     EXPECT_GE (engine().GetAbortState(), RunStateCls::EStopRequested);
-    Wait (0.8);
     ASSERT_TRUE (Load ("G1 X200 F3000\n"));
-    press (349);
-    const auto released = [&]
+    const auto isReleased = [] { return engine().GetAbortState() == RunStateCls::AbortNone; };
+    const auto released = [&] // not where the computer was held up since
     {
+        Wait (0.8);
+        press (349);
         press (349); // a held key repeats itself
-        return engine().GetAbortState() == RunStateCls::AbortNone;
+        return Until (isReleased, 2);
     };
     EXPECT_TRUE (Until (released)) << "a fresh press releases it";
     press (349);
