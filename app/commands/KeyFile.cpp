@@ -31,28 +31,12 @@ struct KeyEntry
     }
 };
 
-// Splits at a character outside double quotes.
-juce::StringArray split (const juce::String& text, juce::juce_wchar separator)
-{
-    juce::StringArray parts{juce::String()};
-    bool quoted = false;
-    for (auto c = text.getCharPointer(); ! c.isEmpty(); ++c)
-    {
-        quoted = quoted != (*c == '"');
-        if (*c == separator && ! quoted)
-            parts.add ({});
-        else
-            parts.getReference (parts.size() - 1) += *c;
-    }
-    return parts;
-}
-
 std::map<juce::String, KeyEntry> readKeys (const juce::StringArray& lines, bool& damaged)
 {
     std::map<juce::String, KeyEntry> entries;
     for (const auto& line : lines)
     {
-        const auto parts = split (line.startsWith ("Jog ") ? "Jog/" + line : line, '=');
+        const auto parts = juce::StringArray::fromTokens (line.startsWith ("Jog ") ? "Jog/" + line : line, "=", "\"");
         const bool understood = parts.size() == 2 && parts[1].isNotEmpty();
         if (! understood && line.isNotEmpty())
         {
@@ -61,7 +45,7 @@ std::map<juce::String, KeyEntry> readKeys (const juce::StringArray& lines, bool&
         }
         if (! understood)
             continue;
-        const auto values = split (parts[1], '/');
+        const auto values = juce::StringArray::fromTokens (parts[1], "/", "\"");
         const auto flags = uint32_t (values[2].getHexValue64());
         entries[parts[0]] = {uint64_t (values[0].getLargeIntValue()), values[1].unquoted().toUpperCase(),
                              flags == 0xffffffff ? 0 : flags};

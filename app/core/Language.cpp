@@ -25,23 +25,6 @@ juce::StringArray readLines (const juce::File& file)
     lines.trim();
     return lines;
 }
-
-// At each "=" outside of double quotes; the quotes stay.
-juce::StringArray splitEntry (const juce::String& line)
-{
-    juce::StringArray parts{juce::String()};
-    bool quoted = false;
-    for (auto p = line.getCharPointer(); ! p.isEmpty(); ++p)
-    {
-        if (*p == '"')
-            quoted = ! quoted;
-        if (*p == '=' && ! quoted)
-            parts.add ({});
-        else
-            parts.getReference (parts.size() - 1) += juce::String::charToString (*p);
-    }
-    return parts;
-}
 }
 
 LanguageCls::LanguageCls()
@@ -113,7 +96,7 @@ bool LanguageCls::Load (const juce::String& newFile)
         else if (! isHeaderOrComment (line))
         {
             found = true;
-            const auto parts = splitEntry (line);
+            const auto parts = juce::StringArray::fromTokens (line, "=", "\""); // the quotes stay
             if (parts.size() == 2)
                 table[parts[0].trimCharactersAtStart ("@")] = Directed (parts[1]);
         }
