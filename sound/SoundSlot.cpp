@@ -45,7 +45,7 @@ static bool holdsItsChunks (const juce::File& file)
     {
         in.setPosition (next);
         const auto id = readId();
-        const auto size = juce::uint32 (isAiff ? in.readIntBigEndian() : in.readInt());
+        const auto size = juce::int64 (juce::uint32 (isAiff ? in.readIntBigEndian() : in.readInt()));
         next += chunkHead + size + (size & 1);
         if (next - (size & 1) > length)
             return id == "data" || id == "SSND";

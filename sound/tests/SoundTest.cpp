@@ -245,6 +245,8 @@ TEST (Sound, FilesAndToneSoundTogetherAndSettingsEmptyTheSlots)
     auto cut = TempFolder::read (writeTone (folder, "cut.wav", 0.1).getFullPathName().toStdString());
     cut.replace (cut.find ("data"), 8, std::string ("smpl\0\0\0\x7f", 8)); // longer than the file
     EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("cut.wav", cut))));
+    const std::string endless ("RIFF\0\0\0\0WAVEabcd\xf8\xff\xff\xff", 20); // whose next chunk would be the same
+    EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("endless.wav", endless))));
     EXPECT_EQ (peak, 0.0f);
 
     for (int i = 0; i < 7; ++i)
