@@ -57,6 +57,8 @@ juce::Font toolbarFont (const juce::String& text, bool wide, float room)
 // Takes out what the toolkit's reader of drawings would follow without end, and pictures, which it reads by means of its own.
 void removeTraps (juce::XmlElement& element)
 {
+    if (element.hasAttribute ("d")) // it steps over the end behind a command without its numbers, but not behind this one
+        element.setAttribute ("d", element.getStringAttribute ("d") + " M");
     element.removeAttribute ("stroke-dasharray"); // as short as they like, and each becomes a path
     if (element.hasAttribute ("style"))
         element.setAttribute ("style", element.getStringAttribute ("style").replace ("dasharray", "dashes"));

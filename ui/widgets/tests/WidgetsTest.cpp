@@ -284,7 +284,8 @@ TEST_F (Widgets, DamagedPicturesAreLeftOut)
         "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' width='9' height='9'>";
     for (const auto& content :
          {std::string ("\x89PNG\r\n\x1a\n"), std::string ("<!DOCTYPE svg [<!ENTITY a '&a;'>]>") + svg + "<text>&a;</text></svg>",
-          svg + "<use id='a' xlink:href='#a'/></svg>", svg + "<image xlink:href='data:image/png;base64,iVBORw0KGgo='/></svg>",
+          svg + "<path d='M1 1h'/></svg>", svg + "<use id='a' xlink:href='#a'/></svg>",
+          svg + "<image xlink:href='data:image/png;base64,iVBORw0KGgo='/></svg>",
           svg + "<g clip-path='url(#a)'><clipPath id='a'><g><rect width='1' height='1'/></g></clipPath><rect width='2' "
                 "height='2'/></g></svg>"})
         EXPECT_NE (createToolbarButtonImage (juce::File (folder.write ("a.svg", content)), nullptr, 0, true, {}, {}, 10, 50, 1, 1,
