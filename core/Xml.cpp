@@ -23,21 +23,23 @@ std::string withoutDocumentType (std::string text)
     const std::string type = text.substr (begin, end + 1 - begin);
     text.erase (begin, type.size());
 
+    constexpr size_t longestName = 100, longestValue = 1000, mostAdded = 1 << 20;
     std::map<std::string, std::string> texts;
     constexpr std::string_view keyword = "<!ENTITY";
-    for (size_t at = type.find (keyword); at != std::string::npos; at = type.find (keyword, at + 1))
+    for (size_t at = type.find (keyword), next; at != std::string::npos; at = type.find (keyword, next))
     {
         const size_t nameBegin = type.find_first_not_of (" \t\r\n", at + keyword.size());
         const size_t nameEnd = type.find_first_of (" \t\r\n", nameBegin);
-        const size_t open = type.find_first_not_of (" \t\r\n", nameEnd);
-        if (open == std::string::npos || (type[open] != '"' && type[open] != '\''))
+        const size_t open = next = type.find_first_not_of (" \t\r\n", nameEnd);
+        if (open == std::string::npos)
+            break;
+        if (type[open] != '"' && type[open] != '\'')
             continue;
-        const size_t close = type.find (type[open], open + 1);
+        const size_t close = next = type.find (type[open], open + 1);
         if (close == std::string::npos)
             break;
         const auto value = type.substr (open + 1, close - open - 1);
-        constexpr size_t longest = 1000;
-        if (value.find_first_of ("&<") == std::string::npos && value.size() < longest)
+        if (value.find_first_of ("&<") == std::string::npos && value.size() < longestValue && nameEnd - nameBegin < longestName)
             texts["&" + type.substr (nameBegin, nameEnd - nameBegin) + ";"] = value;
     }
     if (texts.empty())
@@ -47,11 +49,13 @@ std::string withoutDocumentType (std::string text)
     size_t done = 0;
     for (size_t at; (at = text.find ('&', done)) != std::string::npos;)
     {
-        const size_t semicolon = std::min (text.find (';', at), text.size() - 1);
-        const auto found = texts.find (text.substr (at, semicolon + 1 - at));
+        const auto name = text.substr (at, longestName + 1);
+        const auto found = texts.find (name.substr (0, name.find (';') + 1));
         result.append (text, done, at - done);
         result += found != texts.end() ? found->second : "&";
-        done = found != texts.end() ? semicolon + 1 : at + 1;
+        done = at + (found != texts.end() ? found->first.size() : 1);
+        if (result.size() > done + mostAdded)
+            return {};
     }
     return result.append (text, done, std::string::npos);
 }
@@ -114,13 +118,23 @@ bool isNestedTooDeeply (const std::string& text)
     }
     return false;
 }
-}
 
-// The toolkit looks for the end of a letter's number behind that of the text.
-static bool endsInNumber (const std::string& text)
+// Takes the "&" from numbers that are none of a letter. Those make texts that the toolkit writes past the end of, and it looks
+// for the end of an unfinished one behind that of the document.
+void removeWrongNumbers (std::string& text)
 {
-    const size_t at = text.rfind ("&#");
-    return at != std::string::npos && text.find_first_not_of ("xX0123456789abcdefABCDEF", at + 2) == std::string::npos;
+    for (size_t at = text.find ("&#"); at != std::string::npos; at = text.find ("&#", at + 1))
+    {
+        const bool hex = text.compare (at + 2, 1, "x") == 0 || text.compare (at + 2, 1, "X") == 0;
+        const size_t begin = at + 2 + hex;
+        const size_t end = text.find_first_not_of (hex ? "0123456789abcdefABCDEF" : "0123456789", begin);
+        constexpr size_t mostDigits = 8;
+        const bool ends = end != std::string::npos && end > begin && end - begin <= mostDigits && text[end] == ';';
+        const auto letter = ends ? std::stoul (text.substr (begin, end - begin), nullptr, hex ? 16 : 10) : 0;
+        if (letter == 0 || letter > 0x10ffff)
+            text[at] = '#';
+    }
+}
 }
 
 std::unique_ptr<juce::XmlElement> readXml (const std::string& file)
@@ -129,8 +143,10 @@ std::unique_ptr<juce::XmlElement> readXml (const std::string& file)
     constexpr int most = 8; // a comment may hold one, too
     for (int i = 0; i < most && text.find (documentType) != std::string::npos; ++i)
         text = withoutDocumentType (std::move (text));
-    if (text.find (documentType) != std::string::npos || isNestedTooDeeply (text) || endsInNumber (text))
+    if (text.find (documentType) != std::string::npos || isNestedTooDeeply (text))
         return nullptr;
+    removeWrongNumbers (text);
+    text += ';'; // or each "&" without one looks for it up to the end
     return juce::XmlDocument (juceStringFromStdString (text)).getDocumentElement();
 }
 

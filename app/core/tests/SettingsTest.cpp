@@ -225,12 +225,20 @@ TEST (SettingsFile, MayComeFromAnybody)
     file.LoadText (document ("<!ENTITY a \"x&a;\">"));
     file.LoadText (document ("<!ENTITY a SYSTEM \"/dev/zero\">"));
     EXPECT_LT (file.getValue ("v").length(), 10);
+    const auto longText = juce::String::repeatedString ("x", 900);
+    const auto used = document ("<!ENTITY a \"" + longText + "\">");
+    EXPECT_TRUE (file.LoadText (used));
+    EXPECT_EQ (file.getValue ("v"), longText);
+    EXPECT_FALSE (file.LoadText (used.replace ("&a;", juce::String::repeatedString ("&a;", 2000))));
     file.LoadText ("<Settings><a><?x?>b</a></Settings>");
     const auto deep = juce::String::repeatedString ("<a>", 200000);
     for (const auto* begin : {"<Settings>", "<Settings><b\"/>", "<Settings><b a=\"/>\">"})
         EXPECT_FALSE (file.LoadText (begin + deep)) << begin;
     for (const auto* cut : {"<v>&#x", "<v a='&#X12", "<v>&#"})
         EXPECT_FALSE (file.LoadText (cut)) << cut;
+    const juce::String tail (" and much more than fits behind a zero");
+    EXPECT_TRUE (file.LoadText ("<Settings><v>&#x1000000;" + tail + "</v></Settings>"));
+    EXPECT_EQ (file.getValue ("v"), "##x1000000;" + tail);
     EXPECT_FALSE (file.Load (juce::File ("/dev/zero")));
 }
 
