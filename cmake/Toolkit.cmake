@@ -8,6 +8,8 @@ target_link_libraries(toolkit PRIVATE
   juce::juce_core juce::juce_cryptography juce::juce_data_structures juce::juce_events juce::juce_graphics
   juce::juce_gui_basics juce::juce_gui_extra juce::juce_opengl)
 target_compile_options(toolkit PRIVATE -w)
+set_source_files_properties(${JUCE_MODULES_DIR}/juce_core/juce_core.cpp PROPERTIES
+  COMPILE_DEFINITIONS readdir=readdirForToolkit) # see core/Files.cpp
 
 # How to compile against the modules, without linking them: the program's library holds them already.
 add_library(toolkit_headers INTERFACE)

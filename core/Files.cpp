@@ -138,6 +138,15 @@ void listFilesRecursiveW (Kestrovan::WStringList& list, const std::wstring& dir,
     Listing{wideToUtf8 (ending), wideToUtf8 (beginning), true, add}.List (wideToUtf8 (dir));
 }
 
+// The toolkit reads folders by this function, as it writes past the end of a name that is no valid text.
+extern "C" dirent* readdirForToolkit (DIR* folder)
+{
+    auto* entry = readdir (folder);
+    if (entry != nullptr)
+        juceStringFromStdString (entry->d_name).copyToUTF8 (entry->d_name, sizeof (entry->d_name));
+    return entry;
+}
+
 // Content
 
 namespace
@@ -158,6 +167,11 @@ juce::File fileInside (const juce::File& folder, const juce::String& name)
         return {};
     const auto file = folder.getChildFile (name);
     return file.isAChildOf (folder) ? file : juce::File();
+}
+
+juce::String loadText (const juce::File& file)
+{
+    return juceStringFromStdString (file.loadFileAsString().toStdString());
 }
 
 bool countFileBytes (const char* path, uint64_t& size, bool binaryMode)

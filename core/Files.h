@@ -37,6 +37,9 @@ bool isRegularFile (const juce::File& file);
 // The file of a name that came from somebody else; none when it lies outside the folder.
 juce::File fileInside (const juce::File& folder, const juce::String& name);
 
+// A valid text, whatever the file holds. The toolkit's own way is safe only for those who split it into lines at once.
+juce::String loadText (const juce::File& file);
+
 bool countFileBytes (const char* path, uint64_t& size, bool binaryMode);
 // 0: equal, -1: a file can't be opened, else the number of the first line that differs.
 int compareTextFiles (const char* pathA, const char* pathB);

@@ -120,7 +120,8 @@ juce::String juceStringFromUtf8 (const char* text, int length, Utf8DecodeFn deco
     decodeEach (text, text + bytes, decode,
                 [&] (int32_t codePoint)
                 {
-                    characters.push_back (juce::juce_wchar (codePoint));
+                    constexpr int32_t last = 0x10ffff; // the toolkit would write others as something else
+                    characters.push_back (juce::juce_wchar (codePoint <= last ? codePoint : '#'));
                     return true;
                 });
     characters.push_back (0);

@@ -104,7 +104,10 @@ int RunLib__ (int argc, char** argv)
             std::signal (ending, SIG_IGN); // as nohup wants it
     std::signal (SIGPIPE, [] (int) {});    // nobody reads the replies on standard output any more
     globals.instance = instance;
-    const int result = runApplication (argc, const_cast<const char**> (argv));
+    std::vector<const char*> arguments;
+    for (const auto& text : all)
+        arguments.push_back (text.toRawUTF8());
+    const int result = runApplication (argc, arguments.data());
     globals.instance = nullptr;
     return result;
 }
@@ -116,10 +119,8 @@ int Run (bool hidden)
 
 int RunProfile (bool hidden, const char* profile)
 {
-    constexpr size_t longestName = 260;
-    return runHosted (hidden, profile != nullptr
-                                  ? juce::String::fromUTF8 (profile, static_cast<int> (strnlen (profile, longestName)))
-                                  : juce::String());
+    constexpr int longestName = 260;
+    return runHosted (hidden, profile != nullptr ? juceStringFromUtf8 (profile, longestName) : juce::String());
 }
 
 int RunProfileW (bool hidden, const wchar_t* profile)

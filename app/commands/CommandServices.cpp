@@ -2,6 +2,7 @@
 #include "app/core/Globals.h"
 #include "core/Clock.h"
 #include "core/FileWorker.h"
+#include "core/Files.h"
 #include "core/ReplaceFile.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -69,7 +70,7 @@ juce::File CommandsCls::GetScriptFile (const CommandItemStruct* item)
 
 juce::String CommandsCls::LoadScriptText (const juce::File& file)
 {
-    return file.existsAsFile() ? file.loadFileAsString() : juce::String();
+    return file.existsAsFile() ? loadText (file) : juce::String();
 }
 
 juce::String CommandsCls::LoadPressedScript (const juce::File& file, bool& answered)

@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Product.h"
 #include "core/MessageThread.h"
+#include "core/TextConvert.h"
 
 #include <thread>
 
@@ -49,7 +50,8 @@ VersionReport askVersionServer (const juce::String& address, const juce::String&
         stream->readIntoMemoryBlock (answer, longestAnswer);
     else
         status = 0;
-    return describeVersionAnswer (answer.getSize() < longestAnswer ? status : 0, answer.toString());
+    return describeVersionAnswer (answer.getSize() < longestAnswer ? status : 0,
+                                  juceStringFromUtf8 (static_cast<const char*> (answer.getData()), int (answer.getSize())));
 }
 
 VersionReport describeVersionAnswer (int status, const juce::String& answer)

@@ -118,7 +118,7 @@ void addProfile (juce::ZipFile::Builder& archive, const juce::File& folder, cons
         if (file == target || ! file.existsAsFile())
             continue;
         if (file.hasFileExtension (".settings"))
-            addText (archive, name, withoutPassword (file.loadFileAsString()), file.getLastModificationTime());
+            addText (archive, name, withoutPassword (loadText (file)), file.getLastModificationTime());
         else
             archive.addFile (file, compression, name);
     }

@@ -59,7 +59,8 @@ public:
         for (int i = 0; i < archive.getNumEntries(); ++i)
         {
             const auto& entry = *archive.getEntry (i);
-            const auto name = i == settings ? juce::String (settingsEntry) : entry.filename.replaceCharacter ('\\', '/');
+            const auto name = i == settings ? juce::String (settingsEntry)
+                                            : juceStringFromStdString (entry.filename.toStdString()).replaceCharacter ('\\', '/');
             if (! IsWanted (entry, name))
                 continue;
             room -= entry.uncompressedSize;

@@ -40,6 +40,20 @@ TEST (Files, ListsByNameWithoutHiddenNamesAndLinks)
     EXPECT_THAT (items (list), UnorderedElementsAre (root + L"/e/f.txt"));
 }
 
+// The toolkit wrote past the end of such names and lines.
+TEST (Files, NamesAndTextsOfOldSystemsBecomeValid)
+{
+    const TempFolder folder;
+    const std::string old = "\xE0 la carte, et plus long\xE4";
+    const juce::String valid ("# la carte, et plus long#");
+    folder.write ("old/" + old, "");
+    const auto found = juce::File (folder.file ("old")).findChildFiles (juce::File::findFiles, false);
+    ASSERT_EQ (found.size(), 1);
+    EXPECT_EQ (found[0].getFileName(), valid);
+    const juce::File zero (folder.write ("zero", " a\xC0\x80 and much more behind it"));
+    EXPECT_EQ (loadText (zero).trimStart(), "a## and much more behind it");
+}
+
 TEST (Files, OpensWidePaths)
 {
     TempFolder folder;

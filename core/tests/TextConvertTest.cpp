@@ -85,6 +85,7 @@ TEST (TextConvert, ToolkitTexts)
     EXPECT_EQ (juceStringFromUtf8 ("ABC", 2), "AB");
     EXPECT_EQ (juceStringFromUtf8 ("A\0B", 3), "A");
     EXPECT_EQ (juceStringFromStdString ("\xFFx"), "#x");
+    EXPECT_EQ (juceStringFromStdString ("\xF9\x80\x80\x80\x80x"), "#x"); // no letter of the toolkit's
     const juce::String word = juceStringFromStdString ("Gr\xC3\xB6\xC3\x9F"
                                                        "e");
     EXPECT_EQ (word.length(), 5);

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "core/TextConvert.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/LookAndFeel.h"
 
@@ -69,7 +70,7 @@ bool MainForm::isInterestedInFileDrag (const juce::StringArray& files)
 void MainForm::filesDropped (const juce::StringArray& files, int, int)
 {
     if (! files.isEmpty())
-        Globals().commands->OpenForOperator (juce::File (files[0]));
+        Globals().commands->OpenForOperator (juce::File (juceStringFromStdString (files[0].toStdString())));
 }
 
 void MainForm::SetProgressText (const juce::String& text)

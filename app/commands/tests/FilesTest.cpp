@@ -109,10 +109,13 @@ TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
                     {"Scripts/../../../outside.txt", "x"},
                     {outside, "x"},
                     {"..\\..\\outside.txt", "x"},
+                    {juce::String::fromUTF8 ("a\xaf"), "x"}, // names of old systems
+                    {juce::String::fromUTF8 ("G\xe4/b"), "x"},
                     {"new/M3.gcode", "M3"}});
     EXPECT_TRUE (commands().file_ProfileImport (archive));
     EXPECT_EQ (Settings().units, 1);
     EXPECT_TRUE (Profile ("new/M3.gcode").existsAsFile());
+    EXPECT_TRUE (Profile ("G#/b").existsAsFile());
     EXPECT_FALSE (juce::File (outside).exists());
 
     // Damaged: what was there stays.
