@@ -130,7 +130,11 @@ void Comp_CoordSys::OnOK()
     {
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         auto& table = state.coordSysTable;
-        const auto used = [&] { return std::pair (table.GetOffsets (state.coordSys), table.GetRotation (state.coordSys)); };
+        const auto used = [&] // a system without an entry is the machine's own
+        {
+            const double rotation = table.GetRotation (state.coordSys);
+            return std::pair (table.GetOffsets (state.coordSys).ValidOrZero(), std::isfinite (rotation) ? rotation : 0.0);
+        };
         const auto before = used();
         ApplyToTable (table);
         usedChanged = used() != before;

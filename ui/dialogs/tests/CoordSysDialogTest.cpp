@@ -144,7 +144,19 @@ TEST_F (CoordSysDialogTest, WritesOnlyWhatWasChangedHere)
     { return juce::File (file); };
     dialog.OnButton (&dialog.importButton);
     EXPECT_TRUE (Globals().GetLogText().contains ("what is this"));
+    closer.sawBox = false;
     dialog.OnOK();
     EXPECT_EQ (Table().Find (3), nullptr);
     EXPECT_NE (Table().Find (7), nullptr);
+    EXPECT_TRUE (Until ([&] { return closer.sawBox && Globals().GetOpenMessageBoxCount() == 0; }));
+
+    // Now the one in use has no entry.
+    ASSERT_EQ (Table().Find (1), nullptr);
+    closer.sawBox = false;
+    Choose (dialog, 7);
+    dialog.offsets[0].slider1.SetValue (2);
+    dialog.OnOK();
+    Wait (0.2);
+    EXPECT_NEAR (Table().Find (7)->offsets.X, 50.8, 1e-9);
+    EXPECT_FALSE (closer.sawBox);
 }
