@@ -7,6 +7,7 @@
 #include "core/Live.h"
 #include "core/NumberText.h"
 #include "motion/engine/JogDevice.h"
+#include "ui/widgets/TypedNumber.h"
 
 namespace
 {
@@ -113,9 +114,10 @@ void Comp_JogPanel::EditJogSpeed()
 void Comp_JogPanel::ValueEntered (const juce::String& text, CommandID command)
 {
     constexpr double slowest = 0.01, fastest = 1000000; // mm/s
-    if (! text.containsAnyOf ("0123456789"))
+    const double typed = typedNumber (text);
+    if (! std::isfinite (typed))
         return;
-    const double speed = juce::jlimit (slowest, fastest, cutToFourDecimals (displayUnitsToMm (text.getDoubleValue() / 60)));
+    const double speed = juce::jlimit (slowest, fastest, cutToFourDecimals (displayUnitsToMm (typed / 60)));
     SetValue (mmToDisplayUnits (speed * 60));
     auto args = CommandArgsStruct::WithValue (speed);
     Globals().commands->ExecuteCommand (command, &args);

@@ -6,6 +6,7 @@
 #include "core/NumberText.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
+#include "ui/widgets/TypedNumber.h"
 
 namespace
 {
@@ -274,13 +275,13 @@ void Comp_PositionPanel::EditValue (CommandID command)
 
 bool Comp_PositionPanel::ReadValue (const juce::String& text, double& result) const
 {
-    if (! text.containsAnyOf ("0123456789"))
-        return false;
     if (Settings().enableExprEval == 0)
     {
-        result = text.getDoubleValue();
-        return true;
+        result = typedNumber (text);
+        return std::isfinite (result);
     }
+    if (! text.containsAnyOf ("0123456789"))
+        return false;
 
     auto expression = text.toStdString();
     if (expression[0] == '=') // relative to what the row shows

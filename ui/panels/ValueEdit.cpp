@@ -64,7 +64,7 @@ void Comp_DrawableButton::mouseUp (const juce::MouseEvent& event)
 // ---- Comp_Panel_Editor ----
 
 Comp_Panel_Editor::Comp_Panel_Editor (int axis, CommandID command, const juce::String& text, bool expressionAllowed)
-    : juce::Component ("edit"), axis (axis), command (command), expressionAllowed (expressionAllowed)
+    : juce::Component ("edit"), axis (axis), command (command)
 {
     constexpr int border = 3, titleHeight = 22, gap = 8;
     const auto& s = Settings();
@@ -93,6 +93,7 @@ Comp_Panel_Editor::Comp_Panel_Editor (int axis, CommandID command, const juce::S
     editor.setColour (juce::TextEditor::highlightColourId, background);
     editor.setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
     editor.setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
+    editor.characters = expressionAllowed && s.enableExprEval != 0 ? "=+-*/()0123456789.,eE" : "+-0123456789.,eE";
     editor.setBorder ({});
     editor.setBounds (area);
     editor.addListener (this);
@@ -123,21 +124,11 @@ void Comp_Panel_Editor::textEditorTextChanged (juce::TextEditor&)
     if (std::exchange (firstChange, false))
         editor.selectAll(); // typing replaces the value
 
-    const bool expressions = Settings().enableExprEval != 0;
     const auto typed = editor.getText();
-    const int caret = editor.getCaretPosition();
-    auto text = typed.retainCharacters (expressionAllowed && expressions ? "=+-*/()0123456789.," : "+-0123456789.,");
-    if (text != typed)
+    auto text = typed.replaceCharacter (',', '.');
+    if (Settings().enableExprEval != 0)
     {
-        editor.setText (lastAcceptedText, true);
-        editor.setCaretPosition (caret - 1);
-        return;
-    }
-
-    text = text.replaceCharacter (',', '.');
-    if (expressions)
-    {
-        if (typed.startsWithChar ('.'))
+        if (text.startsWithChar ('.') && juce::CharacterFunctions::isDigit (text[1]))
             text = "0" + text;
     }
     else
@@ -148,7 +139,6 @@ void Comp_Panel_Editor::textEditorTextChanged (juce::TextEditor&)
     }
     if (text != typed)
         editor.setText (text, true);
-    lastAcceptedText = text;
 
     // The number grows from the right edge of the call-out to the left.
     const int width = juce::jmin (editorBounds.getWidth(), editor.getFont().getStringWidth (text) + 11);

@@ -33,6 +33,19 @@ public:
     void Dismiss(); // closes the call-out around it
 
 private:
+    // What it refuses changes nothing, so that a selected number stays selected.
+    class NumberEditor : public juce::TextEditor
+    {
+    public:
+        juce::String characters;
+
+        void insertTextAtCaret (const juce::String& text) override
+        {
+            if (text.containsOnly (characters))
+                juce::TextEditor::insertTextAtCaret (text);
+        }
+    };
+
     void textEditorTextChanged (juce::TextEditor&) override;
     bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override;
     using juce::Component::keyPressed;
@@ -41,11 +54,9 @@ private:
 
     const int axis;
     const CommandID command;
-    const bool expressionAllowed;
     bool firstChange = true;
-    juce::String lastAcceptedText;
     MyLabel title;
-    juce::TextEditor editor;
+    NumberEditor editor;
     juce::Rectangle<int> editorBounds; // of the widest number
 };
 

@@ -3,6 +3,7 @@
 #include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/Colours.h"
 #include "ui/widgets/LookAndFeel.h"
+#include "ui/widgets/TypedNumber.h"
 
 namespace
 {
@@ -166,7 +167,11 @@ public:
         return decimals > 0 ? juce::String (number, decimals) : juce::String (juce::roundToInt (number));
     }
 
-    double getValueFromText (const juce::String& text) override { return text.replaceCharacter (',', '.').getDoubleValue(); }
+    double getValueFromText (const juce::String& text) override
+    {
+        const double typed = typedNumber (text);
+        return std::isfinite (typed) ? typed : getValue();
+    }
 
 private:
     const int decimals;

@@ -3,6 +3,7 @@
 #include "app/core/Globals.h"
 #include "ui/widgets/LookAndFeel.h"
 #include "ui/widgets/NumberLabel.h"
+#include "ui/widgets/TypedNumber.h"
 
 namespace
 {
@@ -18,14 +19,6 @@ int decimalsOf (double interval)
     for (double rest = scaled; decimals > 0 && std::fmod (rest, 10) == 0; rest /= 10)
         --decimals;
     return decimals;
-}
-
-juce::String numberAtStart (const juce::String& text)
-{
-    auto rest = text.trimStart();
-    while (rest.startsWithChar ('+'))
-        rest = rest.substring (1).trimStart();
-    return rest.initialSectionContainingOnly ("0123456789.,-").replaceCharacter (',', '.');
 }
 }
 
@@ -310,24 +303,27 @@ void MySliderBase::valueChanged (juce::Value& changed)
         Apply (GetValue());
 }
 
+// NaN when it is none, also in part. The field's own units may stand behind it.
 double MySliderBase::GetValueFromText (const juce::String& text)
 {
+    auto typed = text.trim().replaceCharacter (',', '.');
+    if (const auto* field = dynamic_cast<const MyBaseComp*> (this))
+        if (const auto units = field->GetUnitsText().trim(); units.isNotEmpty() && typed.endsWithIgnoreCase (units))
+            typed = typed.dropLastCharacters (units.length()).trimEnd();
     double result = 0;
-    const auto typed = text.trimStart().replaceCharacter (',', '.');
-    if (allowExpressions && // a text that begins with a point would be a name
-        Globals().evaluator->Evaluate ((typed.startsWithChar ('.') ? "0" + typed : typed).toStdString(), result))
+    if (typed.startsWithChar ('.') && juce::CharacterFunctions::isDigit (typed[1]))
+        typed = "0" + typed; // else it would be a name
+    if (allowExpressions && typed.isNotEmpty() && Globals().evaluator->Evaluate (typed.toStdString(), result))
         return result;
-    return numberAtStart (text).getDoubleValue();
+    return typedNumber (typed);
 }
 
 void MySliderBase::labelTextChanged (juce::Label*)
 {
     const juce::Component::SafePointer<MySliderBase> safe (this);
-    const auto text = label->getText();
-    const double typed = GetValueFromText (text);
-    const bool isNumber = typed != 0 || juce::CharacterFunctions::isDigit (text.trimCharactersAtStart (" +-.,")[0]);
+    const double typed = GetValueFromText (label->getText());
     const bool allowed = MayBecome (typed) || (typed == 0 && minimum == 0);
-    if (isNumber && std::isfinite (typed) && typed != GetValue() && allowed)
+    if (std::isfinite (typed) && typed != GetValue() && allowed)
         SetValueNotify (juce::sendNotificationSync, typed);
     if (safe != nullptr)
         ShowValueText();

@@ -10,19 +10,20 @@ protected:
     static Layout_MainLeft& Left() { return Globals().mainWindow->GetMainForm().GetLayout().GetLeft(); }
     static Comp_PositionPanel& Row (int axis) { return *Left().positions.GetCurrentPanels()->GetPanel (axis); }
 
-    // Replaces the number in the call-out that has just opened, and confirms it.
-    static void Enter (const juce::String& text)
+    // Types over the number in the call-out that has just opened, or into the emptied field, and confirms it.
+    static void Enter (const juce::String& text, bool emptied = true)
     {
         const auto editor = [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); };
         ASSERT_TRUE (
             Until ([&] { return editor() != nullptr && editor()->findParentComponentOfClass<Comp_Panel_Editor>() != nullptr; }));
-        Wait (0.05);
         const auto press = [&] (int key, juce::juce_wchar character)
         {
             editor()->getPeer()->handleKeyPress (key, character);
             Wait (0.005);
         };
-        press (juce::KeyPress::deleteKey, 0);
+        ASSERT_TRUE (Until ([&] { return ! editor()->getHighlightedRegion().isEmpty(); }));
+        if (emptied)
+            press (juce::KeyPress::deleteKey, 0);
         for (const auto character : text)
             press (int (character), character);
         press (juce::KeyPress::returnKey, '\r');
@@ -62,6 +63,28 @@ TEST_F (LeftColumnTest, APositionIsTyped)
         Enter (c.text);
         ASSERT_TRUE (UntilIdle());
         EXPECT_NEAR (WorkPosition().X, c.millimetres, 1e-9) << c.text;
+    }
+}
+
+TEST_F (LeftColumnTest, WhatIsTypedOverAPositionCountsAsAWhole)
+{
+    struct Case
+    {
+        bool expressions;
+        const char* text;
+        double expected; // from 10
+    };
+    for (const auto& c : {Case{true, "a5", 5}, Case{true, " -1", -1}, Case{true, ".", 10}, Case{true, ".5", 0.5},
+                          Case{true, "2e1", 20}, Case{true, "2e", 10}, Case{false, "a5", 5}, Case{false, "2e1", 10}})
+    {
+        Settings().enableExprEval = c.expressions;
+        ASSERT_TRUE (Run (693, CommandArgsStruct::WithIndex (0, 10)));
+        ASSERT_TRUE (UntilIdle());
+        ASSERT_TRUE (Until ([] { return std::abs (Row (0).GetValue() - 10) < 1e-9; }));
+        Row (0).EditValue (693);
+        Enter (c.text, false);
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_NEAR (WorkPosition().X, c.expected, 1e-9) << c.text;
     }
 }
 

@@ -224,12 +224,14 @@ TEST_F (Widgets, SlidersSnapAndReadNumbers)
         EXPECT_EQ (slider.GetValueFromText ("1,5"), 1.5);
         EXPECT_EQ (slider.GetValueFromText ("1.5"), 1.5);
         EXPECT_EQ (slider.GetValueFromText (",25"), 0.25);
-        EXPECT_EQ (slider.GetValueFromText ("2*3"), expressions ? 6 : 2);
+        EXPECT_EQ (slider.GetValueFromText ("+ 7"), 7);
+        EXPECT_EQ (std::isfinite (slider.GetValueFromText ("2*3")), expressions);
+        for (const char* text : {"", "-", ".", "12abc", "1 000", "1,000.5", "7..5", "5 mm"})
+            EXPECT_TRUE (std::isnan (slider.GetValueFromText (text))) << text;
     }
-    slider.SetAllowExpressions (false);
-    EXPECT_EQ (slider.GetValueFromText ("+ 7"), 7);
-    EXPECT_EQ (slider.GetValueFromText ("12abc"), 12);
-    EXPECT_EQ (slider.GetValueFromText (""), 0);
+    slider.SetUnitsText ("mm");
+    EXPECT_EQ (slider.GetValueFromText ("5 mm"), 5);
+    EXPECT_TRUE (std::isnan (slider.GetValueFromText ("5 in")));
 }
 
 TEST_F (Widgets, ToolbarButtonsReadTheirValues)
@@ -333,14 +335,20 @@ TEST_F (Widgets, ColoursAreEditedPastedAndReported)
         }));
     auto& red = dynamic_cast<juce::Slider&> (*selector.getChildComponent (2));
     red.showTextBox();
-    for (const auto& key : {juce::KeyPress ('7', {}, '7'), juce::KeyPress (juce::KeyPress::returnKey),
-                            juce::KeyPress ('c', juce::ModifierKeys::ctrlModifier, 0)})
+    const auto press = [&] (const juce::KeyPress& key)
     {
         selector.getPeer()->handleKeyPress (key);
         UntilHandled();
-    }
+    };
+    for (const auto& key : {juce::KeyPress ('7', {}, '7'), juce::KeyPress (juce::KeyPress::returnKey),
+                            juce::KeyPress ('c', juce::ModifierKeys::ctrlModifier, 0)})
+        press (key);
     EXPECT_EQ (red.getValue(), 7);
     EXPECT_EQ (juce::SystemClipboard::getTextFromClipboard(), selector.GetCurrentColour().toDisplayString (false).toLowerCase());
+    red.showTextBox();
+    press (juce::KeyPress (juce::KeyPress::deleteKey));
+    press (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_EQ (red.getValue(), 7) << "nothing was typed";
     selector.removeFromDesktop();
 
     // A picker may go while its selector is open.
