@@ -262,6 +262,8 @@ int LineParseCls::Cmd_SpindleSpeed (double value)
 {
     if (modalState->spindleMode == 0)
     {
+        if (! options.runEvents && FeedsMachine() && modalState->spindleFound.has_value())
+            modalState->spindleFound->speed = value;
         modalState->spindleSpeed = value;
         Widen (progSpindleMin, progSpindleMax, realModalState->spindleSpeed);
     }
@@ -276,6 +278,8 @@ int LineParseCls::Cmd_SpindleSpeed (double value)
 
 int LineParseCls::Cmd_Spindle (int state)
 {
+    if (! options.runEvents && FeedsMachine()) // the operator's own line or command
+        modalState->spindleFound.reset();
     modalState->spindleState = state;
     modalState->programSpindleRpm = GetSpindleRpm (modalState->workPosition.X);
     if (commandConsumer != nullptr)

@@ -59,6 +59,8 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
             if (! name.empty())
                 frame.locals.SetValue (name, true, true, -1, false, value);
 
+    if (options.runEvents || runStartLine > 0)
+        FindSpindle();
     if (runStartLine > 0)
     {
         SkipToStartLine();
@@ -104,6 +106,8 @@ void LineParseCls::EndRun (int status)
         FinishStatistics (status == 0 || status == -1);
     if (modalState != nullptr && modalState == realModalState)
         modalState->UpdateFromMachine();
+    if (reachedEnd && options.runEvents && runStartLine == 0 && realModalState != nullptr)
+        realModalState->spindleFound.reset();
     auto found = std::move (begun);
     const bool fromLine = startedFromLine;
     const bool inThread = cutInThread;

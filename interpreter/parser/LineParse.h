@@ -577,9 +577,12 @@ private:
     void SkipToStartLine();
     bool IsInSubprogram (int line);
     int RefuseStartInSubprogram();
+    void FindSpindle();
+
     // Steps of StartFromLine.
     using StartArguments = std::unordered_map<std::string, double>;
     bool RunStartEvents();
+    std::string GetSpindleText (bool skipped);
     void QueueBeforeLine (SubsCls::Data& record);
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
     int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);

@@ -40,8 +40,7 @@ void GoBackUnlessChanged (ModalStateCls& now, const ModalStateCls& end, const Mo
             &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
             &State::rotationAngleUVW, &State::home1, &State::home2);
     goBack (&State::blendMode, &State::blendTolerance, &State::feedMode, &State::feedPerMinute, &State::feedPerRevolution,
-            &State::spindleMode, &State::spindleState, &State::spindleSpeed, &State::spindleSurfaceSpeed,
-            &State::spindleSpeedLimit);
+            &State::spindleMode, &State::spindleSpeed, &State::spindleSurfaceSpeed, &State::spindleSpeedLimit);
     goBack (&State::motorsEnabled, &State::hardLimitsEnabled, &State::softLimitsEnabled, &State::feedOverrideEnabled,
             &State::spindleOverrideEnabled, &State::pauseEnabled, &State::thcOn, &State::thcValue, &State::thcFlag);
     goBack (&State::transformOn, &State::metaOn, &State::warpOn, &State::axisSwapOn);

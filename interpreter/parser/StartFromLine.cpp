@@ -76,17 +76,48 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
 
 } // namespace
 
+/*
+    A run that was broken off has left the spindle, which may be a laser, as no line of the next program expects it. Whichever
+    runs next begins with what the broken one had found. Only for the same program a standing spindle is started.
+*/
+void LineParseCls::FindSpindle()
+{
+    auto& state = *realModalState;
+    if (auto* machine = state.GetMachineStateProvider(); machine != nullptr && machine->IsInitialized())
+        takeSwitches (state, *machine);
+    const bool mayTurn = state.spindleState != 0 || (runOrigin.IsOf (program->GetName()) && runOrigin.HasStoppedSpindle());
+    if (! state.spindleFound.has_value() || ! mayTurn)
+        state.spindleFound = ModalStateCls::Spindle{state.spindleState, state.spindleSpeed};
+}
+
+// Brings it back before anything moves. Behind skipped lines one that turns stays on: the way to the start line switches it.
+std::string LineParseCls::GetSpindleText (bool skipped)
+{
+    auto& state = *modalState;
+    if (! state.spindleFound.has_value())
+        return {};
+    const auto found = *state.spindleFound;
+    if (found.state == 0 && state.spindleState != 0)
+    {
+        state.spindleState = 0;
+        return "M5\n";
+    }
+    const bool differs = found.state != state.spindleState || found.speed != state.spindleSpeed;
+    if (skipped || found.state == 0 || ! differs || services.GetSettings().eventStartFromSpindle == 0)
+        return {};
+    return (found.state == 1 ? "M3 S" : "M4 S") + formatFixed (std::abs (found.speed), 6, true) + "\n";
+}
+
 // Up to the start line the program runs on a state of its own.
 void LineParseCls::SkipToStartLine()
 {
-    if (auto* machine = realModalState->GetMachineStateProvider(); machine != nullptr && machine->IsInitialized())
-        takeSwitches (*realModalState, *machine);
     privateState = MakePrivateState();
     CopyShapes (realModalState->shapes, privateState->shapes);
     modalState = privateState.get();
     if (! runOrigin.IsOf (program->GetName()))
         runOrigin.Forget();
     runOrigin.GoBack (*modalState);
+    modalState->spindleState = realModalState->spindleFound->state;
     startedFromLine = true;
     NoteBegin();
 }
@@ -146,21 +177,27 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     if (QueueBegin() != 0)
         return Trace ("StartFromLine");
     StartArguments arguments{{"line", 0}, {"miststate", noChange}, {"floodstate", noChange}, {"spindlestate", noChange}};
-    std::string restoreText;
-    if (skipped != nullptr)
-    {
-        if (RestoreSkipped (*skipped, arguments, restoreText) != 0)
-            return Trace ("StartFromLine");
-    }
-    else if (! options.runEvents)
+    if (skipped == nullptr && ! options.runEvents)
         return 0;
+
+    SubsCls::Data* record = nullptr;
+    if (const auto spindleText = GetSpindleText (skipped != nullptr); ! spindleText.empty())
+    {
+        record = AddTextProgram ("~spindle", spindleText);
+        record->temporary = true;
+        record->resetProgramState = programState == 0;
+        QueueBeforeLine (*record);
+    }
+    std::string restoreText;
+    if (skipped != nullptr && RestoreSkipped (*skipped, arguments, restoreText) != 0)
+        return Trace ("StartFromLine");
 
     const POSITION place =
         modalState->PositionFromMM (skipped != nullptr ? skipped->machinePosition : modalState->machinePosition);
     for (int axis = 0; axis < axisCount; axis++)
         arguments[std::string ("posstate_") + "xyzabcuvw"[axis]] = place.values[axis];
 
-    SubsCls::Data* record = nullptr;
+    record = nullptr;
     if (options.runEvents && FindEventProgram (services.GetSettings().eventOnStart, record) != 0)
         return Trace ("StartFromLine");
     if (record != nullptr)

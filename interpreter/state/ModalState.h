@@ -17,6 +17,7 @@
 #include <functional>
 #include <limits>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -189,6 +190,14 @@ public:
     std::string toolChangeName;
     CoordSysTable coordSysTable;
     bool coordSysTableChanged = false; // must be saved at the end of the run
+
+    struct Spindle
+    {
+        int state = 0; // as spindleState
+        double speed = 0.0;
+    };
+    /** How the program in work, or the last one that was broken off, has found it. None when the operator has switched it. */
+    std::optional<Spindle> spindleFound;
 
     MetaCls meta;
     WarpPointsCls warpPoints;

@@ -91,7 +91,9 @@ public:
         typed.LoadText (text.c_str(), text.size(), L"", false);
         Interpreter::InterpreterCls command (errors, services);
         command.SetModalState (&state, &stored);
-        command.SetOptions (options);
+        auto commandOptions = options;
+        commandOptions.runEvents = false;
+        command.SetOptions (commandOptions);
         command.SetConsumers (&machine, nullptr);
         command.SetProgram (&typed);
         int status = command.InitInterp (false, nullptr);

@@ -110,18 +110,64 @@ TEST (StartFromLine, PassesOverABranchThatIsNotTaken)
     EXPECT_EQ (runner.Run ("G0 X1\no1 if [0]\nX2\nX3\no1 endif\nX5", 0, 3), "X1 Y0;X1 Y0;X5 Y0;");
 }
 
-// Wherever the tool was stopped, and whatever skipped lines ask of its place.
 // What the broken run has switched on is not what its lines begin with.
 TEST (StartFromLine, ALaserStaysOffUntilItsLine)
 {
     const char* program = "G0 X1\nX2\nM3 S500\nG1 F100 X5\nX6";
     ScriptRunner runner;
+    runner.options.runEvents = true;
     runner.Break (program, 4);
+    EXPECT_EQ (runner.Run ("G0 X3"), "S0;X3 Y0;") << "another program";
+    runner.Break (program, 4);
+    runner.Break (program, 1); // it has only switched off what the first one left on
+    runner.folder.write ("OnStart.gcode", "G0 Y1");
+    EXPECT_EQ (runner.Run (program).substr (0, 13), "X1 Y1;X1 Y1;X");
+    runner.Type ("M5");
+    runner.Break (program, 5);
+    EXPECT_EQ (runner.Run (program).substr (0, 10), "S0;X6 Y1;X");
+    runner.Type ("M5");
+    runner.Break (program, 5);
     const auto rest = runner.Run (program, 0, 1);
     ASSERT_NE (rest.find ("X2 "), std::string::npos) << rest;
     EXPECT_GT (rest.find ("S1;"), rest.find ("X2 ")) << rest;
 }
 
+// A program may leave the spindle to him.
+TEST (StartFromLine, WhatTheOperatorHasSwitchedStays)
+{
+    const auto spindleOf = [] (ScriptRunner& runner, const char* program)
+    {
+        runner.Run (program);
+        const auto records = runner.machine.OfType (MotionCmd::Spindle);
+        return records.empty() ? "" : std::to_string (records[0].spindle.direction * (int) records[0].spindle.speed);
+    };
+    const struct
+    {
+        const char *before, *program, *since, *expected;
+    } cases[] = {
+        {"M5", "M3 S500\nG0 X1\nX2", "G0 X5", "0"},
+        {"M5", "M3 S500\nG0 X1\nX2", "M5\nM3", ""},
+        {"M3 S900", "G0 X1\nX2", "G0 X5", ""},
+        {"M3 S900", "M4 S500\nG0 X1\nX2", "G0 X5", "900"},
+        {"M3 S900", "M4 S500\nG0 X1\nX2", "S700", "700"},
+        {"M3 S900", "G0 X1\nM5\nX2", "G0 X5", "900"},
+        {"M3 S900", "G0 X1\nM5\nX2", "M5", ""},
+    };
+    for (const auto& c : cases)
+    {
+        ScriptRunner runner;
+        runner.options.runEvents = true;
+        runner.Type (c.before);
+        runner.Break (c.program, 2);
+        runner.machine.records.clear();
+        runner.Type (c.since);
+        if (strchr (c.since, 'M') == nullptr)
+            EXPECT_EQ (runner.Told().find ('S'), std::string::npos) << "the beam stays for his own lines";
+        EXPECT_EQ (spindleOf (runner, "G1 F9 X3"), c.expected) << c.before << " / " << c.program << " / " << c.since;
+    }
+}
+
+// Wherever the tool was stopped, and whatever skipped lines ask of its place.
 TEST (StartFromLine, CutsWhatTheBrokenRunWouldHaveCut)
 {
     const char* programs[] = {
