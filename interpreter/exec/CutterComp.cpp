@@ -315,7 +315,7 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
 
 void CutterCompCls::Add (Record record, const OffsetPiece& path)
 {
-    held.push_back ({std::move (record), path, travelled, toolRadius, wallStart, programmed, {}, false});
+    held.push_back ({std::move (record), path, travelled, toolRadius, wallStart, programmed, {}, {}, false});
     wallStart = programmed;
     JoinLast();
 }
@@ -323,13 +323,6 @@ void CutterCompCls::Add (Record record, const OffsetPiece& path)
 /** The tool follows its path up to the first place where the new segment's contour stands in the way. */
 void CutterCompCls::JoinLast()
 {
-    const auto fitsBetween = [this] (const Held& segment, double from, double to)
-    {
-        for (double at = from + leftStanding; at < to; at += StepAlong (to - from, segment.toolRadius))
-            if (Fits (segment.path.At (at), segment.toolRadius, nearEnough))
-                return true;
-        return false;
-    };
     OffsetPiece& last = held.back().path;
     double way = 0.0, lastWay = 0.0;
     // A short first segment may leave no room for its corner. Later the contour may cross the way to its start.
@@ -343,9 +336,10 @@ void CutterCompCls::JoinLast()
             continue;
         if (i + 2 < held.size()) // what lies between goes, and with it more of these two than a corner takes
         {
-            if (fitsBetween (held[i], way, held[i].path.GetLength()))
+            const Point turn = last.At (lastWay);
+            if (IsLeftOut (held[i], way, held[i].path.GetLength(), turn))
                 Miss (held[i]);
-            if (fitsBetween (held.back(), 0.0, lastWay))
+            if (IsLeftOut (held.back(), 0.0, lastWay, turn))
                 Miss (held.back());
         }
         held[i].path.CutBehind (way);
@@ -355,12 +349,36 @@ void CutterCompCls::JoinLast()
     }
 }
 
-/** Whether the tool comes up to the programmed segment there. */
-bool CutterCompCls::Reaches (const Held& segment, Point centre) const
+/** Whether the tool would fit on that part of its way, further from the place where it turns than a corner takes. */
+bool CutterCompCls::IsLeftOut (const Held& segment, double from, double to, Point turn) const
+{
+    double step = leftStanding;
+    for (double way = from;; way = std::min (to, way + step), step = StepAlong (to - from, segment.toolRadius))
+    {
+        const Point centre = segment.path.At (way);
+        if ((centre - turn).Length() > leftStanding - noTravel && Fits (centre, segment.toolRadius, nearEnough))
+            return true;
+        if (way >= to)
+            return false;
+    }
+}
+
+/** The tool turns there instead of following the segment. Behind a place too narrow for it, it no longer reaches what it did. */
+void CutterCompCls::LeaveOut (Held& segment, Point turn)
 {
     const MotionCmd::MoveData& move = segment.record->move;
-    const Point start{move.startPosition[0], move.startPosition[1]};
-    return std::min ((start - centre).Length(), (EndOf (*segment.record) - centre).Length()) < toolRadius + leftStanding;
+    if (segment.record->type != MotionCmd::MoveTraverse)
+        segment.corner.push_back (
+            {segment.record->line, {move.startPosition[0], move.startPosition[1]}, EndOf (*segment.record)});
+    const auto isMissed = [&] (const Touched& each)
+    {
+        const double distance = std::min ((each.start - turn).Length(), (each.end - turn).Length());
+        if (distance < toolRadius + leftStanding)
+            return false;
+        Miss (each.line);
+        return true;
+    };
+    segment.corner.erase (std::remove_if (segment.corner.begin(), segment.corner.end(), isMissed), segment.corner.end());
 }
 
 /** Takes segments out that the tool can't follow. What they do with the other axes is left to the next move. */
@@ -370,9 +388,13 @@ void CutterCompCls::Remove (size_t first, size_t end)
     for (; first < end; --end)
     {
         Held gone = std::move (held[first]);
-        if (! Reaches (gone, turn))
+        const bool isShort = gone.to - gone.from < 0.1 * gone.toolRadius; // its ends tell enough
+        if (! isShort && gone.path.radius >= 0.0 && IsLeftOut (gone, 0.0, gone.path.GetLength(), turn))
             Miss (gone);
+        LeaveOut (gone, turn);
         held.erase (held.begin() + (std::ptrdiff_t) first);
+        auto& corner = held[end - 1].corner;
+        corner.insert (corner.end(), gone.corner.begin(), gone.corner.end());
         auto& behind = held[first - 1].behind;
         const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
         MotionCmd::MoveData& move = next != gone.behind.end() ? (*next)->move : held[first].record->move;
@@ -387,8 +409,13 @@ void CutterCompCls::Remove (size_t first, size_t end)
 
 void CutterCompCls::Miss (const Held& segment)
 {
-    const int line = segment.record->line;
-    if (segment.record->type != MotionCmd::MoveTraverse && (missedLines.empty() || missedLines.back() != line))
+    if (segment.record->type != MotionCmd::MoveTraverse)
+        Miss (segment.record->line);
+}
+
+void CutterCompCls::Miss (int line)
+{
+    if (missedLines.empty() || missedLines.back() != line)
         missedLines.push_back (line);
 }
 
@@ -439,7 +466,17 @@ bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) cons
             return false;
         const Point away = place - other.piece.At (otherWay), aside = Point::AtAngle (otherHeading + side * 0.5 * pi, 1.0);
         const double distance = away.Length();
-        return distance > noGap && distance < 2.0 * radius && away.x * aside.x + away.y * aside.y > 0.999 * distance;
+        if (distance <= noGap || distance >= 2.0 * radius || away.x * aside.x + away.y * aside.y <= 0.999 * distance)
+            return false;
+        // No wall of that lap stands between: the tool has been there.
+        const Point middle = place - away * 0.5;
+        const auto isBetween = [&] (const Wall& third)
+        {
+            const double thirdWay = third.piece.WayToNearest (middle);
+            return std::abs (third.piece.HeadingAt (thirdWay) - otherHeading) < pi &&
+                   (third.piece.At (thirdWay) - middle).Length() < 0.45 * distance;
+        };
+        return ! AnyWallNear (middle, 0.5 * distance, isBetween);
     };
     return AnyWallNear (place, 2.0 * radius, isBefore);
 }
@@ -454,15 +491,20 @@ bool CutterCompCls::Fits (Point centre, double radius, double tolerance) const
     return ! AnyWallNear (centre, radius, isCut);
 }
 
-/** Whether the tool cuts into the contour on its way; the wall that it follows, or the two at a corner, are left out. */
+/**
+    Whether the tool cuts into the contour on its way. The wall that it follows is as far away as it should be. Round a corner
+    so is a straight wall; a round one may come back, as that of a pocket whose mouth is too narrow.
+*/
 bool CutterCompCls::IsTooNear (const OffsetPiece& path, double radius, double from, double to) const
 {
     const double least = radius - tooNear, length = path.GetLength();
     const auto isCut = [&] (const Wall& wall)
     {
-        const bool isOwn = from == to ? wall.from == from || wall.to == from : wall.from == from && wall.to == to;
+        const bool isAtCorner = from == to && (wall.from == from || wall.to == from);
+        const bool isOwn = isAtCorner ? ! wall.piece.isArc : wall.from == from && wall.to == to;
         if (isOwn || path.IsApart (wall.piece, least))
             return false;
+        const double step = isAtCorner ? StepAlong (length, radius) : 0.5 * tooNear;
         for (double way = 0.0;;)
         {
             const Point centre = path.At (way);
@@ -472,7 +514,7 @@ bool CutterCompCls::IsTooNear (const OffsetPiece& path, double radius, double fr
                 return true;
             if (way >= length)
                 return false;
-            way = std::min (length, way + std::max (std::abs (spare), 0.5 * tooNear));
+            way = std::min (length, way + std::max (std::abs (spare), step));
         }
     };
     return AnyWallNear (path.At (0.5 * length), 0.5 * length + radius, isCut);
@@ -546,8 +588,8 @@ void CutterCompCls::Shorten (bool atEnd)
         for (size_t i = 0; i < gone; ++i)
         {
             Held& other = held[atEnd ? held.size() - 1 - i : first + i];
-            if (other.from != other.to && ! closes && ! Reaches (other, place))
-                Miss (other);
+            if (other.from != other.to && ! closes)
+                LeaveOut (other, place);
             if (other.record->IsArc())
                 MakeStraight (*other.record);
             other.path = {place, place};

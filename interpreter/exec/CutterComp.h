@@ -74,6 +74,13 @@ private:
         double from = 0.0, to = 0.0;
     };
 
+    /** A segment without a way of its own, which the tool reaches from where it turns. */
+    struct Touched
+    {
+        int line;
+        Point start, end;
+    };
+
     struct Held
     {
         Record record;
@@ -82,6 +89,7 @@ private:
         double toolRadius = 0.0;
         double from = 0.0, to = 0.0; // of its wall; the same place for the arc round a corner
         std::vector<Record> behind;  // what follows it and doesn't move in the plane
+        std::vector<Touched> corner; // before it
         bool isLeadIn = false;
     };
 
@@ -92,7 +100,8 @@ private:
     void Add (Record record, const OffsetPiece& path);
     void JoinLast();
     void Remove (size_t first, size_t end);
-    bool Reaches (const Held& segment, Point centre) const;
+    bool IsLeftOut (const Held& segment, double from, double to, Point turn) const;
+    void LeaveOut (Held& segment, Point turn);
 
     void AddWall (const MotionCmd::Data& record, Point start, double heading);
     template <typename Check>
@@ -102,6 +111,7 @@ private:
     bool IsTooNear (const OffsetPiece& path, double radius, double from = -1.0, double to = -1.0) const;
     void Shorten (bool atEnd);
     void Miss (const Held& segment);
+    void Miss (int line);
 
     void EndContour();
 

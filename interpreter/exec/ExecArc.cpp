@@ -160,7 +160,9 @@ int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITI
                                   double radius, const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor)
 {
     const SettingsStruct& settings = services.GetSettings();
-    const double tolerance = commandConsumer != nullptr ? settings.curveTolerance : settings.ui3DResolution;
+    // Beside a contour the tool fits or doesn't: the load tells it of the pieces that the machine will get.
+    const bool isExact = commandConsumer != nullptr || modalState->toolCompMode != 0;
+    const double tolerance = isExact ? settings.curveTolerance : settings.ui3DResolution;
     const double rise = GetWorkTriple (true, end).GetInPlane (plane, 2) - GetWorkTriple (true, start).GetInPlane (plane, 2);
 
     ArcIteratorCls pieces;

@@ -358,15 +358,18 @@ std::string judge (unsigned seed, std::string& program)
     return {};
 }
 
-/** A stretch of the contour, in ways along it. */
+/** A stretch of the contour, in ways along it. A shorter piece at its ends would lose its direction in the program's digits. */
 Contour stretch (const Contour& contour, double from, double length)
 {
+    constexpr double shortest = 0.1;
     Contour part;
-    for (size_t i = 0; length > 0.01; i = (i + 1) % contour.size())
+    for (size_t i = 0; length > shortest; i = (i + 1) % contour.size())
     {
         const Piece& piece = contour[i];
         const double whole = piece.GetLength();
-        if (from < whole - 1e-3)
+        if (from < shortest)
+            from = 0.0;
+        if (from == 0.0 || from < whole - shortest)
         {
             const double a = from / whole, b = std::min (1.0, (from + length) / whole);
             part.push_back ({piece.At (a), piece.At (b), piece.sweep * (b - a), piece.centre});

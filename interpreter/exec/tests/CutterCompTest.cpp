@@ -207,11 +207,18 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
         // Round ways in and out, and a pocket that grows from its middle: what a later lap cuts away is no wall.
         {"G41.1 D2\nG1 X5 Y-5\nG3 X10 Y0 I0 J5\nG3 I-10\nG3 X5 Y5 I-5\nG40", 0, -1},
         {"G41.1 D4\nG1 X0 Y-5\nX5\nY5\nX-5\nY-8\nX8\nY8\nX-8\nY-11\nX11\nY11\nX-11\nY-11\nG40", 0, -1},
-        {"G41.1 D10\nG1 X0 Y-9\nX40\nY-6\nG40", 1, 3},      // all of it in a corner
-        {"G41.1 D4\nG3 X10 Y0 R5\nG1 X20\nX30\nG40", 1, 1}, // the way in is no arc any more
-        {"G41.1 D4\nG1 X-10 Y-1\nX20\nG40", 1, 1},          // it begins too near to the wall
-        {"G41.1 D4\nG1 X-10 Y-1\nZ-1\nX20\nG40", 0, -1},    // above it
+        {"G41.1 D10\nG1 X0 Y-9\nX40\nY-6\nG40", 1, 3},                        // all of it in a corner
+        {"G41.1 D4\nG3 X10 Y0 R5\nG1 X20\nX30\nG40", 1, 1},                   // the way in is no arc any more
+        {"G41.1 D4\nG1 X-10 Y-1\nX20\nG40", 1, 1},                            // it begins too near to the wall
+        {"G41.1 D4\nG1 X-10 Y-1\nZ-1\nX20\nG40", 0, -1},                      // above it
         {"G41.1 D4\nG1 X10 Y0\nX50\nY20\nX30\nY3\nX27\nY20\nX10\nG40", 4, 2}, // the half of a pocket behind a neck
+        // Pockets of the tool's own radius whose mouths are too narrow.
+        {"G0 X3.3 Y8.4\nG42.1 D9\nG1 X0 Y0\nG3 X-6 Y-3 I-1.658 J-4.183\nG2 X-7 Y-11.5 I0.882 J-4.413\nG40", 1, 3},
+        {"G0 X-5.3 Y2.8\nG41.1 D6\nG1 X0 Y0\nG1 X4.2 Y7.88\nG3 X-1.29 Y10.27 I-2.668 J1.371\nG2 X-17.8 Y17.37 I-3.309 "
+         "J15.05\nG40",
+         1, 4},
+        // Mirrored arcs become straight pieces, the same ones on the machine.
+        {"G51 I-1\nG0 X-4.414 Y-0.183\nG42.1 D6\nG1 X0 Y0\nX-1.13 Y-2.913\nG2 X-5.702 Y-3.959 I-2.64 J1.024\nG40", 1, 5},
     };
     for (const auto& c : cases)
     {
@@ -219,6 +226,11 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
         ASSERT_EQ (runner.Preview (std::string ("F100 ") + c.program), -1) << c.program;
         EXPECT_EQ (runner.interpreter.GetParser().toolCompErrors, c.count) << c.program;
         EXPECT_EQ (runner.interpreter.GetParser().toolCompErrorLine, c.line) << c.program;
+
+        ProgramRunner run;
+        ASSERT_EQ (run.Run (std::string ("F100 ") + c.program), -1) << c.program;
+        const std::vector<int> missed = run.interpreter.GetParser().cmdQueue.GetCompensation().TakeMissedLines();
+        EXPECT_EQ (missed.empty(), c.count == 0) << c.program;
     }
 }
 
