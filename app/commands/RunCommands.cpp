@@ -65,8 +65,7 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
         return ui->Leave();
     if (id != Command::emergencyStop || isNumber (args))
     {
-        constexpr double patience = 10.0; // s; then nobody expects any more that it starts something
-        if (Clock::Seconds() - PressMoment::Get() < patience)
+        if (! PressMoment::HasLapsed())
             return ExecuteCommand (id, args);
         auto lapsed = Permission::None();
         const Permission::Scope scope (lapsed);

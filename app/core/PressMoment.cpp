@@ -50,6 +50,12 @@ double PressMoment::Get()
     return now - until < arriving ? from.load() : now;
 }
 
+bool PressMoment::HasLapsed()
+{
+    constexpr double patience = 10.0; // s
+    return Clock::Seconds() - Get() > patience;
+}
+
 bool PressMoment::WasMoving()
 {
     constexpr double reaction = 0.5; // s

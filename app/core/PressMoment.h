@@ -16,6 +16,8 @@ public:
 
     /** In seconds of the clock. */
     static double Get();
+    /** So long ago that nobody expects any more that it starts something. */
+    static bool HasLapsed();
     /** The machine moved then, or so shortly before that somebody who presses a stop hasn't seen its end. */
     static bool WasMoving();
 

@@ -2,6 +2,7 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
 #include "interpreter/exec/Interpreter.h"
@@ -162,6 +163,8 @@ bool Comp_MDI::keyPressed (const juce::KeyPress& key, juce::Component*)
 
 bool Comp_MDI::ReturnPressed (const juce::ModifierKeys& modifiers)
 {
+    if (PressMoment::HasLapsed())
+        return true;
     const auto fromHistory = std::exchange (chosen, {});
     if (modifiers.isShiftDown() && ! modifiers.isAltDown())
     {

@@ -1,5 +1,7 @@
 #include "ui/widgets/HeldKeys.h"
 
+#include "app/core/PressMoment.h"
+
 #include <algorithm>
 
 // ---- Typing ----
@@ -51,7 +53,7 @@ std::function<bool (const juce::KeyPress&, juce::Component*)> HeldKeys::stops;
 
 bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    if (stops != nullptr && stops (key, origin))
+    if ((stops != nullptr && stops (key, origin)) || PressMoment::HasLapsed())
         return true;
     LetGo();
     const bool typed = typing.GoesOn() && Typing::IsText (key);
