@@ -129,9 +129,11 @@ void CommandsCls::SpindleSwitched (int direction, bool direct)
             [direction] (auto& state)
             {
                 const auto& s = Settings();
-                state.spindleFound.reset();
                 if (Globals().motionEngine->IsRunIdle()) // a program goes on as it has switched it itself
+                {
+                    state.spindleFound.reset();
                     state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
+                }
                 // One output for each direction, or one to run and one for the direction.
                 const bool runAndDirection = s.spindleMode != 0;
                 setPin (state, s.spindlePinCW, runAndDirection ? direction != 0 : direction > 0);

@@ -17,6 +17,8 @@ Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices)
 
 void Interpolator_v1::SwitchState()
 {
+    if (const int now = services.GetSpindleDir(); now != 0)
+        lastSpindleDir = now;
     switch (state)
     {
         case StateIdle:

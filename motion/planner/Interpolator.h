@@ -318,6 +318,7 @@ protected:
     double syncTravel = 0.0; // of the current pass
     int spindleDir = 1;
     int forwardSpindleDir = 0; // as it is switched in the forward pass
+    int lastSpindleDir = 0;    // as it was switched on last, by whomever
     std::atomic<int> awaitedSpindleDir{0};
     bool spindleStopped = false;
     bool spindleSeenOff = false; // since it was told to stop

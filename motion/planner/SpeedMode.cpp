@@ -431,7 +431,8 @@ bool Interpolator_v1::_SpindleReverse()
     const int next = syncPhase == SyncEndStop ? -forwardSpindleDir : forwardSpindleDir;
     if (next != 0 && services.GetSpindleDir() == next)
         return true;
-    return SendSpindleCommand (5);
+    constexpr int restart = 4, restartReversed = 5;
+    return SendSpindleCommand (next != 0 && next == lastSpindleDir ? restart : restartReversed);
 }
 
 bool Interpolator_v1::SendSpindleCommand (int code)

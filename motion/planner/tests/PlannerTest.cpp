@@ -974,7 +974,8 @@ TEST (Tapping, APausedPassFollowsNoSpindleThatTurnsTheOtherWay)
 
 TEST (Tapping, ThePassBehindAPauseAtTheTurnRunsAsItsSpindleHasTo)
 {
-    for (const int switchedOn : {0, 1, -1}) // by the operator, in the pause
+    // By the operator, in the pause; 2 and -2: and off again.
+    for (const int switchedOn : {0, 1, -1, -2, 2})
     {
         TappingRig rig;
         rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
@@ -985,9 +986,13 @@ TEST (Tapping, ThePassBehindAPauseAtTheTurnRunsAsItsSpindleHasTo)
         ASSERT_TRUE (rig.Run());
         ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
         if (switchedOn != 0)
-            rig.direction = switchedOn;
+            rig.direction = switchedOn > 0 ? 1 : -1;
         rig.target = switchedOn * 600;
         for (int i = 0; i < 1000; ++i)
+            rig.Cycle();
+        if (std::abs (switchedOn) == 2)
+            rig.target = 0.0;
+        for (int i = 0; i < 2000; ++i)
             rig.Cycle();
 
         rig.abortState = 3;
