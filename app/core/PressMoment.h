@@ -3,8 +3,8 @@
 #include <juce_events/juce_events.h>
 
 /**
-    Tells when somebody made the press that arrives now, at the latest. Where the message thread was held up (by other work, a disk
-    that hangs, or with the whole computer), presses arrive behind that.
+    Tells when somebody made the press that arrives now, at the latest. Where the message thread was held up (by other work,
+    a disk that hangs, or with the whole computer), presses arrive behind that.
 */
 class PressMoment : private juce::Timer
 {
