@@ -219,12 +219,12 @@ TEST (Sound, FilesAndToneSoundTogetherAndSettingsEmptyTheSlots)
     const TempFolder folder;
     std::atomic<float> peak{0.0f};
     SoundCls sound;
-    sound.createDeviceType = [&] { return std::make_unique<FakeCards> (peak, 100); };
+    sound.createDeviceType = [&] { return std::make_unique<FakeCards> (peak, 1000); };
     EXPECT_FALSE (sound.Load (0, writeTone (folder, "early.wav", 0.1)));
 
     const double begin = Clock::Milliseconds();
     sound.Initialize();
-    EXPECT_LT (Clock::Milliseconds() - begin, 90.0); // opening takes longer
+    EXPECT_LT (Clock::Milliseconds() - begin, 900.0); // opening takes longer
     sound.WaitUntilOpen();
 
     const char* names[] = {"a.wav", "b.aiff", "c.flac", "d.ogg"};
