@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "core/Clock.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cmath>
 
@@ -35,7 +36,8 @@ void PressMoment::timerCallback()
     const double now = Clock::Seconds(), last = lastBeat.exchange (now);
     if (now - last > heldUp)
     {
-        from = last;
+        if (last - until >= arriving) // else the same presses still wait
+            from = last;
         until = now;
     }
     if (Globals().commands != nullptr && Globals().commands->IsMachineMoving())
@@ -44,10 +46,8 @@ void PressMoment::timerCallback()
 
 double PressMoment::Get()
 {
-    const double now = Clock::Seconds(), last = lastBeat;
-    if (now - last > heldUp)
-        return last;
-    return now - until < arriving ? from.load() : now;
+    const double now = Clock::Seconds(), last = std::min (now, lastBeat.load());
+    return last - until < arriving ? from.load() : last;
 }
 
 bool PressMoment::HasLapsed()

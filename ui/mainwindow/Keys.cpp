@@ -62,15 +62,6 @@ int onKeypad (int keyCode)
     const bool moves = keyCode >= Key::homeKey && keyCode <= Key::endKey;
     return moves ? Key::numberPad0 - homeToZero + keyCode - Key::homeKey : keyCode;
 }
-
-// Where to, of each axis; both directions cancel each other.
-std::array<double, 9> unitValues (int direction)
-{
-    std::array<double, 9> values{};
-    for (int axis = 0; axis < 9; ++axis)
-        values[size_t (axis)] = (direction >> (2 * axis + 1) & 1) - (direction >> (2 * axis) & 1);
-    return values;
-}
 }
 
 KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
@@ -292,7 +283,8 @@ int KeyHandler::PollJogKeys (bool& step)
     auto& jog = *Globals().jogDevice;
     bool stepping = false;
     const bool jogging = jog.IsJoggingKeys (stepping) && jog.GetMode() == JogDeviceCls::SourceKeys; // others end their own jogs
-    const auto values = unitValues (direction);
+    std::array<double, axisCount> values{};
+    dirMaskToUnitValues (direction, values.data());
     if (jogging && direction == 0)
         jog.Reset (true);
     else if (jogging && step)
