@@ -9,6 +9,7 @@
 #include "interpreter/state/TransformStep.h"
 #include "motion/engine/MachineState.h"
 #include "ui/dialogs/PointTable.h"
+#include "ui/widgets/TypedNumber.h"
 
 using Interpreter::TransformCls;
 
@@ -170,9 +171,9 @@ void Comp_Points::Refresh (int selectedRow)
 
 void Comp_Points::SetCell (int row, int column, const juce::String& text)
 {
-    const double value = text.replaceCharacter (',', '.').getDoubleValue();
-    if (row < getNumRows()) // deleted while it was edited
-        cell (pairs[size_t (row)], column) = std::isfinite (value) ? value : 0.0;
+    const double value = typedNumber (text);
+    if (std::isfinite (value) && row < getNumRows()) // deleted while it was edited
+        cell (pairs[size_t (row)], column) = value;
     Refresh (table.getSelectedRow());
 }
 

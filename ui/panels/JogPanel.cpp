@@ -107,15 +107,14 @@ void Comp_JogPanel::buttonClicked (juce::Button*)
 void Comp_JogPanel::EditJogSpeed()
 {
     const auto& s = Settings();
-    OpenValueEditor (-1, Command::setJogSpeed, GetValue(), false, juce::Colour (s.uiJogColorBtn),
-                     juce::Colour (s.uiJogColorBack));
+    OpenValueEditor (-1, Command::setJogSpeed, GetValue(), juce::Colour (s.uiJogColorBtn), juce::Colour (s.uiJogColorBack));
 }
 
 void Comp_JogPanel::ValueEntered (const juce::String& text, CommandID command)
 {
     constexpr double slowest = 0.01, fastest = 1000000; // mm/s
     const double typed = typedNumber (text);
-    if (! std::isfinite (typed))
+    if (! std::isfinite (typed) || typed <= 0)
         return;
     const double speed = juce::jlimit (slowest, fastest, cutToFourDecimals (displayUnitsToMm (typed / 60)));
     SetValue (mmToDisplayUnits (speed * 60));

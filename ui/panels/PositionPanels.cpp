@@ -270,36 +270,34 @@ void Comp_PositionPanel::ShowPopupMenu (juce::Point<int> screenPosition)
 void Comp_PositionPanel::EditValue (CommandID command)
 {
     const auto& s = Settings();
-    OpenValueEditor (axis, command, GetValue(), true, juce::Colour (s.uiPositionColorBtn), juce::Colour (s.uiPositionColorBack));
+    OpenValueEditor (axis, command, GetValue(), juce::Colour (s.uiPositionColorBtn), juce::Colour (s.uiPositionColorBack));
 }
 
-bool Comp_PositionPanel::ReadValue (const juce::String& text, double& result) const
+double Comp_PositionPanel::ReadValue (const juce::String& text) const
 {
     if (Settings().enableExprEval == 0)
-    {
-        result = typedNumber (text);
-        return std::isfinite (result);
-    }
-    if (! text.containsAnyOf ("0123456789"))
-        return false;
+        return typedNumber (text);
+    if (! text.containsOnly ("=+-*/() 0123456789.,eE")) // a slip of the finger is no name that stands for a place
+        return std::nan ("");
 
-    auto expression = text.toStdString();
-    if (expression[0] == '=') // relative to what the row shows
+    auto expression = text.trim();
+    if (expression.startsWithChar ('=')) // relative to what the row shows
     {
         if (! std::isfinite (GetValue()))
-            return false;
-        expression.erase (0, 1);
-        if (expression[0] != '+' && expression[0] != '-')
-            expression.insert (0, "+");
-        expression.insert (0, formatFixed (GetValue(), 6, false));
+            return std::nan ("");
+        expression = expression.substring (1).trimStart();
+        if (! expression.startsWithChar ('+') && ! expression.startsWithChar ('-'))
+            expression = "+" + expression;
+        expression = juce::String (formatFixed (GetValue(), 6, false)) + expression;
     }
-    return Kestrovan::ExpressionUtils::Evaluator().Evaluate (expression, result) && std::isfinite (result);
+    Kestrovan::ExpressionUtils::Evaluator evaluator;
+    return typedNumber (expression, evaluator);
 }
 
 void Comp_PositionPanel::ValueEntered (const juce::String& text, CommandID command)
 {
-    double value = 0;
-    if (! ReadValue (text, value))
+    double value = ReadValue (text);
+    if (! std::isfinite (value))
         return;
     if (isLinearAxis (axis))
         value = displayUnitsToMm (value);

@@ -53,7 +53,7 @@ private:
     void ValueEntered (const juce::String& text, CommandID command) override;
     void UpdateColours();
     void Run (const Action& action);
-    bool ReadValue (const juce::String& text, double& result) const;
+    double ReadValue (const juce::String& text) const;
 
     uint32_t SettingsStruct::*const colour;
     uint32_t SettingsStruct::*const secondColour;

@@ -4,6 +4,7 @@
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
 #include "ui/widgets/LookAndFeel.h"
+#include "ui/widgets/TypedNumber.h"
 
 namespace
 {
@@ -63,7 +64,7 @@ void Comp_DrawableButton::mouseUp (const juce::MouseEvent& event)
 
 // ---- Comp_Panel_Editor ----
 
-Comp_Panel_Editor::Comp_Panel_Editor (int axis, CommandID command, const juce::String& text, bool expressionAllowed)
+Comp_Panel_Editor::Comp_Panel_Editor (int axis, CommandID command, const juce::String& text)
     : juce::Component ("edit"), axis (axis), command (command)
 {
     constexpr int border = 3, titleHeight = 22, gap = 8;
@@ -93,7 +94,6 @@ Comp_Panel_Editor::Comp_Panel_Editor (int axis, CommandID command, const juce::S
     editor.setColour (juce::TextEditor::highlightColourId, background);
     editor.setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
     editor.setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
-    editor.characters = expressionAllowed && s.enableExprEval != 0 ? "=+-*/()0123456789.,eE" : "+-0123456789.,eE";
     editor.setBorder ({});
     editor.setBounds (area);
     editor.addListener (this);
@@ -125,47 +125,13 @@ void Comp_Panel_Editor::textEditorTextChanged (juce::TextEditor&)
         editor.selectAll(); // typing replaces the value
 
     const auto typed = editor.getText();
-    auto text = typed.replaceCharacter (',', '.');
-    if (Settings().enableExprEval != 0)
-    {
-        if (text.startsWithChar ('.') && juce::CharacterFunctions::isDigit (text[1]))
-            text = "0" + text;
-    }
-    else
-    {
-        KeepOneSign (text, '-');
-        KeepOneSign (text, '+');
-        KeepOnePoint (text, typed.indexOfChar ('.'));
-    }
+    const auto text = withDecimalPoint (typed);
     if (text != typed)
         editor.setText (text, true);
 
     // The number grows from the right edge of the call-out to the left.
     const int width = juce::jmin (editorBounds.getWidth(), editor.getFont().getStringWidth (text) + 11);
     editor.setBounds (editorBounds.withLeft (editorBounds.getRight() - width));
-}
-
-// Only at the begin
-void Comp_Panel_Editor::KeepOneSign (juce::String& text, juce::juce_wchar sign)
-{
-    int wrong = text.indexOfChar (sign);
-    if (wrong == 0)
-        wrong = text.lastIndexOfChar (sign);
-    if (wrong <= 0)
-        return;
-    text = text.replaceSection (wrong, 1, {});
-    editor.setCaretPosition (wrong);
-}
-
-// The one that stood there before
-void Comp_Panel_Editor::KeepOnePoint (juce::String& text, int firstPoint)
-{
-    const int first = text.indexOfChar ('.'), last = text.lastIndexOfChar ('.');
-    if (first == last)
-        return;
-    const int wrong = first == firstPoint ? last : first;
-    text = text.replaceSection (wrong, 1, {});
-    editor.setCaretPosition (wrong);
 }
 
 // ---- Comp_BasePanel ----
@@ -335,11 +301,10 @@ void Comp_BasePanel::mouseDoubleClick (const juce::MouseEvent& event)
         DoubleClicked();
 }
 
-void Comp_BasePanel::OpenValueEditor (int axis, CommandID command, double current, bool expressionAllowed, juce::Colour text,
-                                      juce::Colour back)
+void Comp_BasePanel::OpenValueEditor (int axis, CommandID command, double current, juce::Colour text, juce::Colour back)
 {
     const auto number = std::isfinite (current) ? juce::String (formatFixed (current, decimals, false)) : juce::String();
-    auto content = std::make_unique<Comp_Panel_Editor> (axis, command, number, expressionAllowed);
+    auto content = std::make_unique<Comp_Panel_Editor> (axis, command, number);
     const auto background = back.withAlpha (uint8_t (255));
     auto& editor = content->GetEditor();
     editor.applyColourToAllText (text);

@@ -15,8 +15,7 @@ public:
     void mouseUp (const juce::MouseEvent& event) override;
 };
 
-// Content of the call-out in which the operator types a number. It keeps out what can't belong to one, and sends a change
-// message when Return is pressed.
+// Content of the call-out in which the operator types a number. It sends a change message when Return is pressed.
 class Comp_Panel_Editor : public juce::Component,
                           public juce::ChangeBroadcaster,
                           private juce::TextEditor::Listener,
@@ -24,7 +23,7 @@ class Comp_Panel_Editor : public juce::Component,
 {
 public:
     // axis: -1 for none. The title names it and the command.
-    Comp_Panel_Editor (int axis, CommandID command, const juce::String& text, bool expressionAllowed);
+    Comp_Panel_Editor (int axis, CommandID command, const juce::String& text);
 
     juce::String GetText() const { return editor.getText(); }
     juce::TextEditor& GetEditor() { return editor; }
@@ -33,30 +32,15 @@ public:
     void Dismiss(); // closes the call-out around it
 
 private:
-    // What it refuses changes nothing, so that a selected number stays selected.
-    class NumberEditor : public juce::TextEditor
-    {
-    public:
-        juce::String characters;
-
-        void insertTextAtCaret (const juce::String& text) override
-        {
-            if (text.containsOnly (characters))
-                juce::TextEditor::insertTextAtCaret (text);
-        }
-    };
-
     void textEditorTextChanged (juce::TextEditor&) override;
     bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override;
     using juce::Component::keyPressed;
-    void KeepOneSign (juce::String& text, juce::juce_wchar sign);
-    void KeepOnePoint (juce::String& text, int firstPoint);
 
     const int axis;
     const CommandID command;
     bool firstChange = true;
     MyLabel title;
-    NumberEditor editor;
+    juce::TextEditor editor;
     juce::Rectangle<int> editorBounds; // of the widest number
 };
 
@@ -99,8 +83,7 @@ protected:
     // What the operator typed into the call-out and confirmed
     virtual void ValueEntered (const juce::String& /*text*/, CommandID /*command*/) {}
 
-    void OpenValueEditor (int axis, CommandID command, double current, bool expressionAllowed, juce::Colour text,
-                          juce::Colour back);
+    void OpenValueEditor (int axis, CommandID command, double current, juce::Colour text, juce::Colour back);
     void LayOutValues (juce::Rectangle<int> area);
 
 private:

@@ -306,16 +306,11 @@ void MySliderBase::valueChanged (juce::Value& changed)
 // NaN when it is none, also in part. The field's own units may stand behind it.
 double MySliderBase::GetValueFromText (const juce::String& text)
 {
-    auto typed = text.trim().replaceCharacter (',', '.');
+    auto typed = text.trim();
     if (const auto* field = dynamic_cast<const MyBaseComp*> (this))
         if (const auto units = field->GetUnitsText().trim(); units.isNotEmpty() && typed.endsWithIgnoreCase (units))
-            typed = typed.dropLastCharacters (units.length()).trimEnd();
-    double result = 0;
-    if (typed.startsWithChar ('.') && juce::CharacterFunctions::isDigit (typed[1]))
-        typed = "0" + typed; // else it would be a name
-    if (allowExpressions && typed.isNotEmpty() && Globals().evaluator->Evaluate (typed.toStdString(), result))
-        return result;
-    return typedNumber (typed);
+            typed = typed.dropLastCharacters (units.length());
+    return allowExpressions ? typedNumber (typed, *Globals().evaluator) : typedNumber (typed);
 }
 
 void MySliderBase::labelTextChanged (juce::Label*)

@@ -149,10 +149,11 @@ TEST_F (TransformDialogsTest, PairsComeFromMachineFileAndKeyboard)
     EXPECT_NEAR (dialog->pairs[0].DstX, 3, 1e-3) << "on the machine";
 
     dialog->SetCell (0, 2, "1,5");
-    dialog->SetCell (0, 4, "inf");
+    for (const char* none : {"inf", "", "12;5"})
+        dialog->SetCell (0, 4, none);
     dialog->SetCell (7, 4, "1");
     EXPECT_EQ (dialog->pairs[0].SrcY, 1.5);
-    EXPECT_EQ (dialog->pairs[0].DstY, 0);
+    EXPECT_NEAR (dialog->pairs[0].DstY, 5 / 25.4, 1e-3);
 
     // From the second row on
     auto& points = Globals().program->points;

@@ -49,10 +49,10 @@ TEST_F (LeftColumnTest, APositionIsTyped)
         const char* text;
         double millimetres; // from 10
     };
-    for (const auto& c : {Case{true, false, "=-1.5", 8.5}, Case{true, false, "=5", 15}, Case{true, false, "1,5*a2", 3},
+    for (const auto& c : {Case{true, false, "=-1.5", 8.5}, Case{true, false, "=5", 15}, Case{true, false, "1,5*2", 3},
                           Case{true, false, "=*2", 10}, Case{true, false, "", 10}, Case{true, false, "-", 10},
                           Case{true, true, "=1", 35.4}, Case{false, true, "1", 25.4}, Case{false, false, "1.13", 1.13},
-                          Case{false, false, "-123456.123456", -123456.1234}, Case{false, false, "1-2.3.4", 12.34}})
+                          Case{false, false, "-123456.123456", -123456.1234}, Case{false, false, "1-2.3.4", 10}})
     {
         Settings().enableExprEval = c.expressions;
         Settings().units = c.inches;
@@ -74,8 +74,10 @@ TEST_F (LeftColumnTest, WhatIsTypedOverAPositionCountsAsAWhole)
         const char* text;
         double expected; // from 10
     };
-    for (const auto& c : {Case{true, "a5", 5}, Case{true, " -1", -1}, Case{true, ".", 10}, Case{true, ".5", 0.5},
-                          Case{true, "2e1", 20}, Case{true, "2e", 10}, Case{false, "a5", 5}, Case{false, "2e1", 10}})
+    for (const auto& c : {Case{true, "a5", 10}, Case{true, " -1", -1}, Case{true, ".", 10}, Case{true, ".5", 0.5},
+                          Case{true, "2e1", 20}, Case{true, "2e", 10}, Case{true, "720/2", 360}, Case{true, "10;5", 10},
+                          Case{true, "1 2", 10}, Case{true, "sqrt(4)", 10}, Case{false, "a5", 10}, Case{false, "2e1", 10},
+                          Case{false, "720/2", 10}, Case{false, ",5", 0.5}})
     {
         Settings().enableExprEval = c.expressions;
         ASSERT_TRUE (Run (693, CommandArgsStruct::WithIndex (0, 10)));
@@ -164,8 +166,8 @@ TEST_F (LeftColumnTest, AJogSpeedIsTyped)
         const char* text;
         double speed; // mm/s
     };
-    for (const auto& c :
-         {Case{false, "600", 10}, Case{false, "0.5", 0.01}, Case{false, "", 12}, Case{false, "-", 12}, Case{true, "10", 4.2333}})
+    for (const auto& c : {Case{false, "600", 10}, Case{false, "0.5", 0.01}, Case{false, "", 12}, Case{false, "-", 12},
+                          Case{true, "10", 4.2333}, Case{false, "-3", 12}, Case{false, "0", 12}, Case{false, "720/2", 12}})
     {
         Settings().units = c.inches;
         Settings().jogSpeed = 12;

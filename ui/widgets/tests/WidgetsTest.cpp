@@ -226,7 +226,7 @@ TEST_F (Widgets, SlidersSnapAndReadNumbers)
         EXPECT_EQ (slider.GetValueFromText (",25"), 0.25);
         EXPECT_EQ (slider.GetValueFromText ("+ 7"), 7);
         EXPECT_EQ (std::isfinite (slider.GetValueFromText ("2*3")), expressions);
-        for (const char* text : {"", "-", ".", "12abc", "1 000", "1,000.5", "7..5", "5 mm"})
+        for (const char* text : {"", "-", ".", "12abc", "1 000", "1,000.5", "7..5", "5 mm", "12;5", "12;"})
             EXPECT_TRUE (std::isnan (slider.GetValueFromText (text))) << text;
     }
     slider.SetUnitsText ("mm");
