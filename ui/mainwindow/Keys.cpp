@@ -187,7 +187,10 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     if (StopKeyPressed (key, origin))
         return true;
     if (isTextFocused() && Typing::IsText (key))
+    {
         typing->KeyCame();
+        typing->window = origin->getTopLevelComponent();
+    }
     if (origin != &window)
         return false; // the focused component comes first
 

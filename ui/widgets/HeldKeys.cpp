@@ -44,6 +44,7 @@ void HeldKeys::Watch (juce::Component& window)
     for (const int key : {juce::KeyPress::returnKey, juce::KeyPress::spaceKey, juce::KeyPress::escapeKey})
         if (juce::KeyPress::isKeyCurrentlyDown (key))
             held.push_back (key);
+    typing.window = typingInText->window;
     if (typingInText->GoesOn())
         typing.KeyCame();
     listenTo (window, *this);
@@ -56,6 +57,9 @@ bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     if ((stops != nullptr && stops (key, origin)) || PressMoment::HasLapsed())
         return true;
     LetGo();
+    const bool forField = dynamic_cast<juce::TextEditor*> (origin) != nullptr && ! key.isKeyCode (juce::KeyPress::returnKey);
+    if (forField && typing.window.wasObjectDeleted())
+        typing.End(); // whose text is gone can only mean this one
     const bool typed = typing.GoesOn() && Typing::IsText (key);
     // Letters and corrections keep it going, also a letter that nothing in the window takes. Whoever only presses Return means
     // the window at last.
@@ -67,7 +71,7 @@ bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
         typing.KeyCame();
         typingInText->KeyCame();
     }
-    return typed || std::find (held.begin(), held.end(), key.getKeyCode()) != held.end();
+    return (typed && ! forField) || std::find (held.begin(), held.end(), key.getKeyCode()) != held.end();
 }
 
 // The toolkit's buttons answer when their key goes up.

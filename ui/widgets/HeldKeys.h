@@ -11,7 +11,10 @@ class Typing : private juce::Timer
 public:
     static bool IsText (const juce::KeyPress& key);
     void KeyCame();
+    void End() { stopTimer(); }
     bool GoesOn() const { return isTimerRunning(); }
+
+    juce::WeakReference<juce::Component> window; // of the text
 
 private:
     void timerCallback() override;
@@ -20,7 +23,8 @@ private:
 };
 
 // A key that is down as a window opens was pressed for something else. It is no answer, nor are its repeats, until it has been
-// let go and pressed again. Nor is what somebody types who hasn't seen yet that a window took the keys from his text.
+// let go and pressed again. Nor is what somebody types who hasn't seen yet that a window took the keys from his text; a field
+// of the window shows it.
 class HeldKeys : public juce::KeyListener
 {
 public:

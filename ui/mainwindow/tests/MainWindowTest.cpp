@@ -6,6 +6,7 @@
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/HeldKeys.h"
+#include "ui/widgets/MessageBox.h"
 
 #include <X11/Xutil.h>
 #undef KeyPress // the toolkit has one too
@@ -333,6 +334,44 @@ TEST_F (MainWindowTest, ABoxTakesNoAnswerFromSomebodyWhoTypes)
         }
         ASSERT_EQ (Box(), nullptr);
     }
+}
+
+TEST_F (MainWindowTest, AQuestionsFieldTakesWhatIsTyped)
+{
+    const juce::KeyPress letter ('a', {}, 'a'), enter (juce::KeyPress::returnKey, {}, '\r');
+    const juce::SharedResourcePointer<Typing> typing;
+    std::unique_ptr<MyAlertWindow> question;
+    int answer = 0;
+    const auto ask = [&]
+    {
+        question = std::make_unique<MyAlertWindow> ("Question", "", juce::MessageBoxIconType::NoIcon);
+        question->addTextEditor ("field", {});
+        question->addButton ("OK", 1, enter);
+        question->enterModalState (true, juce::ModalCallbackFunction::create ([&] (int result) { answer = result; }));
+        question->getTextEditor ("field")->grabKeyboardFocus();
+        return Until ([&] { return question->getTextEditor ("field")->hasKeyboardFocus (true); });
+    };
+    const auto press = [] (juce::Component& window, const juce::KeyPress& key)
+    {
+        window.getPeer()->handleKeyPress (key);
+        return UntilHandled();
+    };
+
+    auto& line = Globals().listing->GetMDI();
+    ASSERT_TRUE (Until (
+        [&]
+        {
+            line.grabKeyboardFocus();
+            return line.hasKeyboardFocus (true) && press (line, letter) && typing->GoesOn();
+        }));
+    ASSERT_TRUE (ask());
+    EXPECT_TRUE (Until ([&] { return press (*question, letter) && question->getTextEditorContents ("field").isNotEmpty(); }));
+    ASSERT_TRUE (Until ([&] { return press (*question, letter) && typing->window == question.get(); }));
+
+    // Behind letters, Return answers a question that follows another one, but none that has cut off the line.
+    question = nullptr;
+    ASSERT_TRUE (ask());
+    EXPECT_TRUE (Until ([&] { return press (*question, letter) && press (*question, enter) && answer == 1; }));
 }
 
 TEST_F (MainWindowTest, ARefusedDropIsForgotten)
