@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 
+#include <algorithm>
 #include <atomic>
 #include <utility>
 
@@ -14,6 +15,12 @@ std::atomic<int> pauseCount{0};
 std::atomic<double> lastStop{never}; // s
 std::atomic<double> lastPause{never};
 thread_local Permission* ofThread = nullptr;
+thread_local Permission* ofPress = nullptr;
+
+Permission* current()
+{
+    return ofThread != nullptr ? ofThread : ofPress;
+}
 
 /** One more; a number that was up to date stays so. */
 void count (std::atomic<int>& all, std::atomic<double>& last, int* own)
@@ -29,7 +36,8 @@ Permission::Permission() : stops (stopCount), pauses (pauseCount) {}
 
 Permission Permission::Current()
 {
-    return ofThread != nullptr ? *ofThread : Permission();
+    const auto* permission = current();
+    return permission != nullptr ? *permission : Permission();
 }
 
 Permission Permission::None()
@@ -39,11 +47,23 @@ Permission Permission::None()
     return none;
 }
 
+void Permission::Arrive()
+{
+    constexpr double atOnce = 0.25; // s
+    late = Clock::Seconds() - asked > atOnce;
+}
+
+void Permission::SetPress (Permission* press)
+{
+    ofPress = press;
+}
+
 Permission Permission::For (double seconds, double asked)
 {
     Permission limited;
     limited.stops -= lastStop >= asked ? 1 : 0;
     limited.pauses -= lastPause >= asked ? 1 : 0;
+    limited.asked = std::min (asked, Clock::Seconds());
     limited.end = Clock::Seconds() + seconds;
     return limited;
 }
@@ -52,7 +72,10 @@ Permission Permission::Begun() const
 {
     auto begun = *this;
     if (MayMove())
+    {
         begun.end = std::numeric_limits<double>::infinity();
+        begun.late = false;
+    }
     return begun;
 }
 
@@ -68,18 +91,18 @@ bool Permission::MayMove() const
 
 void Permission::Stop()
 {
-    count (stopCount, lastStop, ofThread != nullptr ? &ofThread->stops : nullptr);
+    count (stopCount, lastStop, current() != nullptr ? &current()->stops : nullptr);
 }
 
 void Permission::Pause()
 {
-    count (pauseCount, lastPause, ofThread != nullptr ? &ofThread->pauses : nullptr);
+    count (pauseCount, lastPause, current() != nullptr ? &current()->pauses : nullptr);
 }
 
 void Permission::TakeBack (const Permission& copy)
 {
-    if (ofThread != nullptr)
-        *ofThread = copy;
+    if (auto* permission = current())
+        *permission = copy;
 }
 
 Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)) {}

@@ -21,11 +21,17 @@ public:
     static Permission For (double seconds, double asked = std::numeric_limits<double>::infinity());
     /** For what goes on as long as it likes when it has begun in time. */
     Permission Begun() const;
+    /** What was asked for is carried out now. */
+    void Arrive();
+    /** While one is set, who asks on this thread outside of any `Scope` asks with it. */
+    static void SetPress (Permission* press);
 
     /** No stop has come since. */
     bool IsValid() const;
     /** Nor a pause, and who asked still waits. */
     bool MayMove() const;
+    /** A jog also has to begin at once: who asks for it looks at the machine, and lets go when it doesn't move. */
+    bool MayJog() const { return ! late && MayMove(); }
 
     // Every stop, emergency stop and pause says so here, whatever the machine is doing. What the thread that says it does next is
     // meant to follow it: the permission it works under stays as it was.
@@ -57,5 +63,7 @@ public:
 private:
     int stops;
     int pauses;
-    double end = std::numeric_limits<double>::infinity(); // s
+    double asked = std::numeric_limits<double>::infinity(); // s
+    double end = std::numeric_limits<double>::infinity();
+    bool late = false;
 };

@@ -1,5 +1,7 @@
 #include "machine/RunState.h"
 
+#include "core/Clock.h"
+
 /*
     operation       from            to      false in
     RequestPause    0               1       above 0
@@ -51,7 +53,13 @@ bool RunStateCls::RequestPause()
 
 bool RunStateCls::SetPaused()
 {
-    return ChangeAbortState ([] (int s) { return s <= PauseRequested ? Paused : refused; });
+    return ChangeAbortState (
+        [this] (int s)
+        {
+            if (s <= PauseRequested)
+                lastRest = Clock::Seconds();
+            return s <= PauseRequested ? Paused : refused;
+        });
 }
 
 bool RunStateCls::RequestResume()

@@ -64,13 +64,7 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
     if (id != Command::emergencyStop || isNumber (args))
-    {
-        if (! PressMoment::HasLapsed())
-            return ExecuteCommand (id, args);
-        auto lapsed = Permission::None();
-        const Permission::Scope scope (lapsed);
         return ExecuteCommand (id, args);
-    }
     const auto on = PressEStop();
     return ! on || machine_SetEStop (*on);
 }

@@ -2,6 +2,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -182,6 +183,8 @@ bool CommandsCls::machine_Spindle()
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     const bool turning = machine().GetSpindleDir() != 0;
+    if (! turning && PressMoment::HasLapsed())
+        return false;
     const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
     const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;
     return SwitchSpindle (turning ? 0 : chosen, false);

@@ -2,62 +2,122 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/InputStamps.h"
 #include "core/Clock.h"
+#include "core/Permission.h"
+#include "motion/engine/MotionEngine.h"
 
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <map>
+#include <utility>
 
 namespace
 {
-constexpr int beatMs = 50;
-constexpr double heldUp = 0.5;   // s between two beats
-constexpr double arriving = 0.5; // s behind that, in which what was pressed meanwhile arrives
+constexpr double patience = 10.0; // s
 
-std::atomic<double> lastBeat{HUGE_VAL}; // nobody presses
-std::atomic<double> from{0.0}, until{-HUGE_VAL};
-std::atomic<double> lastMoving{-HUGE_VAL};
+struct Press
+{
+    double moment;
+    Permission permission;
+};
+
+// Those whose messages may still be on the way, in the order of their arrival. Message thread.
+std::map<int, Press> presses;
+int lastPress = 0;
+bool handling = false; // the last of them; else messages come from the first
+
+Press* current()
+{
+    if (presses.empty())
+        return nullptr;
+    return handling ? &presses.rbegin()->second : &presses.begin()->second;
+}
+
+void showCurrent()
+{
+    auto* press = current();
+    Permission::SetPress (press != nullptr ? &press->permission : nullptr);
+}
+
+/** A menu or a key on a button answers by a message, and that by another one: they come before the last of these. */
+void leave (int press, int messages)
+{
+    juce::MessageManager::callAsync (
+        [press, messages]
+        {
+            if (messages > 1)
+                return leave (press, messages - 1);
+            presses.erase (press);
+            showCurrent();
+        });
+}
+
+void end()
+{
+    constexpr int mostMessages = 3;
+    if (! std::exchange (handling, false))
+        return;
+    showCurrent();
+    leave (lastPress, mostMessages);
+}
+
+void begin (double delay)
+{
+    end();
+    const double moment = Clock::Seconds() - delay;
+    const auto& engine = Globals().motionEngine;
+    const bool holds = delay <= patience && (engine == nullptr || engine->GetLastRest() <= moment);
+    auto permission = holds ? Permission::For (HUGE_VAL, moment) : Permission::None();
+    permission.Arrive();
+    presses.emplace (++lastPress, Press{moment, permission});
+    handling = true;
+    showCurrent();
+}
+
+// Between two looks at the machine nobody knows: it is taken to move until the next one.
+std::atomic<bool> moving{false};
+std::atomic<double> movedUntil{-HUGE_VAL};
 }
 
 PressMoment::PressMoment()
 {
-    lastBeat = Clock::Seconds();
-    until = lastMoving = -HUGE_VAL;
-    startTimer (beatMs);
+    constexpr int lookMs = 50;
+    watchInput (begin, end);
+    startTimer (lookMs);
 }
 
 PressMoment::~PressMoment()
 {
-    lastBeat = HUGE_VAL;
+    watchInput (nullptr, nullptr);
+    handling = false;
+    presses.clear();
+    showCurrent();
+    moving = false;
+    movedUntil = -HUGE_VAL;
 }
 
 void PressMoment::timerCallback()
 {
-    const double now = Clock::Seconds(), last = lastBeat.exchange (now);
-    if (now - last > heldUp)
-    {
-        if (last - until >= arriving) // else the same presses still wait
-            from = last;
-        until = now;
-    }
-    if (Globals().commands != nullptr && Globals().commands->IsMachineMoving())
-        lastMoving = now;
+    const bool now = Globals().commands != nullptr && Globals().commands->IsMachineMoving();
+    if (moving.exchange (now) || now)
+        movedUntil = Clock::Seconds();
 }
 
 double PressMoment::Get()
 {
-    const double now = Clock::Seconds(), last = std::min (now, lastBeat.load());
-    return last - until < arriving ? from.load() : last;
+    const auto* press = juce::MessageManager::existsAndIsCurrentThread() ? current() : nullptr;
+    return press != nullptr ? press->moment : Clock::Seconds();
 }
 
 bool PressMoment::HasLapsed()
 {
-    constexpr double patience = 10.0; // s
     return Clock::Seconds() - Get() > patience;
 }
 
 bool PressMoment::WasMoving()
 {
     constexpr double reaction = 0.5; // s
-    return lastMoving > Get() - reaction;
+    return moving || movedUntil > Get() - reaction;
 }

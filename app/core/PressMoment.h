@@ -3,8 +3,9 @@
 #include <juce_events/juce_events.h>
 
 /**
-    Tells when somebody made the press that arrives now, at the latest. Where the message thread was held up (by other work,
-    a disk that hangs, or with the whole computer), presses arrive behind that.
+    Knows when somebody made the press that the message thread works on. Where that was held up (by other work, a disk that hangs,
+    or with the whole computer), presses arrive late. What they ask for has the permission of their own moment, and none when the
+    program has come to a halt or its end since: who pressed saw another machine.
 */
 class PressMoment : private juce::Timer
 {
@@ -12,7 +13,7 @@ public:
     PressMoment();
     ~PressMoment() override;
 
-    // Any thread:
+    // Any thread. Where no press is handled, it is as if it had come now.
 
     /** In seconds of the clock. */
     static double Get();

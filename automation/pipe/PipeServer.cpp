@@ -257,7 +257,6 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double 
         request->number = number;
         request->inTurn = inTurn;
         request->time = Clock::Milliseconds();
-        request->asked = std::min (asked, Clock::Seconds());
         request->permission = Permission::For (patienceMs / 1000, asked);
         {
             const std::lock_guard<std::mutex> guard (requestLock);
@@ -290,7 +289,6 @@ bool NamedPipeReaderCls::End (const Request& request)
 
 void NamedPipeReaderCls::WorkerCls::run()
 {
-    constexpr double atOnce = 0.25; // s; who jogs looks at the machine
     while (! threadShouldExit())
     {
         const auto request = owner.Next();
@@ -301,7 +299,7 @@ void NamedPipeReaderCls::WorkerCls::run()
         }
         const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
         const Permission::Scope scope (request->permission);
-        JogDeviceCls::asksLate = Clock::Seconds() - request->asked > atOnce;
+        request->permission.Arrive();
         const auto reply = request->cancelled ? TextReply (false) : runTextCommand (request->text);
         if (owner.End (*request))
             owner.Send (reply);

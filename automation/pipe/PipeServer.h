@@ -27,7 +27,6 @@ private:
         int number;            // in the order of their arrival
         bool inTurn;           // its sender waits as long as he has the turn
         double time;           // ms; of its arrival
-        double asked;          // s; when its sender began to wait
         Permission permission; // from then on
         std::atomic<bool> cancelled{false};
         bool deserted = false; // nobody waits for the reply

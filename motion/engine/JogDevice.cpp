@@ -192,8 +192,6 @@ void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
     SetRequest (external, step, velocities);
 }
 
-thread_local bool JogDeviceCls::asksLate = false;
-
 /** Who repeats a request asks with the permission of the first one. */
 void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
 {
@@ -202,7 +200,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
     request.released = ! isAnySet (request.velocity);
-    if (asksLate || ! Permission::Current().MayMove()) // no motion, but not let go either
+    if (! Permission::Current().MayJog()) // no motion, but not let go either
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
     request.step = step;
     request.valid = true;
@@ -270,7 +268,7 @@ void JogDeviceCls::GetVelocities (double* out, bool* blocked)
 
 bool JogDeviceCls::Start (Wish wish)
 {
-    if (! wish.permission.MayMove())
+    if (! wish.permission.MayJog())
         return false;
     {
         const Guard guard (lock);

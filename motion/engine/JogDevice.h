@@ -61,8 +61,6 @@ public:
     /** All of them 0, or a second without any request: it is let go. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
-    /** On a thread that carries out what was asked for some time ago: these two begin nothing there. */
-    static thread_local bool asksLate;
     /** The number of the last one that expressions asked for. Its sender may be gone: it ends, unless another one has come. */
     int GetExpressionJog();
     void EndExpressionJog (int number);

@@ -67,6 +67,10 @@ void MotionEngineCls::SetRunMode (int mode)
     runStartTime = mode == ProgramRunning ? now : 0.0;
     stopwatchStart = runStartTime;
     runMode = mode;
+    if (mode == ProgramRunning)
+        ran = true;
+    else if (mode == RunIdle && std::exchange (ran, false))
+        lastRest = Clock::Seconds();
 }
 
 void MotionEngineCls::AbortStateChanged()

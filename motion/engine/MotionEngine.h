@@ -275,6 +275,7 @@ private:
 
     Live<int64_t> connectTime; // of the controller that the loop last saw
     Live<double> runStartTime; // ms, 0 when no program or command runs
+    bool ran = false;          // one did, since the last rest
     double stopwatchStart = 0.0;
     Live<int> lastLine = -1;
 

@@ -32,6 +32,7 @@ public:
     juce::Point<int> GetItemsEnd() const; // the lower right corner of what is there
 
     void TakeOnlyFreshKeys() { heldKeys.Watch (*this); }
+    bool hitTest (int, int) override { return ! heldKeys.IsStale(); }
     bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override
     {
         return heldKeys.keyPressed (key, origin) || Comp_WithButtons::keyPressed (key, origin);

@@ -300,7 +300,11 @@ int KeyHandler::PollJogKeys (bool& step)
     else if (! step || ! stepping)
     {
         if (previousDirection == 0)
-            pressed = Permission();
+        {
+            pressed = Permission::Current();
+            if (pressed.MayJog())
+                pressed = pressed.Begun();
+        }
         const Permission::Scope scope (pressed); // a stop needs a fresh press
         jog.SetJog (values.data(), step, JogDeviceCls::SourceKeys);
     }

@@ -232,7 +232,7 @@ void Comp_MDI::CheckCode (const juce::String& text)
     if (! engine.IsReadyForCommand())
         return warn ("Machine is running!", "Motion engine is not ready!");
 
-    const Permission asked;
+    const auto asked = Permission::Current();
     check.Start (text.toStdString(), true,
                  [this, text, asked] (const juce::String& error)
                  {

@@ -1,6 +1,7 @@
 #include "ui/widgets/HeldKeys.h"
 
 #include "app/core/PressMoment.h"
+#include "core/Clock.h"
 
 #include <algorithm>
 
@@ -40,6 +41,7 @@ static void listenTo (juce::Component& component, juce::KeyListener& listener)
 void HeldKeys::Watch (juce::Component& window)
 {
     watched = &window;
+    opened = Clock::Seconds();
     held.clear();
     for (const int key : {juce::KeyPress::returnKey, juce::KeyPress::spaceKey, juce::KeyPress::escapeKey})
         if (juce::KeyPress::isKeyCurrentlyDown (key))
@@ -50,12 +52,22 @@ void HeldKeys::Watch (juce::Component& window)
     listenTo (window, *this);
 }
 
+bool HeldKeys::IsStale() const
+{
+    return PressMoment::HasLapsed() || PressMoment::Get() < opened;
+}
+
 std::function<bool (const juce::KeyPress&, juce::Component*)> HeldKeys::stops;
 
 bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    if ((stops != nullptr && stops (key, origin)) || PressMoment::HasLapsed())
+    if (stops != nullptr && stops (key, origin))
         return true;
+    if (IsStale())
+    {
+        held.push_back (key.getKeyCode()); // going up, it is no answer either
+        return true;
+    }
     LetGo();
     const bool forField = dynamic_cast<juce::TextEditor*> (origin) != nullptr && ! key.isKeyCode (juce::KeyPress::returnKey);
     if (forField && typing.window.wasObjectDeleted())
@@ -77,7 +89,7 @@ bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 // The toolkit's buttons answer when their key goes up.
 bool HeldKeys::keyStateChanged (bool, juce::Component*)
 {
-    return LetGo() || typing.GoesOn();
+    return LetGo() || typing.GoesOn() || IsStale();
 }
 
 bool HeldKeys::LetGo()

@@ -33,6 +33,8 @@ public:
 
     // As it opens; with everything in it, since the focused part comes first.
     void Watch (juce::Component& window);
+    // What is pressed now arrives late: it was meant for something else, or nobody expects an answer by it any more.
+    bool IsStale() const;
 
     bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override;
     bool keyStateChanged (bool isDown, juce::Component* origin) override;
@@ -41,6 +43,7 @@ private:
     bool LetGo(); // true when one was
 
     juce::Component* watched = nullptr;
+    double opened = 0.0; // s
     std::vector<int> held;
     Typing typing;                                    // since before the window opened
     juce::SharedResourcePointer<Typing> typingInText; // anywhere

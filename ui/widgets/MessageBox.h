@@ -11,6 +11,7 @@ public:
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
     void visibilityChanged() override;
+    bool hitTest (int, int) override { return ! heldKeys.IsStale(); }
 
 private:
     HeldKeys heldKeys;
