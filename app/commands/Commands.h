@@ -394,8 +394,9 @@ private:
     bool AreEnabled (std::initializer_list<CommandID> ids); // now
     static bool IsEditGesture(); // Ctrl and Alt are held: open the command's script instead of running it
     bool OpenScriptWindow (const CommandItemStruct* item, const UserDefinedItemStruct* entry);
-    bool RunText (const juce::String& text, bool reload, bool scanSubs);
-    bool StartText (const juce::String& text, std::function<void()> done, bool scanSubs); // tells the operator why not
+    bool RunText (const juce::String& text, bool reload, bool scanSubs, const juce::String& file = {});
+    /** Tells the operator why not. With a file it is a program, not a command of his. */
+    bool StartText (const juce::String& text, std::function<void()> done, bool scanSubs, const juce::String& file = {});
     bool RunToolScript (CommandID id, int tool);
     // An immediate record; false when the controller isn't ready or the engine refuses it.
     bool QueueRecord (MotionCmd::Type type, const std::function<void (MotionCmd::Data&)>& fill);

@@ -7,6 +7,7 @@
 #include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
+#include "interpreter/state/ProgramModes.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -151,8 +152,14 @@ bool CommandsCls::machine_StartFile (CommandArgsStruct* args)
     if (! isText (args) || item == nullptr || ! item->enabled || ! Globals().motionEngine->IsReadyForCommand())
         return false;
     bool answered = false;
-    const auto text = LoadPressedScript (Globals().GetProfileFolder().getChildFile (textOf (args)), answered);
-    return text.isNotEmpty() && RunText (text, false, true);
+    const auto file = Globals().GetProfileFolder().getChildFile (textOf (args));
+    if (Globals().program->state.toolUnknown)
+    {
+        Globals().PostWarning (Translate (Interpreter::unknownToolText));
+        return false;
+    }
+    const auto text = LoadPressedScript (file, answered);
+    return text.isNotEmpty() && RunText (text, false, true, file.getFullPathName());
 }
 
 bool CommandsCls::machine_StartCode (CommandArgsStruct* args)

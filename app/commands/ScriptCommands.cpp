@@ -112,14 +112,14 @@ bool CommandsCls::RunScriptCommandEx (CommandID id, bool allowEdit, bool run, bo
     return true;
 }
 
-bool CommandsCls::RunText (const juce::String& text, bool reload, bool scanSubs)
+bool CommandsCls::RunText (const juce::String& text, bool reload, bool scanSubs, const juce::String& file)
 {
-    return StartText (text, reload ? _MotionEngine_CB_Reload : _MotionEngine_CB, scanSubs);
+    return StartText (text, reload ? _MotionEngine_CB_Reload : _MotionEngine_CB, scanSubs, file);
 }
 
-bool CommandsCls::StartText (const juce::String& text, std::function<void()> done, bool scanSubs)
+bool CommandsCls::StartText (const juce::String& text, std::function<void()> done, bool scanSubs, const juce::String& file)
 {
-    const bool started = Globals().motionEngine->RunCode (std::move (done), text, scanSubs);
+    const bool started = Globals().motionEngine->RunCode (std::move (done), text, scanSubs, nullptr, file);
     if (! started && Permission::Current().MayMove()) // else a stop has come before it
         ShowCodeError();
     return started;

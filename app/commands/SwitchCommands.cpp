@@ -127,14 +127,15 @@ void CommandsCls::SpindleSwitched (int direction, bool direct)
 {
     if (direct)
         changeModalState (
-            [direction] (auto& state)
+            [direction, speed = spindleSpeed()] (auto& state)
             {
                 const auto& s = Settings();
-                if (Globals().motionEngine->IsRunIdle()) // a program goes on as it has switched it itself
-                {
-                    state.spindleFound.reset();
-                    state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
-                }
+                const auto& engine = *Globals().motionEngine;
+                const int spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
+                if (state.spindleFound.has_value() && engine.LeavesSpindle())
+                    state.spindleFound = Interpreter::ModalStateCls::Spindle{spindleState, speed, {}, false};
+                if (engine.IsRunIdle()) // a program goes on as it has switched it itself
+                    state.spindleState = spindleState;
                 // One output for each direction, or one to run and one for the direction.
                 const bool runAndDirection = s.spindleMode != 0;
                 setPin (state, s.spindlePinCW, runAndDirection ? direction != 0 : direction > 0);

@@ -137,7 +137,11 @@ bool LineParseCls::OfferQueuedCommand()
         return false;
 
     if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse)
+    {
         skippedSpeed = record->move.speed;
+        if (record->move.startDir[2] < -0.99)
+            skippedPlungeSpeed = skippedSpeed;
+    }
     // Of skipped lines only a question to the operator goes out.
     auto* consumer = ! live && record->type == MotionCmd::Comment ? savedCommandConsumer : commandConsumer;
     if (consumer == nullptr || consumer->Command (record) != 0)

@@ -262,8 +262,6 @@ int LineParseCls::Cmd_SpindleSpeed (double value)
 {
     if (modalState->spindleMode == 0)
     {
-        if (! options.runEvents && FeedsMachine() && modalState->spindleFound.has_value())
-            modalState->spindleFound->speed = value;
         modalState->spindleSpeed = value;
         Widen (progSpindleMin, progSpindleMax, realModalState->spindleSpeed);
     }
@@ -272,14 +270,17 @@ int LineParseCls::Cmd_SpindleSpeed (double value)
     else
         return Fail ("Cmd_SpindleSpeed", "Unexpected '%s'", "SpindleSpeed");
 
-    QueueSpindleSpeed (GetSpindleRpm (modalState->workPosition.X));
+    const double rpm = GetSpindleRpm (modalState->workPosition.X);
+    if (options.kind == RunKind::Command && FeedsMachine() && modalState->spindleFound.has_value())
+        modalState->spindleFound->speed = rpm;
+    QueueSpindleSpeed (rpm);
     return 0;
 }
 
 int LineParseCls::Cmd_Spindle (int state)
 {
-    if (! options.runEvents && FeedsMachine()) // the operator's own line or command
-        modalState->spindleFound.reset();
+    if (FeedsMachine())
+        NoteSpindle (state);
     modalState->spindleState = state;
     modalState->programSpindleRpm = GetSpindleRpm (modalState->workPosition.X);
     if (commandConsumer != nullptr)

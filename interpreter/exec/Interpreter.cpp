@@ -309,6 +309,17 @@ void InterpreterCls::RestoreModes()
         takeReadingModes (*modalState, *own);
 }
 
+void InterpreterCls::GoOnWithSpindle (bool ofProgram)
+{
+    const std::lock_guard<StateLock> hold (modalState->lock);
+    if (parser.options.kind != RunKind::Program)
+        return;
+    if (ofProgram)
+        modalState->spindleFound = parser.spindleFound;
+    else
+        parser.spindleFound = modalState->spindleFound;
+}
+
 void InterpreterCls::UnwindFrames()
 {
     if (! running)

@@ -3,6 +3,13 @@
 namespace Interpreter
 {
 
+enum class RunKind
+{
+    Program,   // however it was started
+    Command,   // what the operator has typed or pressed
+    StopScript // tidies up behind a program that was stopped
+};
+
 // How a program is run. The application keeps one set for previews, one for machine runs and one for commands.
 struct InterpOptions
 {
@@ -18,6 +25,7 @@ struct InterpOptions
     double arcTolerance = 0.5;      // of drawn arcs
     bool reportUndefinedMCodes = true;
     bool runEvents = true; // run the start and end events
+    RunKind kind = RunKind::Program;
     bool drawArrows = false;
     bool drawExtraMoves = false;
     bool drawHidden = false; // also what the settings hide in the 3D view

@@ -38,7 +38,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     PrepareRun (state, stored);
     savedCommandConsumer = cmd;
     savedPositionConsumer = pos;
-    if (options.runEvents || options.collectStatistics) // a program; typed lines keep the modes
+    if (options.kind == RunKind::Program) // typed lines keep the modes
     {
         realModalState->feedMode = 0;
         endSurfaceSpeed (*realModalState);
@@ -59,7 +59,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
             if (! name.empty())
                 frame.locals.SetValue (name, true, true, -1, false, value);
 
-    if (options.runEvents || runStartLine > 0)
+    if ((cmd != nullptr && options.kind == RunKind::Program) || runStartLine > 0)
         FindSpindle();
     if (runStartLine > 0)
     {
@@ -104,10 +104,10 @@ void LineParseCls::EndRun (int status)
     const bool reachedEnd = status == -1 && ! cutShort;
     if (options.collectStatistics)
         FinishStatistics (status == 0 || status == -1);
+    if (spindleFound.has_value())
+        LeaveSpindle (reachedEnd);
     if (modalState != nullptr && modalState == realModalState)
         modalState->UpdateFromMachine();
-    if (reachedEnd && options.runEvents && runStartLine == 0 && realModalState != nullptr)
-        realModalState->spindleFound.reset();
     auto found = std::move (begun);
     const bool fromLine = startedFromLine;
     const bool inThread = cutInThread;
@@ -158,8 +158,9 @@ void LineParseCls::Reset (bool full)
     highestSkippedZ = -std::numeric_limits<double>::infinity();
     skippedProbeLine = skippedEndLine = -1;
     readVariables.clear();
-    skippedSpeed = 0.0;
+    skippedSpeed = skippedPlungeSpeed = 0.0;
     skippedSwitches.reset();
+    spindleFound.reset();
     begun.reset();
     startedFromLine = cutShort = cutInThread = false;
     toolToLoad = -1;

@@ -420,6 +420,7 @@ public:
     int skippedProbeLine = -1;                      // the first line that would have probed
     int skippedEndLine = -1;                        // the last one that would have ended the program
     double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
+    double skippedPlungeSpeed = 0.0;                // of the last one straight down
     std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
@@ -427,6 +428,7 @@ public:
     bool cutShort = false;  // by a stop, a failure or the last line that was asked for
     bool cutInThread = false;
     RunOriginCls runOrigin; // outlives the runs of a program
+    std::optional<ModalStateCls::Spindle> spindleFound; // by this run; by a command only when it has switched it
 
     // ---- Execution ----
 
@@ -578,6 +580,8 @@ private:
     bool IsInSubprogram (int line);
     int RefuseStartInSubprogram();
     void FindSpindle();
+    void NoteSpindle (int state);
+    void LeaveSpindle (bool reachedEnd);
 
     // Steps of StartFromLine.
     using StartArguments = std::unordered_map<std::string, double>;

@@ -19,8 +19,6 @@ public:
     bool IsKnown() const { return begin != nullptr; }
     /** A reload of its file is still the same program. */
     bool IsOf (const std::wstring& file) const { return IsKnown() && file == program; }
-    /** By its own lines, not by an emergency stop behind them. */
-    bool HasStoppedSpindle() const { return IsKnown() && end->spindleState == 0; }
     /** The tool was stopped within a thread. */
     bool IsInThread() const { return inThread; }
     /** A run that began so has left this state behind. One that began at a line goes on with the work of the run before it. */

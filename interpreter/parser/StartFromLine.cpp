@@ -77,30 +77,70 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
 } // namespace
 
 /*
-    A run that was broken off has left the spindle, which may be a laser, as no line of the next program expects it. Whichever
-    runs next begins with what the broken one had found. Only for the same program a standing spindle is started.
+    A program that was broken off has left the spindle, which may be a laser, as no line of the next one expects it. However that
+    one is started, it begins with the spindle as the operator has left it. Only a spindle that stands isn't started unasked: he
+    sees it standing. The one exception is the program that has stopped it, and now does its work again.
 */
 void LineParseCls::FindSpindle()
 {
     auto& state = *realModalState;
     if (auto* machine = state.GetMachineStateProvider(); machine != nullptr && machine->IsInitialized())
         takeSwitches (state, *machine);
-    const bool mayTurn = state.spindleState != 0 || (runOrigin.IsOf (program->GetName()) && runOrigin.HasStoppedSpindle());
-    if (! state.spindleFound.has_value() || ! mayTurn)
-        state.spindleFound = ModalStateCls::Spindle{state.spindleState, state.spindleSpeed};
+    auto& found = state.spindleFound;
+    const auto name = program->GetName();
+    const bool isSame = found.has_value() && found->program == name && (! name.empty() || runOrigin.IsKnown());
+    if (! found.has_value())
+        found = ModalStateCls::Spindle{state.spindleState, state.spindleSpeed, {}, false};
+    else if (state.spindleState == 0 && ! (isSame && found->stopped))
+        found->state = 0;
+    spindleFound = found;
+}
+
+/** Before a line switches it. */
+void LineParseCls::NoteSpindle (int state)
+{
+    auto& found = modalState->spindleFound;
+    if (options.kind == RunKind::Command)
+    {
+        if (! spindleFound.has_value())
+            spindleFound = found.value_or (ModalStateCls::Spindle{modalState->spindleState, modalState->spindleSpeed, {}, false});
+        if (found.has_value())
+            found = ModalStateCls::Spindle{state, GetSpindleRpm (modalState->workPosition.X), {}, false};
+    }
+    else if (options.kind == RunKind::StopScript && found.has_value())
+        found->stopped = state == 0;
+}
+
+/** What a run that was broken off has switched is nobody's wish. */
+void LineParseCls::LeaveSpindle (bool reachedEnd)
+{
+    auto& found = realModalState->spindleFound;
+    const auto name = program->GetName();
+    if (options.kind == RunKind::Command)
+    {
+        if (! reachedEnd)
+            found = spindleFound;
+    }
+    else if (reachedEnd && runStartLine == 0)
+        found.reset();
+    else if (found.has_value() && (! reachedEnd || found->program == name)) // behind a start line it goes on with the broken run
+    {
+        found->program = name;
+        found->stopped = realModalState->spindleState == 0;
+    }
 }
 
 // Brings it back before anything moves. Behind skipped lines one that turns stays on: the way to the start line switches it.
 std::string LineParseCls::GetSpindleText (bool skipped)
 {
     auto& state = *modalState;
-    if (! state.spindleFound.has_value())
+    if (! spindleFound.has_value())
         return {};
-    const auto found = *state.spindleFound;
-    if (found.state == 0 && state.spindleState != 0)
+    const auto found = *spindleFound;
+    if (found.state == 0)
     {
-        state.spindleState = 0;
-        return "M5\n";
+        state.spindleSpeed = found.speed;
+        return std::exchange (state.spindleState, 0) != 0 ? "M5\n" : "";
     }
     const bool differs = found.state != state.spindleState || found.speed != state.spindleSpeed;
     if (skipped || found.state == 0 || ! differs || services.GetSettings().eventStartFromSpindle == 0)
@@ -117,7 +157,8 @@ void LineParseCls::SkipToStartLine()
     if (! runOrigin.IsOf (program->GetName()))
         runOrigin.Forget();
     runOrigin.GoBack (*modalState);
-    modalState->spindleState = realModalState->spindleFound->state;
+    modalState->spindleState = spindleFound->state;
+    modalState->spindleSpeed = spindleFound->speed;
     startedFromLine = true;
     NoteBegin();
 }
@@ -177,9 +218,6 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     if (QueueBegin() != 0)
         return Trace ("StartFromLine");
     StartArguments arguments{{"line", 0}, {"miststate", noChange}, {"floodstate", noChange}, {"spindlestate", noChange}};
-    if (skipped == nullptr && ! options.runEvents)
-        return 0;
-
     SubsCls::Data* record = nullptr;
     if (const auto spindleText = GetSpindleText (skipped != nullptr); ! spindleText.empty())
     {
@@ -188,6 +226,8 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
         record->resetProgramState = programState == 0;
         QueueBeforeLine (*record);
     }
+    if (skipped == nullptr && ! options.runEvents)
+        return 0;
     std::string restoreText;
     if (skipped != nullptr && RestoreSkipped (*skipped, arguments, restoreText) != 0)
         return Trace ("StartFromLine");
@@ -306,8 +346,8 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
 
 /*
     The way to the place where the skipped lines ended, usually at cutting depth: up to the highest Z they reached, across, and
-    down with their feed. What the spindle's outputs switch may be a laser, so it goes on above the place, and what a stop has
-    left on goes off for the way. M73 brings the program's modes back at the end.
+    down as slowly as they plunged, or as the tool table has it. What the spindle's outputs switch may be a laser, so it goes on
+    above the place, and what a stop has left on goes off for the way. M73 brings the program's modes back at the end.
 
     On a lathe the part lies along Z: from within it the tool takes the straight way, but leaves a thread across its axis.
 */
@@ -332,8 +372,11 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
         approach = "M5\n" + approach;
     if (isBelow)
         approach += move ("G53 G00 ", height);
-    if (skippedSpeed > 0.0)
-        approach += "F" + formatFixed (modalState->MMToUnit (skippedSpeed * 60.0), 6, true) + "\n";
+    double feed = 60.0 * (skippedPlungeSpeed > 0.0 ? skippedPlungeSpeed : skippedSpeed);
+    if (const double ofTool = modalState->toolTable.GetFeedZ (modalState->currentTool); ofTool > 0.0)
+        feed = feed > 0.0 ? std::min (feed, ofTool) : ofTool;
+    if (feed > 0.0)
+        approach += "F" + formatFixed (modalState->MMToUnit (feed), 6, true) + "\n";
     return approach + move ("G53 G00 ", across) + spindleStart + move ("G53 G01 ", depth);
 }
 

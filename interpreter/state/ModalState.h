@@ -195,8 +195,13 @@ public:
     {
         int state = 0; // as spindleState
         double speed = 0.0;
+        std::wstring program; // that was broken off
+        bool stopped = false; // by that program, not by the operator or an emergency stop
     };
-    /** How the program in work, or the last one that was broken off, has found it. None when the operator has switched it. */
+    /**
+        As the operator has left it to the program in work, or to the last one that was broken off, whatever these have switched.
+        None: as it is now.
+    */
     std::optional<Spindle> spindleFound;
 
     MetaCls meta;

@@ -561,6 +561,7 @@ void MotionEngineCls::StartStopScript()
     auto* interp = BeginCommand ([this] { services.RequestRefresh(); });
     if (interp == nullptr)
         return;
+    interp->GetOptions()->kind = Interpreter::RunKind::StopScript;
     RunVars vars;
     if (lastLine >= 0)
         vars["line"] = lastLine + 1;

@@ -69,7 +69,7 @@ bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, 
             refusal = Interpreter::unknownToolText;
         else
         {
-            PrepareInterpreter (program.interpreter, true);
+            PrepareInterpreter (program.interpreter, program.runOptions);
             program.interpreter.SetStartRange (loops, firstLine, lastLine);
             const std::pair<const char*, int> parameters[] = {{"_start_firstline", firstLine >= 1 ? firstLine + 1 : 0},
                                                               {"_start_lastline", lastLine >= 1 ? lastLine + 1 : 0},
@@ -84,12 +84,12 @@ bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, 
     return refusal == nullptr || Refuse (refusal, done);
 }
 
-void MotionEngineCls::PrepareInterpreter (Interpreter::InterpreterCls& interp, bool ofProgram)
+void MotionEngineCls::PrepareInterpreter (Interpreter::InterpreterCls& interp, const Interpreter::InterpOptions& options)
 {
     auto& program = services.GetProgram();
     interp.SetSubsPaths (program.subsPaths);
     interp.SetModalState (&program.state, &program.storedState);
-    interp.SetOptions (ofProgram ? program.runOptions : program.commandOptions);
+    interp.SetOptions (options);
     interp.SetConsumers (nullptr, nullptr);
 }
 
@@ -113,7 +113,8 @@ Interpreter::InterpreterCls* MotionEngineCls::BeginCommand (Callback done)
             item->interp =
                 std::make_unique<Interpreter::InterpreterCls> (services.GetProgram().errors, services.GetInterpServices());
             item->done = std::move (done);
-            PrepareInterpreter (*item->interp, false);
+            PrepareInterpreter (*item->interp, services.GetProgram().commandOptions);
+            item->interp->GetOptions()->kind = Interpreter::RunKind::Command;
             item->interp->SetProgram (item->lines.get());
             prepared.push_back (std::move (item));
             return prepared.back()->interp.get();
@@ -161,13 +162,16 @@ bool MotionEngineCls::EndCommand (Interpreter::InterpreterCls* interp)
     return true;
 }
 
-bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool scanSubs, const RunVars* vars)
+bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool scanSubs, const RunVars* vars,
+                               const juce::String& file)
 {
     auto* interp = BeginCommand (done);
     if (interp == nullptr)
         return false;
     if (text.isNotEmpty())
-        interp->GetProgram()->LoadLines (Kestrovan::WStringList (text.toWideCharPointer()), L"");
+        interp->GetProgram()->LoadLines (Kestrovan::WStringList (text.toWideCharPointer()), file.toWideCharPointer());
+    if (file.isNotEmpty())
+        interp->GetOptions()->kind = Interpreter::RunKind::Program;
     if (StartRun (interp, scanSubs, vars))
         return true;
     EndCommand (interp);

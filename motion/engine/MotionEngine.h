@@ -27,6 +27,7 @@ class Interpolator_v1;
 namespace Interpreter
 {
 class InterpreterCls;
+struct InterpOptions;
 class LineListCls;
 } // namespace Interpreter
 
@@ -58,7 +59,9 @@ public:
     bool IsIdle();
     /** Lines count from 0; 0 for both runs the whole program. */
     bool StartProgram (Callback done, int firstLine, int lastLine, int loops);
-    bool RunCode (Callback done, const juce::String& text, bool scanSubs = true, const RunVars* vars = nullptr);
+    /** Of a file it is a program; else what the operator has typed or pressed. */
+    bool RunCode (Callback done, const juce::String& text, bool scanSubs = true, const RunVars* vars = nullptr,
+                  const juce::String& file = {});
 
     /** The same in three steps: fill the interpreter's program, then StartRun, or EndCommand to give up. Null: not ready. */
     Interpreter::InterpreterCls* BeginCommand (Callback done);
@@ -76,6 +79,8 @@ public:
     int GetPlannerState() const { return plannerState; }
     /** How the operator's switch has to turn the spindle for a tap that was paused; 0: as he has chosen. */
     int GetAwaitedSpindleDir() const;
+    /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
+    bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
     bool CanResume() const;
     /** The same, and the axes have come to rest. */
@@ -128,7 +133,7 @@ private:
     bool IsFree() const;
     bool Refuse (const char* message, const Callback& done);
     bool StartItem (std::unique_ptr<RunItem>& item, int mode);
-    void PrepareInterpreter (Interpreter::InterpreterCls& interp, bool program);
+    void PrepareInterpreter (Interpreter::InterpreterCls& interp, const Interpreter::InterpOptions& options);
     bool AllowJog();
 
     // Begin and end of a run (RunBeginEnd.cpp)
@@ -282,7 +287,7 @@ private:
     /** As the run in work has switched it; the operator may do otherwise beside it. */
     struct Spindle
     {
-        int direction = 0;
+        Live<int> direction;
         int lastDirection = 1;
         double speed = 0.0;     // set last, by anybody
         double startTime = 0.0; // ms, of the last start that was no program's

@@ -17,8 +17,10 @@ void MotionEngineCls::GoOn()
         return; // a jog
     jog.Interrupt();
     TurnSpindle();
-    if (currentInterp != nullptr)
-        currentInterp->RestoreModes();
+    if (currentInterp == nullptr)
+        return;
+    currentInterp->RestoreModes();
+    currentInterp->GoOnWithSpindle (spindle.direction != 0 || planner->IsTapping());
 }
 
 // ---- The spindle ----

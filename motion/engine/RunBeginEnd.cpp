@@ -343,6 +343,8 @@ void MotionEngineCls::RestoreModes()
         if (modes->callerValues != nullptr)
             Interpreter::takeCallerModes (left, *modes->callerValues, *modes->values);
     Interpreter::endRunModes (left);
+    if (spindle.direction == 0 && machine.GetSpindleDir() == 0) // a tap stops it without a line that says so
+        left.spindleState = 0;
     {
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.TakeBackEntries (values->entriesWritten);

@@ -84,8 +84,8 @@ public:
             interpreter.Finish();
     }
 
-    // A line that the operator types meanwhile.
-    void Type (const std::string& text)
+    // Lines that the operator types meanwhile. He may stop them before the machine has done all.
+    void Type (const std::string& text, bool stopped = false, Interpreter::RunKind kind = Interpreter::RunKind::Command)
     {
         Interpreter::LineListCls typed;
         typed.LoadText (text.c_str(), text.size(), L"", false);
@@ -93,12 +93,15 @@ public:
         command.SetModalState (&state, &stored);
         auto commandOptions = options;
         commandOptions.runEvents = false;
+        commandOptions.kind = kind;
         command.SetOptions (commandOptions);
         command.SetConsumers (&machine, nullptr);
         command.SetProgram (&typed);
         int status = command.InitInterp (false, nullptr);
         while (status == 0)
             status = command.NextInterp();
+        if (stopped)
+            command.UnwindFrames();
         command.Finish();
         command.SetProgram (nullptr);
     }

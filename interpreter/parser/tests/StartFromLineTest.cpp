@@ -130,6 +130,18 @@ TEST (StartFromLine, ALaserStaysOffUntilItsLine)
     const auto rest = runner.Run (program, 0, 1);
     ASSERT_NE (rest.find ("X2 "), std::string::npos) << rest;
     EXPECT_GT (rest.find ("S1;"), rest.find ("X2 ")) << rest;
+
+    // Neither does it matter how a program was started, nor what else was stopped.
+    runner.Type ("M5");
+    for (const bool events : {false, true})
+    {
+        runner.options.runEvents = events;
+        runner.Break (program, 4);
+        runner.options.runEvents = ! events;
+        EXPECT_EQ (runner.Run ("G53 G0 X3").substr (0, 3), "S0;") << events;
+    }
+    runner.Type ("M3 S500\nG1 F100 X5", true);
+    EXPECT_EQ (runner.Run ("G53 G0 X3").substr (0, 3), "S0;") << "his own lines";
 }
 
 // A program may leave the spindle to him.
@@ -165,6 +177,12 @@ TEST (StartFromLine, WhatTheOperatorHasSwitchedStays)
             EXPECT_EQ (runner.Told().find ('S'), std::string::npos) << "the beam stays for his own lines";
         EXPECT_EQ (spindleOf (runner, "G1 F9 X3"), c.expected) << c.before << " / " << c.program << " / " << c.since;
     }
+
+    ScriptRunner runner; // what a stop starts by itself is not the operator
+    runner.Type ("M3 S900");
+    runner.Break ("G0 X1\nX2", 2);
+    runner.Type ("M5", false, Interpreter::RunKind::StopScript);
+    EXPECT_EQ (spindleOf (runner, "G0 X1\nX2"), "900");
 }
 
 // Wherever the tool was stopped, and whatever skipped lines ask of its place.
@@ -241,6 +259,18 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
         runner.Run (program, 0, 2);
         ASSERT_EQ (runner.machine.OfType (MotionCmd::MoveLine).size(), 2u);
         EXPECT_NEAR (runner.machine.OfType (MotionCmd::MoveLine)[0].move.speed * 60.0, 50.0, 1e-6) << program;
+    }
+
+    ScriptRunner runner;
+    for (const double ofTool : {0.0, 40.0}) // the tool table may know better
+    {
+        ToolTableEntry tool;
+        tool.number = runner.state.currentTool;
+        tool.feedZ = ofTool;
+        runner.state.toolTable.Store (tool);
+        runner.Run ("G0 Z5\nG1 F100 Z-1\nF900 X5\nX6", 0, 3);
+        const auto down = runner.machine.OfType (MotionCmd::MoveLine)[0];
+        EXPECT_NEAR (down.move.speed * 60.0, ofTool > 0.0 ? ofTool : 100.0, 1e-6);
     }
 }
 

@@ -301,6 +301,47 @@ TEST_F (LongRampTest, ASpindleSwitchedOnBehindAStopLeadsNoTapOn)
     EXPECT_EQ (world.machine.GetSpindleDir(), 0);
 }
 
+// He sees it standing, but the program that has stopped it begins as before.
+TEST_F (LongRampTest, ATapThatWasStoppedKeepsTheOperatorsSpindle)
+{
+    ASSERT_TRUE (world.Run ("G21 G90 M3 S600 G0 Z20"));
+    ASSERT_TRUE (world.WaitForEnd());
+    world.Load ("G21 G90 G0 Z20\nG33.1 Z10 K1\nG1 X100 F600\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() < 16.0; }));
+    Do (Stop);
+    ASSERT_TRUE (world.WaitForEnd());
+    ASSERT_EQ (world.machine.GetSpindleDir(), 0);
+    ASSERT_TRUE (world.Run ("G53 G0 Z20"));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (world.machine.GetSpindleDir(), 0);
+    ASSERT_TRUE (world.Start());
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.machine.GetSpindleDir() == 1; }));
+}
+
+// A test fire in a halt, then the program burns on by itself and is stopped.
+TEST_F (LongRampTest, ALaserThatWasTriedInAHaltIsOffAtTheNextStart)
+{
+    world.Load ("G21 G90 G0 X1\nM0\nM3 S500\nG1 X90 F1200\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (WaitForPause());
+    for (const char* line : {"M3 S100", "M5"})
+    {
+        const int before = world.done;
+        ASSERT_TRUE (world.Run (line));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > before && world.engine.IsResting(); }));
+    }
+    ASSERT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 5.0; }));
+    Do (Stop);
+    ASSERT_TRUE (world.WaitForEnd());
+    ASSERT_EQ (world.machine.GetSpindleDir(), 1);
+    const double rest = world.X();
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() < rest - 0.1; }));
+    EXPECT_EQ (world.machine.GetSpindleDir(), 0);
+}
+
 TEST_F (StopTest, EndsADwell)
 {
     ASSERT_TRUE (world.Run ("G21 G90 G1 X2 F6000\nG4 P600\nG1 X9\nM2"));
