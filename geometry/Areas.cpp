@@ -1,5 +1,7 @@
 #include "geometry/Areas.h"
 
+#include "geometry/Seam.h"
+
 using namespace ClipperLib;
 
 namespace Kestrovan
@@ -31,8 +33,21 @@ Areas clip (ClipType operation, const Areas& subject, const Areas& other)
     clipper.Execute (operation, paths, pftNonZero, pftNonZero);
     Areas areas;
     for (auto& path : paths)
-        areas.emplace_back (Paths{std::move (path)});
+        areas.emplace_back (std::move (path));
     return areas;
+}
+
+// Long outlines would take their time in each portion again.
+Areas uniteAtSeam (const Areas& a, const Areas& b)
+{
+    const IntRect boxA = boxOf (a), boxB = boxOf (b);
+    Seam seam ({std::max (boxA.left, boxB.left), std::max (boxA.top, boxB.top), std::min (boxA.right, boxB.right),
+                std::min (boxA.bottom, boxB.bottom)});
+    Areas insideA, insideB;
+    if (seam.Cut (a, insideA) && seam.Cut (b, insideB))
+        if (Areas united = clip (ctUnion, insideA, insideB); seam.Join (united))
+            return united;
+    return clip (ctUnion, a, b);
 }
 
 // Unites shapes that lie near each other first. One call of the library for all would take long, and could not be stopped.
@@ -90,6 +105,8 @@ Area::Area (Paths outlines) : paths (std::move (outlines)), box{}
         }
 }
 
+Area::Area (Path outline) : Area (Paths (std::make_move_iterator (&outline), std::make_move_iterator (&outline + 1))) {}
+
 bool meet (const IntRect& a, const IntRect& b)
 {
     return a.left <= b.right && b.left <= a.right && a.top <= b.bottom && b.top <= a.bottom;
@@ -102,7 +119,7 @@ bool contains (const IntRect& a, const IntRect& b)
 
 Areas fill (const Path& outline)
 {
-    return outline.size() < 3 ? Areas() : clip (ctUnion, {Area ({outline})}, {});
+    return outline.size() < 3 ? Areas() : clip (ctUnion, {Area (outline)}, {});
 }
 
 // Only what reaches into the other side can change.
@@ -120,10 +137,15 @@ Areas combine (ClipType operation, Areas a, Areas b)
         return near;
     };
     const IntRect boxA = boxOf (a), boxB = boxOf (b);
-    const Areas nearA = takeMeeting (a, boxB), nearB = takeMeeting (b, boxA);
-    Areas result = nearA.empty() && operation != ctUnion ? Areas() : clip (operation, nearA, nearB);
+    Areas nearA = takeMeeting (a, boxB), nearB = takeMeeting (b, boxA), result;
     const auto append = [&] (Areas& areas)
     { result.insert (result.end(), std::make_move_iterator (areas.begin()), std::make_move_iterator (areas.end())); };
+    if (! nearA.empty() && ! nearB.empty() && meet (boxOf (nearA), boxOf (nearB)))
+        result = operation == ctUnion ? uniteAtSeam (nearA, nearB) : clip (operation, nearA, nearB);
+    else
+        for (auto* areas : {&nearA, &nearB})
+            if (operation == ctUnion || areas == &nearA)
+                append (*areas);
     append (a);
     if (operation == ctUnion)
         append (b);

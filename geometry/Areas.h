@@ -12,6 +12,7 @@ namespace Kestrovan
 struct Area
 {
     explicit Area (ClipperLib::Paths outlines);
+    explicit Area (ClipperLib::Path outline);
 
     ClipperLib::Paths paths;
     ClipperLib::IntRect box; // top is the lowest Y

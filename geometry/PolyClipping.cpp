@@ -299,7 +299,7 @@ bool nest (Paths& closed, Areas& areas, const PolyList::Stop& stop)
     {
         if (! Orientation (path))
             ReversePath (path);
-        outlines.emplace_back (Paths{std::move (path)});
+        outlines.emplace_back (std::move (path));
     }
     Nesting nesting;
     if (! findNesting (outlines, nesting, stop))
@@ -345,7 +345,7 @@ bool cutHoles (Areas& areas, const PolyList::Stop& stop)
             return false;
         if (area.paths.size() == 1)
             continue;
-        const Area outline ({area.paths[0]}), holes ({area.paths.begin() + 1, area.paths.end()});
+        const Area outline (area.paths[0]), holes (Paths (area.paths.begin() + 1, area.paths.end()));
         area.paths = toPaths (combine (ctDifference, {outline}, {holes}));
 
         // A hole that reaches the edge leaves no wall there, not even one as thin as the rounding.
@@ -491,7 +491,7 @@ bool uniteAll (Paths& lines, Areas& areas, const PolyList::Stop& stop)
     if (! takeUnited (areas, outlines, stop))
         return false;
     for (auto& outline : outlines)
-        areas.emplace_back (Paths{std::move (outline)});
+        areas.emplace_back (std::move (outline));
 
     Paths pieces;
     for (const auto& line : lines)

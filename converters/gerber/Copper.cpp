@@ -24,39 +24,37 @@ void addShape (Paths paths, Areas& shapes)
         shapes.emplace_back (std::move (paths));
 }
 
-// Each hole goes to the smallest outline around it.
+// Each hole goes to the smallest outline around it. From left to right, so that only those are looked at that reach so far.
 Areas withHoles (const Areas& copper)
 {
-    struct Outer
-    {
-        size_t index;
-        double size;
-    };
+    std::vector<std::pair<cInt, const Area*>> outers, holes; // by their left side
+    for (const auto& area : copper)
+        (Orientation (area.paths[0]) ? outers : holes).emplace_back (area.box.left, &area);
+    std::sort (outers.begin(), outers.end());
+    std::sort (holes.begin(), holes.end());
+
     Areas shapes;
-    std::vector<Outer> outers;
-    for (const auto& area : copper)
-        if (Orientation (area.paths[0]))
-        {
-            outers.push_back ({shapes.size(), ClipperLib::Area (area.paths[0])});
-            shapes.push_back (area);
-        }
-    std::sort (outers.begin(), outers.end(), [] (const Outer& a, const Outer& b) { return a.size < b.size; });
-    for (const auto& area : copper)
+    std::set<std::pair<double, size_t>> open; // by size
+    for (const auto& [left, hole] : holes)
     {
-        const auto& hole = area.paths[0];
-        if (Orientation (hole))
-            continue;
-        const double size = -ClipperLib::Area (hole);
-        const auto around = std::find_if (outers.begin(), outers.end(),
-                                          [&] (const Outer& outer)
-                                          {
-                                              const auto& shape = shapes[outer.index];
-                                              return outer.size > size && contains (shape.box, area.box) &&
-                                                     PointInPolygon (hole[0], shape.paths[0]) != 0;
-                                          });
-        if (around != outers.end())
-            shapes[around->index].paths.push_back (hole);
+        for (; shapes.size() < outers.size() && outers[shapes.size()].first <= left;
+             shapes.push_back (*outers[shapes.size()].second))
+            open.emplace (ClipperLib::Area (outers[shapes.size()].second->paths[0]), shapes.size());
+        const auto& path = hole->paths[0];
+        const double size = -ClipperLib::Area (path);
+        for (auto outer = open.begin(); outer != open.end();)
+        {
+            auto& shape = shapes[outer->second];
+            if (outer->first > size && contains (shape.box, hole->box) && PointInPolygon (path[0], shape.paths[0]) != 0)
+            {
+                shape.paths.push_back (path);
+                break;
+            }
+            outer = shape.box.right < left ? open.erase (outer) : std::next (outer);
+        }
     }
+    while (shapes.size() < outers.size())
+        shapes.push_back (*outers[shapes.size()].second);
     return shapes;
 }
 
@@ -120,7 +118,7 @@ public:
         {
             // One that doesn't move is a dot.
             for (size_t i = points.size() > 1 ? 1 : 0; i < points.size(); ++i)
-                shapes.emplace_back (Paths{sweep (element.aperture->draw, points[i > 0 ? i - 1 : 0], points[i])});
+                shapes.emplace_back (sweep (element.aperture->draw, points[i > 0 ? i - 1 : 0], points[i]));
         }
     }
 
