@@ -22,7 +22,7 @@ int (*toolkitsPending) (::Display*) = nullptr;
 /** How long ago the display gave this stamp, in s. The clocks count from different moments: what came fastest came at once. */
 double delayOf (uint32_t stamp)
 {
-    constexpr double drift = 1.0e-4;   // of two clocks
+    constexpr double drift = 1.0e-4;    // of two clocks
     constexpr double forgotten = 1.0e6; // s; the stamps begin anew after 50 days
     static uint32_t previousStamp = 0;
     static double previous = -HUGE_VAL, delay = 0.0;
@@ -62,7 +62,7 @@ int pending (::Display* display)
 void watchInput (std::function<void (double)> begins, std::function<void()> ends)
 {
     auto& toolkit = *juce::X11Symbols::getInstance();
-    if (toolkitsNext == nullptr)
+    if (toolkit.xNextEvent != nextEvent)
     {
         toolkitsNext = std::exchange (toolkit.xNextEvent, nextEvent);
         toolkitsPending = std::exchange (toolkit.xPending, pending);

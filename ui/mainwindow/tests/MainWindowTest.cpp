@@ -374,6 +374,47 @@ TEST_F (MainWindowTest, AQuestionsFieldTakesWhatIsTyped)
     EXPECT_TRUE (Until ([&] { return press (*question, letter) && press (*question, enter) && answer == 1; }));
 }
 
+// While this thread does something else, presses wait at the display and the machine goes on.
+TEST_F (MainWindowTest, APressThatArrivesLateMeansTheMachineAsItWas)
+{
+    const auto click = [] (const juce::Component& button)
+    {
+        const auto place = button.getScreenBounds().getCentre();
+        return std::system (
+            ("xdotool mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1").c_str());
+    };
+    const auto untilHalted = []
+    {
+        const double end = Clock::Seconds() + 30;
+        while (! engine().CanResume() && Clock::Seconds() < end)
+            Clock::Sleep (5);
+        return engine().CanResume();
+    };
+    auto& start = *ButtonOf (350);
+    ASSERT_TRUE (Load ("G91\nG1 X60 F600\nM0\nG1 X1\nM0"));
+    ASSERT_TRUE (Until ([&] { return click (start) == 0 && UntilHandled() && WorkPosition()[0] > 0; }));
+    ASSERT_EQ (click (start), 0);
+    ASSERT_FALSE (engine().CanResume());
+    ASSERT_TRUE (untilHalted());
+    Wait (0.5);
+    EXPECT_TRUE (engine().CanResume());
+    EXPECT_NEAR (WorkPosition()[0], 60, 0.01);
+
+    // A box opens where somebody has clicked before.
+    MyAlertWindow box ("Look", "", juce::MessageBoxIconType::NoIcon);
+    int answer = 0;
+    box.addButton ("OK", 1);
+    const auto& ok = *box.getChildComponent (box.getNumChildComponents() - 1);
+    ASSERT_EQ (click (ok), 0);
+    box.enterModalState (true, juce::ModalCallbackFunction::create ([&] (int result) { answer = result; }));
+    Wait (0.5);
+    EXPECT_EQ (answer, 0);
+    EXPECT_TRUE (Until ([&] { return click (ok) == 0 && UntilHandled() && answer == 1; }));
+
+    EXPECT_TRUE (Until ([&] { return click (start) == 0 && UntilHandled() && WorkPosition()[0] > 60.5; }));
+    EXPECT_TRUE (Run (351) && UntilIdle());
+}
+
 TEST_F (MainWindowTest, ARefusedDropIsForgotten)
 {
     auto* peer = window().getPeer();
