@@ -100,8 +100,11 @@ public:
 
     // Sound and MIDI ---------------------------------------------------------------------------------------------
     virtual void PlayTone (int /*durationMs*/, bool /*siren*/, double /*frequency*/, double /*levelPercent*/) {}
-    /** Sound slots count from 0 to 7. */
-    virtual bool LoadSound (int /*slot*/, const juce::File&) { return false; }
+    /** Sound slots count from 0 to 7. What loads the file, on whatever thread, even when the application has ended meanwhile. */
+    virtual std::function<bool()> LoadSound (int /*slot*/, const juce::File&)
+    {
+        return [] { return false; };
+    }
     virtual void UnloadSound (int /*slot*/) {}
     virtual void PlaySound (int /*slot*/) {}
     virtual void StopSound (int /*slot*/) {}

@@ -113,17 +113,12 @@ double FnSoundLoad (FunctionCall& call)
     const int slot = call.Integer (0);
     if (! IsSoundSlot (slot))
         return 0.0;
-    // A disk that hangs holds up nothing but this function. Behind it the begin of the file is at hand.
+    // Beside its caller: whatever the disk or the file do, a stop ends the wait.
     const juce::File file = call.services.GetProfileFile (call.Text (1));
-    const auto found = std::make_shared<bool> (false);
-    FileWorker reader;
-    reader.Add (
-        [=]
-        {
-            std::array<char, 0x10000> begin;
-            *found = file.existsAsFile() && juce::FileInputStream (file).read (begin.data(), int (begin.size())) > 0;
-        });
-    return Wait (call.services).For (reader) && *found && call.services.LoadSound (slot, file) ? 1.0 : 0.0;
+    const auto loaded = std::make_shared<bool> (false);
+    FileWorker loader;
+    loader.Add ([=, load = call.services.LoadSound (slot, file)] { *loaded = file.existsAsFile() && load(); });
+    return Wait (call.services).For (loader) && *loaded ? 1.0 : 0.0;
 }
 
 double FnSoundUnload (FunctionCall& call)

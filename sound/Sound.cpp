@@ -1,7 +1,10 @@
 #include "sound/Sound.h"
 
+#include "sound/SoundFile.h"
+
 SoundCls::SoundCls()
 {
+    formats.registerBasicFormats();
     players[0].setSource (&tone);
     for (size_t i = 0; i < slots.size(); ++i)
         players[i + 1].setSource (&slots[i]);
@@ -18,8 +21,6 @@ void SoundCls::Initialize()
 {
     {
         const std::lock_guard<std::mutex> guard (loading);
-        if (formats.getNumKnownFormats() == 0)
-            formats.registerBasicFormats();
         if (! readAhead.isThreadRunning())
             readAhead.startThread (juce::Thread::Priority::high);
         for (auto& slot : slots)
@@ -99,6 +100,7 @@ void SoundCls::Shutdown()
 
 bool SoundCls::Load (int slot, const juce::File& file)
 {
+    auto reader = openSound (file, formats); // a disk that hangs must not hold up Shutdown
     const std::lock_guard<std::mutex> guard (loading);
-    return readAhead.isThreadRunning() && Slot (slot).Load (file, formats, readAhead);
+    return readAhead.isThreadRunning() && Slot (slot).Load (std::move (reader), readAhead);
 }

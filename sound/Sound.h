@@ -50,6 +50,6 @@ private:
     std::condition_variable changed;
     bool up = false;
     int requested = 0, opened = 0;
-    std::mutex loading; // held while a file is loaded: Shutdown waits for it
+    std::mutex loading; // held while a slot is filled: Shutdown waits for it
     std::thread opener;
 };

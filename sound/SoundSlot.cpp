@@ -7,7 +7,8 @@ struct AudioPlayerCls::Stream
     static constexpr int samplesAhead = 0x8000, channels = 2;
 
     Stream (juce::AudioFormatReader* reader, juce::TimeSliceThread& readAhead)
-        : file (reader, true), buffer (&file, readAhead, false, samplesAhead, channels), resampler (&buffer, false, channels)
+        : file (reader, true), buffer (&file, readAhead, false, samplesAhead, channels, false),
+          resampler (&buffer, false, channels)
     {
     }
 
@@ -22,52 +23,14 @@ struct AudioPlayerCls::Stream
     juce::ResamplingAudioSource resampler;
 };
 
-// The toolkit makes room for all that a chunk claims to hold. Only the samples may claim more than there is: they are read as
-// they are played.
-static bool holdsItsChunks (const juce::File& file)
-{
-    juce::FileInputStream in (file);
-    if (! in.openedOk())
-        return false;
-    const auto readId = [&in]
-    {
-        char id[5] = {};
-        in.read (id, 4);
-        return juce::String (id);
-    };
-    const auto kind = readId();
-    const bool isAiff = kind == "FORM";
-    if (! isAiff && kind != "RIFF" && kind != "RF64")
-        return true;
-    const auto length = in.getTotalLength();
-    constexpr int chunkHead = 8;
-    for (juce::int64 next = 12; next + chunkHead <= length;)
-    {
-        in.setPosition (next);
-        const auto id = readId();
-        const auto size = juce::int64 (juce::uint32 (isAiff ? in.readIntBigEndian() : in.readInt()));
-        next += chunkHead + size + (size & 1);
-        if (next - (size & 1) > length)
-            return id == "data" || id == "SSND";
-    }
-    return true;
-}
-
 AudioPlayerCls::AudioPlayerCls() = default;
 AudioPlayerCls::~AudioPlayerCls() = default;
 
-bool AudioPlayerCls::Load (const juce::File& file, juce::AudioFormatManager& formats, juce::TimeSliceThread& readAhead)
+bool AudioPlayerCls::Load (std::unique_ptr<juce::AudioFormatReader> reader, juce::TimeSliceThread& readAhead)
 {
     const Guard change (changing);
     Unload();
-    if (! holdsItsChunks (file))
-        return false;
-    std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
-    constexpr int mostChannels = 8; // the toolkit takes whatever a header claims
-    constexpr double highestRate = 768000.0;
-    if (reader == nullptr || ! (reader->sampleRate > 0.0 && reader->sampleRate <= highestRate) ||
-        ! juce::isPositiveAndNotGreaterThan (int (reader->numChannels) - 1, mostChannels - 1) || reader->bitsPerSample == 0 ||
-        reader->bitsPerSample % 8 != 0 || reader->lengthInSamples <= 0)
+    if (reader == nullptr)
         return false;
     auto loaded = std::make_unique<Stream> (reader.release(), readAhead);
     const auto [block, rate] = [this]
@@ -76,7 +39,11 @@ bool AudioPlayerCls::Load (const juce::File& file, juce::AudioFormatManager& for
         return std::pair (blockSize, sampleRate);
     }();
     if (rate > 0.0)
-        loaded->Prepare (block, rate); // reads the begin of the file
+    {
+        loaded->Prepare (block, rate);
+        constexpr int longestWait = 2000; // for the begin of the file
+        loaded->buffer.waitForNextAudioBlockReady ({nullptr, 0, Stream::samplesAhead / 2}, longestWait);
+    }
 
     const Guard guard (lock);
     if (rate != sampleRate || block != blockSize)

@@ -9,8 +9,8 @@ public:
     AudioPlayerCls();
     ~AudioPlayerCls() override;
 
-    // False: no format can read the file, and the slot is empty.
-    bool Load (const juce::File& file, juce::AudioFormatManager& formats, juce::TimeSliceThread& readAhead);
+    // False without a reader: then the slot is empty.
+    bool Load (std::unique_ptr<juce::AudioFormatReader> reader, juce::TimeSliceThread& readAhead);
     void Unload();
     void Play();
     void Stop();

@@ -501,8 +501,12 @@ void ExprLink::PlayTone (int durationMs, bool siren, double frequency, double le
     globals.sound->Tone().Play (durationMs, siren, frequency, levelPercent);
 }
 
+std::function<bool()> ExprLink::LoadSound (int slot, const juce::File& file)
+{
+    return [=, sound = globals.sound] { return sound->Load (slot, file); };
+}
+
 // clang-format off
-bool ExprLink::LoadSound (int slot, const juce::File& file) { return globals.sound->Load (slot, file); }
 void ExprLink::UnloadSound (int slot) { globals.sound->Slot (slot).Unload(); }
 void ExprLink::PlaySound (int slot) { globals.sound->Slot (slot).Play(); }
 void ExprLink::StopSound (int slot) { globals.sound->Slot (slot).Stop(); }

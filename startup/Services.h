@@ -136,7 +136,7 @@ public:
     juce::File GetProfileFile (const std::string& name) override;
     void QueueDeviceCommand (const std::string& device, const std::string& command) override;
     void PlayTone (int durationMs, bool siren, double frequency, double levelPercent) override;
-    bool LoadSound (int slot, const juce::File& file) override;
+    std::function<bool()> LoadSound (int slot, const juce::File& file) override;
     void UnloadSound (int slot) override;
     void PlaySound (int slot) override;
     void StopSound (int slot) override;

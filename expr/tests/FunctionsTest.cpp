@@ -372,6 +372,24 @@ TEST_F (Functions, SleepEndsOnANewStopOnly)
     EXPECT_LT (elapsed(), 100.0);
 }
 
+TEST_F (Functions, AStopEndsTheWaitForASound)
+{
+    TempFolder folder;
+    folder.write ("a.wav", "x");
+    services.profileFolder = folder.path();
+    const auto release = std::make_shared<juce::WaitableEvent>();
+    services.soundLoader = [release] { return release->wait (-1); };
+    services.onSlice = [this]
+    {
+        const Permission::Scope operators;
+        if (services.slices == 5)
+            Permission::Stop();
+        return true;
+    };
+    EXPECT_EQ (Run ("sound_load(1, 'a.wav')"), 0.0);
+    release->signal();
+}
+
 TEST_F (Functions, NoFileWithoutAnEndIsRead)
 {
     EXPECT_EQ (Run ("md5_f('/dev/zero')"), 0.0);

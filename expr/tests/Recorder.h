@@ -18,7 +18,7 @@ public:
     bool displayInch = false, programInch = false;
     std::string profileFolder;
     int slices = 0;
-    std::function<bool()> onSlice = [] { return true; };
+    std::function<bool()> onSlice = [] { return true; }, soundLoader = [] { return true; };
 
     bool WhileWaiting() override { return ++slices, onSlice(); }
 
@@ -79,7 +79,11 @@ public:
     {
         Note (siren ? "siren " : "beep ", ms, " ", frequency, " ", level);
     }
-    bool LoadSound (int slot, const juce::File& file) override { return Note ("load ", slot, " ", file.getFileName()); }
+    std::function<bool()> LoadSound (int slot, const juce::File& file) override
+    {
+        Note ("load ", slot, " ", file.getFileName());
+        return soundLoader;
+    }
     void PlaySound (int slot) override { Note ("play ", slot); }
     int SendMidi (const juce::MidiMessage& message) override
     {

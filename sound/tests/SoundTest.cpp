@@ -247,6 +247,20 @@ TEST (Sound, FilesAndToneSoundTogetherAndSettingsEmptyTheSlots)
     EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("cut.wav", cut))));
     const std::string endless ("RIFF\0\0\0\0WAVEabcd\xf8\xff\xff\xff", 20); // whose next chunk would be the same
     EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("endless.wav", endless))));
+    // 8 channels of 6400 bits, and a sample of 65 bits: the toolkit read the one for ever and ended the program with the other.
+    const std::string wide (
+        "FORM\0\0\0\x2e"
+        "AIFFCOMM\0\0\0\x12\0\x08\0\0\0\x64\x19\0\x40\x0e\xac\x44\0\0\0\0\0\0SSND\0\x09\xc4\0\0\0\0\0\0\0\0\0",
+        54);
+    EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("wide.aiff", wide))));
+    const std::string odd ("RIFF\x24\0\0\0WAVEfmt \x10\0\0\0\1\0\1\0\xff\xff\xff\xff\0\0\0\x80\2\0A\0data\0\0\0\0", 44);
+    EXPECT_FALSE (sound.Load (7, juce::File (folder.write ("odd.wav", odd))));
+    // What else is in a file is not looked at, as a thousand lists that each claim 65,535 markers.
+    auto marked = TempFolder::read (writeTone (folder, "marked.aiff", 0.1).getFullPathName().toStdString());
+    std::string marks;
+    for (int i = 0; i < 900; ++i)
+        marks += std::string ("MARK\0\0\0\2\xff\xff", 10);
+    EXPECT_TRUE (sound.Load (7, juce::File (folder.write ("marked.aiff", marked.insert (marked.find ("SSND"), marks)))));
     EXPECT_EQ (peak, 0.0f);
 
     for (int i = 0; i < 7; ++i)
