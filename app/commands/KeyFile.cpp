@@ -37,7 +37,8 @@ std::map<juce::String, KeyEntry> readKeys (const juce::StringArray& lines, bool&
     for (const auto& line : lines)
     {
         const auto parts = juce::StringArray::fromTokens (line.startsWith ("Jog ") ? "Jog/" + line : line, "=", "\"");
-        const bool understood = parts.size() == 2 && parts[1].isNotEmpty();
+        const bool isQuoteLost = juce::StringArray::fromTokens (line, "\"", {}).size() % 2 == 0;
+        const bool understood = parts.size() == 2 && parts[1].isNotEmpty() && ! isQuoteLost;
         if (! understood && line.isNotEmpty())
         {
             damaged = true;
@@ -61,6 +62,32 @@ juce::String defaultKeyFile()
         text << KeyEntry{row.key, {}, row.flags}.Line (row.PathOf (row.first));
     return text;
 }
+
+juce::File keyFile()
+{
+    return Globals().GetProfileFolder().getChildFile ("Keys.txt");
+}
+
+// Damaged: the file holds something that its next save would lose.
+std::map<juce::String, KeyEntry> readKeyFile (bool& damaged)
+{
+    const auto& emergencyStop = *findCommandRow (Command::emergencyStop);
+    juce::StringArray lines;
+    damaged = ! readProfileFile (keyFile(), lines);
+    if (lines.joinIntoString ({}).isEmpty())
+        lines = juce::StringArray::fromLines (defaultKeyFile());
+    else if (const auto last = lines[lines.size() - 1]; last.isNotEmpty())
+    {
+        damaged = true;
+        Log().PrintLine ("|!Keys.txt ends in the middle of a line, as if it had been cut off: " + last, true);
+        if (last.startsWith (emergencyStop.path)) // a number that was cut off is another key
+            lines.remove (lines.size() - 1);
+    }
+    auto entries = readKeys (lines, damaged);
+    if (damaged) // the operator's key to stop must not get lost
+        entries.emplace (emergencyStop.path, KeyEntry{emergencyStop.key, {}, emergencyStop.flags});
+    return entries;
+}
 }
 
 void CommandsCls::BuildCommandTable()
@@ -76,19 +103,10 @@ void CommandsCls::BuildCommandTable()
 
 void CommandsCls::ReadKeyFile()
 {
-    const auto& emergencyStop = *findCommandRow (Command::emergencyStop);
-    const auto file = Globals().GetProfileFolder().getChildFile ("Keys.txt");
-    if (! file.existsAsFile())
-        replaceFile (file.getFullPathName().toStdString(), defaultKeyFile().toStdString());
-
-    // The operator's key to stop must not get lost with a damaged file.
-    juce::StringArray lines;
-    if (! readProfileFile (file, lines) || lines.joinIntoString ({}).isEmpty())
-        lines = juce::StringArray::fromLines (defaultKeyFile());
+    if (! keyFile().existsAsFile())
+        replaceFile (keyFile().getFullPathName().toStdString(), defaultKeyFile().toStdString());
     bool damaged = false;
-    auto entries = readKeys (lines, damaged);
-    if (damaged)
-        entries.emplace (emergencyStop.path, KeyEntry{emergencyStop.key, {}, emergencyStop.flags});
+    const auto entries = readKeyFile (damaged);
     for (const auto& item : records)
     {
         const auto found = entries.find (item->path);
@@ -208,8 +226,10 @@ bool saveShortcuts (const std::vector<ShortcutItemStruct>& shortcuts)
         const auto found = changed.find (id);
         text << (found != changed.end() ? found->second : entryOf (item)).Line (item.path);
     }
-    if (! replaceFile (Globals().GetProfileFolder().getChildFile ("Keys.txt").getFullPathName().toStdString(),
-                       text.toStdString()))
+    const auto path = keyFile().getFullPathName().toStdString();
+    bool damaged = false;
+    readKeyFile (damaged);
+    if ((keyFile().existsAsFile() && damaged && keepUnreadableFile (path).empty()) || ! replaceFile (path, text.toStdString()))
         return false;
 
     for (const auto& [id, entry] : changed)

@@ -1,6 +1,7 @@
 #include "app/core/EventExpressions.h"
 
 #include "app/core/Globals.h"
+#include "app/core/LostLines.h"
 #include "core/Permission.h"
 
 namespace
@@ -42,10 +43,17 @@ bool ExprEventsCls::Load (const juce::File& file)
     for (auto line : lines)
     {
         line = line.trim();
+        if (line == lostLines)
+            current = eventCount; // nobody knows what the next ones are for
         if (line.isEmpty() || line.startsWith (";"))
             continue;
         if (! line.startsWith ("#"))
         {
+            if (current == eventCount)
+            {
+                Log().PrintLine ("|!" + file.getFileName() + ": left out, as it may be for another event: " + line, true);
+                continue;
+            }
             const auto text = line.toStdString();
             lists[current].push_back (
                 {nextNumber++, text,

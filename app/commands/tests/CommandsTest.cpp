@@ -1,7 +1,10 @@
 #include "app/commands/tests/RunningApplication.h"
 
 #include "app/commands/CommandTable.h"
+#include "app/commands/Shortcuts.h"
 #include "ui/widgets/Sliders.h"
+
+#include <filesystem>
 
 class CommandsTest : public RunningApplication
 {
@@ -28,6 +31,39 @@ TEST_F (CommandsTest, EveryCommandHasItsNameAndPlace)
     EXPECT_NE (keys.find ("Jog/Jog Axis X-=8858370129/\"\"/1001\n"), std::string::npos);
     EXPECT_EQ (commands().GetCommandIdFromKey (27), 349);
     EXPECT_EQ (commands().GetCommand (1001)->shortcutText, "Ctrl+Left");
+}
+
+TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
+{
+    const std::string name = "profiles/Test/Keys.txt", stop = "Machine/Emergency Stop=27\n", zeros (4, '\0');
+    const auto whole = TempFolder::read (folder.file (name));
+    const auto place = whole.find (stop), end = place + stop.size();
+    const struct
+    {
+        const char* damage;
+        std::string text;
+        CommandID pause; // on the key of the next line
+    } files[] = {{"zeros between the lines", std::string (whole).insert (place, zeros), 352},
+                 {"zeros in the key", std::string (whole).replace (end - 2, 1, zeros), 352},
+                 {"cut within the key", whole.substr (0, end - 2), 0},
+                 {"a lost quote", std::string (whole).replace (place, stop.size(), "X=221/#a\"/ac44\n"), 352}};
+    for (const auto& file : files)
+    {
+        folder.write (name, file.text);
+        commands().ReadKeyFile();
+        commands().IndexShortcuts();
+        EXPECT_EQ (commands().GetCommandIdFromKey (27), 349) << file.damage;
+        EXPECT_EQ (commands().GetCommandIdFromKey (8), file.pause) << file.damage;
+
+        auto shortcuts = listShortcuts();
+        shortcuts.front().mdiText = juce::String (file.damage).toUpperCase();
+        EXPECT_TRUE (saveShortcuts (shortcuts));
+        EXPECT_NE (TempFolder::read (folder.file (name)), file.text);
+        bool isKept = false;
+        for (const auto& entry : std::filesystem::directory_iterator (folder.file ("profiles/Test")))
+            isKept = isKept || (entry.is_regular_file() && TempFolder::read (entry.path()) == file.text);
+        EXPECT_TRUE (isKept) << file.damage;
+    }
 }
 
 TEST_F (CommandsTest, WhatNobodyCarriesOutIsEnabledNowhere)
