@@ -120,7 +120,7 @@ void readExtension (juce::InputStream& in, int& transparent)
     }
 }
 
-juce::Image readPixels (juce::InputStream& in, Palette& palette, int transparent)
+juce::Image readPixels (juce::InputStream& in, Palette& palette, int transparent, double mostPixels)
 {
     in.skipNextBytes (4); // its place on the screen
     const int width = uint16_t (in.readShort()), height = uint16_t (in.readShort());
@@ -130,7 +130,7 @@ juce::Image readPixels (juce::InputStream& in, Palette& palette, int transparent
         palette[size_t (transparent)].setARGB (0, 0, 0, 0);
 
     const int bits = uint8_t (in.readByte());
-    const auto image = makePicture (transparent != none ? juce::Image::ARGB : juce::Image::RGB, width, height);
+    const auto image = makePicture (transparent != none ? juce::Image::ARGB : juce::Image::RGB, width, height, mostPixels);
     if (bits < 2 || bits > 8 || ! image.isValid())
         return {};
 
@@ -159,7 +159,7 @@ juce::Image readPixels (juce::InputStream& in, Palette& palette, int transparent
 }
 }
 
-juce::Image readGif (const juce::MemoryBlock& file)
+juce::Image readGif (const juce::MemoryBlock& file, double mostPixels)
 {
     juce::MemoryInputStream in (file, false);
     char signature[6] = {};
@@ -177,7 +177,7 @@ juce::Image readGif (const juce::MemoryBlock& file)
         switch (in.readByte())
         {
             case '!': readExtension (in, transparent); break;
-            case ',': return readPixels (in, palette, transparent);
+            case ',': return readPixels (in, palette, transparent, mostPixels);
             case ';': return {};
             default: break;
         }

@@ -77,7 +77,7 @@ int64_t ImageCls::LoadFromFile (const juce::String& path)
 
 int64_t ImageCls::LoadFromFile (const juce::File& file)
 {
-    return FromImage (readPicture (file));
+    return FromImage (readPicture (file, mostPicturePixels));
 }
 
 int64_t ImageCls::CopyToBitmap (juce::Image::BitmapData& bitmap) const

@@ -12,9 +12,9 @@
 using juce::Image;
 
 // The toolkit's own readers go on after an error that the system's libraries can't go on from, and trust the codes of a GIF file.
-Image makePicture (Image::PixelFormat format, int width, int height)
+Image makePicture (Image::PixelFormat format, int width, int height, double mostPixels)
 {
-    if (width <= 0 || height <= 0 || double (width) * height > mostPicturePixels)
+    if (width <= 0 || height <= 0 || double (width) * height > mostPixels)
         return {};
     const Image image (format, width, height, true);
     // It takes the memory for granted, too.
@@ -75,14 +75,14 @@ struct Png
     png_infop info;
 };
 
-Image readPng (const juce::MemoryBlock& file)
+Image readPng (const juce::MemoryBlock& file, double mostPixels)
 {
     Png png (file);
     if (! png.Start())
         return {};
     const bool alpha = png_get_channels (png.png, png.info) == 4;
     const auto image = makePicture (alpha ? Image::ARGB : Image::RGB, int (png_get_image_width (png.png, png.info)),
-                                    int (png_get_image_height (png.png, png.info)));
+                                    int (png_get_image_height (png.png, png.info)), mostPixels);
     if (! image.isValid())
         return {};
     Image::BitmapData bitmap (image, Image::BitmapData::readWrite);
@@ -143,12 +143,12 @@ struct Jpeg
     jmp_buf leave{};
 };
 
-Image readJpeg (const juce::MemoryBlock& file)
+Image readJpeg (const juce::MemoryBlock& file, double mostPixels)
 {
     Jpeg jpeg;
     if (! jpeg.Start (file))
         return {};
-    const auto image = makePicture (Image::RGB, int (jpeg.info.output_width), int (jpeg.info.output_height));
+    const auto image = makePicture (Image::RGB, int (jpeg.info.output_width), int (jpeg.info.output_height), mostPixels);
     if (! image.isValid())
         return {};
     Image::BitmapData bitmap (image, Image::BitmapData::writeOnly);
@@ -156,11 +156,13 @@ Image readJpeg (const juce::MemoryBlock& file)
 }
 }
 
-Image readPicture (const juce::File& file)
+Image readPicture (const juce::File& file, double mostPixels)
 {
     juce::MemoryBlock bytes;
     if (! isRegularFile (file) || ! file.loadFileAsData (bytes))
         return {};
     const std::string_view start (static_cast<const char*> (bytes.getData()), std::min<size_t> (bytes.getSize(), 4));
-    return start == "\x89PNG" ? readPng (bytes) : start.substr (0, 2) == "\xff\xd8" ? readJpeg (bytes) : readGif (bytes);
+    return start == "\x89PNG"                  ? readPng (bytes, mostPixels)
+           : start.substr (0, 2) == "\xff\xd8" ? readJpeg (bytes, mostPixels)
+                                               : readGif (bytes, mostPixels);
 }

@@ -2,10 +2,11 @@
 
 #include <juce_graphics/juce_graphics.h>
 
-// A PNG, JPEG or GIF file. An invalid image: the file is missing, damaged or too large.
-juce::Image readPicture (const juce::File& file);
+// A small file can claim far more. What a window shows takes its room as long as the window is there.
+constexpr double mostPicturePixels = 300e6, mostShownPixels = 25e6;
 
-constexpr double mostPicturePixels = 300e6; // a small file can claim far more
+// A PNG, JPEG or GIF file. An invalid image: the file is missing, damaged or too large.
+juce::Image readPicture (const juce::File& file, double mostPixels = mostShownPixels);
 
 // Black or transparent; invalid when there is no room for it.
-juce::Image makePicture (juce::Image::PixelFormat format, int width, int height);
+juce::Image makePicture (juce::Image::PixelFormat format, int width, int height, double mostPixels = mostPicturePixels);

@@ -80,6 +80,48 @@ void removeTraps (juce::XmlElement& element)
     }
 }
 
+// The toolkit breaks a curve into the more pieces the longer it is, and makes much of each for an outline.
+int countPieces (const juce::Drawable& drawable, int most)
+{
+    constexpr float outlineTolerance = 0.15f;
+    int count = 1;
+    if (const auto* shape = dynamic_cast<const juce::DrawablePath*> (&drawable))
+        for (juce::PathFlatteningIterator piece (shape->getPath(), {}, outlineTolerance); count < most && piece.next();)
+            ++count;
+    for (const auto* child : drawable.getChildren())
+        if (const auto* part = dynamic_cast<const juce::Drawable*> (child); part != nullptr && count < most)
+            count += countPieces (*part, most - count);
+    return count;
+}
+
+double countElements (const juce::XmlElement& element, const juce::String& tag = {})
+{
+    double count = tag.isEmpty() || element.getTagNameWithoutNamespace() == tag;
+    for (const auto* child : element.getChildIterator())
+        count += countElements (*child, tag);
+    return count;
+}
+
+void removeOutlines (juce::XmlElement& element)
+{
+    element.setAttribute ("stroke-width", "0");
+    for (auto* child : element.getChildIterator())
+        if (! child->isTextElement())
+            removeOutlines (*child);
+}
+
+// Far more than an icon has: a second's work.
+bool isTooLarge (const juce::XmlElement& drawing)
+{
+    constexpr int mostPieces = 200000;
+    if (countElements (drawing) * (1 + countElements (drawing, "use")) > mostPieces)
+        return true;
+    juce::XmlElement plain (drawing);
+    removeOutlines (plain);
+    const auto drawable = juce::Drawable::createFromSVG (plain);
+    return drawable != nullptr && countPieces (*drawable, mostPieces) >= mostPieces;
+}
+
 std::unique_ptr<juce::Drawable> readDrawable (const juce::File& file)
 {
     if (const auto picture = readPicture (file); picture.isValid())
@@ -88,7 +130,7 @@ std::unique_ptr<juce::Drawable> readDrawable (const juce::File& file)
     if (drawing == nullptr)
         return nullptr;
     removeTraps (*drawing);
-    return juce::Drawable::createFromSVG (*drawing);
+    return isTooLarge (*drawing) ? nullptr : juce::Drawable::createFromSVG (*drawing);
 }
 }
 

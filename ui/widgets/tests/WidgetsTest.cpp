@@ -278,7 +278,7 @@ TEST_F (Widgets, ToolbarButtonsReadTheirValues)
     EXPECT_TRUE (button.isEnabled());
 }
 
-// Each of these ended the program, at every start when it was the picture of a toolbar button.
+// Each of these ended the program or held it up, at every start when it was the picture of a toolbar button.
 TEST_F (Widgets, DamagedPicturesAreLeftOut)
 {
     const TempFolder folder;
@@ -288,6 +288,10 @@ TEST_F (Widgets, DamagedPicturesAreLeftOut)
          {std::string ("\x89PNG\r\n\x1a\n"), std::string ("<!DOCTYPE svg [<!ENTITY a '&a;'>]>") + svg + "<text>&a;</text></svg>",
           svg + "<path d='M1 1h'/></svg>", svg + "<use id='a' xlink:href='#a'/></svg>",
           svg + "<image xlink:href='data:image/png;base64,iVBORw0KGgo='/></svg>",
+          svg + "<path stroke='red' stroke-width='9' d='M0 0" +
+              juce::String::repeatedString ("s1e9 1e9 -1e9 1e8", 100000).toStdString() + "'/></svg>",
+          svg + "<g id='a'>" + juce::String::repeatedString ("<g/>", 10000).toStdString() + "</g>" +
+              juce::String::repeatedString ("<use xlink:href='#a'/>", 10000).toStdString() + "</svg>",
           svg + "<g clip-path='url(#a)'><clipPath id='a'><g><rect width='1' height='1'/></g></clipPath><rect width='2' "
                 "height='2'/></g></svg>"})
         EXPECT_NE (createToolbarButtonImage (juce::File (folder.write ("a.svg", content)), nullptr, 0, true, {}, {}, 10, 50, 1, 1,
