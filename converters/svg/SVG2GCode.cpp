@@ -164,7 +164,7 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
         EndLine (element, pen);
     }
     else if (element.IsVisible())
-        Add (OutlineOf (element), element);
+        return Add (OutlineOf (element), element);
     return true;
 }
 
@@ -261,9 +261,32 @@ juce::Path SVG2GCode::PointList (const SvgElement& element) const
     return path;
 }
 
-void SVG2GCode::Add (juce::Path path, const SvgElement& element)
+// Along their control points.
+static double lengthOfCurves (const juce::Path& path)
 {
+    double length = 0;
+    juce::Point<float> last;
+    for (juce::Path::Iterator i (path); i.next();)
+    {
+        const juce::Point<float> points[] = {last, {i.x1, i.y1}, {i.x2, i.y2}, {i.x3, i.y3}};
+        const int controls = i.elementType == i.cubicTo ? 3 : i.elementType == i.quadraticTo ? 2 : 0;
+        for (int p = 1; p <= controls; ++p)
+            length += points[p].getDistanceFrom (points[p - 1]);
+        if (i.elementType != i.closePath)
+            last = points[std::max (1, controls)];
+    }
+    return length;
+}
+
+// False when the drawing is larger than anybody can cut, as with a wrong factor: long curves become so many points that they fill
+// the memory.
+bool SVG2GCode::Add (juce::Path path, const SvgElement& element)
+{
+    constexpr double longest = 10e6 / mmPerPixel; // 10 km
     path.applyTransform (element.Transform());
+    curvesLength += lengthOfCurves (path);
+    if (curvesLength > longest)
+        return false;
     Kestrovan::PolyArray polys;
     Kestrovan::PolyList::PathToPolys (polys, path, POSITION(), false, mmPerPixel, 0);
     const bool isFilled = element.IsFilled();
@@ -276,6 +299,7 @@ void SVG2GCode::Add (juce::Path path, const SvgElement& element)
         poly->SetWidth (stroke);
         shapes.GetLayer (layerName).AddPoly (std::move (poly));
     }
+    return true;
 }
 
 // Texts
@@ -326,8 +350,8 @@ bool SVG2GCode::DrawLetters (const SvgElement& element, const juce::String& cont
         pen.anchor = anchor == "middle" ? 0.5 : anchor == "end" ? 1 : 0;
     }
     outline.applyTransform (juce::AffineTransform::translation (float (pen.x), float (pen.y)));
-    if (element.IsVisible())
-        Add (std::move (outline), element);
+    if (element.IsVisible() && ! Add (std::move (outline), element))
+        return false;
     pen.x += box.getRight();
     return true;
 }

@@ -50,7 +50,7 @@ private:
     bool DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen);
     void EndLine (const SvgElement& element, Pen& pen);
     bool LayOut (const SvgElement& element, const juce::String& text, juce::Path& outline, juce::Rectangle<float>& box);
-    void Add (juce::Path path, const SvgElement& element);
+    bool Add (juce::Path path, const SvgElement& element);
 
     void DumpChildren (const SvgElement& element, int indent);
     void DumpElement (const SvgElement& element, int indent);
@@ -59,6 +59,7 @@ private:
 
     std::map<juce::String, const juce::XmlElement*> named; // by their ids
     std::map<const juce::XmlElement*, double> pieces;      // elements and, roughly, points, those of what they use included
+    double curvesLength = 0;                               // of all that were added
     juce::String css;                                      // of all style elements so far, the last first
     juce::Rectangle<double> page, viewBox;                 // in pixels; percentages refer to the view box
 };

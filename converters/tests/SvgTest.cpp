@@ -200,7 +200,7 @@ TEST (SvgTest, ADumpListsTheElements)
 )");
 }
 
-TEST (SvgTest, ReferencesThatGrowBeyondMeasureAreRefused)
+TEST (SvgTest, DrawingsThatGrowBeyondMeasureAreRefused)
 {
     std::string tenfold = "<g id='a0'><line x2='1'/></g>", chain = tenfold;
     for (int i = 1; i <= 2000; ++i)
@@ -211,8 +211,9 @@ TEST (SvgTest, ReferencesThatGrowBeyondMeasureAreRefused)
             tenfold += begin + use + use + use + use + use + use + use + use + use + use + "</g>";
     }
     const std::string circle = "<g id='a1'><use href='#b'/></g><g id='b'><use href='#a1'/></g>";
+    const std::string miles = "<path transform='scale(1e6)' d='M0 0c1 2 3 4 5 6c1 2 3 4 5 6c1 2 3 4 5 6c1 2 3 4 5 6'/>";
     for (const auto& content :
-         {"<defs>" + tenfold + "</defs><use href='#a11'/>", "<defs>" + chain + "</defs><use href='#a2000'/>", circle})
+         {"<defs>" + tenfold + "</defs><use href='#a11'/>", "<defs>" + chain + "</defs><use href='#a2000'/>", circle, miles})
         EXPECT_EQ (PlainDrawing<SVG2GCode> (page (content)).result, Converter::Failed) << content.substr (0, 100);
 }
 
