@@ -95,11 +95,15 @@ std::vector<Entry> describeApplication()
             {"Data/log_device.txt", reportText (PrintInfoController)}};
 }
 
-// Archives are sent to others: the password, though only a hash, stays here.
+// Archives are sent to others: the password, though only a hash, stays here. The file may be a damaged one that was kept.
 juce::String withoutPassword (const juce::String& settings)
 {
-    const auto begin = settings.indexOf ("<password>"), end = settings.indexOf ("</password>");
-    return begin < 0 || end < begin ? settings : settings.substring (0, begin) + "<password>" + settings.substring (end);
+    const juce::String tag ("<password>");
+    const auto begin = settings.indexOf (tag);
+    if (begin < 0)
+        return settings;
+    const auto hash = begin + tag.length(), end = settings.indexOf (hash, "<");
+    return settings.substring (0, hash) + (end < 0 ? juce::String() : settings.substring (end));
 }
 
 void addText (juce::ZipFile::Builder& archive, const juce::String& name, const juce::String& text, juce::Time time)
@@ -107,21 +111,26 @@ void addText (juce::ZipFile::Builder& archive, const juce::String& name, const j
     archive.addEntry (new juce::MemoryInputStream (text.toRawUTF8(), text.getNumBytesAsUTF8(), true), compression, name, time);
 }
 
-void addProfile (juce::ZipFile::Builder& archive, const juce::File& folder, const juce::File& target)
+// Gives the files that are left out.
+juce::StringArray addProfile (juce::ZipFile::Builder& archive, const juce::File& folder, const juce::File& target)
 {
+    juce::StringArray leftOut;
     Kestrovan::StringList paths;
     listFilesRecursive (paths, folder.getFullPathName().toStdString(), {}, {});
     for (size_t i = 0; i < paths.GetCount(); ++i)
     {
         const juce::File file (juceStringFromStdString (paths.GetRef (i)));
         const auto name = file.getRelativePathFrom (folder);
-        if (file == target || ! file.existsAsFile())
+        if (file == target)
             continue;
-        if (file.hasFileExtension (".settings"))
+        if (! file.existsAsFile())
+            leftOut.add (name); // the name on the disk is no valid text
+        else if (file.hasFileExtension (".settings"))
             addText (archive, name, withoutPassword (loadText (file)), file.getLastModificationTime());
         else
             archive.addFile (file, compression, name);
     }
+    return leftOut;
 }
 
 // Tells how far the archive is, and ends it when it isn't wanted any more.
@@ -151,10 +160,10 @@ private:
 };
 
 bool writeArchive (const juce::File& target, const juce::File& profile, const std::vector<Entry>& texts,
-                   Kestrovan::ThreadHandler& handler)
+                   Kestrovan::ThreadHandler& handler, juce::StringArray& leftOut)
 {
     juce::ZipFile::Builder archive;
-    addProfile (archive, profile, target);
+    leftOut = addProfile (archive, profile, target);
 
     auto& lines = Globals().program->lines;
     const juce::String program (lines.GetName().c_str());
@@ -212,14 +221,18 @@ bool CommandsCls::file_ProfileExport (const juce::File& file)
     Globals().program->SaveTables();
 
     Globals().SetLock (true);
-    const bool started =
-        Kestrovan::StartWorker (&threadHandler, nullptr, "Zip",
-                                [this, file, profile = Globals().GetProfileFolder(), texts = describeApplication()]
-                                {
-                                    if (! writeArchive (file, profile, texts, threadHandler))
-                                        Globals().PostWarning (Translate ("Error saving file."));
-                                    return 0;
-                                });
+    const bool started = Kestrovan::StartWorker (
+        &threadHandler, nullptr, "Zip",
+        [this, file, profile = Globals().GetProfileFolder(), texts = describeApplication()]
+        {
+            juce::StringArray leftOut;
+            if (! writeArchive (file, profile, texts, threadHandler, leftOut))
+                Globals().PostWarning (Translate ("Error saving file."));
+            else if (! leftOut.isEmpty())
+                Globals().PostWarning (Translate ("The archive lacks these files. Give them names without special letters:") +
+                                       "\n\n" + leftOut.joinIntoString ("\n"));
+            return 0;
+        });
     if (! started)
         Globals().SetLock (false);
     return started;

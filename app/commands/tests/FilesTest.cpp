@@ -95,6 +95,18 @@ TEST_F (FilesTest, AProfileIsExportedAndComesBack)
     EXPECT_FALSE (Profile ("Data").exists());
 }
 
+TEST_F (FilesTest, AnArchiveLacksNoFileInSilenceAndHoldsNoPassword)
+{
+    Profile ("Settings.unreadable.settings").replaceWithText ("<Settings><password>5e8848"); // as it was cut off
+    folder.write ("profiles/Test/M\xfcller.txt", "x");
+    BoxCloser closer;
+    const juce::File target (folder.file ("a.zip"));
+    ASSERT_TRUE (Export (target));
+    EXPECT_TRUE (Until ([&] { return closer.sawBox; }));
+    juce::ZipFile archive (target);
+    EXPECT_EQ (Read (archive, "Settings.unreadable.settings"), "<Settings><password>");
+}
+
 TEST_F (FilesTest, AnArchiveWritesNothingElsewhere)
 {
     const juce::File archive (folder.file ("a.zip"));
