@@ -14,7 +14,8 @@ std::string CoordSysTableEntry::FormatLine() const
     line += " R" + TextFile::numberText (rotation);
     if (! name.empty())
         line += ";" + name;
-    std::replace (line.begin(), line.end(), '\n', ' ');
+    for (const char end : {'\n', '\0'}) // names come from files of other programs, too
+        std::replace (line.begin(), line.end(), end, ' ');
     return line;
 }
 

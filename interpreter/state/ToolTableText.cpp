@@ -179,7 +179,8 @@ std::string ToolTableEntry::FormatLine() const
 
     if (! name.empty())
         line += ";" + name;
-    std::replace (line.begin(), line.end(), '\n', ' ');
+    for (const char end : {'\n', '\0'}) // names come from files of other programs, too
+        std::replace (line.begin(), line.end(), end, ' ');
     return line;
 }
 

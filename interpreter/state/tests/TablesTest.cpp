@@ -106,6 +106,10 @@ TEST_F (TableFiles, ToolLines)
     for (const auto& line : lines)
         EXPECT_EQ (tool.ParseLine (line.line), line.accepted) << line.line;
 
+    tool.name = std::string ("a\0b\nc", 5); // of a damaged file of another program
+    ASSERT_TRUE (tool.ParseLine (tool.FormatLine()));
+    EXPECT_EQ (tool.name, "a b c");
+
     ASSERT_TRUE (tool.ParseLine ("T5 fc=2.5 sfd=0 stm=0 mat=\"hss\" typ=\"ball nose\"\r\n"));
     EXPECT_EQ (tool.fluteCount, 3);
     EXPECT_TRUE (std::isnan (tool.feed));
