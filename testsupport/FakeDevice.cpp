@@ -7,6 +7,7 @@ using namespace CtrlCommand;
 
 static constexpr size_t bufferSize = 128;
 static constexpr double ticksPerMs = 204000.0;
+static constexpr double countsPerTurn = 1000.0; // of the spindle's encoder
 
 FakeDevice::FakeDevice (uint32_t deviceCode)
 {
@@ -124,7 +125,7 @@ bool FakeDevice::Execute (const CtrlFrame& frame, CtrlFrame& answer)
         case MistNow:
         case FloodNow:
         case MotorsEnableNow:
-        case LimitsEnableNow: RunCommand (frame); break;
+        case LimitsEnableNow: RunCommand (frame, Clock::Milliseconds()); break;
         case ProbeTrigger: Trip (true); break;
         case THCTrigger: break;
         default:
@@ -141,10 +142,20 @@ void FakeDevice::FillStatus (CtrlFrame& answer)
     status.MpgValue = handwheelTold = handwheel;
     eventTold = eventPending;
     status.Flags = eventPending ? status.Flags | CtrlStatus::Event : status.Flags & ~uint32_t (CtrlStatus::Event);
-    for (size_t i = 0; i < 9; ++i)
-        status.Position[i] = (int32_t) position[i];
+    Measure();
     answer.p2 = news.empty() ? 0 : 0x100;
     putValue (answer, 0, status);
+}
+
+void FakeDevice::Measure()
+{
+    for (size_t i = 0; i < 9; ++i)
+        status.Position[i] = (int32_t) position[i];
+    TurnSpindle (Clock::Milliseconds());
+    status.SpindleIdxSpeed = status.CtrlSpindleRpm = (int32_t) std::lround (100.0 * std::abs (spindleRpm));
+    status.SpindleIdxValue = (int32_t) std::floor (spindleTurns);
+    status.CtrlSpindleDir = int8_t ((spindleRpm > 0.0) - (spindleRpm < 0.0));
+    status.CtrlSpindleValue = (int32_t) std::lround (countsPerTurn * spindleTurns);
 }
 
 void FakeDevice::SetEStop (bool on)
@@ -153,7 +164,7 @@ void FakeDevice::SetEStop (bool on)
     {
         status.Flags |= CtrlStatus::EStop;
         ++status.ErrorEStopCnt;
-        status.SpindleDir = 0;
+        SwitchSpindle (0, 0.0f);
         status.Mist = status.Flood = 0;
         lastSpeed = 0; // a stop on purpose
     }
@@ -244,7 +255,7 @@ void FakeDevice::Run()
             else if (! RunStep (step))
                 return; // the queue is gone
         }
-        RunCommand (slot.frame);
+        RunCommand (slot.frame, stepStart);
         stepInWork = 0;
         queue.pop_front();
     }
@@ -320,7 +331,7 @@ void FakeDevice::Trip (bool probe)
     news.push_back (data);
 }
 
-void FakeDevice::RunCommand (const CtrlFrame& frame)
+void FakeDevice::RunCommand (const CtrlFrame& frame, double time)
 {
     switch (frame.command)
     {
@@ -336,14 +347,13 @@ void FakeDevice::RunCommand (const CtrlFrame& frame)
             break;
         case Spindle:
         case SpindleNow:
-            status.SpindleDir = (int8_t) frame.payload[8];
-            status.SpindleSpeed = status.SpindleDir * getValue<float> (frame, 12);
+            TurnSpindle (time);
+            SwitchSpindle ((int8_t) frame.payload[8], getValue<float> (frame, 12));
             break;
         case SpindleCmd:
         case SpindleCmdNow:
-            if (frame.p2 == 1)
-                status.SpindleDir = 0;
-            status.SpindleSpeed = status.SpindleDir * getValue<float> (frame, 12);
+            TurnSpindle (time);
+            RunSpindleCmd (frame.p2, getValue<float> (frame, 12));
             break;
         case Mist:
         case MistNow: status.Mist = frame.p2 != 0; break;
@@ -362,6 +372,40 @@ void FakeDevice::RunCommand (const CtrlFrame& frame)
         case I2C: Reply (frame); break;
         default: break;
     }
+}
+
+void FakeDevice::SwitchSpindle (int direction, float speed)
+{
+    status.SpindleDir = (int8_t) direction;
+    status.SpindleSpeed = float (direction) * speed;
+    if (direction != 0)
+        lastSpindle = status.SpindleSpeed;
+}
+
+void FakeDevice::RunSpindleCmd (int code, float speed)
+{
+    const int lastDirection = (lastSpindle > 0.0f) - (lastSpindle < 0.0f);
+    switch (code)
+    {
+        case 1: SwitchSpindle (0, 0.0f); break;
+        case 2: SwitchSpindle (-status.SpindleDir, std::abs (status.SpindleSpeed)); break;
+        case 3: SwitchSpindle (status.SpindleDir, speed); break;
+        case 4: SwitchSpindle (lastDirection, std::abs (lastSpindle)); break;  // on again
+        case 5: SwitchSpindle (-lastDirection, std::abs (lastSpindle)); break; // the other way
+        default: break;
+    }
+}
+
+/** Up to this time it has been told nothing new. */
+void FakeDevice::TurnSpindle (double time)
+{
+    constexpr double msPerMinute = 60000.0;
+    const double passed = std::max (0.0, time - std::exchange (spindleTime, std::max (time, spindleTime)));
+    const double change = double (status.SpindleSpeed) - spindleRpm;
+    const double ramp = std::min (passed, std::abs (change) / spindleRamp);
+    const double reached = ramp < passed ? double (status.SpindleSpeed) : spindleRpm + std::copysign (spindleRamp * ramp, change);
+    spindleTurns += (0.5 * (spindleRpm + reached) * ramp + reached * (passed - ramp)) / msPerMinute;
+    spindleRpm = reached;
 }
 
 /** Buses echo what they get. */
@@ -407,6 +451,12 @@ void FakeDevice::TurnHandwheel (int counts)
     handwheel += counts;
 }
 
+void FakeDevice::SetSpindleRamp (double rpmPerMs)
+{
+    const Guard guard (lock);
+    spindleRamp = rpmPerMs;
+}
+
 void FakeDevice::SetSilent (bool on)
 {
     const Guard guard (lock);
@@ -436,6 +486,7 @@ CtrlStatus FakeDevice::GetStatus()
 {
     const Guard guard (lock);
     Run();
+    Measure();
     return status;
 }
 

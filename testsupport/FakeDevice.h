@@ -15,7 +15,7 @@
     and counts the steps. What is due is executed when the next request comes. Any thread may call.
 
     With a surface to probe and limit switches at places of the machine, which stay when a program gives the machine another
-    position.
+    position, and a spindle that takes its time to follow what it is told, with an encoder.
 */
 class FakeDevice
 {
@@ -32,6 +32,8 @@ public:
     void AddLimitSwitch (int axis, int direction, int64_t steps, int pin);
     void PressEStop (bool on);
     void TurnHandwheel (int counts);
+    /** How fast the spindle's speed changes. */
+    void SetSpindleRamp (double rpmPerMs);
     /** Plugged out, or switched off. */
     void SetSilent (bool on);
     /** Refuses everything. */
@@ -75,7 +77,11 @@ private:
 
     void Run();
     bool RunStep (const Step& step);
-    void RunCommand (const CtrlFrame& frame);
+    void RunCommand (const CtrlFrame& frame, double time);
+    void SwitchSpindle (int direction, float speed);
+    void RunSpindleCmd (int code, float speed);
+    void TurnSpindle (double time);
+    void Measure();
     int CheckContact (const std::array<int64_t, 9>& before);
     void Trip (bool probe);
     bool Queue (const CtrlFrame& frame);
@@ -104,6 +110,10 @@ private:
     double estopTime = 0.0;
     int estopId = -1;
     int restarts = 0;
+
+    float lastSpindle = 0.0f; // rpm, as it was switched on last; less than 0 counter-clockwise
+    double spindleRamp = 10.0; // rpm in a ms
+    double spindleRpm = 0.0, spindleTurns = 0.0, spindleTime = 0.0; // as it really turns
 
     std::optional<int64_t> surface;
     struct LimitSwitch
