@@ -101,17 +101,33 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     return true;
 }
 
-/** Moves that follow the spindle are only queued a little ahead of it. */
-bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& move)
+/**
+    Moves that follow the spindle are only queued a little ahead of it. A cycle without a step is marked and takes the device no
+    time: the next step takes it, else slow axes would outrun the spindle.
+*/
+bool ControllerKestrovan::SendMove (int sourceIndex, int line, CtrlMove move)
 {
     constexpr uint8_t followsSpindle = 0x80;
     if (! FlushMoves())
         return false;
-    const bool follows = (move.flags & followsSpindle) != 0;
-    if (follows && move.steps == 0)
-        return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
-    return WaitForSlots (follows ? 128 - services.GetSettings().deviceBufferSync : 0, false) &&
-           Finish (ctrlMove (*link, sourceIndex, line, move));
+    if ((move.flags & followsSpindle) == 0)
+        return WaitForSlots (0, false) && Finish (ctrlMove (*link, sourceIndex, line, move));
+
+    const int ahead = services.GetSettings().deviceBufferSync;
+    const int empty = std::exchange (emptyCycles, 0);
+    if (move.steps > 0)
+    {
+        move.period *= 1 + empty;
+        return WaitForSlots (128 - ahead / (1 + empty), false) && Finish (ctrlMove (*link, sourceIndex, line, move));
+    }
+    if (move.velocity > 0.0f && empty < ahead / 4)
+        emptyCycles = empty + 1;
+    else
+    {
+        emptyCycles = move.velocity > 0.0f ? empty : 0;
+        Clock::Sleep (1.0); // the device has next to nothing to do, and the spindle may change its speed
+    }
+    return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
 }
 
 /** Moves of one block have everything in common but their ways. */

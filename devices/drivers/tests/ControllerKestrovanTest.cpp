@@ -175,6 +175,19 @@ TEST_F (ControllerKestrovanTest, StepPeriodsFillTheCycle)
     }
 }
 
+TEST_F (ControllerKestrovanTest, AStepThatFollowsTheSpindleTakesTheTimeOfAllItsCycles)
+{
+    constexpr uint8_t followsSpindle = 0x80;
+    constexpr int cycle = 204000; // ticks
+    Open();
+    for (const auto& [x, period] : {std::pair (1, cycle), {1, 0}, {2, 2 * cycle}, {2, 0}, {2, 0}, {3, 3 * cycle}, {4, cycle}})
+    {
+        ASSERT_TRUE (MoveX (x, 7, followsSpindle));
+        if (period != 0)
+            EXPECT_EQ (getValue<int32_t> (device.GetLast (CtrlCommand::Move), 20), period) << x;
+    }
+}
+
 // Whatever the network does, every step is made once.
 TEST_F (ControllerKestrovanTest, EveryStepIsMadeOnceOnABadNetwork)
 {
