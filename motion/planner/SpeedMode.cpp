@@ -1,4 +1,5 @@
 #include "core/Live.h"
+#include "machine/ModalValues.h"
 #include "machine/MotionCmdQueue.h"
 #include "motion/planner/Interpolator.h"
 #include "motion/planner/SoftLimits.h"
@@ -117,7 +118,10 @@ void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
         syncStart[k] = position[k] + (internal ? backlashCur[k] : 0.0);
     syncTravel = 0.0;
     syncPhase = SyncForward;
-    forwardSpindleDir = awaitedSpindleDir = 0;
+    // It may still be on its way to the spindle, and a pause may come first.
+    const int programmed = record.values != nullptr ? record.values->spindleState : 0;
+    forwardSpindleDir = programmed == 0 ? 0 : programmed == 1 ? 1 : -1;
+    awaitedSpindleDir = 0;
 }
 
 /** True when the move begins or ends outside of a limit. */
@@ -428,10 +432,8 @@ bool Interpolator_v1::_SpindleStop()
 bool Interpolator_v1::_SpindleReverse()
 {
     // In a pause the operator may have turned it the way that comes next.
-    const int next = syncPhase == SyncEndStop ? -forwardSpindleDir : forwardSpindleDir;
-    if (next != 0 && services.GetSpindleDir() == next)
-        return true;
     constexpr int restart = 4, restartReversed = 5;
+    const int next = syncPhase == SyncEndStop ? -forwardSpindleDir : forwardSpindleDir;
     return SendSpindleCommand (next != 0 && next == lastSpindleDir ? restart : restartReversed);
 }
 
