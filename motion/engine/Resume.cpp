@@ -25,10 +25,19 @@ void MotionEngineCls::GoOn()
 
 // ---- The spindle ----
 
-/** The operator may have stopped it in the pause. In a tap he turns it himself: the feed waits for it. */
+/** The operator may have stopped it in the pause. */
 void MotionEngineCls::TurnSpindle()
 {
-    if (spindle.direction == 0 || services.GetSettings().eventStartFromSpindle == 0 || planner->IsTapping())
+    const auto& settings = services.GetSettings();
+    if (planner->IsTapping())
+    {
+        // He turns it himself, and the feed waits for it. Where his button runs M-codes, it can't while a program runs.
+        const int awaited = planner->GetAwaitedSpindleDir();
+        if (settings.uiSpindleCmd != 0 && awaited != 0)
+            machine.CtrlSpindle (-1, -1, awaited, true, (float) spindle.speed);
+        return;
+    }
+    if (spindle.direction == 0 || settings.eventStartFromSpindle == 0)
         return;
     if (machine.GetSpindleDir() != spindle.direction)
     {
