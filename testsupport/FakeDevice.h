@@ -111,7 +111,7 @@ private:
     int estopId = -1;
     int restarts = 0;
 
-    float lastSpindle = 0.0f; // rpm, as it was switched on last; less than 0 counter-clockwise
+    float lastSpindle = 0.0f;  // rpm, as it was switched on last; less than 0 counter-clockwise
     double spindleRamp = 10.0; // rpm in a ms
     double spindleRpm = 0.0, spindleTurns = 0.0, spindleTime = 0.0; // as it really turns
 

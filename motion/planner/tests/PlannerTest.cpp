@@ -1005,7 +1005,8 @@ TEST (Tapping, ThePassBehindAPauseAtTheTurnRunsAsItsSpindleHasTo)
         EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
         EXPECT_EQ (rig.target, 600.0) << switchedOn;
         // Each turn is told, also where the spindle turns that way already: else nobody knows how it is left.
-        const auto turns = std::count_if (rig.spindleCommands.begin(), rig.spindleCommands.end(), [] (int code) { return code > 1; });
+        const auto turns =
+            std::count_if (rig.spindleCommands.begin(), rig.spindleCommands.end(), [] (int code) { return code > 1; });
         EXPECT_EQ (turns, 2) << switchedOn;
         EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
     }
