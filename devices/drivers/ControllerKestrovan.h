@@ -94,7 +94,8 @@ private:
 
     // ---- Moves ----
 
-    bool SendMove (int sourceIndex, int line, CtrlMove move);
+    bool IsOnlyMarked (const CtrlMove& move) const;
+    bool SendMove (int sourceIndex, int line, const CtrlMove& move);
     bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
 
     const int deviceSerial;
@@ -109,7 +110,7 @@ private:
     // What the device was given last, in steps.
     std::array<int64_t, 9> lastSteps{};
     std::array<int64_t, 9> lastBacklash{};
-    int emptyCycles = 0;       // since the last step of a motion that follows the spindle
+    int markedCycles = 0;      // which the device has not taken the time for yet
     bool spindleTurns = false; // when the device has executed all that it was given
     CtrlMoveBlock heldMoves;
     double lastHeldTime = 0.0;          // ms

@@ -31,6 +31,7 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
         return false;
     std::copy_n (link->Status.Position, 9, lastSteps.begin());
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
+    markedCycles = 0;
     spindleTurns = link->Status.SpindleDir != 0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
         return false;
@@ -44,6 +45,8 @@ bool ControllerKestrovan::CmdAbort()
 }
 
 // ---- Moves ----
+
+static constexpr uint8_t followsSpindle = 0x80;
 
 /** Ticks between two steps, so that all of them fill one cycle. */
 static int32_t getStepPeriod (uint32_t cycleTicks, int64_t steps)
@@ -87,7 +90,7 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
         return false;
     }
     move.steps = int32_t (most);
-    move.period = getStepPeriod (link->Config.Clock, most);
+    move.period = getStepPeriod (link->Config.Clock, most) * (1 + markedCycles);
     move.velocity = velocity;
     move.acceleration = acceleration;
     move.flags = flags;
@@ -97,37 +100,32 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
         return false;
     std::copy_n (steps, 9, lastSteps.begin());
     lastBacklash = newBacklash;
+    markedCycles = IsOnlyMarked (move) ? markedCycles + 1 : 0;
     services.GetStatus().bufferEmpty = false;
     return true;
 }
 
 /**
-    Moves that follow the spindle are only queued a little ahead of it. A cycle without a step is marked and takes the device no
-    time: the next step takes it, else slow axes would outrun the spindle.
+    A cycle in which a motion that follows the spindle makes no step is only marked. That takes the device no time, so the next
+    move takes it: slow axes neither outrun the spindle nor fall behind. A long rest is sent in pieces.
 */
-bool ControllerKestrovan::SendMove (int sourceIndex, int line, CtrlMove move)
+bool ControllerKestrovan::IsOnlyMarked (const CtrlMove& move) const
 {
-    constexpr uint8_t followsSpindle = 0x80;
+    constexpr int longestRest = 8; // cycles
+    const int most = std::min (longestRest, services.GetSettings().deviceBufferSync / 4);
+    return (move.flags & followsSpindle) != 0 && move.steps == 0 && markedCycles + 1 < most;
+}
+
+/** Moves that follow the spindle are only queued a little ahead of it. */
+bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& move)
+{
     if (! FlushMoves())
         return false;
-    if ((move.flags & followsSpindle) == 0)
-        return WaitForSlots (0, false) && Finish (ctrlMove (*link, sourceIndex, line, move));
-
-    const int ahead = services.GetSettings().deviceBufferSync;
-    const int empty = std::exchange (emptyCycles, 0);
-    if (move.steps > 0)
-    {
-        move.period *= 1 + empty;
-        return WaitForSlots (128 - ahead / (1 + empty), false) && Finish (ctrlMove (*link, sourceIndex, line, move));
-    }
-    if (move.velocity > 0.0f && empty < ahead / 4)
-        emptyCycles = empty + 1;
-    else
-    {
-        emptyCycles = move.velocity > 0.0f ? empty : 0;
-        Clock::Sleep (1.0); // the device has next to nothing to do, and the spindle may change its speed
-    }
-    return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
+    if (IsOnlyMarked (move))
+        return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
+    const bool follows = (move.flags & followsSpindle) != 0;
+    return WaitForSlots (follows ? 128 - services.GetSettings().deviceBufferSync : 0, false) &&
+           Finish (ctrlMove (*link, sourceIndex, line, move));
 }
 
 /** Moves of one block have everything in common but their ways. */

@@ -90,14 +90,12 @@ void MotionEngineCls::BacklashSteps (int16_t* steps) const
             (int16_t) juce::jlimit (-32768.0, 32767.0, std::nearbyint (planner->GetBacklash (i) * settings.motorStepsPerUnit[i]));
 }
 
-static constexpr uint8_t followsSpindle = 0x80;
-
 static uint8_t getMoveFlags (const MotionCmd::Data& record)
 {
     if (record.type == MotionCmd::Jog)
         return 0x20;
     if (record.move.speedMode >= MotionCmd::SpeedPerRevolution)
-        return followsSpindle;
+        return 0x80;
     if (record.move.probeMode > 0)
         return (uint8_t) (0x40 | record.move.probeMode);
     return (uint8_t) (0x11 + record.type - MotionCmd::MoveTraverse);
@@ -149,18 +147,12 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (! ToSteps (position, backlashType == 2, steps))
         return false;
     const int16_t* const play = backlashType == 2 ? backlash : nullptr;
-    if (getMoveFlags (record) == followsSpindle && std::equal (steps, steps + axisCount, work.lastSteps.begin()))
-    {
-        work.isAhead = false; // a slow spindle leaves the controller little to do
-        work.lateMoves = 0;
-    }
-    else if (HasRunEmpty())
+    if (HasRunEmpty())
     {
         machine.CtrlDiscardMoves();
         work.gap = RunWork::GapFound;
+        std::copy_n (steps, axisCount, work.gapSteps.begin());
     }
-    if (work.gap != RunWork::GapHalted)
-        std::copy_n (steps, axisCount, work.lastSteps.begin());
     return work.gap == RunWork::GapNone ? SendSteps (sourceIndex, record, steps, play)
                                         : GoOnBehindGap (sourceIndex, record, steps, play);
 }
@@ -248,7 +240,7 @@ bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& rec
                                      const int16_t* backlash)
 {
     if (work.gap == RunWork::GapFound || GetAbortState() != AbortNone ||
-        std::equal (steps, steps + axisCount, work.lastSteps.begin()))
+        std::equal (steps, steps + axisCount, work.gapSteps.begin()))
         return true;
     machine.CtrlDiscardMoves();
     while (! machine.IsBufferEmpty())

@@ -45,7 +45,7 @@ struct RunWork
         GapHalted // and so has the planned motion
     };
     Gap gap = GapNone;
-    std::array<int32_t, 9> lastSteps{}; // as planned, up to the gap
+    std::array<int32_t, 9> gapSteps{}; // where it was planned to be then
     bool tellGap = false;
 
     // How it ends.

@@ -175,17 +175,30 @@ TEST_F (ControllerKestrovanTest, StepPeriodsFillTheCycle)
     }
 }
 
-TEST_F (ControllerKestrovanTest, AStepThatFollowsTheSpindleTakesTheTimeOfAllItsCycles)
+TEST_F (ControllerKestrovanTest, AMotionThatFollowsTheSpindleTakesTheTimeOfAllItsCycles)
 {
-    constexpr uint8_t followsSpindle = 0x80;
-    constexpr int cycle = 204000; // ticks
+    constexpr uint8_t follows = 0x80, line = 18;
+    constexpr int cycleTicks = 204000;
+    services.settings.deviceMaxPacket = 1;
     Open();
-    for (const auto& [x, period] : {std::pair (1, cycle), {1, 0}, {2, 2 * cycle}, {2, 0}, {2, 0}, {3, 3 * cycle}, {4, cycle}})
+    int id = -1;
+    const struct
     {
-        ASSERT_TRUE (MoveX (x, 7, followsSpindle));
-        if (period != 0)
-            EXPECT_EQ (getValue<int32_t> (device.GetLast (CtrlCommand::Move), 20), period) << x;
+        int x, cycles; // that the device takes, also with moves that come later
+        uint8_t flags;
+    } rows[] = {{1, 1, follows}, {1, 0, follows}, {2, 2, follows}, {2, 0, follows}, {2, 0, follows}, {3, 3, follows},
+                {4, 1, follows}, {4, 0, follows}, {4, 0, follows}, {4, 0, follows}, {4, 0, follows}, {4, 0, follows},
+                {4, 0, follows}, {4, 0, follows}, {4, 8, follows}, {4, 0, follows}, {5, 2, follows}, {5, 0, follows},
+                {6, 2, line},    {6, 1, line},    {7, 1, line},    {8, 1, follows}};
+    for (const auto& row : rows)
+    {
+        ASSERT_TRUE (MoveX (row.x, 7, row.flags));
+        const auto frame = device.GetLast (CtrlCommand::Move);
+        const bool isNew = std::exchange (id, frame.id) != frame.id;
+        EXPECT_EQ (isNew ? getValue<int32_t> (frame, 20) : 0, row.cycles * cycleTicks) << &row - rows;
     }
+    EXPECT_TRUE (Drain());
+    EXPECT_EQ (device.GetPosition()[0], 8);
 }
 
 // Whatever the network does, every step is made once.
