@@ -36,10 +36,13 @@ struct LinkedMachineTest : testing::Test
 {
     FakeDevice device;
     std::atomic<bool> late{false}; // answers are on their way as long as this is set
+    std::function<void()> watch;   // looks at the device whenever it has been asked; set while nobody asks
     FakeNetwork network{sizeof (CtrlFrame),
                         [this, answererOfDevice = answererOf (device)] (const std::vector<uint8_t>& request)
                         {
                             auto answer = answererOfDevice (request);
+                            if (watch)
+                                watch();
                             while (late)
                                 std::this_thread::sleep_for (std::chrono::milliseconds (1));
                             return answer;
@@ -54,7 +57,7 @@ struct LinkedMachineTest : testing::Test
     int64_t X() { return device.GetPosition()[0]; }
     /** A busy computer makes gaps of its own. */
     template <typename Condition>
-    bool GoOnUntil (Condition condition)
+    bool GoOnUntil (Condition condition, double seconds = 10.0)
     {
         return EngineWorld::WaitFor (
             [&]
@@ -62,11 +65,12 @@ struct LinkedMachineTest : testing::Test
                 if (world.engine.CanResume())
                     world.engine.RequestResume();
                 return condition();
-            });
+            },
+            seconds);
     }
-    bool GoOnToTheEnd()
+    bool GoOnToTheEnd (double seconds = 10.0)
     {
-        return GoOnUntil ([this] { return world.engine.IsIdle(); });
+        return GoOnUntil ([this] { return world.engine.IsIdle(); }, seconds);
     }
     /** 30 mm/s, 3 steps a cycle. */
     void StartMove (const juce::String& end = "X60")
@@ -456,4 +460,47 @@ TEST_F (LinkedMachineTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
     EXPECT_EQ (device.GetStatus().SpindleSpeed, 2000.0f);
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (device.GetStatus().SpindleDir, 0);
+}
+
+TEST_F (LinkedMachineTest, ATapNeverMovesAgainstItsThread)
+{
+    constexpr int surface = -100, halfway = -300, bottom = -500; // steps
+    constexpr int trailing = 100;                                // the last steps of each ramp come when the spindle rests
+    constexpr int noticeable = 10;                               // counts of the spindle's encoder
+    struct Seen
+    {
+        CtrlStatus last;
+        std::atomic<int> against{0}, lowest{0};
+        std::atomic<bool> pausedDown{false}, pausedUp{false};
+    };
+    const auto seen = std::make_shared<Seen>();
+    watch = [this, seen]
+    {
+        const auto now = device.GetStatus();
+        const int z = now.Position[2], way = z - seen->last.Position[2];
+        const int turn = now.CtrlSpindleValue - seen->last.CtrlSpindleValue;
+        if (std::abs (turn) < noticeable)
+            return;
+        seen->last = now;
+        if (z < surface && (way > 0) == (turn > 0))
+            seen->against += std::abs (way);
+        seen->lowest = std::min<int> (seen->lowest, z);
+        const bool isDown = seen->lowest > bottom;
+        auto& paused = isDown ? seen->pausedDown : seen->pausedUp;
+        // It may have paused by itself, on a busy computer. Another pause would void the resume.
+        const bool isDue = (isDown ? z < halfway : z > halfway) && ! paused.exchange (true);
+        if (isDue && world.engine.GetAbortState() == RunStateCls::AbortNone)
+            world.engine.RequestPause();
+    };
+    world.settings.spindleSync = 1;
+    world.settings.uiSpindleCmd = 1; // the operator can't switch it in a pause, so that the resume has to
+    device.SetSpindleRamp (5.0);
+    world.Connect (MakeDriver());
+    ASSERT_TRUE (world.Run ("G21 G90 M3 S600\nG33.1 Z-5 K1\nM2"));
+    ASSERT_TRUE (GoOnToTheEnd (120.0));
+    EXPECT_TRUE (seen->pausedDown && seen->pausedUp);
+    EXPECT_LE (seen->against, trailing);
+    EXPECT_LE (seen->lowest, bottom);
+    EXPECT_EQ (device.GetPosition()[2], 0);
+    EXPECT_EQ (device.GetStatus().SpindleDir, 1);
 }
