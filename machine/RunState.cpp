@@ -1,7 +1,5 @@
 #include "machine/RunState.h"
 
-#include "core/Clock.h"
-
 /*
     operation       from            to      false in
     RequestPause    0               1       above 0
@@ -53,13 +51,7 @@ bool RunStateCls::RequestPause()
 
 bool RunStateCls::SetPaused()
 {
-    return ChangeAbortState (
-        [this] (int s)
-        {
-            if (s <= PauseRequested)
-                lastRest = Clock::Seconds();
-            return s <= PauseRequested ? Paused : refused;
-        });
+    return ChangeAbortState ([] (int s) { return s <= PauseRequested ? Paused : refused; });
 }
 
 bool RunStateCls::RequestResume()

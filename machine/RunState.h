@@ -48,8 +48,6 @@ public:
     int GetAbortState() const { return abortState; }
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
     int GetRunItemCount() const { return runItemCount; }
-    /** When a program or command has last come to a halt or its end, in seconds of the clock. */
-    double GetLastRest() const { return lastRest; }
 
     // False when the state does not allow the change (see the table in RunState.cpp). Pause, stop and e-stop also make void what
     // others were permitted to set in motion, whatever they return.
@@ -79,7 +77,6 @@ protected:
 
     Live<int> runMode;
     Live<int> runItemCount;
-    Live<double> lastRest;
 
     /**
         Takes on a run: what was pressed before counts no more, what comes from now on holds. False when its permission is void,

@@ -64,6 +64,11 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
+    // Nor does who presses Pause want a machine to go on that he hasn't seen come to rest.
+    constexpr double reaction = 0.5; // s
+    const auto& engine = *Globals().motionEngine;
+    if (id == Command::pauseOrGoOn && engine.IsResting() && PressMoment::Get() - engine.GetLastRest() < reaction)
+        return 0;
     if (id != Command::emergencyStop || isNumber (args))
         return ExecuteCommand (id, args);
     const auto on = PressEStop();

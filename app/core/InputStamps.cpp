@@ -3,11 +3,10 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include "app/core/InputStamps.h"
-#include "core/Clock.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
+#include <memory>
 #include <utility>
 
 namespace
@@ -19,35 +18,48 @@ std::function<void()> ended;
 int (*toolkitsNext) (::Display*, XEvent*) = nullptr;
 int (*toolkitsPending) (::Display*) = nullptr;
 
-/** How long ago the display gave this stamp, in s. The clocks count from different moments: what came fastest came at once. */
-double delayOf (uint32_t stamp)
+/** The clock of the display server. It stamps each change of a window, and tells a connection of its own at once. */
+class DisplayClock
 {
-    constexpr double drift = 1.0e-4;    // of two clocks
-    constexpr double forgotten = 1.0e6; // s; the stamps begin anew after 50 days
-    static uint32_t previousStamp = 0;
-    static double previous = -HUGE_VAL, delay = 0.0;
+public:
+    ~DisplayClock()
+    {
+        if (display != nullptr)
+            XCloseDisplay (display);
+    }
 
-    const double now = Clock::Seconds(), passed = now - previous;
-    if (passed > forgotten)
-        delay = 0.0;
-    else
-        delay = std::max (delay + (1.0 - drift) * passed - 0.001 * int32_t (stamp - previousStamp), 0.0);
-    previous = now;
-    previousStamp = stamp;
-    return delay;
-}
+    bool IsThere() const { return display != nullptr; }
+
+    uint32_t Now() const
+    {
+        XChangeProperty (display, window, XA_WM_NAME, XA_STRING, 8, PropModeReplace, nullptr, 0);
+        XEvent event;
+        XWindowEvent (display, window, PropertyChangeMask, &event);
+        return uint32_t (event.xproperty.time);
+    }
+
+private:
+    static ::Window makeWindow (::Display* display)
+    {
+        if (display == nullptr)
+            return 0;
+        const auto window = XCreateSimpleWindow (display, DefaultRootWindow (display), 0, 0, 1, 1, 0, 0, 0);
+        XSelectInput (display, window, PropertyChangeMask);
+        return window;
+    }
+
+    ::Display* const display = XOpenDisplay (nullptr);
+    const ::Window window = makeWindow (display);
+};
+
+std::unique_ptr<DisplayClock> displayClock;
 
 int nextEvent (::Display* display, XEvent* event)
 {
     const int result = toolkitsNext (display, event);
-    // Keys, buttons and the pointer have the stamp in the same place. What another program sent may have none.
-    const bool input = event->type >= keyPress && event->type <= LeaveNotify;
-    const auto stamp = input ? event->xkey.time : event->type == PropertyNotify ? event->xproperty.time : CurrentTime;
-    if (stamp == CurrentTime)
-        return result;
-    const double delay = delayOf (uint32_t (stamp));
-    if (begun && event->type <= ButtonRelease)
-        begun (delay);
+    // Keys and buttons have their stamp in the same place. What another program sends may have any.
+    if (begun && displayClock->IsThere() && event->type >= keyPress && event->type <= ButtonRelease && ! event->xany.send_event)
+        begun (std::max (0.001 * int32_t (displayClock->Now() - uint32_t (event->xkey.time)), 0.0));
     return result;
 }
 
@@ -67,6 +79,7 @@ void watchInput (std::function<void (double)> begins, std::function<void()> ends
         toolkitsNext = std::exchange (toolkit.xNextEvent, nextEvent);
         toolkitsPending = std::exchange (toolkit.xPending, pending);
     }
+    displayClock = begins ? std::make_unique<DisplayClock>() : nullptr;
     begun = std::move (begins);
     ended = std::move (ends);
 }

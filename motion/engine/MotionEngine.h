@@ -85,6 +85,8 @@ public:
     bool CanResume() const;
     /** The same, and the axes have come to rest. */
     bool IsResting() const { return work.resting; }
+    /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
+    double GetLastRest() const { return lastRest; }
     /** False also on the way to a halt, which asks for a resume of its own, and while the run waits for an answer. */
     bool RequestResume();
     /** An engine dialog is open. */
@@ -280,7 +282,8 @@ private:
 
     Live<int64_t> connectTime; // of the controller that the loop last saw
     Live<double> runStartTime; // ms, 0 when no program or command runs
-    bool ran = false;          // one did, since the last rest
+    bool ran = false;          // one did
+    Live<double> lastRest;
     double stopwatchStart = 0.0;
     Live<int> lastLine = -1;
 
