@@ -53,9 +53,9 @@ bool CommandsCls::IsMachineMoving() const
 std::optional<bool> CommandsCls::PressEStop()
 {
     constexpr double quickMs = 700;
-    const bool quick = 1000.0 * PressMoment::Get() - estopTime.exchange (Clock::Milliseconds()) < quickMs;
+    const double since = 1000.0 * PressMoment::Get() - estopTime.exchange (Clock::Milliseconds());
     const bool inForce = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
-    if (quick && (inForce || ! IsMachineMoving()))
+    if (since < quickMs && (inForce || (since >= 0.0 && ! IsMachineMoving()))) // one that arrives late may still stop
         return {};
     return ! inForce;
 }
