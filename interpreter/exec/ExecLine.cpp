@@ -139,7 +139,8 @@ bool LineParseCls::OfferQueuedCommand()
     if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse)
     {
         skippedSpeed = record->move.speed;
-        if (record->move.startDir[2] < -0.99)
+        constexpr double level = -0.01;
+        if (record->move.startDir[2] < level && (skippedPlungeSpeed == 0.0 || skippedSpeed < skippedPlungeSpeed))
             skippedPlungeSpeed = skippedSpeed;
     }
     // Of skipped lines only a question to the operator goes out.

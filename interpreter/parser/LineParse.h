@@ -420,7 +420,7 @@ public:
     int skippedProbeLine = -1;                      // the first line that would have probed
     int skippedEndLine = -1;                        // the last one that would have ended the program
     double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
-    double skippedPlungeSpeed = 0.0;                // of the last one straight down
+    double skippedPlungeSpeed = 0.0;                // of the slowest one down, be it a ramp
     std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
