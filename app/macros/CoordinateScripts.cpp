@@ -60,7 +60,7 @@ juce::String probing (const juce::String& name, const juce::String& rest)
 
 juce::String measureAllTools()
 {
-    return probing ("Measure All Tools", machinePreamble) + R"(o<loop> do
+    return probing ("Measure All Tools", GetSensorPlaceCheckText() + machinePreamble) + R"(o<loop> do
   G53 G00 Z#<_tooloff_safeheight>
 
   (dlgname)

@@ -30,6 +30,11 @@ O<Kestrovan> endif
 
 )";
 
+const char* const sensorPlaceCheck = R"(O<Kestrovan> if[ACTIVE[] AND [#<_tc_enable> GT 0] AND [#<_tc_toolmeasure> GT 0]]
+@PLACE@O<Kestrovan> endif
+
+)";
+
 const char* const changePosition = R"(
 O<en> if [ACTIVE[] AND #<_tc_enable>]
   (print,Toolchange)
@@ -267,8 +272,9 @@ std::string GetDefaultMCodeScript (int code)
         case 4: return GetSpindleScript ("Start spindle CCW", "M4", "start");
         case 5: return GetSpindleScript ("Stop spindle", "M5", "stop");
         case 6:
-            return std::string (sensorCheck) + machinePreamble + changePosition + GetChangerWay (true) + GetChangerWay (false) +
-                   measure + enableToolOffset + returnToStart + readOnly + enableToolOffset + withoutChanger;
+            return sensorCheck + Fill (sensorPlaceCheck, {{"@PLACE@", GetSensorPlaceCheckText().toStdString()}}) +
+                   machinePreamble + changePosition + GetChangerWay (true) + GetChangerWay (false) + measure + enableToolOffset +
+                   returnToStart + readOnly + enableToolOffset + withoutChanger;
         default: return {};
     }
 }
@@ -276,6 +282,15 @@ std::string GetDefaultMCodeScript (int code)
 juce::String GetDefaultMCodeScriptText (int code)
 {
     return juceStringFromStdString (GetDefaultMCodeScript (code));
+}
+
+juce::String GetSensorPlaceCheckText()
+{
+    return R"(o<chk> if[[#<_tooloff_safeheight> EQ 0] AND [#<_tooloff_rapidheight> EQ 0] AND [#<_tooloff_sensorx> EQ 0] AND [#<_tooloff_sensory> EQ 0] AND [#<_tooloff_sensorz> EQ 0]]
+  (msg,Tool sensor is not set up: Program Options/Offsets, Safe Height, Rapid Height and Sensor Position are all 0)
+  M2
+o<chk> endif
+)";
 }
 
 juce::String GetProbeCheckText (bool checkTool)

@@ -12,5 +12,8 @@ juce::String GetDefaultMCodeScriptText (int code);
 /** Ends a script that is going to probe without a configured pin, or without a probe in the spindle. */
 juce::String GetProbeCheckText (bool checkTool);
 
+/** Ends a script that is going to travel to the tool sensor while its place was never set: that would be machine zero. */
+juce::String GetSensorPlaceCheckText();
+
 /** Plain modes and no overrides for a program that moves the machine by itself; the caller's come back at its end. */
 extern const char* const machinePreamble;

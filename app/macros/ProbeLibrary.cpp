@@ -1,5 +1,7 @@
 #include "app/macros/ProbeLibrary.h"
 
+#include "app/macros/MCodeScripts.h"
+
 #include <vector>
 
 namespace
@@ -587,8 +589,8 @@ o<skp> if [#<_tool_skipmeasure_num|#<num>> GT 0]
   (print,Measuring skipped)
   M99
 o<skp> endif
-
-)" + preamble +
+)" + GetSensorPlaceCheckText() +
+           "\n" + preamble +
            R"(#<startX> = #<_machine_x>
 #<startY> = #<_machine_y>
 #<sox> = [DEF[#<_tool_so_x_num|#<_current_tool>>,0]]

@@ -181,6 +181,25 @@ TEST_F (MachineScripts, MeasureHeightsWhateverTheCallersModes)
     EXPECT_NEAR (WorkPosition().Z, 3.5, 0.02);
 }
 
+// Machine zero, where the settings stand as delivered, may be below the table.
+TEST_F (MachineScripts, MeasureNoToolBeforeTheSensorHasAPlace)
+{
+    Connect ([] (SimMachine& sim) { sim.SetToolSensor (0, 0, 2, -6); });
+    PrepareProbe();
+    ASSERT_TRUE (RunCode ("G0 X3 Y2 Z4"));
+    Set ("_tc_enable = 1; _tc_safeheight_en = 0; _tc_action = 0; _tc_toolmeasure = 2");
+    const std::function<bool()> ways[] = {[] { return Run (641); }, [] { return Run (642); }, [] { return Run (788); },
+                                          [] { return Run (356, CommandArgsStruct::WithText ("T1 M6")); }};
+    for (const auto& start : ways)
+    {
+        ASSERT_TRUE (start());
+        ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; }, 60)) << Log();
+        engine().SendDialogButtonsASync (true, false, nullptr);
+        ASSERT_TRUE (UntilIdle (60));
+        EXPECT_TRUE (machine().GetMotorPosition().IsEqualTol ({3, 2, 4}, 1e-6)) << &start - ways << "\n" << Log();
+    }
+}
+
 TEST_F (MachineScripts, MeasureTheToolOnItsSensor)
 {
     Connect ([] (SimMachine& sim) { sim.SetToolSensor (5, 5, 2, -6); });
