@@ -77,6 +77,7 @@ bool CommandsCls::machine_ToolOffsetEnable()
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.toolOffsetOn = ! state.toolOffsetOn;
     }
+    Globals().program->state.WriteParameterFile();
     RefreshShown ({toolOffset});
     return true;
 }

@@ -202,16 +202,18 @@ std::function<void()> ModalStateCls::MakeSave (const ModalValues& reached)
     };
 }
 
-// ---- The parameter file: the selected coordinate system, offsets, homes, then the user's own names ----
+// ---- The parameter file: the selected coordinate system, offsets, homes, the tool, then the user's own names ----
 
 namespace
 {
 
 constexpr int workOffsetNumber = 120, home1Number = 188, home2Number = 197, coordSysNumber = 163;
+constexpr int selectedToolNumber = 65, currentToolNumber = 66, toolOffsetOnNumber = 68, toolOffsetNumber = 69;
 
 bool hasLineOfItsOwn (int number)
 {
-    return number == coordSysNumber || (number >= workOffsetNumber && number < workOffsetNumber + axisCount) ||
+    return number == coordSysNumber || (number >= selectedToolNumber && number < toolOffsetNumber + axisCount) ||
+           (number >= workOffsetNumber && number < workOffsetNumber + axisCount) ||
            (number >= home1Number && number < home2Number + axisCount);
 }
 
@@ -222,6 +224,24 @@ void addAxes (std::string& content, int firstNumber, const POSITION& values)
             content += std::string (findSystemParameter (firstNumber + axis)->name) + " " +
                        TextFile::numberText (values.values[axis]) + "\n";
     content += "\n";
+}
+
+/** The part's zero was set with this tool's length: without it the next program cuts at another height. */
+void addTool (std::string& content, const ModalValues& values)
+{
+    const auto add = [&] (int number, double value)
+    {
+        if (std::isfinite (value) && value != 0.0)
+            content += std::string (findSystemParameter (number)->name) + " " + TextFile::numberText (value) + "\n";
+    };
+    add (selectedToolNumber, values.selectedTool);
+    if (values.toolUnknown)
+        content += std::string (findSystemParameter (currentToolNumber)->name) + "\n"; // it has no number
+    else
+        add (currentToolNumber, values.currentTool);
+    add (toolOffsetOnNumber, values.toolOffsetOn);
+    for (int axis = 0; axis < axisCount; ++axis)
+        add (toolOffsetNumber + axis, values.toolOffset.values[axis]);
 }
 
 } // namespace
@@ -251,6 +271,11 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
         if (words[0][0] == '_' && TextFile::isText (line))
             namedValues.SetValue (words[0], true, true, -1, true, hasValue ? value : notSet, Kestrovan::NameValueCls::UnitNone,
                                   true);
+        if (! hasValue && words[0] == findSystemParameter (currentToolNumber)->name)
+        {
+            const Guard guard (lock);
+            toolUnknown = true;
+        }
     }
     if (opened)
     {
@@ -278,6 +303,7 @@ std::string ModalStateCls::MakeParameterText (const ModalValues& reached) const
         addAxes (content, workOffsetNumber, reached.workOffset);
         addAxes (content, home1Number, reached.home1);
         addAxes (content, home2Number, reached.home2);
+        addTool (content, reached);
     }
 
     std::vector<std::string> own;

@@ -72,7 +72,10 @@ void Comp_ToolTable::OnOK()
     const auto before = offset();
     tools.ApplyTo (state.toolTable);
     if (state.toolOffsetOn && ! Globals().commands->IsControllerRunning())
+    {
         followTable (state, before, offset());
+        state.WriteParameterFile();
+    }
     state.toolTable.SetChanged (true); // redraws the tool
     state.SaveToolTable();
 }

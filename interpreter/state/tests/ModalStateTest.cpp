@@ -486,6 +486,31 @@ TEST_F (ModalState, TablesAndOffsetsSurviveARestart)
     EXPECT_FALSE (next.namedValues.Contains ("_mine"));
 }
 
+TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
+{
+    TempFolder folder;
+    state.LoadTables (utf8ToWide (folder.path()));
+    state.units = 1; // the file has none
+    state.selectedTool = state.currentTool = 3;
+    state.toolOffsetOn = true;
+    state.toolOffset.Z = 31.2093;
+    for (const bool unknown : {false, true})
+    {
+        state.toolUnknown = unknown;
+        ASSERT_TRUE (state.SaveTables());
+        for (int start = 0; start < 2; ++start)
+        {
+            ModalStateCls next (&services);
+            next.LoadTables (utf8ToWide (folder.path()));
+            EXPECT_EQ (next.currentTool, unknown ? 0 : 3);
+            EXPECT_EQ (next.toolUnknown, unknown);
+            EXPECT_TRUE (next.toolOffsetOn);
+            EXPECT_EQ (next.toolOffset.Z, 31.2093);
+            ASSERT_TRUE (next.SaveTables());
+        }
+    }
+}
+
 // Another thread writes when the disk answers: the state may hold something newer then, or be gone.
 TEST_F (ModalState, ASaveThatComesLateReplacesNothingNewer)
 {
