@@ -6,9 +6,16 @@
 class NumberLabel : public juce::Label
 {
 public:
+    ~NumberLabel() override { juce::Desktop::getInstance().removeGlobalMouseListener (&wheel); }
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override {}
 
 protected:
+    void editorShown (juce::TextEditor* editor) override
+    {
+        juce::Label::editorShown (editor);
+        juce::Desktop::getInstance().addGlobalMouseListener (&wheel);
+    }
+
     juce::TextEditor* createEditorComponent() override
     {
         auto* editor = juce::Label::createEditorComponent();
@@ -21,7 +28,24 @@ protected:
     void editorAboutToBeHidden (juce::TextEditor* editor) override
     {
         juce::Label::editorAboutToBeHidden (editor);
+        juce::Desktop::getInstance().removeGlobalMouseListener (&wheel);
         if (editor != nullptr && editor->hasKeyboardFocus (true))
             grabKeyboardFocus();
     }
+
+private:
+    // As long as a number is edited, the toolkit gives no mouse event to the page around it. Its wheel scrolls all the same.
+    struct Wheel : juce::MouseListener
+    {
+        explicit Wheel (NumberLabel& label) : label (label) {}
+        void mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& details) override
+        {
+            auto* page = label.findParentComponentOfClass<juce::Viewport>();
+            const auto* below = event.eventComponent;
+            if (page != nullptr && page->isParentOf (below) && below != &label && ! label.isParentOf (below))
+                page->useMouseWheelMoveIfNeeded (event.getEventRelativeTo (page), details);
+        }
+        NumberLabel& label;
+    };
+    Wheel wheel{*this};
 };
