@@ -75,9 +75,15 @@ void OptionsPanel::AddNumber (Place place, const juce::String& caption, double v
 void OptionsPanel::AddLength (Place place, const juce::String& caption, double& mm, const Range& metric, const Range& inches,
                               Condition isEnabled)
 {
+    auto range = metric;
+    if (Settings().units == 1)
+    {
+        range = inches;
+        range.interval = juce::jmin (inches.interval, intervalInInches (metric.interval));
+    }
     AddNumber (
-        place, caption, mmToDisplayUnits (mm), [&mm] (double entered) { mm = displayUnitsToMm (entered); },
-        Settings().units == 1 ? inches : metric, std::move (isEnabled));
+        place, caption, mmToDisplayUnits (mm), [&mm] (double entered) { mm = displayUnitsToMm (entered); }, range,
+        std::move (isEnabled));
 }
 
 void OptionsPanel::AddChoice (Place place, const juce::String& caption, std::initializer_list<std::pair<int, const char*>> items,

@@ -5,6 +5,7 @@
 #include "ui/settings/SettingsWindow.h"
 #include "ui/widgets/ColorPicker.h"
 #include "ui/widgets/LookAndFeel.h"
+#include "ui/widgets/Panels.h"
 
 namespace
 {
@@ -168,8 +169,12 @@ SettingsPageRow& Form_SettingsBase::Number (const char* caption, SettingField fi
     row.factor = inches ? unit.inchFactor : unit.factor;
     slider.SetUnitsText (juce::String::fromUTF8 (turning ? unit.turningText : inches ? unit.inchText : unit.text));
     const auto given = [] (double value, double ofSettings) { return std::isfinite (value) ? value : ofSettings; };
-    slider.SetRange (given (range.low, field.row->low), given (range.high, field.row->high), range.interval, range.step,
-                     range.dragRange, given (range.defaultValue, field.row->Default (field.element) * row.factor));
+    const double interval = inches && unit.inchFactor < unit.factor ? intervalInInches (range.interval) : range.interval;
+    double low = given (range.low, field.row->low);
+    if (interval < range.interval) // the least number of millimetres is less in inches
+        low = juce::jmin (low, juce::jmax (low * row.factor, interval));
+    slider.SetRange (low, given (range.high, field.row->high), interval, range.step, range.dragRange,
+                     given (range.defaultValue, field.row->Default (field.element) * row.factor));
     row.show = [this, &row, &slider] { slider.SetValue (row.field.row->Get (settings, row.field.element) * row.factor); };
     row.show();
     return row.Width (150);

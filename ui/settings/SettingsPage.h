@@ -48,8 +48,8 @@ constexpr ShownUnit steps{"st/mm", 1, "st/in", 1 / inch, "st/°"};
 constexpr ShownUnit radians{"°", 180 / 3.14159265358979323846}; // shown as degrees
 }
 
-// What can be typed, as it is shown. The limits and the default that are not given are those of the settings: the default
-// converted to what is shown, the limits as they stand there.
+// What can be typed, as it is shown; the interval is that in millimetres. The limits and the default that are not given are
+// those of the settings: the default converted to what is shown, the limits as they stand there.
 struct NumberRange
 {
     static constexpr double ofSettings = std::numeric_limits<double>::quiet_NaN();

@@ -17,12 +17,10 @@ juce::String caption (const char* key)
     return toolTableText (word) + text.substring (word.length()) + ":";
 }
 
-// As fine as positions are shown.
 double intervalOf (const ToolField& field)
 {
-    constexpr double inMillimetres = 0.001, inInches = 0.0001;
     const double interval = field.range.interval;
-    return interval == inMillimetres && field.IsLength() && Settings().units == 1 ? inInches : interval;
+    return field.IsLength() && Settings().units == 1 ? intervalInInches (interval) : interval;
 }
 
 juce::String unitsOf (const ToolField& field)

@@ -304,3 +304,8 @@ juce::String displayUnitsText()
 {
     return showsInches() ? "in" : "mm";
 }
+
+double intervalInInches (double interval)
+{
+    return juce::jmin (interval, juce::jmax (interval / 10, 0.0001));
+}

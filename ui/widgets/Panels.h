@@ -159,3 +159,5 @@ private:
 double mmToDisplayUnits (double mm);
 double displayUnitsToMm (double value);
 juce::String displayUnitsText();
+// Of a field with this interval in millimetres. An inch is so long that it needs another decimal, up to four.
+double intervalInInches (double interval);

@@ -92,5 +92,8 @@ TEST_F (ImportCADDialogTest, InchesAreShownAndMillimetresKept)
         if (auto* field = dynamic_cast<MySlider*> (child);
             field != nullptr && field->GetValue() == 1 && field->GetDecimals() == 4)
             field->SetValueNotify (juce::sendNotificationSync, 2);
+        else if (field != nullptr && field->GetCaptionText() == "Offset:")
+            field->SetValueNotify (juce::sendNotificationSync, 0.0625);
     EXPECT_NEAR (dialog.options.SafeHeight, 50.8, 1e-9);
+    EXPECT_NEAR (dialog.options.ShapeOffset, 1.5875, 1e-9);
 }

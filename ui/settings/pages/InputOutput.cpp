@@ -135,12 +135,12 @@ void SettingsRows::TorchHeight()
 
     const auto range = [this] (double standard)
     {
-        return InInches() ? NumberRange{0.01, 0.1, 100, -50000, 50000, standard / 25}
+        return InInches() ? NumberRange{0.1, 0.1, 100, -50000, 50000, standard / 25}
                           : NumberRange{0.1, 1, 1000, -1000000, 1000000, standard};
     };
     Number ("Range Min", &S::thcRangeMin, range (-100), Units::length).Width (120);
     Number ("Max", &S::thcRangeMax, range (100), Units::length).Width (120).Beside (220);
-    Number ("Speed", &S::thcSpeed, InInches() ? NumberRange{0.01, 0.01, 10, 0, 5, 0.4} : NumberRange{0.1, 0.1, 100},
+    Number ("Speed", &S::thcSpeed, InInches() ? NumberRange{0.1, 0.01, 10, 0, 5, 0.4} : NumberRange{0.1, 0.1, 100},
             Units::perSecond)
         .Width (120);
 }

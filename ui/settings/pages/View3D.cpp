@@ -47,7 +47,7 @@ void Form_Settings_View3D::AddProperties()
     Number ("Traverse", &S::ui3DAlphaTrav, share).Beside (230);
     Number ("Thickness", &S::ui3DThickness, {0.1, 0.1, 5});
     Number ("Resolution", &S::ui3DResolution,
-            InInches() ? NumberRange{0.001, 0.01, 0.2, 0, 5, 0.004} : NumberRange{0.01, 0.1, 2, 0, 100}, Units::length);
+            InInches() ? NumberRange{0.01, 0.01, 0.2, 0, 5, 0.004} : NumberRange{0.01, 0.1, 2, 0, 100}, Units::length);
     Number ("Refresh", &S::ui3DRefresh, {1, 10, 1000}, {"ms"});
     Toggle ("", &S::ui3DRefreshFast, "Fast").Beside (190);
     Number ("Hide Sub Level", &S::ui3DHideSubLevel, {1, 1, 0});

@@ -286,6 +286,15 @@ TEST_F (SettingsWindowTest, ATypedNumberCountsAndAnEmptiedLimitDoesNot)
     EXPECT_EQ (Settings().motorMaxSpeed[1], 20);
 }
 
+TEST_F (SettingsWindowTest, HalfAThousandthOfAnInchIsNotAWholeOne)
+{
+    Edited().units = 1;
+    SelectPage ("Set/Jogging");
+    Type (Number ("Default Step:"), "0.0005");
+    EXPECT_NEAR (Edited().jogStepDef, 0.0127, 1e-9);
+    Press ("Cancel");
+}
+
 // 0 stands for no limit, and the least number of steps for a machine that flies off.
 TEST_F (SettingsWindowTest, OnlyATypedZeroSwitchesALimitOff)
 {
@@ -338,6 +347,28 @@ TEST_F (SettingsWindowTest, TabGoesOnFromTheFieldThatWasLeft)
 }
 
 // Places of a larger display, or of one that is gone.
+TEST_F (SettingsWindowTest, TheWheelScrollsThePageWhileANumberIsEdited)
+{
+    SelectPage ("Set/Program Options:Home");
+    auto& number = Number ("Speed:");
+    number.ShowEditor();
+    auto& page = *Form().GetPage();
+    auto* view = page.findParentComponentOfClass<juce::Viewport>();
+    const auto turn = [&] (juce::Component& below, juce::Point<int> place)
+    {
+        auto* peer = page.getPeer();
+        juce::MouseWheelDetails wheel{};
+        wheel.deltaY = -0.5f;
+        peer->handleMouseWheel (juce::MouseInputSource::mouse, peer->globalToLocal (below.localPointToGlobal (place)).toFloat(),
+                                juce::Time::currentTimeMillis(), wheel);
+        return view->getViewPositionY();
+    };
+    EXPECT_EQ (turn (*number.GetLabel(), {5, 5}), 0) << "over the number";
+    EXPECT_GT (turn (page, {5, 5}), 0);
+    EXPECT_NE (number.GetLabel()->getCurrentTextEditor(), nullptr);
+    Press ("Cancel");
+}
+
 TEST_F (SettingsWindowTest, WindowsOpenWhereTheyAreSeen)
 {
     constexpr CommandID editToolTable = 640;

@@ -180,6 +180,8 @@ TEST_F (ToolTableDialogTest, FieldsFollowTypeAndUnits)
     type.SetSelectedIdNotify (1000 + TapCut, juce::sendNotificationSync);
     Type (window, "Pitch", 0.0625);
     EXPECT_NEAR (window.edited.pitch, 1.5875, 1e-9);
+    Type (window, "Speed Feed", 0.002);
+    EXPECT_NEAR (window.edited.feed, 0.0508, 1e-9);
     Type (window, "Diameter", 0.5);
     EXPECT_NEAR (window.edited.diameter, 12.7, 1e-9);
     EXPECT_NEAR (window.edited.pitch, 1.5875, 1e-9);
