@@ -304,8 +304,13 @@ void Shapes::WriteMove (bool rapid, const POSITION& target)
 void Shapes::WriteSegment (const Vertex& from, const Vertex& to)
 {
     const POSITION end = FromDrawing (to.position);
-    const POSITION toCentre = FromDrawing (POSITION (to.centre)) - FromDrawing (from.position);
-    if (! to.IsArc() || (isZero (toCentre.X) && isZero (toCentre.Y)))
+    const POSITION begin = FromDrawing (from.position), toCentre = FromDrawing (POSITION (to.centre)) - begin;
+    // A tiny arc would be a full circle in the text, where its ends are the same.
+    constexpr double tiny = 1e-5;
+    double startAngle, endAngle, sweep;
+    const bool isTiny = segmentAngles (from, to, startAngle, endAngle, sweep) && sweep < juce::MathConstants<double>::pi &&
+                        begin.DistanceXY (end) < tiny;
+    if (! to.IsArc() || isTiny || (isZero (toCentre.X) && isZero (toCentre.Y)))
     {
         WriteMove (false, end);
         return;

@@ -225,12 +225,11 @@ void Poly::ExtendBounds (POSITION& min, POSITION& max) const
         const auto& v = *vertices[i];
         if (! v.IsArc())
             continue;
-        const auto& previous = vertices[i - 1]->position;
-        double s = angleFromXY (previous.X - v.centre.X, previous.Y - v.centre.Y);
-        double e = angleFromXY (v.position.X - v.centre.X, v.position.Y - v.centre.Y);
+        double s, e, sweep;
+        segmentAngles (*vertices[i - 1], v, s, e, sweep);
         if (v.dir < 0)
             std::swap (s, e);
-        const bool wraps = e - 1e-12 < s;
+        const bool wraps = e - 1e-12 < s || sweep == 2.0 * pi;
         const auto passes = [=] (double t) { return wraps ? (s < t || e > t) : (s < t && t < e); };
 
         const double r = v.GetRadius();

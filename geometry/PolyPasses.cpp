@@ -173,10 +173,12 @@ bool PolyList::Join (double tolerance, const Stop& stop)
 {
     const auto meet = [tolerance] (const Vertex& a, const Vertex& b)
     { return ! (pointOf (a).DistanceValid (pointOf (b)) > tolerance); };
-    const auto isClosed = [&meet] (const Poly& poly)
+    const auto isClosed = [&] (const Poly& poly)
     {
-        const int fewest = poly.GetLastVertex()->IsArc() ? 2 : 3; // a circle has two
-        return poly.GetCount() >= fewest && meet (*poly.GetFirstVertex(), *poly.GetLastVertex());
+        bool leaves = false; // else a tiny arc would become a full circle
+        for (int i = 1; i < poly.GetCount() && ! leaves; ++i)
+            leaves = segmentLength (*poly.GetVertex (i - 1), *poly.GetVertex (i)) > tolerance;
+        return leaves && meet (*poly.GetFirstVertex(), *poly.GetLastVertex());
     };
 
     PolyArray results;

@@ -71,7 +71,9 @@ bool segmentAngles (const Vertex& from, const Vertex& to, double& startAngle, do
     startAngle = angleFromXY (from.position.X - to.centre.X, from.position.Y - to.centre.Y);
     endAngle = angleFromXY (to.position.X - to.centre.X, to.position.Y - to.centre.Y);
     sweep = to.dir > 0 ? endAngle - startAngle : startAngle - endAngle;
-    if (sweep <= 0.0)
+    if (from.position.DistanceXY (to.position) < VECTOR::Tolerance())
+        sweep = fullCircle; // whatever rounding makes of the angles
+    else if (sweep <= 0.0)
         sweep += fullCircle;
     return true;
 }

@@ -316,7 +316,9 @@ private:
         }
         const double from = angleFromXY (-centre.x, -centre.y), to = angleFromXY (target.x - middle.x, target.y - middle.y);
         double sweep = clockwise ? from - to : to - from;
-        if (sweep <= 0)
+        if (target == current) // a whole turn, which rounded angles don't tell from none
+            sweep = 2 * pi;
+        else if (sweep <= 0)
             sweep += 2 * pi;
 
         double count = std::ceil (sweep / (pi / 18));

@@ -33,6 +33,8 @@ TEST (DxfTest, Entities)
         {"0 POINT 8 0 10 1 20 2 30 3", "G00 X1.0 Y2.0 Z3.0|"},
         {"0 LINE 8 0 10 1 20 2 11 3 21 4", "G00 X1.0 Y2.0 Z0.0|G01 X3.0 Y4.0 F1000.0|"},
         {"0 ARC 8 0 10 10 20 0 40 5 50 0 51 90", "G00 X15.0 Y0.0 Z0.0|G03 X10.0 Y5.0 I-5.0 F1000.0|"},
+        {"0 ARC 8 0 10 10 20 0 40 5 50 90 51 90.000001 0 LINE 8 0 10 10 20 5 11 0 21 5",
+         "G00 X10.0 Y5.0 Z0.0|G01 X10.0 F1000.0|"},
         {"0 CIRCLE 8 0 10 10 20 0 40 5", "G00 X10.0 Y-5.0 Z0.0|G03 X10.0 Y5.0 J5.0 F1000.0|G03 X10.0 Y-5.0 J-5.0|"},
         {"0 LWPOLYLINE 8 0 90 3 70 1 38 5 10 0 20 0 10 4 20 0 42 1 10 4 20 2 42 1",
          "G00 X0.0 Y0.0 Z5.0|G01 X4.0 F1000.0|G03 X4.0 Y2.0 J1.0|G03 X0.0 Y0.0 I-2.0 J-1.0|"},
@@ -49,6 +51,18 @@ TEST (DxfTest, Entities)
     };
     for (const auto& c : cases)
         EXPECT_THAT (moves (c.drawn), testing::StartsWith (c.moves)) << c.drawn;
+}
+
+TEST (DxfTest, AWholeTurnStaysOneWhereverItBegins)
+{
+    auto options = plainOptions();
+    options.InterpolateArcs = true;
+    for (int degrees = 0; degrees < 360; ++degrees)
+    {
+        const auto turn =
+            moves ("0 ARC 8 0 10 10 20 0 40 5 50 " + std::to_string (degrees) + " 51 " + std::to_string (degrees + 360), options);
+        EXPECT_GT (std::count (turn.begin(), turn.end(), '|'), 10) << degrees;
+    }
 }
 
 TEST (DxfTest, EllipsesOfAnySizeEnd)

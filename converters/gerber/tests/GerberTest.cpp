@@ -71,6 +71,18 @@ TEST (GerberFile, DrawsArcs)
         EXPECT_NEAR (std::hypot (point.x + 1, point.y), 1, 1e-9);
     EXPECT_EQ (read (mm + "G74*G03*X0Y0I10000J0D01*").elements[0].points.size(), 1u);
 
+    // Wherever a circle begins
+    for (int degrees = 0; degrees < 360; ++degrees)
+        for (const char* code : {"G02", "G03"})
+        {
+            const int x = juce::roundToInt (5e6 * std::cos (degrees * juce::MathConstants<double>::pi / 180)),
+                      y = juce::roundToInt (5e6 * std::sin (degrees * juce::MathConstants<double>::pi / 180));
+            const auto at = "X" + std::to_string (10000000 + x) + "Y" + std::to_string (y),
+                       back = "I" + std::to_string (-x) + "J" + std::to_string (-y);
+            EXPECT_GE (read ("%FSLAX46Y46*MOMM*%G75*" + at + "D02*" + code + at + back + "D01*").elements[0].points.size(), 36u)
+                << code << " " << degrees;
+        }
+
     // Quarters have no signs: each lies around the origin.
     const std::tuple<const char*, const char*, const char*> quarters[] = {
         {"G03", "X10000Y0", "X0Y10000"},   {"G03", "X0Y10000", "X-10000Y0"}, {"G03", "X-10000Y0", "X0Y-10000"},
