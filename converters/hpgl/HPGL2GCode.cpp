@@ -312,13 +312,15 @@ void HPGL2GCode::DrawArc (const VECTOR& centre, double degrees)
     const VECTOR arm = position - centre;
     const double radius = std::hypot (arm.X, arm.Y), start = std::atan2 (arm.Y, arm.X), sweep = degrees * pi / 180;
     const VECTOR end = centre + VECTOR (std::cos (start + sweep), std::sin (start + sweep), 0) * radius;
+    const VECTOR from = std::exchange (position, end);
+    if (! isPenDown)
+        return;
     if (isPolygon || ! CirclesStayRound())
         DrawRound (centre, radius, start, sweep);
     else if (sweep > 0)
-        Add ({Vertex (ToMm (position)), {ToMm (end), ToMm (centre), 1}});
+        Add ({Vertex (ToMm (from)), {ToMm (end), ToMm (centre), 1}});
     else
-        Add ({Vertex (ToMm (end)), {ToMm (position), ToMm (centre), 1}});
-    position = end;
+        Add ({Vertex (ToMm (end)), {ToMm (from), ToMm (centre), 1}});
 }
 
 void HPGL2GCode::DrawRectangleAbsolute (const Numbers& n)
@@ -358,8 +360,8 @@ void HPGL2GCode::SetPolygonMode (const Numbers& n)
 
 void HPGL2GCode::DrawPolygon (const Numbers&)
 {
-    if (! polygon.empty())
-        Add (polygon);
+    for (const auto& line : polygon)
+        Add (line);
     polygon.clear();
 }
 
@@ -367,7 +369,9 @@ void HPGL2GCode::Draw (const Points& points)
 {
     if (! isPolygon)
         return Add (points);
-    polygon.insert (polygon.end(), points.begin(), points.end());
+    if (polygon.empty() || ! (polygon.back().back() == points.front())) // the pen was up on its way here
+        polygon.emplace_back();
+    polygon.back().insert (polygon.back().end(), points.begin(), points.end());
     isDotPending = false;
 }
 

@@ -76,5 +76,5 @@ private:
     int pen = 0;
     bool isPenDown = false, isDotPending = false; // it went down and has drawn nothing
     bool isPolygon = false;
-    Points polygon;
+    std::vector<Points> polygon; // its lines
 };
