@@ -16,9 +16,18 @@ std::vector<std::string> splitLines (const juce::String& file)
     return lines;
 }
 
-bool isHole (const std::string& line)
+// A line holds one or more, each with its place: "X1Y2", "T1X1Y2", "X1Y2G85X3Y4". Comments and words of the header hold none.
+std::vector<std::string> splitCommands (const std::string& line)
 {
-    return line[0] == 'X' || line[0] == 'Y';
+    std::vector<std::string> commands;
+    const size_t end = std::min (line.find_first_not_of ("ABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789+-. "), line.size());
+    for (size_t at = line.find_first_of ("XYGMNRT") == 0 ? 0 : end; at < end;)
+    {
+        const size_t next = std::min (line.find_first_of ("GMNRT", at + 1), end);
+        commands.push_back (line.substr (at, next - at));
+        at = next;
+    }
+    return commands;
 }
 
 // The number behind a letter, as it is written; empty when there is none
@@ -36,9 +45,14 @@ double valueOf (const std::string& text)
     return juce::String (text).getDoubleValue();
 }
 
-bool hasPoint (const std::string& line)
+std::string placeOf (const std::string& command)
 {
-    return isHole (line) && (textBehind (line, 'X') + textBehind (line, 'Y')).find ('.') != std::string::npos;
+    return textBehind (command, 'X') + textBehind (command, 'Y');
+}
+
+bool hasPoint (const std::string& command)
+{
+    return placeOf (command).find ('.') != std::string::npos;
 }
 
 // What a file says about its numbers, and what they look like
@@ -62,12 +76,12 @@ void examineTool (const std::string& line, Findings& found)
         found.toolDecimals = int (diameter.size() - point - 1);
 }
 
-void examineHole (const std::string& line, Findings& found)
+void examinePlace (const std::string& command, Findings& found)
 {
-    found.points = found.points || hasPoint (line);
+    found.points = found.points || hasPoint (command);
     for (const char axis : {'X', 'Y'})
     {
-        auto digits = textBehind (line, axis);
+        auto digits = textBehind (command, axis);
         digits.erase (0, digits.find_first_not_of ("+-"));
         if (digits.empty())
             continue;
@@ -96,18 +110,20 @@ Findings examine (const std::vector<std::string>& lines)
             found.metric = ! contains ("INCH");
             if (contains ("TZ") || contains ("LZ"))
                 found.zeroes = {! contains ("TZ"), ! contains ("LZ")};
+            const auto form = juce::String (line).fromLastOccurrenceOf (",", false, false); // "000.00"
+            if (const int integers = form.indexOfChar ('.'); integers > 0 && form.containsOnly ("0."))
+                found.digits = {integers, form.length() - integers - 1};
         }
         else if (line.compare (0, 3, "M71") == 0 || line.compare (0, 3, "M72") == 0)
         {
             found.metric = line[2] == '1';
         }
-        else if (line[0] == 'T')
+        else
         {
-            examineTool (line, found);
-        }
-        else if (isHole (line))
-        {
-            examineHole (line, found);
+            if (line[0] == 'T')
+                examineTool (line, found);
+            for (const auto& command : splitCommands (line))
+                examinePlace (command, found);
         }
     }
     return found;
@@ -160,6 +176,8 @@ bool NCDrill2GCode::Convert()
         return false;
 
     lines.AddLine ("%");
+    if (leftOut > 0)
+        lines.AddLineFormat (";Unsupported slots, routes or patterns: %d places", leftOut);
     if (shapes.GetPolyCount() == 0)
     {
         lines.AddLine ("(no elements)");
@@ -180,15 +198,17 @@ bool NCDrill2GCode::Convert()
 
 bool NCDrill2GCode::Read (const std::vector<std::string>& fileLines)
 {
-    hasPoints = std::any_of (fileLines.begin(), fileLines.end(), hasPoint);
+    for (const auto& line : fileLines)
+        for (const auto& command : splitCommands (line))
+            hasPoints = hasPoints || hasPoint (command);
     for (size_t i = 0; i < fileLines.size(); ++i)
     {
         if (! Progress (0.9 * double (i) / double (fileLines.size())))
             return false;
-        if (fileLines[i][0] == 'T')
-            ReadTool (fileLines[i]);
-        else if (isHole (fileLines[i]))
-            ReadHole (fileLines[i]);
+        if (fileLines[i] == "ICI" || fileLines[i] == "ICI,ON")
+            isIncremental = true;
+        for (const auto& command : splitCommands (fileLines[i]))
+            ReadCommand (command);
     }
     return true;
 }
@@ -207,15 +227,48 @@ void NCDrill2GCode::ReadTool (const std::string& line)
     layer.SetTool (tool, diameter.empty() ? layer.GetToolDiameter() : valueOf (diameter) * (options.Metric ? 1 : mmPerInch));
 }
 
-void NCDrill2GCode::ReadHole (const std::string& line)
+void NCDrill2GCode::ReadCommand (const std::string& command)
 {
-    const auto read = [this] (std::string text, double& value)
+    const char letter = command[0];
+    const int number = juce::String (textBehind (command, letter)).getIntValue();
+    bool isDrilled = letter != 'M', isMove = isDrilled;
+    if (letter == 'T')
+        ReadTool (command);
+    else if (letter == 'G' && (number <= 3 || number == 5 || number == 81))
+        isRouting = number <= 3;
+    else if (letter == 'G' && (number == 90 || number == 91))
+        isIncremental = number == 91;
+    else if (letter == 'G')
+    {
+        isDrilled = false;
+        isMove = number == 85; // to the other end of a slot
+    }
+    if (placeOf (command).empty())
+        return;
+
+    constexpr int mostRepeats = 9999;
+    const bool repeats = letter == 'R'; // the last hole, in steps
+    for (int i = repeats ? juce::jlimit (0, mostRepeats, number) : 1; i > 0; --i)
+    {
+        if (isMove)
+            MoveTo (command, repeats || isIncremental);
+        if (isDrilled && ! isRouting)
+            AddHole();
+        else
+            ++leftOut;
+    }
+}
+
+void NCDrill2GCode::MoveTo (const std::string& place, bool isStep)
+{
+    const auto read = [&] (std::string text, double& value)
     {
         if (text.empty())
             return;
+        const double from = isStep ? value : 0;
         if (hasPoints)
         {
-            value = valueOf (text);
+            value = from + valueOf (text);
             return;
         }
         const size_t sign = std::min (text.find_first_not_of ("+-"), text.size());
@@ -229,10 +282,14 @@ void NCDrill2GCode::ReadHole (const std::string& line)
         }
         if (! options.TrailingZeroes && integers + decimals > length)
             text.append (size_t (integers + decimals - length), '0');
-        value = valueOf (text) / std::pow (10.0, decimals);
+        value = from + valueOf (text) / std::pow (10.0, decimals);
     };
-    read (textBehind (line, 'X'), x);
-    read (textBehind (line, 'Y'), y);
+    read (textBehind (place, 'X'), x);
+    read (textBehind (place, 'Y'), y);
+}
+
+void NCDrill2GCode::AddHole()
+{
     const double mm = options.Metric ? 1 : mmPerInch;
     auto hole = std::make_unique<Kestrovan::Poly>();
     hole->AddVertex (new Kestrovan::Vertex (x * mm, y * mm, std::numeric_limits<double>::quiet_NaN()));

@@ -16,11 +16,15 @@ private:
     bool Convert() override;
     bool Read (const std::vector<std::string>& fileLines);
     void ReadTool (const std::string& line);
-    void ReadHole (const std::string& line);
+    void ReadCommand (const std::string& command);
+    void MoveTo (const std::string& place, bool isStep);
+    void AddHole();
     ShapeLayer& GetTool (int number) { return shapes.GetLayer ("Tool: " + juce::String (number)); }
     void WriteHeader();
 
     bool hasPoints = false; // in its coordinates, which are plain numbers then
     int tool = 0;
-    double x = 0, y = 0; // of the last hole, in the file's units
+    double x = 0, y = 0; // the last place, in the file's units
+    bool isRouting = false, isIncremental = false;
+    int leftOut = 0; // places
 };

@@ -52,6 +52,9 @@ TEST_F (NCDrillTest, FindsTheHolesOfEveryForm)
         {"as fine as the diameters", "METRIC\nT1C0.800\nT1\nX012500Y008000\n", 12.5, 8},
         {"inches are finer", "INCH\nT1C0.028\nT1\nX002250Y-010000\n", 5.715, -25.4},
         {"no zero anywhere", "M72\nT01C0.0236\nT01\nX4921Y3151\n", 12.49934, 8.00354},
+        {"declared with the units", "METRIC,TZ,000.00\nT1C0.8\nT1\nX1250Y800\n", 12.5, 8},
+        {"behind a tool", "METRIC,TZ\nT1C0.8\nT1X12500Y8000\n", 12.5, 8},
+        {"behind a mode", "METRIC,TZ\nT1C0.8\nT1\nG05X12500Y8000\n", 12.5, 8},
         {"a slot begins with a hole", "METRIC\nT1\nX1.0Y2.0G85X3.0Y4.0\n", 1, 2},
     };
     for (const auto& [what, text, x, y] : cases)
@@ -62,6 +65,30 @@ TEST_F (NCDrillTest, FindsTheHolesOfEveryForm)
         ASSERT_EQ (holes.size(), 1u) << what;
         EXPECT_NEAR (holes[0].first, x, 1e-3) << what;
         EXPECT_NEAR (holes[0].second, y, 1e-3) << what;
+    }
+}
+
+TEST_F (NCDrillTest, LosesNoHoleWithoutAWord)
+{
+    using Holes = std::vector<std::pair<double, double>>;
+    const std::tuple<const char*, Holes, int> cases[] = {
+        {"X1.0Y2.0\nR3X2.5\nY4.0\n", {{1, 2}, {3.5, 2}, {6, 2}, {8.5, 2}, {8.5, 4}}, 0},
+        {"G90\nX1.0Y2.0\nG91\nX1.0\nG90\nX1.5\n", {{1, 2}, {2, 2}, {1.5, 2}}, 0},
+        {"X1.0Y2.0G85X3.0\nY4.0\n", {{1, 2}, {3, 4}}, 1},
+        {"G00X1.0Y2.0\nM15\nG01X3.0\nX4.0\nM16\nG05\nX5.0Y5.0\n", {{5, 5}}, 3},
+        {"X1.0Y2.0\nM02X5.0Y5.0\nM30\n", {{1, 2}}, 1},
+        {"ICI,ON\nX1.0Y2.0\nX1.0\n", {{1, 2}, {2, 2}}, 0},
+        {"R,T\nVER,1\n;T1 of X5.0\nX1.0Y2.0\n", {{1, 2}}, 0},
+    };
+    for (const auto& [text, holes, leftOut] : cases)
+    {
+        auto found = Drill (Write (std::string ("METRIC\nT1C0.8\n%\nT1\n") + text));
+        std::sort (found.begin(), found.end());
+        auto expected = holes;
+        std::sort (expected.begin(), expected.end());
+        EXPECT_EQ (found, expected) << text;
+        const auto remark = ";Unsupported slots, routes or patterns: " + std::to_string (leftOut) + " places\n";
+        EXPECT_EQ (application.Text().find (remark) != std::string::npos, leftOut > 0) << text << application.Text();
     }
 }
 
