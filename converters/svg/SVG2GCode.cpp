@@ -23,10 +23,13 @@ std::optional<juce::Rectangle<double>> readViewBox (const juce::XmlElement& elem
 
 std::unique_ptr<juce::XmlElement> SVG2GCode::ReadDocument()
 {
-    css.clear();
+    css = {};
     std::string text;
     auto root = ReadSource (text) ? readXml (text) : nullptr;
-    return root != nullptr && root->hasTagName ("svg") ? std::move (root) : nullptr;
+    if (root == nullptr || ! root->hasTagName ("svg"))
+        return nullptr;
+    AddStyles (*root);
+    return root;
 }
 
 bool SVG2GCode::Read()
@@ -143,9 +146,7 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
     if (IsAborted())
         return false;
     const auto name = element.Name();
-    if (name == "style" || name == "defs")
-        AddStyles (element.Xml());
-    else if (name == "g" || name == "a")
+    if (name == "g" || name == "a")
         return DrawChildren (element);
     else if (name == "svg")
         return DrawFramed (element, element);
@@ -171,7 +172,7 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
 void SVG2GCode::AddStyles (const juce::XmlElement& element)
 {
     if (element.getTagNameWithoutNamespace() == "style")
-        css = element.getAllSubText() + "\n" + css;
+        css.Add (element.getAllSubText());
     else
         for (const auto* child : element.getChildIterator())
             AddStyles (*child);

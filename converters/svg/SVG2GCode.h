@@ -1,6 +1,7 @@
 #pragma once
 
 #include "converters/DrawingConverter.h"
+#include "converters/svg/SvgStyles.h"
 
 class SvgElement;
 
@@ -60,6 +61,6 @@ private:
     std::map<juce::String, const juce::XmlElement*> named; // by their ids
     std::map<const juce::XmlElement*, double> pieces;      // elements and, roughly, points, those of what they use included
     double curvesLength = 0;                               // of all that were added
-    juce::String css;                                      // of all style elements so far, the last first
+    SvgStyles css;                                         // of all style elements, which may follow what they style
     juce::Rectangle<double> page, viewBox;                 // in pixels; percentages refer to the view box
 };

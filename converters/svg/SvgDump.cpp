@@ -76,8 +76,6 @@ void SVG2GCode::DumpElement (const SvgElement& element, int indent)
     printBlock (element, isKnown ? name : name + " (NOT IMPLEMENTED)", indent);
     if (isGroup)
         DumpChildren (element, indent);
-    else if (name == "style" || name == "defs")
-        AddStyles (element.Xml());
     else if (name == "switch")
     {
         if (const auto* chosen = ChooseLanguage (element.Xml()))

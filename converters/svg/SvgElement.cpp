@@ -2,44 +2,18 @@
 
 #include "converters/svg/SvgValues.h"
 
-namespace
+static juce::StringArray findMarks (const juce::XmlElement& element)
 {
-// The value in "name: value; other: value". Other names may end or begin with this one.
-juce::String findProperty (const juce::String& style, const juce::String& name)
-{
-    const auto continuesName = [] (juce::juce_wchar c) { return c == '-' || juce::CharacterFunctions::isLetter (c); };
-    for (int at = style.indexOf (name); at >= 0; at = style.indexOf (at + 1, name))
-    {
-        const int end = at + name.length();
-        if ((at > 0 && continuesName (style[at - 1])) || continuesName (style[end]))
-            continue;
-        const int colon = style.indexOfChar (end, ':');
-        return colon >= 0 ? style.substring (colon + 1).upToFirstOccurrenceOf (";", false, false).trim() : juce::String();
-    }
-    return {};
+    juce::StringArray marks (element.getTagNameWithoutNamespace(), "#" + element.getStringAttribute ("id"));
+    for (const auto& name : juce::StringArray::fromTokens (element.getStringAttribute ("class"), false))
+        marks.add ("." + name);
+    return marks;
 }
 
-// From the first rule for the class that has the property.
-juce::String findInClass (const juce::String& css, const juce::String& className, const juce::String& name)
-{
-    const auto selector = "." + className;
-    for (int at = css.indexOfIgnoreCase (selector); at >= 0; at = css.indexOfIgnoreCase (at + 1, selector))
-    {
-        const auto rest = css.substring (at + selector.length()).trimStart();
-        if (! rest.startsWithChar ('{') && ! rest.startsWithChar (','))
-            continue;
-        const auto value =
-            findProperty (rest.fromFirstOccurrenceOf ("{", false, false).upToFirstOccurrenceOf ("}", false, false), name);
-        if (value.isNotEmpty())
-            return value;
-    }
-    return {};
-}
-}
-
-SvgElement::SvgElement (const juce::XmlElement& element, const SvgElement* enclosing, const juce::String& styleSheets,
+SvgElement::SvgElement (const juce::XmlElement& element, const SvgElement* enclosing, const SvgStyles& css,
                         const juce::AffineTransform& placement)
-    : xml (element), parent (enclosing), depth (enclosing != nullptr ? enclosing->depth + 1 : 0), css (styleSheets),
+    : xml (element), parent (enclosing), depth (enclosing != nullptr ? enclosing->depth + 1 : 0), marks (findMarks (element)),
+      style (css.Find (*this)),
       transform (svgTransform (element.getStringAttribute ("transform"))
                      .followedBy (placement)
                      .followedBy (enclosing != nullptr ? enclosing->transform : juce::AffineTransform())),
@@ -52,11 +26,8 @@ SvgElement::SvgElement (const juce::XmlElement& element, const SvgElement* enclo
 
 juce::String SvgElement::OwnStyle (const juce::String& name) const
 {
-    const auto style = xml.getStringAttribute ("style");
-    return xml.hasAttribute (name)      ? xml.getStringAttribute (name).trim()
-           : style.isNotEmpty()         ? findProperty (style, name)
-           : xml.hasAttribute ("class") ? findInClass (css, xml.getStringAttribute ("class"), name)
-                                        : juce::String();
+    const auto value = style[name];
+    return value.isNotEmpty() ? value : xml.getStringAttribute (name).trim();
 }
 
 juce::String SvgElement::GetStyle (const juce::String& name, const juce::String& preset, bool inherits) const

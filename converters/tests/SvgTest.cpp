@@ -111,6 +111,46 @@ TEST (SvgTest, ShapesLieWhereThePageHasThem)
         EXPECT_EQ (moves (c.document), c.moves) << c.document;
 }
 
+TEST (SvgTest, WhatStylesHideIsNotCut)
+{
+    const struct
+    {
+        const char *rules, *element;
+        bool isHidden;
+    } cases[] = {
+        {".a{display:none}", "class='a' style='stroke:red'", true},
+        {".a{display:none}", "class='b a'", true},
+        {".b{display:none}", "class='ab'", false},
+        {".\xc3\xa4{display:none}", "class='\xc3\xa4'", true},
+        {".a{display:none !important}", "class='a' style='display:inline'", true},
+        {"", "style='display:none!important'", true},
+        {"#x{display:none}", "id='x'", true},
+        {"line{display:none}", "", true},
+        {"*{visibility:hidden}", "", true},
+        {"", "display='inline' style='display:none'", true},
+        {".a{display:inline}", "class='a' display='none'", false},
+        {".a{display:inline}.a{display:none}", "class='a'", true},
+        {"line.a{display:inline}.a{display:none}", "class='a'", false},
+        {"#x{display:none}line.a{display:inline}", "class='a' id='x'", true},
+        {"/* .a{} */.b,.a /**/ {fill:url(#x); display : none}", "class='a'", true},
+        {"@import 'a.css';.a{display:none}", "class='a'", true},
+        {"@media print{.a{display:none}}.b{}", "class='a'", false},
+        {".a:hover{display:none}", "class='a'", false},
+        {"#g>.h line{display:none}", "", true},
+        {"#g>line{display:none}", "", false},
+        {".h>.h line{display:none}", "", false},
+        {"#g g>line{display:none}", "", true},
+        {".a{display:none}}{.b", "class='a'", true},
+    };
+    for (const auto& c : cases)
+    {
+        const auto drawing = "<g id='g'><g class='h'><g><line x2='1' " + std::string (c.element) + "/></g></g></g>";
+        const auto rules = "<style>" + std::string (c.rules) + "</style>";
+        for (const auto& document : {page (rules + drawing), page (drawing + rules)})
+            EXPECT_EQ (moves (document).empty(), c.isHidden) << document;
+    }
+}
+
 TEST (SvgTest, TextsStandBehindAroundOrBeforeTheirPlace)
 {
     const juce::ScopedJuceInitialiser_GUI gui; // without it there are no fonts
