@@ -605,6 +605,7 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     hold (pause);
     EXPECT_TRUE (isPaused());
     letGo();
+    Wait (0.6); // until somebody has seen it rest
     hold (pause);
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; })) << "pressed again";
 
