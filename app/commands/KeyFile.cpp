@@ -48,7 +48,7 @@ std::map<juce::String, KeyEntry> readKeys (const juce::StringArray& lines, bool&
             continue;
         const auto values = juce::StringArray::fromTokens (parts[1], "/", "\"");
         const auto flags = uint32_t (values[2].getHexValue64());
-        entries[parts[0]] = {uint64_t (values[0].getLargeIntValue()), values[1].unquoted().toUpperCase(),
+        entries[parts[0]] = {uint64_t (values[0].getLargeIntValue()), values[1].trim().unquoted().toUpperCase(),
                              flags == 0xffffffff ? 0 : flags};
     }
     return entries;

@@ -172,7 +172,11 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
 void SVG2GCode::AddStyles (const juce::XmlElement& element)
 {
     if (element.getTagNameWithoutNamespace() == "style")
-        css.Add (element.getAllSubText());
+    {
+        const auto medium = element.getStringAttribute ("media", "all");
+        if (medium.containsIgnoreCase ("all") || medium.containsIgnoreCase ("screen"))
+            css.Add (element.getAllSubText());
+    }
     else
         for (const auto* child : element.getChildIterator())
             AddStyles (*child);
@@ -286,7 +290,7 @@ bool SVG2GCode::Add (juce::Path path, const SvgElement& element)
     constexpr double longest = 10e6 / mmPerPixel; // 10 km
     path.applyTransform (element.Transform());
     curvesLength += lengthOfCurves (path);
-    if (curvesLength > longest)
+    if (! (curvesLength <= longest)) // nor with numbers that are none
         return false;
     Kestrovan::PolyArray polys;
     Kestrovan::PolyList::PathToPolys (polys, path, POSITION(), false, mmPerPixel, 0);

@@ -253,7 +253,8 @@ TEST (SvgTest, DrawingsThatGrowBeyondMeasureAreRefused)
     const std::string circle = "<g id='a1'><use href='#b'/></g><g id='b'><use href='#a1'/></g>";
     const std::string miles = "<path transform='scale(1e6)' d='M0 0c1 2 3 4 5 6c1 2 3 4 5 6c1 2 3 4 5 6c1 2 3 4 5 6'/>";
     for (const auto& content :
-         {"<defs>" + tenfold + "</defs><use href='#a11'/>", "<defs>" + chain + "</defs><use href='#a2000'/>", circle, miles})
+         {"<defs>" + tenfold + "</defs><use href='#a11'/>", "<defs>" + chain + "</defs><use href='#a2000'/>", circle, miles,
+          std::string ("<path d='M0 0c1e39 0 1e39 1 1e39 0'/><line x2='1'/>")})
         EXPECT_EQ (PlainDrawing<SVG2GCode> (page (content)).result, Converter::Failed) << content.substr (0, 100);
 }
 

@@ -139,8 +139,10 @@ bool LineParseCls::OfferQueuedCommand()
     if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse)
     {
         skippedSpeed = record->move.speed;
-        constexpr double level = -0.01;
-        if (record->move.startDir[2] < level && (skippedPlungeSpeed == 0.0 || skippedSpeed < skippedPlungeSpeed))
+        constexpr double level = 0.001;
+        const auto& move = record->move;
+        const bool down = move.startDir[2] < -level || move.endPosition[2] < move.startPosition[2] - level;
+        if (down && (skippedPlungeSpeed == 0.0 || skippedSpeed < skippedPlungeSpeed))
             skippedPlungeSpeed = skippedSpeed;
     }
     // Of skipped lines only a question to the operator goes out.

@@ -268,9 +268,13 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
         tool.number = runner.state.currentTool;
         tool.feedZ = ofTool;
         runner.state.toolTable.Store (tool);
-        runner.Run ("G0 Z5\nG1 F100 Z-1\nF900 X5\nX6", 0, 3);
-        const auto down = runner.machine.OfType (MotionCmd::MoveLine)[0];
-        EXPECT_NEAR (down.move.speed * 60.0, ofTool > 0.0 ? ofTool : 100.0, 1e-6);
+        for (const char* in :
+             {"G1 F100 Z-1", "G1 F100 X9 Z-1", "G18 G2 F100 X6 Z-1 I0 K-6"}) // straight, a ramp, a curve from the level
+        {
+            runner.Run ("G0 X0 Z5\n" + std::string (in) + "\nG1 F900 X5\nX6", 0, 3);
+            const auto down = runner.machine.OfType (MotionCmd::MoveLine)[0];
+            EXPECT_NEAR (down.move.speed * 60.0, ofTool > 0.0 ? ofTool : 100.0, 1e-6) << in;
+        }
     }
 }
 
