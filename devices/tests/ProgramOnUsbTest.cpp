@@ -1,6 +1,7 @@
 #include "automation/pipe/PipeClient.h"
 #include "devices/discovery/ControllerList.h"
 #include "devices/link/DeviceIdentity.h"
+#include "testsupport/FastClock.h"
 #include "testsupport/Paths.h"
 #include "testsupport/StartedProgram.h"
 #include "testsupport/UpdatableDevice.h"
@@ -46,7 +47,7 @@ struct ControllerOnUsb
 /** The program in a folder of its own, with firmware beside it. */
 std::string install (const Firmware& firmware)
 {
-    const std::string from = inBuild ("bin/"), to = inBuild ("with-firmware/");
+    const std::string from = inBuild ("bin/"), to = inBuild ("with-firmware-" + std::to_string (getpid()) + "/");
     std::filesystem::remove_all (to);
     std::filesystem::create_directory (to);
     for (const char* file : {"xelto", "libxelto.so"})
@@ -64,6 +65,7 @@ std::string ask (const std::string& request)
 
 TEST (ProgramOnUsb, RunsAndUpdatesTheController)
 {
+    FastClock slowMotion{0.1}; // the controller's: a busy machine has time to feed it
     ControllerOnUsb controller;
     const std::string emulation = std::getenv ("LD_PRELOAD");
     setenv ("LD_PRELOAD", (inBuild ("bin/libnosound.so:") + emulation).c_str(), 1);
@@ -74,7 +76,7 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
     const auto until = [] (const std::string& request) { return waitUntil ([&] { return ask (request) == "1"; }, 60); };
 
-    // On a busy machine the link may be too late in the middle of the move: it halts and says so.
+    // Should the link be too late all the same, even for the last piece, the move halts and says so.
     const auto reaches = [&] (int steps)
     {
         return waitUntil (
@@ -82,7 +84,7 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
             {
                 if (ask ("ispause") == "1" && std::system ("xdotool key Return") == 0)
                     ask ("pause_disable");
-                return controller.device.GetPosition()[0] == steps;
+                return controller.device.GetPosition()[0] == steps && ask ("iscodeexenabled") == "1";
             },
             60);
     };
@@ -90,7 +92,7 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
     ASSERT_TRUE (until ("iscontrollerready")) << program.Output();
     ASSERT_TRUE (until ("iscodeexenabled"));
     EXPECT_EQ (ask ("startcode G1 X5 F3000"), "1");
-    ASSERT_TRUE (reaches (500));
+    ASSERT_TRUE (reaches (500)) << program.Output();
 
     // The question, then the success.
     ASSERT_TRUE (until ("iscmdenabled 975"));
@@ -112,4 +114,5 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
     ASSERT_TRUE (until ("iscmdenabled 261"));
     PipeTransact ("exit\n", false);
     EXPECT_EQ (program.End (0), 0) << program.Output();
+    std::filesystem::remove_all (std::filesystem::path (program.program).parent_path());
 }

@@ -69,9 +69,13 @@ private:
 
     void Submit (Data* data)
     {
+        const auto* buffer = data == nullptr ? nullptr
+                                             : umockdev_ioctl_data_resolve (data, G_STRUCT_OFFSET (usbdevfs_urb, buffer),
+                                                                            (gsize) UrbOf (data).buffer_length, nullptr);
+        if (buffer == nullptr)
+            return; // the program has ended meanwhile
         auto& urb = UrbOf (data);
-        auto* bytes =
-            umockdev_ioctl_data_resolve (data, G_STRUCT_OFFSET (usbdevfs_urb, buffer), (gsize) urb.buffer_length, nullptr)->data;
+        auto* bytes = buffer->data;
         if (urb.type == USBDEVFS_URB_TYPE_CONTROL)
             Finish (data, Describe (bytes));
         else if (urb.endpoint == identity.endpoint)

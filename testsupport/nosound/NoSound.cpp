@@ -1,5 +1,5 @@
 // Preloaded into a program on emulated devices. The emulation keeps a record of every file below /dev that can't be opened, and
-// ends the program at the 50th: the search for sound cards alone asks for more.
+// ends the program at the 50th: the search for sound cards alone asks for more, and goes on as long as the program runs.
 
 #include <cerrno>
 #include <cstdarg>
@@ -34,4 +34,15 @@ extern "C" int open64 (const char* path, int flags, ...)
     const int mode = va_arg (rest, int);
     va_end (rest);
     return openUnlessSound ("open64", path, flags, mode);
+}
+
+// What the compiler makes of them in hardened libraries.
+extern "C" int __open_2 (const char* path, int flags)
+{
+    return openUnlessSound ("__open_2", path, flags, 0);
+}
+
+extern "C" int __open64_2 (const char* path, int flags)
+{
+    return openUnlessSound ("__open64_2", path, flags, 0);
 }
