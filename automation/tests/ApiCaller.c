@@ -350,14 +350,20 @@ static void callMoves (void)
     UNTIL (IsCodeExEnabled());
 }
 
+// The engine refuses a jog that comes while it still settles after a run: who wants it lets go, and asks again.
+#define JOG(call)                                                                                                                \
+    do                                                                                                                           \
+    {                                                                                                                            \
+        IS_HERE (call, "true");                                                                                                  \
+        UNTIL (place == outside || IsJog() || (JogStop() && ! (call)));                                                          \
+    } while (false)
+
 static void callJogAndOutputs (void)
 {
-    IS_HERE (Jog (false, 0, 1, 0), "true");
-    UNTIL (place == outside || IsJog());
+    JOG (Jog (false, 0, 1, 0));
     IS_HERE (JogStop(), "true");
     UNTIL (IsCodeExEnabled());
-    IS_HERE (Jog9 (false, 0, 0, 0, 0, 0, 0, 0, 0, 1), "true");
-    UNTIL (place == outside || IsJog());
+    JOG (Jog9 (false, 0, 0, 0, 0, 0, 0, 0, 0, 1));
     IS_HERE (JogStop(), "true");
     UNTIL (IsCodeExEnabled());
 

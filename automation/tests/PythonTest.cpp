@@ -352,25 +352,42 @@ TEST_F (PythonTest, ThreadsWaitForEachOther)
 // A stop ends what waits for a script, on the message thread and on the engine's.
 TEST_F (PythonTest, NobodyHangsOnAScript)
 {
-    API_SetParam ("_sleeps", 0);
-    const char* sleeper = "import kestrovan, time; kestrovan.setParam ('_sleeps', 1); time.sleep (3)";
-    juce::Timer::callAfterDelay (200, [] { API_Stop(); });
-    double begin = Clock::Milliseconds();
-    EXPECT_FALSE (RunScript (sleeper));
-    EXPECT_LT (Clock::Milliseconds() - begin, 2000);
+    // It sleeps until it is woken, or for a minute if somebody waits for that.
+    const auto sleeper = "import kestrovan, os, time; kestrovan.setParam ('_sleeps', 1); any (os.path.exists ('" +
+                         juce::String (folder.file ("wake")) + "') or time.sleep (0.01) for i in range (6000))";
+    const auto wake = [&]
+    {
+        EXPECT_TRUE (python().IsRunning()) << "it was waited for";
+        folder.write ("wake", "");
+        EXPECT_TRUE (Until ([] { return ! python().IsRunning(); }));
+        juce::File (folder.file ("wake")).deleteFile();
+        API_SetParam ("_sleeps", 0);
+    };
+    struct Stopper : juce::Timer
+    {
+        void timerCallback() override
+        {
+            if (API_GetParam ("_sleeps") != 1)
+                return;
+            stopTimer();
+            API_Stop();
+        }
+    } stopper;
 
     API_SetParam ("_sleeps", 0);
-    ASSERT_TRUE (Load (juce::String ("G0 X1\n(py,") + sleeper + ")\nG0 X5\n"));
+    stopper.startTimer (20);
+    EXPECT_FALSE (RunScript (sleeper));
+    wake();
+
+    ASSERT_TRUE (Load ("G0 X1\n(py," + sleeper + ")\nG0 X5\n"));
     ASSERT_TRUE (Run (350));
     ASSERT_TRUE (UntilValue ("_sleeps", 1));
-    begin = Clock::Milliseconds();
     EXPECT_TRUE (API_Stop());
     EXPECT_TRUE (UntilIdle());
-    EXPECT_LT (Clock::Milliseconds() - begin, 2000);
     EXPECT_LT (API_InfoMotorPosition (0), 2);
+    wake();
 
     // Nor on that of another thread, as text commands have one.
-    API_SetParam ("_sleeps", 0);
     auto other = std::async (std::launch::async, []
                              { return API_Evaluate ("py ('kestrovan.setParam (\"_sleeps\", 1)\nwhile 1: time.sleep (0.01)')"); });
     ASSERT_TRUE (UntilValue ("_sleeps", 1));
