@@ -68,6 +68,13 @@ juce::File keyFile()
     return Globals().GetProfileFolder().getChildFile ("Keys.txt");
 }
 
+// A number that was cut off is another key, but hardly ever one that a keyboard has.
+bool isWholeKey (const juce::String& line)
+{
+    const auto code = uint32_t (line.fromFirstOccurrenceOf ("=", false, false).getLargeIntValue());
+    return (code >= 13 && code <= 127) || code >> 8 == 0x100000; // Return and what follows it, arrows and function keys
+}
+
 // Damaged: the file holds something that its next save would lose.
 std::map<juce::String, KeyEntry> readKeyFile (bool& damaged)
 {
@@ -80,12 +87,18 @@ std::map<juce::String, KeyEntry> readKeyFile (bool& damaged)
     {
         damaged = true;
         Log().PrintLine ("|!Keys.txt ends in the middle of a line, as if it had been cut off: " + last, true);
-        if (last.startsWith (emergencyStop.path)) // a number that was cut off is another key
+        if (last.startsWith (emergencyStop.path) && ! isWholeKey (last))
             lines.remove (lines.size() - 1);
     }
     auto entries = readKeys (lines, damaged);
-    if (damaged) // the operator's key to stop must not get lost
-        entries.emplace (emergencyStop.path, KeyEntry{emergencyStop.key, {}, emergencyStop.flags});
+    if (damaged) // the operator's key to stop must not get lost, nor taken by a command that he gave it to
+    {
+        const KeyEntry byDefault{emergencyStop.key, {}, emergencyStop.flags};
+        if (entries.emplace (emergencyStop.path, byDefault).second)
+            for (auto& [path, entry] : entries)
+                if (entry.key == byDefault.key && path != emergencyStop.path)
+                    entry.key = 0;
+    }
     return entries;
 }
 }

@@ -252,10 +252,12 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     FILE* file = TextFile::openForReading (path, missing);
     const bool opened = file != nullptr;
     bool bound = opened || missing, empty = opened;
+    bool damaged = opened && endsInsideLine (wideToUtf8 (path));
     std::string line, skipped;
     while (opened && TextFile::readLine (file, line))
     {
         empty = false;
+        damaged = damaged || ! TextFile::isText (line);
         if (line.empty() || line[0] == ';')
             continue;
         std::string text = line;
@@ -287,6 +289,7 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     if (bound && empty)
         TellOperator (wideToUtf8 (path) + " is empty. Work offsets and home positions begin at zero!");
     const Guard guard (lock);
+    toolUnknown = toolUnknown || damaged; // its number or length may be what the file has lost
     parameterFileName = bound ? path : std::wstring();
     return opened && bound ? 0 : -1;
 }

@@ -45,6 +45,8 @@ TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
         CommandID pause; // on the key of the next line
     } files[] = {{"zeros between the lines", std::string (whole).insert (place, zeros), 352},
                  {"zeros in the key", std::string (whole).replace (end - 2, 1, zeros), 352},
+                 {"zeros in the key, which another command has",
+                  "Machine/Test File=27\n" + std::string (whole).replace (end - 2, 1, zeros), 352},
                  {"cut within the key", whole.substr (0, end - 2), 0},
                  {"a lost quote", std::string (whole).replace (place, stop.size(), "X=221/#a\"/ac44\n"), 352}};
     for (const auto& file : files)
@@ -64,6 +66,11 @@ TEST_F (CommandsTest, ADamagedKeyFileKeepsTheKeyOfTheEmergencyStopAndIsKept)
             isKept = isKept || (entry.is_regular_file() && TempFolder::read (entry.path()) == file.text);
         EXPECT_TRUE (isKept) << file.damage;
     }
+
+    folder.write (name, "Machine/Emergency Stop=268435657"); // F12, as somebody types it
+    commands().ReadKeyFile();
+    commands().IndexShortcuts();
+    EXPECT_EQ (commands().GetCommandIdFromKey (268435657), 349);
 }
 
 TEST_F (CommandsTest, WhatNobodyCarriesOutIsEnabledNowhere)

@@ -578,6 +578,7 @@ TEST_F (ModalState, DamagedTablesAreToldAndKept)
                  {"CoordinateSystem.txt", "N1 X5.0\nN2 X\0.0\n"s, true},
                  {"Parameters.txt", "_home1_x 1\n_workoff_x q7\n", true},
                  {"Parameters.txt", "", true},
+                 {"Parameters.txt", "_tool 2\n_tooloff_z 1", true}, // it was 12.5: nobody knows the tool
                  {"Parameters.txt", "; mine\n\n_mine\n", false}};
     for (const auto& [name, content, told] : cases)
     {
@@ -587,6 +588,7 @@ TEST_F (ModalState, DamagedTablesAreToldAndKept)
         ModalStateCls next (&operatorServices);
         next.LoadTables (utf8ToWide (folder.path()));
         EXPECT_EQ (operatorServices.told.find (path) != std::string::npos, told) << name << ": " << content;
+        EXPECT_EQ (next.toolUnknown, content.find ("_tooloff") != std::string::npos) << content;
         if (content.find ("T3") != std::string::npos)
             EXPECT_EQ (next.toolTable.GetDiameter (3), 8);
 
