@@ -1,7 +1,7 @@
 #include "app/core/EventExpressions.h"
 
 #include "app/core/Globals.h"
-#include "app/core/LostLines.h"
+#include "core/FileLines.h"
 #include "core/Permission.h"
 
 namespace

@@ -1,6 +1,7 @@
 #include "app/core/Language.h"
 
 #include "app/core/Globals.h"
+#include "app/core/Profile.h"
 
 namespace
 {
@@ -21,7 +22,7 @@ bool isHeaderOrComment (const juce::String& line)
 juce::StringArray readLines (const juce::File& file)
 {
     juce::StringArray lines;
-    lines.addLines (file.loadFileAsString());
+    readProfileFile (file, lines);
     lines.trim();
     return lines;
 }

@@ -1,44 +1,18 @@
 #include "app/core/Profile.h"
 
 #include "app/core/Log.h"
-#include "app/core/LostLines.h"
+#include "core/FileLines.h"
 #include "core/ReplaceFile.h"
-
-// A power cut or a bad disk leaves zeros, which end a text. What stands in front of them in their line may lack its end.
-static std::string withoutZeros (std::string_view text)
-{
-    std::string whole;
-    for (size_t zero; (zero = text.find ('\0')) != text.npos;)
-    {
-        whole += text.substr (0, zero);
-        whole.resize (whole.find_last_of ("\r\n") + 1);
-        whole += lostLines + std::string ("\n");
-        text.remove_prefix (std::min (text.find_first_not_of ('\0', zero), text.size()));
-    }
-    return whole.append (text);
-}
 
 bool readProfileFile (const juce::File& file, juce::StringArray& lines)
 {
     if (! file.existsAsFile())
         return false;
-    juce::MemoryBlock content;
-    if (! juce::FileInputStream (file).openedOk() || ! file.loadFileAsData (content))
-    {
-        Log().PrintLine ("|!" + file.getFullPathName() + " can't be read", true);
-        return false;
-    }
-    std::string text (content.begin(), content.getSize());
-    const bool isWide = juce::CharPointer_UTF16::isByteOrderMarkLittleEndian (text.data()) ||
-                        juce::CharPointer_UTF16::isByteOrderMarkBigEndian (text.data()); // half of it may be zeros
-    if (! isWide && text.find ('\0') != text.npos)
-    {
-        Log().PrintLine ("|!" + file.getFullPathName() + " is damaged: it holds zeros, and what stood in their place is lost!",
-                         true);
-        text = withoutZeros (text);
-    }
-    lines.addLines (juce::String::createStringFromData (text.data(), int (text.size())));
-    return true;
+    bool isDamaged = false;
+    const bool read = readFileLines (file, lines, isDamaged);
+    if (! read || isDamaged)
+        Log().PrintLine ("|!" + file.getFullPathName() + (read ? " is damaged: lines are lost!" : " can't be read"), true);
+    return read;
 }
 
 ProfileCls::ProfileCls (SettingsStruct& settings) : settings (settings)

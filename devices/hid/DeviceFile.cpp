@@ -1,3 +1,4 @@
+#include "core/FileLines.h"
 #include "devices/hid/HidGeneric.h"
 #include "devices/hid/HidManager.h"
 #include "devices/hid/HidServices.h"
@@ -58,6 +59,8 @@ public:
         {
             if (line.trimStart().startsWith ("exit"))
                 return;
+            if (line == lostLines)
+                device = nullptr; // nobody knows which one the next lines are for
             ReadLine (line.trim());
         }
     }
@@ -233,7 +236,10 @@ void HidManager::LoadDeviceFile()
         devices.push_back (std::move (found));
     }
     juce::StringArray lines;
+    bool isDamaged = false;
     if (const auto file = services.GetProfileFolder().getChildFile ("Usb.txt"); file.existsAsFile())
-        file.readLines (lines);
+        readFileLines (file, lines, isDamaged);
+    if (isDamaged)
+        services.PrintLine ("|!Usb.txt is damaged: lines are lost!");
     DeviceFile (*this).Read (lines);
 }

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/FileTypes.h"
 #include "app/core/Globals.h"
+#include "core/FileLines.h"
 #include "interpreter/parser/Program.h"
 
 std::optional<PointList> readPoints (const juce::String& text, bool (POSITION::*wanted)() const)
@@ -35,9 +36,12 @@ std::optional<PointList> loadPoints (juce::File& lastFile, bool (POSITION::*want
     if (! file.existsAsFile())
         return {};
     lastFile = file;
-    auto points = readPoints (file.loadFileAsString(), wanted);
+    juce::StringArray lines;
+    bool isDamaged = false;
+    readFileLines (file, lines, isDamaged);
+    auto points = isDamaged ? std::nullopt : readPoints (lines.joinIntoString ("\n"), wanted); // a surface needs them all
     if (! points)
-        Globals().PostWarning (Translate ("The file holds no points!") + "\n" + file.getFullPathName());
+        Globals().PostWarning (Translate (isDamaged ? "The file is damaged!" : "The file holds no points!") + "\n" + file.getFullPathName());
     return points;
 }
 

@@ -1,3 +1,4 @@
+#include "app/core/Profile.h"
 #include "settings/Settings.h"
 #include "ui/panels/IORows.h"
 #include "ui/panels/StatePages.h"
@@ -71,7 +72,9 @@ std::unique_ptr<Comp_Base> createValueRow (bool isExpression, const juce::String
 Comp_StateParams::Comp_StateParams (const juce::File& file, const juce::String& title)
 {
     setName (title);
-    for (const auto& line : juce::StringArray::fromLines (file.loadFileAsString()))
+    juce::StringArray lines;
+    readProfileFile (file, lines);
+    for (const auto& line : lines)
         ReadLine (line.trim());
 }
 

@@ -100,12 +100,13 @@ TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
 TEST_F (UserFilesTest, WhatADamagedFileHasLostRunsForNoOtherEvent)
 {
     const std::string zeros (5, '\0');
+    const int told = Count ("Expr.txt is damaged");
     ExprEventsCls events;
     EXPECT_TRUE (events.Load (
         juce::File (folder.write ("Expr.txt", "#OnStart\n1\n5" + zeros + "6\n7\n" + zeros + "#OnStop\n2\n" + zeros + "\n8\n"))));
     EXPECT_EQ (events.RunList (ExprEventsCls::OnStart), 1);
     EXPECT_EQ (events.RunList (ExprEventsCls::OnStop), 2);
-    EXPECT_EQ (Count ("Expr.txt is damaged"), 1);
+    EXPECT_EQ (Count ("Expr.txt is damaged"), told + 1);
 }
 
 // An expression of a panel that waits lets messages through, but no other look at the panels: it would wait there again.

@@ -42,6 +42,11 @@ TEST (Language, LoadsAndSwitches)
     EXPECT_EQ (language.Translate ("No"), "cba");
     EXPECT_EQ (language.Translate ("Yes"), "seY");
 
+    folder.write ("damaged.txt", "OK=Gut" + std::string (3, '\0') + "\nNo=Nein\n");
+    EXPECT_TRUE (language.Load ("damaged.txt"));
+    EXPECT_EQ (language.Translate ("OK"), "OK");
+    EXPECT_EQ (language.Translate ("No"), "Nein");
+
     EXPECT_FALSE (language.Load ("missing.txt"));
     EXPECT_EQ (language.Translate ("OK"), "OK");
 }

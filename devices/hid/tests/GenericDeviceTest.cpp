@@ -23,6 +23,19 @@ struct GenericDeviceTest : testing::Test
 };
 }
 
+TEST_F (GenericDeviceTest, ZerosInTheFileCostTheirLinesOnly)
+{
+    FakeHid first (vendor, 1), second (vendor, 2);
+    Load ("hid:0x1234,1\nread:key,0,1,U1\nexpr:whole = key\nexpr:cut = key" + std::string (4, '\0') +
+          "\nexpr:lost = key\nhid:0x1234,2\nread:other,0,1,U1\nexpr:yours = other\n");
+    EXPECT_EQ (hid.log, juce::StringArray ("|!Usb.txt is damaged: lines are lost!"));
+    first.Report ({0, 7});
+    second.Report ({0, 8});
+    EXPECT_TRUE (Becomes ("yours", 8));
+    EXPECT_TRUE (Becomes ("whole", 7));
+    EXPECT_TRUE (std::isnan (hid.Variable ("lost")));
+}
+
 TEST_F (GenericDeviceTest, ReportsBecomeVariables)
 {
     FakeHid pad (vendor, 1);
