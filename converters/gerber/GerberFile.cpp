@@ -347,6 +347,72 @@ private:
     const Aperture* aperture = nullptr;
     Element* element = nullptr; // that the next move adds to; always the last one
 };
+
+double sideOf (Point from, Point to, Point point)
+{
+    return (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
+}
+
+// No copper has an outline that crosses itself thousands of times. To fill it would take minutes, which nobody could stop.
+bool isTangled (const Outline& outline)
+{
+    constexpr int most = 20000;
+    using Edge = std::pair<Point, Point>; // from its lower end
+    std::vector<Edge> edges, open;        // open: those that reach higher than the next one begins
+    Point lengths;
+    for (size_t i = 0; i < outline.size(); ++i)
+    {
+        edges.emplace_back (outline[i], outline[(i + 1) % outline.size()]);
+        const Point way = edges.back().second - edges.back().first;
+        lengths += {std::abs (way.x), std::abs (way.y)};
+    }
+    for (auto& [low, high] : edges)
+    {
+        if (lengths.y > lengths.x) // lying on its side it has fewer open at once
+        {
+            std::swap (low.x, low.y);
+            std::swap (high.x, high.y);
+        }
+        if (low.y > high.y)
+            std::swap (low, high);
+    }
+    std::sort (edges.begin(), edges.end(), [] (const Edge& a, const Edge& b) { return a.first.y < b.first.y; });
+    int crossings = 0;
+    for (const auto& [low, high] : edges)
+    {
+        const auto [left, right] = std::minmax (low.x, high.x);
+        size_t kept = 0;
+        for (const auto& other : open)
+        {
+            if (other.second.y <= low.y)
+                continue;
+            open[kept++] = other;
+            const auto& [a, b] = other;
+            if (std::max (a.x, b.x) > left && std::min (a.x, b.x) < right &&
+                sideOf (low, high, a) * sideOf (low, high, b) < 0 && sideOf (a, b, low) * sideOf (a, b, high) < 0)
+                ++crossings;
+        }
+        open.resize (kept);
+        open.emplace_back (low, high);
+        if (crossings > most)
+            return true;
+    }
+    return false;
+}
+
+bool isTangled (const Board& board)
+{
+    const auto& elements = board.elements;
+    const auto& apertures = board.apertures;
+    return std::any_of (elements.begin(), elements.end(),
+                        [] (const Element& each) { return each.kind == Element::Region && isTangled (each.points); }) ||
+           std::any_of (apertures.begin(), apertures.end(),
+                        [] (const Aperture& each)
+                        {
+                            return std::any_of (each.flash.begin(), each.flash.end(),
+                                                [] (const Aperture::Part& part) { return isTangled (part.outline); });
+                        });
+}
 }
 
 static bool isComment (const std::string& command)
@@ -379,6 +445,11 @@ bool readBoard (const std::string& text, double tolerance, Board& board, const s
         command.clear();
         if (c == '%')
             inBlock = ! inBlock;
+    }
+    if (isTangled (board))
+    {
+        board.remarks.emplace_back (";ERROR: An outline crosses itself too often");
+        board.failed = true;
     }
     return true;
 }

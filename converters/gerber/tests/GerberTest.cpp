@@ -123,6 +123,21 @@ TEST (GerberFile, SaysWhatItLeavesOut)
     }
 }
 
+TEST (GerberFile, RefusesWhatWouldTakeForEverToFill)
+{
+    std::string loops, comb;
+    for (int i = 0; i < 1000; ++i)
+    {
+        loops += "X10000Y3000D01*X3000Y10000*X9000Y9000*X0Y0*";
+        const auto x = std::to_string (i * 20), next = std::to_string (i * 20 + 10);
+        comb += "X" + x + "Y90000D01*X" + next + "Y90000*X" + next + "Y100*X" + std::to_string (i * 20 + 20) + "Y100*";
+    }
+    const auto board = read (mm + "G36*X0Y0D02*" + loops + "G37*M02*");
+    EXPECT_TRUE (board.failed);
+    EXPECT_THAT (board.remarks, ElementsAre (HasSubstr ("crosses itself")));
+    EXPECT_FALSE (read (mm + "G36*X0Y0D02*" + comb + "X20000Y0*X0Y0*G37*M02*").failed);
+}
+
 TEST (GerberAperture, CirclesAreAsFineAsNeeded)
 {
     const std::pair<double, size_t> cases[] = {{0.2, 12}, {1, 14}, {2, 20}, {10, 45}, {100, 141}, {0, 12}};
