@@ -1,5 +1,6 @@
 #include "converters/Converter.h"
 
+#include "core/FileLines.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "settings/Settings.h"
@@ -30,7 +31,7 @@ bool startConverter (std::unique_ptr<Converter> converter, Kestrovan::ThreadHand
 }
 
 ImportConverter::ImportConverter (const juce::File& sourceFile, const ConverterHost& application)
-    : source (sourceFile), lines (application.program.lines), units (application.services.GetSettings().units),
+    : source (sourceFile), services (application.services), lines (application.program.lines), units (application.services.GetSettings().units),
       curveTolerance (application.services.GetSettings().curveTolerance)
 {
 }
@@ -62,5 +63,13 @@ bool ImportConverter::ReadSource (std::string& text) const
     if (size < 0 || size > std::numeric_limits<int>::max())
         return false;
     text.resize (size_t (size));
-    return stream.read (text.data(), int (size)) == size;
+    return stream.read (text.data(), int (size)) == size && IsWhole (text);
+}
+
+bool ImportConverter::IsWhole (std::string_view text) const
+{
+    if (! holdsZeros (text))
+        return true;
+    services.Print ("|!" + source.getFullPathName().toStdString() + " is damaged: it holds zeros!", true);
+    return false;
 }

@@ -4,6 +4,7 @@
 
 #include <juce_core/juce_core.h>
 #include <memory>
+#include <string_view>
 
 namespace Interpreter
 {
@@ -72,9 +73,13 @@ public:
     Result Run (Kestrovan::ThreadHandler* progressHandler) override;
 
 protected:
-    bool ReadSource (std::string& text) const; // all of it
+    bool ReadSource (std::string& text) const; // all of it, or false
+
+    // Half a drawing is not imported, nor a number that was cut off: the log tells why.
+    bool IsWhole (std::string_view text) const;
 
     const juce::File source;
+    Interpreter::InterpServices& services;
     Interpreter::LineListCls& lines;
     const int units;             // of the program: 0 mm, 1 inches
     const double curveTolerance; // mm

@@ -1,5 +1,11 @@
 #include "core/FileLines.h"
 
+bool holdsZeros (std::string_view text)
+{
+    const bool isWide = text.substr (0, 2) == "\xff\xfe" || text.substr (0, 2) == "\xfe\xff"; // half of it may be zeros
+    return ! isWide && text.find ('\0') != text.npos;
+}
+
 // What stands behind the zeros in their line is whole, or nothing that anybody knows; what stands in front may lack its end.
 static std::string withoutZeros (std::string_view text)
 {
@@ -20,9 +26,7 @@ bool readFileLines (const juce::File& file, juce::StringArray& lines, bool& isDa
     if (! juce::FileInputStream (file).openedOk() || ! file.loadFileAsData (content))
         return false;
     std::string text (content.begin(), content.getSize());
-    const bool isWide = juce::CharPointer_UTF16::isByteOrderMarkLittleEndian (text.data()) ||
-                        juce::CharPointer_UTF16::isByteOrderMarkBigEndian (text.data()); // half of it may be zeros
-    isDamaged = ! isWide && text.find ('\0') != text.npos;
+    isDamaged = holdsZeros (text);
     if (isDamaged)
         text = withoutZeros (text);
     lines.addLines (juce::String::createStringFromData (text.data(), int (text.size())));

@@ -23,6 +23,8 @@ bool CSV2GCode::Convert()
     {
         if (line % linesBetweenReports == 0 && ! Progress (double (line) / count))
             return false;
+        if (! IsWhole (list.GetView (line)))
+            return false;
         TakeLine (list.GetView (line));
     }
     lines.AddLine ("%");

@@ -1,7 +1,10 @@
 #include "converters/csv/CSV2GCode.h"
 #include "converters/dxf/Dxf2GCode.h"
+#include "converters/excellon/NCDrill2GCode.h"
 #include "converters/export/GCode2CSV.h"
 #include "converters/export/GCode2Dxf.h"
+#include "converters/gerber/Gerber2GCode.h"
+#include "converters/hpgl/HPGL2GCode.h"
 #include "converters/tests/PlainDrawing.h"
 
 #include <gtest/gtest.h>
@@ -128,4 +131,35 @@ TEST (PointListTest, ADrawingThatComesBackCutsTheSamePath)
         EXPECT_EQ (drawing.result, Converter::Done);
         EXPECT_EQ (PlainDrawing<Dxf2GCode> (drawing.content).moves, c.moves) << c.code;
     }
+}
+
+namespace
+{
+template <typename Format, typename Options>
+void refuseDamaged (const std::string& begin, const std::string& end)
+{
+    const juce::TemporaryFile file;
+    for (const auto& [gap, expected] : {std::pair (std::string(), Converter::Done), {std::string (9, '\0'), Converter::Failed}})
+    {
+        std::ofstream (file.getFile().getFullPathName().toStdString(), std::ios::binary) << begin << gap << end;
+        Options options{};
+        if constexpr (std::is_same_v<Options, juce::File>)
+            options = file.getFile();
+        else
+            options.File = file.getFile();
+        ConverterApplication application;
+        EXPECT_EQ (Format (options, application.host).Run (nullptr), expected) << begin;
+        EXPECT_EQ (application.Lines().empty(), expected == Converter::Failed) << begin;
+    }
+}
+}
+
+// A power cut leaves zeros: what stood there is missing, and a number in front of them may be another one.
+TEST (DamagedDrawing, IsNotImported)
+{
+    refuseDamaged<NCDrill2GCode, ImportNCDrillData> ("T1\nX1.0Y1.0\nX2", ".0Y1.0\n");
+    refuseDamaged<Gerber2GCode, ImportGerberData> ("%FSLAX24Y24*MOMM*%%ADD10C,0.2*%D10*X100", "00Y0D03*M02*");
+    refuseDamaged<HPGL2GCode, ImportCADData> ("IN;PD100,1", "00;");
+    refuseDamaged<Dxf2GCode, ImportCADData> ("0\nLINE\n10\n0\n20\n0\n11\n1", "0\n21\n0\n0\nEOF\n");
+    refuseDamaged<CSV2GCode, juce::File> ("X1 Y1\nX1", "2 Y3\n");
 }

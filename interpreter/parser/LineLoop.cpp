@@ -225,6 +225,8 @@ int LineParseCls::FetchLine (bool& found)
         text[maxLineLength] = 0;
         return Fail ("ParseLine", "Line is longer than %d characters", maxLineLength);
     }
+    if (std::strlen (text) < size_t (textLength)) // a damaged file: a number that ends at a zero may be another one
+        return Fail ("ParseLine", "Invalid character");
     found = true;
     previousMainLine = currentMainLine;
     currentMainLine = mainLine = frames.GetFirst()->currentLine;

@@ -90,6 +90,7 @@ TEST (ProgramFlow, ErrorsOfLines)
     {
         EXPECT_EQ (runner.Run (line), std::string ("error: ") + message) << line;
     }
+    EXPECT_EQ (runner.Run ("G0 X1" + std::string (2, '\0') + "2"), "error: Invalid character");
     for (const char* line : {"g0x1y2", "N5G1X1F100", "G80 G1 X1 F9", "G1.00004 X1 F9", "G43 H2 Z10", "G1 F9 X1 ; text ~ \xC3\xA4",
                              "(\xC3\xA4)", "G41 D1 G96 S200", "/G1 X1 F5", "#!/usr/bin/x", "M3 X1"})
         EXPECT_NE (runner.Run (line).substr (0, 6), "error:") << line << ": " << runner.errors.GetMessage();
