@@ -423,6 +423,17 @@ static void* showMessage (void* unused) { IS_HERE (Msg ("Späne"), "true"); retu
 static void* showMessageWide (void* unused) { IS_HERE (MsgW (L"Späne"), "true"); return unused; }
 // clang-format on
 
+// The message is still open; Exit would wait for the operator.
+static void exitBehind (void* (*show) (void*) )
+{
+    pthread_t message;
+    UNTIL (IsUIReady());
+    pthread_create (&message, NULL, show, NULL);
+    UNTIL (! IsUIReady());
+    ExitForce();
+    pthread_join (message, NULL);
+}
+
 static void* work (void* unused)
 {
     UNTIL (states == 1 && IsCodeExEnabled());
@@ -438,13 +449,7 @@ static void* work (void* unused)
 
     SetParam ("_host_ready", 1);
     UNTIL (GetParam ("_outside_ready") == 1);
-    pthread_t messages[2];
-    pthread_create (&messages[0], NULL, showMessage, NULL);
-    pthread_create (&messages[1], NULL, showMessageWide, NULL);
-    UNTIL (! IsUIReady());
-    ExitForce(); // Exit would wait for the operator
-    pthread_join (messages[0], NULL);
-    pthread_join (messages[1], NULL);
+    exitBehind (showMessage);
     return unused;
 }
 
@@ -467,18 +472,21 @@ static void runHost (const char* profile)
 
 // ---- The other ways to start ----
 
-static void* endWhenUp (void* unused)
+static void* endWhenUp (void* message)
 {
     UNTIL (IsRunning() && IsCmdEnabled (261));
-    Exit();
-    return unused;
+    if (message != NULL)
+        exitBehind (showMessageWide);
+    else
+        Exit();
+    return message;
 }
 
-#define RUN(call)                                                                                                                \
+#define RUN(call, message)                                                                                                       \
     do                                                                                                                           \
     {                                                                                                                            \
         pthread_t worker;                                                                                                        \
-        pthread_create (&worker, NULL, endWhenUp, NULL);                                                                         \
+        pthread_create (&worker, NULL, endWhenUp, message);                                                                      \
         IS_HERE (call, "0");                                                                                                     \
         pthread_join (worker, NULL);                                                                                             \
     } while (false)
@@ -486,9 +494,9 @@ static void* endWhenUp (void* unused)
 static void runAgain (const char* profile, const wchar_t* profileWide)
 {
     char* arguments[] = {"program", "-p", (char*) profile, NULL};
-    RUN (Run (true));
-    RUN (RunProfileW (true, profileWide));
-    RUN (RunLib__ (3, arguments));
+    RUN (Run (true), "one");
+    RUN (RunProfileW (true, profileWide), NULL);
+    RUN (RunLib__ (3, arguments), NULL);
 }
 
 int main (int count, char** arguments)
