@@ -244,7 +244,7 @@ TEST_F (PictureFileTest, DamagedFilesGiveNoPictureOrADamagedOne)
     EXPECT_FALSE (readPicture (juce::File (folder.write ("empty.png", "\x89PNG\r\n\x1a\n"))).isValid());
     EXPECT_FALSE (readPicture (juce::File ("/dev/zero")).isValid());
     EXPECT_FALSE (makePicture (juce::Image::RGB, 37000, 37000).isValid()); // claimed by a file of a few bytes
-    const auto large = Write ("large.png", png, juce::Image (juce::Image::SingleChannel, 6000, 5000, true));
+    const auto large = Write ("large.png", png, juce::Image (juce::Image::RGB, 6000, 5000, true));
     EXPECT_FALSE (readPicture (large).isValid());
     EXPECT_TRUE (readPicture (large, mostPicturePixels).isValid());
     juce::Random random (1);
