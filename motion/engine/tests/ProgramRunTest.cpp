@@ -367,7 +367,7 @@ TEST_F (ProgramRunTest, AFaultyLineEndsTheRunBehindTheMovesInFrontOfIt)
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_NEAR (world.X(), 4.0, 0.011);
     EXPECT_EQ (world.dialogs.GetTexts().size(), 1);
-    EXPECT_EQ (world.done, 1);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 1; }));
 }
 
 TEST_F (ProgramRunTest, ProbeStopsAtTheSurfaceAndTheProgramGoesOn)
