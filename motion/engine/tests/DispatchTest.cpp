@@ -283,7 +283,7 @@ TEST_F (DispatchTest, ALostControllerEndsTheRunWithOneMessage)
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
     std::this_thread::sleep_for (std::chrono::milliseconds (20));
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "Controller disconnected!");
-    EXPECT_EQ (world.done, 1);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 1; }));
 
     world.ConnectSimulator();
     ASSERT_TRUE (world.Run ("G90 G1 X1 F6000"));

@@ -20,7 +20,7 @@ TEST_F (ProgramRunTest, RunsToTheProgrammedEnd)
     EXPECT_NEAR (world.X(), 15.0, 0.011);
     EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 10.0, 0.011);
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1; }));
-    EXPECT_EQ (world.done, 1);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 1; }));
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
     EXPECT_NEAR (world.ProgramX(), 15.0, 0.011);
 }
@@ -47,7 +47,7 @@ TEST_F (ProgramRunTest, CommandsAndJogsRunAtAPauseAndReturnToIt)
     EXPECT_NEAR (world.X(), 10.0, 0.011);
     EXPECT_NEAR (world.machine.GetMotorPositionAxis (1), 3.0, 0.011);
     EXPECT_NEAR (world.Z(), 2.0, 0.011);
-    EXPECT_EQ (world.done, 2);
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 2; }));
 }
 
 // Who loses the power at a halt goes on with the zeros that the program has set, not with those of lines that it never came to.

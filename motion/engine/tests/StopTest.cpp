@@ -131,7 +131,7 @@ TEST_F (StopTest, HoldsForWhatWasAskedForBeforeIt)
         const Permission::Scope scope (older);
         EXPECT_FALSE (StartRun (Program));
         EXPECT_FALSE (StartRun (Command));
-        EXPECT_EQ (world.done, 1) << "who gives a command hears of its end";
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 1; })) << "who gives a command hears of its end";
     }
     EXPECT_EQ (world.dialogs.GetTexts().size(), 0) << "no fault to tell of";
     ASSERT_TRUE (StartRun (Program));
