@@ -90,6 +90,7 @@ public:
     void enablementChanged() override;
     void resized() override;
     void buttonStateChanged() override;
+    void mouseDown (const juce::MouseEvent& event) override;
     bool getToolbarItemSizes (int toolbarThickness, bool vertical, int& preferred, int& minimum, int& maximum) override;
     void paintButtonArea (juce::Graphics&, int, int, bool, bool) override {}
     void contentAreaChanged (const juce::Rectangle<int>&) override;

@@ -139,6 +139,18 @@ void MyToolbarButton::UpdateState()
         setEnabled (enable);
 }
 
+// A stop acts as its button goes down, also one that is still grey from the rest before: the run that it is meant for may only
+// just have begun.
+void MyToolbarButton::mouseDown (const juce::MouseEvent& event)
+{
+    if (isStopButton (this))
+    {
+        setEnabled (true);
+        setTriggeredOnMouseDown (true);
+    }
+    juce::ToolbarItemComponent::mouseDown (event);
+}
+
 // ---- Arguments ----
 
 void MyToolbarButton::SetValueText (const std::string& text)
