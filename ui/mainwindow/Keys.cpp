@@ -57,8 +57,8 @@ int onKeypad (int keyCode)
 {
     using Key = juce::KeyPress;
     constexpr int homeToZero = 27; // as the display numbers them
-    if (keyCode < '@')
-        return Key::numberPad0 + keyCode - '0'; // digits, signs and Return
+    if ((keyCode >= '*' && keyCode <= '9') || keyCode == '=' || keyCode == Key::returnKey)
+        return Key::numberPad0 + keyCode - '0';
     const bool moves = keyCode >= Key::homeKey && keyCode <= Key::endKey;
     return moves ? Key::numberPad0 - homeToZero + keyCode - Key::homeKey : keyCode;
 }

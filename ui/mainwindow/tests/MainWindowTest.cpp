@@ -578,9 +578,10 @@ protected:
 TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
 {
     constexpr CommandID start = 350, stop = 351, pause = 352;
+    const int noKey = juce::KeyPress::numberPad0 + juce::KeyPress::backspaceKey - '0'; // the display may say anything of it
     auto& keys = window().GetKeyHandler();
     std::set<int> held;
-    keys.isKeyDown = [&] (int key) { return held.count (key) > 0; };
+    keys.isKeyDown = [&] (int key) { return held.count (key) > 0 || key == noKey; };
     const auto hold = [&] (CommandID id)
     {
         held = {KeyOf (id).getKeyCode()};
