@@ -71,9 +71,9 @@ TEST_F (ProgramRunTest, WhatAProgramHasSetIsSavedWhereverItHalts)
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (EngineWorld::WaitFor (isRead));
-    ASSERT_TRUE (world.engine.RequestPause());
     for (const char* file : {"CoordinateSystem.txt", "Parameters.txt"})
         juce::File (folder.file (file)).deleteFile();
+    ASSERT_TRUE (world.engine.RequestPause());
     EXPECT_TRUE (holds ("CoordinateSystem.txt", "N2 X5.0"));
     EXPECT_TRUE (holds ("Parameters.txt", "_workoff_y 3.0"));
 
