@@ -41,7 +41,12 @@ bool SVG2GCode::Read()
     constexpr double mostPieces = 5e6;
     if (! named.empty() && CountPieces (*root) > mostPieces + double (source.getSize()))
         return false; // its references make more of the drawing than fits in the memory
-    return DrawChildren (SvgElement (*root, nullptr, css, PlaceDocument (*root)));
+    const SvgElement document (*root, nullptr, css, PlaceDocument (*root));
+    if (! DrawChildren (document))
+        return false;
+    // Lines for a laser may have lost their stroke on the way: where nothing at all can be seen, everything is meant.
+    drawsUnseen = shapes.GetPolyCount() == 0;
+    return ! drawsUnseen || DrawChildren (document);
 }
 
 juce::AffineTransform SVG2GCode::PlaceDocument (const juce::XmlElement& root)
@@ -283,12 +288,23 @@ static double lengthOfCurves (const juce::Path& path)
     return length;
 }
 
+// White paper below the drawing, as many programs put it there, has no edge that anybody could see.
+bool SVG2GCode::IsSeen (const juce::Path& path, const SvgElement& element) const
+{
+    constexpr float rounding = 0.1f;
+    const bool isPaper = shapes.GetPolyCount() == 0 && svgColour (element.GetStyle ("fill")) == juce::Colours::white &&
+                         path.getBounds().expanded (rounding).contains (page.toFloat());
+    return element.HasStroke() || (element.HasFill() && ! isPaper);
+}
+
 // False when the drawing is larger than anybody can cut, as with a wrong factor: long curves become so many points that they fill
 // the memory.
 bool SVG2GCode::Add (juce::Path path, const SvgElement& element)
 {
     constexpr double longest = 10e6 / mmPerPixel; // 10 km
     path.applyTransform (element.Transform());
+    if (! drawsUnseen && ! IsSeen (path, element))
+        return true;
     curvesLength += lengthOfCurves (path);
     if (! (curvesLength <= longest)) // nor with numbers that are none
         return false;

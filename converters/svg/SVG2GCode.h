@@ -51,6 +51,7 @@ private:
     bool DrawLetters (const SvgElement& element, const juce::String& content, Pen& pen);
     void EndLine (const SvgElement& element, Pen& pen);
     bool LayOut (const SvgElement& element, const juce::String& text, juce::Path& outline, juce::Rectangle<float>& box);
+    bool IsSeen (const juce::Path& path, const SvgElement& element) const;
     bool Add (juce::Path path, const SvgElement& element);
 
     void DumpChildren (const SvgElement& element, int indent);
@@ -60,6 +61,7 @@ private:
 
     std::map<juce::String, const juce::XmlElement*> named; // by their ids
     std::map<const juce::XmlElement*, double> pieces;      // elements and, roughly, points, those of what they use included
+    bool drawsUnseen = false;                              // shapes without any paint too
     double curvesLength = 0;                               // of all that were added
     SvgStyles css;                                         // of all style elements, which may follow what they style
     juce::Rectangle<double> page, viewBox;                 // in pixels; percentages refer to the view box

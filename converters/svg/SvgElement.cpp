@@ -2,6 +2,11 @@
 
 #include "converters/svg/SvgValues.h"
 
+static bool isZero (const juce::String& opacity)
+{
+    return opacity.isNotEmpty() && opacity.containsOnly ("0.%");
+}
+
 static juce::StringArray findMarks (const juce::XmlElement& element)
 {
     juce::StringArray marks (element.getTagNameWithoutNamespace(), "#" + element.getStringAttribute ("id"));
@@ -18,7 +23,7 @@ SvgElement::SvgElement (const juce::XmlElement& element, const SvgElement* enclo
                      .followedBy (placement)
                      .followedBy (enclosing != nullptr ? enclosing->transform : juce::AffineTransform())),
       isDisplayed ((enclosing == nullptr || enclosing->isDisplayed) &&
-                   ! GetStyle ("display", {}, false).equalsIgnoreCase ("none"))
+                   ! GetStyle ("display", {}, false).equalsIgnoreCase ("none") && ! isZero (GetStyle ("opacity", {}, false)))
 {
     const auto visibility = GetStyle ("visibility");
     isHidden = visibility.equalsIgnoreCase ("hidden") || visibility.equalsIgnoreCase ("collapse");
@@ -47,6 +52,21 @@ juce::Colour SvgElement::GetColour (const juce::String& name) const
     return text.isEmpty() || text.equalsIgnoreCase ("none")
                ? juce::Colour()
                : svgColour (text).withMultipliedAlpha (opacity ("opacity") * opacity (name + "-opacity"));
+}
+
+static bool isSeen (const juce::String& paint)
+{
+    return ! paint.equalsIgnoreCase ("none") && ! paint.equalsIgnoreCase ("transparent");
+}
+
+bool SvgElement::HasFill() const
+{
+    return isSeen (GetStyle ("fill"));
+}
+
+bool SvgElement::HasStroke() const
+{
+    return isSeen (GetStyle ("stroke", "none"));
 }
 
 bool SvgElement::IsFilled() const

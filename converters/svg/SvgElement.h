@@ -24,7 +24,11 @@ public:
     // From its style, its attribute or the element around it, in this order.
     juce::String GetStyle (const juce::String& name, const juce::String& preset = {}, bool inherits = true) const;
 
-    bool IsFilled() const;
+    // Whether there may be something to see; shapes are black when nothing is said about their fill.
+    bool HasFill() const;
+    bool HasStroke() const;
+
+    bool IsFilled() const;                         // with a colour of its own
     double GetStrokeWidth (double diagonal) const; // in the document's pixels, 0 without a stroke
 
 private:

@@ -151,6 +151,38 @@ TEST (SvgTest, WhatStylesHideIsNotCut)
     }
 }
 
+TEST (SvgTest, WhatNobodySeesIsNotCut)
+{
+    const struct
+    {
+        const char* attributes;
+        bool isSeen;
+    } cases[] = {
+        {"", true},
+        {"fill='none'", false},
+        {"style='fill:none;stroke:transparent'", false},
+        {"fill='none' stroke='red'", true},
+        {"fill='none' stroke='red' stroke-width='0'", true}, // the thinnest line of CAD programs
+        {"fill='url(#gradient)' stroke='none'", true},
+        {"opacity='0.0'", false},
+        {"opacity='0.5'", true},
+        {"fill='white'", true},
+    };
+    const std::string line = "<line x2='5'/>", lineMoves = "G00 X0.0 Y0.0|G01 X5.0|";
+    const auto square = [] (const std::string& attributes) { return "<path d='M1 1h1v1h-1z' " + attributes + "/>"; };
+    const std::string squareMoves = "G00 X1.0 Y-1.0|G01 X2.0|G01 Y-2.0|G01 X1.0|G01 Y-1.0|";
+    for (const auto& c : cases)
+        EXPECT_EQ (moves (page (square (c.attributes) + line)), (c.isSeen ? squareMoves : "") + lineMoves) << c.attributes;
+
+    const std::string frame = "<rect width='100%' height='100%' fill='#fff'", onPaper = frame + "/>" + line;
+    EXPECT_EQ (moves (page (onPaper)), lineMoves);
+    EXPECT_NE (moves (page (frame + " stroke='red'/>" + line)), lineMoves);
+    EXPECT_NE (moves (page (line + frame + "/>")), lineMoves);
+
+    // Where there is nothing else, such shapes are the drawing, but not what was hidden.
+    EXPECT_EQ (moves (page ("<g fill='none'>" + square ("") + square ("display='none'") + "</g>")), squareMoves);
+}
+
 TEST (SvgTest, TextsStandBehindAroundOrBeforeTheirPlace)
 {
     const juce::ScopedJuceInitialiser_GUI gui; // without it there are no fonts
