@@ -61,16 +61,16 @@ bool ImgProcessEdgeDetectionOutline::FindNext (Side& s, Mode mode) const
     return true;
 }
 
-bool ImgProcessEdgeDetectionOutline::Trace (Side from, Mode mode, std::vector<PointCls>* points)
+bool ImgProcessEdgeDetectionOutline::Trace (Side from, Mode mode)
 {
+    border.clear();
     Side s = from;
     do
     {
         if (! progress.GoOn())
             return false;
         const bool east = s.side == 0 || s.side == 3, south = s.side >= 2;
-        if (points != nullptr)
-            points->push_back ({s.pixel.x + east, height - s.pixel.y - south});
+        border.push_back ({s.pixel.x + east, height - s.pixel.y - south});
         traced[IndexOf (s.pixel)] |= uint8_t (1 << s.side);
     } while (FindNext (s, mode));
     return true;
@@ -78,30 +78,32 @@ bool ImgProcessEdgeDetectionOutline::Trace (Side from, Mode mode, std::vector<Po
 
 bool ImgProcessEdgeDetectionOutline::AddOutline (Side from, Mode mode)
 {
-    outlines.push_back (BeginOutline (from.pixel));
+    if (! Trace (from, mode))
+        return false;
+    outlines.push_back (BeginOutline (ColourAt (from.pixel)));
     outlines.back().isHole = mode == Hole;
-    return Trace (from, mode, &outlines.back().points);
+    outlines.back().points = border;
+    return true;
 }
 
-bool ImgProcessEdgeDetectionOutline::FindOutlines()
+bool ImgProcessEdgeDetectionOutline::FindOutlines (const ImageCls& picture)
 {
     constexpr int north = 1, south = 3;
-    traced = makePixels<uint8_t> (pixels.size());
+    image = &picture;
+    traced.assign (size_t (picture.GetPixelCount()), 0);
     for (int y = 1; y < height; ++y)
     {
         if (! progress.Report (double (y) / height))
             return false;
-        for (int x = 1; x < width; ++x)
+        for (int x = 1; (x = picture.FindChange (x, y)) < width; ++x)
         {
             const Pixel p{x, y}, above{x, y - 1};
-            if (ColourAt (p) == ColourAt (above))
-                continue;
             if (! IsBackground (p) && ! IsTraced ({p, north}) && ! AddOutline ({p, north}, Outer))
                 return false;
             if (IsBackground (above) || IsTraced ({above, south}))
                 continue;
             // An area inside has its own outline; the one around it needs none there.
-            if (! (IsBackground (p) ? AddOutline ({above, south}, Hole) : Trace ({above, south}, Hole, nullptr)))
+            if (! (IsBackground (p) ? AddOutline ({above, south}, Hole) : Trace ({above, south}, Hole)))
                 return false;
         }
     }

@@ -61,6 +61,20 @@ std::array<bool, 512> makeRemovable()
 }
 }
 
+bool ImgProcessEdgeDetectionCenter::FindOutlines (const ImageCls& picture)
+{
+    pixels.resize (size_t (picture.GetPixelCount()));
+    for (int y = 0; y < height; ++y)
+        for (int x = 0, end; x < width; x = end)
+        {
+            end = picture.FindRunEnd (x, y);
+            std::fill_n (pixels.begin() + ptrdiff_t (IndexOf ({x, y})), end - x, picture.GetNumber (IndexOf ({x, y})));
+        }
+    const bool done = Thin() && TraceLines();
+    pixels = {};
+    return done;
+}
+
 int ImgProcessEdgeDetectionCenter::GetSurroundings (Pixel p) const
 {
     const uint32_t colour = ColourAt (p);
@@ -85,7 +99,7 @@ bool ImgProcessEdgeDetectionCenter::Thin()
     constexpr int neighbours[] = {0x080, 0x002, 0x020, 0x008}, passes = 4;
 
     // Once a pixel has stood through all four passes, it stays until something beside it goes.
-    std::vector<uint8_t> passesLeft (pixels.size());
+    Pixels<uint8_t> passesLeft (pixels.size());
     std::vector<Pixel> open, gone;
     for (Pixel p{0, 0}; p.y < height; ++p.y)
     {
@@ -201,7 +215,7 @@ bool ImgProcessEdgeDetectionCenter::Follow (Pixel start, int direction, OutlineC
 
 bool ImgProcessEdgeDetectionCenter::TraceLines()
 {
-    traced = makePixels<uint8_t> (pixels.size());
+    traced.assign (pixels.size(), 0);
     for (Pixel p{0, 0}; p.y < height; ++p.y)
     {
         if (! progress.Report (0.5 + 0.5 * p.y / height))
@@ -211,7 +225,7 @@ bool ImgProcessEdgeDetectionCenter::TraceLines()
             const int direction = ColourAt (p) != background ? FindStart (p) : -1;
             if (direction < 0)
                 continue;
-            OutlineCls line = BeginOutline (p);
+            OutlineCls line = BeginOutline (ColourAt (p));
             if (! Follow (p, direction, line))
                 return false;
 

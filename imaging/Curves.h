@@ -53,11 +53,11 @@ public:
 
 private:
     int width = 0, height = 0;
-    std::vector<double> distances;
+    Pixels<double> distances;
 };
 
 // Cuts outlines at their corners; two that are neighbours may count as one. False: stopped.
-bool splitOutlines (const std::vector<OutlineCls>& outlines, std::vector<CurveListCls>& curves, ProgressCls& progress,
+bool splitOutlines (std::vector<OutlineCls> outlines, std::vector<CurveListCls>& curves, ProgressCls& progress,
                     bool mergeAdjacent = false);
 
 // Replaces the curves by a few lines and cubics that stay within two pixels. An outline that has none is left out. False:

@@ -4,208 +4,200 @@ namespace ImgMath
 {
 namespace
 {
-enum Mark : uint8_t
-{
-    Unseen,
-    Counted,
-    Searched,
-    Finished, // in this pass
-    Large     // for good
-};
-
-enum class Enter
-{
-    No,
-    Yes,
-    Stop
-};
-
-// Several passes over a picture. An area are pixels of one colour that touch at their sides; one that is large enough for all
-// passes is looked at once.
-class Passes
+// Several passes over the small areas of a picture. An area are pixels of one colour that touch at their sides; one that is large
+// enough for all passes is never looked at again.
+class Specks
 {
 public:
-    Passes (std::vector<uint32_t>& picture, int pictureWidth, int largeEnough, ProgressCls& passProgress)
-        : pixels (picture), width (pictureWidth), height (int (picture.size() / size_t (pictureWidth))), enough (largeEnough),
-          progress (passProgress), marks (makePixels<uint8_t> (picture.size()))
+    Specks (ImageCls& work, int largeEnough, ProgressCls& passProgress)
+        : picture (work), width (work.GetWidth()), height (work.GetHeight()), enough (largeEnough), progress (passProgress),
+          marks (size_t (work.GetPixelCount()))
     {
+    }
+
+    // False: stopped.
+    bool Find (double share)
+    {
+        pass = 1;
+        for (int y = 0; y < height; ++y)
+        {
+            if (! progress.Report (share * y / height))
+                return false;
+            for (int x = 0; (x = FindBegin (x, y)) < width; ++x)
+            {
+                if (! Walk (x, y))
+                    return false;
+                if (size < enough)
+                    specks.push_back ({x, y, size, least, changes});
+            }
+        }
+        return true;
     }
 
     // Changes areas below the smallest size, when a neighbour's colour is near enough. False: stopped.
     bool Run (int smallest, int furthest, double begin, double share)
     {
-        for (uint8_t *mark = marks.data(), *end = mark + marks.size(); (mark = Find (Finished, mark, end)) != nullptr;)
-            *mark = Unseen;
+        ++pass;
+        size_t next = 0, kept = 0;
         for (int y = 0; y < height; ++y)
         {
             if (! progress.Report (begin + share * y / height))
                 return false;
-            uint8_t* const row = marks.data() + Index (0, y);
-            for (uint8_t* next = row; (next = Find (Unseen, next, row + width)) != nullptr;)
-                if (! Settle (int (next - row), y, smallest, furthest))
-                    return false;
+            for (; next < specks.size() && specks[next].y == y; ++next)
+            {
+                Speck speck = specks[next];
+                if (marks[Index (speck.x, y)] == pass)
+                    continue; // one with another speck by now
+                const auto goes = [&] { return speck.size < smallest && std::sqrt (speck.least / 3.0) <= furthest; };
+                if (speck.changes != changes || goes())
+                {
+                    if (! Walk (speck.x, y))
+                        return false;
+                    if (size >= enough)
+                        continue;
+                    speck = {speck.x, y, size, least, changes};
+                    if (goes())
+                        Recolour (picture.GetPixelRGB (nearest.x, nearest.y));
+                }
+                specks[kept++] = speck;
+            }
         }
+        specks.resize (kept);
         return true;
     }
 
 private:
+    enum Mark : uint8_t
+    {
+        Unseen, // next come the numbers of the passes
+        Walked = 254,
+        Large
+    };
+    struct Pixel
+    {
+        int x, y;
+    };
+    struct Speck
+    {
+        int x, y;         // its first pixel, in the order of the rows
+        int size, least;  // least: how far off the most similar colour beside it is, squared
+        uint32_t changes; // that had been made when this was found
+    };
     struct Row
     {
         int left, right, y, next; // next: which of the pixels above and below it is looked at next
     };
 
-    // Far faster than a look at each, when most are large
-    static uint8_t* Find (Mark mark, uint8_t* from, uint8_t* end)
-    {
-        return static_cast<uint8_t*> (std::memchr (from, mark, size_t (end - from)));
-    }
-
     size_t Index (int x, int y) const { return size_t (y) * size_t (width) + size_t (x); }
+    uint32_t ColourAt (int x, int y) const { return picture.GetNumber (Index (x, y)); }
 
-    template <typename Belongs>
-    Row FindRow (int x, int y, Belongs belongs) const
+    // The next pixel of a row where an area may begin: beside and below other colours. The width when there is none.
+    int FindBegin (int x, int y) const
     {
-        int left = x, right = x;
-        while (left > 0 && belongs (Index (left - 1, y)))
-            --left;
-        while (right < width - 1 && belongs (Index (right + 1, y)))
-            ++right;
-        return {left, right, y, 0};
+        const auto isBegin = [&] { return marks[Index (x, y)] == Unseen && (x == 0 || ColourAt (x - 1, y) != ColourAt (x, y)); };
+        while ((x = y == 0 ? x : picture.FindChange (x, y)) < width && ! isBegin())
+            ++x;
+        return x;
     }
 
-    // From row to row of an area: above and below each pixel, from left to right, and always as deep as it goes. This order
-    // decides between colours that are equally near. False: stopped.
-    template <typename Visit>
-    bool Walk (int x, int y, Visit visit)
+    // Measures an area and finds the most similar colour beside it, unless it is large. It goes from row to row: above and below
+    // each pixel, from left to right, and always as deep as it goes. This order decides between colours that are equally near.
+    // False: stopped.
+    bool Walk (int x, int y)
     {
-        Row row{};
+        colour = ColourAt (x, y);
+        least = std::numeric_limits<int>::max();
+        size = 0;
         rows.clear();
-        if (visit (x, y, row) == Enter::Yes)
-            rows.push_back (row);
-        while (! rows.empty())
+        open.clear();
+        for (Look (x, y); ! open.empty() && size < enough;)
         {
             if (! progress.GoOn())
                 return false;
-            Row& top = rows.back();
+            Row& top = rows[open.back()];
             if (top.next > 2 * (top.right - top.left) + 1)
             {
-                rows.pop_back();
+                open.pop_back();
                 continue;
             }
             const int column = top.left + top.next / 2, line = top.y + (top.next % 2 == 0 ? -1 : 1);
             ++top.next;
-            if (line < 0 || line >= height)
-                continue;
-            const auto enter = visit (column, line, row);
-            if (enter == Enter::Stop)
-                break;
-            if (enter == Enter::Yes)
-                rows.push_back (row);
+            if (line >= 0 && line < height)
+                Look (column, line);
         }
+        for (const Row& row : rows)
+            Fill (row, size < enough ? pass : uint8_t (Large));
         return true;
     }
 
-    // Enters the rows that belong to an area, and marks them.
-    template <typename Belongs>
-    Enter Take (int x, int y, Row& row, Mark mark, Belongs belongs)
+    void Look (int x, int y)
     {
-        if (! belongs (Index (x, y)))
-            return Enter::No;
-        row = FindRow (x, y, belongs);
-        std::fill_n (marks.begin() + ptrdiff_t (Index (row.left, y)), row.right - row.left + 1, mark);
-        return Enter::Yes;
+        const auto belongs = [&] (int column) { return ColourAt (column, y) == colour; };
+        const auto isLarge = [&] (int column) { return marks[Index (column, y)] == Large; };
+        if (marks[Index (x, y)] == Walked)
+            return;
+        if (! belongs (x))
+        {
+            Offer (x, y);
+            return;
+        }
+        Row row{x, x, y, 0};
+        while (row.left > 0 && belongs (row.left - 1) && ! isLarge (row.left))
+            --row.left;
+        while (row.right < width - 1 && belongs (row.right + 1) && ! isLarge (row.right))
+            ++row.right;
+        size = isLarge (row.left) || isLarge (row.right) ? enough : size + row.right - row.left + 1;
+        Fill (row, Walked);
+        open.push_back (rows.size());
+        rows.push_back (row);
+        if (row.left > 0)
+            Offer (row.left - 1, y);
+        if (row.right < width - 1)
+            Offer (row.right + 1, y);
     }
 
-    bool Settle (int x, int y, int smallest, int furthest)
+    void Offer (int x, int y)
     {
-        const uint32_t colour = pixels[Index (x, y)];
-        int count = 0;
-        const auto isLarge = [&] (int column, int line)
+        const uint32_t candidate = ColourAt (x, y);
+        int distance = 0;
+        for (int shift = 0; shift < 24; shift += 8)
         {
-            const size_t i = Index (column, line);
-            return marks[i] == Large && pixels[i] == colour;
-        };
-        const auto countRow = [&] (int column, int line, Row& row)
+            const int difference = int (candidate >> shift & 255) - int (colour >> shift & 255);
+            distance += difference * difference;
+        }
+        if (distance < least)
         {
-            if (marks[Index (column, line)] == Counted || pixels[Index (column, line)] != colour)
-                return Enter::No;
-            if (isLarge (column, line))
-            {
-                count = enough;
-                return Enter::Stop;
-            }
-            row = FindRow (column, line, [&] (size_t i) { return pixels[i] == colour && marks[i] != Large; });
-            std::fill_n (marks.begin() + ptrdiff_t (Index (row.left, line)), row.right - row.left + 1, Counted);
-            const bool goesOn =
-                (row.left > 0 && isLarge (row.left - 1, line)) || (row.right < width - 1 && isLarge (row.right + 1, line));
-            count = goesOn ? enough : count + row.right - row.left + 1;
-            return count < enough ? Enter::Yes : Enter::Stop;
-        };
-        if (! Walk (x, y, countRow))
-            return false;
-        if (count < smallest)
-            return Merge (x, y, colour, furthest);
-
-        const Mark mark = count < enough ? Finished : Large;
-        const auto unfinished = [&] (size_t i) { return marks[i] != mark && marks[i] != Large && pixels[i] == colour; };
-        return Walk (x, y, [&] (int column, int line, Row& row) { return Take (column, line, row, mark, unfinished); });
+            least = distance;
+            nearest = {x, y};
+        }
     }
 
-    bool Merge (int x, int y, uint32_t colour, int furthest)
+    void Recolour (const RGB& other)
     {
-        uint32_t nearest = colour;
-        int least = std::numeric_limits<int>::max();
-        const auto offer = [&] (int column, int line)
-        {
-            const uint32_t candidate = pixels[Index (column, line)];
-            int distance = 0;
-            for (int shift = 0; shift < 24; shift += 8)
-            {
-                const int difference = int (candidate >> shift & 255) - int (colour >> shift & 255);
-                distance += difference * difference;
-            }
-            if (distance < least)
-            {
-                least = distance;
-                nearest = candidate;
-            }
-        };
-        const auto search = [&] (int column, int line, Row& row)
-        {
-            if (marks[Index (column, line)] == Searched)
-                return Enter::No;
-            if (pixels[Index (column, line)] != colour)
-            {
-                offer (column, line);
-                return Enter::No;
-            }
-            Take (column, line, row, Searched, [&] (size_t i) { return pixels[i] == colour; });
-            if (row.left > 0)
-                offer (row.left - 1, line);
-            if (row.right < width - 1)
-                offer (row.right + 1, line);
-            return Enter::Yes;
-        };
-        if (! Walk (x, y, search))
-            return false;
-
-        const uint32_t fill = std::sqrt (least / 3.0) <= furthest ? nearest : colour;
-        const auto searched = [&] (size_t i) { return marks[i] == Searched; };
-        return Walk (x, y,
-                     [&] (int column, int line, Row& row)
-                     {
-                         const auto enter = Take (column, line, row, Finished, searched);
-                         if (enter == Enter::Yes)
-                             std::fill_n (pixels.begin() + ptrdiff_t (Index (row.left, line)), row.right - row.left + 1, fill);
-                         return enter;
-                     });
+        ++changes;
+        for (const Row& row : rows)
+            picture.SetRun (row.left, row.y, row.right - row.left + 1, other);
     }
 
-    std::vector<uint32_t>& pixels;
+    void Fill (const Row& row, uint8_t mark)
+    {
+        std::fill_n (marks.begin() + ptrdiff_t (Index (row.left, row.y)), row.right - row.left + 1, mark);
+    }
+
+    ImageCls& picture;
     const int width, height, enough;
     ProgressCls& progress;
-    std::vector<uint8_t> marks;
-    std::vector<Row> rows; // of the walk, the innermost last
+    Pixels<uint8_t> marks;
+    uint8_t pass = 0;
+    std::vector<Speck> specks; // in the same order
+    uint32_t changes = 0;
+
+    // Of the last walk
+    uint32_t colour = 0;
+    int size = 0, least = 0;
+    Pixel nearest{}; // of the most similar colour
+    std::vector<Row> rows;
+    std::vector<size_t> open; // rows whose neighbours are being looked at, the innermost last
 };
 }
 
@@ -217,13 +209,15 @@ bool ImgProcessDespeckle::Process (const ImageCls& source, ImageCls& destination
         destination = source;
     level = juce::jmin (level, 20);
     tightness = juce::jlimit (0.0, 8.0, tightness);
+    if (level <= 1)
+        return true;
 
-    auto pixels = packPixels (source);
-    Passes passes (pixels, source.GetWidth(), 1 << std::max (0, level - 1), progress);
+    Specks specks (destination, 1 << (level - 1), progress);
+    if (! specks.Find (1.0 / level))
+        return false;
     for (int pass = 1; pass < level; ++pass)
-        if (! passes.Run (1 << pass, int (256 / (pass * tightness + 1)), double (pass) / level, 1.0 / level))
+        if (! specks.Run (1 << pass, int (256 / (pass * tightness + 1)), double (pass) / level, 1.0 / level))
             return false;
-    unpackPixels (pixels, destination);
     return true;
 }
 }

@@ -9,13 +9,10 @@ bool ImgProcessEdgeDetection::Process (const ImageCls& source, ImageCls& destina
     width = source.GetWidth();
     height = source.GetHeight();
     isGray = source.GetChannels() == 1;
-    pixels = packPixels (source);
     const RGB back = useBackColor ? backColor : RGB{255, 255, 255};
     background = isGray ? roundedGray (back) : uint32_t (back[0] | back[1] << 8 | back[2] << 16);
 
-    const bool done = FindOutlines();
-    pixels = {};
-    if (! done)
+    if (! FindOutlines (source))
     {
         outlines.clear();
         return false;
@@ -30,12 +27,11 @@ bool ImgProcessEdgeDetection::Process (const ImageCls& source, ImageCls& destina
     return true;
 }
 
-OutlineCls ImgProcessEdgeDetection::BeginOutline (Pixel p) const
+OutlineCls ImgProcessEdgeDetection::BeginOutline (uint32_t colour) const
 {
-    const uint32_t pixel = ColourAt (p);
-    const auto first = uint8_t (pixel);
+    const auto first = uint8_t (colour);
     OutlineCls outline;
-    outline.color = isGray ? RGB{first, first, first} : RGB{first, uint8_t (pixel >> 8), uint8_t (pixel >> 16)};
+    outline.color = isGray ? RGB{first, first, first} : RGB{first, uint8_t (colour >> 8), uint8_t (colour >> 16)};
     return outline;
 }
 }

@@ -34,15 +34,13 @@ protected:
         int x, y; // y from the top
     };
 
-    virtual bool FindOutlines() = 0;    // false: stopped
-    virtual int GetLowestY() const = 0; // of a point in the bottom row
+    virtual bool FindOutlines (const ImageCls& picture) = 0; // false: stopped
+    virtual int GetLowestY() const = 0;                      // of a point in the bottom row
     bool IsInside (Pixel p) const { return p.x >= 0 && p.x < width && p.y >= 0 && p.y < height; }
     size_t IndexOf (Pixel p) const { return size_t (p.y) * size_t (width) + size_t (p.x); }
-    uint32_t ColourAt (Pixel p) const { return pixels[IndexOf (p)]; }
-    OutlineCls BeginOutline (Pixel p) const;
+    OutlineCls BeginOutline (uint32_t colour) const;
 
     int width = 0, height = 0;
-    std::vector<uint32_t> pixels;
     uint32_t background = 0;
     bool isGray = false;
 };
@@ -51,9 +49,10 @@ protected:
 class ImgProcessEdgeDetectionCenter : public ImgProcessEdgeDetection
 {
 private:
-    bool FindOutlines() override { return Thin() && TraceLines(); }
+    bool FindOutlines (const ImageCls& picture) override;
     int GetLowestY() const override { return 0; }
 
+    uint32_t ColourAt (Pixel p) const { return pixels[IndexOf (p)]; }
     bool Thin();
     bool IsKept (Pixel p, int pass) const;
     int GetSurroundings (Pixel p) const;
@@ -62,7 +61,8 @@ private:
     bool CanStep (int direction, Pixel p) const;
     bool Follow (Pixel start, int direction, OutlineCls& line);
 
-    std::vector<uint8_t> traced; // for each pixel, the directions in which a line left it or from which one came
+    Pixels<uint32_t> pixels;
+    Pixels<uint8_t> traced; // for each pixel, the directions in which a line left it or from which one came
 };
 
 // Walks along the borders of every area of one colour; points are corners of pixels.
@@ -80,15 +80,18 @@ private:
         int side; // 0 east, 1 north, 2 west, 3 south
     };
 
-    bool FindOutlines() override;
+    bool FindOutlines (const ImageCls& picture) override;
     int GetLowestY() const override { return 1; }
 
+    uint32_t ColourAt (Pixel p) const { return image->GetNumber (IndexOf (p)); }
     bool IsBackground (Pixel p) const { return useBackColor && ColourAt (p) == background; }
     bool IsTraced (Side s) const { return (traced[IndexOf (s.pixel)] >> s.side & 1) != 0; }
     bool AddOutline (Side from, Mode mode);
-    bool Trace (Side from, Mode mode, std::vector<PointCls>* points); // null: only to know it
+    bool Trace (Side from, Mode mode);
     bool FindNext (Side& s, Mode mode) const;
 
-    std::vector<uint8_t> traced; // for each pixel, the sides that were traced as a border of its own area
+    const ImageCls* image = nullptr; // while it is searched
+    std::vector<PointCls> border;    // the last that was traced
+    Pixels<uint8_t> traced;          // for each pixel, the sides that were traced as a border of its own area
 };
 }

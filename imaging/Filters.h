@@ -13,17 +13,24 @@ public:
     // Told the part done, 0 to below 1. False: stop.
     std::function<bool (double)> callback;
 
-    bool Report (double fraction) // for every row or outline
+    bool Report (double fraction) // for every row or outline; asks when there is something to tell
     {
+        constexpr double least = 0.001;
         last = fraction;
-        stopped = stopped || (callback && ! callback (fraction));
-        return ! stopped;
+        return std::abs (last - told) < least ? ! stopped : Ask();
     }
     // For every pixel or point of what can be long; asks now and then.
-    bool GoOn() { return (++steps & 0x3fff) != 0 ? ! stopped : Report (last); }
+    bool GoOn() { return (++steps & 0x3fff) != 0 ? ! stopped : Ask(); }
 
 private:
-    double last = 0;
+    bool Ask()
+    {
+        told = last;
+        stopped = stopped || (callback && ! callback (told));
+        return ! stopped;
+    }
+
+    double last = 0, told = -1;
     uint32_t steps = 0;
     bool stopped = false;
 };
@@ -109,6 +116,6 @@ public:
     std::vector<RGB> palette; // what the last run has made
 
 private:
-    std::vector<uint32_t> histogram; // empty: nothing counted
+    Pixels<uint32_t> histogram; // empty: nothing counted
 };
 }

@@ -19,6 +19,7 @@ void dropStairs (CurveCls& curve, bool isHole)
     if (count < 3)
         return;
     std::vector<VECTOR> kept;
+    kept.reserve (count + 1); // a closed one will end where it begins
     if (! curve.cyclic)
         kept.push_back (from.front());
     VECTOR before = curve.cyclic ? from.back() : from.front();
@@ -42,9 +43,10 @@ void smooth (CurveCls& curve)
     auto& points = curve.points;
     const int count = int (points.size()), ends = curve.cyclic ? 0 : 1;
     VECTOR before = VECTOR::Highest();
+    std::vector<VECTOR> smoothed;
     for (int pass = 0; pass < smoothPasses && count > 4; ++pass)
     {
-        auto smoothed = points;
+        smoothed = points;
         bool moves = true;
         for (int i = ends; i < count - ends && moves; ++i)
         {
@@ -57,22 +59,21 @@ void smooth (CurveCls& curve)
             smoothed[size_t (i)] = before = point;
         }
         if (moves)
-            points = std::move (smoothed);
+            points.swap (smoothed);
     }
 }
 
-// Fits one curve: a cubic from end to end; where that is too far off, one for each half, and so on.
+// Fits curves, each for itself: a cubic from end to end; where that is too far off, one for each half, and so on.
 class Fit
 {
 public:
-    Fit (const std::vector<VECTOR>& curvePoints, ProgressCls& fitProgress)
-        : points (curvePoints), progress (fitProgress), positions (points.size())
-    {
-    }
+    explicit Fit (ProgressCls& fitProgress) : progress (fitProgress) {}
 
     // False: there is no fit, or it was stopped.
-    bool Run (bool cyclic, std::vector<SplineSegmentStruct>& segments)
+    bool Run (std::vector<VECTOR> curvePoints, bool cyclic, std::vector<SplineSegmentStruct>& segments)
     {
+        points = std::move (curvePoints);
+        positions.resize (points.size());
         const int last = int (points.size()) - 1;
         if (last < 1)
             return false;
@@ -81,7 +82,7 @@ public:
             whole.start = whole.end = GetDirection (0, 0, last, true);
 
         const size_t first = segments.size();
-        for (std::vector<Piece> open{whole}; ! open.empty();)
+        for (open.assign (1, whole); ! open.empty();)
         {
             const Piece piece = open.back();
             open.pop_back();
@@ -233,13 +234,14 @@ private:
         return true;
     }
 
-    const std::vector<VECTOR>& points;
     ProgressCls& progress;
+    std::vector<VECTOR> points;    // of the curve
     std::vector<double> positions; // of each point on its piece, 0 to 1
+    std::vector<Piece> open;       // without a fit so far, the next one last
 };
 
 // An outline without a fit stays out of the result.
-bool fitOutline (CurveListCls list, const DistanceMapCls& widths, SplineListCls& spline, ProgressCls& progress)
+bool fitOutline (CurveListCls list, const DistanceMapCls& widths, SplineListCls& spline, Fit& fit)
 {
     spline.isHole = list.isHole;
     spline.isOpen = list.isOpen;
@@ -252,7 +254,7 @@ bool fitOutline (CurveListCls list, const DistanceMapCls& widths, SplineListCls&
         smooth (curve);
         if (curve.cyclic && ! curve.points.empty())
             curve.points.push_back (VECTOR (curve.points.front()));
-        if (! Fit (curve.points, progress).Run (curve.cyclic, spline.segments))
+        if (! fit.Run (std::move (curve.points), curve.cyclic, spline.segments))
             return false;
     }
     return true;
@@ -284,12 +286,14 @@ void SplineSegmentStruct::Sample (std::vector<VECTOR>& points, double step) cons
 bool fitCurves (std::vector<CurveListCls> curves, const DistanceMapCls& widths, std::vector<SplineListCls>& splines,
                 ProgressCls& progress)
 {
+    splines.reserve (splines.size() + curves.size());
+    Fit fit (progress);
     for (size_t i = 0; i < curves.size(); ++i)
     {
         if (! progress.Report (double (i) / double (curves.size())))
             return false;
         SplineListCls spline;
-        if (fitOutline (std::move (curves[i]), widths, spline, progress))
+        if (fitOutline (std::move (curves[i]), widths, spline, fit))
             splines.push_back (std::move (spline));
     }
     return progress.GoOn();

@@ -9,6 +9,18 @@ namespace ImgMath
 {
 namespace
 {
+// At the begin of both; many at once, as long as it goes.
+int64_t countEqual (const uint8_t* one, const uint8_t* other, int64_t count)
+{
+    constexpr int many = 16;
+    int64_t i = 0;
+    while (i + many <= count && memcmp (one + i, other + i, many) == 0)
+        i += many;
+    while (i < count && one[i] == other[i])
+        ++i;
+    return i;
+}
+
 // The toolkit goes on when a library has refused a picture as too large.
 int64_t save (const ImageCls& picture, const juce::File& file, juce::ImageFileFormat& format, int largestSide)
 {
@@ -21,6 +33,18 @@ int64_t save (const ImageCls& picture, const juce::File& file, juce::ImageFileFo
 }
 }
 
+void* allocatePixels (size_t bytes)
+{
+    constexpr size_t page = 2 << 20;
+    const size_t whole = (bytes + page - 1) / page * page;
+    void* memory = bytes < page ? malloc (bytes) : aligned_alloc (page, whole);
+    if (memory == nullptr)
+        throw std::bad_alloc();
+    if (bytes >= page)
+        madvise (memory, whole, MADV_HUGEPAGE);
+    return memory;
+}
+
 ImageCls::ImageCls (int w, int h, int channelCount)
 {
     // Pixels are counted by an int everywhere, bytes are not.
@@ -28,7 +52,7 @@ ImageCls::ImageCls (int w, int h, int channelCount)
         return;
     try
     {
-        data = makePixels<uint8_t> (size_t (w) * size_t (h) * size_t (channelCount));
+        data.resize (size_t (w) * size_t (h) * size_t (channelCount));
     }
     catch (const std::bad_alloc&)
     {
@@ -152,6 +176,27 @@ void ImageCls::SetPixelRGB (int x, int y, const RGB& colour)
         *At (x, y) = roundedGray (colour);
 }
 
+void ImageCls::SetRun (int x, int y, int count, const RGB& colour)
+{
+    uint8_t* pixel = At (x, y);
+    if (channels == 1)
+        std::fill_n (pixel, count, roundedGray (colour));
+    else
+        for (; count > 0; --count)
+            for (const uint8_t value : colour)
+                *pixel++ = value;
+}
+
+int ImageCls::FindChange (int x, int y) const
+{
+    return x + int (countEqual (At (x, y), At (x, y - 1), int64_t (width - x) * channels) / channels);
+}
+
+int ImageCls::FindRunEnd (int x, int y) const
+{
+    return x + 1 + int (countEqual (At (x, y), At (x, y) + channels, int64_t (width - x - 1) * channels) / channels);
+}
+
 void ImageCls::ToGray()
 {
     if (channels != 3)
@@ -187,45 +232,5 @@ void ImageCls::DrawMarker (Marker marker, int centreX, int centreY, int size, co
         for (auto x = std::max<int64_t> (0, centreX - reach); x <= lastX; ++x)
             if (isPart (std::abs (x - centreX), std::abs (y - centreY)))
                 SetPixelRGB (int (x), int (y), colour);
-}
-
-template <typename Number>
-std::vector<Number> makePixels (size_t count)
-{
-    constexpr uintptr_t page = 4096;
-    std::vector<Number> pixels;
-    pixels.reserve (count);
-    const auto begin = (reinterpret_cast<uintptr_t> (pixels.data()) + page - 1) / page * page;
-    const auto end = reinterpret_cast<uintptr_t> (pixels.data() + count);
-    constexpr size_t largePage = 2 << 20;
-    if (begin + largePage < end)
-        madvise (reinterpret_cast<void*> (begin), end - begin, MADV_HUGEPAGE);
-    pixels.resize (count);
-    return pixels;
-}
-template std::vector<uint8_t> makePixels (size_t);
-template std::vector<uint32_t> makePixels (size_t);
-
-std::vector<uint32_t> packPixels (const ImageCls& image)
-{
-    auto pixels = makePixels<uint32_t> (size_t (image.GetPixelCount()));
-    const uint8_t* from = image.GetData();
-    if (image.GetChannels() == 1)
-        std::copy_n (from, pixels.size(), pixels.begin());
-    else
-        for (auto& pixel : pixels)
-        {
-            pixel = uint32_t (from[0] | from[1] << 8 | from[2] << 16);
-            from += 3;
-        }
-    return pixels;
-}
-
-void unpackPixels (const std::vector<uint32_t>& pixels, ImageCls& image)
-{
-    uint8_t* to = image.GetData();
-    for (const uint32_t pixel : pixels)
-        for (int channel = 0; channel < image.GetChannels(); ++channel)
-            *to++ = uint8_t (pixel >> 8 * channel);
 }
 }

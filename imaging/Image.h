@@ -19,6 +19,26 @@ inline uint8_t roundedGray (const RGB& colour)
     return uint8_t (grayValue (colour) + 0.5);
 }
 
+// Memory for what there is once for each pixel. It takes the system far longer to give it in small pages.
+void* allocatePixels (size_t bytes);
+
+template <typename T>
+struct PixelAllocator
+{
+    using value_type = T;
+    PixelAllocator() = default;
+    template <typename Other>
+    PixelAllocator (const PixelAllocator<Other>&)
+    {
+    }
+    T* allocate (size_t count) { return static_cast<T*> (allocatePixels (count * sizeof (T))); }
+    void deallocate (T* memory, size_t) { free (memory); }
+    bool operator== (const PixelAllocator&) const { return true; }
+    bool operator!= (const PixelAllocator&) const { return false; }
+};
+template <typename T>
+using Pixels = std::vector<T, PixelAllocator<T>>;
+
 // The pixels on which filters and edge detection work: rows from the top, without gaps; a pixel is R, G, B or one grey value.
 // Outside the picture pixels read as black and are not written.
 class ImageCls
@@ -60,7 +80,19 @@ public:
     void SetPixel (int x, int y, const RGB& colour);    // a grey picture takes the grey value cut off: 127 for (128, 128, 128)
     void SetPixelRGB (int x, int y, const RGB& colour); // it is rounded here
     void SetPixelGray (int x, int y, uint8_t value) { SetPixelRGB (x, y, {value, value, value}); }
+    void SetRun (int x, int y, int count, const RGB& colour); // rounded too; all of them must lie in the row
     void ToGray();
+
+    // A pixel as one number, to compare colours at once: grey, or R, G and B from the lowest byte on.
+    uint32_t GetNumber (size_t index) const
+    {
+        const uint8_t* pixel = data.data() + index * size_t (channels);
+        return channels == 3 ? uint32_t (pixel[0] | pixel[1] << 8 | pixel[2] << 16) : *pixel;
+    }
+    // The next pixel of a row, this one included, that differs from the one above it; the width when there is none.
+    int FindChange (int x, int y) const;
+    // The next pixel of a row that differs from this one; the width when there is none.
+    int FindRunEnd (int x, int y) const;
 
     enum Marker
     {
@@ -80,14 +112,6 @@ private:
     uint8_t* At (int x, int y) { return data.data() + (int64_t (y) * width + x) * channels; }
 
     int width = 0, height = 0, channels = 0;
-    std::vector<uint8_t> data;
+    Pixels<uint8_t> data;
 };
-
-// A number for each of many pixels, 0 at first. It takes the system far longer to give them room in small pages.
-template <typename Number>
-std::vector<Number> makePixels (size_t count);
-
-// Every pixel as one number, to compare colours at once: grey, or R, G and B from the lowest byte on.
-std::vector<uint32_t> packPixels (const ImageCls& image);
-void unpackPixels (const std::vector<uint32_t>& pixels, ImageCls& image);
 }

@@ -42,7 +42,7 @@ struct Box
     }
 };
 
-using Histogram = std::vector<uint32_t>;
+using Histogram = Pixels<uint32_t>;
 
 void shrink (Box& box, const Histogram& histogram)
 {
@@ -171,19 +171,22 @@ private:
     }
 
     const std::vector<RGB>& palette;
-    std::vector<uint16_t> indexes; // 0: not known yet
+    Pixels<uint16_t> indexes; // 0: not known yet
 };
 
-// One half of the work, from `begin` on. False: stopped.
+// One half of the work, from `begin` on, by runs of pixels of one colour. False: stopped.
 template <typename Visit>
-bool forEachPixel (const ImageCls& image, ProgressCls& progress, double begin, Visit visit)
+bool forEachRun (const ImageCls& image, ProgressCls& progress, double begin, Visit visit)
 {
     for (int y = 0; y < image.GetHeight(); ++y)
     {
         if (! progress.Report (begin + 0.5 * y / image.GetHeight()))
             return false;
-        for (int x = 0; x < image.GetWidth(); ++x)
-            visit (x, y, cellOf (image.GetPixelRGB (x, y)));
+        for (int x = 0, end; x < image.GetWidth(); x = end)
+        {
+            end = image.FindRunEnd (x, y);
+            visit (x, y, end - x);
+        }
     }
     return true;
 }
@@ -199,7 +202,9 @@ bool ImgProcessQuantize::CountColours (const ImageCls& image)
     if (! image.IsValid())
         return true;
     histogram.resize (cellCount);
-    return forEachPixel (image, progress, 0, [this] (int, int, const Cell& cell) { ++histogram[size_t (indexOf (cell))]; });
+    return forEachRun (image, progress, 0,
+                       [&] (int x, int y, int count)
+                       { histogram[size_t (indexOf (cellOf (image.GetPixelRGB (x, y))))] += uint32_t (count); });
 }
 
 void ImgProcessQuantize::BuildPalette()
@@ -227,11 +232,13 @@ bool ImgProcessQuantize::Process (const ImageCls& source, ImageCls& destination)
 
     Nearest nearest (palette);
     const RGB backEntry = nearest.Get (cellOf (backColor));
-    return forEachPixel (source, progress, 0.5,
-                         [&] (int x, int y, const Cell& cell)
-                         {
-                             const RGB& colour = nearest.Get (cell);
-                             destination.SetPixelRGB (x, y, useBackColor && colour == backEntry ? backColor : colour);
-                         });
+    return forEachRun (source, progress, 0.5,
+                       [&] (int x, int y, int count)
+                       {
+                           const RGB old = source.GetPixelRGB (x, y), &found = nearest.Get (cellOf (old));
+                           const RGB& colour = useBackColor && found == backEntry ? backColor : found;
+                           if (colour != old)
+                               destination.SetRun (x, y, count, colour);
+                       });
 }
 }

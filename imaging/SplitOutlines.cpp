@@ -59,8 +59,13 @@ private:
             add (back, i - step);
             add (on, i + step);
         }
+        const auto dot = [] (const double (&a)[2], const double (&b)[2]) { return a[0] * b[0] + a[1] * b[1]; };
+        const double product = dot (back, on);
+        constexpr double nearlyStraight = -0.2; // the cosine of more than any angle that counts
+        if (product < 0 && product * product > nearlyStraight * nearlyStraight * dot (back, back) * dot (on, on))
+            return 180;
         const double lengths = std::hypot (back[0], back[1]) * std::hypot (on[0], on[1]);
-        return std::acos (juce::jlimit (-1.0, 1.0, (back[0] * on[0] + back[1] * on[1]) / lengths)) * 180 / M_PI;
+        return std::acos (juce::jlimit (-1.0, 1.0, product / lengths)) * 180 / M_PI;
     }
 
     // Looks on as long as the bend gets sharper. Returns the last point that it has looked at.
@@ -135,13 +140,13 @@ void appendPoints (const OutlineCls& outline, int first, int last, CurveCls& cur
 }
 }
 
-bool splitOutlines (const std::vector<OutlineCls>& outlines, std::vector<CurveListCls>& curves, ProgressCls& progress,
+bool splitOutlines (std::vector<OutlineCls> outlines, std::vector<CurveListCls>& curves, ProgressCls& progress,
                     bool mergeAdjacent)
 {
     curves.reserve (curves.size() + outlines.size());
     for (size_t i = 0; i < outlines.size(); ++i)
     {
-        const auto& outline = outlines[i];
+        const auto outline = std::move (outlines[i]); // makes room for its curves
         std::vector<int> corners;
         if (! progress.Report (double (i) / double (outlines.size())) ||
             ! Corners (outline, progress).Find (corners, mergeAdjacent))

@@ -108,11 +108,8 @@ private:
                               outlines = std::move (filter.outlines);
                               return done;
                           }});
-        steps.push_back ({"EdgeDetection Split", [this] (ProgressCls& progress)
-                          {
-                              const auto found = std::move (outlines);
-                              return splitOutlines (found, curves, progress);
-                          }});
+        steps.push_back ({"EdgeDetection Split",
+                          [this] (ProgressCls& progress) { return splitOutlines (std::move (outlines), curves, progress); }});
         steps.push_back ({"EdgeDetection Fit",
                           [this] (ProgressCls& progress) { return fitCurves (std::move (curves), widths, splines, progress); }});
     }

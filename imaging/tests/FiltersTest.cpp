@@ -33,6 +33,65 @@ TEST (Filters, SpecksTakeTheNearestColourBesideThem)
     }
 }
 
+// Area by area as the rule says it, on noise whose grey levels all have different distances
+TEST (Filters, SpecksGoPassByPass)
+{
+    constexpr int side = 80, level = 7, grays[] = {0, 10, 30, 70, 150};
+    juce::Random random (1);
+    for (const double tightness : {0.0, 0.3, 1.0, 2.0, 5.0})
+    {
+        std::vector<int> expected;
+        ImageCls picture (side, side, 3);
+        for (int i = 0; i < side * side; ++i)
+        {
+            const int before = random.nextInt (3) == 0 ? 1 : side;
+            expected.push_back (i < side || random.nextInt (3) == 0 ? grays[random.nextInt (5)] : expected[size_t (i - before)]);
+            picture.SetPixelGray (i % side, i / side, uint8_t (expected.back()));
+        }
+        ImgProcessDespeckle filter;
+        filter.level = level;
+        filter.tightness = tightness;
+        EXPECT_TRUE (filter.Process (picture, picture));
+
+        for (int pass = 1; pass < level; ++pass)
+        {
+            std::vector<bool> seen (expected.size()), inArea;
+            for (int first = 0; first < side * side; ++first)
+            {
+                if (seen[size_t (first)])
+                    continue;
+                const int gray = expected[size_t (first)];
+                int nearest = 1000;
+                std::vector<int> area{first};
+                inArea.assign (expected.size(), false);
+                inArea[size_t (first)] = true;
+                for (size_t k = 0; k < area.size(); ++k)
+                    for (const auto& [dx, dy] : {std::pair (-1, 0), {1, 0}, {0, -1}, {0, 1}})
+                    {
+                        const int x = area[k] % side + dx, y = area[k] / side + dy, next = y * side + x;
+                        if (x < 0 || y < 0 || x >= side || y >= side || inArea[size_t (next)])
+                            continue;
+                        const int other = expected[size_t (next)];
+                        if (other == gray)
+                            area.push_back (next);
+                        else if (std::abs (other - gray) < std::abs (nearest - gray))
+                            nearest = other;
+                        inArea[size_t (next)] = other == gray;
+                    }
+                const bool goes =
+                    int (area.size()) < 1 << pass && std::abs (nearest - gray) <= int (256 / (pass * tightness + 1));
+                for (const int pixel : area)
+                {
+                    seen[size_t (pixel)] = true;
+                    expected[size_t (pixel)] = goes ? nearest : gray;
+                }
+            }
+        }
+        for (int i = 0; i < side * side; ++i)
+            ASSERT_EQ (picture.GetPixelRGB (i % side, i / side)[0], expected[size_t (i)]) << tightness << " " << i;
+    }
+}
+
 // An area that winds through the whole picture
 TEST (Filters, DespecklingNeedsNoDeepStack)
 {

@@ -44,3 +44,15 @@ inline ImgMath::ImageCls noise (int width, int height)
             image.SetPixel (x, y, random.nextBool() ? ImgMath::RGB{255, 255, 255} : ImgMath::RGB{});
     return image;
 }
+
+namespace ImgMath
+{
+// The number of every pixel
+inline std::vector<uint32_t> packPixels (const ImageCls& image)
+{
+    std::vector<uint32_t> pixels;
+    for (int i = 0; i < image.GetPixelCount(); ++i)
+        pixels.push_back (image.GetNumber (size_t (i)));
+    return pixels;
+}
+}
