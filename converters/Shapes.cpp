@@ -191,6 +191,12 @@ void Shapes::Printf (const char* format, ...)
     lineLength = end;
 }
 
+void Shapes::Print (std::string_view text)
+{
+    const size_t room = size_t (lineRoom - lineLength - 1);
+    lineLength += int (text.copy (line + lineLength, room));
+}
+
 void Shapes::PrintNumber (double value)
 {
     char* cursor = line + lineLength;

@@ -29,8 +29,8 @@ public:
     void AddPoly (std::unique_ptr<Kestrovan::Poly> poly);
 
     Kestrovan::PolyList polys; // for passes over all
-    // Makes the rest of a polyline that has only its first vertex until it is written, and is emptied behind that.
-    std::function<void (Kestrovan::Poly&)> completePoly;
+    // Makes the vertices behind the first one, of polylines that have only that one. False: there is none with this index.
+    std::function<bool (const Kestrovan::Poly&, int index, Kestrovan::Vertex&)> makeVertex;
 
 private:
     const juce::String name;
@@ -98,6 +98,7 @@ public:
 
     // Other lines: appended to the line that is being written, and ended. Control characters become blanks.
     void Printf (const char* format, ...) __attribute__ ((format (printf, 2, 3)));
+    void Print (std::string_view text); // as it is
     void PrintNumber (double value);
     void EndLine();
 
@@ -124,7 +125,7 @@ private:
     void WriteLayerStart (const ShapeLayer& layer, int loop);
     void WriteLayerHeader (const ShapeLayer& layer, int loop);
     void WriteTool (int tool);
-    bool WritePoly (const Kestrovan::Poly& poly, const POSITION& start);
+    bool WritePoly (const ShapeLayer& layer, const Kestrovan::Poly& poly, const POSITION& start);
     void WriteRapidAbove (POSITION target);
     void WritePlunge (double drawnDepth);
     void WriteRetract();

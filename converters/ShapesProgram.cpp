@@ -107,12 +107,8 @@ bool Shapes::WriteLayer (const juce::String& name, int loop)
         if (poly->GetCount() == 0)
             continue;
         start = POSITION::Merge (FromDrawing (poly->GetFirstVertex()->position), start);
-        if (layer->completePoly)
-            layer->completePoly (*poly);
-        if (! WritePoly (*poly, start))
+        if (! WritePoly (*layer, *poly, start))
             return false;
-        if (layer->completePoly)
-            poly->Clear();
     }
     return true;
 }
@@ -207,22 +203,32 @@ void Shapes::WriteTool (int tool)
 
 // Polylines
 
-bool Shapes::WritePoly (const Poly& poly, const POSITION& start)
+bool Shapes::WritePoly (const ShapeLayer& layer, const Poly& poly, const POSITION& start)
 {
+    const auto readVertex = [&] (int index, Vertex& vertex)
+    {
+        if (layer.makeVertex)
+            return layer.makeVertex (poly, index, vertex);
+        if (index < poly.GetCount())
+            vertex = *poly.GetVertex (index);
+        return index < poly.GetCount();
+    };
+
     WriteRapidAbove (start);
     TurnKnifeAtStart (poly);
     if (options.Mode == 0 || options.SafeHeightEnabled)
         WritePlunge (start.Z);
 
-    for (int i = 1; i < poly.GetCount(); ++i)
+    Vertex from = *poly.GetFirstVertex(), to;
+    for (int i = 1; readVertex (i, to); ++i)
     {
         constexpr int verticesBetweenStops = 4096;
         if (i % verticesBetweenStops == 0 && stop && stop())
             return false;
-        const Vertex &from = *poly.GetVertex (i - 1), &to = *poly.GetVertex (i);
         if (HasKnife() && (to.IsArc() || ! samePlace (from, to)))
             TurnKnife (startDirection (from, to), false);
         WriteSegment (from, to);
+        from = to;
     }
 
     if (options.Mode == 0 || options.SafeHeightEnabled)
@@ -267,7 +273,7 @@ void Shapes::WriteHeight (double height, std::optional<double> feed)
 {
     if (! std::isfinite (height) || ! differs (written.position.Z, height, sameHeight))
         return;
-    Printf (feed ? "G01" : "G00");
+    Print (feed ? "G01" : "G00");
     WriteWord ('Z', height);
     if (feed)
         WriteFeed (*feed);
@@ -288,7 +294,7 @@ void Shapes::WriteMove (bool rapid, const POSITION& target)
         if (! repeated && ! differs (written.position[axis], target[axis]))
             continue;
         if (! any)
-            Printf (rapid ? "G00" : "G01");
+            Print (rapid ? "G00" : "G01");
         any = true;
         WriteWord (axisLetters[axis], target[axis]);
         written.position[axis] = target[axis];
@@ -304,13 +310,18 @@ void Shapes::WriteMove (bool rapid, const POSITION& target)
 void Shapes::WriteSegment (const Vertex& from, const Vertex& to)
 {
     const POSITION end = FromDrawing (to.position);
+    if (! to.IsArc())
+    {
+        WriteMove (false, end);
+        return;
+    }
     const POSITION begin = FromDrawing (from.position), toCentre = FromDrawing (POSITION (to.centre)) - begin;
     // A tiny arc would be a full circle in the text, where its ends are the same.
     constexpr double tiny = 1e-5;
     double startAngle, endAngle, sweep;
-    const bool isTiny = segmentAngles (from, to, startAngle, endAngle, sweep) && sweep < juce::MathConstants<double>::pi &&
-                        begin.DistanceXY (end) < tiny;
-    if (! to.IsArc() || isTiny || (isZero (toCentre.X) && isZero (toCentre.Y)))
+    segmentAngles (from, to, startAngle, endAngle, sweep);
+    const bool isTiny = sweep < juce::MathConstants<double>::pi && begin.DistanceXY (end) < tiny;
+    if (isTiny || (isZero (toCentre.X) && isZero (toCentre.Y)))
     {
         WriteMove (false, end);
         return;
@@ -321,7 +332,7 @@ void Shapes::WriteSegment (const Vertex& from, const Vertex& to)
 
 void Shapes::WriteArc (bool ccw, const POSITION& end, double i, double j, double knife)
 {
-    Printf (ccw ? "G03" : "G02");
+    Print (ccw ? "G03" : "G02");
     WriteWord ('X', end.X);
     WriteWord ('Y', end.Y);
     written.position.SetX (end.X).SetY (end.Y);
@@ -347,13 +358,14 @@ void Shapes::WriteArc (bool ccw, const POSITION& end, double i, double j, double
 
 void Shapes::WriteLine (const char* text)
 {
-    Printf ("%s", text);
+    Print (text);
     EndLine();
 }
 
 void Shapes::WriteWord (char letter, double value)
 {
-    Printf (" %c", letterInPlane (letter, options.Plane));
+    const char start[] = {' ', letterInPlane (letter, options.Plane)};
+    Print ({start, sizeof (start)});
     PrintNumber (value);
 }
 
@@ -373,7 +385,7 @@ void Shapes::StartSpindle()
     if (written.spindle)
         return;
     written.spindle = true;
-    Printf ("M3");
+    Print ("M3");
     if (options.SpindleSpeed > 0 && options.SpindleSpeed != written.spindleSpeed)
     {
         WriteWord ('S', options.SpindleSpeed);
@@ -474,7 +486,7 @@ void Shapes::WaitAndPause (const Actions& actions)
 {
     if (actions.delay > 0)
     {
-        Printf ("G04");
+        Print ("G04");
         WriteWord ('P', actions.delay);
         EndLine();
     }
@@ -511,7 +523,7 @@ void Shapes::TurnKnife (double direction, bool atStart)
     if (first)
         WriteLine ("G10 L9 C[#<_machine_c> MOD 360]");
     written.knifeAngle = before + turn;
-    Printf ("G00");
+    Print ("G00");
     WriteWord ('C', roundedAngle (written.knifeAngle));
     EndLine();
     if (! atStart)

@@ -14,24 +14,27 @@ constexpr double unset = std::numeric_limits<double>::quiet_NaN();
 // The insulation of a large board has millions of points, which would take ten times the room as vertices.
 struct ClosedOutline : Poly
 {
-    explicit ClosedOutline (ClipperLib::Path outline) : path (std::move (outline)) { Add (path.front(), false); }
-
-    void Complete (bool isMirrored)
+    explicit ClosedOutline (ClipperLib::Path outline) : path (std::move (outline))
     {
-        for (size_t i = size_t (GetCount()); i < path.size(); ++i)
-            Add (path[i], isMirrored);
-        Close (0);
+        AddVertex (new Vertex (Kestrovan::fromClipperInt (path[0].X), Kestrovan::fromClipperInt (path[0].Y), unset));
+    }
+
+    bool MakeVertex (int index, bool isMirrored, Vertex& vertex) const
+    {
+        if (size_t (index) >= path.size())
+        {
+            vertex = *GetFirstVertex();
+            return size_t (index) == path.size();
+        }
+        const auto& point = path[size_t (index)];
+        double x = Kestrovan::fromClipperInt (point.X);
+        if (isMirrored)
+            x = GetFirstVertex()->position.X + Kestrovan::fromClipperInt (path[0].X) - x;
+        vertex = {x, Kestrovan::fromClipperInt (point.Y), unset};
+        return true;
     }
 
 private:
-    void Add (const ClipperLib::IntPoint& point, bool isMirrored)
-    {
-        double x = Kestrovan::fromClipperInt (point.X);
-        if (isMirrored)
-            x = GetFirstVertex()->position.X + Kestrovan::fromClipperInt (path.front().X) - x;
-        AddVertex (new Vertex (x, Kestrovan::fromClipperInt (point.Y), unset));
-    }
-
     const ClipperLib::Path path;
 };
 
@@ -91,8 +94,9 @@ void addClosed (ClipperLib::Paths paths, ShapeLayer& layer)
         if (path.empty())
             continue;
         auto outline = std::make_unique<ClosedOutline> (std::move (path));
-        if (! layer.completePoly)
-            outline->Complete (false);
+        Vertex vertex;
+        for (int i = 1; ! layer.makeVertex && outline->MakeVertex (i, false, vertex); ++i)
+            outline->AddVertexCopy (&vertex);
         layer.AddPoly (std::move (outline));
     }
 }
@@ -247,7 +251,8 @@ bool Gerber2GCode::AddIsolation()
     auto& layer = GetCutLayer ("Isolation");
     const bool needsWidth = options.Mirror && options.PCBSizeX <= 0; // of all that is drawn
     if (! needsWidth)
-        layer.completePoly = [this] (Poly& poly) { static_cast<ClosedOutline&> (poly).Complete (options.Mirror); };
+        layer.makeVertex = [this] (const Poly& poly, int index, Vertex& vertex)
+        { return static_cast<const ClosedOutline&> (poly).MakeVertex (index, options.Mirror, vertex); };
     const double radius = options.CutModeToolDiameter / 2, width = radius == 0 ? widthWithoutTool : std::abs (radius);
     for (int pass = 0; pass < std::max (1, options.CutModePasses); ++pass)
     {

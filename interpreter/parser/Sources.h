@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -114,7 +115,7 @@ private:
     long textSize = 0, readPosition = 0;
     size_t readLine = 0, readOffset = 0;
     std::vector<std::vector<char>> blocks; // none ever grows beyond its capacity
-    std::vector<std::string_view> lines;   // in the blocks
+    std::deque<std::string_view> lines;    // in the blocks
 };
 
 // Lines that somebody else hands out on demand.
