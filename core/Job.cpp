@@ -2,9 +2,12 @@
 
 #include "core/ThreadHandler.h"
 
+#include <atomic>
 #include <condition_variable>
+#include <future>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 namespace Kestrovan
 {
@@ -76,6 +79,30 @@ bool runJob (Job job, const Progress& progress)
     if (state->thrown)
         std::rethrow_exception (state->thrown);
     return state->result;
+}
+
+bool runParts (size_t count, const std::function<bool (size_t)>& part)
+{
+    constexpr size_t mostThreads = 4, runsOfThread = 8;
+    // Neighbours go to one thread: what they allocate is mostly used, and freed, together.
+    const size_t run = std::max (size_t (1), count / (mostThreads * runsOfThread));
+    std::atomic<size_t> next{0};
+    std::atomic<bool> goesOn{true};
+    const auto work = [&]
+    {
+        useCrashStack();
+        for (size_t begin = next.fetch_add (run); begin < count; begin = next.fetch_add (run))
+            for (size_t i = begin; i < std::min (begin + run, count) && goesOn; ++i)
+                if (! part (i))
+                    goesOn = false;
+    };
+    std::vector<std::future<void>> others; // where no further thread starts, this one does the work
+    for (size_t i = 1; i < std::min (count, mostThreads); ++i)
+        others.push_back (std::async (work));
+    work();
+    for (auto& other : others)
+        other.get();
+    return goesOn;
 }
 
 } // namespace Kestrovan

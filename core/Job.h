@@ -5,7 +5,7 @@
 namespace Kestrovan
 {
 
-/** Gets the part that is done; false stops the work. */
+/** Gets the part that is done; false stops the work. Several threads may report. */
 using Progress = std::function<bool (double)>;
 
 /** Returns false when it was stopped. */
@@ -16,5 +16,11 @@ using Job = std::function<bool (const Progress&)>;
     longer, whatever a single step of it takes: all that it uses must be its own. What the job throws, this throws.
 */
 bool runJob (Job job, const Progress& progress);
+
+/**
+    Calls the function for each number below the count, on a few threads at the same time, and waits for all. Once it returns
+    false no further call begins, and this returns false. What it throws, this throws.
+*/
+bool runParts (size_t count, const std::function<bool (size_t)>& part);
 
 } // namespace Kestrovan

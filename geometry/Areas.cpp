@@ -2,6 +2,8 @@
 
 #include "geometry/Seam.h"
 
+#include <atomic>
+
 using namespace ClipperLib;
 
 namespace Kestrovan
@@ -32,6 +34,7 @@ Areas clip (ClipType operation, const Areas& subject, const Areas& other)
     Paths paths;
     clipper.Execute (operation, paths, pftNonZero, pftNonZero);
     Areas areas;
+    areas.reserve (paths.size());
     for (auto& path : paths)
         areas.emplace_back (std::move (path));
     return areas;
@@ -56,18 +59,18 @@ class Uniting
 public:
     Uniting (size_t count, const Progress& unitingProgress) : total (double (count)), progress (unitingProgress) {}
 
-    Areas Run (Areas shapes)
+    // False: stopped
+    bool Run (Areas& shapes, int level = 0)
     {
         constexpr size_t fewEnough = 200;
-        if (stopped || ! progress (done / total))
-        {
-            stopped = true;
-            return {};
-        }
+        constexpr int levelsAtOnce = 2; // the halves of the halves make four threads
+        if (! progress (double (done) / total))
+            return false;
         if (shapes.size() <= fewEnough)
         {
-            done += double (shapes.size());
-            return clip (ctUnion, shapes, {});
+            done += shapes.size();
+            shapes = clip (ctUnion, shapes, {});
+            return true;
         }
         const IntRect box = boxOf (shapes);
         const bool wide = box.right - box.left > box.bottom - box.top;
@@ -79,15 +82,16 @@ public:
                           });
         Areas second (std::make_move_iterator (middle), std::make_move_iterator (shapes.end()));
         shapes.erase (middle, shapes.end());
-        Areas first = Run (std::move (shapes));
-        return combine (ctUnion, std::move (first), Run (std::move (second)));
+        const auto run = [&] (size_t half) { return Run (half == 0 ? shapes : second, level + 1); };
+        if (! (level < levelsAtOnce ? runParts (2, run) : run (0) && run (1)))
+            return false;
+        shapes = combine (ctUnion, std::move (shapes), std::move (second));
+        return true;
     }
-
-    bool stopped = false;
 
 private:
     const double total;
-    double done = 0;
+    std::atomic<size_t> done{0};
     const Progress& progress;
 };
 }
@@ -154,8 +158,6 @@ Areas combine (ClipType operation, Areas a, Areas b)
 
 bool unite (Areas& areas, const Progress& progress)
 {
-    Uniting uniting (areas.size(), progress);
-    areas = uniting.Run (std::move (areas));
-    return ! uniting.stopped;
+    return Uniting (areas.size(), progress).Run (areas);
 }
 }

@@ -1,5 +1,7 @@
 #include "converters/gerber/Copper.h"
 
+#include <atomic>
+
 using namespace ClipperLib;
 
 namespace Gerber
@@ -92,6 +94,22 @@ Path sweep (const Outline& outline, Point from, Point to)
     return toPath (hull);
 }
 
+// The edge of copper or of a hole in it, at a distance from the copper
+Paths moveEdge (Path edge, double distance, double tolerance)
+{
+    constexpr double miterLimit = 10;
+    const bool isHole = ! Orientation (edge);
+    if (isHole)
+        ReversePath (edge);
+    ClipperOffset offset (miterLimit, double (Kestrovan::toClipperInt (tolerance)));
+    offset.AddPath (edge, jtRound, etClosedPolygon);
+    Paths moved;
+    offset.Execute (moved, double (Kestrovan::toClipperInt (isHole ? -distance : distance)));
+    if (isHole)
+        ReversePaths (moved);
+    return moved;
+}
+
 class Shaping
 {
 public:
@@ -154,6 +172,7 @@ private:
 Path toPath (const Outline& outline, Point offset)
 {
     Path path;
+    path.reserve (outline.size());
     for (const auto& point : outline)
         path.emplace_back (Kestrovan::toClipperInt (point.x + offset.x), Kestrovan::toClipperInt (point.y + offset.y));
     return path;
@@ -179,34 +198,34 @@ bool mergeCopper (const Board& board, const CopperParts& parts, Areas& copper, c
             return false;
         copper = combine (elements[begin].clears ? ctDifference : ctUnion, std::move (copper), std::move (shapes));
     }
+    copper = withHoles (copper);
     return true;
 }
 
 bool growCopper (const Areas& copper, double distance, double tolerance, Paths& outlines, const Progress& progress)
 {
-    constexpr double miterLimit = 10;
-    const Areas shapes = withHoles (copper);
-    Areas grown;
-    size_t done = 0;
-    for (const auto& shape : shapes)
+    // Each outline for itself, as a plane has thousands of holes
+    std::vector<const Path*> drawn;
+    for (const auto& shape : copper)
+        for (const auto& path : shape.paths)
+            drawn.push_back (&path);
+    std::vector<Paths> moved (drawn.size());
+    std::atomic<size_t> done{0};
+    const auto move = [&] (size_t i)
     {
-        // One by one, as a plane has thousands of holes.
+        moved[i] = moveEdge (*drawn[i], distance, tolerance);
+        return ++done % 64 != 0 || progress (0.5 * double (done) / double (drawn.size()));
+    };
+    if (! Kestrovan::runParts (drawn.size(), move))
+        return false;
+
+    Areas grown;
+    auto next = moved.begin();
+    for (const auto& shape : copper)
+    {
         Paths paths;
-        for (Path path : shape.paths)
-        {
-            if (++done % 64 == 0 && ! progress (0.5 * double (done) / double (copper.size())))
-                return false;
-            const bool isHole = ! Orientation (path);
-            if (isHole)
-                ReversePath (path);
-            ClipperOffset offset (miterLimit, double (Kestrovan::toClipperInt (tolerance)));
-            offset.AddPath (path, jtRound, etClosedPolygon);
-            Paths moved;
-            offset.Execute (moved, double (Kestrovan::toClipperInt (isHole ? -distance : distance)));
-            if (isHole)
-                ReversePaths (moved);
-            std::move (moved.begin(), moved.end(), std::back_inserter (paths));
-        }
+        for (size_t i = 0; i < shape.paths.size(); ++i, ++next)
+            std::move (next->begin(), next->end(), std::back_inserter (paths));
         addShape (std::move (paths), grown);
     }
     const Progress second = [&] (double united) { return progress (0.5 + 0.5 * united); };

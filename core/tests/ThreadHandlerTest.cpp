@@ -113,6 +113,22 @@ TEST (Job, WhatItDoesReachesTheCaller)
                   std::runtime_error);
 }
 
+TEST (Job, PartsAreAllDoneUntilOneSaysNo)
+{
+    for (const size_t count : {0, 1, 2, 5, 1000})
+    {
+        std::vector<int> calls (count);
+        EXPECT_TRUE (Kestrovan::runParts (count, [&] (size_t i) { return ++calls[i] == 1; }));
+        EXPECT_EQ (calls, std::vector<int> (count, 1));
+    }
+
+    std::atomic<size_t> calls{0};
+    constexpr size_t many = 1000000;
+    EXPECT_FALSE (Kestrovan::runParts (many, [&] (size_t) { return ++calls < 10; }));
+    EXPECT_LT (calls, many / 2);
+    EXPECT_THROW (Kestrovan::runParts (many, [] (size_t) -> bool { throw std::runtime_error ("no room"); }), std::runtime_error);
+}
+
 TEST (Job, NobodyWaitsForAStoppedOne)
 {
     const auto goesOn = std::make_shared<std::promise<void>>();
