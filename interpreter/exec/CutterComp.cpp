@@ -13,6 +13,8 @@ static constexpr double noGap = 0.01;
 static constexpr double reversal = pi - 0.02;
 static constexpr double leftStanding = 0.05; // less of a segment is no fault: rounding, and the pieces of a curve
 
+static constexpr double sameSide = 0.1; // a side that is cut into pieces may bend so far
+
 // How far back a corner may reach: the way round a pocket whose mouth is too narrow.
 static constexpr size_t mostHeld = 2000;
 static constexpr double besideStart = 10.0; // tool radii
@@ -42,6 +44,11 @@ static void MakeStraight (MotionCmd::Data& record)
     std::fill_n (move.arcHelix, 3, 0.0);
     std::fill_n (move.arcCenter, 3, 0.0);
     std::fill_n (move.arcNormal, 3, 0.0);
+}
+
+static double Dot (PlanePoint a, PlanePoint b)
+{
+    return a.x * b.x + a.y * b.y;
 }
 
 /** Between the places at which a way is measured, however small the tool is. */
@@ -275,7 +282,12 @@ void CutterCompCls::AddSegment (Record record)
     lastIn = EndOf (*record);
     travelled += path.GetLength();
     Add (std::move (record), path);
-    while (held.size() > mostHeld)
+    const auto isLongAgo = [this] (const Held& first) // its walls would soon be forgotten
+    {
+        const double begin = first.corner.empty() ? first.from : first.corner.front().from;
+        return walls.size() > 2 * mostHeld && begin < walls[walls.size() - 2 * mostHeld].from;
+    };
+    while (held.size() > mostHeld || (held.size() > 1 && isLongAgo (held.front())))
         EmitFirst();
 }
 
@@ -285,7 +297,9 @@ OffsetPiece CutterCompCls::MakePath (const MotionCmd::Data& record) const
     const MotionCmd::MoveData& move = record.move;
     if (record.IsArc())
     {
-        const double radius = move.arcRadius - std::copysign (toolRadius, side * move.arcSweep);
+        double radius = move.arcRadius - std::copysign (toolRadius, side * move.arcSweep);
+        if (std::abs (radius) < nearEnough) // rounded: the tool just fits
+            radius = 0.0;
         return OffsetPiece ({move.arcCenter[0], move.arcCenter[1]}, radius, move.arcStartAngle, move.arcSweep);
     }
     const Point end = EndOf (record), along = end - lastIn;
@@ -363,22 +377,68 @@ bool CutterCompCls::IsLeftOut (const Held& segment, double from, double to, Poin
     }
 }
 
-/** The tool turns there instead of following the segment. Behind a place too narrow for it, it no longer reaches what it did. */
-void CutterCompCls::LeaveOut (Held& segment, Point turn)
+/** What the tool reaches of it, it reaches where the next segment begins. */
+void CutterCompCls::LeaveOut (Held& segment)
 {
-    const MotionCmd::MoveData& move = segment.record->move;
-    if (segment.record->type != MotionCmd::MoveTraverse)
-        segment.corner.push_back (
-            {segment.record->line, {move.startPosition[0], move.startPosition[1]}, EndOf (*segment.record)});
-    const auto isMissed = [&] (const Touched& each)
+    if (segment.record->type != MotionCmd::MoveTraverse && segment.from != segment.to) // the arc round a corner is none
+        segment.corner.push_back ({segment.record->line, segment.from, segment.to});
+}
+
+/**
+    Counts what the tool doesn't reach where it turns into the next segment, unless another lap takes it away. An inside corner
+    always leaves something of its two sides, into however many pieces they are cut.
+*/
+void CutterCompCls::MissUntouched (const Held& next)
+{
+    const bool isTouched = next.path.GetLength() > noTravel; // else the contour begins or ends there
+    double begin = -1.0, end = -1.0, judged = -1.0;
+    bool wasSide = false, isMissed = false;
+    for (const Touched& each : next.corner)
     {
-        const double distance = std::min ((each.start - turn).Length(), (each.end - turn).Length());
-        if (distance < toolRadius + leftStanding)
-            return false;
-        Miss (each.line);
-        return true;
+        const auto distance = [&] (double way) { return (PlaceAt (way) - next.path.start).Length(); };
+        const double way = distance (each.from) <= distance (each.to) ? each.from : each.to;
+        if (distance (way) <= next.toolRadius + leftStanding)
+            continue;
+        if (isTouched && begin < 0.0)
+            FindCorner (next, begin, end);
+        const bool isSide = isTouched && (each.to <= begin || each.from >= end);
+        if (judged < 0.0 || isSide != wasSide || std::abs (way - judged) >= 0.1 * next.toolRadius) // what is near to it is alike
+        {
+            judged = way;
+            wasSide = isSide;
+            const auto wall = FindWall (way);
+            const double wallWay = std::max (0.0, way - wall->from);
+            const Point beside = Point::AtAngle (wall->piece.HeadingAt (wallWay) + side * 0.5 * pi, next.toolRadius);
+            isMissed = (! isSide || Fits (wall->piece.At (wallWay) + beside, next.toolRadius, nearEnough)) &&
+                       ! IsCutAway (*wall, wallWay, next.toolRadius);
+        }
+        if (isMissed)
+            Miss (each.line);
+    }
+}
+
+/** Between which ways the contour before a segment no longer goes on like the two sides that the tool touches. */
+void CutterCompCls::FindCorner (const Held& next, double& begin, double& end) const
+{
+    const auto isBefore = [] (const Touched& a, const Touched& b) { return a.from < b.from; };
+    const auto headingBeside = [&next] (const Wall& wall)
+    { return wall.piece.HeadingAt (wall.piece.WayToNearest (next.path.start)); };
+    const auto isSide = [&next] (const OffsetPiece& piece, double heading)
+    {
+        const double bend = std::max (std::abs (piece.heading - heading), std::abs (piece.heading + piece.sweep - heading));
+        const double length = piece.GetLength();
+        return bend < sameSide && length < (length * bend < noGap ? 1.0 : 0.5) * next.toolRadius; // else it is a side of its own
     };
-    segment.corner.erase (std::remove_if (segment.corner.begin(), segment.corner.end(), isMissed), segment.corner.end());
+
+    begin = std::min_element (next.corner.begin(), next.corner.end(), isBefore)->from;
+    auto first = FindWall (begin);
+    auto last = FindWall (next.from + noTravel);
+    const double heading = headingBeside (*first), nextHeading = headingBeside (*last);
+    if (first->to <= begin) // else the contour begins here
+        while (first != last && isSide ((++first)->piece, heading))
+            begin = first->to;
+    for (end = next.from; end > begin && isSide ((--last)->piece, nextHeading);)
+        end = last->from;
 }
 
 /** Takes segments out that the tool can't follow. What they do with the other axes is left to the next move. */
@@ -391,7 +451,8 @@ void CutterCompCls::Remove (size_t first, size_t end)
         const bool isShort = gone.to - gone.from < 0.1 * gone.toolRadius; // its ends tell enough
         if (! isShort && gone.path.radius >= 0.0 && IsLeftOut (gone, 0.0, gone.path.GetLength(), turn))
             Miss (gone);
-        LeaveOut (gone, turn);
+        else
+            LeaveOut (gone);
         held.erase (held.begin() + (std::ptrdiff_t) first);
         auto& corner = held[end - 1].corner;
         corner.insert (corner.end(), gone.corner.begin(), gone.corner.end());
@@ -430,12 +491,24 @@ void CutterCompCls::AddWall (const MotionCmd::Data& record, Point start, double 
     wall.piece.heading = heading;
     wall.from = programmed;
     wall.to = programmed += wall.piece.GetLength();
-    if (record.type == MotionCmd::MoveTraverse)
+    if (record.type == MotionCmd::MoveTraverse || wall.to <= wall.from)
         return;
     walls.push_back (wall);
     // A contour may come back to where it has begun, so its first walls stay.
     if (walls.size() > 4 * mostHeld)
         walls.erase (walls.begin() + mostHeld, walls.begin() + 2 * mostHeld);
+}
+
+std::deque<CutterCompCls::Wall>::const_iterator CutterCompCls::FindWall (double way) const
+{
+    const auto isBefore = [] (const Wall& wall, double place) { return wall.to < place; };
+    return std::lower_bound (walls.begin(), std::prev (walls.end()), way, isBefore);
+}
+
+CutterCompCls::Point CutterCompCls::PlaceAt (double way) const
+{
+    const auto wall = FindWall (way);
+    return wall->piece.At (std::max (0.0, way - wall->from));
 }
 
 /** Whether the check holds for a wall within reach. Far from the contour it goes on by that distance at once. */
@@ -452,33 +525,95 @@ bool CutterCompCls::AnyWallNear (Point place, double reach, Check&& check) const
     return false;
 }
 
-/** Another lap of the contour goes behind that place: the way in or out, or a pocket that grows from its middle. */
+/**
+    Whether another lap of the contour goes behind that place and takes it away: the way in or out, what a pocket leaves that
+    grows from its middle, or an earlier lap round a part. That lap sees it from behind, and no other wall in between.
+*/
 bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) const
 {
-    const Point place = wall.piece.At (way);
-    const double heading = wall.piece.HeadingAt (way);
-    const auto isBefore = [&] (const Wall& other)
+    const auto isBefore = [&] (const Wall& lap)
     {
-        const double otherWay = other.piece.WayToNearest (place), otherHeading = other.piece.HeadingAt (otherWay);
-        const double turn = side * (otherHeading - heading) * (other.from < wall.from ? -1.0 : 1.0);
-        const double lapTurn = std::remainder (turn, 2.0 * pi); // a way in or out turns towards the tool
-        if (std::abs (turn) < pi || lapTurn < -0.1 || lapTurn > 0.5 * pi + 0.1)
+        if (! TakesAway (lap, wall, way, radius))
             return false;
-        const Point away = place - other.piece.At (otherWay), aside = Point::AtAngle (otherHeading + side * 0.5 * pi, 1.0);
-        const double distance = away.Length();
-        if (distance <= noGap || distance >= 2.0 * radius || away.x * aside.x + away.y * aside.y <= 0.999 * distance)
-            return false;
-        // No wall of that lap stands between: the tool has been there.
-        const Point middle = place - away * 0.5;
-        const auto isBetween = [&] (const Wall& third)
-        {
-            const double thirdWay = third.piece.WayToNearest (middle);
-            return std::abs (third.piece.HeadingAt (thirdWay) - otherHeading) < pi &&
-                   (third.piece.At (thirdWay) - middle).Length() < 0.45 * distance;
-        };
-        return ! AnyWallNear (middle, 0.5 * distance, isBetween);
+        lastLap = lap.from;
+        return true;
     };
-    return AnyWallNear (place, 2.0 * radius, isBefore);
+    return isBefore (FindBeside (lastLap, wall.piece.At (way))) || isBefore (walls.front()) || isBefore (walls.back()) ||
+           AnyWallNear (wall.piece.At (way), 2.0 * radius, isBefore);
+}
+
+/** From a way along the contour on to where it is nearest to that place: a lap goes on beside the one before. */
+const CutterCompCls::Wall& CutterCompCls::FindBeside (double from, Point place) const
+{
+    const auto distance = [&place] (const Wall& wall)
+    { return (wall.piece.At (wall.piece.WayToNearest (place)) - place).Length(); };
+    auto wall = FindWall (from);
+    for (const int step : {1, -1})
+        for (double here = distance (*wall); step > 0 ? std::next (wall) != walls.end() : wall != walls.begin();)
+        {
+            const double there = distance (wall[step]);
+            if (there >= here)
+                break;
+            here = there;
+            wall += step;
+        }
+    return *wall;
+}
+
+bool CutterCompCls::TakesAway (const Wall& lap, const Wall& wall, double way, double radius) const
+{
+    const auto normal = [this] (double heading) { return Point::AtAngle (heading + side * 0.5 * pi, 1.0); };
+    const double heading = wall.piece.HeadingAt (way), turnedBy = lap.piece.heading - heading;
+    if (std::max (std::abs (turnedBy), std::abs (turnedBy + lap.piece.sweep)) < pi) // the same lap
+        return false;
+    const Point place = wall.piece.At (way);
+    const double length = lap.piece.GetLength(), lapWay = lap.piece.WayToNearest (place),
+                 lapHeading = lap.piece.HeadingAt (lapWay);
+    const OffsetPiece view (lap.piece.At (lapWay), place);
+    const Point away = place - view.start;
+    const double distance = away.Length(), aside = Dot (away, normal (lapHeading));
+    if (distance <= noGap || aside < 0.1 * distance || std::abs (lapHeading - heading) < pi)
+        return false;
+
+    // The ways in and out cross each other, whatever pieces they are cut into.
+    const Point along = Point::AtAngle (heading, 1.0), lapAlong = Point::AtAngle (lapHeading, 1.0);
+    const double ahead = Dot (away, normal (lapHeading)) / -Dot (along, normal (lapHeading));
+    const Point crossing = place + along * ahead;
+    const auto passes = [&] (double at)
+    { return at > noGap && at < programmed - noGap && (PlaceAt (at) - crossing).Length() < noGap; };
+    const bool crosses = passes (wall.from + way + ahead) && passes (lap.from + lapWay + Dot (crossing - view.start, lapAlong));
+
+    // Beyond its end a contour takes nothing away, unless it ends on this wall.
+    const bool isStart = lapWay < noGap, isCorner = isStart || lapWay > length - noGap;
+    const bool isEnd = isCorner && &lap == (isStart ? &walls.front() : &walls.back());
+    const bool touches = isEnd && (wall.piece.At (wall.piece.WayToNearest (view.start)) - view.start).Length() <= noGap;
+    if (! touches && ! crosses && (distance >= 2.0 * radius || (isEnd && distance * distance - aside * aside > noGap * noGap)))
+        return false;
+    if (isCorner && ! isEnd) // an inside corner sees less than its walls
+    {
+        const auto at = FindWall (lap.to);
+        const OffsetPiece& next = (isStart ? std::prev (at) : std::next (at))->piece;
+        const double nextHeading = next.heading + (isStart ? next.sweep : 0.0);
+        if ((next.At (next.WayToNearest (place)) - place).Length() < distance - noGap)
+            return false;
+        if (side * (isStart ? lapHeading - nextHeading : nextHeading - lapHeading) > 0.0 &&
+            Dot (away, normal (nextHeading)) < 0.0)
+            return false;
+    }
+
+    // How far the later of both has turned towards the tool. Where they are square to each other it comes from behind.
+    const double seen = lapHeading + TurnBetween (lapHeading + side * 0.5 * pi, away.Angle());
+    const double turn = std::remainder (side * (lap.from < wall.from ? heading - seen : seen - heading), 2.0 * pi);
+    double otherWay = 0.0;
+    if (turn < -1.2 || (turn > 0.5 * pi + 0.1 && ! crosses))
+        return false;
+
+    const auto isBetween = [&] (const Wall& other)
+    {
+        return view.IsCrossed (other.piece, noGap, otherWay) &&
+               Dot (normal (other.piece.HeadingAt (otherWay)), away) < -0.1 * distance;
+    };
+    return ! AnyWallNear (view.At (0.5 * distance), 0.5 * distance, isBetween);
 }
 
 bool CutterCompCls::Fits (Point centre, double radius, double tolerance) const
@@ -588,8 +723,8 @@ void CutterCompCls::Shorten (bool atEnd)
         for (size_t i = 0; i < gone; ++i)
         {
             Held& other = held[atEnd ? held.size() - 1 - i : first + i];
-            if (other.from != other.to && ! closes)
-                LeaveOut (other, place);
+            if (other.from != other.to && (i > 0 || ! closes))
+                LeaveOut (other);
             if (other.record->IsArc())
                 MakeStraight (*other.record);
             other.path = {place, place};
@@ -608,6 +743,7 @@ void CutterCompCls::EmitFirst()
         Shorten (false);
     Held first = std::move (held.front());
     held.pop_front();
+    MissUntouched (first);
     if (! first.isLeadIn)
     {
         const OffsetPiece toPath (lastOut, first.path.start);
@@ -681,20 +817,19 @@ void CutterCompCls::EmitMove (Record record, OffsetPiece path)
     }
     if (bends)
         path.MoveStart (lastOut);
+    else if (! isRound)
+        path = {lastOut, path.end};
     SetEnds (*record, lastOut, path.end);
     move.axisGiven[0] = path.isArc || std::abs (path.end.x - lastOut.x) > noTravel;
     move.axisGiven[1] = path.isArc || std::abs (path.end.y - lastOut.y) > noTravel;
     move.axisFollows[0] = move.axisFollows[1] = 0; // the contour names both
+    const bool stays = path.GetLength() < noTravel;
+    if (stays && turnsOnly)
+        return;
     lastOut = path.end;
-    if (path.GetLength() < noTravel)
-    {
-        if (turnsOnly)
-            return;
+    if (record->IsArc() && (stays || ! path.isArc))
         MakeStraight (*record);
-    }
-    else if (path.radius < 0.0)
-        MakeStraight (*record);
-    else if (path.isArc)
+    else if (record->IsArc())
     {
         VECTOR (path.center.x, path.center.y, move.endPosition[2]).ToArray (move.arcCenter);
         VECTOR (0.0, 0.0, move.endPosition[2] - move.startPosition[2]).ToArray (move.arcHelix);

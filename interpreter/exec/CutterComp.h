@@ -78,7 +78,7 @@ private:
     struct Touched
     {
         int line;
-        Point start, end;
+        double from, to;
     };
 
     struct Held
@@ -101,12 +101,18 @@ private:
     void JoinLast();
     void Remove (size_t first, size_t end);
     bool IsLeftOut (const Held& segment, double from, double to, Point turn) const;
-    void LeaveOut (Held& segment, Point turn);
+    static void LeaveOut (Held& segment);
+    void MissUntouched (const Held& next);
+    void FindCorner (const Held& next, double& begin, double& end) const;
 
     void AddWall (const MotionCmd::Data& record, Point start, double heading);
+    std::deque<Wall>::const_iterator FindWall (double way) const;
+    Point PlaceAt (double way) const;
     template <typename Check>
     bool AnyWallNear (Point place, double reach, Check&& check) const;
     bool IsCutAway (const Wall& wall, double way, double radius) const;
+    const Wall& FindBeside (double from, Point place) const;
+    bool TakesAway (const Wall& lap, const Wall& wall, double way, double radius) const;
     bool Fits (Point centre, double radius, double tolerance) const;
     bool IsTooNear (const OffsetPiece& path, double radius, double from = -1.0, double to = -1.0) const;
     void Shorten (bool atEnd);
@@ -131,6 +137,7 @@ private:
     double travelled = 0.0;
     double programmed = 0.0; // the contour's own length
     double wallStart = 0.0;
+    mutable double lastLap = 0.0; // the way to the one that took a place away: it takes the next one as well
     bool machineMoveComes = false;
     Point lastOut;
     std::vector<int> missedLines;

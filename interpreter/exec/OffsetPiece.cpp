@@ -140,6 +140,19 @@ bool OffsetPiece::IsApart (const OffsetPiece& other, double distance) const
            Cross (otherAlong, start - other.start) * Cross (otherAlong, end - other.start) > 0.0;
 }
 
+bool OffsetPiece::IsCrossed (const OffsetPiece& other, double fromEnds, double& otherWay) const
+{
+    PlanePoint places[2];
+    for (int i = FindMeetings (other, places) - 1; i >= 0; --i)
+    {
+        const double here = WayTo (places[i], false);
+        otherWay = other.WayTo (places[i], false);
+        if (here > fromEnds && here < GetLength() - fromEnds && otherWay > -tolerance && otherWay < other.GetLength() + tolerance)
+            return true;
+    }
+    return false;
+}
+
 bool OffsetPiece::FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const
 {
     if (radius < 0.0 || later.radius < 0.0 || IsFarFrom (later))
