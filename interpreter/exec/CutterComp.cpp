@@ -3,6 +3,7 @@
 #include "core/Vector.h"
 
 #include <algorithm>
+#include <set>
 
 namespace Interpreter
 {
@@ -49,6 +50,14 @@ static void MakeStraight (MotionCmd::Data& record)
 static double Dot (PlanePoint a, PlanePoint b)
 {
     return a.x * b.x + a.y * b.y;
+}
+
+/** In the plane, as programmed. */
+static double GetWay (const MotionCmd::Data& record)
+{
+    return record.IsMove() ? std::hypot (record.move.endPosition[0] - record.move.startPosition[0],
+                                         record.move.endPosition[1] - record.move.startPosition[1])
+                           : 0.0;
 }
 
 /** Between the places at which a way is measured, however small the tool is. */
@@ -117,7 +126,7 @@ size_t CutterCompCls::GetHeldCount() const
 {
     size_t count = held.size();
     for (const Held& each : held)
-        count += each.behind.size();
+        count += each.before.size() + each.behind.size();
     return count;
 }
 
@@ -158,6 +167,8 @@ double CutterCompCls::BeginAt (int axis, double place)
     }
     for (Held& each : held)
     {
+        for (Record& record : each.before)
+            place = BeginMoveAt (*record, axis, place);
         place = BeginMoveAt (*each.record, axis, place);
         for (Record& record : each.behind)
             place = BeginMoveAt (*record, axis, place);
@@ -166,6 +177,13 @@ double CutterCompCls::BeginAt (int axis, double place)
 }
 
 // ---- Moves come in ----
+
+void CutterCompCls::JoinMoves (bool join)
+{
+    movesAreJoined = join;
+    leadInGoesOn = false;
+    ++moveCount;
+}
 
 void CutterCompCls::Accept (Record record)
 {
@@ -184,6 +202,17 @@ void CutterCompCls::Accept (Record record)
         output.push_back (std::move (record));
         return;
     }
+    if (leadInGoesOn && record->IsMove())
+    {
+        Held& leadIn = held.back();
+        leadIn.before.push_back (std::move (leadIn.record));
+        std::move (leadIn.behind.begin(), leadIn.behind.end(), std::back_inserter (leadIn.before));
+        leadIn.behind.clear();
+        lastIn = EndOf (*record);
+        leadIn.path = {leadIn.path.start, lastIn};
+        leadIn.record = std::move (record);
+        return;
+    }
     const bool travels = record->IsMove() && (record->IsArc() || (EndOf (*record) - lastIn).Length() >= noTravel);
     if (travels)
         SeparateContours (*record);
@@ -193,6 +222,7 @@ void CutterCompCls::Accept (Record record)
         const OffsetPiece path (lastIn, EndOf (*record));
         lastIn = path.end;
         Add (std::move (record), path);
+        leadInGoesOn = movesAreJoined;
     }
     else if (travels)
         AddSegment (std::move (record));
@@ -256,7 +286,10 @@ void CutterCompCls::AddSegment (Record record)
 
     if (! leadInDone)
     {
-        if (held.back().record->IsArc()) // it ends elsewhere now
+        double way = GetWay (*held.back().record);
+        for (const Record& piece : held.back().before)
+            way += GetWay (*piece);
+        if (held.back().record->IsArc() || way > held.back().path.GetLength() + noGap) // an arc, which ends elsewhere now
         {
             Miss (held.back());
             MakeStraight (*held.back().record);
@@ -275,6 +308,7 @@ void CutterCompCls::AddSegment (Record record)
             Add (MakeCornerArc (corner), corner);
     }
     leadInDone = true;
+    moveCount += movesAreJoined ? 0 : 1;
 
     path.heading = lastHeading + side * turn;
     lastHeading = path.heading + path.sweep;
@@ -329,7 +363,7 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
 
 void CutterCompCls::Add (Record record, const OffsetPiece& path)
 {
-    held.push_back ({std::move (record), path, travelled, toolRadius, wallStart, programmed, {}, {}, false});
+    held.push_back ({std::move (record), path, travelled, toolRadius, wallStart, programmed, moveCount, {}, {}, {}, false});
     wallStart = programmed;
     JoinLast();
 }
@@ -381,7 +415,7 @@ bool CutterCompCls::IsLeftOut (const Held& segment, double from, double to, Poin
 void CutterCompCls::LeaveOut (Held& segment)
 {
     if (segment.record->type != MotionCmd::MoveTraverse && segment.from != segment.to) // the arc round a corner is none
-        segment.corner.push_back ({segment.record->line, segment.from, segment.to});
+        segment.corner.push_back ({segment.record->line, segment.move, segment.from, segment.to});
 }
 
 /**
@@ -393,12 +427,16 @@ void CutterCompCls::MissUntouched (const Held& next)
     const bool isTouched = next.path.GetLength() > noTravel; // else the contour begins or ends there
     double begin = -1.0, end = -1.0, judged = -1.0;
     bool wasSide = false, isMissed = false;
+    const auto distance = [&] (double way) { return (PlaceAt (way) - next.path.start).Length(); };
+    std::set<int> reached{lastMove, isTouched ? next.move : lastMove};
+    for (const Touched& each : next.corner)
+        if (std::min (distance (each.from), distance (each.to)) <= next.toolRadius + leftStanding)
+            reached.insert (each.move);
     for (const Touched& each : next.corner)
     {
-        const auto distance = [&] (double way) { return (PlaceAt (way) - next.path.start).Length(); };
-        const double way = distance (each.from) <= distance (each.to) ? each.from : each.to;
-        if (distance (way) <= next.toolRadius + leftStanding)
+        if (reached.count (each.move) != 0)
             continue;
+        const double way = distance (each.from) <= distance (each.to) ? each.from : each.to;
         if (isTouched && begin < 0.0)
             FindCorner (next, begin, end);
         const bool isSide = isTouched && (each.to <= begin || each.from >= end);
@@ -744,6 +782,8 @@ void CutterCompCls::EmitFirst()
     Held first = std::move (held.front());
     held.pop_front();
     MissUntouched (first);
+    if (first.path.GetLength() > noTravel)
+        lastMove = first.move;
     if (! first.isLeadIn)
     {
         const OffsetPiece toPath (lastOut, first.path.start);
@@ -771,9 +811,29 @@ void CutterCompCls::EmitFirst()
             }
         }
     }
+    EmitPieces (first);
     EmitMove (std::move (first.record), first.path);
     for (Record& record : first.behind)
         EmitAside (std::move (record));
+}
+
+/** All of the way in but its last piece. Each keeps its share of the way. */
+void CutterCompCls::EmitPieces (Held& leadIn)
+{
+    double whole = GetWay (*leadIn.record);
+    for (const Record& piece : leadIn.before)
+        whole += GetWay (*piece);
+    const OffsetPiece path = leadIn.path;
+    double done = 0.0;
+    for (Record& piece : leadIn.before)
+    {
+        done += GetWay (*piece);
+        leadIn.path.start = path.At (path.GetLength() * done / whole);
+        if (GetWay (*piece) > 0.0)
+            EmitMove (std::move (piece), {lastOut, leadIn.path.start});
+        else
+            EmitAside (std::move (piece));
+    }
 }
 
 /** What doesn't move in the plane. */

@@ -48,6 +48,8 @@ public:
     double BeginAt (int axis, double place);
     /** The next move goes to a place of the machine: the contour ends before it, and another one begins behind it. */
     void ExpectMachineMove() { machineMoveComes = active; }
+    /** The moves that come meanwhile are pieces of a single one. */
+    void JoinMoves (bool join);
     /** Closes the last segments and releases everything held back; the number of ready records. */
     int FinishCompensation();
     /** Off, and every record deleted. */
@@ -77,7 +79,7 @@ private:
     /** A segment without a way of its own, which the tool reaches from where it turns. */
     struct Touched
     {
-        int line;
+        int line, move;
         double from, to;
     };
 
@@ -88,6 +90,8 @@ private:
         double travelled = 0.0; // the contour's length up to its end
         double toolRadius = 0.0;
         double from = 0.0, to = 0.0; // of its wall; the same place for the arc round a corner
+        int move = 0;                // as programmed
+        std::vector<Record> before;  // earlier pieces of the way in
         std::vector<Record> behind;  // what follows it and doesn't move in the plane
         std::vector<Touched> corner; // before it
         bool isLeadIn = false;
@@ -122,6 +126,7 @@ private:
     void EndContour();
 
     void EmitFirst();
+    void EmitPieces (Held& leadIn);
     void EmitAside (Record record);
     void EmitMove (Record record, OffsetPiece path);
 
@@ -139,6 +144,8 @@ private:
     double wallStart = 0.0;
     mutable double lastLap = 0.0; // the way to the one that took a place away: it takes the next one as well
     bool machineMoveComes = false;
+    bool movesAreJoined = false, leadInGoesOn = false;
+    int moveCount = 0, lastMove = 0; // programmed ones; that of the last one issued
     Point lastOut;
     std::vector<int> missedLines;
 };

@@ -121,7 +121,7 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
     const double sweep = partTurn + 2.0 * pi * (turns < 0 ? turns + 1 : std::max (0, turns - 1));
     if (std::abs (sweep) * std::sqrt (10.0 * startRadius) > maxPieces)
         return Fail ("Cmd_MotionArc", "Invalid number %s", std::abs (turns) > 1 ? "P" : "R");
-    const bool changesSpeed = commandConsumer != nullptr && FollowsRadius() && ! machineCoords;
+    const bool changesSpeed = SplitsAsOnMachine() && FollowsRadius() && ! machineCoords;
     if (changesSpeed || ! KeepsArcs (machineCoords, plane))
         return QueueArcPieces (plane, start, end, centre, sweep, 0.5 * (startRadius + endRadius), workEnd, machineEnd,
                                inverseTimeFactor);
@@ -160,9 +160,7 @@ int LineParseCls::QueueArcPieces (int plane, const POSITION& start, const POSITI
                                   double radius, const POSITION& workEnd, const POSITION& machineEnd, double inverseTimeFactor)
 {
     const SettingsStruct& settings = services.GetSettings();
-    // Beside a contour the tool fits or doesn't: the load tells it of the pieces that the machine will get.
-    const bool isExact = commandConsumer != nullptr || modalState->toolCompMode != 0;
-    const double tolerance = isExact ? settings.curveTolerance : settings.ui3DResolution;
+    const double tolerance = SplitsAsOnMachine() ? settings.curveTolerance : settings.ui3DResolution;
     const double rise = GetWorkTriple (true, end).GetInPlane (plane, 2) - GetWorkTriple (true, start).GetInPlane (plane, 2);
 
     ArcIteratorCls pieces;

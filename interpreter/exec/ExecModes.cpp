@@ -248,6 +248,12 @@ bool LineParseCls::FollowsRadius() const
     return modalState->spindleMode == 1 && modalState->spindleState != 0;
 }
 
+/** Beside a contour the tool fits or doesn't: the load tells it of the pieces that the machine will get. */
+bool LineParseCls::SplitsAsOnMachine() const
+{
+    return commandConsumer != nullptr || modalState->toolCompMode != 0;
+}
+
 /** Before a move at constant surface speed: no more than the larger of both radii allows. */
 void LineParseCls::FollowSurfaceSpeed (const POSITION& workEnd)
 {

@@ -188,13 +188,19 @@ int LineParseCls::QueueStraight (const char* method, int type, const POSITION& s
 
 LineParseCls::PiecesOfMove::PiecesOfMove (LineParseCls& lineParser) : parser (lineParser)
 {
-    if (parser.piecesDepth++ == 0 && parser.modalState->blendMode == 1)
+    if (parser.piecesDepth++ != 0)
+        return;
+    if (parser.modalState->blendMode == 1)
         parser.QueueMotionMode (true, parser.services.GetSettings().curveTolerance);
+    parser.cmdQueue.GetCompensation().JoinMoves (true);
 }
 
 LineParseCls::PiecesOfMove::~PiecesOfMove()
 {
-    if (--parser.piecesDepth == 0 && parser.modalState->blendMode == 1)
+    if (--parser.piecesDepth != 0)
+        return;
+    parser.cmdQueue.GetCompensation().JoinMoves (false);
+    if (parser.modalState->blendMode == 1)
         parser.QueueMotionMode (false, 0.0);
 }
 
@@ -226,7 +232,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     double highest = std::numeric_limits<double>::infinity();
     if (machineCoords || ! modalState->warpOn || ! modalState->warpPoints.IsValid())
     {
-        const double radiusChange = commandConsumer != nullptr && FollowsRadius() ? std::abs (workEnd.X - workStart.X) : 0.0;
+        const double radiusChange = SplitsAsOnMachine() && FollowsRadius() ? std::abs (workEnd.X - workStart.X) : 0.0;
         const double steps = std::min (std::ceil (radiusChange / radiusStep), maxRadiusSteps);
         for (double i = 1.0; i < steps; ++i)
             points.push_back (start + (flatEnd - start) * (i / steps));

@@ -503,6 +503,7 @@ private:
     double GetSpindleRpm (double workX) const;
     void QueueSpindleSpeed (double rpm);
     bool FollowsRadius() const;
+    bool SplitsAsOnMachine() const;
     void FollowSurfaceSpeed (const POSITION& workEnd);
     void QueueMotionMode (bool blend, double tolerance);
     /** While it lives, the moves are pieces of a programmed one: exact stop means the end of that. */

@@ -247,7 +247,10 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
          "G1 X24.743 Y14.345\nG40",
          1, 5},
         // Mirrored arcs become straight pieces, the same ones on the machine.
-        {"G51 I-1\nG0 X-4.414 Y-0.183\nG42.1 D6\nG1 X0 Y0\nX-1.13 Y-2.913\nG2 X-5.702 Y-3.959 I-2.64 J1.024\nG40", 1, 5},
+        {"G51 I-1\nG42.1 D4\nG1 X10 Y10\nY20\nG2 X11 Y21 R1\nG1 X20\nG40", 1, 4},
+        {"G51 I-1\nG0 X-4.414 Y-0.183\nG42.1 D6\nG1 X0 Y0\nX-1.13 Y-2.913\nG2 X-5.702 Y-3.959 I-2.64 J1.024\nG40", 0, -1},
+        // With a constant surface speed each move is several; the way in stays one.
+        {"M3 G96 D3000 S100\nG0 X3.677 Y-1.302\nG41.1 D5.16\nG1 X0 Y0\nX-0.284 Y-14.157\nG40", 0, -1},
     };
     for (const auto& c : cases)
     {
