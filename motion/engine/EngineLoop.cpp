@@ -490,8 +490,8 @@ void MotionEngineCls::EndByInterpreter (int status)
 
 void MotionEngineCls::FeedQueue()
 {
-    if (queue.GetUnreadCount() > 0 || planner->HasRecordsToPlan())
-        return;
+    if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan())
+        return; // a jog in motion has no end yet
     const Guard guard (engineLock);
     if (runItems.empty() || runItems.back()->records.empty())
     {

@@ -175,11 +175,10 @@ TEST_F (ProgramRunTest, AMessageFromElsewhereDoesNotStopTheAxesDead)
     world.engine.RequestStop();
     ASSERT_TRUE (world.WaitForEnd());
 
-    // Behind the message nobody hears that the key is released.
+    // Behind the message nobody hears that it is let go.
     world.settings.jogSpeed = 20.0;
-    world.settings.jogTimeout = 30000;
     const double left[9] = {-1.0};
-    ASSERT_TRUE (world.jog.SetJog (left, false, JogDeviceCls::SourceKeys));
+    world.jog.SetExternalJog (false, left);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() < 18.0; }));
     world.dialogs.keepOpen = true;
     world.engine.ShowDialogAlert (EngineDialogs::WarningIcon, "Error", "Motion engine is not ready!");
@@ -403,6 +402,10 @@ TEST_F (ProgramRunTest, AJogEndsWhenItsSourceFallsSilent)
 
     world.jog.SetExternalJog (false, right);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > end + 1.0; }));
+    auto mist = std::make_unique<MotionCmd::Data> (MotionCmd::CoolantMist); // switched meanwhile
+    mist->onOff = {1, 1};
+    world.engine.AddCommand (std::move (mist));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > end + 3.0; }));
     const double none[9] = {};
     world.jog.SetExternalJog (false, none);
     ASSERT_TRUE (world.WaitForEnd (2.0));
