@@ -150,10 +150,12 @@ void JogDeviceCls::EndJog()
     lastTime = Clock::Seconds();
 }
 
-void JogDeviceCls::Touch()
+void JogDeviceCls::Touch (bool renewed)
 {
     const Guard guard (lock);
-    lastTime = Clock::Seconds();
+    lastHeld = Clock::Seconds();
+    if (renewed)
+        lastTime = lastHeld;
 }
 
 void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double newSpeed, double amount)
@@ -282,7 +284,7 @@ bool JogDeviceCls::Start (Wish wish)
         stepActive = wish.step;
         speed = std::max (slowestJog, finiteOr (wish.speed, 0.0));
         rounding = finiteOr (wish.step ? services.GetSettings().jogRound : wish.amount, 0.0);
-        lastTime = Clock::Seconds();
+        lastTime = lastHeld = Clock::Seconds();
     }
     // A jog that is under way goes on with the new values.
     if (engine == nullptr || ! engine->IsReadyForCommand())
@@ -490,15 +492,17 @@ void JogDeviceCls::CheckTimeout()
     const Guard guard (lock);
     const double now = Clock::Seconds();
     const int timeout = services.GetSettings().jogTimeout;
+    const bool ofWindow = mode == SourceKeys || mode == SourceButtons;
+    const bool unseen = ofWindow && ! stepActive && now - lastHeld > longestHoldUp;
     Listen (IsMoving(), mode);
-    if (timeout != 0 && now - lastTime > timeout / 1000.0)
+    if (unseen || (timeout != 0 && now - lastTime > timeout / 1000.0))
     {
         EndJog();
         ClearRequests();
         return;
     }
-    if (mode == SourceKeys || mode == SourceButtons)
-        return; // these touch the jog as long as they are held
+    if (ofWindow)
+        return;
     if (! RefreshVelocities())
     {
         // It stays the source: it may take the axes up again while they brake.

@@ -54,10 +54,13 @@ public:
 
     // Nine velocity factors, signed. step: one step instead of a motion that lasts.
 
-    /** Jog keys and jog buttons. They call Touch while they are held and Reset when they are released. */
+    /** Jog keys and jog buttons. They call Touch all the time while they are held and Reset when they are released. */
     bool SetJog (const double* velocities, bool step, int source);
     void Reset (bool clearStep);
-    void Touch();
+    /** Where it isn't renewed, the jog ends by its time-out. */
+    void Touch (bool renewed = true);
+    /** Seconds. A window that is held up for longer doesn't hear of a release: its jog ends, and needs another press. */
+    static constexpr double longestHoldUp = 0.4;
     /** All of them 0, or a second without any request: it is let go. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
@@ -160,6 +163,7 @@ private:
     double speed = 0.0;
     double rounding = 0.0;
     double lastTime = 0.0; // monotonic seconds of the last sign of life
+    double lastHeld = 0.0; // when the window last saw that its jog is held
     Request expression;
     double expressionSpeed = 12.0;
     double expressionAmount = 0.0;

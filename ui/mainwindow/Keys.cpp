@@ -274,6 +274,9 @@ int KeyHandler::GetHeldDirection (bool& step)
 
 int KeyHandler::PollJogKeys (bool& step)
 {
+    const double now = Clock::Seconds();
+    if (now - std::exchange (lastPoll, now) > JogDeviceCls::longestHoldUp && previousDirection != 0)
+        heldElsewhere = true; // what seems to be down may have been let go
     int direction = GetHeldDirection (step);
     if (direction == 0)
         heldElsewhere = false;

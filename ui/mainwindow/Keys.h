@@ -50,6 +50,7 @@ private:
     std::vector<int> heldKeys;   // until they are let go, each is one press for its command
     std::vector<JogKey> jogKeys; // that are held, as they counted last
     int previousDirection = 0;
+    double lastPoll = 0.0;      // s
     bool heldElsewhere = false; // jog keys that were pressed while another window or an editor had them: not before they are let go
     Permission pressed;         // when the first of the held jog keys was
     double lastStopKey = -1e9;  // ms; a held key repeats

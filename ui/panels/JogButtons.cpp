@@ -237,6 +237,6 @@ void Comp_JogButtons::timerCallback()
         stopTimer();
         EndOwnJog();
     }
-    else if (! buttons.isRightButtonDown() && ! buttons.isMiddleButtonDown())
-        jog().Touch();
+    else
+        jog().Touch (! buttons.isRightButtonDown() && ! buttons.isMiddleButtonDown());
 }

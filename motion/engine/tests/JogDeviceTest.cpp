@@ -134,19 +134,36 @@ TEST_F (JogDeviceTest, ASilentSourceStopsTheAxes)
     jog.Process();
     EXPECT_FALSE (jog.IsJogging());
 
-    // Held keys and buttons have to show that they are still held.
+    // Held keys and buttons have to show all the time that they are still held, and a step ends by itself.
     world.settings.jogTimeout = 1000;
+    const auto lasts = [&] (double ms)
+    {
+        clock.Advance (ms);
+        jog.CheckTimeout();
+        return jog.IsJogging();
+    };
     for (const int source : {JogDeviceCls::SourceKeys, JogDeviceCls::SourceButtons})
     {
         EXPECT_TRUE (jog.SetJog (right, false, source));
-        clock.Advance (900.0);
-        jog.Touch();
-        clock.Advance (900.0);
-        jog.CheckTimeout();
-        EXPECT_TRUE (jog.IsJogging());
-        clock.Advance (200.0);
-        jog.CheckTimeout();
-        EXPECT_FALSE (jog.IsJogging());
+        for (int i = 0; i < 10; ++i)
+        {
+            EXPECT_TRUE (lasts (300.0));
+            jog.Touch();
+        }
+        EXPECT_TRUE (lasts (300.0));
+        EXPECT_FALSE (lasts (200.0));
+
+        EXPECT_TRUE (jog.SetJog (right, false, source));
+        for (int i = 0; i < 3; ++i)
+        {
+            EXPECT_TRUE (lasts (300.0));
+            jog.Touch (false);
+        }
+        EXPECT_FALSE (lasts (200.0));
+
+        EXPECT_TRUE (jog.SetJog (right, true, source));
+        EXPECT_TRUE (lasts (900.0));
+        jog.Reset (true);
     }
 
     EXPECT_TRUE (jog.SetJog (right, false, JogDeviceCls::SourceKeys));
