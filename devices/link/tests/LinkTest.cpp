@@ -1,3 +1,4 @@
+#include "devices/link/CtrlNet.h"
 #include "devices/link/CtrlRequests.h"
 #include "testsupport/FakeNetwork.h"
 
@@ -69,4 +70,25 @@ TEST_P (LinkTest, SendsNothingThatNoDeviceMayGet)
     EXPECT_EQ (ctrlSerial (*context, 0, 0, 0, {&byte, ctrlMaxData + 1, 0, 0}), CtrlRefused);
     EXPECT_EQ (ctrlRequestInit (*context, 256, 0, 0), CtrlBadRequest);
     EXPECT_EQ (device.GetQueued(), 0);
+}
+
+// It has moves for some 600 ms. A tap would wait in the thread, with the spindle on.
+TEST (CtrlNetLinkTest, AGapOfHalfASecondEndsBeforeTheDeviceHasRunOut)
+{
+    const CtrlNetLink link (nullptr);
+    CtrlContext context;
+    context.SubType = CtrlCirra;
+    for (const double answerTime : {1.0, 50.0})
+    {
+        context.AnswerTime = answerTime;
+        bool inTime = false;
+        double time = 0.0;
+        for (int send = 0; send < link.GetMaxSends (context); ++send)
+        {
+            inTime = inTime || (time > 500.0 && time < 600.0);
+            time += link.GetPatience (context, send);
+        }
+        EXPECT_TRUE (inTime);
+        EXPECT_GT (time, 14000.0) << "a network that is gone for seconds comes back";
+    }
 }
