@@ -24,8 +24,8 @@ void MotionEngineCls::SetPlanner (int state)
 bool MotionEngineCls::HandleState()
 {
     if (CanResume() && std::exchange (work.tellGap, false))
-        ShowError (services.Translate (
-            "The machine has run out of moves, because the computer or its connection was held up. Start goes on from here."));
+        ShowError (services.Translate ("The machine has run out of moves, because the computer or its connection was held up. "
+                                       "While it is paused, Start goes on from here."));
     switch (GetPlanner())
     {
         case MotionInterp::StateUnexpectedEvent:
