@@ -440,7 +440,7 @@ bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
         isRead = reader.Wait (1.0);
     }
     work.reading = false;
-    return isRead;
+    return reader.Wait (0.0); // it may have answered since the last look
 }
 
 /** While the interpreter waits in the middle of a line the machine goes on with what has been read. */
