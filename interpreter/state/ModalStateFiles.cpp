@@ -15,6 +15,9 @@ namespace Interpreter
 
 using Guard = std::lock_guard<StateLock>;
 
+static constexpr int workOffsetNumber = 120, home1Number = 188, home2Number = 197, coordSysNumber = 163;
+static constexpr int selectedToolNumber = 65, currentToolNumber = 66, toolOffsetOnNumber = 68, toolOffsetNumber = 69;
+
 void ModalStateCls::TellOperator (const std::string& text) const
 {
     if (services != nullptr && ! text.empty())
@@ -97,7 +100,10 @@ void ModalStateCls::LoadTables (const std::wstring& profileFolder)
 
     RegisterSystemParameters();
     if (first)
+    {
+        SetValue (coordSysNumber, 0, true, coordSys); // with its offset; the file may not name any
         ReadParameterFile (profileFolder + L"/Parameters.txt");
+    }
     UpdateFromMachine();
 }
 
@@ -207,9 +213,6 @@ std::function<void()> ModalStateCls::MakeSave (const ModalValues& reached)
 namespace
 {
 
-constexpr int workOffsetNumber = 120, home1Number = 188, home2Number = 197, coordSysNumber = 163;
-constexpr int selectedToolNumber = 65, currentToolNumber = 66, toolOffsetOnNumber = 68, toolOffsetNumber = 69;
-
 bool hasLineOfItsOwn (int number)
 {
     return number == coordSysNumber || (number >= selectedToolNumber && number < toolOffsetNumber + axisCount) ||
@@ -239,9 +242,23 @@ void addTool (std::string& content, const ModalValues& values)
         content += std::string (findSystemParameter (currentToolNumber)->name) + "\n"; // it has no number
     else
         add (currentToolNumber, values.currentTool);
-    add (toolOffsetOnNumber, values.toolOffsetOn);
+    // Readers that don't know where the offset comes from take the first number only.
+    if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0)
+        content += std::string (findSystemParameter (toolOffsetOnNumber)->name) + (values.toolOffsetOn ? " 1.0 " : " 0.0 ") +
+                   std::to_string (values.toolOffsetSign) + " " + std::to_string (values.toolOffsetTool) + "\n";
+    else
+        add (toolOffsetOnNumber, values.toolOffsetOn);
     for (int axis = 0; axis < axisCount; ++axis)
         add (toolOffsetNumber + axis, values.toolOffset.values[axis]);
+}
+
+void readToolOffsetSource (const std::vector<std::string>& words, ModalValues& values)
+{
+    double sign = 1.0, tool = -1.0;
+    if (words.size() < 4 || ! tryParseDouble (words[2].c_str(), &sign) || ! tryParseDouble (words[3].c_str(), &tool))
+        return;
+    values.toolOffsetSign = sign < 0.0 ? -1 : 1;
+    values.toolOffsetTool = tool >= 0.0 && tool < 1e9 ? (int) tool : -1;
 }
 
 } // namespace
@@ -253,6 +270,15 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     const bool opened = file != nullptr;
     bool bound = opened || missing, empty = opened;
     bool damaged = opened && endsInsideLine (wideToUtf8 (path));
+    if (opened)
+    {
+        const Guard guard (lock); // lines that are not there stand for no offset
+        const ModalValues none;
+        toolOffsetOn = none.toolOffsetOn;
+        toolOffset = none.toolOffset;
+        toolOffsetSign = none.toolOffsetSign;
+        toolOffsetTool = none.toolOffsetTool;
+    }
     std::string line, skipped;
     while (opened && TextFile::readLine (file, line))
     {
@@ -278,6 +304,11 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
             const Guard guard (lock);
             toolUnknown = true;
         }
+        if (words[0] == findSystemParameter (toolOffsetOnNumber)->name)
+        {
+            const Guard guard (lock);
+            readToolOffsetSource (words, *this);
+        }
     }
     if (opened)
     {
@@ -289,6 +320,7 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     if (bound && empty)
         TellOperator (wideToUtf8 (path) + " is empty. Work offsets and home positions begin at zero!");
     const Guard guard (lock);
+    MachineToWork();
     toolUnknown = toolUnknown || damaged; // its number or length may be what the file has lost
     parameterFileName = bound ? path : std::wstring();
     return opened && bound ? 0 : -1;

@@ -494,6 +494,11 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
     state.selectedTool = state.currentTool = 3;
     state.toolOffsetOn = true;
     state.toolOffset.Z = 31.2093;
+    ASSERT_TRUE (state.SaveTables());
+    const std::string plain = TempFolder::read (folder.file ("Parameters.txt")); // as before sign and row were kept
+    EXPECT_NE (plain.find ("_tooloff 1.0\n"), std::string::npos);
+    state.toolOffsetSign = -1;
+    state.toolOffsetTool = 7;
     for (const bool unknown : {false, true})
     {
         state.toolUnknown = unknown;
@@ -506,8 +511,34 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
             EXPECT_EQ (next.toolUnknown, unknown);
             EXPECT_TRUE (next.toolOffsetOn);
             EXPECT_EQ (next.toolOffset.Z, 31.2093);
+            EXPECT_EQ (next.toolOffsetSign, -1);
+            EXPECT_EQ (next.toolOffsetTool, 7);
             ASSERT_TRUE (next.SaveTables());
         }
+    }
+
+    // The file of another profile takes the place of all of it.
+    folder.write ("Parameters.txt", plain);
+    state.ReadParameterFile (utf8ToWide (folder.file ("Parameters.txt")));
+    EXPECT_EQ (state.toolOffsetSign, 1);
+    EXPECT_EQ (state.toolOffsetTool, -1);
+    folder.write ("Parameters.txt", "_workoff_z 1.0\n");
+    state.ReadParameterFile (utf8ToWide (folder.file ("Parameters.txt")));
+    EXPECT_FALSE (state.toolOffsetOn);
+    EXPECT_EQ (state.toolOffset.Z, 0.0);
+}
+
+TEST_F (ModalState, TheFirstSystemIsInForceWithoutAParameterFile)
+{
+    TempFolder folder;
+    folder.write ("CoordinateSystem.txt", "N1 X9 R30\n");
+    for (int start = 0; start < 2; ++start)
+    {
+        ModalStateCls next (&services);
+        next.LoadTables (utf8ToWide (folder.path()));
+        EXPECT_EQ (next.coordSysOffset.X, 9.0) << start;
+        EXPECT_EQ (next.coordSysRotation, 30.0) << start;
+        ASSERT_TRUE (next.SaveTables());
     }
 }
 
