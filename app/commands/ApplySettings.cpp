@@ -170,6 +170,7 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
         keep (&V::transformOn, &V::metaOn, &V::warpOn, &V::axisSwapOn);
         state.toolChangeName.clear();
     }
+    state.MachineToWork();
 }
 
 void CommandsCls::SetMainSettings (const SettingsStruct* previous)

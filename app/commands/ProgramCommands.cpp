@@ -54,8 +54,10 @@ bool CommandsCls::PopTransformUndo()
     return true;
 }
 
+// Behind each change of the program's way to the machine.
 void CommandsCls::RedrawTransformed()
 {
+    program().state.MachineToWork();
     if (Settings().uiAutoRedraw1 != 0)
         RedrawProgram();
 }

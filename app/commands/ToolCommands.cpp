@@ -76,6 +76,7 @@ bool CommandsCls::machine_ToolOffsetEnable()
         auto& state = Globals().program->state;
         const std::lock_guard<Interpreter::StateLock> guard (state.lock);
         state.toolOffsetOn = ! state.toolOffsetOn;
+        state.MachineToWork();
     }
     Globals().program->state.WriteParameterFile();
     RefreshShown ({toolOffset});

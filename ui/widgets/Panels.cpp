@@ -127,8 +127,8 @@ void Comp_WithButtons::Accept()
     const juce::Component::SafePointer<MyDocumentWindow> window (GetDocumentWindow());
     const bool redraw = redrawOnOK, stays = StaysOpen();
     OnOK();
-    if (redraw && Settings().uiAutoRedraw1 != 0)
-        Globals().commands->RedrawProgram();
+    if (redraw)
+        Globals().commands->RedrawTransformed();
     if (! stays && window != nullptr)
         window->Close (DialogOK);
 }

@@ -2,6 +2,7 @@
 #include "app/commands/FileTypes.h"
 #include "ui/dialogs/MatrixDialog.h"
 #include "ui/dialogs/PointsDialog.h"
+#include "ui/dialogs/StepDialogs.h"
 #include "ui/dialogs/WarpDialog.h"
 
 class TransformDialogsTest : public TransformDialogs
@@ -229,4 +230,58 @@ TEST_F (TransformDialogsTest, TheToolFollowsAMeasuredSurface)
     Close (dialog, dialog->cancelButton);
     EXPECT_EQ (state().warpPoints.GetCount(), 4) << "closing takes nothing back";
     EXPECT_TRUE (Until ([] { return Globals().IsUIReady(); }));
+}
+
+// Scripts and other programs read it at rest too, not only behind the next run.
+TEST_F (TransformDialogsTest, WhoChangesAnOffsetChangesTheWorkPosition)
+{
+    Settings().uiAutoRedraw1 = 0;
+    state().toolTable.Add (1)->offset.Z = 8;
+    state().coordSysTable.Add (2)->offsets = POSITION (1, 2, 3);
+    for (const double x : {0.0, 100.0})
+        for (const double y : {0.0, 100.0})
+            state().warpPoints.Add (POSITION (x, y, 0.5));
+    SetByProgram ("G21 G90 G53 G0 X10 Y20 Z5\nM61 Q1\nG43");
+
+    const auto command = [] (CommandID id) { return [id] { ASSERT_TRUE (Until ([id] { return Run (id); })); }; };
+    const struct
+    {
+        const char* what;
+        std::function<void()> change;
+    } cases[] = {{"tool offset off", command (772)},
+                 {"tool offset on", command (772)},
+                 {"system 2", command (730)},
+                 {"system to zero", command (738)},
+                 {"tool offset to zero", command (773)},
+                 {"tool offset of the table", command (789)},
+                 {"shift", [] { Answer<Comp_Shift> (333, [] (auto& d) { d.shift[0].SetValue (5); }); }},
+                 {"work position to zero", command (691)},
+                 {"matrix off", [] { Answer<Comp_Trans> (332, [] (auto& d) { Press (&d, d.switchButton); }); }},
+                 {"matrix on", [] { Answer<Comp_Trans> (332, [] (auto& d) { Press (&d, d.switchButton); }); }},
+                 {"matrix", [] { Answer<Comp_Trans> (332, [] (auto& d) { d.elements[9].SetValue (7); }); }},
+                 {"no transformation", command (338)},
+                 {"undo", command (339)},
+                 {"surface",
+                  []
+                  {
+                      auto* dialog = Open<Comp_Warp> (340);
+                      Press (dialog, dialog->switchButton);
+                      Close (dialog, dialog->cancelButton);
+                  }},
+                 {"settings", []
+                  {
+                      const auto before = std::make_unique<SettingsStruct> (Settings());
+                      Settings().programTrans[9] = 3;
+                      commands().SetMainSettings (before.get());
+                      ASSERT_TRUE (Until ([] { return commands().IsControllerReady(); }));
+                  }}};
+    for (const auto& [what, change] : cases)
+    {
+        const POSITION before = state().workPosition;
+        change();
+        ASSERT_TRUE (UntilIdle()) << what;
+        EXPECT_FALSE (state().workPosition.IsEqual (before)) << what;
+        EXPECT_TRUE (Until ([] { return state().workPosition.IsEqual (WorkPosition()); }, 5))
+            << what << ": " << state().workPosition.ToString() << " instead of " << WorkPosition().ToString();
+    }
 }
