@@ -7,6 +7,7 @@ namespace Interpreter
 {
 
 static constexpr double unset = std::numeric_limits<double>::quiet_NaN();
+static constexpr int never = std::numeric_limits<int>::max();
 
 static bool IsSame (double a, double b)
 {
@@ -53,20 +54,24 @@ static std::vector<double> GetTables (const ModalStateCls& state)
 LineEndsCls::LineEndsCls (int lineCount, const ModalStateCls& atStart)
     : reached ((size_t) std::max (0, lineCount)), offsets (GetOffsets (atStart)), tables (GetTables (atStart))
 {
-    ownSince.fill (std::numeric_limits<int>::max());
+    ownSince.fill (never);
 }
 
 void LineEndsCls::Set (int line, const POSITION& machine)
 {
     if (line < 0 || line >= (int) reached.size())
         return;
-    reached[(size_t) line] = true;
+    reached[(size_t) line] = step;
     for (int axis = 0; axis < axisCount; ++axis)
         if (named[axis])
         {
             if (axes[axis].empty())
+            {
                 axes[axis].assign (reached.size(), unset);
+                placedBy[axis].assign (reached.size(), never);
+            }
             axes[axis][(size_t) line] = machine.values[axis];
+            placedBy[axis][(size_t) line] = lastGiven[axis];
         }
 }
 
@@ -78,7 +83,11 @@ void LineEndsCls::AddMove (const MotionCmd::Data& record)
     if (move.probeMode > 0 || move.speedMode == MotionCmd::SpeedTapping)
         return; // one ends nobody knows where, the other where it began
     for (int axis = 0; axis < axisCount; ++axis)
+    {
         named[axis] = named[axis] || move.axisGiven[axis] != 0 || move.endPosition[axis] != move.startPosition[axis];
+        if (move.axisGiven[axis] != 0)
+            lastGiven[axis] = step;
+    }
     Set (record.line, POSITION (move.endPosition));
 }
 
@@ -87,8 +96,23 @@ void LineEndsCls::EndLine (int line, const ModalStateCls& state)
     Set (line, state.machinePosition);
     const Offsets now = GetOffsets (state);
     for (size_t i = 0; i < now.size(); ++i)
-        if (line < ownSince[i] && ! IsSame (now[i], offsets[i]))
-            ownSince[i] = line;
+        if (ownSince[i] == never && ! IsSame (now[i], offsets[i]))
+            ownSince[i] = step;
+    ++step;
+}
+
+/** An axis stays where the offsets of its last move have put it. Those of the workpiece may be turned into its neighbours. */
+bool LineEndsCls::IsOwn (size_t offset, int line) const
+{
+    if (ownSince[offset] == never || line == wholeProgram)
+        return ownSince[offset] != never;
+    if (reached[(size_t) line] < ownSince[offset])
+        return false;
+    const size_t axis = offset % axisCount, kind = offset / axisCount;
+    const size_t first = kind < 3 ? axis / 3 * 3 : kind == 3 ? axis : 0;
+    const size_t end = kind < 3 ? first + 3 : kind == 3 ? axis + 1 : axisCount;
+    return std::all_of (placedBy + first, placedBy + end,
+                        [&] (const auto& steps) { return steps.empty() || steps[(size_t) line] >= ownSince[offset]; });
 }
 
 void LineEndsCls::UseParameter (const std::string& name, const Kestrovan::NameValueCls& table)
@@ -111,7 +135,7 @@ bool LineEndsCls::Holds (int line, const ModalStateCls& now) const
     const Offsets newOffsets = GetOffsets (now);
     const std::vector<double> newTables = GetTables (now);
     for (size_t i = 0; i < offsets.size(); ++i)
-        if (line < ownSince[i] && ! IsSame (newOffsets[i], offsets[i]))
+        if (! IsSame (newOffsets[i], offsets[i]) && ! IsOwn (i, line))
             return false;
     return std::equal (newTables.begin(), newTables.end(), tables.begin(), tables.end(), IsSame);
 }
@@ -119,7 +143,7 @@ bool LineEndsCls::Holds (int line, const ModalStateCls& now) const
 bool LineEndsCls::Get (int line, const ModalStateCls& now, POSITION& end) const
 {
     end.SetInvalid();
-    if (line < 0 || line >= (int) reached.size() || ! reached[(size_t) line] || ! Holds (line, now))
+    if (line < 0 || line >= (int) reached.size() || reached[(size_t) line] == 0 || ! Holds (line, now))
         return false;
     for (int axis = 0; axis < axisCount; ++axis)
         if (! axes[axis].empty())

@@ -40,19 +40,25 @@ public:
     bool Get (int line, const ModalStateCls& now, POSITION& end) const;
 
     /** Whether the program would still go to the same places, apart from what it sets up itself. */
-    bool Holds (const ModalStateCls& now) const { return Holds ((int) reached.size() - 1, now); }
+    bool Holds (const ModalStateCls& now) const { return Holds (wholeProgram, now); }
 
 private:
+    static constexpr int wholeProgram = -1;
+
     bool Holds (int line, const ModalStateCls& now) const;
+    bool IsOwn (size_t offset, int line) const;
     void Set (int line, const POSITION& machine);
 
-    std::vector<bool> reached;
-    std::vector<double> axes[axisCount]; // by line; empty for an axis that the program never names
+    std::vector<int> reached;             // by line: the step, 0 where the program does not come
+    std::vector<double> axes[axisCount];  // by line; empty for an axis that the program never names
+    std::vector<int> placedBy[axisCount]; // likewise: the step whose move was given the axis, with the offsets of then
+    int step = 1;                         // counts the lines of the run
+    int lastGiven[axisCount] = {};
     bool named[axisCount] = {};
     Offsets offsets{}; // at the start
     std::vector<double> tables;
     std::map<std::string, std::optional<double>> parameters;     // without a value: the program's own
-    std::array<int, std::tuple_size<Offsets>::value> ownSince{}; // the line from which on the program has its own
+    std::array<int, std::tuple_size<Offsets>::value> ownSince{}; // the step from which on the program has its own
 };
 
 } // namespace Interpreter

@@ -274,6 +274,9 @@ TEST (ProgramLoad, KnowsWhereTheMachineStandsBehindEachLine)
         EXPECT_FALSE (f.program.GetLineEnd (1, end));
         EXPECT_TRUE (f.program.GetLineEnd (3, end));
         EXPECT_TRUE (f.program.IsPathCurrent());
+        state.toolOffset.X = 7;
+        EXPECT_FALSE (f.program.GetLineEnd (3, end)) << "X stands where the one before has put it";
+        state.toolOffset.X = 0;
         state.workOffset.X = 1;
         EXPECT_FALSE (f.program.GetLineEnd (3, end));
         EXPECT_FALSE (f.program.IsPathCurrent());
