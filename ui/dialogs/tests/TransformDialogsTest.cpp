@@ -284,4 +284,5 @@ TEST_F (TransformDialogsTest, WhoChangesAnOffsetChangesTheWorkPosition)
         EXPECT_TRUE (Until ([] { return state().workPosition.IsEqual (WorkPosition()); }, 5))
             << what << ": " << state().workPosition.ToString() << " instead of " << WorkPosition().ToString();
     }
+    state().warpPoints.Clear();
 }
