@@ -263,7 +263,7 @@ TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
     EXPECT_EQ (value ("startcode('G91\\nG1 X300 F1000')"), 1);
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 1; }));
     EXPECT_EQ (value ("pause(1)"), 1);
-    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::Paused && machine().IsBufferEmpty(); }));
+    ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::Paused && engine().CanResume(); }));
     EXPECT_EQ (value ("start()"), 1); // goes on
     ASSERT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; }));
     EXPECT_EQ (value ("stop()"), 1);

@@ -47,8 +47,7 @@ TEST_F (ImportImageDialogTest, EachPreviewBeginsWithThePictureOfTheFile)
 TEST_F (ImportImageDialogTest, ACancelledPreviewIsBlack)
 {
     auto options = Write (3000);
-    options.Despeckle = true;
-    options.DespeckleLevel = 20;
+    options.EdgeDetection = 2; // the centre line of half a picture takes its time
     Comp_DlgImportImage dialog (options);
     dialog.OnButton (&dialog.previewButton);
     juce::Component::getCurrentlyModalComponent()->exitModalState (0);
