@@ -146,10 +146,13 @@ TEST_F (ControllerRunRealTime, GoesOnWhenTheDeviceIsBack)
     device.SetSilent (true);
     ASSERT_TRUE (Until ("isinitialized", "0"));
     device.SetSilent (false);
-    // The operator closes the message, and everything works again.
-    ASSERT_TRUE (waitUntil ([] { return std::system ("xdotool key Return") == 0 && Ask ("iscmdenabled 973") == "1"; }));
+    // The operator closes the messages, and everything works again.
+    const auto close = [] (const std::string& until)
+    { return waitUntil ([&] { return std::system ("xdotool key Return") == 0 && Ask (until) == "1"; }); };
+    ASSERT_TRUE (close ("iscmdenabled 973"));
     ASSERT_EQ (Ask ("cmdexec 973"), "1");
     ASSERT_TRUE (Until ("iscontrollerready"));
+    ASSERT_TRUE (close ("iscodeexenabled"));
     const auto place = device.GetPosition()[0];
     EXPECT_GT (place, 500);
     EXPECT_NEAR (InfoMotorPosition (0), place / double (stepsPerUnit), 1e-9);
