@@ -5,13 +5,128 @@
 #include "app/core/InputStamps.h"
 
 #include <algorithm>
+#include <clocale>
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <utility>
 
 namespace
 {
 constexpr int keyPress = 2; // the toolkit needs its name in the headers for something else
+
+// ---- Keys ----
+
+struct HeldKey
+{
+    int number;
+    std::vector<int> codes;    // that stand for it now
+    std::vector<int> allCodes; // with and without Shift and the locks
+};
+
+std::vector<HeldKey> heldKeys;
+
+int extended (KeySym symbol)
+{
+    return int (symbol & 0xff) | (juce::KeyPress::leftKey & ~0xff);
+}
+
+/** As the toolkit makes it: keys of the number pad have the codes of others. 0 for a key that it doesn't report. */
+int codeOf (XKeyEvent event)
+{
+    char text[64]{};
+    KeySym symbol = NoSymbol;
+    XLookupString (&event, text, sizeof (text) - 1, &symbol, nullptr);
+    if (symbol == XK_KP_Subtract)
+        return XK_hyphen;
+    if (symbol >= XK_KP_Home && symbol <= XK_KP_End)
+        symbol += XK_Home - XK_KP_Home;
+    const std::pair<KeySym, KeySym> others[] = {
+        {XK_KP_Enter, XK_Return}, {XK_KP_Insert, XK_Insert}, {XK_KP_Delete, XK_Delete}, {XK_ISO_Left_Tab, XK_Tab}};
+    for (const auto& [from, to] : others)
+        symbol = symbol == from ? to : symbol;
+
+    const int character = int (*juce::CharPointer_UTF8 (text));
+    if (character >= ' ' && symbol != XK_Delete)
+        return character;
+    if ((symbol & ~KeySym (0xff)) != 0xff00)
+        return 0;
+    const bool hasCharacter = symbol == XK_Tab || symbol == XK_Return || symbol == XK_Escape || symbol == XK_BackSpace;
+    return hasCharacter ? int (symbol & 0xff) : extended (symbol);
+}
+
+HeldKey readKey (::Display* display, int number, const XkbStateRec& state)
+{
+    XKeyEvent event{};
+    event.type = keyPress;
+    event.display = display;
+    event.keycode = unsigned (number);
+    const auto codeWith = [&] (unsigned modifiers, unsigned group)
+    {
+        event.state = unsigned (XkbBuildCoreState (modifiers, group));
+        return codeOf (event);
+    };
+
+    constexpr unsigned numLock = Mod2Mask, changing = ShiftMask | LockMask | numLock;
+    const unsigned modifiers = state.mods & ~unsigned (ControlMask);
+    const int code = codeWith (modifiers, state.group);
+    HeldKey key{number, {code}, {}};
+    constexpr int lastLatin = 0x24f;
+    const bool isForeign = code > lastLatin && code < extended (0); // it keeps the letter of the other layout
+    for (unsigned group = 0; group < XkbNumKbdGroups; ++group)
+        for (const unsigned shift : {0u, unsigned (ShiftMask)})
+            for (const unsigned lock : {0u, unsigned (LockMask)})
+                for (const unsigned pad : {0u, numLock})
+                    if (group == state.group || isForeign)
+                        key.allCodes.push_back (codeWith ((modifiers & ~changing) | shift | lock | pad, group));
+    if (! IsKeypadKey (XkbKeycodeToKeysym (display, ::KeyCode (number), 0, 0)))
+        key.codes = key.allCodes;
+    else // an arrow and a digit share it, and only one of them is meant; but each has a code of its own, too
+        for (const int level : {0, 1})
+            key.codes.push_back (extended (XkbKeycodeToKeysym (display, ::KeyCode (number), 0, level)));
+    return key;
+}
+
+bool isAmong (const std::vector<int>& codes, int code)
+{
+    return code != 0 && std::find (codes.begin(), codes.end(), code) != codes.end();
+}
+
+/** With each key that goes up or down, and with all of them when the display tells how they are: as a window gets the keys. */
+void noteKeys (::Display* display, const XEvent& event)
+{
+    constexpr int firstKey = 8; // below is nothing that the display fills in
+    std::vector<int> numbers;
+    if (event.type == KeymapNotify)
+    {
+        for (int key = firstKey; key < 256; ++key)
+            if ((event.xkeymap.key_vector[key / 8] >> (key % 8) & 1) != 0)
+                numbers.push_back (key);
+    }
+    else if (event.type == keyPress || event.type == KeyRelease)
+    {
+        for (const auto& key : heldKeys)
+            if (key.number != int (event.xkey.keycode))
+                numbers.push_back (key.number);
+        if (event.type == keyPress)
+            numbers.push_back (int (event.xkey.keycode));
+    }
+    else
+        return;
+
+    heldKeys.clear();
+    if (numbers.empty())
+        return;
+    const std::string before = setlocale (LC_CTYPE, nullptr); // letters come in the user's encoding, as for the toolkit
+    setlocale (LC_CTYPE, "");
+    XkbStateRec state{};
+    XkbGetState (display, XkbUseCoreKbd, &state);
+    for (const int number : numbers)
+        heldKeys.push_back (readKey (display, number, state));
+    setlocale (LC_CTYPE, before.c_str());
+}
+
+// ---- Stamps ----
 
 std::function<void (double)> begun;
 std::function<void()> ended;
@@ -57,6 +172,7 @@ std::unique_ptr<DisplayClock> displayClock;
 int nextEvent (::Display* display, XEvent* event)
 {
     const int result = toolkitsNext (display, event);
+    noteKeys (display, *event);
     // Keys and buttons have their stamp in the same place. What another program sends may have any.
     if (begun && displayClock->IsThere() && event->type >= keyPress && event->type <= ButtonRelease && ! event->xany.send_event)
         begun (std::max (0.001 * int32_t (displayClock->Now() - uint32_t (event->xkey.time)), 0.0));
@@ -79,7 +195,22 @@ void watchInput (std::function<void (double)> begins, std::function<void()> ends
         toolkitsNext = std::exchange (toolkit.xNextEvent, nextEvent);
         toolkitsPending = std::exchange (toolkit.xPending, pending);
     }
+    heldKeys.clear();
     displayClock = begins ? std::make_unique<DisplayClock>() : nullptr;
     begun = std::move (begins);
     ended = std::move (ends);
+}
+
+bool isKeyDown (int keyCode)
+{
+    return std::any_of (heldKeys.begin(), heldKeys.end(), [=] (const HeldKey& key) { return isAmong (key.codes, keyCode); });
+}
+
+std::vector<int> getCodesOfKey (int keyCode)
+{
+    std::vector<int> codes{keyCode};
+    for (const auto& key : heldKeys)
+        if (isAmong (key.codes, keyCode))
+            codes.insert (codes.end(), key.allCodes.begin(), key.allCodes.end());
+    return codes;
 }

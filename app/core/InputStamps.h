@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <vector>
 
 /**
     Puts itself between the display and the toolkit, which doesn't tell when a key was pressed. On the message thread, for each
@@ -8,3 +9,11 @@
     `ends` before it looks for the next event. Two empty functions end it.
 */
 void watchInput (std::function<void (double delay)> begins, std::function<void()> ends);
+
+// The toolkit's own answer is wrong for keys whose code no symbol of the keyboard has, as on the number pad and for many letters.
+// These know every key, by the events that the toolkit has handled, and a code that no held key gives is not down. Message thread.
+
+/** A key is held that gives this code, on whatever part of the keyboard. */
+bool isKeyDown (int keyCode);
+/** What the held key with this code gives with and without Shift, Caps Lock and Num Lock. The code itself comes first. */
+std::vector<int> getCodesOfKey (int keyCode);

@@ -46,21 +46,15 @@ bool goesOnWhileHeld (CommandID id)
                         [id] (const auto& range) { return id >= range.first && id <= range.second; });
 }
 
+bool isJog (CommandID id)
+{
+    return id >= firstJog && id <= lastJog;
+}
+
 // The same key gives another letter with Shift.
 int withoutCase (int keyCode)
 {
     return keyCode >= 'a' && keyCode <= 'z' ? keyCode - 'a' + 'A' : keyCode;
-}
-
-// Keys of the keypad are reported with the codes of others, but are down by their own.
-int onKeypad (int keyCode)
-{
-    using Key = juce::KeyPress;
-    constexpr int homeToZero = 27; // as the display numbers them
-    if ((keyCode >= '*' && keyCode <= '9') || keyCode == '=' || keyCode == Key::returnKey)
-        return Key::numberPad0 + keyCode - '0';
-    const bool moves = keyCode >= Key::homeKey && keyCode <= Key::endKey;
-    return moves ? Key::numberPad0 - homeToZero + keyCode - Key::homeKey : keyCode;
 }
 }
 
@@ -121,12 +115,22 @@ void KeyHandler::globalFocusChanged (juce::Component* focused)
         ReleaseJog();
 }
 
-// A stop key also works while Ctrl is held for a jog. With other keys the command that they have on their own counts, at rest.
+// A stop key also works while Ctrl is held for a jog, and with Shift or a lock that gives it another code. What is bound to just
+// these keys goes first, but where it would do nothing: a jog lets no command through, and a run no jog.
 CommandID KeyHandler::FindStop (const juce::KeyPress& key, bool moving)
 {
     const CommandID id = commands()->GetCommandIdFromKey (keyOf (key));
-    const CommandID plain = commands()->GetCommandIdFromKey (keyOf (juce::KeyPress (key.getKeyCode())));
-    return isStop (id) ? id : isStop (plain) && (moving || id == 0) ? plain : 0;
+    const auto& engine = *Globals().motionEngine;
+    const bool jogs = Globals().jogDevice->IsJogging(), runs = ! engine.IsRunIdle() && ! engine.CanResume();
+    if (isStop (id) || (id != 0 && (isJog (id) ? jogs || ! runs : ! jogs)))
+        return isStop (id) ? id : 0;
+
+    const bool alone = (keyOf (key) >> 32) == 0;
+    for (const int code : getCodesOfKey (key.getKeyCode()))
+        if (const CommandID plain = commands()->GetCommandIdFromKey (keyOf (juce::KeyPress (code)));
+            isStop (plain) && (moving || alone || code == key.getKeyCode()))
+            return plain;
+    return 0;
 }
 
 // A stop acts from any window, box or menu. Only a press in the main window itself releases an emergency stop.
@@ -160,7 +164,7 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
 
 void KeyHandler::ForgetReleasedKeys()
 {
-    const auto isUp = [this] (int key) { return ! isKeyDown (key) && ! isKeyDown (onKeypad (key)); };
+    const auto isUp = [this] (int key) { return ! isKeyDown (key); };
     heldKeys.erase (std::remove_if (heldKeys.begin(), heldKeys.end(), isUp), heldKeys.end());
 }
 
@@ -178,7 +182,7 @@ void KeyHandler::NoteHeldKeys()
 {
     for (CommandID id = 1; commands() != nullptr && id < commandCount; ++id)
         if (const auto* item = commands()->GetCommand (id); item != nullptr && item->key != 0)
-            if (const int key = int (uint32_t (item->key)); isKeyDown (key) || isKeyDown (onKeypad (key)))
+            if (const int key = int (uint32_t (item->key)); isKeyDown (key))
                 IsRepeat (key);
 }
 
@@ -204,7 +208,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
             ui->TypeIntoMDI (juce::String::charToString (character));
         return true;
     }
-    if ((id >= firstJog && id <= lastJog) || Globals().jogDevice->IsJogging() || (repeated && ! goesOnWhileHeld (id)))
+    if (isJog (id) || Globals().jogDevice->IsJogging() || (repeated && ! goesOnWhileHeld (id)))
         return true;
 
     // The commands check their own conditions, but none of them counts on a worker that has the program.

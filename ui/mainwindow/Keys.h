@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/commands/CommandItem.h"
+#include "app/core/InputStamps.h"
 #include "app/core/UserInterface.h"
 #include "core/Permission.h"
 #include "ui/widgets/HeldKeys.h"
@@ -22,7 +23,7 @@ public:
     void UpdateState() override; // a window may have opened without taking the focus
 
     // For tests
-    std::function<bool (int)> isKeyDown = juce::KeyPress::isKeyCurrentlyDown;
+    std::function<bool (int)> isKeyDown = ::isKeyDown;
     std::function<int()> modifiers = [] { return juce::ModifierKeys::getCurrentModifiersRealtime().getRawFlags() & 7; };
 
 private:

@@ -1,5 +1,6 @@
 #include "ui/widgets/HeldKeys.h"
 
+#include "app/core/InputStamps.h"
 #include "app/core/PressMoment.h"
 #include "core/Clock.h"
 
@@ -44,7 +45,7 @@ void HeldKeys::Watch (juce::Component& window)
     opened = Clock::Seconds();
     held.clear();
     for (const int key : {juce::KeyPress::returnKey, juce::KeyPress::spaceKey, juce::KeyPress::escapeKey})
-        if (juce::KeyPress::isKeyCurrentlyDown (key))
+        if (isKeyDown (key))
             held.push_back (key);
     typing.window = typingInText->window;
     if (typingInText->GoesOn())
@@ -94,7 +95,7 @@ bool HeldKeys::keyStateChanged (bool, juce::Component*)
 
 bool HeldKeys::LetGo()
 {
-    const auto isUp = [] (int key) { return ! juce::KeyPress::isKeyCurrentlyDown (key); };
+    const auto isUp = [] (int key) { return ! isKeyDown (key); };
     const auto end = std::remove_if (held.begin(), held.end(), isUp);
     const bool any = end != held.end();
     held.erase (end, held.end());

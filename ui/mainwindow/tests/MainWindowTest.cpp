@@ -1,6 +1,7 @@
 #include "ui/mainwindow/MainWindow.h"
 
 #include "app/commands/tests/RunningApplication.h"
+#include "app/core/InputStamps.h"
 #include "motion/engine/JogDevice.h"
 #include "ui/commands/Handlers.h"
 #include "ui/panels/ProgramListing.h"
@@ -649,6 +650,59 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     EXPECT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     ASSERT_TRUE (Run (stop));
     EXPECT_TRUE (UntilIdle());
+}
+
+class OddKeys : public MainWindowTest
+{
+protected:
+    void Prepare() override
+    {
+        const juce::File keys (Globals().requestedProfile + "/Keys.txt");
+        keys.create();
+        keys.replaceWithText ("Machine/Stop=" + juce::String (int ('s')) + "\nMachine/Flood=" +
+                              juce::String (int64_t (1) << 32 | 'S') + "\nJog/Jog Axis X+=" + juce::String (padMinus) + "\n");
+    }
+
+    // On the keyboard, in words of the tool.
+    static bool Type (const std::string& what)
+    {
+        return std::system (("xdotool " + what).c_str()) == 0 && UntilHandled();
+    }
+
+    static constexpr int padMinus = 0xad; // a code that no symbol has
+};
+
+TEST_F (OddKeys, EachKeyIsKnownByWhatItGives)
+{
+    window().toFront (true);
+    window().grabKeyboardFocus();
+    const auto jogs = []
+    {
+        const bool held = Type ("keydown KP_Subtract") && Until ([] { return WorkPosition()[0] > 0.01; }, 1);
+        return Type ("keyup KP_Subtract") && held; // not before the window has the keys
+    };
+    ASSERT_TRUE (Until (jogs));
+    EXPECT_TRUE (Until ([] { return ! isKeyDown (padMinus) && ! Globals().jogDevice->IsJogging(); }));
+
+    ASSERT_TRUE (UntilIdle() && Load ("G1 X200 F300\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    ASSERT_TRUE (Type ("keydown shift key s keyup shift"));
+    EXPECT_TRUE (Until ([] { return machine().IsFloodOn(); })) << "has a command of its own";
+    EXPECT_TRUE (commands().IsControllerRunning());
+    ASSERT_TRUE (Type ("key Caps_Lock key s"));
+    EXPECT_TRUE (UntilIdle());
+
+    // One key for an arrow and a digit
+    constexpr int left = 83;
+    const int arrow = juce::KeyPress::leftKey;
+    for (const auto& [code, other] : {std::pair (arrow, int ('4')), std::pair (int ('4'), arrow)})
+    {
+        ASSERT_TRUE (Type ("keydown " + std::to_string (left)));
+        EXPECT_TRUE (Until ([code = code] { return isKeyDown (code); }));
+        EXPECT_FALSE (isKeyDown (other));
+        ASSERT_TRUE (Type ("keyup " + std::to_string (left) + " key Num_Lock"));
+    }
 }
 
 TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
