@@ -1,5 +1,6 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
+#include "app/commands/GoOnPress.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "app/core/PressMoment.h"
@@ -64,10 +65,7 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
-    // Nor does who presses Pause want a machine to go on that he hasn't seen come to rest.
-    constexpr double reaction = 0.5; // s
-    const auto& engine = *Globals().motionEngine;
-    if (id == Command::pauseOrGoOn && engine.IsResting() && PressMoment::Get() - engine.GetLastRest() < reaction)
+    if (isTooEarly (id))
         return 0;
     if (id != Command::emergencyStop || isNumber (args))
         return ExecuteCommand (id, args);

@@ -116,8 +116,13 @@ bool PressMoment::HasLapsed()
     return Clock::Seconds() - Get() > patience;
 }
 
-bool PressMoment::WasMoving()
+bool PressMoment::HasSeen (double since, double pressed)
 {
     constexpr double reaction = 0.5; // s
-    return moving || movedUntil > Get() - reaction;
+    return pressed - since >= reaction;
+}
+
+bool PressMoment::WasMoving()
+{
+    return moving || ! HasSeen (movedUntil);
 }

@@ -19,6 +19,9 @@ public:
     static double Get();
     /** So long ago that nobody expects any more that it starts something. */
     static bool HasLapsed();
+    /** Somebody who pressed then has seen what there is since that time. Nobody has who pressed within half a second: the press was
+        meant for what was there before. */
+    static bool HasSeen (double since, double pressed = Get());
     /** The machine moved then, or so shortly before that somebody who presses a stop hasn't seen its end. */
     static bool WasMoving();
 

@@ -2,6 +2,7 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
+#include "app/commands/GoOnPress.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
 #include "motion/engine/JogDevice.h"
@@ -185,8 +186,8 @@ void StateManagerCls::RunInputCommand (int id)
 {
     auto& globals = Globals();
     if (globals.motionEngine->IsBusy() && id == start)
-        globals.motionEngine->SendDialogButtonsASync (true, false, nullptr);
-    if (globals.IsUIReady())
+        answerOK();
+    if (globals.IsUIReady() && ! isTooEarly (id))
         juce::MessageManager::callAsync (
             [id] // it may open a dialog, and the tick has to go on
             {

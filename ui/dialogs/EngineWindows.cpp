@@ -1,5 +1,6 @@
 #include "ui/dialogs/EngineWindows.h"
 
+#include "app/commands/GoOnPress.h"
 #include "app/core/Language.h"
 #include "imaging/PictureFile.h"
 #include "ui/dialogs/MeasurePictures.h"
@@ -61,6 +62,7 @@ void EngineWindows::ShowAlert (Icon icon, const juce::String& title, const juce:
 void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed)
 {
     alertCallers.push_back (std::move (closed));
+    questionShown();
     if (alert != nullptr)
     {
         if (text == alertText)
@@ -74,6 +76,13 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
     alert = new MyAlertWindow (
         title, text, icon == InfoIcon ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon, nullptr);
     alert->addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
+    for (auto* child : alert->getChildren())
+        if (auto* button = dynamic_cast<juce::Button*> (child))
+            button->onClick = [answer = std::move (button->onClick)]
+            {
+                if (isQuestionSeen())
+                    answer();
+            };
     alert->enterModalState (true, juce::ModalCallbackFunction::create ([this] (int result) { AlertClosed (result); }), true);
 }
 
@@ -106,6 +115,8 @@ void EngineWindows::OpenScript (const ScriptDialog& description, std::function<v
     for (const auto& item : description.items)
         addItem (*script, item);
     scriptCaller = std::move (closed);
+    script->mayAccept = [] { return isQuestionSeen(); };
+    questionShown();
     scriptWindow = openScriptDialog (*script, [this] (int) { ScriptClosed(); });
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
+#include "app/commands/GoOnPress.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
 #include "app/core/Scripting.h"
@@ -106,9 +107,9 @@ void PendantKeys::Press (int keyWord, bool late)
     else if (! ready)
     {
         if (command == start && globals.motionEngine->IsBusy())
-            globals.motionEngine->SendDialogButtonsASync (true, false, nullptr);
+            answerOK();
     }
-    else if ((bound != nullptr || command != 0) && ! IsWorking())
+    else if (! isTooEarly (command) && (bound != nullptr || command != 0) && ! IsWorking())
     {
         worker.work = [bound, command, permission = Permission()]() mutable
         {

@@ -124,6 +124,8 @@ void Comp_WithButtons::resized()
 
 void Comp_WithButtons::Accept()
 {
+    if (mayAccept != nullptr && ! mayAccept())
+        return;
     const juce::Component::SafePointer<MyDocumentWindow> window (GetDocumentWindow());
     const bool redraw = redrawOnOK, stays = StaysOpen();
     OnOK();

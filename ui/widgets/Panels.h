@@ -95,6 +95,7 @@ public:
     int GetButtonHeight() const { return buttonHeight; }
 
     MyTextButton okButton, cancelButton;
+    std::function<bool()> mayAccept; // asked when somebody presses OK
 
 private:
     bool StaysOpen() const;

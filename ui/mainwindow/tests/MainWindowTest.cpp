@@ -4,6 +4,7 @@
 #include "app/core/InputStamps.h"
 #include "motion/engine/JogDevice.h"
 #include "ui/commands/Handlers.h"
+#include "ui/mainwindow/PendantKeys.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/HeldKeys.h"
@@ -646,10 +647,71 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     hold (start);
     EXPECT_FALSE (commands().IsControllerRunning()) << "pressed for the box";
     letGo();
+    Wait (0.6); // until somebody has seen the end
     hold (start);
     EXPECT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     ASSERT_TRUE (Run (stop));
     EXPECT_TRUE (UntilIdle());
+}
+
+// The second of two quick presses was meant for the machine before it halted, and before it asked.
+TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
+{
+    constexpr CommandID start = 350;
+    constexpr int startKey = 2, stopKey = 0x300;
+    constexpr double reaction = 0.5;
+    auto& keys = window().GetKeyHandler();
+    keys.isKeyDown = [] (int) { return false; };
+    PendantKeys pendant;
+    const auto press = [&]
+    {
+        keys.keyPressed (KeyOf (start), &window());
+        keys.keyStateChanged (false, &window());
+    };
+    const juce::KeyPress enter (juce::KeyPress::returnKey, {}, '\r');
+    const auto answer = [&]
+    {
+        Box()->getPeer()->handleKeyPress (enter);
+        return UntilHandled() && UntilHandled();
+    };
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n(msg,Clamped?)\nG1 X1\n"));
+    for (const bool goesOn : {true, false})
+    {
+        const double begin = WorkPosition()[0];
+        press();
+        ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+        press();
+        pendant.Press (startKey);
+        if (Clock::Seconds() - engine().GetLastRest() < reaction) // else the computer was held up
+            EXPECT_TRUE (engine().GetAbortState() == RunStateCls::Paused && ! pendant.IsWorking());
+        Wait (reaction + 0.1);
+        press();
+
+        double before = 0;
+        ASSERT_TRUE (Until (
+            [&]
+            {
+                if (Box() == nullptr)
+                    before = Clock::Seconds();
+                return Box() != nullptr;
+            }));
+        pendant.Press (startKey);
+        answer();
+        if (Clock::Seconds() - before >= reaction)
+            return; // the computer was held up
+        ASSERT_NE (Box(), nullptr);
+        if (goesOn)
+        {
+            Wait (reaction + 0.1);
+            answer();
+        }
+        else
+            pendant.Press (stopKey);
+        EXPECT_TRUE (Until ([] { return Box() == nullptr; }, reaction / 2));
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_NEAR (WorkPosition()[0] - begin, goesOn ? 2 : 1, 0.01);
+        Wait (reaction + 0.1);
+    }
 }
 
 class OddKeys : public MainWindowTest
