@@ -101,6 +101,7 @@ protected:
 
 private:
     juce::Drawable* GetImageToUse() const;
+    bool WouldStop();
     void ChooseImage();
     void UpdateImage();
     struct StateExpression

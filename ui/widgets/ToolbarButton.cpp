@@ -7,6 +7,7 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
+#include "motion/engine/MotionEngine.h"
 
 namespace
 {
@@ -139,15 +140,24 @@ void MyToolbarButton::UpdateState()
         setEnabled (enable);
 }
 
+// The same button releases an emergency stop, and its own value may say so.
+bool MyToolbarButton::WouldStop()
+{
+    if (! isStopButton (this) || commandId != Command::emergencyStop)
+        return isStopButton (this);
+    const auto* value = GetCommandArgs();
+    return Globals().motionEngine->GetAbortState() < RunStateCls::EStopRequested &&
+           (value == nullptr || value->kind != CommandArgsStruct::Value || ! (value->value <= 0.0));
+}
+
 // A stop acts as its button goes down, also one that is still grey from the rest before: the run that it is meant for may only
-// just have begun.
+// just have begun. A button with a condition of its own obeys that.
 void MyToolbarButton::mouseDown (const juce::MouseEvent& event)
 {
-    if (isStopButton (this))
-    {
+    const bool stops = WouldStop();
+    if (stops && enableExpr.text.empty())
         setEnabled (true);
-        setTriggeredOnMouseDown (true);
-    }
+    setTriggeredOnMouseDown (stops);
     juce::ToolbarItemComponent::mouseDown (event);
 }
 

@@ -714,6 +714,39 @@ TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
     }
 }
 
+TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
+{
+    const auto turn = [] (const MyToolbarButton& button, int mouseButton)
+    {
+        const auto place = window().getLocalPoint (&button, button.getLocalBounds().getCentre()).toFloat();
+        window().getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse, place, mouseButton, 0, 0,
+                                              juce::Time::currentTimeMillis());
+    };
+    const auto click = [&] (const MyToolbarButton& button)
+    {
+        for (const int mouseButton : {0, int (juce::ModifierKeys::leftButtonModifier), 0})
+            turn (button, mouseButton);
+    };
+    auto &emergency = *ButtonOf (349), &stop = *ButtonOf (351);
+    emergency.SetValueText ("0");
+    emergency.SetEnableExpr ("0");
+    emergency.UpdateState();
+    commands().machine_SetEStop (true);
+    click (emergency);
+    EXPECT_TRUE (machine().IsEStop());
+    commands().machine_SetEStop (false);
+    ASSERT_TRUE (Until ([] { return engine().IsReadyForCommand() && Globals().IsUIReady(); }));
+
+    ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    stop.setEnabled (false);
+    turn (stop, 0);
+    turn (stop, juce::ModifierKeys::leftButtonModifier);
+    EXPECT_TRUE (UntilIdle());
+    turn (stop, 0);
+}
+
 class OddKeys : public MainWindowTest
 {
 protected:
