@@ -375,7 +375,8 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
 
     if ((row->effect & Outside) != 0 && (scope.IsDry() || services == nullptr))
         return 0.0;
-    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid())
+    const auto stops = [&] { return ! args.empty() && call.IsText (0) && call.services.IsStop (call.Text (0)); };
+    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! stops())
         return 0.0;
     return row->body (call);
 }

@@ -417,6 +417,12 @@ static CommandArgsStruct commandArgs (const Kestrovan::ExpressionUtils::CommandA
     return {a.kind, a.integer, a.value, a.value2, a.text}; // the kinds have the same numbers
 }
 
+bool ExprLink::IsStop (const std::string& command)
+{
+    const auto& commands = *globals.commands;
+    return Command::isStop (commands.GetCommandIdFromName (command)) || Command::isStop (commands.GetCommandIdFromMdi (command));
+}
+
 bool ExprLink::RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
                            const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {

@@ -5,6 +5,7 @@
 #include "app/core/Globals.h"
 #include "app/core/PressMoment.h"
 #include "core/Clock.h"
+#include "core/MessageThread.h"
 #include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
@@ -73,9 +74,12 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
     return ! on || machine_SetEStop (*on);
 }
 
-// The machine stops first; whatever else works gives up after it.
+// The machine stops first; whatever else works gives up after it. Who was stopped himself may still
+// stop, but release nothing.
 bool CommandsCls::machine_SetEStop (bool on)
 {
+    if (! on && (MessageThread::MustGiveUp() || ! Permission::Current().IsValid()))
+        return false;
     const bool done = Globals().machineState->CtrlEStop (on);
     if (on)
     {

@@ -1,5 +1,6 @@
 #include "automation/api/Frame.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/core/Product.h"
 #include "automation/api/Operations.h"
 #include "core/TextConvert.h"
@@ -28,14 +29,20 @@ const Char* keep (const std::basic_string<Char>& text)
 }
 }
 
+static bool runWith (CommandID id, const std::optional<CommandArgsStruct>& arguments)
+{
+    const auto execute = [id, arguments] { return Globals().commands->RunCommand (id, arguments ? &*arguments : nullptr); };
+    return Command::isStop (id) ? OperationFrame::isUp() && execute() : OperationFrame::ask (false, execute);
+}
+
 bool OperationFrame::run (CommandID id)
 {
-    return ask (false, [id] { return Globals().commands->RunCommand (id); });
+    return runWith (id, {});
 }
 
 bool OperationFrame::run (CommandID id, const CommandArgsStruct& arguments)
 {
-    return ask (false, [id, arguments] { return Globals().commands->RunCommand (id, &arguments); });
+    return runWith (id, arguments);
 }
 
 juce::String OperationFrame::versionText()

@@ -245,7 +245,8 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double 
     const int number = CountRequest();
     const bool starts = TextWord::Is (TextWord::Starts, text);
     const bool engagesEStop = text == "estop" && ! API_IsEStop();
-    if (cancelled && starts && ! engagesEStop)
+    const bool mayStop = TextWord::Is (TextWord::Anything, text);
+    if (cancelled && starts && ! engagesEStop && ! mayStop)
         Send (false);
     else if (TextWord::Is (TextWord::Instant, text))
         Send (runTextCommand (text));
@@ -254,6 +255,7 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double 
         auto request = std::make_shared<Request>();
         request->text = text;
         request->starts = starts;
+        request->cancelled = cancelled && starts;
         request->number = number;
         request->inTurn = inTurn;
         request->time = Clock::Milliseconds();
@@ -300,7 +302,11 @@ void NamedPipeReaderCls::WorkerCls::run()
         const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
         const Permission::Scope scope (request->permission);
         request->permission.Arrive();
-        const auto reply = request->cancelled ? TextReply (false) : runTextCommand (request->text);
+        if (request->cancelled)
+            Permission::Lapse();
+        // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
+        const bool runs = ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
+        const auto reply = runs ? runTextCommand (request->text) : TextReply (false);
         if (owner.End (*request))
             owner.Send (reply);
     }

@@ -188,7 +188,7 @@ TextReply fileName (int, const juce::String&)
 const std::vector<Row>& rows()
 {
     constexpr int stops = TextWord::Stops, instant = TextWord::Instant, starts = TextWord::Starts,
-                  keepsLines = TextWord::KeepsLines;
+                  keepsLines = TextWord::KeepsLines, anything = TextWord::Anything | starts;
     static const std::vector<Row> table{
         // Application
         {"exit", "", exitApplication},
@@ -205,7 +205,7 @@ const std::vector<Row>& rows()
         {"msg ", "", withText (API_MsgAsyncW), keepsLines},
         {"print ", "", withText (API_PrintW), keepsLines},
         {"param ", "", parameter},
-        {"evaluate ", "", withText (API_EvaluateW), starts | keepsLines},
+        {"evaluate ", "", withText (API_EvaluateW), anything | keepsLines},
 
         // States
         {"isuiready", "", call (API_IsUIReady)},
@@ -248,10 +248,10 @@ const std::vector<Row>& rows()
         {"getcmdname ", "", textOf (API_GetCmdName)},
         {"getcmddispname ", "", textOf (API_GetCmdDisplayName)},
         {"getcmddispnamepath ", "", textOf (API_GetCmdDisplayNameWithPath)},
-        {"cmdexec ", "", withId (API_CmdExec), starts},
-        {"cmdexecstr ", "", runWithText, starts | keepsLines},
-        {"cmdexecval ", "", runWithValue, starts},
-        {"cmdexecintval ", "", runWithIndex, starts},
+        {"cmdexec ", "", withId (API_CmdExec), anything},
+        {"cmdexecstr ", "", runWithText, anything | keepsLines},
+        {"cmdexecval ", "", runWithValue, anything},
+        {"cmdexecintval ", "", runWithIndex, anything},
 
         // Programs
         {"openfile ", "", withText (API_OpenFnW)},

@@ -17,10 +17,11 @@ struct TextWord
 {
     enum Trait
     {
-        Stops = 1,     // comes before everything else that waits
-        Instant = 2,   // never waits for another thread
-        Starts = 4,    // may start, resume or release something
-        KeepsLines = 8 // its argument may have several lines
+        Stops = 1,      // comes before everything else that waits
+        Instant = 2,    // never waits for another thread
+        Starts = 4,     // may start, resume or release something
+        KeepsLines = 8, // its argument may have several lines
+        Anything = 16   // may as well stop
     };
 
     std::function<TextReply (const juce::String& argument)> run;

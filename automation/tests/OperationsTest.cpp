@@ -219,9 +219,10 @@ TEST_F (OperationsTest, AStopEndsAMessageAndWhatItsTextWouldStart)
         {
             stopTimer();
             boxes = Globals().GetOpenMessageBoxCount();
-            API_Stop();
+            inAnEmergency ? API_EStop (true) : API_Stop();
         }
         int boxes = 0;
+        bool inAnEmergency = false;
     } theOperator;
     const double before = API_InfoMotorPosition (0);
     EXPECT_EQ (API_Evaluate ("msg('Close the door');startcode('G91 G0 X5')"), 0.0);
@@ -229,6 +230,12 @@ TEST_F (OperationsTest, AStopEndsAMessageAndWhatItsTextWouldStart)
     Wait (0.3);
     EXPECT_TRUE (API_IsIdle());
     EXPECT_EQ (API_InfoMotorPosition (0), before);
+
+    theOperator.inAnEmergency = true;
+    theOperator.startTimer (300);
+    API_Evaluate ("msg('Close the door');cmd('Machine.Emergency_Stop')");
+    EXPECT_TRUE (API_IsEStop()) << "released";
+    EXPECT_TRUE (API_EStop (false));
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
 }
 

@@ -162,6 +162,22 @@ TEST_F (TextCommandsTest, AStopComesFirst)
     EXPECT_EQ (Ask ("estop\n"), "1");
 }
 
+// A stop or a pause behind them takes away what they could start, not what they stop.
+TEST_F (TextCommandsTest, AnEmergencyStopIsNeverCancelled)
+{
+    for (const char* request : {"evaluate cmd('Machine.Emergency_Stop')", "cmdexec 349", "cmdexecval 349|1"})
+        for (const char* next : {"pause_enable", "stop"})
+        {
+            const auto text = std::string (request) + "\n" + next + "\n";
+            ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); })) << text;
+            ExpectReplies ({text}, request[0] == 'e' ? "01.000000" : "01");
+            EXPECT_TRUE (API_IsEStop()) << text;
+            ExpectReplies ({text}, strchr (request, '|') != nullptr ? "01" : request[0] == 'e' ? "00.000000" : "00");
+            EXPECT_TRUE (API_IsEStop()) << "released by " << text;
+            EXPECT_EQ (Ask ("estop_disable\n"), "1");
+        }
+}
+
 TEST_F (TextCommandsTest, AStopPassesWhoWaits)
 {
     std::string waited = "none", stopped;
