@@ -47,7 +47,7 @@ std::optional<CtrlFrame> FakeDevice::Answer (const CtrlFrame& request)
         // Another request: so the last answer has arrived.
         if (! answerLost)
         {
-            handwheel -= handwheelTold;
+            handwheel -= std::exchange (handwheelTold, 0);
             eventPending = eventPending && ! eventTold;
         }
         if (Execute (request, answer))
@@ -461,6 +461,20 @@ void FakeDevice::SetSilent (bool on)
 {
     const Guard guard (lock);
     silent = on;
+}
+
+void FakeDevice::LosePower()
+{
+    const Guard guard (lock);
+    Run();
+    for (size_t i = 0; i < 9; ++i)
+        origin[i] += std::exchange (position[i], 0);
+    queue.clear();
+    config = {};
+    status = {};
+    status.SourceIndex = status.Line = -1;
+    lastId = -1;
+    lastSpeed = 0;
 }
 
 void FakeDevice::SetRefusing (bool on)

@@ -36,6 +36,8 @@ public:
     void SetSpindleRamp (double rpmPerMs);
     /** Plugged out, or switched off. */
     void SetSilent (bool on);
+    /** Its power fails for a moment: it has forgotten everything. */
+    void LosePower();
     /** Refuses everything. */
     void SetRefusing (bool on);
     /** Its own news: values for parameters, or a probe's positions. */

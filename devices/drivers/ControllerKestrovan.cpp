@@ -79,6 +79,7 @@ void ControllerKestrovan::Close()
     lastStatusTime = 0.0;
     lastSteps.fill (0);
     lastBacklash.fill (0);
+    givesPosition = false;
     DiscardMoves();
 }
 
@@ -124,13 +125,43 @@ bool ControllerKestrovan::Finish (int result)
         SendPostedEStop();
         return false;
     }
-    if (result < 0)
+    if (result < 0 || HasRestarted())
     {
         Close();
         return false;
     }
     ProcessStatus();
     return true;
+}
+
+static constexpr auto isZero = [] (auto steps) { return steps == 0; };
+
+/**
+    A device that was without power has lost its place, its queue and its settings: it must be opened anew. It says that all of its
+    axes are at 0, where nothing has sent them, or it has another clock than it was given. As it takes some time to restart, the
+    clock is only looked at when an answer has been missing.
+*/
+bool ControllerKestrovan::HasRestarted()
+{
+    constexpr double longGap = 500.0; // ms
+    const auto& status = services.GetStatus();
+    if (! status.initialized || ! link->StatusValid)
+        return false;
+    const bool gap = link->RetriesSendCnt != sendsChecked || Clock::Milliseconds() - lastStatusTime > longGap;
+    const auto& position = link->Status.Position;
+    const auto& before = status.motorSteps;
+    if ((gap || status.bufferEmpty) && ! givesPosition && std::all_of (std::begin (position), std::end (position), isZero) &&
+        ! std::all_of (std::begin (before), std::end (before), isZero) &&
+        ! std::all_of (lastSteps.begin(), lastSteps.end(), isZero))
+        return true;
+    if (! gap)
+        return false;
+    const auto clock = link->Config.Clock;
+    const int result = ctrlReadConfig (*link);
+    if (result == CtrlGivenUp)
+        return false; // the next exchange tells
+    sendsChecked = link->RetriesSendCnt;
+    return result < 0 || link->Config.Clock != clock;
 }
 
 /**

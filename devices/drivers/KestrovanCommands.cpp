@@ -31,6 +31,7 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
         return false;
     std::copy_n (link->Status.Position, 9, lastSteps.begin());
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
+    givesPosition = false;
     markedCycles = 0;
     spindleTurns = link->Status.SpindleDir != 0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
@@ -187,6 +188,7 @@ bool ControllerKestrovan::CmdMarker (int source, int line)
 
 bool ControllerKestrovan::CmdSetPosition (int source, int line, int axisMask, const int32_t* steps)
 {
+    givesPosition = true;
     return Send (false, [=] (CtrlContext& c) { return ctrlSetPosition (c, source, line, axisMask, steps); });
 }
 

@@ -9,6 +9,7 @@
 
 static constexpr int axisCount = 9;
 static constexpr int pwmChannels[] = {0, 1, 5}; // those of the device, among the outputs
+static constexpr uint32_t errorInput = 1u << 16;
 
 /** What the device said last goes to the machine's status, each report once. */
 void ControllerKestrovan::ProcessStatus()
@@ -17,7 +18,7 @@ void ControllerKestrovan::ProcessStatus()
         return;
     lastStatusTime = Clock::Milliseconds();
     const auto& device = link->Status;
-    ReportEStop ((device.Flags & CtrlStatus::EStop) != 0);
+    ReportEStop (device);
     ReportMotion (device);
     ReportSwitches (device);
     ReportEncoders (device);
@@ -26,21 +27,23 @@ void ControllerKestrovan::ProcessStatus()
         services.GetRunState().PostEvent (probed ? RunStateCls::EventProbe : RunStateCls::EventOther);
 }
 
-void ControllerKestrovan::ReportEStop (bool active)
+void ControllerKestrovan::ReportEStop (const CtrlStatus& device)
 {
     auto& run = services.GetRunState();
-    if (! active)
-    {
-        if (! services.IsEStopPosted()) // the device doesn't know of that one yet
-            run.ClearEStop();
-        return;
-    }
-    if (run.GetAbortState() < RunStateCls::EStopRequested)
+    auto& status = services.GetStatus();
+    const bool active = (device.Flags & CtrlStatus::EStop) != 0;
+    // One that was pressed and released between two looks only shows in the count. Errors are counted too, but stop nothing.
+    const bool hasError = status.error || (device.Ctrl & errorInput) != 0;
+    const bool missed = status.initialized && device.ErrorEStopCnt > status.errorEStopEvents && ! hasError;
+    if ((active || missed) && run.GetAbortState() < RunStateCls::EStopRequested)
         run.RequestEStop();
+    if (! active && ! services.IsEStopPosted()) // the device doesn't know of that one yet
+        run.ClearEStop();
+    if (! active && ! missed)
+        return;
 
     // What the device has switched off is not wanted any more either.
     const auto& settings = services.GetSettings();
-    auto& status = services.GetStatus();
     if (settings.eventEStopSpindle != 0)
         status.requestedSpindle = 0;
     if (settings.eventEStopFlood != 0)
@@ -80,7 +83,6 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
 
 void ControllerKestrovan::ReportSwitches (const CtrlStatus& device)
 {
-    constexpr uint32_t errorInput = 1u << 16;
     auto& status = services.GetStatus();
     status.spindleSpeed = device.SpindleSpeed;
     status.spindleDir = device.SpindleDir;

@@ -375,6 +375,27 @@ TEST_F (ControllerKestrovanTest, EStopOfTheDeviceStopsTheRun)
     EXPECT_TRUE (services.status.requestedMist);
 }
 
+// A bouncing relay, or a gap in the network.
+TEST_F (ControllerKestrovanTest, EStopBetweenTwoLooksStopsTheRun)
+{
+    device.PressEStop (true); // before anybody looked
+    device.PressEStop (false);
+    Open();
+    ASSERT_TRUE (MoveX (100));
+    ASSERT_TRUE (Drain());
+    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::AbortNone);
+    device.PressEStop (true);
+    device.PressEStop (false);
+    ASSERT_TRUE (driver.Poll (0));
+    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::EStopRequested);
+
+    services.run.SetRunMode (RunStateCls::RunIdle);
+    services.run.SettleIdle();
+    services.run.SettleIdle();
+    ASSERT_TRUE (driver.Poll (0));
+    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::AbortNone) << "it was released";
+}
+
 // The device never frees a slot then, but the end of the run must get through.
 TEST_F (ControllerKestrovanTest, FullQueueInAnEStopHoldsNothingUp)
 {
@@ -436,6 +457,47 @@ TEST_F (ControllerKestrovanTest, DeviceThatDisappearsClosesTheDriver)
     EXPECT_FALSE (services.status.initialized);
     device.SetSilent (false);
     EXPECT_TRUE (driver.Open());
+}
+
+TEST_F (ControllerKestrovanTest, DeviceThatHasRestartedClosesTheDriver)
+{
+    const struct
+    {
+        int steps;
+        bool rests, loses;
+    } rows[] = {{500, true, false}, {500, false, true}, {0, true, true}};
+    for (const auto& row : rows)
+    {
+        Open();
+        ASSERT_TRUE (MoveX (row.steps, 7, 32));
+        ASSERT_TRUE (! row.rests || Drain());
+        ASSERT_TRUE (row.rests || driver.CmdDelay (7, 3, 1000.0));
+        network.faults.lostAnswers = row.loses ? 2 : 0;
+        device.LosePower();
+        for (int i = 0; i < 100 && driver.Poll (0); ++i)
+            ;
+        network.faults.lostAnswers = 0;
+        EXPECT_FALSE (driver.IsOpen()) << &row - rows;
+    }
+}
+
+TEST_F (ControllerKestrovanTest, WhoIsSentToZeroHasNotRestarted)
+{
+    Open();
+    network.faults.lostAnswers = 4;
+    const int32_t zero[9] = {};
+    for (int i = 0; i < 6; ++i)
+    {
+        ASSERT_TRUE (MoveX (500));
+        ASSERT_TRUE (Drain());
+        if (i % 2 == 0)
+            ASSERT_TRUE (MoveX (0));
+        else
+            ASSERT_TRUE (driver.CmdSetPosition (7, 3, 1, zero));
+        ASSERT_TRUE (Drain());
+        EXPECT_EQ (device.GetPosition()[0], 0);
+        ASSERT_TRUE (driver.CmdBegin (7, 3, 0, zero));
+    }
 }
 
 // ---- Inputs and outputs ----
