@@ -64,7 +64,7 @@ Permission Permission::For (double seconds, double asked)
     limited.stops -= lastStop >= asked ? 1 : 0;
     limited.pauses -= lastPause >= asked ? 1 : 0;
     limited.asked = std::min (asked, Clock::Seconds());
-    limited.end = Clock::Seconds() + seconds;
+    limited.end = limited.asked + seconds;
     return limited;
 }
 

@@ -24,21 +24,21 @@ bool connect (TextPipe& pipe)
     return (pipe.IsOpen() && pipe.HasReader()) || pipe.Connect();
 }
 
-bool write (TextPipe& pipe, const std::string& request)
+bool write (TextPipe& pipe, const std::string& request, double end)
 {
-    for (const double end = Clock::Milliseconds() + patienceMs; pipe.HasReader() && Clock::Milliseconds() < end; Clock::Sleep (2))
+    for (; pipe.HasReader() && Clock::Milliseconds() < end; Clock::Sleep (2))
         if (pipe.Write (request))
             return true;
     return false;
 }
 
 // A stop that passes takes the next reply for itself. Which one belongs to the waiting call is uncertain then: it has failed.
-std::string waitForReply()
+std::string waitForReply (double end)
 {
     constexpr int sliceMs = 50;
     const int before = passes;
     bool passed = false;
-    for (const double end = Clock::Milliseconds() + patienceMs; ClientPipe.HasReader() && Clock::Milliseconds() < end;)
+    while (ClientPipe.HasReader() && Clock::Milliseconds() < end)
     {
         if (! ClientPipe.HasText (sliceMs))
             continue;
@@ -59,12 +59,12 @@ std::string waitForReply()
 // A stop that comes while it waits for its turn ends it, as the server hears how long that was. So does a turn that comes late.
 std::string ask (const std::string& request, bool wantReply)
 {
-    const double start = Clock::Milliseconds();
+    const double start = Clock::Milliseconds(), end = start + patienceMs;
     std::unique_lock<std::mutex> guard (clientLock, std::try_to_lock);
     bool waited = ! guard.owns_lock();
     if (waited)
         guard.lock();
-    const int patience = int (start + patienceMs - Clock::Milliseconds());
+    const int patience = int (end - Clock::Milliseconds());
     if (patience <= 0 || ! connect (ClientPipe))
         return {};
     if (! ClientPipe.LockRequests (0))
@@ -73,12 +73,12 @@ std::string ask (const std::string& request, bool wantReply)
         if (! ClientPipe.LockRequests (patience))
             return {};
     }
-    ClientPipe.LockReplies (patienceMs);
+    ClientPipe.LockReplies (int (end - Clock::Milliseconds()));
     ClientPipe.Read (0); // a reply that nobody took
     ClientPipe.UnlockReplies();
     const auto moment = waited && wantReply ? TextPipe::moment + formatFixed (0.001 * start, 6, false) + "\n" : std::string();
-    const bool written = write (ClientPipe, moment + request);
-    const auto reply = written && wantReply ? waitForReply() : std::string();
+    const bool written = write (ClientPipe, moment + request, end);
+    const auto reply = written && wantReply ? waitForReply (end) : std::string();
     ClientPipe.UnlockRequests();
     if (! written || (wantReply && reply.empty()))
         ClientPipe.Close();
@@ -95,7 +95,7 @@ std::string pass (const std::string& request, bool wantReply)
     StopPipe.LockReplies (longestReadMs);
     StopPipe.Read (0);
     ++passes;
-    const bool written = write (StopPipe, request);
+    const bool written = write (StopPipe, request, Clock::Milliseconds() + patienceMs);
     const auto reply = written && wantReply ? StopPipe.Read (patienceMs) : std::string();
     StopPipe.UnlockReplies();
     return reply;

@@ -214,6 +214,11 @@ TEST_F (TextCommandsTest, NothingBeginsBehindTheBackOfWhoAskedRealTime)
     ASSERT_TRUE (client.Write ("profname\n"));
     Wait (1.0);
     EXPECT_EQ (client.Read (0), "Test");
+
+    // Most of that time he may have waited for his turn.
+    ASSERT_TRUE (client.LockRequests (1000));
+    ASSERT_TRUE (client.Write (TextPipe::moment + std::to_string (Clock::Seconds() - 10.1) + "\nstartcode G53 G0 X9\n"));
+    Wait (1.0);
     EXPECT_TRUE (API_IsIdle());
     EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
 }
