@@ -15,7 +15,7 @@ namespace
 {
 constexpr int readMs = 100, replyMs = 250;
 constexpr double patienceMs = 10000; // of who asks
-constexpr double justNow = std::numeric_limits<double>::infinity();
+constexpr double justNow = std::numeric_limits<double>::infinity(), longAgo = -justNow;
 
 // Without what follows the last line end.
 juce::StringArray linesOf (const std::string& data)
@@ -92,7 +92,7 @@ void NamedPipeReaderCls::run()
         else // the process didn't run: nobody knows how long ago this was asked, nor whether somebody still waits
         {
             ObeyStops (data);
-            Drop (data);
+            Drop (data, true);
             EndJogs();
         }
     }
@@ -137,11 +137,18 @@ void NamedPipeReaderCls::EndJogs()
     jog.SetExternalJog (false, none);
 }
 
-void NamedPipeReaderCls::Drop (std::string data)
+// Until nothing more comes. What comes late, but as a whole, may still stop.
+void NamedPipeReaderCls::Drop (std::string data, bool late)
 {
     constexpr int pauseMs = 20;
-    for (auto more = pipe.Read (pauseMs); ! more.empty() && ! threadShouldExit(); more = pipe.Read (pauseMs))
+    while (! threadShouldExit())
     {
+        for (const auto& line : linesOf (data))
+            if (late && TextWord::Is (TextWord::Anything, line))
+                Take (line, true, longAgo);
+        const auto more = pipe.Read (pauseMs);
+        if (more.empty())
+            break;
         data = data.substr (data.rfind ('\n') + 1) + more;
         ObeyStops (data);
     }
@@ -239,7 +246,7 @@ void NamedPipeReaderCls::DropDeserted()
 
 void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double asked)
 {
-    const bool inTurn = asked != justNow || (pipe.IsTurnTaken() && ! HasOneInTurn());
+    const bool inTurn = std::isfinite (asked) || (asked != longAgo && pipe.IsTurnTaken() && ! HasOneInTurn());
     if (inTurn)
         DropDeserted();
     const int number = CountRequest();
@@ -258,6 +265,7 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double 
         request->cancelled = cancelled && starts;
         request->number = number;
         request->inTurn = inTurn;
+        request->deserted = asked == longAgo;
         request->time = Clock::Milliseconds();
         request->permission = Permission::For (patienceMs / 1000, asked);
         {

@@ -51,7 +51,7 @@ private:
     void run() override;
     void Receive (std::string data);
     void EndJogs();
-    void Drop (std::string data);
+    void Drop (std::string data, bool late = false);
     void Serve (const std::string& data);
     bool ObeyStops (const std::string& data);
     void Obey (const juce::String& text);

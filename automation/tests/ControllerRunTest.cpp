@@ -1,5 +1,6 @@
 #include "automation/api/Api.h"
 #include "automation/pipe/PipeClient.h"
+#include "automation/pipe/TextPipe.h"
 #include "devices/discovery/ControllerList.h"
 #include "testsupport/FakeNetwork.h"
 #include "testsupport/StartedProgram.h"
@@ -186,4 +187,22 @@ TEST_F (ControllerRunRealTime, GoesOnAfterAnEmergencyStop)
         Do ("G90 G0 X4 Y0 Z0");
         ExpectAt (4, 0, 0);
     }
+}
+
+TEST_F (ControllerRunRealTime, AnEmergencyStopOutlivesAStandstillOfTheProgram)
+{
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    kill (program.process, SIGSTOP);
+    int status = 0;
+    ASSERT_EQ (waitpid (program.process, &status, WUNTRACED), program.process);
+    EXPECT_TRUE (client.Write ("startcode G0 X9\nevaluate cmd('Machine.Emergency_Stop')\n"));
+    Clock::Sleep (2500);
+    kill (program.process, SIGCONT);
+    EXPECT_TRUE (Until ("isestop"));
+    EXPECT_EQ (Ask ("estop_disable"), "1");
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    ExpectAt (0, 0, 0);
 }
