@@ -137,9 +137,9 @@ bool ControllerKestrovan::Finish (int result)
 static constexpr auto isZero = [] (auto steps) { return steps == 0; };
 
 /**
-    A device that was without power has lost its place, its queue and its settings: it must be opened anew. It says that all of its
-    axes are at 0, where nothing has sent them, or it has another clock than it was given. As it takes some time to restart, the
-    clock is only looked at when an answer has been missing.
+    A device that was without power has lost its place, its queue and its settings: it must be opened anew. It says that all of
+    its axes are at 0, where nothing has sent them, or it has another clock than it was given. As it takes some time to restart,
+    the clock is only looked at when an answer has been missing.
 */
 bool ControllerKestrovan::HasRestarted()
 {
