@@ -3,6 +3,7 @@
 #include "core/Vector.h"
 
 #include <algorithm>
+#include <limits>
 #include <set>
 
 namespace Interpreter
@@ -531,6 +532,17 @@ void CutterCompCls::AddWall (const MotionCmd::Data& record, Point start, double 
     wall.to = programmed += wall.piece.GetLength();
     if (record.type == MotionCmd::MoveTraverse || wall.to <= wall.from)
         return;
+    if (walls.empty())
+        cameBack = std::numeric_limits<double>::infinity();
+    else if (cameBack > wall.from)
+    {
+        const auto isOn = [] (const OffsetPiece& piece, Point place)
+        { return (piece.At (piece.WayToNearest (place)) - place).Length() < noGap; };
+        const auto isMet = [&] (const Wall& other)
+        { return std::abs (other.piece.heading - heading) > 0.75 * pi && isOn (other.piece, start); };
+        if (isOn (wall.piece, walls.front().piece.start) || AnyWallNear (start, noGap, isMet))
+            cameBack = wall.from;
+    }
     walls.push_back (wall);
     // A contour may come back to where it has begun, so its first walls stay.
     if (walls.size() > 4 * mostHeld)
@@ -569,6 +581,13 @@ bool CutterCompCls::AnyWallNear (Point place, double reach, Check&& check) const
 */
 bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) const
 {
+    // One turn round a closed contour: there are no laps.
+    const OffsetPiece &begin = walls.front().piece, &end = walls.back().piece;
+    const double turned = end.heading + end.sweep - begin.heading;
+    if ((begin.start - end.end).Length() < noGap &&
+        std::abs (turned - TurnBetween (begin.heading, begin.heading + turned)) < 3.0 * pi)
+        return false;
+
     const auto isBefore = [&] (const Wall& lap)
     {
         if (! TakesAway (lap, wall, way, radius))
@@ -625,7 +644,9 @@ bool CutterCompCls::TakesAway (const Wall& lap, const Wall& wall, double way, do
     const bool isStart = lapWay < noGap, isCorner = isStart || lapWay > length - noGap;
     const bool isEnd = isCorner && &lap == (isStart ? &walls.front() : &walls.back());
     const bool touches = isEnd && (wall.piece.At (wall.piece.WayToNearest (view.start)) - view.start).Length() <= noGap;
-    if (! touches && ! crosses && (distance >= 2.0 * radius || (isEnd && distance * distance - aside * aside > noGap * noGap)))
+    const bool isApart = distance >= 2.0 * radius || (isEnd && distance * distance - aside * aside > noGap * noGap);
+    const bool isFirst = lap.from < wall.from && wall.from < cameBack; // it takes away only what follows the meeting of both
+    if (! touches && ! crosses && (isApart || isFirst))
         return false;
     if (isCorner && ! isEnd) // an inside corner sees less than its walls
     {

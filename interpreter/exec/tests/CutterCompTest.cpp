@@ -246,6 +246,8 @@ TEST (CutterComp, NamesWhatTheToolIsTooLargeFor)
         {"G0 X0 Y20\nG41.1 D4.48\nG1 X0 Y12.19\nX9.16\nX11.232 Y1.306\nX11.984 Y11.603\nG2 X14.077 Y13.676 I2.234 J-0.163\n"
          "G1 X24.743 Y14.345\nG40",
          1, 5},
+        // A wall that comes round behind the first one is no lap: the tool is too large for the neck.
+        {"G42.1 D8\nG1 X-0.2 Y-0.2\nX-1.4 Y3.7\nX-6 Y-5.8\nX16.1 Y9.9\nG40", 1, 1},
         // Mirrored arcs become straight pieces, the same ones on the machine.
         {"G51 I-1\nG42.1 D4\nG1 X10 Y10\nY20\nG2 X11 Y21 R1\nG1 X20\nG40", 1, 4},
         {"G51 I-1\nG0 X-4.414 Y-0.183\nG42.1 D6\nG1 X0 Y0\nX-1.13 Y-2.913\nG2 X-5.702 Y-3.959 I-2.64 J1.024\nG40", 0, -1},
