@@ -79,7 +79,7 @@ void ControllerKestrovan::Close()
     lastStatusTime = 0.0;
     lastSteps.fill (0);
     lastBacklash.fill (0);
-    givesPosition = false;
+    isDoubtful = false;
     DiscardMoves();
 }
 
@@ -134,34 +134,41 @@ bool ControllerKestrovan::Finish (int result)
     return true;
 }
 
-static constexpr auto isZero = [] (auto steps) { return steps == 0; };
+static constexpr auto isAtZero = [] (const auto& position)
+{ return std::all_of (std::begin (position), std::end (position), [] (int32_t steps) { return steps == 0; }); };
 
 /**
-    A device that was without power has lost its place, its queue and its settings: it must be opened anew. It says that all of
-    its axes are at 0, where nothing has sent them, or it has another clock than it was given. As it takes some time to restart,
-    the clock is only looked at when an answer has been missing.
+    A device that was without power has lost its place, its queue and its settings: it must be opened anew. Only its clock proves
+    that, which is another one than it was given. It is asked for when an answer has been missing, as a restart takes some time,
+    and when all axes have come to 0, where moves may have sent them too.
 */
 bool ControllerKestrovan::HasRestarted()
 {
     constexpr double longGap = 500.0; // ms
     const auto& status = services.GetStatus();
-    if (! status.initialized || ! link->StatusValid)
+    if (! status.initialized)
         return false;
-    const bool gap = link->RetriesSendCnt != sendsChecked || Clock::Milliseconds() - lastStatusTime > longGap;
-    const auto& position = link->Status.Position;
-    const auto& before = status.motorSteps;
-    if ((gap || status.bufferEmpty) && ! givesPosition && std::all_of (std::begin (position), std::end (position), isZero) &&
-        ! std::all_of (std::begin (before), std::end (before), isZero) &&
-        ! std::all_of (lastSteps.begin(), lastSteps.end(), isZero))
-        return true;
-    if (! gap)
+    isDoubtful = isDoubtful || link->RetriesSendCnt != sendsChecked || Clock::Milliseconds() - lastStatusTime > longGap ||
+                 (isAtZero (link->Status.Position) && ! isAtZero (status.motorSteps));
+    if (! isDoubtful)
         return false;
     const auto clock = link->Config.Clock;
-    const int result = ctrlReadConfig (*link);
+    int result = CtrlDuplicate;
+    while (result == CtrlDuplicate)
+        result = ctrlReadConfig (*link);
     if (result == CtrlGivenUp)
         return false; // the next exchange tells
+    isDoubtful = false;
     sendsChecked = link->RetriesSendCnt;
+    lastCheck = Clock::Milliseconds();
     return result < 0 || link->Config.Clock != clock;
+}
+
+/** Before axes that rest move again, and before settings are written, which would hide a restart. */
+bool ControllerKestrovan::MakeSure()
+{
+    isDoubtful = true;
+    return Finish (ctrlReadStatus (*link));
 }
 
 /**
@@ -242,6 +249,7 @@ bool ControllerKestrovan::Configure()
 {
     const auto stopOutputs = [this] { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, 1, {})); };
     thcWritten.fill (std::numeric_limits<double>::quiet_NaN());
+    isDoubtful = true;
     return stopOutputs() &&
            Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins, ctrlWriteOutputInvert, ctrlWriteInputInvert,
                    ctrlWriteJogInvert, ctrlWriteIoConfig, ctrlWriteConfig8, ctrlWriteExtConfig, ctrlWriteSpindlePins}) &&

@@ -72,6 +72,7 @@ private:
     void SendPostedEStop();
     bool Finish (int result);
     bool HasRestarted();
+    bool MakeSure();
     bool WaitForSlots (int taken, bool urgent);
     template <typename Request>
     bool Send (bool urgent, Request request)
@@ -106,13 +107,14 @@ private:
     std::unique_ptr<CtrlContext> link;
     double lastStatusTime = 0.0; // ms
     uint32_t sendsChecked = 0;   // repetitions behind which the device was still the same
+    double lastCheck = 0.0;      // ms: when it was
+    bool isDoubtful = false;     // whether it still is
     MpgSpeed mpgSpeed;
     DeviceEvents events;
 
     // What the device was given last, in steps.
     std::array<int64_t, 9> lastSteps{};
     std::array<int64_t, 9> lastBacklash{};
-    bool givesPosition = false; // since the last begin
     int markedCycles = 0;       // which the device has not taken the time for yet
     bool spindleTurns = false;  // when the device has executed all that it was given
     CtrlMoveBlock heldMoves;

@@ -27,11 +27,10 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
 {
     DiscardMoves();
     // Moves go by differences, so they start from where the device really is.
-    if (! WaitForSlots (0, false) || ! Finish (ctrlReadStatus (*link)))
+    if (! WaitForSlots (0, false) || ! MakeSure())
         return false;
     std::copy_n (link->Status.Position, 9, lastSteps.begin());
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
-    givesPosition = false;
     markedCycles = 0;
     spindleTurns = link->Status.SpindleDir != 0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
@@ -66,7 +65,10 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
 {
     constexpr uint32_t longestCycle = 102000000;
     constexpr int lastPackable = 31, mostPackedSteps = 32000;
+    constexpr double shortestRestart = 100.0; // ms
     if (link == nullptr)
+        return false;
+    if (services.GetStatus().bufferEmpty && Clock::Milliseconds() - lastCheck > shortestRestart && ! MakeSure())
         return false;
     if (link->Config.Clock < 1 || link->Config.Clock > longestCycle)
     {
@@ -188,7 +190,6 @@ bool ControllerKestrovan::CmdMarker (int source, int line)
 
 bool ControllerKestrovan::CmdSetPosition (int source, int line, int axisMask, const int32_t* steps)
 {
-    givesPosition = true;
     return Send (false, [=] (CtrlContext& c) { return ctrlSetPosition (c, source, line, axisMask, steps); });
 }
 

@@ -481,6 +481,23 @@ TEST_F (ControllerKestrovanTest, DeviceThatHasRestartedClosesTheDriver)
     }
 }
 
+// Nobody has looked in between, and where it stands it would stand anyway.
+TEST_F (ControllerKestrovanTest, DeviceThatHasRestartedIsFoundBeforeItMoves)
+{
+    const int32_t zero[9] = {};
+    const std::function<bool()> ways[] = {[&] { return driver.CmdBegin (7, 3, 0, zero); }, [&] { return driver.Configure(); },
+                                          [&] { return MoveX (500, 7, 32); }};
+    for (const auto& way : ways)
+    {
+        Open();
+        std::this_thread::sleep_for (std::chrono::milliseconds (150)); // so long it takes at least
+        device.LosePower();
+        EXPECT_FALSE (way()) << &way - ways;
+        EXPECT_FALSE (driver.IsOpen());
+        EXPECT_EQ (device.GetQueued(), 0);
+    }
+}
+
 TEST_F (ControllerKestrovanTest, WhoIsSentToZeroHasNotRestarted)
 {
     Open();
@@ -498,6 +515,18 @@ TEST_F (ControllerKestrovanTest, WhoIsSentToZeroHasNotRestarted)
         EXPECT_EQ (device.GetPosition()[0], 0);
         ASSERT_TRUE (driver.CmdBegin (7, 3, 0, zero));
     }
+}
+
+// The moves that are sent are always ahead of the place that an answer tells.
+TEST_F (ControllerKestrovanTest, WhoPassesZeroHasNotRestarted)
+{
+    Open();
+    network.faults.lostAnswers = 4;
+    for (int i = 0; i < 10; ++i)
+        for (const int steps : {1, 0, -1, 0})
+            ASSERT_TRUE (MoveX (steps, 7, 32)) << i;
+    ASSERT_TRUE (Drain());
+    EXPECT_TRUE (driver.IsOpen());
 }
 
 // ---- Inputs and outputs ----
