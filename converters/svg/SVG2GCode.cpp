@@ -42,6 +42,7 @@ bool SVG2GCode::Read()
     if (! named.empty() && CountPieces (*root) > mostPieces + double (source.getSize()))
         return false; // its references make more of the drawing than fits in the memory
     const SvgElement document (*root, nullptr, css, PlaceDocument (*root));
+    drawsUnseen = css.MayPaintMore();
     if (! DrawChildren (document))
         return false;
     // Lines for a laser may have lost their stroke on the way: where nothing at all can be seen, everything is meant.
@@ -177,11 +178,7 @@ bool SVG2GCode::DrawElement (const SvgElement& element)
 void SVG2GCode::AddStyles (const juce::XmlElement& element)
 {
     if (element.getTagNameWithoutNamespace() == "style")
-    {
-        const auto medium = element.getStringAttribute ("media", "all");
-        if (medium.containsIgnoreCase ("all") || medium.containsIgnoreCase ("screen"))
-            css.Add (element.getAllSubText());
-    }
+        css.Add ("@media " + element.getStringAttribute ("media") + "{" + element.getAllSubText() + "}");
     else
         for (const auto* child : element.getChildIterator())
             AddStyles (*child);

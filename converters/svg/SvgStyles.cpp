@@ -2,6 +2,8 @@
 
 #include "converters/svg/SvgElement.h"
 
+static constexpr const char* unreadMarks = ":[+~|\\"; // of selectors
+
 static std::string withoutComments (const std::string& text)
 {
     std::string rest;
@@ -14,19 +16,53 @@ static std::string withoutComments (const std::string& text)
     return rest;
 }
 
+static bool isForScreen (const juce::String& media)
+{
+    auto all = juce::StringArray::fromTokens (media, ",", {});
+    all.trim();
+    return media.trim().isEmpty() || all.contains ("all", true) || all.contains ("screen", true);
+}
+
+// Whether a property in these rules, however deep, gives a colour.
+static bool canPaint (const juce::String& rules)
+{
+    const auto paints = [] (const juce::String& item)
+    {
+        const auto name = item.upToFirstOccurrenceOf (":", false, false).trim();
+        const auto value = item.fromFirstOccurrenceOf (":", false, false).trim();
+        return (name.equalsIgnoreCase ("fill") || name.equalsIgnoreCase ("stroke")) && ! value.startsWithIgnoreCase ("none");
+    };
+    const auto all = juce::StringArray::fromTokens (rules, ";{}", {});
+    return std::any_of (all.begin(), all.end(), paints);
+}
+
 void SvgStyles::Add (const juce::String& styleSheet)
 {
     const auto text = withoutComments (styleSheet.replace ("<!--", "").replace ("-->", "").toStdString());
+    const auto imported =
+        juce::String (text).fromFirstOccurrenceOf ("@import", false, true).upToFirstOccurrenceOf (";", false, false);
+    mayPaintMore = mayPaintMore || (imported.isNotEmpty() && ! imported.containsIgnoreCase ("font"));
     for (size_t at = 0, open; (open = text.find ('{', at)) != std::string::npos;)
     {
+        const auto before = juce::String (text.substr (at, open - at)).fromLastOccurrenceOf (";", false, false);
+        const auto selectors = before.fromLastOccurrenceOf ("}", false, false).trim();
+        const juce::String media = "@media";
+        if (selectors.startsWithIgnoreCase (media) && isForScreen (selectors.substring (media.length())))
+        {
+            at = open + 1; // the rules within count like all others
+            continue;
+        }
         size_t close = open;
         for (int depth = 1; depth > 0 && ++close < text.size();)
             depth += text[close] == '{' ? 1 : text[close] == '}' ? -1 : 0;
-        const auto selectors = juce::String (text.substr (at, open - at)).fromLastOccurrenceOf (";", false, false).trim();
         at = std::min (close + 1, text.size());
+        const juce::String block (text.substr (open + 1, close - open - 1));
+        const bool isRead =
+            ! selectors.startsWithChar ('@') && ! selectors.containsAnyOf (unreadMarks) && ! block.containsChar ('{');
+        mayPaintMore = mayPaintMore || (! isRead && canPaint (block));
         if (selectors.startsWithChar ('@'))
             continue;
-        const auto properties = std::make_shared<const Properties> (Read (text.substr (open + 1, close - open - 1)));
+        const auto properties = std::make_shared<const Properties> (Read (block));
         for (const auto& selector : juce::StringArray::fromTokens (selectors, ",", {}))
             AddRule (selector, properties);
     }
@@ -50,7 +86,7 @@ SvgStyles::Properties SvgStyles::Read (const juce::String& text)
 // "#layer > g rect.thin"
 void SvgStyles::AddRule (const juce::String& selector, const std::shared_ptr<const Properties>& properties)
 {
-    if (selector.containsAnyOf (":[+~|\\"))
+    if (selector.containsAnyOf (unreadMarks))
         return;
     Rule rule{{}, 0, properties};
     for (const auto& word : juce::StringArray::fromTokens (selector.replace (">", " > "), false))

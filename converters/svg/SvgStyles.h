@@ -5,7 +5,7 @@
 class SvgElement;
 
 // The rules of a drawing's style elements. Their selectors name elements, ids and classes, also of what stands around the
-// element; rules for a medium, a state or a position are left out.
+// element; rules for other media than the screen, for a state or a position are left out.
 class SvgStyles
 {
 public:
@@ -14,6 +14,9 @@ public:
     // What the rules and its own style attribute say of an element. The attribute counts more than a rule, a more specific rule
     // more than others, a later one more than those before it.
     juce::StringPairArray Find (const SvgElement& element) const;
+
+    // Whether a rule that was left out could give a colour to what seems to have none.
+    bool MayPaintMore() const { return mayPaintMore; }
 
 private:
     struct Property
@@ -39,4 +42,5 @@ private:
     static bool Fits (const Rule& rule, const SvgElement& element);
 
     std::vector<Rule> rules; // the strongest last
+    bool mayPaintMore = false;
 };

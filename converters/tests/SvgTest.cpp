@@ -135,6 +135,9 @@ TEST (SvgTest, WhatStylesHideIsNotCut)
         {"/* .a{} */.b,.a /**/ {fill:url(#x); display : none}", "class='a'", true},
         {"@import 'a.css';.a{display:none}", "class='a'", true},
         {"@media print{.a{display:none}}.b{}", "class='a'", false},
+        {"@media print, screen{.b{}.a{display:none}}", "class='a'", true},
+        {"@media all{.b{}}.a{display:none}", "class='a'", true},
+        {"@media screen and (max-width:9px){.a{display:none}}", "class='a'", false},
         {".a:hover{display:none}", "class='a'", false},
         {"#g>.h line{display:none}", "", true},
         {"#g>line{display:none}", "", false},
@@ -178,6 +181,23 @@ TEST (SvgTest, WhatNobodySeesIsNotCut)
     EXPECT_EQ (moves (page (onPaper)), lineMoves);
     EXPECT_NE (moves (page (frame + " stroke='red'/>" + line)), lineMoves);
     EXPECT_NE (moves (page (line + frame + "/>")), lineMoves);
+
+    // A rule that is left out may be what makes a shape seen.
+    const std::pair<const char*, bool> sheets[] = {
+        {"<style>@media screen{.a{stroke:red}}</style>", true},
+        {"<style>@media screen{.b{stroke:red}}</style>", false},
+        {"<style>@media (min-width:1px){.b{opacity:1}.a{stroke:red}}</style>", true},
+        {"<style media='(min-width:1px)'>.a{stroke:red}</style>", true},
+        {"<style>.a:not(.b){fill-opacity:1;stroke:red}</style>", true},
+        {"<style>[class=a]{FILL : red}</style>", true},
+        {"<style>svg{.a{stroke:red}}</style>", true},
+        {"<style>@import 'a.css';</style>", true},
+        {"<style>@import url(https://a.org/fonts?b);</style>", false},
+        {"<style>.a:not(.b){fill:none;stroke-width:2}@font-face{src:url(a)}</style>", false},
+    };
+    for (const auto& [sheet, isSeen] : sheets)
+        EXPECT_EQ (moves (page (sheet + square ("class='a' fill='none'") + line)), (isSeen ? squareMoves : "") + lineMoves)
+            << sheet;
 
     // Where there is nothing else, such shapes are the drawing, but not what was hidden.
     EXPECT_EQ (moves (page ("<g fill='none'>" + square ("") + square ("display='none'") + "</g>")), squareMoves);
