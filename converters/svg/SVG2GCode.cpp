@@ -285,12 +285,21 @@ static double lengthOfCurves (const juce::Path& path)
     return length;
 }
 
+static bool hasEdgeWithin (const juce::Path& path, const juce::Rectangle<float>& area)
+{
+    for (juce::PathFlatteningIterator i (path); i.next();)
+        if (area.intersects (juce::Line<float> (i.x1, i.y1, i.x2, i.y2)))
+            return true;
+    return false;
+}
+
 // White paper below the drawing, as many programs put it there, has no edge that anybody could see.
 bool SVG2GCode::IsSeen (const juce::Path& path, const SvgElement& element) const
 {
     constexpr float rounding = 0.1f;
     const bool isPaper = shapes.GetPolyCount() == 0 && svgColour (element.GetStyle ("fill")) == juce::Colours::white &&
-                         path.getBounds().expanded (rounding).contains (page.toFloat());
+                         path.getBounds().expanded (rounding).contains (page.toFloat()) &&
+                         ! hasEdgeWithin (path, page.toFloat().reduced (rounding));
     return element.HasStroke() || (element.HasFill() && ! isPaper);
 }
 

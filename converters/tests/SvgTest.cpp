@@ -181,6 +181,7 @@ TEST (SvgTest, WhatNobodySeesIsNotCut)
     EXPECT_EQ (moves (page (onPaper)), lineMoves);
     EXPECT_NE (moves (page (frame + " stroke='red'/>" + line)), lineMoves);
     EXPECT_NE (moves (page (line + frame + "/>")), lineMoves);
+    EXPECT_NE (moves (page ("<path fill='#fff' d='M50 0L100 50L50 100L0 50z'/>" + line)), lineMoves); // a white sign on its own
 
     // A rule that is left out may be what makes a shape seen.
     const std::pair<const char*, bool> sheets[] = {
