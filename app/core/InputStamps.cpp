@@ -20,7 +20,7 @@ constexpr int keyPress = 2; // the toolkit needs its name in the headers for som
 struct HeldKey
 {
     int number;
-    std::vector<int> codes;    // that stand for it now
+    std::vector<int> codes;    // that stand for it now: what it gives, a letter in either case
     std::vector<int> allCodes; // with and without Shift and the locks
 };
 
@@ -55,6 +55,11 @@ int codeOf (XKeyEvent event)
     return hasCharacter ? int (symbol & 0xff) : extended (symbol);
 }
 
+int withoutCase (int code)
+{
+    return int (juce::CharacterFunctions::toLowerCase (juce::juce_wchar (code)));
+}
+
 HeldKey readKey (::Display* display, int number, const XkbStateRec& state)
 {
     XKeyEvent event{};
@@ -70,7 +75,7 @@ HeldKey readKey (::Display* display, int number, const XkbStateRec& state)
     constexpr unsigned numLock = Mod2Mask, changing = ShiftMask | LockMask | numLock;
     const unsigned modifiers = state.mods & ~unsigned (ControlMask);
     const int code = codeWith (modifiers, state.group);
-    HeldKey key{number, {code}, {}};
+    HeldKey key{number, {}, {}};
     constexpr int lastLatin = 0x24f;
     const bool isForeign = code > lastLatin && code < extended (0); // it keeps the letter of the other layout
     for (unsigned group = 0; group < XkbNumKbdGroups; ++group)
@@ -78,10 +83,14 @@ HeldKey readKey (::Display* display, int number, const XkbStateRec& state)
             for (const unsigned lock : {0u, unsigned (LockMask)})
                 for (const unsigned pad : {0u, numLock})
                     if (group == state.group || isForeign)
+                    {
                         key.allCodes.push_back (codeWith ((modifiers & ~changing) | shift | lock | pad, group));
-    if (! IsKeypadKey (XkbKeycodeToKeysym (display, ::KeyCode (number), 0, 0)))
-        key.codes = key.allCodes;
-    else // an arrow and a digit share it, and only one of them is meant; but each has a code of its own, too
+                        // Another sign of the key may be a key of its own elsewhere.
+                        if (withoutCase (key.allCodes.back()) == withoutCase (codeWith (modifiers, group)))
+                            key.codes.push_back (key.allCodes.back());
+                    }
+    // Its arrow and its digit have codes of their own, too.
+    if (IsKeypadKey (XkbKeycodeToKeysym (display, ::KeyCode (number), 0, 0)))
         for (const int level : {0, 1})
             key.codes.push_back (extended (XkbKeycodeToKeysym (display, ::KeyCode (number), 0, level)));
     return key;
@@ -206,11 +215,20 @@ bool isKeyDown (int keyCode)
     return std::any_of (heldKeys.begin(), heldKeys.end(), [=] (const HeldKey& key) { return isAmong (key.codes, keyCode); });
 }
 
-std::vector<int> getCodesOfKey (int keyCode)
+std::vector<int> getSameCodes (int keyCode)
 {
     std::vector<int> codes{keyCode};
     for (const auto& key : heldKeys)
         if (isAmong (key.codes, keyCode))
+            codes.insert (codes.end(), key.codes.begin(), key.codes.end());
+    return codes;
+}
+
+std::vector<int> getCodesOfKey (int keyCode)
+{
+    std::vector<int> codes{keyCode};
+    for (const auto& key : heldKeys)
+        if (isAmong (key.codes, keyCode) || isAmong (key.allCodes, keyCode)) // Shift may have changed since
             codes.insert (codes.end(), key.allCodes.begin(), key.allCodes.end());
     return codes;
 }

@@ -13,7 +13,9 @@ void watchInput (std::function<void (double delay)> begins, std::function<void()
 // The toolkit's own answer is wrong for keys whose code no symbol of the keyboard has, as on the number pad and for many letters.
 // These know every key, by the events that the toolkit has handled, and a code that no held key gives is not down. Message thread.
 
-/** A key is held that gives this code, on whatever part of the keyboard. */
+/** A key is held that gives this code with Shift and the locks as they are, or the same letter in the other case. */
 bool isKeyDown (int keyCode);
+/** All codes for which `isKeyDown` holds by the same key. The code itself comes first. */
+std::vector<int> getSameCodes (int keyCode);
 /** What the held key with this code gives with and without Shift, Caps Lock and Num Lock. The code itself comes first. */
 std::vector<int> getCodesOfKey (int keyCode);

@@ -56,6 +56,15 @@ int withoutCase (int keyCode)
 {
     return keyCode >= 'a' && keyCode <= 'z' ? keyCode - 'a' + 'A' : keyCode;
 }
+
+// With Caps Lock a letter keeps its command, as it keeps its jog.
+CommandID findCommand (const juce::KeyPress& key)
+{
+    for (const int code : getSameCodes (key.getKeyCode()))
+        if (const CommandID id = commands()->GetCommandIdFromKey (keyOf (juce::KeyPress (code, key.getModifiers(), 0))); id != 0)
+            return id;
+    return 0;
+}
 }
 
 KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
@@ -119,7 +128,7 @@ void KeyHandler::globalFocusChanged (juce::Component* focused)
 // these keys goes first, but where it would do nothing: a jog lets no command through, and a run no jog.
 CommandID KeyHandler::FindStop (const juce::KeyPress& key, bool moving)
 {
-    const CommandID id = commands()->GetCommandIdFromKey (keyOf (key));
+    const CommandID id = findCommand (key);
     const auto& engine = *Globals().motionEngine;
     const bool jogs = Globals().jogDevice->IsJogging(), runs = ! engine.IsRunIdle() && ! engine.CanResume();
     if (isStop (id) || (id != 0 && (isJog (id) ? jogs || ! runs : ! jogs)))
@@ -162,9 +171,16 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     return true;
 }
 
+// Also when Shift or a lock has changed since, and the key gives another code.
+bool KeyHandler::IsHeld (int keyCode) const
+{
+    const auto codes = getCodesOfKey (keyCode);
+    return std::any_of (codes.begin(), codes.end(), isKeyDown);
+}
+
 void KeyHandler::ForgetReleasedKeys()
 {
-    const auto isUp = [this] (int key) { return ! isKeyDown (key); };
+    const auto isUp = [this] (int key) { return ! IsHeld (key); };
     heldKeys.erase (std::remove_if (heldKeys.begin(), heldKeys.end(), isUp), heldKeys.end());
 }
 
@@ -182,7 +198,7 @@ void KeyHandler::NoteHeldKeys()
 {
     for (CommandID id = 1; commands() != nullptr && id < commandCount; ++id)
         if (const auto* item = commands()->GetCommand (id); item != nullptr && item->key != 0)
-            if (const int key = int (uint32_t (item->key)); isKeyDown (key))
+            if (const int key = int (uint32_t (item->key)); IsHeld (key))
                 IsRepeat (key);
 }
 
@@ -199,7 +215,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
         return false; // the focused component comes first
 
     const bool repeated = IsRepeat (key.getKeyCode());
-    const CommandID id = commands() != nullptr ? commands()->GetCommandIdFromKey (keyOf (key)) : 0;
+    const CommandID id = commands() != nullptr ? findCommand (key) : 0;
     auto* ui = Globals().userInterface.load();
     if (id == 0)
     {
@@ -246,7 +262,10 @@ bool KeyHandler::MayJog (int keyModifiers) const
 // Who lets go of a modifier first wants to end, not to go on with what the key does without it. Nor does a step become a run.
 bool KeyHandler::MayCount (const JogKey& now)
 {
-    const auto before = std::find_if (jogKeys.begin(), jogKeys.end(), [&] (const JogKey& each) { return each.key == now.key; });
+    const auto codes = getCodesOfKey (now.key);
+    const auto before =
+        std::find_if (jogKeys.begin(), jogKeys.end(),
+                      [&] (const JogKey& each) { return std::find (codes.begin(), codes.end(), each.key) != codes.end(); });
     if (before == jogKeys.end())
         jogKeys.push_back (now);
     else if ((before->step && ! now.step) || (before->modifiers & ~now.modifiers) != 0)
@@ -258,7 +277,7 @@ bool KeyHandler::MayCount (const JogKey& now)
 
 int KeyHandler::GetHeldDirection (bool& step)
 {
-    const auto isUp = [this] (const JogKey& each) { return ! isKeyDown (each.key); };
+    const auto isUp = [this] (const JogKey& each) { return ! IsHeld (each.key); };
     jogKeys.erase (std::remove_if (jogKeys.begin(), jogKeys.end(), isUp), jogKeys.end());
     step = false;
     int direction = 0;

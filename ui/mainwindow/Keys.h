@@ -40,6 +40,7 @@ private:
     static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
     bool IsRepeat (int keyCode); // of a press that is known, or was made elsewhere
+    bool IsHeld (int keyCode) const;
     void NoteHeldKeys();
     void ForgetReleasedKeys();
 

@@ -754,15 +754,15 @@ protected:
     {
         const juce::File keys (Globals().requestedProfile + "/Keys.txt");
         keys.create();
-        keys.replaceWithText ("Machine/Stop=" + juce::String (int ('s')) + "\nMachine/Flood=" +
-                              juce::String (int64_t (1) << 32 | 'S') + "\nJog/Jog Axis X+=" + juce::String (padMinus) + "\n");
+        keys.replaceWithText ("Machine/Stop=" + juce::String (int ('s')) +
+                              "\nMachine/Flood=" + juce::String (int64_t (1) << 32 | 'S') +
+                              "\nJog/Jog Axis X+=" + juce::String (padMinus) + "\nJog/Jog Axis X-=" + juce::String (int ('d')) +
+                              "\nJog/Jog Axis Y+=" + juce::String (int ('8')) + "\nJog/Jog Axis Z+=" + juce::String (int ('*')) +
+                              "\nJog/Jog Axis Y- Step=" + juce::String (int64_t (1) << 32 | '*') + "\n");
     }
 
     // On the keyboard, in words of the tool.
-    static bool Type (const std::string& what)
-    {
-        return std::system (("xdotool " + what).c_str()) == 0 && UntilHandled();
-    }
+    static bool Type (const std::string& what) { return std::system (("xdotool " + what).c_str()) == 0 && UntilHandled(); }
 
     static constexpr int padMinus = 0xad; // a code that no symbol has
 };
@@ -797,6 +797,36 @@ TEST_F (OddKeys, EachKeyIsKnownByWhatItGives)
         EXPECT_TRUE (Until ([code = code] { return isKeyDown (code); }));
         EXPECT_FALSE (isKeyDown (other));
         ASSERT_TRUE (Type ("keyup " + std::to_string (left) + " key Num_Lock"));
+    }
+}
+
+TEST_F (OddKeys, AKeyJogsByTheSignThatItGivesNow)
+{
+    window().toFront (true);
+    window().grabKeyboardFocus();
+    const auto jogs = [] (const std::string& key, int axis)
+    {
+        const double start = WorkPosition()[axis];
+        const bool held = Type ("keydown " + key) && Until ([&] { return std::abs (WorkPosition()[axis] - start) > 0.01; }, 1);
+        return Type ("keyup " + key) && held && UntilIdle(); // not before the window has the keys
+    };
+    constexpr int eight = 17; // on the number pad the asterisk has a key of its own
+    ASSERT_TRUE (Until ([&] { return jogs (std::to_string (eight), 1); }));
+    EXPECT_EQ (WorkPosition()[2], 0) << "the asterisk needs Shift";
+
+    bool step;
+    ASSERT_TRUE (Type ("keydown shift keydown " + std::to_string (eight)));
+    EXPECT_TRUE (Until ([] { return isKeyDown ('*') && ! isKeyDown ('8'); }));
+    ASSERT_TRUE (Type ("keyup shift"));
+    EXPECT_TRUE (Until ([] { return isKeyDown ('8') && ! isKeyDown ('*'); }));
+    EXPECT_EQ (window().GetKeyHandler().PollJogKeys (step), 0) << "a step becomes no run";
+    ASSERT_TRUE (Type ("keyup " + std::to_string (eight)) && UntilIdle());
+
+    for (int lock = 0; lock < 2; ++lock)
+    {
+        EXPECT_TRUE (jogs ("d", 0));
+        EXPECT_FALSE (Globals().userInterface.load()->IsMDIFocused()) << "typed it";
+        ASSERT_TRUE (Type ("key Caps_Lock"));
     }
 }
 
