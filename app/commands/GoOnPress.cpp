@@ -28,7 +28,7 @@ bool isQuestionSeen (double pressed)
 void answerOK()
 {
     juce::MessageManager::callAsync (
-        [pressed = PressMoment::Get()] // the question may be on its way to the screen
+        [pressed = PressMoment::GetBegin()] // the question may be on its way to the screen
         {
             if (Globals().uiUp && isQuestionSeen (pressed))
                 Globals().motionEngine->SendDialogButtonsASync (true, false, nullptr);

@@ -11,7 +11,7 @@ bool isTooEarly (CommandID id);
 
 /** The machine asks something on the screen, from now on. Message thread. */
 void questionShown();
-bool isQuestionSeen (double pressed = PressMoment::Get());
+bool isQuestionSeen (double pressed = PressMoment::GetBegin());
 
 /** Start also is the OK for what the machine asks. Any thread. */
 void answerOK();

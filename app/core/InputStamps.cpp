@@ -5,6 +5,7 @@
 #include "app/core/InputStamps.h"
 
 #include <algorithm>
+#include <array>
 #include <clocale>
 #include <cstdint>
 #include <memory>
@@ -137,7 +138,7 @@ void noteKeys (::Display* display, const XEvent& event)
 
 // ---- Stamps ----
 
-std::function<void (double)> begun;
+std::function<void (double, double)> begun;
 std::function<void()> ended;
 int (*toolkitsNext) (::Display*, XEvent*) = nullptr;
 int (*toolkitsPending) (::Display*) = nullptr;
@@ -178,13 +179,33 @@ private:
 
 std::unique_ptr<DisplayClock> displayClock;
 
+/** When the press began that the event belongs to: a held key repeats it, and what is clicked acts as the button goes up. */
+uint32_t pressOf (const XEvent& event)
+{
+    static std::array<uint32_t, 512> begins{}; // ms; of the keys, then of the buttons
+    const bool isButton = event.type == ButtonPress || event.type == ButtonRelease;
+    const int number = int (event.xkey.keycode); // buttons have theirs in the same place
+    const bool goesOn =
+        isButton ? event.type == ButtonRelease
+                 : std::any_of (heldKeys.begin(), heldKeys.end(), [=] (const HeldKey& key) { return key.number == number; });
+    auto& begin = begins[size_t (number % 256 + (isButton ? 256 : 0))];
+    if (! goesOn)
+        begin = uint32_t (event.xkey.time);
+    return begin;
+}
+
 int nextEvent (::Display* display, XEvent* event)
 {
     const int result = toolkitsNext (display, event);
+    const bool isPress = event->type >= keyPress && event->type <= ButtonRelease && ! event->xany.send_event;
+    const uint32_t press = isPress ? pressOf (*event) : 0;
     noteKeys (display, *event);
     // Keys and buttons have their stamp in the same place. What another program sends may have any.
-    if (begun && displayClock->IsThere() && event->type >= keyPress && event->type <= ButtonRelease && ! event->xany.send_event)
-        begun (std::max (0.001 * int32_t (displayClock->Now() - uint32_t (event->xkey.time)), 0.0));
+    if (begun && displayClock->IsThere() && isPress)
+    {
+        const auto time = uint32_t (event->xkey.time);
+        begun (std::max (0.001 * int32_t (displayClock->Now() - time), 0.0), std::max (0.001 * int32_t (time - press), 0.0));
+    }
     return result;
 }
 
@@ -196,7 +217,7 @@ int pending (::Display* display)
 }
 }
 
-void watchInput (std::function<void (double)> begins, std::function<void()> ends)
+void watchInput (std::function<void (double, double)> begins, std::function<void()> ends)
 {
     auto& toolkit = *juce::X11Symbols::getInstance();
     if (toolkit.xNextEvent != nextEvent)

@@ -5,10 +5,10 @@
 
 /**
     Puts itself between the display and the toolkit, which doesn't tell when a key was pressed. On the message thread, for each
-    key and mouse button that goes down or up: `begins` before the toolkit handles it, with the seconds since the display got it;
-    `ends` before it looks for the next event. Two empty functions end it.
+    key and mouse button that goes down or up: `begins` before the toolkit handles it, with the seconds since the display got it
+    and those that the key or button had been held by then; `ends` before it looks for the next event. Two empty functions end it.
 */
-void watchInput (std::function<void (double delay)> begins, std::function<void()> ends);
+void watchInput (std::function<void (double delay, double held)> begins, std::function<void()> ends);
 
 // The toolkit's own answer is wrong for keys whose code no symbol of the keyboard has, as on the number pad and for many letters.
 // These know every key, by the events that the toolkit has handled, and a code that no held key gives is not down. Message thread.

@@ -20,6 +20,7 @@ constexpr double patience = 10.0; // s
 struct Press
 {
     double moment;
+    double begin; // of the key or button that repeats or goes up
     Permission permission;
 };
 
@@ -63,7 +64,7 @@ void end()
     leave (lastPress, mostMessages);
 }
 
-void begin (double delay)
+void begin (double delay, double held)
 {
     end();
     const double moment = Clock::Seconds() - delay;
@@ -71,7 +72,7 @@ void begin (double delay)
     const bool holds = delay <= patience && (engine == nullptr || engine->GetLastRest() <= moment);
     auto permission = holds ? Permission::For (HUGE_VAL, moment) : Permission::None();
     permission.Arrive();
-    presses.emplace (++lastPress, Press{moment, permission});
+    presses.emplace (++lastPress, Press{moment, moment - held, permission});
     handling = true;
     showCurrent();
 }
@@ -111,6 +112,12 @@ double PressMoment::Get()
     return press != nullptr ? press->moment : Clock::Seconds();
 }
 
+double PressMoment::GetBegin()
+{
+    const auto* press = juce::MessageManager::existsAndIsCurrentThread() ? current() : nullptr;
+    return press != nullptr ? press->begin : Clock::Seconds();
+}
+
 bool PressMoment::HasLapsed()
 {
     return Clock::Seconds() - Get() > patience;
@@ -124,5 +131,5 @@ bool PressMoment::HasSeen (double since, double pressed)
 
 bool PressMoment::WasMoving()
 {
-    return moving || ! HasSeen (movedUntil);
+    return moving || ! HasSeen (movedUntil, Get());
 }

@@ -17,11 +17,13 @@ public:
 
     /** In seconds of the clock. */
     static double Get();
+    /** When the key or button went down that now repeats or goes up: somebody decided then. */
+    static double GetBegin();
     /** So long ago that nobody expects any more that it starts something. */
     static bool HasLapsed();
     /** Somebody who pressed then has seen what there is since that time. Nobody has who pressed within half a second: the press was
         meant for what was there before. */
-    static bool HasSeen (double since, double pressed = Get());
+    static bool HasSeen (double since, double pressed = GetBegin());
     /** The machine moved then, or so shortly before that somebody who presses a stop hasn't seen its end. */
     static bool WasMoving();
 

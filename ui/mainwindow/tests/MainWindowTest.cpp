@@ -98,6 +98,9 @@ protected:
         return nullptr;
     }
 
+    // On the keyboard or with the mouse, in words of the tool.
+    static bool Type (const std::string& what) { return std::system (("xdotool " + what).c_str()) == 0 && UntilHandled(); }
+
     static juce::Component* Box() { return dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent()); }
 
     // The key that a command has by default.
@@ -714,6 +717,46 @@ TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
     }
 }
 
+// Who presses early and holds hasn't seen more for it: neither what goes up later nor what repeats is a press of its own.
+TEST_F (StopKeys, AHeldPressIsAsOldAsItsBegin)
+{
+    constexpr double reaction = 0.5, untilItRepeats = 1.0;
+    window().toFront (true);
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n(msg,Clamped?)\nG1 X1\n"));
+    ASSERT_TRUE (Run (350));
+    const auto place = ButtonOf (350)->getScreenBounds().getCentre();
+    ASSERT_TRUE (Type ("mousemove " + std::to_string (place.x) + " " + std::to_string (place.y)));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    ASSERT_TRUE (Type ("mousedown 1"));
+    const bool early = Clock::Seconds() - engine().GetLastRest() < reaction; // else the computer was held up
+    Wait (reaction + 0.1);
+    ASSERT_TRUE (Type ("mouseup 1"));
+    Wait (0.2);
+    if (early)
+        EXPECT_TRUE (engine().GetAbortState() == RunStateCls::Paused && engine().IsResting());
+    if (engine().CanResume())
+        ASSERT_TRUE (Type ("click 1"));
+
+    double before = 0;
+    ASSERT_TRUE (Until (
+        [&]
+        {
+            if (Box() == nullptr)
+                before = Clock::Seconds();
+            return Box() != nullptr;
+        }));
+    ASSERT_TRUE (Type ("keydown Return"));
+    const bool earlyAnswer = Clock::Seconds() - before < reaction;
+    Wait (untilItRepeats);
+    if (earlyAnswer)
+        EXPECT_NE (Box(), nullptr);
+    ASSERT_TRUE (Type ("keyup Return"));
+    if (earlyAnswer)
+        EXPECT_NE (Box(), nullptr);
+    EXPECT_TRUE (Until ([] { return Box() == nullptr || (Type ("key Return") && Box() == nullptr); }));
+    EXPECT_TRUE (UntilIdle());
+}
+
 TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
 {
     const auto turn = [] (const MyToolbarButton& button, int mouseButton)
@@ -760,9 +803,6 @@ protected:
                               "\nJog/Jog Axis Y+=" + juce::String (int ('8')) + "\nJog/Jog Axis Z+=" + juce::String (int ('*')) +
                               "\nJog/Jog Axis Y- Step=" + juce::String (int64_t (1) << 32 | '*') + "\n");
     }
-
-    // On the keyboard, in words of the tool.
-    static bool Type (const std::string& what) { return std::system (("xdotool " + what).c_str()) == 0 && UntilHandled(); }
 
     static constexpr int padMinus = 0xad; // a code that no symbol has
 };
