@@ -1,5 +1,7 @@
 #include "ui/widgets/MessageBox.h"
 
+#include "app/core/PressMoment.h"
+#include "core/Clock.h"
 #include "ui/widgets/DialogHost.h"
 
 void MyAlertWindow::visibilityChanged()
@@ -9,4 +11,13 @@ void MyAlertWindow::visibilityChanged()
         return;
     heldKeys.Watch (*this);
     keepAboveAll (*this);
+
+    // Its caller may go on with the machine behind it, and nobody has read what has only just opened.
+    for (auto* child : getChildren())
+        if (auto* ok = dynamic_cast<juce::Button*> (child); ok != nullptr && getNumButtons() == 1)
+            ok->onClick = [opened = Clock::Seconds(), answer = std::move (ok->onClick)]
+            {
+                if (PressMoment::HasSeen (opened))
+                    answer();
+            };
 }

@@ -757,6 +757,23 @@ TEST_F (StopKeys, AHeldPressIsAsOldAsItsBegin)
     EXPECT_TRUE (UntilIdle());
 }
 
+TEST_F (StopKeys, NobodyHasReadAMessageThatHasOnlyJustOpened)
+{
+    constexpr double reaction = 0.5;
+    const double before = Clock::Seconds();
+    const auto answer = []
+    {
+        Box()->getPeer()->handleKeyPress (juce::KeyPress (juce::KeyPress::returnKey, {}, '\r'));
+        return UntilHandled() && UntilHandled();
+    };
+    Globals().PostWarning ("Something");
+    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
+    answer();
+    if (Clock::Seconds() - before < reaction) // else the computer was held up
+        EXPECT_NE (Box(), nullptr);
+    EXPECT_TRUE (Until ([&] { return Box() == nullptr || (answer() && Box() == nullptr); }));
+}
+
 TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
 {
     const auto turn = [] (const MyToolbarButton& button, int mouseButton)
