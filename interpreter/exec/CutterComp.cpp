@@ -533,14 +533,22 @@ void CutterCompCls::AddWall (const MotionCmd::Data& record, Point start, double 
     if (record.type == MotionCmd::MoveTraverse || wall.to <= wall.from)
         return;
     if (walls.empty())
+    {
         cameBack = std::numeric_limits<double>::infinity();
+        joinedAt = wall.from;
+    }
     else if (cameBack > wall.from)
     {
-        const auto isOn = [] (const OffsetPiece& piece, Point place)
-        { return (piece.At (piece.WayToNearest (place)) - place).Length() < noGap; };
         const auto isMet = [&] (const Wall& other)
-        { return std::abs (other.piece.heading - heading) > 0.75 * pi && isOn (other.piece, start); };
-        if (isOn (wall.piece, walls.front().piece.start) || AnyWallNear (start, noGap, isMet))
+        {
+            const double way = other.piece.WayToNearest (start);
+            if (other.to > wall.from - 2.0 * noGap || (other.piece.At (way) - start).Length() >= noGap)
+                return false;
+            joinedAt = other.from + way;
+            return true;
+        };
+        const Point begin = walls.front().piece.start;
+        if (AnyWallNear (start, noGap, isMet) || (wall.piece.At (wall.piece.WayToNearest (begin)) - begin).Length() < noGap)
             cameBack = wall.from;
     }
     walls.push_back (wall);
@@ -581,6 +589,8 @@ bool CutterCompCls::AnyWallNear (Point place, double reach, Check&& check) const
 */
 bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) const
 {
+    if (wall.from + way < joinedAt - noGap) // the way in
+        return true;
     // One turn round a closed contour: there are no laps.
     const OffsetPiece &begin = walls.front().piece, &end = walls.back().piece;
     const double turned = end.heading + end.sweep - begin.heading;

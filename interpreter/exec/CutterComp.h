@@ -142,7 +142,8 @@ private:
     double travelled = 0.0;
     double programmed = 0.0; // the contour's own length
     double wallStart = 0.0;
-    double cameBack = 0.0;        // where the contour first lies on itself again: on another lap, or on its way out
+    // Where the contour first lies on itself again: what follows is another lap or its way out, what was before its way in.
+    double cameBack = 0.0, joinedAt = 0.0;
     mutable double lastLap = 0.0; // the way to the one that took a place away: it takes the next one as well
     bool machineMoveComes = false;
     bool movesAreJoined = false, leadInGoesOn = false;
