@@ -121,8 +121,8 @@ void noteKeys (::Display* display, const XEvent& event)
         if (event.type == keyPress)
             numbers.push_back (int (event.xkey.keycode));
     }
-    else
-        return;
+    else if (event.type != FocusOut || (event.xfocus.mode != NotifyGrab && event.xfocus.mode != NotifyWhileGrabbed))
+        return; // else another program has taken the keyboard, and hears of the releases
 
     heldKeys.clear();
     if (numbers.empty())
