@@ -115,8 +115,8 @@ private:
     // What the device was given last, in steps.
     std::array<int64_t, 9> lastSteps{};
     std::array<int64_t, 9> lastBacklash{};
-    int markedCycles = 0;       // which the device has not taken the time for yet
-    bool spindleTurns = false;  // when the device has executed all that it was given
+    int markedCycles = 0;      // which the device has not taken the time for yet
+    bool spindleTurns = false; // when the device has executed all that it was given
     CtrlMoveBlock heldMoves;
     double lastHeldTime = 0.0;          // ms
     int looksSince = 0;                 // at the device, when that was long ago

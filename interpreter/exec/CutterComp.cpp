@@ -48,17 +48,21 @@ static void MakeStraight (MotionCmd::Data& record)
     std::fill_n (move.arcNormal, 3, 0.0);
 }
 
-static double Dot (PlanePoint a, PlanePoint b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
 /** In the plane, as programmed. */
 static double GetWay (const MotionCmd::Data& record)
 {
     return record.IsMove() ? std::hypot (record.move.endPosition[0] - record.move.startPosition[0],
                                          record.move.endPosition[1] - record.move.startPosition[1])
                            : 0.0;
+}
+
+/** Of a way in with all of its pieces. */
+static double GetWay (const MotionCmd::Data& last, const std::vector<CutterCompCls::Record>& before)
+{
+    double way = GetWay (last);
+    for (const CutterCompCls::Record& piece : before)
+        way += GetWay (*piece);
+    return way;
 }
 
 /** Between the places at which a way is measured, however small the tool is. */
@@ -287,9 +291,7 @@ void CutterCompCls::AddSegment (Record record)
 
     if (! leadInDone)
     {
-        double way = GetWay (*held.back().record);
-        for (const Record& piece : held.back().before)
-            way += GetWay (*piece);
+        const double way = GetWay (*held.back().record, held.back().before);
         if (held.back().record->IsArc() || way > held.back().path.GetLength() + noGap) // an arc, which ends elsewhere now
         {
             Miss (held.back());
@@ -851,9 +853,7 @@ void CutterCompCls::EmitFirst()
 /** All of the way in but its last piece. Each keeps its share of the way. */
 void CutterCompCls::EmitPieces (Held& leadIn)
 {
-    double whole = GetWay (*leadIn.record);
-    for (const Record& piece : leadIn.before)
-        whole += GetWay (*piece);
+    const double whole = GetWay (*leadIn.record, leadIn.before);
     const OffsetPiece path = leadIn.path;
     double done = 0.0;
     for (Record& piece : leadIn.before)

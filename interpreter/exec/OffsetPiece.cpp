@@ -13,11 +13,6 @@ static double Cross (PlanePoint a, PlanePoint b)
     return a.x * b.y - a.y * b.x;
 }
 
-static double Dot (PlanePoint a, PlanePoint b)
-{
-    return a.x * b.x + a.y * b.y;
-}
-
 OffsetPiece::OffsetPiece (PlanePoint from, PlanePoint to) : start (from), end (to), heading ((to - from).Angle())
 {
     wholeLength = GetLength();

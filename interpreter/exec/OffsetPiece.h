@@ -18,6 +18,11 @@ struct PlanePoint
     static PlanePoint AtAngle (double angle, double radius) { return {radius * std::cos (angle), radius * std::sin (angle)}; }
 };
 
+inline double Dot (PlanePoint a, PlanePoint b)
+{
+    return a.x * b.x + a.y * b.y;
+}
+
 /**
     A straight or round piece of the path of the tool's centre. Beside an arc that curves round a tool larger than itself the
     radius is negative: the tool never follows it, as it touches what comes before and behind first.

@@ -103,6 +103,20 @@ protected:
 
     static juce::Component* Box() { return dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent()); }
 
+    // When it asked nothing yet, for the last time.
+    static double UntilAsked()
+    {
+        double before = 0;
+        EXPECT_TRUE (Until (
+            [&]
+            {
+                if (Box() == nullptr)
+                    before = Clock::Seconds();
+                return Box() != nullptr;
+            }));
+        return before;
+    }
+
     // The key that a command has by default.
     static juce::KeyPress KeyOf (CommandID id)
     {
@@ -690,14 +704,7 @@ TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
         Wait (reaction + 0.1);
         press();
 
-        double before = 0;
-        ASSERT_TRUE (Until (
-            [&]
-            {
-                if (Box() == nullptr)
-                    before = Clock::Seconds();
-                return Box() != nullptr;
-            }));
+        const double before = UntilAsked();
         pendant.Press (startKey);
         answer();
         if (Clock::Seconds() - before >= reaction)
@@ -737,14 +744,7 @@ TEST_F (StopKeys, AHeldPressIsAsOldAsItsBegin)
     if (engine().CanResume())
         ASSERT_TRUE (Type ("click 1"));
 
-    double before = 0;
-    ASSERT_TRUE (Until (
-        [&]
-        {
-            if (Box() == nullptr)
-                before = Clock::Seconds();
-            return Box() != nullptr;
-        }));
+    const double before = UntilAsked();
     ASSERT_TRUE (Type ("keydown Return"));
     const bool earlyAnswer = Clock::Seconds() - before < reaction;
     Wait (untilItRepeats);
