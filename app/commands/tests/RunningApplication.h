@@ -29,6 +29,8 @@ protected:
     {
         Prepare();
         Globals().Init();
+        if (machine().IsEStop()) // of the test before: only a person releases it
+            commands().machine_SetEStop (false);
         ASSERT_TRUE (
             Until ([this] { return commands().IsControllerReady() && engine().IsReadyForCommand() && Globals().IsUIReady(); }));
     }
