@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <utility>
 
 namespace
@@ -61,6 +62,16 @@ int withoutCase (int code)
     return int (juce::CharacterFunctions::toLowerCase (juce::juce_wchar (code)));
 }
 
+/** What a key gives on a keyboard with Latin letters, by its place. 0 outside of the letters. */
+int latinAt (int number)
+{
+    constexpr std::pair<int, std::string_view> rows[] = {{24, "qwertyuiop[]"}, {38, "asdfghjkl;'`"}, {52, "zxcvbnm,./"}};
+    for (const auto& [first, signs] : rows)
+        if (number >= first && number < first + int (signs.size()))
+            return signs[size_t (number - first)];
+    return 0;
+}
+
 HeldKey readKey (::Display* display, int number, const XkbStateRec& state)
 {
     XKeyEvent event{};
@@ -90,6 +101,11 @@ HeldKey readKey (::Display* display, int number, const XkbStateRec& state)
                         if (withoutCase (key.allCodes.back()) == withoutCase (codeWith (modifiers, group)))
                             key.codes.push_back (key.allCodes.back());
                     }
+    // Where no layout has Latin letters, the key's place tells which one it would be.
+    const auto isLatin = [] (int each) { return each != 0 && each <= lastLatin; };
+    if (const int latin = latinAt (number); isForeign && latin != 0 && std::none_of (key.codes.begin(), key.codes.end(), isLatin))
+        for (auto* codes : {&key.codes, &key.allCodes})
+            codes->insert (codes->end(), {latin, int (juce::CharacterFunctions::toUpperCase (juce::juce_wchar (latin)))});
     // Its arrow and its digit have codes of their own, too.
     if (IsKeypadKey (XkbKeycodeToKeysym (display, ::KeyCode (number), 0, 0)))
         for (const int level : {0, 1})
@@ -142,6 +158,7 @@ std::function<void (double, double)> begun;
 std::function<void()> ended;
 int (*toolkitsNext) (::Display*, XEvent*) = nullptr;
 int (*toolkitsPending) (::Display*) = nullptr;
+bool looksForRepeat = false; // the toolkit, before it handles a key that goes up
 
 /** The clock of the display server. It stamps each change of a window, and tells a connection of its own at once. */
 class DisplayClock
@@ -199,6 +216,7 @@ int nextEvent (::Display* display, XEvent* event)
     const int result = toolkitsNext (display, event);
     const bool isPress = event->type >= keyPress && event->type <= ButtonRelease && ! event->xany.send_event;
     const uint32_t press = isPress ? pressOf (*event) : 0;
+    looksForRepeat = event->type == KeyRelease;
     noteKeys (display, *event);
     // Keys and buttons have their stamp in the same place. What another program sends may have any.
     if (begun && displayClock->IsThere() && isPress)
@@ -211,7 +229,7 @@ int nextEvent (::Display* display, XEvent* event)
 
 int pending (::Display* display)
 {
-    if (ended)
+    if (! std::exchange (looksForRepeat, false) && ended)
         ended();
     return toolkitsPending (display);
 }

@@ -118,6 +118,11 @@ double PressMoment::GetBegin()
     return press != nullptr ? press->begin : Clock::Seconds();
 }
 
+bool PressMoment::GoesOn()
+{
+    return juce::MessageManager::existsAndIsCurrentThread() && handling && current()->begin < current()->moment;
+}
+
 bool PressMoment::HasLapsed()
 {
     return Clock::Seconds() - Get() > patience;

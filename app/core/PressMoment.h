@@ -19,6 +19,8 @@ public:
     static double Get();
     /** When the key or button went down that now repeats or goes up: somebody decided then. */
     static double GetBegin();
+    /** The key or button that the message thread handles right now was down before: it repeats, or goes up. */
+    static bool GoesOn();
     /** So long ago that nobody expects any more that it starts something. */
     static bool HasLapsed();
     /** Somebody who pressed then has seen what there is since that time. Nobody has who pressed within half a second: the press was

@@ -206,6 +206,9 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     if (StopKeyPressed (key, origin))
         return true;
+    // A key that has jogged belongs to the jog until it goes up, whatever it gives now, and whoever has the focus.
+    if (PressMoment::GoesOn() && PressMoment::GetBegin() <= lastHeld)
+        return true;
     if (isTextFocused() && Typing::IsText (key))
     {
         typing->KeyCame();
@@ -214,13 +217,13 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     if (origin != &window)
         return false; // the focused component comes first
 
-    const bool repeated = IsRepeat (key.getKeyCode());
+    const bool repeated = IsRepeat (key.getKeyCode()) || PressMoment::GoesOn();
     const CommandID id = commands() != nullptr ? findCommand (key) : 0;
     auto* ui = Globals().userInterface.load();
     if (id == 0)
     {
         const auto character = key.getTextCharacter();
-        if (character >= 32 && character <= 127 && ui != nullptr && ! Globals().IsLocked())
+        if (! PressMoment::GoesOn() && character >= 32 && character <= 127 && ui != nullptr && ! Globals().IsLocked())
             ui->TypeIntoMDI (juce::String::charToString (character));
         return true;
     }
@@ -301,9 +304,15 @@ int KeyHandler::PollJogKeys (bool& step)
     if (now - std::exchange (lastPoll, now) > JogDeviceCls::longestHoldUp && previousDirection != 0)
         heldElsewhere = true; // what seems to be down may have been let go
     int direction = GetHeldDirection (step);
+    // Only a press moves an axis, not another key that is let go, nor one that now means something else. That of a modifier shows
+    // before its turn has come.
+    const int held = modifiers();
+    const bool modifierPressed = (held & ~std::exchange (lastModifiers, held)) != 0;
+    if ((direction & ~previousDirection) != 0 && PressMoment::GoesOn() && ! modifierPressed)
+        heldElsewhere = true;
     if (direction == 0)
         heldElsewhere = false;
-    else if (heldElsewhere || ! MayJog (modifiers()))
+    else if (heldElsewhere || ! MayJog (held))
     {
         direction = 0;
         step = false;
@@ -337,7 +346,10 @@ int KeyHandler::PollJogKeys (bool& step)
 
     previousDirection = direction;
     if (direction != 0)
+    {
+        lastHeld = now;
         startTimer (50);
+    }
     else
         stopTimer();
     return direction;

@@ -51,9 +51,11 @@ private:
     std::vector<juce::Component::SafePointer<juce::Component>> watched; // have this as their key listener
     std::vector<int> heldKeys;   // until they are let go, each is one press for its command
     std::vector<JogKey> jogKeys; // that are held, as they counted last
-    int previousDirection = 0;
+    int previousDirection = 0, lastModifiers = 0;
     double lastPoll = 0.0;      // s
-    bool heldElsewhere = false; // jog keys that were pressed while another window or an editor had them: not before they are let go
+    double lastHeld = 0.0;      // s; when they asked for a jog
+    bool heldElsewhere = false; // jog keys that were pressed for another window or an editor, or not pressed to jog: not before
+                                // they are let go
     Permission pressed;         // when the first of the held jog keys was
     double lastStopKey = -1e9;  // ms; a held key repeats
 };

@@ -887,6 +887,41 @@ TEST_F (OddKeys, AKeyJogsByTheSignThatItGivesNow)
     }
 }
 
+// By their place on the keyboard: what they give changes.
+TEST_F (OddKeys, OnlyAPressJogsAndItsKeyDoesNothingElse)
+{
+    constexpr double untilItRepeats = 1.0;
+    const std::string d = "40";
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
+    const auto isUntouched = [&]
+    {
+        Wait (untilItRepeats);
+        return ! isJogging() && ! Globals().userInterface.load()->IsMDIFocused() && Globals().listing->GetMDI().isEmpty();
+    };
+    const auto jogs = [&] // not before the window has the keys
+    { return (Type ("keydown " + d) && Until (isJogging, 1)) || (Type ("keyup " + d) && false); };
+    window().toFront (true);
+    window().grabKeyboardFocus();
+    ASSERT_TRUE (Until (jogs));
+    ASSERT_TRUE (Type ("keydown shift"));
+    EXPECT_TRUE (isUntouched()) << "typed the capital letter";
+    ASSERT_TRUE (Type ("keyup shift"));
+    EXPECT_TRUE (isUntouched()) << "a release began a jog";
+    ASSERT_TRUE (Type ("keyup " + d) && jogs());
+
+    // Another program takes the keyboard, and gives it back.
+    auto* other = XOpenDisplay (nullptr);
+    ASSERT_EQ (XGrabKeyboard (other, DefaultRootWindow (other), False, GrabModeAsync, GrabModeAsync, CurrentTime), GrabSuccess);
+    EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
+    XCloseDisplay (other);
+    EXPECT_TRUE (isUntouched()) << "the key is still held";
+    ASSERT_TRUE (Type ("keyup " + d));
+
+    ASSERT_EQ (std::system ("setxkbmap ru"), 0);
+    EXPECT_TRUE (Until (jogs, 5)) << "no layout has the letter";
+    ASSERT_TRUE (Type ("keyup " + d) && UntilIdle());
+}
+
 TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)
 {
     auto& keys = window().GetKeyHandler();
