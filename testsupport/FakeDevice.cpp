@@ -445,6 +445,14 @@ void FakeDevice::PressEStop (bool on)
     SetEStop (on);
 }
 
+void FakeDevice::SetError (bool on)
+{
+    constexpr uint32_t errorInput = 1u << 16;
+    const Guard guard (lock);
+    status.Ctrl = on ? status.Ctrl | errorInput : status.Ctrl & ~errorInput;
+    status.ErrorEStopCnt += on ? 1 : 0;
+}
+
 void FakeDevice::TurnHandwheel (int counts)
 {
     const Guard guard (lock);

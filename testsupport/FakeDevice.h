@@ -31,6 +31,8 @@ public:
     /** direction 1 or -1: active from there on. pin counts from 1. */
     void AddLimitSwitch (int axis, int direction, int64_t steps, int pin);
     void PressEStop (bool on);
+    /** The error input, as from the alarm of a drive. */
+    void SetError (bool on);
     void TurnHandwheel (int counts);
     /** How fast the spindle's speed changes. */
     void SetSpindleRamp (double rpmPerMs);

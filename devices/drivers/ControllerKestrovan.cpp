@@ -80,6 +80,7 @@ void ControllerKestrovan::Close()
     lastSteps.fill (0);
     lastBacklash.fill (0);
     isDoubtful = false;
+    estopActive = estopSent = false;
     DiscardMoves();
 }
 

@@ -109,6 +109,8 @@ private:
     uint32_t sendsChecked = 0;   // repetitions behind which the device was still the same
     double lastCheck = 0.0;      // ms: when it was
     bool isDoubtful = false;     // whether it still is
+    bool estopActive = false;    // at the last look
+    bool estopSent = false;      // since
     MpgSpeed mpgSpeed;
     DeviceEvents events;
 

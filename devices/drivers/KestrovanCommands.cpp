@@ -20,6 +20,7 @@ bool ControllerKestrovan::CmdEStop (bool on)
     const auto mustStop = std::exchange (link->MustStop, givenUp);
     const int result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
+    estopSent = true;
     return Finish (result);
 }
 

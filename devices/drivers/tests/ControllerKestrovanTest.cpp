@@ -378,22 +378,38 @@ TEST_F (ControllerKestrovanTest, EStopOfTheDeviceStopsTheRun)
 // A bouncing relay, or a gap in the network.
 TEST_F (ControllerKestrovanTest, EStopBetweenTwoLooksStopsTheRun)
 {
-    device.PressEStop (true); // before anybody looked
-    device.PressEStop (false);
+    const auto press = [&]
+    {
+        device.PressEStop (true);
+        device.PressEStop (false);
+    };
+    press(); // before anybody looked
     Open();
+    services.run.SetRunMode (RunStateCls::ProgramRunning);
     ASSERT_TRUE (MoveX (100));
-    ASSERT_TRUE (Drain());
-    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::AbortNone);
-    device.PressEStop (true);
-    device.PressEStop (false);
+    device.SetError (true);
     ASSERT_TRUE (driver.Poll (0));
-    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::EStopRequested);
+    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::AbortNone) << "errors are counted too";
 
+    // The device would go on with what it holds, and the error is still there.
+    press();
+    ASSERT_TRUE (driver.CmdSpindle (1, 1, 1, false, 1000.0f));
+    EXPECT_EQ (services.run.GetAbortState(), RunStateCls::EStopRequested);
+    ASSERT_EQ (services.TakeEStop(), ControllerServices::EStopOn);
+    ASSERT_TRUE (driver.CmdEStop (true));
+    ASSERT_TRUE (driver.Poll (0));
+
+    ASSERT_TRUE (driver.CmdEStop (false));
     services.run.SetRunMode (RunStateCls::RunIdle);
     services.run.SettleIdle();
     services.run.SettleIdle();
     ASSERT_TRUE (driver.Poll (0));
     EXPECT_EQ (services.run.GetAbortState(), RunStateCls::AbortNone) << "it was released";
+
+    // One that this program takes back at once is none of the machine's.
+    services.run.SetRunMode (RunStateCls::ProgramRunning);
+    ASSERT_TRUE (driver.CmdEStop (true) && driver.CmdEStop (false) && driver.Poll (0));
+    EXPECT_FALSE (services.IsEStopPosted());
 }
 
 // The device never frees a slot then, but the end of the run must get through.
