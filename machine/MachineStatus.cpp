@@ -73,6 +73,7 @@ void MachineStatusStruct::Reset()
     ctrlMpgDir = 0;
     ctrlMpgValue = 0;
     ctrlMpgVelocity = 0.0;
+    ctrlMpgInDoubt = false;
     ctrlEncRpm = 0.0;
     ctrlEncDir = 0;
     ctrlEncValue = 0;

@@ -91,6 +91,7 @@ struct MachineStatusStruct
     Live<int8_t> ctrlMpgDir;
     Live<int32_t> ctrlMpgValue;
     Live<double> ctrlMpgVelocity;
+    Live<bool> ctrlMpgInDoubt; // it may turn though its velocity is 0
     Live<double> ctrlEncRpm;
     Live<int8_t> ctrlEncDir;
     Live<int32_t> ctrlEncValue;

@@ -141,6 +141,7 @@ void ControllerKestrovan::ReportEncoders (const CtrlStatus& device)
     status.ctrlMpgDir = device.MpgDir;
     status.ctrlMpgValue = status.ctrlMpgValue + device.MpgValue;
     status.ctrlMpgVelocity = mpgSpeed.Add (device.MpgValue, Clock::Seconds());
+    status.ctrlMpgInDoubt = mpgSpeed.IsInDoubt();
 }
 
 // ---- Data that the device sends by itself ----

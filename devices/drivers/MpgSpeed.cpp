@@ -4,7 +4,7 @@
 
 double MpgSpeed::Add (int counts, double now)
 {
-    constexpr double interval = 0.01, longestGap = 0.25, span = 0.1;
+    constexpr double interval = 0.01, longestGap = 0.25;
     if (now - std::exchange (lastCall, now) > longestGap)
         doubtfulUntil = now + span;
     if (now < doubtfulUntil)

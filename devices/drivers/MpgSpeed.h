@@ -11,6 +11,8 @@ class MpgSpeed
 public:
     /** Counts since the last call; the speed in fifths of a count per second. */
     double Add (int counts, double nowSeconds);
+    /** Behind a gap, until the speed is that of the last tenth of a second again: 0 doesn't tell then that the wheel rests. */
+    bool IsInDoubt() const { return lastCall < doubtfulUntil + span; }
 
 private:
     struct Sample
@@ -19,7 +21,8 @@ private:
         double seconds = 0.0;
     };
 
-    double lastCall = -1e9; // seconds, as the next two
+    static constexpr double span = 0.1; // seconds
+    double lastCall = -1e9;             // seconds, as the next two
     double doubtfulUntil = 0.0;
     double sampleTime = 0.0;
     int pending = 0;

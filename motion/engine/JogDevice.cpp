@@ -323,15 +323,16 @@ bool JogDeviceCls::TakeRequest (Request& request)
     return asked;
 }
 
+bool JogDeviceCls::IsHandwheelAtRest() const
+{
+    return machine.GetCtrlMpgVelocity() == 0.0 && ! machine.GetStatus().ctrlMpgInDoubt;
+}
+
 /** Who is silent may ask. Who asks while another one has the machine is refused. */
 void JogDeviceCls::Listen (bool taken, int owner)
 {
-    const bool silent[] = {true,
-                           GetKeys() == 0,
-                           machine.GetCtrlMpgVelocity() == 0.0,
-                           machine.GetPendantState().released,
-                           ! expression.valid,
-                           ! external.valid};
+    const bool silent[] = {
+        true, GetKeys() == 0, IsHandwheelAtRest(), machine.GetPendantState().released, ! expression.valid, ! external.valid};
     for (int source = SourceInputs; source <= SourceExternal; ++source)
         if (silent[source])
         {
@@ -370,7 +371,7 @@ void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
     switch (mode)
     {
         case SourceInputs: silent = GetKeys() == 0; break;
-        case SourceHandwheel: silent = machine.GetCtrlMpgVelocity() == 0.0; break;
+        case SourceHandwheel: silent = IsHandwheelAtRest(); break;
         case SourcePendant: silent = machine.GetPendantState().velocity == 0.0; break;
         case SourceExpression: silent = ! expressionAsked; break;
         case SourceExternal: silent = ! externalAsked; break;

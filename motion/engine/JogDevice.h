@@ -134,6 +134,7 @@ private:
     void Refuse (int source);
     void SetRequest (Request& request, bool step, const double* velocities);
     bool TakeRequest (Request& request);
+    bool IsHandwheelAtRest() const;
     void Listen (bool taken, int owner);
     void ReleaseJog (bool expressionAsked, bool externalAsked);
     Wish ChooseSource (bool expressionAsked, bool externalAsked);

@@ -248,8 +248,12 @@ TEST (MpgSpeed, CountsOfAGapMoveNothing)
     EXPECT_GT (turn (5, 40), 0.0);
     now += 0.5;
     for (const int counts : {30, 30, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})
+    {
         EXPECT_EQ (turn (counts, 1), 0.0);
+        EXPECT_TRUE (wheel.IsInDoubt());
+    }
     EXPECT_GT (turn (5, 40), 0.0);
+    EXPECT_FALSE (wheel.IsInDoubt());
 }
 
 TEST_F (ControllerKestrovanTest, BacklashTravelsWithTheMoves)

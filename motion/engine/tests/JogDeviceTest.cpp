@@ -210,6 +210,22 @@ TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
     status.ctrl = 1u << 3 | 1u << 1;
     EXPECT_TRUE (jog.Process());
     EXPECT_DOUBLE_EQ (GetVelocities()[0], -0.5);
+
+    // Stopped behind a gap of the link, when nobody knows yet that it is still turned.
+    jog.Reset (true);
+    Permission::Stop();
+    const struct
+    {
+        double speed;
+        bool inDoubt, moves;
+    } turns[] = {{0.0, true, false}, {50.0, true, false}, {50.0, false, false}, {0.0, false, false}, {50.0, false, true}};
+    for (const auto& turned : turns)
+    {
+        status.ctrlMpgVelocity = turned.speed;
+        status.ctrlMpgInDoubt = turned.inDoubt;
+        EXPECT_EQ (jog.Process(), turned.moves);
+    }
+    jog.Reset (true);
     status.ctrl = 1u << 3 | 1u << 1 | 1u << 2 | 1u << 10;
     EXPECT_FALSE (jog.Process());
 }
