@@ -37,9 +37,18 @@ static int takeStatus (CtrlContext& context, int result)
     return hasMore ? ctrlReadStatusExt (context) : CtrlAccepted;
 }
 
+/**
+    Who hears that the device knows the request, though it was sent only once, shares the device with another program, whose last
+   one had the same id: this one was not carried out. It may also be a frame that the network has doubled: moves can't be sent
+   again.
+*/
 static int send (CtrlContext& context)
 {
-    return takeStatus (context, ctrlTransact (context));
+    const auto repetitions = context.RetriesSendCnt;
+    int result = ctrlTransact (context);
+    if (result == CtrlDuplicate && context.RetriesSendCnt == repetitions)
+        result = context.Request.command == Move ? CtrlNoAnswer : ctrlTransact (context);
+    return takeStatus (context, result);
 }
 
 int ctrlReadInfo (CtrlContext& context)

@@ -479,6 +479,29 @@ TEST_F (ControllerKestrovanTest, DeviceThatDisappearsClosesTheDriver)
     EXPECT_TRUE (driver.Open());
 }
 
+// The device knows a request by its number only.
+TEST_F (ControllerKestrovanTest, RequestOfAnotherProgramIsNotTakenForOurs)
+{
+    Open();
+    const auto interfere = [&]
+    {
+        CtrlFrame frame;
+        frame.code = CtrlFrame::Request;
+        frame.command = CtrlCommand::Read;
+        frame.p2 = CtrlCommand::ReadStatus;
+        frame.id = uint8_t (driver.GetDevice()->RequestId + 1);
+        frame.checksum = frame.CalcChecksum();
+        device.Answer (frame);
+    };
+    interfere();
+    ASSERT_TRUE (driver.CmdEStop (true));
+    EXPECT_NE (device.GetStatus().Flags & CtrlStatus::EStop, 0u);
+    ASSERT_TRUE (driver.CmdEStop (false));
+    interfere();
+    EXPECT_FALSE (MoveX (5, 7, 32) && driver.FlushMoves()) << "nobody knows whether the axes will make it";
+    EXPECT_FALSE (driver.IsOpen());
+}
+
 TEST_F (ControllerKestrovanTest, DeviceThatHasRestartedClosesTheDriver)
 {
     const struct
