@@ -513,6 +513,12 @@ void JogDeviceCls::CheckTimeout()
     lastTime = now;
 }
 
+/** A pause has ended it: who resumes the program means that one. */
+bool JogDeviceCls::IsInForce (const Request& request)
+{
+    return isAnySet (request.velocity) && request.permission.MayMove();
+}
+
 /** False when the source has fallen silent. */
 bool JogDeviceCls::RefreshVelocities()
 {
@@ -528,13 +534,13 @@ bool JogDeviceCls::RefreshVelocities()
         case SourceHandwheel: return RefreshFromWheel (ReadHandwheel());
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
-            if (! isAnySet (expression.velocity))
+            if (! IsInForce (expression))
                 return false;
             copyVelocities (expression.velocity, velocity);
             speed = finiteOr (expressionSpeed, 0.0);
             return true;
         case SourceExternal:
-            if (! isAnySet (external.velocity))
+            if (! IsInForce (external))
                 return false;
             copyVelocities (external.velocity, velocity);
             speed = settings.jogSpeed;

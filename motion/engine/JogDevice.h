@@ -140,6 +140,7 @@ private:
     Wish ChooseSource (bool expressionAsked, bool externalAsked);
     Wish FromRequest (const Request& request, int source, double newSpeed, double amount) const;
     Wish FromWheel (const Wheel& wheel, int source) const;
+    static bool IsInForce (const Request& request);
     bool RefreshVelocities();
     bool RefreshFromWheel (const Wheel& wheel);
     uint32_t GetKeys();

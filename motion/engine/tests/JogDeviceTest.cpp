@@ -246,6 +246,23 @@ TEST_F (JogDeviceTest, RequestsThatAreNoNumbersCountAsZero)
     EXPECT_FALSE (jog.IsJogging());
 }
 
+TEST_F (JogDeviceTest, APauseEndsWhatOtherProgramsHaveAskedFor)
+{
+    const double right[9] = {1.0};
+    for (const bool external : {false, true})
+    {
+        external ? jog.SetExternalJog (false, right) : jog.SetExpressionJog (false, right, 5.0, 0.0);
+        ASSERT_TRUE (jog.Process());
+        jog.CheckTimeout();
+        EXPECT_TRUE (jog.IsJogging());
+        Permission::Pause();
+        jog.CheckTimeout();
+        EXPECT_FALSE (jog.IsJogging());
+        jog.Reset (true);
+        clock.Advance (2000);
+    }
+}
+
 // Each source asks while something else has the machine, and goes on asking behind it.
 TEST_F (JogDeviceTest, NobodysJogWaits)
 {
