@@ -53,6 +53,11 @@ void Permission::Arrive()
     late = Clock::Seconds() - asked > atOnce;
 }
 
+double Permission::GetMoment() const
+{
+    return std::min (asked, Clock::Seconds());
+}
+
 void Permission::SetPress (Permission* press)
 {
     ofPress = press;

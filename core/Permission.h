@@ -23,6 +23,8 @@ public:
     Permission Begun() const;
     /** What was asked for is carried out now. */
     void Arrive();
+    /** When somebody asked, in seconds of the clock; now, where nobody has told. */
+    double GetMoment() const;
     /** While one is set, who asks on this thread outside of any `Scope` asks with it. */
     static void SetPress (Permission* press);
 

@@ -1,6 +1,7 @@
 #include "expr/Evaluator.h"
 
 #include "expr/Parser.h"
+#include "expr/Terms.h"
 
 #include "core/Permission.h"
 #include "core/StringUtils.h"
@@ -108,6 +109,13 @@ ParsedText::ParsedText (const std::string& text)
     } while (! state.AtEnd() && statements.back().error.empty());
     waits = state.waits;
     moves = state.moves;
+    calls = std::move (state.calls);
+}
+
+bool ParsedText::MayStop (ExprServices& services) const
+{
+    return std::any_of (calls.begin(), calls.end(),
+                        [&] (const TermRef& call) { return static_cast<FunctionTerm&> (*call).MayStop (services); });
 }
 
 bool Evaluator::Execute (const std::string& text, double& result, std::string& errorText, Callback* receiver,

@@ -38,6 +38,8 @@ public:
     bool MayWait() const { return waits; }
     /** It may set the machine in motion. */
     bool MayMove() const { return moves; }
+    /** It may stop the machine, or end a jog. The services know the commands. */
+    bool MayStop (ExprServices& services) const;
 
 private:
     friend class Evaluator;
@@ -52,6 +54,7 @@ private:
     std::vector<Statement> statements;
     bool waits = false;
     bool moves = false;
+    std::vector<TermRef> calls;
     /** The calls in the statements write their text here. */
     std::string textResult;
 };

@@ -73,7 +73,7 @@ public:
     /** Empty for an id without command, and for a command without such a text. */
     virtual std::string GetCommandName (int /*id*/) { return {}; }
     virtual std::string GetCommandMdi (int /*id*/) { return {}; }
-    /** The command of this name, or MDI name, stops the machine. */
+    /** The command of this name, or MDI name, may stop the machine. */
     virtual bool IsStop (const std::string& /*command*/) { return false; }
     /** Run the command on the message thread and wait for its result. */
     virtual bool RunCommand (const std::string& /*name*/, const CommandArguments&, const StopWaiting&) { return false; }

@@ -44,6 +44,8 @@ struct Row
     int effect;
     FunctionBody body;
     const char* help; // arguments, "|", meaning
+    /** Null: it stops nothing. */
+    bool (*stops) (const std::vector<Value>&, ExprServices&) = nullptr;
 };
 
 void CheckLetters (const Call& call, const char* letters)
@@ -136,6 +138,35 @@ bool IsTrue (double value)
 bool IsEqual (double a, double b)
 {
     return a == b || std::abs (b - a) < 1e-13;
+}
+
+// ---- What may stop the machine ----
+
+bool Always (const std::vector<Value>&, ExprServices&)
+{
+    return true;
+}
+
+bool IfNotZero (const std::vector<Value>& args, ExprServices&)
+{
+    return ! args.empty() && args[0].number != 0.0;
+}
+
+bool IfLetGo (const std::vector<Value>& args, ExprServices&)
+{
+    return ! args.empty() && std::all_of (args.begin() + 1, args.end(), [] (const Value& v) { return v.number == 0.0; });
+}
+
+bool ByCommand (const std::vector<Value>& args, ExprServices& services)
+{
+    return ! args.empty() && services.IsStop (args[0].text);
+}
+
+// The names of all that does it have one of these words.
+bool ByScript (const std::vector<Value>& args, ExprServices&)
+{
+    const auto code = args.empty() ? std::string() : toLowerCopy (args[0].text);
+    return code.find ("stop") != std::string::npos || code.find ("pause") != std::string::npos;
 }
 
 // clang-format off
@@ -270,20 +301,20 @@ bool IsEqual (double a, double b)
         // Commands, programs, Python
         { "cmdlist", "", Outside | Waits, FnCmdList, "|names of all commands in the log" },
         { "mdilist", "", Outside | Waits, FnMdiList, "|MDI names of all commands in the log" },
-        { "cmd", CheckCommand, Outside | Waits | Moves, FnCmd, "name [, values]|runs a command" },
-        { "mdi", CheckCommand, Outside | Waits | Moves, FnMdi, "name [, values]|runs a command by its MDI name" },
+        { "cmd", CheckCommand, Outside | Waits | Moves, FnCmd, "name [, values]|runs a command", ByCommand },
+        { "mdi", CheckCommand, Outside | Waits | Moves, FnMdi, "name [, values]|runs a command by its MDI name", ByCommand },
         { "startfn", "t", Outside | Waits | Moves, FnStartFile, "file|starts a program file" },
         { "startcode", "t", Outside | Waits | Moves, FnStartCode, "text|starts G-code" },
-        { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits" },
-        { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else" },
+        { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits", ByScript },
+        { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else", ByScript },
 
         // Machine and devices
         { "start", "", Outside | Waits | Moves, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },
-        { "stop", "", Outside, [] (Call& c) { return Truth (c.services.Stop()); }, "|stops it" },
-        { "pause", "n", Outside, FnPause, "on|1 pauses, 0 goes on" },
+        { "stop", "", Outside, [] (Call& c) { return Truth (c.services.Stop()); }, "|stops it", Always },
+        { "pause", "n", Outside, FnPause, "on|1 pauses, 0 goes on", IfNotZero },
         { "out", "nn", Outside, FnOut, "output, on|switches an output" },
         { "outpwm", CheckNoOutPwm, Outside, [] (Call&) { return 0.0; }, "|not available" },
-        { "jog", CheckJog, Outside, FnJog, "mode, x, y, z [, a, b, c, u, v, w]|moves while it is asked to" },
+        { "jog", CheckJog, Outside, FnJog, "mode, x, y, z [, a, b, c, u, v, w]|moves while it is asked to", IfLetGo },
         { "usb", "tt+", Outside, FnUsb, "device, command, value, ...|sends a command to a pendant or USB device" },
 
         // MIDI
@@ -333,6 +364,12 @@ bool FunctionMoves (const std::string& name)
     return Has (name, Moves);
 }
 
+bool FunctionStops (const std::string& name, const std::vector<Value>& args, ExprServices& services)
+{
+    const Row* row = FindRow (name);
+    return row != nullptr && row->stops != nullptr && row->stops (args, services);
+}
+
 void FunctionCall::Fail (const std::string& text) const
 {
     throw ErrorException (std::string ("Function '") + name + "' " + text);
@@ -375,8 +412,7 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
 
     if ((row->effect & Outside) != 0 && (scope.IsDry() || services == nullptr))
         return 0.0;
-    const auto stops = [&] { return ! args.empty() && call.IsText (0) && call.services.IsStop (call.Text (0)); };
-    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! stops())
+    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! FunctionStops (name, args, call.services))
         return 0.0;
     return row->body (call);
 }

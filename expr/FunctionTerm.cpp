@@ -32,6 +32,14 @@ TermRef FunctionTerm::Evaluate (Scope& scope, int depth)
     return MakeConstant (Call (scope, depth + 1));
 }
 
+bool FunctionTerm::MayStop (ExprServices& services) const
+{
+    std::vector<Value> values; // without a number where it has to be computed
+    for (const auto& argument : args)
+        values.push_back (argument->GetName().empty() ? argument->GetResult() : Value());
+    return FunctionStops (name, values, services);
+}
+
 double FunctionTerm::If (Scope& scope, int depth)
 {
     if (args.size() != 2 && args.size() != 3)

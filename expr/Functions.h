@@ -22,6 +22,8 @@ double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, 
 bool FunctionWaits (const std::string& name);
 /** It may set the machine in motion. */
 bool FunctionMoves (const std::string& name);
+/** It may stop the machine, or end a jog. What isn't known of its arguments has no number. */
+bool FunctionStops (const std::string& name, const std::vector<Value>& args, ExprServices& services);
 
 /** Halves go away from zero. What has no 32-bit integer gives the smallest one. */
 int RoundToInt (double value);

@@ -331,6 +331,7 @@ TermRef Parser::Call (const std::string& name)
     state.moves = state.moves || FunctionMoves (name);
     auto* function = new FunctionTerm (name, state.context);
     TermRef call = function;
+    state.calls.push_back (call);
     if (Consume (')'))
         return call;
 

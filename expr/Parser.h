@@ -2,6 +2,8 @@
 
 #include "expr/Value.h"
 
+#include <vector>
+
 namespace Kestrovan
 {
 namespace ExpressionUtils
@@ -23,6 +25,7 @@ struct ParseState
     /** Some function in what has been read so far may wait, or move the machine. */
     bool waits = false;
     bool moves = false;
+    std::vector<TermRef> calls; // of functions
 };
 
 /** The next statement up to and including its ";". An empty one gives the number 0. On failure there is no term and the

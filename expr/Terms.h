@@ -10,6 +10,8 @@ namespace Kestrovan
 namespace ExpressionUtils
 {
 
+class ExprServices;
+
 /** Numbers nearer to zero than this are false. */
 constexpr double falseLimit = 1e-13;
 
@@ -80,6 +82,8 @@ public:
     FunctionTerm (std::string n, void* c) : name (std::move (n)), context (c) {}
 
     void AddArgument (TermRef argument) { args.push_back (std::move (argument)); }
+    /** As far as its arguments tell before it runs. */
+    bool MayStop (ExprServices& services) const;
 
     TermRef Evaluate (Scope& scope, int depth) override;
     std::string GetName() override { return name; }

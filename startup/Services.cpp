@@ -420,7 +420,8 @@ static CommandArgsStruct commandArgs (const Kestrovan::ExpressionUtils::CommandA
 bool ExprLink::IsStop (const std::string& command)
 {
     const auto& commands = *globals.commands;
-    return Command::isStop (commands.GetCommandIdFromName (command)) || Command::isStop (commands.GetCommandIdFromMdi (command));
+    return Command::mayStop (commands.GetCommandIdFromName (command)) ||
+           Command::mayStop (commands.GetCommandIdFromMdi (command));
 }
 
 bool ExprLink::RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,

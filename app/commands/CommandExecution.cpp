@@ -93,8 +93,8 @@ void CommandsCls::ExecuteLater (std::function<CommandID (CommandsCls&)> find, Co
 bool CommandsCls::RunCommand (CommandID id, const CommandArgsStruct* args, const std::function<bool()>& stop)
 {
     auto own = args != nullptr ? std::make_shared<CommandArgsStruct> (*args) : nullptr;
-    if (Command::isStop (id)) // waits for nobody
-        return ExecuteCommand (id, own.get()) != 0;
+    if (const auto stopped = RunStop (id, own.get()))
+        return *stopped;
     return MessageThread::Ask (
                [this, id, own]
                {

@@ -63,4 +63,9 @@ constexpr bool isStop (CommandID id)
 {
     return id == emergencyStop || id == stop;
 }
+
+constexpr bool mayStop (CommandID id) // or release what it has stopped
+{
+    return isStop (id) || id == pauseOrGoOn;
+}
 }

@@ -66,6 +66,8 @@ public:
     // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait
     // was given up.
     bool RunCommand (CommandID id, const CommandArgsStruct* args = nullptr, const std::function<bool()>& stop = {});
+    // Any thread. What stops or pauses the machine is done at once, and this gives its result. Empty for all else.
+    std::optional<bool> RunStop (CommandID id, CommandArgsStruct* args);
     // What somebody has pressed, on the message thread.
     int ExecutePressed (CommandID id, CommandArgsStruct* args = nullptr);
     // Somebody has pressed the emergency stop: on, off, or nothing to be done. Any thread.

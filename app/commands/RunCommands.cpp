@@ -136,6 +136,18 @@ bool CommandsCls::machine_Pause (CommandArgsStruct* args)
     return (! paused || engine.IsResting()) && machine_SetPause (! paused);
 }
 
+std::optional<bool> CommandsCls::RunStop (CommandID id, CommandArgsStruct* args)
+{
+    if (Command::isStop (id))
+        return ExecuteCommand (id, args) != 0;
+    const auto& engine = *Globals().motionEngine;
+    const bool rests = engine.GetAbortState() == RunStateCls::Paused && engine.IsResting();
+    if (id != Command::pauseOrGoOn || (isNumber (args) ? ! (args->value > 0.0) : rests))
+        return {};
+    auto& machine = *Globals().machineState;
+    return machine.IsPauseEnabled() && ! machine.IsJog() && machine_SetPause (true);
+}
+
 bool CommandsCls::machine_TestFile (CommandArgsStruct* args)
 {
     if (! isText (args))

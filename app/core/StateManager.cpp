@@ -185,6 +185,8 @@ void StateManagerCls::HandleInputs()
 void StateManagerCls::RunInputCommand (int id)
 {
     auto& globals = Globals();
+    if (globals.commands->RunStop (id, nullptr))
+        return;
     if (globals.motionEngine->IsBusy() && id == start)
         answerOK();
     if (globals.IsUIReady() && ! isTooEarly (id))

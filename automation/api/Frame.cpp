@@ -29,10 +29,14 @@ const Char* keep (const std::basic_string<Char>& text)
 }
 }
 
-static bool runWith (CommandID id, const std::optional<CommandArgsStruct>& arguments)
+static bool runWith (CommandID id, std::optional<CommandArgsStruct> arguments)
 {
-    const auto execute = [id, arguments] { return Globals().commands->RunCommand (id, arguments ? &*arguments : nullptr); };
-    return Command::isStop (id) ? OperationFrame::isUp() && execute() : OperationFrame::ask (false, execute);
+    if (! OperationFrame::isUp())
+        return false;
+    if (const auto stopped = Globals().commands->RunStop (id, arguments ? &*arguments : nullptr))
+        return *stopped;
+    return OperationFrame::ask (false, [id, arguments]
+                                { return Globals().commands->RunCommand (id, arguments ? &*arguments : nullptr); });
 }
 
 bool OperationFrame::run (CommandID id)

@@ -117,7 +117,7 @@ wchar_t* API_GetCmdDisplayNameW (int id);
 char* API_GetCmdDisplayNameWithPath (int id);
 wchar_t* API_GetCmdDisplayNameWithPathW (int id);
 
-// The command's result; false also when it is disabled.
+// The command's result; false also when it is disabled. Those that stop or pause the machine never wait for the message thread.
 bool API_CmdExec (int id);
 bool API_CmdExecStr (int id, const char* text);
 bool API_CmdExecStrW (int id, const wchar_t* text);

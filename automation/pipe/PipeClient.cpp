@@ -13,10 +13,8 @@ namespace
 {
 constexpr int patienceMs = 10000;
 
-std::mutex clientLock; // guards ClientPipe: a reply belongs to the request before it
+std::timed_mutex clientLock; // guards ClientPipe: a reply belongs to the request before it
 TextPipe ClientPipe;
-std::mutex stopLock; // guards StopPipe, for what stops
-TextPipe StopPipe;
 std::atomic<int> passes{0};
 
 bool connect (TextPipe& pipe)
@@ -56,24 +54,42 @@ std::string waitForReply (double end)
     return {};
 }
 
-// A stop that comes while it waits for its turn ends it, as the server hears how long that was. So does a turn that comes late.
-std::string ask (const std::string& request, bool wantReply)
+// What stops goes out at once, whoever waits for what.
+std::string pass (const std::string& request, bool wantReply, int milliseconds)
 {
-    const double start = Clock::Milliseconds(), end = start + patienceMs;
-    std::unique_lock<std::mutex> guard (clientLock, std::try_to_lock);
+    constexpr int longestReadMs = 20; // of one who takes his reply
+    TextPipe pipe;
+    if (! pipe.Connect())
+        return {};
+    pipe.LockReplies (longestReadMs);
+    pipe.Read (0);
+    ++passes;
+    const bool written = write (pipe, request, Clock::Milliseconds() + patienceMs);
+    return written && wantReply ? pipe.Read (milliseconds) : std::string();
+}
+
+// A stop that comes while it waits for its turn ends it, as the server hears how long that was. So does a turn that comes late.
+// What may itself stop the machine passes when it doesn't get its turn within a moment.
+std::string ask (const std::string& request, bool wantReply, bool mayStop)
+{
+    constexpr int momentMs = 10;
+    const double start = Clock::Milliseconds(), end = start + patienceMs, endOfTurn = mayStop ? start + momentMs : end;
+    const auto patience = [endOfTurn] { return std::max (0, int (endOfTurn - Clock::Milliseconds())); };
+    const auto giveUp = [&] { return mayStop ? pass (request, wantReply, TextPipe::passingMs) : std::string(); };
+
+    std::unique_lock<std::timed_mutex> guard (clientLock, std::try_to_lock);
     bool waited = ! guard.owns_lock();
-    if (waited)
-        guard.lock();
-    const int patience = int (end - Clock::Milliseconds());
-    if (patience <= 0 || ! connect (ClientPipe))
+    if (waited && ! guard.try_lock_for (std::chrono::milliseconds (patience())))
+        return giveUp();
+    if (! connect (ClientPipe))
         return {};
     if (! ClientPipe.LockRequests (0))
     {
         waited = true;
-        if (! ClientPipe.LockRequests (patience))
-            return {};
+        if (! ClientPipe.LockRequests (patience()))
+            return giveUp();
     }
-    ClientPipe.LockReplies (int (end - Clock::Milliseconds()));
+    ClientPipe.LockReplies (patience());
     ClientPipe.Read (0); // a reply that nobody took
     ClientPipe.UnlockReplies();
     const auto moment = waited && wantReply ? TextPipe::moment + formatFixed (0.001 * start, 6, false) + "\n" : std::string();
@@ -84,22 +100,6 @@ std::string ask (const std::string& request, bool wantReply)
         ClientPipe.Close();
     return reply;
 }
-
-// What stops goes out at once, whoever waits for what.
-std::string pass (const std::string& request, bool wantReply)
-{
-    constexpr int longestReadMs = 20; // of one who takes his reply
-    const std::lock_guard<std::mutex> guard (stopLock);
-    if (! connect (StopPipe))
-        return {};
-    StopPipe.LockReplies (longestReadMs);
-    StopPipe.Read (0);
-    ++passes;
-    const bool written = write (StopPipe, request, Clock::Milliseconds() + patienceMs);
-    const auto reply = written && wantReply ? StopPipe.Read (patienceMs) : std::string();
-    StopPipe.UnlockReplies();
-    return reply;
-}
 }
 
 std::string PipeTransact (const std::string& request, bool wantReply)
@@ -108,5 +108,5 @@ std::string PipeTransact (const std::string& request, bool wantReply)
         return {};
     const auto word = juceStringFromUtf8 (request.data(), int (request.size())).upToLastOccurrenceOf ("\n", false, false);
     const bool passes = TextWord::Is (TextWord::Stops, word) || TextWord::Is (TextWord::Instant, word);
-    return passes ? pass (request, wantReply) : ask (request, wantReply);
+    return passes ? pass (request, wantReply, patienceMs) : ask (request, wantReply, TextWord::MayStop (word));
 }

@@ -51,6 +51,12 @@ bool hasText (const std::string& data)
     const auto lines = linesOf (data);
     return std::any_of (lines.begin(), lines.end(), [] (const auto& line) { return TextWord::Is (TextWord::KeepsLines, line); });
 }
+
+bool mayStop (const std::string& data)
+{
+    const auto lines = linesOf (data);
+    return std::any_of (lines.begin(), lines.end(), TextWord::MayStop);
+}
 }
 
 NamedPipeReaderCls::NamedPipeReaderCls() : Thread ("NamedPipes") {}
@@ -69,6 +75,22 @@ void NamedPipeReaderCls::Restart()
 void NamedPipeReaderCls::Stop()
 {
     stopThread (-1);
+    EndAside();
+}
+
+void NamedPipeReaderCls::RunAside (std::function<void()> work)
+{
+    const std::lock_guard<std::mutex> guard (asideLock);
+    aside.remove_if ([] (const Aside& each) { return ! each.isThreadRunning(); });
+    aside.emplace_back (std::move (work)).startThread();
+}
+
+void NamedPipeReaderCls::EndAside()
+{
+    const std::lock_guard<std::mutex> guard (asideLock);
+    for (auto& each : aside)
+        each.stopThread (-1);
+    aside.clear();
 }
 
 void NamedPipeReaderCls::run()
@@ -97,6 +119,7 @@ void NamedPipeReaderCls::run()
         }
     }
     worker.stopThread (-1);
+    EndAside();
     pipe.Close();
     requests.clear();
     replies.clear();
@@ -107,11 +130,11 @@ void NamedPipeReaderCls::run()
 // A shell writes a text line by line, and what is too long arrives in pieces: no part of either may run alone.
 void NamedPipeReaderCls::Receive (std::string data)
 {
-    constexpr int pauseMs = 25; // between two pieces
+    constexpr int pauseMs = 25, urgentMs = 5; // between two pieces
     ObeyStops (data);
     while (data.size() == TextPipe::longestText || hasText (data))
     {
-        const auto more = pipe.Read (pauseMs);
+        const auto more = pipe.Read (mayStop (data) ? urgentMs : pauseMs);
         if (more.empty())
             break;
         const bool stops = ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
@@ -175,7 +198,8 @@ void NamedPipeReaderCls::Serve (const std::string& data)
             continue;
         }
         if (TextWord::Is (TextWord::KeepsLines, text))
-            while (i + 1 < lines.size() && ! isStop (lines[i + 1]) && ! isMoment (lines[i + 1]))
+            while (i + 1 < lines.size() && ! isStop (lines[i + 1]) && ! isMoment (lines[i + 1]) &&
+                   ! TextWord::MayStop (lines[i + 1]))
                 text << "\n" << lines[++i];
         Take (text, stopsLeft > 0, std::exchange (asked, justNow));
     }
@@ -209,10 +233,11 @@ bool NamedPipeReaderCls::CancelStarts()
     const std::lock_guard<std::mutex> guard (requestLock);
     for (const auto& request : requests)
         request->cancelled = request->starts;
-    if (running == nullptr || ! running->starts)
-        return false;
-    running->cancelled = true;
-    return true;
+    bool found = false;
+    for (const auto& request : running)
+        if (request->starts)
+            found = request->cancelled = true;
+    return found;
 }
 
 int NamedPipeReaderCls::CountRequest()
@@ -225,8 +250,8 @@ int NamedPipeReaderCls::CountRequest()
 bool NamedPipeReaderCls::HasOneInTurn()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
-    return (running != nullptr && running->inTurn) ||
-           std::any_of (requests.begin(), requests.end(), [] (const auto& request) { return request->inTurn; });
+    const auto isInTurn = [] (const auto& request) { return request->inTurn; };
+    return std::any_of (running.begin(), running.end(), isInTurn) || std::any_of (requests.begin(), requests.end(), isInTurn);
 }
 
 // Their sender has lost his turn: he has ended, or given up.
@@ -234,8 +259,7 @@ void NamedPipeReaderCls::DropDeserted()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
     auto all = requests;
-    if (running != nullptr)
-        all.push_back (running);
+    all.insert (all.end(), running.begin(), running.end());
     for (const auto& request : all)
         if (request->inTurn)
         {
@@ -251,14 +275,21 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double 
         DropDeserted();
     const int number = CountRequest();
     const bool starts = TextWord::Is (TextWord::Starts, text);
-    const bool engagesEStop = text == "estop" && ! API_IsEStop();
-    const bool mayStop = TextWord::Is (TextWord::Anything, text);
-    if (cancelled && starts && ! engagesEStop && ! mayStop)
+    if (cancelled && starts && ! TextWord::Is (TextWord::Anything, text))
         Send (false);
     else if (TextWord::Is (TextWord::Instant, text))
-        Send (runTextCommand (text));
+    {
+        Permission permission;
+        const Permission::Scope scope (permission);
+        if (cancelled)
+            Permission::Lapse(); // it may stop, and release nothing
+        const auto reply = runTextCommand (text);
+        if (asked != longAgo)
+            Send (reply);
+    }
     else
     {
+        const bool mayStop = TextWord::MayStop (text);
         auto request = std::make_shared<Request>();
         request->text = text;
         request->starts = starts;
@@ -268,33 +299,41 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double 
         request->deserted = asked == longAgo;
         request->time = Clock::Milliseconds();
         request->permission = Permission::For (patienceMs / 1000, asked);
+        request->passes = mayStop && ! inTurn && pipe.IsTurnTaken();
         {
             const std::lock_guard<std::mutex> guard (requestLock);
-            requests.push_back (request);
+            if (mayStop)
+                running.push_back (request);
+            else
+                requests.push_back (request);
         }
-        worker.notify();
+        if (mayStop)
+            RunAside ([this, request] { Execute (request); });
+        else
+            worker.notify();
     }
 }
 
 std::shared_ptr<NamedPipeReaderCls::Request> NamedPipeReaderCls::Next()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
-    running = nullptr;
-    if (! requests.empty())
-    {
-        running = requests.front();
-        requests.pop_front();
-    }
-    return running;
+    if (requests.empty())
+        return nullptr;
+    running.push_back (requests.front());
+    requests.pop_front();
+    return running.back();
 }
 
 // Over before its reply goes out: a stop that follows it has nothing to cancel. False when nobody waits for the reply any more,
 // and somebody else could take it for his own.
-bool NamedPipeReaderCls::End (const Request& request)
+bool NamedPipeReaderCls::End (const std::shared_ptr<Request>& request)
 {
     const std::lock_guard<std::mutex> guard (requestLock);
-    running = nullptr;
-    return ! request.deserted && (Clock::Milliseconds() - request.time < patienceMs || request.number == requestCount);
+    running.erase (std::find (running.begin(), running.end(), request));
+    const double age = Clock::Milliseconds() - request->time;
+    if (request->deserted || (request->passes && (request->cancelled || age > TextPipe::passingMs)))
+        return false;
+    return age < patienceMs || request->number == requestCount;
 }
 
 void NamedPipeReaderCls::WorkerCls::run()
@@ -307,17 +346,22 @@ void NamedPipeReaderCls::WorkerCls::run()
             wait (-1);
             continue;
         }
-        const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
-        const Permission::Scope scope (request->permission);
-        request->permission.Arrive();
-        if (request->cancelled)
-            Permission::Lapse();
-        // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
-        const bool runs = ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
-        const auto reply = runs ? runTextCommand (request->text) : TextReply (false);
-        if (owner.End (*request))
-            owner.Send (reply);
+        owner.Execute (request);
     }
+}
+
+void NamedPipeReaderCls::Execute (const std::shared_ptr<Request>& request)
+{
+    const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
+    const Permission::Scope scope (request->permission);
+    request->permission.Arrive();
+    if (request->cancelled)
+        Permission::Lapse();
+    // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
+    const bool runs = ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
+    const auto reply = runs ? runTextCommand (request->text) : TextReply (false);
+    if (End (request))
+        Send (reply);
 }
 
 // ---- Replies ----

@@ -1,9 +1,12 @@
 #include "automation/pipe/TextCommands.h"
 
-#include "app/commands/Commands.h"
+#include "app/commands/CommandIds.h"
+#include "automation/api/Frame.h"
 #include "automation/api/Operations.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
+#include "expr/Evaluator.h"
+#include "expr/ExprServices.h"
 
 namespace
 {
@@ -18,6 +21,7 @@ struct Row
     const char* suffixes; // one word for each of these characters; the operation gets its index
     Run run;
     int traits = 0;
+    bool (*mayStop) (const juce::String& argument) = nullptr;
 };
 
 // ---- What operations take and give ----
@@ -183,6 +187,31 @@ TextReply fileName (int, const juce::String&)
     return takeText (API_GetFn());
 }
 
+// ---- What may stop the machine ----
+
+bool isStopCommand (const juce::String& argument)
+{
+    int id = 0;
+    return isInteger (split (argument, "|")[0], id) && Command::mayStop (id);
+}
+
+// What another process knows of the commands: their names have a point, and the operator chooses their MDI words.
+struct NamesOnly : Kestrovan::ExpressionUtils::ExprServices
+{
+    bool IsStop (const std::string& command) override
+    {
+        const auto name = juceStringFromStdString (command);
+        return ! name.containsChar ('.') || name.containsIgnoreCase ("stop") || name.containsIgnoreCase ("pause");
+    }
+};
+
+bool isStopText (const juce::String& argument)
+{
+    NamesOnly names;
+    auto* services = OperationFrame::isUp() ? Globals().evaluator->GetServices() : &names;
+    return Kestrovan::ExpressionUtils::ParsedText (argument.toStdString()).MayStop (*services);
+}
+
 // ---- The words ----
 
 const std::vector<Row>& rows()
@@ -205,7 +234,7 @@ const std::vector<Row>& rows()
         {"msg ", "", withText (API_MsgAsyncW), keepsLines},
         {"print ", "", withText (API_PrintW), keepsLines},
         {"param ", "", parameter},
-        {"evaluate ", "", withText (API_EvaluateW), anything | keepsLines},
+        {"evaluate ", "", withText (API_EvaluateW), anything | keepsLines, isStopText},
 
         // States
         {"isuiready", "", call (API_IsUIReady)},
@@ -230,11 +259,11 @@ const std::vector<Row>& rows()
         {"iscloseenabled", "", call (API_IsCloseEnabled)},
 
         // Machine and commands
-        {"estop", "", call (API_EStopToggle), instant | starts},
+        {"estop", "", call (API_EStopToggle), instant | anything},
         {"estop_enable", "", switched (API_EStop, true), stops},
         {"estop_disable", "", switched (API_EStop, false), instant | starts},
         {"stop", "", call (API_Stop), stops},
-        {"pause", "", call (API_PauseToggle), instant | starts},
+        {"pause", "", call (API_PauseToggle), instant | anything},
         {"pause_enable", "", switched (API_Pause, true), stops},
         {"pause_disable", "", switched (API_Pause, false), instant | starts},
         {"start", "", call (API_Start), starts},
@@ -248,10 +277,10 @@ const std::vector<Row>& rows()
         {"getcmdname ", "", textOf (API_GetCmdName)},
         {"getcmddispname ", "", textOf (API_GetCmdDisplayName)},
         {"getcmddispnamepath ", "", textOf (API_GetCmdDisplayNameWithPath)},
-        {"cmdexec ", "", withId (API_CmdExec), anything},
-        {"cmdexecstr ", "", runWithText, anything | keepsLines},
-        {"cmdexecval ", "", runWithValue, anything},
-        {"cmdexecintval ", "", runWithIndex, anything},
+        {"cmdexec ", "", withId (API_CmdExec), anything, isStopCommand},
+        {"cmdexecstr ", "", runWithText, anything | keepsLines, isStopCommand},
+        {"cmdexecval ", "", runWithValue, anything, isStopCommand},
+        {"cmdexecintval ", "", runWithIndex, anything, isStopCommand},
 
         // Programs
         {"openfile ", "", withText (API_OpenFnW)},
@@ -320,10 +349,15 @@ std::map<juce::String, TextWord> makeIndex()
         const juce::String word (row.word), suffixes (row.suffixes);
         for (int i = 0; i < std::max (1, suffixes.length()); ++i)
             index[word + suffixes.substring (i, i + 1)] = {
-                [&row, i] (const juce::String& argument) { return row.run (i, argument); }, row.traits};
+                [&row, i] (const juce::String& argument) { return row.run (i, argument); }, row.traits, row.mayStop};
     }
     return index;
 }
+}
+
+static juce::String argumentOf (const juce::String& request)
+{
+    return request.fromFirstOccurrenceOf (" ", false, false).trimCharactersAtStart ("\"").trimCharactersAtEnd ("\"");
 }
 
 const TextWord* TextWord::Find (const juce::String& request)
@@ -342,6 +376,12 @@ bool TextWord::Is (Trait trait, const juce::String& request)
     return word != nullptr && (word->traits & trait) != 0;
 }
 
+bool TextWord::MayStop (const juce::String& request)
+{
+    const auto* word = Find (request);
+    return word != nullptr && word->mayStop != nullptr && word->mayStop (argumentOf (request));
+}
+
 TextReply runTextCommand (const juce::String& request)
 {
     // Options and the profile of a command line are no commands.
@@ -351,7 +391,7 @@ TextReply runTextCommand (const juce::String& request)
     const auto* word = TextWord::Find (request);
     if (word == nullptr)
         return juce::String ("<unknown>");
-    return word->run (request.fromFirstOccurrenceOf (" ", false, false).trimCharactersAtStart ("\"").trimCharactersAtEnd ("\""));
+    return word->run (argumentOf (request));
 }
 
 std::string formatReply (const TextReply& reply, bool toPipe)

@@ -26,9 +26,12 @@ struct TextWord
 
     std::function<TextReply (const juce::String& argument)> run;
     int traits = 0;
+    bool (*mayStop) (const juce::String& argument) = nullptr; // null: never
 
     static const TextWord* Find (const juce::String& request); // null when there is none
     static bool Is (Trait trait, const juce::String& request);
+    // By its argument: then it waits for no other request.
+    static bool MayStop (const juce::String& request);
 };
 
 TextReply runTextCommand (const juce::String& request);

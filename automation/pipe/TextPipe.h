@@ -10,6 +10,9 @@ public:
     // In a line of its own in front of a request whose sender had to wait for his turn: since when, in seconds of the clock that
     // all processes share. He holds the lock of the requests until he has his reply.
     static constexpr const char* moment = "<asked> ";
+    // Who may stop the machine, but by something that can take long, passes whoever has the turn, and then waits only so long for
+    // his reply.
+    static constexpr int passingMs = 1000;
 
     TextPipe() = default;
     ~TextPipe() { Close(); }

@@ -1,8 +1,10 @@
+#include "app/commands/CommandIds.h"
 #include "app/core/Globals.h"
 #include "automation/python/ModuleFunctions.h"
 #include "automation/python/Modules.h"
 #include "automation/python/ScriptFunctions.h"
 #include "expr/Evaluator.h"
+#include "expr/ExprServices.h"
 
 // The module "kestrovan": nearly every function is an operation that other programs have too.
 
@@ -58,13 +60,36 @@ PyObject* pathIn (PyObject*, PyObject* values)
 
 // ---- What may start, and may as well stop ----
 
+Kestrovan::ExpressionUtils::ExprServices& services()
+{
+    return *Globals().evaluator->GetServices();
+}
+
 PyObject* evaluate (PyObject* self, PyObject* arguments)
 {
     const char* text = nullptr;
     if (py.PyArg_ParseTuple (arguments, "s", &text) == 0)
         return nullptr;
-    const bool moves = Kestrovan::ExpressionUtils::ParsedText (text).MayMove();
-    return moves ? start<API_Evaluate> (self, arguments) : call<API_Evaluate> (self, arguments);
+    const Kestrovan::ExpressionUtils::ParsedText parsed (text);
+    const bool starts = parsed.MayMove() && ! parsed.MayStop (services());
+    return starts ? start<API_Evaluate> (self, arguments) : call<API_Evaluate> (self, arguments);
+}
+
+// By its number, its name or its MDI text; "|" and its arguments may follow.
+bool isStopCommand (PyObject* given)
+{
+    std::wstring text;
+    if (isA (given, py.PyLong_Type))
+        return Command::mayStop (int (py.PyLong_AsLongLong (given)));
+    return isA (given, py.PyUnicode_Type) && readText (given, text) &&
+           services().IsStop (wideToUtf8 (text.substr (0, text.find (L'|'))));
+}
+
+template <auto function>
+PyObject* command (PyObject* self, PyObject* arguments)
+{
+    const bool stops = py.PyTuple_Size (arguments) > 0 && isStopCommand (py.PyTuple_GetItem (arguments, 0));
+    return stops ? call<function> (self, arguments) : start<function> (self, arguments);
 }
 
 template <auto function>
@@ -193,18 +218,18 @@ PyMethodDef kestrovanFunctions[] = {
     row ("isCmdChecked", call<API_IsCmdChecked>),
     row ("getCmdName", call<API_GetCmdNameW>),
     row ("getCmdDisplayName", call<API_GetCmdDisplayNameW>),
-    row ("cmdExec", start<API_CmdExec>),
-    row ("cmdExecStr", start<API_CmdExecStr>),
-    row ("cmdExecVal", start<API_CmdExecVal>),
-    row ("cmdExecIntVal", start<API_CmdExecIntVal>),
+    row ("cmdExec", command<API_CmdExec>),
+    row ("cmdExecStr", command<API_CmdExecStr>),
+    row ("cmdExecVal", command<API_CmdExecVal>),
+    row ("cmdExecIntVal", command<API_CmdExecIntVal>),
     row ("openFn", call<API_OpenFnW>),
     row ("openCode", call<API_OpenCodeW>),
     row ("startFn", start<API_StartFnW>),
     row ("startCode", start<API_StartCodeW>),
     row ("testFn", call<API_TestFnW>),
     row ("testCode", call<API_TestCodeW>),
-    row ("cmd", start<API_CmdW>),
-    row ("mdi", start<API_MdiW>),
+    row ("cmd", command<API_CmdW>),
+    row ("mdi", command<API_MdiW>),
     row ("infoIsInitialized", call<API_InfoIsInitialized>),
     row ("infoSerial", call<API_InfoSerial>),
     row ("infoHWVersion", call<API_InfoHWVersion>),

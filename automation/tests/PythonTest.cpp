@@ -321,7 +321,7 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
         API_SetParam ("_heard", 0);
         ASSERT_TRUE (python().Run (
             juce::String ("kestrovan.setParam ('_ready', 1)\nwhile not kestrovan.getParam ('_go'): time.sleep (0.001)\n"
-                          "kestrovan.evaluate ('1+1'); kestrovan.estop (1)\ntry: ") +
+                          "kestrovan.evaluate ('1+1'); kestrovan.cmdExec (349)\ntry: ") +
                 starts + "\nexcept KeyboardInterrupt: kestrovan.setParam ('_heard', 1)",
             true, nullptr));
         ASSERT_TRUE (UntilValue ("_ready", 1));

@@ -1,4 +1,5 @@
 #include "automation/pipe/TextCommands.h"
+#include "app/commands/CommandIds.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "automation/api/Operations.h"
 #include "automation/pipe/PipeClient.h"
@@ -199,6 +200,60 @@ TEST_F (TextCommandsTest, AStopPassesWhoWaits)
         << "one of both replies could be the other's";
     EXPECT_EQ (Ask ("profname\n"), "Test");
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
+}
+
+// In whatever words.
+TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
+{
+    commands().GetCommand (Command::stop)->mdiText = "Halt";
+    commands().IndexShortcuts();
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
+    constexpr int paused = RunStateCls::PauseRequested, stopped = RunStateCls::StopRequested,
+                  estopped = RunStateCls::EStopRequested, jogEnds = -1;
+    const struct
+    {
+        const char* request;
+        int state;
+    } cases[] = {{"cmdexec 349", estopped},
+                 {"cmdexecval 349|1", estopped},
+                 {"cmdexecintval 349|1|1", estopped},
+                 {"cmdexecstr 349|on", estopped},
+                 {"cmdexec 351", stopped},
+                 {"cmdexec 352", paused},
+                 {"evaluate cmd('Machine.Emergency_Stop')", estopped},
+                 {"evaluate sleep(0.01);mdi('HALT')", stopped},
+                 {"evaluate if(1,pause(1))", paused},
+                 {"evaluate jog(0,0,0,0)", jogEnds}};
+    for (const auto& entry : cases)
+    {
+        ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); })) << entry.request;
+        const auto move = [&]
+        {
+            Ask (entry.state == jogEnds ? "evaluate jog(0,1,0,0)\n" : "startcode G91 G1 X100 F300\n");
+            return Until ([&] { return API_InfoSpeed() > 100 && isJogging() == (entry.state == jogEnds); }, 1);
+        };
+        ASSERT_TRUE (Until (move)) << entry.request;
+
+        std::thread first ([] { PipeTransact ("testcode G0 X1\n", true); }); // for the message thread, which is busy here
+        Clock::Sleep (50);
+        std::thread second ([&] { PipeTransact (std::string (entry.request) + "\n", true); });
+        const double start = Clock::Milliseconds();
+        const auto isObeyed = [&] { return entry.state == jogEnds ? ! isJogging() : engine().GetAbortState() >= entry.state; };
+        while (! isObeyed() && Clock::Milliseconds() < start + 2000)
+            Clock::Sleep (1);
+        EXPECT_LT (Clock::Milliseconds() - start, 500) << entry.request;
+
+        second.join();
+        Meanwhile (
+            [&]
+            {
+                first.join();
+                return std::string();
+            });
+        Ask ("stop\n");
+        EXPECT_TRUE (UntilIdle()) << entry.request;
+        Ask ("estop_disable\n");
+    }
 }
 
 // Whoever asked has given up: nothing begins any more, and the reply would be taken for that to the next question.

@@ -197,11 +197,15 @@ void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
 /** Who repeats a request asks with the permission of the first one. */
 void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
 {
-    const double now = Clock::Seconds();
+    const double now = Clock::Seconds(), asked = Permission::Current().GetMoment();
+    if (isAnySet (velocities) && asked < request.ended)
+        return; // its own end has overtaken it
     if (request.released || now - request.time > letGo)
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
     request.released = ! isAnySet (request.velocity);
+    if (request.released)
+        request.ended = std::max (request.ended, asked);
     if (! Permission::Current().MayJog()) // no motion, but not let go either
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
     request.step = step;

@@ -101,6 +101,7 @@ private:
         bool released = true;  // with zeros
         Permission permission; // since it was let go
         double time = 0.0;     // until when it was made
+        double ended = 0.0;    // when it was last let go
     };
 
     struct Binding

@@ -102,7 +102,7 @@ void PendantKeys::Press (int keyWord, bool late)
 
     if (isStop (command))
         obeyStop (command, late);
-    else if (late)
+    else if (late || globals.commands->RunStop (bound != nullptr ? boundCommand : command, nullptr))
         return;
     else if (! ready)
     {

@@ -378,3 +378,19 @@ TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
     clock.Advance (1500);
     EXPECT_TRUE (ask());
 }
+
+// Who asks from another process may let go while his first request still waits.
+TEST_F (JogDeviceTest, AReleaseHoldsForWhatWasAskedBeforeIt)
+{
+    constexpr double right[9] = {1.0}, none[9] = {};
+    auto asked = Permission::For (10.0);
+    clock.Advance (10.0);
+    jog.SetExpressionJog (false, none, 5.0, 0.0);
+    {
+        const Permission::Scope scope (asked);
+        jog.SetExpressionJog (false, right, 5.0, 0.0);
+    }
+    EXPECT_FALSE (jog.Process());
+    jog.SetExpressionJog (false, right, 5.0, 0.0);
+    EXPECT_TRUE (jog.Process());
+}
