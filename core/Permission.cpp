@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <utility>
 
 namespace
@@ -58,6 +59,13 @@ double Permission::GetMoment() const
     return std::min (asked, Clock::Seconds());
 }
 
+void Permission::GoOn()
+{
+    pauses = pauseCount;
+    end = std::numeric_limits<double>::infinity();
+    late = false;
+}
+
 void Permission::SetPress (Permission* press)
 {
     ofPress = press;
@@ -73,6 +81,13 @@ Permission Permission::For (double seconds, double asked)
     return limited;
 }
 
+Permission Permission::ForPress (double made, double begun)
+{
+    auto permission = For (std::numeric_limits<double>::infinity(), made);
+    permission.pressed = begun;
+    return permission;
+}
+
 Permission Permission::Begun() const
 {
     auto begun = *this;
@@ -80,6 +95,7 @@ Permission Permission::Begun() const
     {
         begun.end = std::numeric_limits<double>::infinity();
         begun.late = false;
+        begun.acted = true;
     }
     return begun;
 }
@@ -94,13 +110,31 @@ bool Permission::MayMove() const
     return IsValid() && pauses == pauseCount && Clock::Seconds() <= end;
 }
 
+bool Permission::MaySendOn (double rest, double mover) const
+{
+    if (std::isinf (pressed))
+        return true;
+    if (rest <= asked)
+        return pressed - rest >= reaction;
+    // It has come to rest since. A script that has been at work for a while may know, but not the second of two quick presses.
+    return acted || std::min (Clock::Seconds() - asked, std::abs (pressed - mover)) >= reaction;
+}
+
+void Permission::Act()
+{
+    if (auto* permission = current())
+        permission->acted = true;
+}
+
 void Permission::Stop()
 {
+    Act();
     count (stopCount, lastStop, current() != nullptr ? &current()->stops : nullptr);
 }
 
 void Permission::Pause()
 {
+    Act();
     count (pauseCount, lastPause, current() != nullptr ? &current()->pauses : nullptr);
 }
 

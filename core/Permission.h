@@ -19,12 +19,16 @@ public:
     /** Somebody waits for the answer only so long from now on: nothing may begin behind his back. He may have asked earlier, in
         seconds of the clock. */
     static Permission For (double seconds, double asked = std::numeric_limits<double>::infinity());
+    /** Somebody has pressed for it. A key that repeats, or a button that goes up, went down earlier: at `begun`. */
+    static Permission ForPress (double made, double begun);
     /** For what goes on as long as it likes when it has begun in time. */
     Permission Begun() const;
     /** What was asked for is carried out now. */
     void Arrive();
     /** When somebody asked, in seconds of the clock; now, where nobody has told. */
     double GetMoment() const;
+    /** A script goes on by itself: a pause that has come meanwhile counts no more. */
+    void GoOn();
     /** While one is set, who asks on this thread outside of any `Scope` asks with it. */
     static void SetPress (Permission* press);
 
@@ -34,6 +38,16 @@ public:
     bool MayMove() const;
     /** A jog also has to begin at once: who asks for it looks at the machine, and lets go when it doesn't move. */
     bool MayJog() const { return ! late && MayMove(); }
+
+    /** Seconds until somebody has seen what is new. What he presses earlier was meant for what was there before. */
+    static constexpr double reaction = 0.5;
+    /** Who presses must have seen that the machine rests, as it does since then; programs, clients and scripts decide alone.
+        `mover` is the press that had set it in motion. */
+    bool MaySendOn (double rest, double mover) const;
+    /** Infinity when nobody has pressed for it. */
+    double GetPress() const { return pressed; }
+    /** The machine has obeyed this thread, which goes on by itself from here. */
+    static void Act();
 
     // Every stop, emergency stop and pause says so here, whatever the machine is doing. What the thread that says it does next is
     // meant to follow it: the permission it works under stays as it was.
@@ -66,6 +80,8 @@ private:
     int stops;
     int pauses;
     double asked = std::numeric_limits<double>::infinity(); // s
+    double pressed = std::numeric_limits<double>::infinity();
     double end = std::numeric_limits<double>::infinity();
     bool late = false;
+    bool acted = false;
 };

@@ -1,13 +1,9 @@
 #pragma once
 
-#include "app/commands/CommandItem.h"
 #include "app/core/PressMoment.h"
 
-// Presses that make a machine go on, by whatever key, button or input. They count only when whoever pressed can have seen what it
-// rests for: the second of two quick ones was meant for the machine as it was before.
-
-/** This command would send on a machine that nobody has seen at rest. Any thread. */
-bool isTooEarly (CommandID id);
+// Presses that answer what the machine asks, by whatever key, button or input. They count only when whoever pressed can have seen
+// the question.
 
 /** The machine asks something on the screen, from now on. Message thread. */
 void questionShown();

@@ -1,6 +1,5 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/GoOnPress.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
 #include "app/core/PressMoment.h"
@@ -66,8 +65,6 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
-    if (isTooEarly (id))
-        return 0;
     if (id != Command::emergencyStop || isNumber (args))
         return ExecuteCommand (id, args);
     const auto on = PressEStop();

@@ -214,13 +214,16 @@ uint32_t pressOf (const XEvent& event)
 int nextEvent (::Display* display, XEvent* event)
 {
     const int result = toolkitsNext (display, event);
-    const bool isPress = event->type >= keyPress && event->type <= ButtonRelease && ! event->xany.send_event;
-    const uint32_t press = isPress ? pressOf (*event) : 0;
+    const bool isPress = event->type >= keyPress && event->type <= ButtonRelease;
+    const bool isStamped = isPress && ! event->xany.send_event; // what another program sends may have any stamp
+    const uint32_t press = isStamped ? pressOf (*event) : 0;
     looksForRepeat = event->type == KeyRelease;
     noteKeys (display, *event);
-    // Keys and buttons have their stamp in the same place. What another program sends may have any.
-    if (begun && displayClock->IsThere() && isPress)
+    if (begun && isPress && ! isStamped)
+        begun (0.0, 0.0);
+    else if (begun && displayClock->IsThere() && isPress)
     {
+        // Keys and buttons have it in the same place.
         const auto time = uint32_t (event->xkey.time);
         begun (std::max (0.001 * int32_t (displayClock->Now() - time), 0.0), std::max (0.001 * int32_t (time - press), 0.0));
     }

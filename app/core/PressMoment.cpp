@@ -70,7 +70,7 @@ void begin (double delay, double held)
     const double moment = Clock::Seconds() - delay;
     const auto& engine = Globals().motionEngine;
     const bool holds = delay <= patience && (engine == nullptr || engine->GetLastRest() <= moment);
-    auto permission = holds ? Permission::For (HUGE_VAL, moment) : Permission::None();
+    auto permission = holds ? Permission::ForPress (moment, moment - held) : Permission::None();
     permission.Arrive();
     presses.emplace (++lastPress, Press{moment, moment - held, permission});
     handling = true;
@@ -106,6 +106,16 @@ void PressMoment::timerCallback()
         movedUntil = Clock::Seconds();
 }
 
+PressMoment::Elsewhere::Elsewhere (double moment)
+{
+    begin (Clock::Seconds() - moment, 0.0);
+}
+
+PressMoment::Elsewhere::~Elsewhere()
+{
+    end();
+}
+
 double PressMoment::Get()
 {
     const auto* press = juce::MessageManager::existsAndIsCurrentThread() ? current() : nullptr;
@@ -130,8 +140,7 @@ bool PressMoment::HasLapsed()
 
 bool PressMoment::HasSeen (double since, double pressed)
 {
-    constexpr double reaction = 0.5; // s
-    return pressed - since >= reaction;
+    return pressed - since >= Permission::reaction;
 }
 
 bool PressMoment::WasMoving()

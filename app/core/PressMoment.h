@@ -13,6 +13,16 @@ public:
     PressMoment();
     ~PressMoment() override;
 
+    /** Somebody has pressed elsewhere than on the display: while one lives, the message thread works for that. */
+    class Elsewhere
+    {
+    public:
+        explicit Elsewhere (double moment);
+        ~Elsewhere();
+        Elsewhere (const Elsewhere&) = delete;
+        Elsewhere& operator= (const Elsewhere&) = delete;
+    };
+
     // Any thread. Where no press is handled, it is as if it had come now.
 
     /** In seconds of the clock. */
@@ -23,8 +33,7 @@ public:
     static bool GoesOn();
     /** So long ago that nobody expects any more that it starts something. */
     static bool HasLapsed();
-    /** Somebody who pressed then has seen what there is since that time. Nobody has who pressed within half a second: the press was
-        meant for what was there before. */
+    /** Somebody who pressed then has seen what there is since that time. */
     static bool HasSeen (double since, double pressed = GetBegin());
     /** The machine moved then, or so shortly before that somebody who presses a stop hasn't seen its end. */
     static bool WasMoving();

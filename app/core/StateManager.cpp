@@ -5,6 +5,7 @@
 #include "app/commands/GoOnPress.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
+#include "core/Clock.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -103,7 +104,7 @@ void StateManagerCls::timerCallback()
         [this]
         {
             exprTime.Start();
-            events.RunList (ExprEventsCls::Loop);
+            RunLoop();
             exprTime.Stop();
 
             uiTime.Start();
@@ -189,13 +190,29 @@ void StateManagerCls::RunInputCommand (int id)
         return;
     if (globals.motionEngine->IsBusy() && id == start)
         answerOK();
-    if (globals.IsUIReady() && ! isTooEarly (id))
+    if (globals.IsUIReady())
         juce::MessageManager::callAsync (
-            [id] // it may open a dialog, and the tick has to go on
+            [id, moment = Clock::Seconds()] // it may open a dialog, and the tick has to go on
             {
+                const PressMoment::Elsewhere pressed (moment);
                 if (Globals().uiUp)
                     Globals().commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
             });
+}
+
+// Expressions may follow an input as well, and somebody presses it.
+void StateManagerCls::RunLoop()
+{
+    std::array<uint32_t, inputWords> pins;
+    for (int i = 0; i < inputWords; ++i)
+        pins[size_t (i)] = readWord (*Globals().machineState, i);
+    const double now = Clock::Seconds();
+    if (std::exchange (lastPins, pins) != pins)
+        pinTime = now;
+    std::optional<PressMoment::Elsewhere> pressed;
+    if (! PressMoment::HasSeen (pinTime, now))
+        pressed.emplace (now);
+    events.RunList (ExprEventsCls::Loop);
 }
 
 void StateManagerCls::UpdateStates()

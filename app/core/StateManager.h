@@ -6,6 +6,9 @@
 #include "core/Time.h"
 
 #include <juce_events/juce_events.h>
+
+#include <array>
+#include <cmath>
 #include <optional>
 #include <unordered_map>
 
@@ -66,6 +69,7 @@ private:
 
     void HandleInputs();
     void RunInputCommand (int id);
+    void RunLoop();
     void UpdateStates();
     void PrintCounters();
 
@@ -73,6 +77,8 @@ private:
     int ticksSinceDevices = 0;    // since the MIDI devices were looked for
     std::mutex inputLock;         // guards the commands of the words
     InputWord inputs[inputWords];
+    std::array<uint32_t, inputWords> lastPins{};
+    double pinTime = -HUGE_VAL; // s, of their last change
     bool evaluating = false;
     uint32_t counters[4] = {};
 };

@@ -1,6 +1,7 @@
 #include "automation/python/ScriptFunctions.h"
 
 #include "app/commands/FileTypes.h"
+#include "app/core/PressMoment.h"
 #include "automation/api/Frame.h"
 #include "automation/python/PythonScript.h"
 #include "core/Permission.h"
@@ -107,7 +108,7 @@ bool ScriptFunctions::dlgShow (uint64_t dialog)
         openScriptDialog (*found,
                           [answer] (int)
                           {
-                              answer->permission = Permission();
+                              answer->permission = Permission::ForPress (PressMoment::Get(), PressMoment::GetBegin());
                               answer->given.signal();
                           });
         return true;

@@ -31,11 +31,8 @@ ScriptRun::Scope::~Scope()
 bool ScriptRun::MayStart()
 {
     const std::lock_guard<std::mutex> guard (lock);
-    const Permission now;
-    const bool valid = permission.IsValid();
-    if (valid)
-        permission = now; // a pause that has come since counts no more
-    return valid;
+    permission.GoOn();
+    return permission.IsValid();
 }
 
 bool ScriptRun::IsStopped() const

@@ -16,7 +16,7 @@
 class ScriptRun
 {
 public:
-    explicit ScriptRun (std::function<bool()> mustEnd) : mustEnd (std::move (mustEnd)) {}
+    explicit ScriptRun (std::function<bool()> mustEnd) : mustEnd (std::move (mustEnd)) { permission.GoOn(); }
 
     /** The one that this thread belongs to. A thread that a script has started belongs to the last one that began before. */
     static ScriptRun& Current();
@@ -70,6 +70,6 @@ private:
 
     const std::function<bool()> mustEnd;
     mutable std::mutex lock; // guards the rest
-    Permission permission = Permission::Current().Begun();
+    Permission permission = Permission::Current();
     int calls = 0; // that go on: whether a stop is the script's own shows at their end
 };

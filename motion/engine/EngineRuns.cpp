@@ -50,7 +50,7 @@ bool MotionEngineCls::Refuse (const char* message, const Callback& done)
 
 bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, int loops)
 {
-    if (! machine.IsBufferEmpty())
+    if (! machine.IsBufferEmpty() || ! MaySendOn())
         return false;
     if (! machine.IsVersionValid())
         return Refuse ("Firmware version is not correct!", done);

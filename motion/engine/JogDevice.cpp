@@ -185,7 +185,8 @@ Permission JogDeviceCls::GetExpressionPermission (int number)
 {
     const Guard guard (lock);
     const bool held = number == expressionNumber && ! expression.released && ! expression.step;
-    return held ? expression.permission : Permission();
+    const double now = Clock::Seconds();
+    return held ? expression.permission : Permission::ForPress (now, now); // its keys are pressed as well
 }
 
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)

@@ -100,10 +100,19 @@ bool MotionEngineCls::CanResume() const
     return plannerState == MotionInterp::StatePaused || (plannerState == MotionInterp::StateHalted && IsResting());
 }
 
+bool MotionEngineCls::MaySendOn() const
+{
+    return Permission::Current().MaySendOn (lastRest, lastMover);
+}
+
 bool MotionEngineCls::RequestResume()
 {
-    return (plannerState != MotionInterp::StateHalted || IsResting()) && ! dialogs->IsRunWaiting() &&
-           RunStateCls::RequestResume();
+    const bool canResume = plannerState != MotionInterp::StateHalted || IsResting();
+    if (! canResume || dialogs->IsRunWaiting() || ! MaySendOn() || ! RunStateCls::RequestResume())
+        return false;
+    lastMover = Permission::Current().GetPress();
+    Permission::Act();
+    return true;
 }
 
 // ---- Records ----

@@ -137,6 +137,7 @@ private:
     bool StartItem (std::unique_ptr<RunItem>& item, int mode);
     void PrepareInterpreter (Interpreter::InterpreterCls& interp, const Interpreter::InterpOptions& options);
     bool AllowJog();
+    bool MaySendOn() const;
 
     // Begin and end of a run (RunBeginEnd.cpp)
     bool Admit (int mode, const Permission& asked);
@@ -284,6 +285,7 @@ private:
     Live<double> runStartTime; // ms, 0 when no program or command runs
     bool ran = false;          // one did
     Live<double> lastRest;
+    Live<double> lastMover; // s, of the press that has set the machine in motion last
     double stopwatchStart = 0.0;
     Live<int> lastLine = -1;
 

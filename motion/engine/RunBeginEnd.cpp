@@ -28,6 +28,8 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
     if (! AdmitRun (mode, asked))
         return false;
     admitted = asked.Begun();
+    lastMover = asked.GetPress();
+    Permission::Act();
     runStartTime = stopwatchStart = 0.0;
     services.RequestRefresh();
     return true;

@@ -115,7 +115,6 @@ void EngineWindows::OpenScript (const ScriptDialog& description, std::function<v
     for (const auto& item : description.items)
         addItem (*script, item);
     scriptCaller = std::move (closed);
-    script->mayAccept = [] { return isQuestionSeen(); };
     questionShown();
     scriptWindow = openScriptDialog (*script, [this] (int) { ScriptClosed(); });
 }

@@ -5,7 +5,10 @@
 #include "app/commands/GoOnPress.h"
 #include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
 #include "app/core/Scripting.h"
+#include "core/Clock.h"
+#include "core/MessageThread.h"
 #include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "motion/engine/MotionEngine.h"
@@ -47,12 +50,22 @@ CommandID getOwnCommand (int keyWord)
     return mode == 1 ? row->work : mode == 2 ? row->system : 0;
 }
 
+// The windows may be busy until long after the press.
+void run (CommandID id, double pressed)
+{
+    MessageThread::Run (
+        [id, pressed]
+        {
+            const Permission::Scope operators;
+            const PressMoment::Elsewhere press (pressed);
+            Globals().commands->RunCommand (id);
+        });
+}
+
 void run (const ToolbarButtonStruct& entry)
 {
     auto& globals = Globals();
-    if (entry.kind == ToolbarCommand)
-        globals.commands->RunCommand (entry.id);
-    else if (entry.kind == ToolbarExpression)
+    if (entry.kind == ToolbarExpression)
     {
         double result = 0.0;
         globals.evaluator->Evaluate (entry.code, result);
@@ -109,15 +122,16 @@ void PendantKeys::Press (int keyWord, bool late)
         if (command == start && globals.motionEngine->IsBusy())
             answerOK();
     }
-    else if (! isTooEarly (command) && (bound != nullptr || command != 0) && ! IsWorking())
+    else if ((bound != nullptr || command != 0) && ! IsWorking())
     {
-        worker.work = [bound, command, permission = Permission()]() mutable
+        const double now = Clock::Seconds();
+        worker.work = [bound, command, now, permission = Permission::ForPress (now, now)]() mutable
         {
             const Permission::Scope scope (permission);
-            if (bound != nullptr)
-                run (*bound);
+            if (command != 0)
+                run (command, now);
             else
-                Globals().commands->RunCommand (command);
+                run (*bound);
         };
         worker.startThread();
     }

@@ -12,9 +12,14 @@ void MyAlertWindow::visibilityChanged()
     heldKeys.Watch (*this);
     keepAboveAll (*this);
 
-    // Its caller may go on with the machine behind it, and nobody has read what has only just opened.
-    for (auto* child : getChildren())
-        if (auto* ok = dynamic_cast<juce::Button*> (child); ok != nullptr && getNumButtons() == 1)
+    // Its caller may go on with the machine behind it, and nobody has read what has only just opened, but who types into a field.
+    const juce::KeyPress enter (juce::KeyPress::returnKey);
+    const auto isField = [] (const juce::Component* child) { return dynamic_cast<const juce::TextEditor*> (child) != nullptr; };
+    const auto& children = getChildren();
+    if (std::any_of (children.begin(), children.end(), isField))
+        return;
+    for (auto* child : children)
+        if (auto* ok = dynamic_cast<juce::Button*> (child); ok != nullptr && ok->isRegisteredForShortcut (enter))
             ok->onClick = [opened = Clock::Seconds(), answer = std::move (ok->onClick)]
             {
                 if (PressMoment::HasSeen (opened))

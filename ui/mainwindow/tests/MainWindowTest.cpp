@@ -2,6 +2,8 @@
 
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/InputStamps.h"
+#include "app/core/PressMoment.h"
+#include "app/core/Scripting.h"
 #include "motion/engine/JogDevice.h"
 #include "ui/commands/Handlers.h"
 #include "ui/mainwindow/PendantKeys.h"
@@ -682,6 +684,7 @@ TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
     PendantKeys pendant;
     const auto press = [&]
     {
+        const PressMoment::Elsewhere pressed (Clock::Seconds());
         keys.keyPressed (KeyOf (start), &window());
         keys.keyStateChanged (false, &window());
     };
@@ -699,8 +702,10 @@ TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
         ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
         press();
         pendant.Press (startKey);
-        if (Clock::Seconds() - engine().GetLastRest() < reaction) // else the computer was held up
-            EXPECT_TRUE (engine().GetAbortState() == RunStateCls::Paused && ! pendant.IsWorking());
+        const bool early = Clock::Seconds() - engine().GetLastRest() < reaction; // else the computer was held up
+        ASSERT_TRUE (Until ([&] { return ! pendant.IsWorking(); }));
+        if (early)
+            EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused);
         Wait (reaction + 0.1);
         press();
 
@@ -755,6 +760,70 @@ TEST_F (StopKeys, AHeldPressIsAsOldAsItsBegin)
         EXPECT_NE (Box(), nullptr);
     EXPECT_TRUE (Until ([] { return Box() == nullptr || (Type ("key Return") && Box() == nullptr); }));
     EXPECT_TRUE (UntilIdle());
+}
+
+// What a press begins is asked for by that press, until it goes on by itself.
+class OwnButtons : public MainWindowTest
+{
+protected:
+    void Prepare() override
+    {
+        folder.write ("profiles/Test/BtnTop.txt",
+                      "expr \"cmd ('Machine.Start')\" \"Expression\"\n"
+                      "py \"import kestrovan; kestrovan.cmd ('Machine.Start')\" \"Script\"\n"
+                      "pythr \"import kestrovan as k, time\\nk.start()\\nwhile not k.pause (0): time.sleep (0.01)\" \"Loop\"\n");
+    }
+    void SetUp() override
+    {
+        MainWindowTest::SetUp();
+        Globals().hostedMode = false;
+        ASSERT_TRUE (Globals().python->Initialise (juce::String (Settings().pythonLib)));
+    }
+    void TearDown() override
+    {
+        MainWindowTest::TearDown();
+        Globals().hostedMode = true;
+    }
+
+    static void Click (int line)
+    {
+        const auto place = ButtonOf (int (0x80000000u | uint32_t (line)))->getScreenBounds().getCentre();
+        ASSERT_TRUE (Type ("mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1"));
+    }
+};
+
+TEST_F (OwnButtons, NothingThatTheyRunPassesAHaltUnseen)
+{
+    PendantKeys pendant;
+    pendant.Load (juce::File (folder.write ("Handwheel.txt", "expr \"cmd ('Machine.Start')\" num=4\n")));
+    const struct
+    {
+        const char* name;
+        std::function<void()> press;
+        bool goesOn;
+    } ways[] = {{"expression", [] { Click (1); }, false},
+                {"script", [] { Click (2); }, false},
+                {"pendant", [&] { pendant.Press (4); }, false},
+                {"script that goes on by itself", [] { Click (3); }, true}};
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    for (const auto& way : ways)
+    {
+        const double begin = WorkPosition()[0];
+        Wait (Permission::reaction + 0.1);
+        way.press();
+        if (! way.goesOn)
+        {
+            ASSERT_TRUE (Until ([] { return engine().CanResume(); })) << way.name;
+            way.press();
+            const bool early = Clock::Seconds() - engine().GetLastRest() < Permission::reaction; // else the computer was held up
+            Wait (Permission::reaction + 0.1);
+            if (early)
+                EXPECT_TRUE (engine().CanResume()) << way.name;
+            way.press();
+        }
+        EXPECT_TRUE (Until ([&] { return WorkPosition()[0] > begin + 0.99; })) << way.name;
+        ASSERT_TRUE (UntilIdle());
+    }
 }
 
 TEST_F (StopKeys, NobodyHasReadAMessageThatHasOnlyJustOpened)
