@@ -16,15 +16,17 @@ static sockaddr_in makeAddress (uint32_t ip, int port)
     return address;
 }
 
+/** -1: somebody else has the port. */
 static int bindSocket (int type, uint32_t ip, int port)
 {
     const int handle = socket (AF_INET, type | SOCK_CLOEXEC, 0);
     const int reuse = 1;
     setsockopt (handle, SOL_SOCKET, SO_REUSEADDR, &reuse, sizeof (reuse));
     const auto address = makeAddress (ip, port);
-    if (bind (handle, reinterpret_cast<const sockaddr*> (&address), sizeof (address)) != 0)
-        throw std::runtime_error ("The port is taken");
-    return handle;
+    if (bind (handle, reinterpret_cast<const sockaddr*> (&address), sizeof (address)) == 0)
+        return handle;
+    close (handle);
+    return -1;
 }
 
 FrameAnswerer answererOf (FakeDevice& device)
@@ -51,13 +53,14 @@ FakeNetwork::FakeNetwork (FakeDevice& device, int wantedPort)
 FakeNetwork::FakeNetwork (size_t sizeOfFrames, FrameAnswerer answerer, uint32_t ip, int wantedPort)
     : frameSize (sizeOfFrames), answerOf (std::move (answerer))
 {
-    listener = bindSocket (SOCK_STREAM, ip, wantedPort);
-    sockaddr_in bound{};
-    socklen_t length = sizeof (bound);
-    getsockname (listener, reinterpret_cast<sockaddr*> (&bound), &length);
-    port = ntohs (bound.sin_port);
+    constexpr int mostAttempts = 100;
+    for (int attempt = 1; ! TakePort (ip, wantedPort); ++attempt)
+    {
+        if (attempt == mostAttempts)
+            throw std::runtime_error ("The port is taken");
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+    }
     listen (listener, 1);
-    datagrams = bindSocket (SOCK_DGRAM, ip, port);
     foreigner = bindSocket (SOCK_DGRAM, address + 0x01000000, 0); // 127.0.0.2
     thread = std::thread ([this] { Run(); });
 }
@@ -69,6 +72,22 @@ FakeNetwork::~FakeNetwork()
     for (const int handle : {datagrams, listener, stream, foreigner})
         if (handle >= 0)
             close (handle);
+}
+
+/** The one that is free for a stream may be taken for datagrams, by any client of another test. */
+bool FakeNetwork::TakePort (uint32_t ip, int wantedPort)
+{
+    listener = bindSocket (SOCK_STREAM, ip, wantedPort);
+    if (listener < 0)
+        return false;
+    sockaddr_in bound{};
+    socklen_t length = sizeof (bound);
+    getsockname (listener, reinterpret_cast<sockaddr*> (&bound), &length);
+    port = ntohs (bound.sin_port);
+    datagrams = bindSocket (SOCK_DGRAM, ip, port);
+    if (datagrams < 0)
+        close (listener);
+    return datagrams >= 0;
 }
 
 void FakeNetwork::Run()

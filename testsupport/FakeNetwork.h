@@ -35,6 +35,7 @@ public:
     NetworkFaults faults;
 
 private:
+    bool TakePort (uint32_t ip, int wantedPort);
     void Run();
     void AnswerDatagram();
     bool AnswerStream();
