@@ -117,7 +117,7 @@ void ControllerKestrovan::SendPostedEStop()
 /** Ends every exchange: takes what the device has told, or closes a link that has failed. */
 bool ControllerKestrovan::Finish (int result)
 {
-    if (result == CtrlDuplicate) // carried out, but the answer is lost, and with it how much room there is
+    while (result == CtrlDuplicate) // carried out, but the answer is lost, and with it how much room there is, or a contact
         result = ctrlReadStatus (*link);
     if (result == CtrlRefused)
         return false;

@@ -256,6 +256,21 @@ TEST (MpgSpeed, CountsOfAGapMoveNothing)
     EXPECT_FALSE (wheel.IsInDoubt());
 }
 
+TEST_F (ControllerKestrovanTest, EachContactIsToldOnABadNetwork)
+{
+    Open();
+    device.AddLimitSwitch (0, -1, 0, 1);
+    network.faults.lostAnswers = 2;
+    for (int x = -1; x >= -8; --x)
+    {
+        ASSERT_TRUE (driver.CmdAbort());
+        ASSERT_TRUE (MoveX (x, 7, 0x41));
+        ASSERT_TRUE (Drain());
+        EXPECT_NE (services.run.GetPendingEvent(), 0) << x;
+        services.run.SetPendingEvent (0);
+    }
+}
+
 TEST_F (ControllerKestrovanTest, BacklashTravelsWithTheMoves)
 {
     Open();
