@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <ctime>
 #include <thread>
 
 namespace
@@ -14,6 +15,15 @@ double Clock::Milliseconds()
     if (auto* source = replaced.load (std::memory_order_acquire))
         return source->Milliseconds();
     return std::chrono::duration<double, std::milli> (std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+double Clock::MillisecondsWithSleep()
+{
+    if (auto* source = replaced.load (std::memory_order_acquire))
+        return source->Milliseconds();
+    timespec now{};
+    clock_gettime (CLOCK_BOOTTIME, &now);
+    return 1e3 * double (now.tv_sec) + 1e-6 * double (now.tv_nsec);
 }
 
 void Clock::Sleep (double milliseconds)

@@ -10,6 +10,9 @@ inline double Seconds()
     return Milliseconds() * 0.001;
 }
 
+// Since the computer was started. They go on while it sleeps; the others don't.
+double MillisecondsWithSleep();
+
 void Sleep (double milliseconds);
 
 // What tests put in place of the system's clock.

@@ -147,7 +147,10 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (! ToSteps (position, backlashType == 2, steps))
         return false;
     const int16_t* const play = backlashType == 2 ? backlash : nullptr;
-    if (HasRunEmpty())
+    const double gap = FindGap();
+    if (gap > 0.0 && GoesOnBehind (gap, record))
+        GatherMoves (sourceIndex, record);
+    else if (gap > 0.0)
     {
         machine.CtrlDiscardMoves();
         work.gap = RunWork::GapFound;
@@ -161,11 +164,9 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
 {
     const auto velocity = (float) planner->GetVelocity();
     const auto acceleration = (float) planner->GetAcceleration();
-    const double start = Clock::Milliseconds();
     while (! machine.CtrlMove (sourceIndex, record.line, steps, backlash, getMoveFlags (record), velocity, acceleration))
         if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
-    TrackAnswer (Clock::Milliseconds() - start);
     return true;
 }
 
@@ -182,53 +183,77 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
 
 /** With the last command, which may have come behind a gap. */
 static constexpr int nothingElse = 1;
+/** The motion is under way. Who can't hold as many, as without a device, makes short gaps only. */
+static constexpr int enough = 16;
 
 int MotionEngineCls::GetHeldCommands()
 {
     return work.emptyRoom - machine.GetBufferAvailable();
 }
 
-/** A controller that takes longer for each command than the command moves it stands still in between, from the begin on. */
-void MotionEngineCls::TrackAnswer (double milliseconds)
+/** Milliseconds for which the controller has had nothing to do in mid-motion but the last command; 0: it is no gap. */
+double MotionEngineCls::FindGap()
 {
-    constexpr double late = 10.0;
-    if (GetHeldCommands() > nothingElse || machine.IsBufferEmpty())
-        work.lateMoves = 0;
-    else if (milliseconds >= late)
-        ++work.lateMoves;
+    constexpr double recent = 100.0, shortest = 10.0;
+    const double now = Clock::MillisecondsWithSleep();
+    if (now - work.busyTime > recent)
+        machine.CtrlPollNow(); // computer or network were held up, and so was the last report
+    const int held = GetHeldCommands();
+    work.mostHeld = std::max (work.mostHeld, held);
+    // One that touched something has dropped its moves itself.
+    if (held > nothingElse || work.mostHeld < 1 || work.emptyRoom < enough || ! planner->IsMoving() || GetPendingEvent() != 0)
+        work.busyTime = now;
+    const double gap = now - work.busyTime;
+    if (gap < shortest)
+        return 0.0;
+    work.busyTime = now;
+    return gap;
+}
+
+/** It must not fall behind the spindle. */
+static bool isSynchronised (const MotionCmd::Data& record)
+{
+    return record.IsMove() && record.move.speedMode >= MotionCmd::SpeedSynchronised;
 }
 
 /**
-    Where the controller holds only a little, as at the begin of a motion or without a device, every gap is a short one. One that
-    touched something has dropped its moves itself.
+    Each motion begins with an empty controller, and what ends at a contact or when a key is released fills it by one cycle at a
+    time: a link that is only a little late makes gaps all the time. As long as the axes are slow these do no harm. Behind a long
+    one nobody knows what has happened meanwhile, and an axis that is to stop anyway has stopped.
 */
-bool MotionEngineCls::HasRunEmpty()
+bool MotionEngineCls::GoesOnBehind (double gap, const MotionCmd::Data& record)
 {
-    constexpr int enough = 16;       // commands
-    constexpr int tooManyLate = 8;   // a busy computer is late for a moment only
-    constexpr double recent = 100.0; // ms
-    const double now = Clock::Milliseconds();
-    if (now - std::exchange (work.drainTime, now) > recent && work.isAhead)
-        machine.CtrlPollNow(); // computer or network were held up, and so was the last report
-    const int held = GetHeldCommands();
-    work.isAhead = work.isAhead || (held >= enough && ! machine.IsBufferEmpty()) || work.lateMoves >= tooManyLate;
-    return work.isAhead && planner->IsMoving() && held <= nothingElse && GetPendingEvent() == 0;
+    constexpr double longest = 250.0, longestBehindSpindle = 50.0;
+    const bool begins = work.mostHeld < enough;
+    const bool ends = GetAbortState() != AbortNone;
+    if (isSynchronised (record))
+        return ends || (begins && gap < longestBehindSpindle); // it follows its spindle to rest
+    const bool isReleased = record.type == MotionCmd::Jog && ! jog.IsJogging();
+    return ! ends && ! isReleased && (begins || gap < longest) && guard.IsSlow (services.GetSettings());
+}
+
+/** While the controller waits for a moment, the next moves gather in it, and the next late answer makes no gap. */
+void MotionEngineCls::GatherMoves (int sourceIndex, const MotionCmd::Data& record)
+{
+    constexpr double moment = 0.2; // seconds
+    if (! isSynchronised (record))
+        machine.CtrlDelay (sourceIndex, record.line, moment);
+    work.busyTime = Clock::MillisecondsWithSleep();
 }
 
 void MotionEngineCls::EndMotion()
 {
     work.gap = planner->IsTapping() ? RunWork::GapNone : RunWork::GapHalted; // a tap still follows its spindle to rest
-    work.isAhead = false;
-    work.lateMoves = 0;
     planner->LoseSpeed();
     if (GetRunMode() == JogRunning)
     {
-        Permission::Stop(); // who still asks has to let go first
+        if (jog.IsJogging())
+            Permission::Stop(); // who still asks has to let go first
         jog.Reset (true);
         ReportEnd (nullptr);
         return;
     }
-    work.tellGap = true;
+    work.tellGap = GetAbortState() == AbortNone;
     RequestPause(); // one that was pressed in the gap holds, and so does a stop
 }
 
@@ -264,6 +289,7 @@ bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& rec
             return false;
     }
     work.gap = RunWork::GapNone;
+    GatherMoves (sourceIndex, record);
     return SendSteps (sourceIndex, record, steps, backlash);
 }
 

@@ -159,8 +159,8 @@ bool MotionEngineCls::CyclePlanner()
     }
     if (! planner->IsMoving()) // what follows a rest is another motion
     {
-        work.isAhead = false;
-        work.lateMoves = 0;
+        work.busyTime = Clock::MillisecondsWithSleep();
+        work.mostHeld = 0;
     }
     if (work.restart && state == MotionInterp::StateIdle)
     {
@@ -340,7 +340,7 @@ bool MotionEngineCls::IsSynchronising()
     work.dwelling = false;
     const bool wanted = work.replan || work.syncReplan;
     work.syncWait = false;
-    work.isAhead = false; // it has run empty on purpose
+    work.busyTime = Clock::MillisecondsWithSleep(); // it has run empty on purpose
     work.restart = false;
     work.replan = false;
     if (GetAbortState() < StopRequested && ! HasWaitingRecords())

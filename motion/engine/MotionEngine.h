@@ -220,8 +220,9 @@ private:
     bool PassGuard (const MotionCmd::Data& record, const double* position);
     bool SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     int GetHeldCommands();
-    void TrackAnswer (double milliseconds);
-    bool HasRunEmpty();
+    double FindGap();
+    bool GoesOnBehind (double gap, const MotionCmd::Data& record);
+    void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
     void EndMotion();
     bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);

@@ -35,9 +35,9 @@ struct RunWork
     double spindleFactor = 1.0; // the operator's, with which it was sent
 
     // When the controller has run empty in mid-motion.
-    int emptyRoom = 0;    // its room when it holds nothing
-    bool isAhead = false; // it holds enough of the motion in work, or is too slow ever to do so
-    int lateMoves = 0;    // one after the other, each of which found nothing in front of it
+    int emptyRoom = 0;     // its room when it holds nothing
+    int mostHeld = 0;      // commands of the motion in work
+    double busyTime = 0.0; // ms, when it last had more to do than the last of them
     enum Gap
     {
         GapNone,

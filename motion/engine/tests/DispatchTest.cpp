@@ -402,9 +402,21 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
     EXPECT_EQ (X(), 6000);
 }
 
+TEST_F (LinkedMachineTest, ALinkThatIsALittleLateHaltsNoSlowMotion)
+{
+    device.SetSurface (-100);
+    world.Connect (MakeDriver());
+    network.faults.lateAnswers = 10;
+    ASSERT_TRUE (world.Run ("G21 G90 G38.2 Z-5 F300\nG0 Z0\nG38.2 Z-5 F300\nM2"));
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+    EXPECT_EQ (device.GetPosition()[2], -100);
+}
+
 TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartHaltsTheMachineBeforeItIsFast)
 {
     constexpr int64_t soon = 250; // steps
+    world.settings.motionMaxAcceleration = world.settings.motorMaxDeceleration[0] = 500.0;
     world.Connect (MakeDriver());
     network.faults.lateAnswers = 1;
     ASSERT_TRUE (world.Run ("G21 G90 G1 X60 F1800"));
