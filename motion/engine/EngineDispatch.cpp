@@ -135,7 +135,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
-    if (! work.hasMoved && ! permission.IsValid())
+    if ((! work.hasMoved && ! permission.IsValid()) || IsLateJog())
     {
         RequestStop(); // before it has begun to move
         return true;
@@ -239,6 +239,16 @@ void MotionEngineCls::GatherMoves (int sourceIndex, const MotionCmd::Data& recor
     if (! isSynchronised (record))
         machine.CtrlDelay (sourceIndex, record.line, moment);
     work.busyTime = Clock::MillisecondsWithSleep();
+}
+
+/** Whoever asks for a jog looks at the machine, and has given it up when nothing moves. */
+bool MotionEngineCls::IsLateJog()
+{
+    constexpr double patience = 500.0; // ms, also for the exchanges in front of the first move
+    const double now = Clock::MillisecondsWithSleep();
+    const double waited = now - jogTime;
+    jogTime = now;
+    return GetRunMode() == JogRunning && work.mostHeld < enough && waited > patience;
 }
 
 void MotionEngineCls::EndMotion()

@@ -223,6 +223,7 @@ private:
     double FindGap();
     bool GoesOnBehind (double gap, const MotionCmd::Data& record);
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
+    bool IsLateJog();
     void EndMotion();
     bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
@@ -288,6 +289,7 @@ private:
     Live<double> lastRest;
     Live<double> lastMover; // s, of the press that has set the machine in motion last
     double stopwatchStart = 0.0;
+    Live<double> jogTime; // ms, when it was asked for or last moved
     Live<int> lastLine = -1;
 
     /** As the run in work has switched it; the operator may do otherwise beside it. */

@@ -31,6 +31,7 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
     lastMover = asked.GetPress();
     Permission::Act();
     runStartTime = stopwatchStart = 0.0;
+    jogTime = Clock::MillisecondsWithSleep();
     services.RequestRefresh();
     return true;
 }

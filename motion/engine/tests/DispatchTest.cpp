@@ -402,6 +402,20 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
     EXPECT_EQ (X(), 6000);
 }
 
+// Whoever asked for the step has given it up.
+TEST_F (LinkedMachineTest, AJogThatIsAskedForInAGapBeginsNothing)
+{
+    constexpr int64_t inFlight = 15; // steps
+    const double right[axisCount] = {1.0};
+    world.Connect (MakeDriver());
+    device.SetSilent (true);
+    ASSERT_TRUE (world.engine.StartJogToTarget (right, 50.0, 5.0));
+    std::this_thread::sleep_for (std::chrono::milliseconds (900));
+    device.SetSilent (false);
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.IsRunIdle(); }));
+    EXPECT_LE (X(), inFlight);
+}
+
 TEST_F (LinkedMachineTest, ALinkThatIsALittleLateHaltsNoSlowMotion)
 {
     device.SetSurface (-100);
