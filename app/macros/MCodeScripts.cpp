@@ -119,6 +119,7 @@ const char* const changerWay = R"(
           O<@ID@pos> endif
           G53 G01 X#<@ID@posx_in1> Y#<@ID@posy_in1> Z#<@ID@posz_in1> F#<_tc_atc_speed2>
           G53 G01 X#<@ID@posx> Y#<@ID@posy> Z#<@ID@posz> F#<_tc_atc_speed>
+          G09
 @PINS@
           #<@ID@posx_out1> = [#<@ID@posx> + #<_tc_@do@_out1_x>]
           #<@ID@posy_out1> = [#<@ID@posy> + #<_tc_@do@_out1_y>]
