@@ -102,7 +102,17 @@ bool MotionEngineCls::CanResume() const
 
 bool MotionEngineCls::MaySendOn() const
 {
-    return Permission::Current().MaySendOn (lastRest, lastMover);
+    const auto asked = Permission::Current();
+    return asked.MaySendOn (lastRest, lastMover) && (asked.GetPress() != lastMover || asked.MaySendOn (restSeen, lastMover));
+}
+
+/** What a press has run before it sends the machine on makes no halt older. */
+void MotionEngineCls::NoteMover (const Permission& asked)
+{
+    if (asked.GetPress() == lastMover)
+        return;
+    restSeen = lastRest;
+    lastMover = asked.GetPress();
 }
 
 bool MotionEngineCls::RequestResume()
@@ -110,7 +120,7 @@ bool MotionEngineCls::RequestResume()
     const bool canResume = plannerState != MotionInterp::StateHalted || IsResting();
     if (! canResume || dialogs->IsRunWaiting() || ! MaySendOn() || ! RunStateCls::RequestResume())
         return false;
-    lastMover = Permission::Current().GetPress();
+    NoteMover (Permission::Current());
     Permission::Act();
     return true;
 }

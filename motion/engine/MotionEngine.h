@@ -138,6 +138,7 @@ private:
     void PrepareInterpreter (Interpreter::InterpreterCls& interp, const Interpreter::InterpOptions& options);
     bool AllowJog();
     bool MaySendOn() const;
+    void NoteMover (const Permission& asked);
 
     // Begin and end of a run (RunBeginEnd.cpp)
     bool Admit (int mode, const Permission& asked);
@@ -288,6 +289,7 @@ private:
     bool ran = false;          // one did
     Live<double> lastRest;
     Live<double> lastMover; // s, of the press that has set the machine in motion last
+    Live<double> restSeen;  // s, when it had come to rest by then
     double stopwatchStart = 0.0;
     Live<double> jogTime; // ms, when it was asked for or last moved
     Live<int> lastLine = -1;

@@ -28,7 +28,7 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
     if (! AdmitRun (mode, asked))
         return false;
     admitted = asked.Begun();
-    lastMover = asked.GetPress();
+    NoteMover (asked);
     Permission::Act();
     runStartTime = stopwatchStart = 0.0;
     jogTime = Clock::MillisecondsWithSleep();

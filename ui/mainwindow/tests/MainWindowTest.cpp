@@ -771,7 +771,9 @@ protected:
         folder.write ("profiles/Test/BtnTop.txt",
                       "expr \"cmd ('Machine.Start')\" \"Expression\"\n"
                       "py \"import kestrovan; kestrovan.cmd ('Machine.Start')\" \"Script\"\n"
-                      "pythr \"import kestrovan as k, time\\nk.start()\\nwhile not k.pause (0): time.sleep (0.01)\" \"Loop\"\n");
+                      "pythr \"import kestrovan as k, time\\nk.start()\\nwhile not k.pause (0): time.sleep (0.01)\" \"Loop\"\n"
+                      "pythr \"import kestrovan as k, time\\nk.startCode ('M8')\\ntime.sleep (0.1)\\nk.pause (0) or k.start()\" "
+                      "\"Coolant\"\n");
     }
     void SetUp() override
     {
@@ -803,6 +805,7 @@ TEST_F (OwnButtons, NothingThatTheyRunPassesAHaltUnseen)
         bool goesOn;
     } ways[] = {{"expression", [] { Click (1); }, false},
                 {"script", [] { Click (2); }, false},
+                {"script that runs something first", [] { Click (4); }, false},
                 {"pendant", [&] { pendant.Press (4); }, false},
                 {"script that goes on by itself", [] { Click (3); }, true}};
     ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
