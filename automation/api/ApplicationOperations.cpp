@@ -136,9 +136,13 @@ bool API_PrintText (const juce::String& text)
 bool API_Print (const char* text) { return API_PrintText (decodeStart (text)); }
 bool API_PrintW (const wchar_t* text) { return API_PrintText (text); }
 
-double API_GetParam (const char* name) { return isUp() ? parameters().GetValue (std::string (name), isMetric(), true, -1) : noNumber; }
+double API_GetParam (const char* name) { return isUp() ? parameters().GetIndexedValue (std::string (name), isMetric(), true) : noNumber; }
 double API_GetParamW (const wchar_t* name) { return API_GetParam (wideToUtf8 (name).c_str()); }
-bool API_SetParam (const char* name, double value) { return isUp() && parameters().SetValue (std::string (name), isMetric(), true, -1, true, value); }
+bool API_SetParam (const char* name, double value)
+{
+    return isUp() && parameters().SetIndexedValue (std::string (name), isMetric(), true, -1, true, value) &&
+           (std::isnan (value) || ! std::isnan (API_GetParam (name))); // there may be no such tool
+}
 bool API_SetParamW (const wchar_t* name, double value) { return API_SetParam (wideToUtf8 (name).c_str(), value); }
 
 double API_Evaluate (const char* text)

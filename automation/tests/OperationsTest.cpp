@@ -73,6 +73,11 @@ TEST_F (OperationsTest, TextsParametersAndWindow)
     EXPECT_TRUE (API_SetParam ("_foo", 5));
     EXPECT_EQ (API_GetParamW (L"_FOO"), 5);
     Settings().units = 0;
+    Globals().program->state.toolTable.Add (2);
+    EXPECT_TRUE (API_SetParam ("_tool_off_z_num|2", 41));
+    EXPECT_EQ (API_GetParam ("_Tool_off_z_num|2"), 41);
+    EXPECT_EQ (Globals().program->state.toolTable.Find (2)->offset.Z, 41);
+    EXPECT_FALSE (API_SetParam ("_tool_off_z_num|999", 41)) << "there is none";
     EXPECT_EQ (API_Evaluate ("1;2"), 2);
     EXPECT_TRUE (std::isnan (API_Evaluate ("1+")));
 
