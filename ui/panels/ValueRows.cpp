@@ -127,6 +127,15 @@ juce::String Comp_ValueGCodes::BuildText (const ModalValues& values)
     text << motionWord (values.motionMode) << wordOf (values.latheMode, {"G08", "G07"}) << wordOf (values.polarMode, {"G15", "G16"})
          << wordOf (values.plane, {"G17", "G19", "G18"}) << wordOf (values.units, {"G21", "G20"})
          << wordOf (values.toolCompMode, {"G40", "G41", "G42"});
+    // What one program leaves of these turns, moves or scales the next one too.
+    const std::pair<bool, const char*> changes[] = {
+        {values.transformOn && values.transform.IsActive(), "G10 L3 "},
+        {! values.scaleXYZ.IsOne() || ! values.scaleUVW.IsOne(), "G51 "},
+        {! values.axisOffset.IsZero(), "G52 "},
+        {! Interpreter::isNearZero (values.rotationAngleXYZ) || ! Interpreter::isNearZero (values.rotationAngleUVW), "G68 "}};
+    for (const auto& [inForce, word] : changes)
+        if (inForce)
+            text << word;
     if (values.coordSys >= 1 && values.coordSys <= 6)
         text << "G" << 53 + values.coordSys << " ";
     else

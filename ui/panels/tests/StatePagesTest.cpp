@@ -59,6 +59,11 @@ TEST (ValueRowsTest, ModesReadAsCodes)
     state.spindleSpeed = 120000;
     state.currentTool = 3;
     EXPECT_EQ (Comp_ValueGCodes::BuildText (state), "G38.2 G08 G15 G18 G20 G40 G59 P7 G64 G90 G91.1 G90.2 G94 G97 G99 ");
+    state.transform.Translate (1, 0, 0);
+    state.scaleXYZ.X = 2;
+    state.axisOffset.Y = 7;
+    state.rotationAngleUVW = 45;
+    EXPECT_TRUE (Comp_ValueGCodes::BuildText (state).contains (" G40 G10 L3 G51 G52 G68 G59 P7 "));
     EXPECT_EQ (Comp_ValueMCodes::BuildText (state), "M05 M07 M08 M10 M11 M50 M51 M53 M55 M56 M57 ");
     EXPECT_EQ (Comp_ValueOtherCodes::BuildText (state), "F10.0 S120000 T3");
 }
