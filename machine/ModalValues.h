@@ -8,6 +8,14 @@
 #include <cstdint>
 #include <limits>
 
+/** How far the length of the tool in the spindle can be trusted. */
+enum class ToolLength
+{
+    Known,
+    Named,     // the operator has put the tool in and named it (M61)
+    Unmeasured // a change was begun that has not come to its end
+};
+
 /**
     The modes, offsets and switches that hold from one line to the next, in millimetres, degrees and revolutions per minute. NaN
     means not set. The interpreter is ahead of the machine, so each record of a program carries those that hold for it.
@@ -27,6 +35,7 @@ struct ModalValues
     int selectedTool = 0;
     int currentTool = 0;
     bool toolUnknown = false; // a tool changer has worked since currentTool was in the spindle
+    ToolLength toolLength = ToolLength::Known;
     bool toolOffsetOn = false;
     POSITION toolOffset;
     int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative

@@ -1,5 +1,6 @@
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
+#include "interpreter/state/ProgramModes.h"
 #include "interpreter/state/TransformStep.h"
 #include "interpreter/state/WorkFrame.h"
 
@@ -64,6 +65,10 @@ int LineParseCls::ResolvePolar (const POSITION& base, double angle, double dista
 /** A move that reaches the machine may not use an offset that nobody has set; no move may end nowhere. */
 int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machineEnd)
 {
+    const bool usesLength = std::isfinite (programmed.Z) && modalState->distanceMode == 0;
+    if (usesLength && options.kind == RunKind::Program && FeedsMachine() && modalState->IsToolUnmeasured() &&
+        ! IsIn (SubsCls::CalledByMCode, 6))
+        return Fail ("FindEndPos", "%s", unmeasuredToolText);
     for (int axis = 0; axis < axisCount; ++axis)
     {
         bool good = std::abs (machineEnd.values[axis]) <= farthestPosition; // false for NaN

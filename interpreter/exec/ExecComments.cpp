@@ -113,6 +113,8 @@ void LineParseCls::QueueComment (int kind, const std::string& argument)
 {
     if (commandConsumer == nullptr)
         return;
+    if (kind == MotionCmd::CommentMessage)
+        TouchTool();
     CmdQueueCls::Record record = MakeRecord (MotionCmd::Comment);
     record->comment.commentKind = kind;
     record->comment.inches = modalState->units == UnitsInches;

@@ -113,7 +113,10 @@ CmdQueueCls::Record LineParseCls::MakeRecord (int type)
         return record;
     if (toolToLoad >= 0 &&
         (record->IsMove() || type == MotionCmd::Output || type == MotionCmd::OutputPWM || type == MotionCmd::ExtOut))
+    {
         modalState->toolUnknown = true;
+        TouchTool();
+    }
     if (lineValues == nullptr)
         lineValues = std::make_shared<ModalValues>();
     record->values = lineValues;
@@ -192,6 +195,7 @@ int LineParseCls::Cmd_Pause (bool optional)
 {
     if (commandConsumer != nullptr)
     {
+        TouchTool(); // the operator may have the next one in already
         CmdQueueCls::Record record = MakeRecord (MotionCmd::Pause);
         record->pause.optional = optional;
         cmdQueue.Push (std::move (record));

@@ -414,9 +414,26 @@ int LineParseCls::Set_ToolChange()
     modalState->toolUnknown = false;
     if (modalState->currentTool == toolToLoad)
         toolToLoad = -1;
-    if (! IsIn (SubsCls::CalledByMCode, 6)) // which has the name from the line that called it
+    toolLoaded = IsIn (SubsCls::CalledByMCode, 6);
+    modalState->toolLength = toolLoaded && FeedsMachine() ? ToolLength::Unmeasured : ToolLength::Known;
+    if (! toolLoaded) // else it has the name from the line that called it
         modalState->toolChangeName.clear();
     return 0;
+}
+
+/** Whoever breaks the change off from here on leaves a tool that is not measured. */
+void LineParseCls::TouchTool()
+{
+    if (IsIn (SubsCls::CalledByMCode, 6))
+        modalState->toolLength = ToolLength::Unmeasured;
+}
+
+/** The changer's program has come to its end. */
+void LineParseCls::EndToolChange()
+{
+    const bool moved = std::exchange (toolToLoad, -1) >= 0 && std::exchange (modalState->toolUnknown, false);
+    if (toolLoaded || moved) // it may have done without M6 what it had to do
+        modalState->toolLength = ToolLength::Known;
 }
 
 bool LineParseCls::IsIn (int callKind, int code) const
@@ -432,9 +449,10 @@ int LineParseCls::Set_ToolSet (int tool)
 {
     if (tool < 0 || tool > 999)
         return Fail ("Set_ToolSet", "Tool number is not valid");
-    modalState->currentTool = tool;
+    modalState->NameTool (tool);
     modalState->toolUnknown = false;
-    modalState->toolChangeName.clear();
+    toolLoaded = IsIn (SubsCls::CalledByMCode, 6);
+    TouchTool(); // some changers tell so what they have loaded
     return 0;
 }
 

@@ -1,7 +1,9 @@
+#include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/WorkFrame.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -120,8 +122,12 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
 }
 
 /** Who measures none of his tools needs no length; else a forgotten one drives the tool down by as much. */
-void LineParseCls::NoteUnknownLength()
+void LineParseCls::NoteUnknownLength (int tool)
 {
+    const bool comesWithChange = toolLoaded && tool == modalState->currentTool && modalState->IsMeasuredByChange (tool) &&
+                                 readLive (modalState->GetSettings().tcToolMeasure) == 2;
+    if (comesWithChange)
+        return;
     const ToolTableEntry* other = nullptr;
     for (auto place = modalState->toolTable.First(); unknownLengthLine < 0 && modalState->toolTable.Next (place, other);)
         if (other->offset.Z != 0.0)
@@ -149,7 +155,7 @@ int LineParseCls::ExecToolOffset()
 
             const ToolTableEntry* entry = modalState->toolTable.Find (tool);
             if (entry == nullptr && tool > 0)
-                NoteUnknownLength();
+                NoteUnknownLength (tool);
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
@@ -161,6 +167,8 @@ int LineParseCls::ExecToolOffset()
         case 441:
             modalState->toolOffsetSign = code == 431 ? 1 : -1;
             modalState->toolOffsetTool = -1;
+            if (words.Z.present && readLive (modalState->GetSettings().tcToolMeasure) != 2) // else changes take it from the table
+                modalState->TakeToolLength (modalState->currentTool);
             Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);
             Set_ToolOffsetEnabled (true);
             ClearLetters ("XYZABCUVW");

@@ -249,6 +249,8 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
     if (tool == offsetTool && modalState->toolOffsetOn && ! IsToolOffsetFrozen())
     {
         modalState->toolOffset.SetValid (entry->offset * modalState->toolOffsetSign);
+        if (std::isfinite (offsets.Z))
+            modalState->TakeToolLength (tool);
         RecomputeWorkPosition();
     }
     return 0;

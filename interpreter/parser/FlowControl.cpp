@@ -442,8 +442,8 @@ int LineParseCls::ExecEnd_Exec (const std::string& key, bool isEndSub)
             programState = 0;
         if (record->motionMode >= 0)
             modalState->motionMode = record->motionMode;
-        if (record->callKind == SubsCls::CalledByMCode && record->code == 6 && std::exchange (toolToLoad, -1) >= 0)
-            modalState->toolUnknown = false; // it has done without M6 what it had to do
+        if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
+            EndToolChange();
         if (block->kind == OWordKind::ShapesLoadCall && record->callKind == SubsCls::CalledForShapes && record->code > 0)
         {
             resumeCode = record->code;

@@ -109,8 +109,11 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     auto* record = frame.pendingCalls.front();
     frame.pendingCalls.pop_front();
     const bool synchronise = record->syncOnCall;
-    if (record->callKind == SubsCls::CalledByMCode && record->code == 6 && readLive (services.GetSettings().tcATCEnable) != 0)
-        toolToLoad = modalState->selectedTool;
+    if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
+    {
+        toolToLoad = readLive (services.GetSettings().tcATCEnable) != 0 ? modalState->selectedTool : -1;
+        toolLoaded = false;
+    }
     oWordKind = OWordKind::Exec;
     if (ExecCall ({oWordKind, record->name, record->name}, 0, nullptr, record) != 0)
         return 1;

@@ -164,6 +164,7 @@ void LineParseCls::Reset (bool full)
     begun.reset();
     startedFromLine = cutShort = cutInThread = false;
     toolToLoad = -1;
+    toolLoaded = false;
 
     spline.Clear();
     dialog.Reset();

@@ -441,6 +441,7 @@ public:
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
     int toolToLoad = -1;                     // by the changer's program in work, until its M6 has told that the tool is there
+    bool toolLoaded = false;                 // by the changer's program that ran last
     std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;
@@ -470,7 +471,7 @@ private:
     void CountMachineCommand();
     void RecomputeWorkPosition();
     bool IsToolOffsetFrozen() const;
-    void NoteUnknownLength();
+    void NoteUnknownLength (int tool);
     int WriteToolEntry (int tool, const POSITION& offsets, const std::string& name, double diameter);
     int WriteCoordSysEntry (int number, const POSITION& offsets, double rotation);
     void RestoreFeed (const ModalValues& saved);
@@ -496,6 +497,8 @@ private:
     void QueueComment (int kind, const std::string& argument);
 
     CmdQueueCls::Record MakeRecord (int type);
+    void TouchTool();
+    void EndToolChange();
 
     // Records other than moves
     void QueueSwitch (int type, bool on);

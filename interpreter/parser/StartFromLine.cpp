@@ -297,6 +297,8 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     auto& real = *modalState;
     if (skipped.currentTool != real.currentTool)
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
+    if (real.IsToolUnmeasured())
+        return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
         return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
     if (skippedProbeLine >= 0) // offsets and parameters may hang on what it would have found

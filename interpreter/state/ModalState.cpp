@@ -1,5 +1,6 @@
 #include "interpreter/state/ModalState.h"
 
+#include "core/Live.h"
 #include "interpreter/state/StateServices.h"
 #include "machine/MachineStateProvider.h"
 #include "settings/Settings.h"
@@ -246,6 +247,41 @@ void ModalStateCls::TakeBackEntries (int count)
         coordSysTableChanged = coordSysTable.HasFileName();
         toolTable.SetChanged (true);
     }
+}
+
+// ---- The tool in the spindle ----
+
+void ModalStateCls::NameTool (int tool)
+{
+    if (tool != currentTool && toolLength == ToolLength::Known)
+        toolLength = ToolLength::Named;
+    currentTool = tool;
+    toolChangeName.clear();
+}
+
+void ModalStateCls::TakeToolLength (int tool)
+{
+    if (tool == currentTool)
+        toolLength = ToolLength::Known;
+}
+
+bool ModalStateCls::IsMeasuredByChange (int tool) const
+{
+    const auto& settings = GetSettings();
+    return readLive (settings.tcEnable) != 0 && readLive (settings.tcToolMeasure) != 0 && ! toolTable.GetSkipMeasure (tool);
+}
+
+bool ModalStateCls::IsToolUnmeasured() const
+{
+    return toolLength == ToolLength::Unmeasured && IsMeasuredByChange (currentTool);
+}
+
+bool ModalStateCls::HasToolReady() const
+{
+    if (! IsMeasuredByChange (currentTool))
+        return toolLength != ToolLength::Unmeasured;
+    const bool inTable = readLive (GetSettings().tcToolMeasure) != 2 || toolTable.Find (currentTool) != nullptr;
+    return toolLength == ToolLength::Known && (inTable || currentTool == 0); // an empty spindle has no length
 }
 
 // ---- Named numbers, the machine ----

@@ -105,6 +105,18 @@ public:
     POSITION ToOperator (const POSITION& machine) const;
     POSITION RedirectPosition (const POSITION& position) const;
 
+    // ---- The tool in the spindle ----
+
+    /** By the operator's word, without a change. */
+    void NameTool (int tool);
+    /** The length of that tool was measured or told. */
+    void TakeToolLength (int tool);
+    bool IsMeasuredByChange (int tool) const;
+    /** Its change was broken off in front of the measuring: no program may go by its length. */
+    bool IsToolUnmeasured() const;
+    /** A change to the tool that is in the spindle already has nothing to do. */
+    bool HasToolReady() const;
+
     // ---- Named values ----
 
     /** Binds the system parameters to this state; again and again without harm. */

@@ -240,6 +240,9 @@ void addTool (std::string& content, const ModalValues& values)
     add (selectedToolNumber, values.selectedTool);
     if (values.toolUnknown)
         content += std::string (findSystemParameter (currentToolNumber)->name) + "\n"; // it has no number
+    else if (values.toolLength != ToolLength::Known) // readers that don't know of it take the number only
+        content += std::string (findSystemParameter (currentToolNumber)->name) + " " + TextFile::numberText (values.currentTool) +
+                   " " + std::to_string ((int) values.toolLength) + "\n";
     else
         add (currentToolNumber, values.currentTool);
     // Readers that don't know where the offset comes from take the first number only.
@@ -299,10 +302,11 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
         if (words[0][0] == '_' && TextFile::isText (line))
             namedValues.SetValue (words[0], true, true, -1, true, hasValue ? value : notSet, Kestrovan::NameValueCls::UnitNone,
                                   true);
-        if (! hasValue && words[0] == findSystemParameter (currentToolNumber)->name)
+        if (words[0] == findSystemParameter (currentToolNumber)->name)
         {
             const Guard guard (lock);
-            toolUnknown = true;
+            toolUnknown = toolUnknown || ! hasValue;
+            toolLength = words.size() < 3 ? ToolLength::Known : words[2] == "1" ? ToolLength::Named : ToolLength::Unmeasured;
         }
         if (words[0] == findSystemParameter (toolOffsetOnNumber)->name)
         {
@@ -322,6 +326,8 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     const Guard guard (lock);
     MachineToWork();
     toolUnknown = toolUnknown || damaged; // its number or length may be what the file has lost
+    if (toolUnknown)
+        toolLength = ToolLength::Unmeasured;
     parameterFileName = bound ? path : std::wstring();
     return opened && bound ? 0 : -1;
 }

@@ -53,10 +53,19 @@ inline double toolNameLength (State& s, int number)
 inline constexpr ParameterTarget currentTool{readState<&State::currentTool, 0>, [] (State& s, int, double value)
                                              {
                                                  const Guard guard (s.lock);
-                                                 s.currentTool = (int) value;
-                                                 s.toolChangeName.clear();
+                                                 s.NameTool ((int) value);
                                                  return true;
                                              }};
+
+/** Changers ask it before they skip a tool that is in the spindle already. */
+inline constexpr ParameterTarget skipSameTool{[] (State& s, int element)
+                                              {
+                                                  const Guard guard (s.lock);
+                                                  return s.HasToolReady()
+                                                             ? readSetting<&SettingsStruct::tcSkipSame, 0> (s, element)
+                                                             : 0.0;
+                                              },
+                                              storeSetting<&SettingsStruct::tcSkipSame, 0>};
 
 template <auto Field>
 double isOffset (State& s, int)

@@ -21,5 +21,7 @@ void endRunModes (ModalValues& values);
 
 inline constexpr const char* unknownToolText =
     "A tool change was cut short. Choose the tool that is in the spindle: menu Machine, Tools, Select.";
+inline constexpr const char* unmeasuredToolText =
+    "The tool in the spindle is not measured. Change it again: menu Machine, Tools, Change.";
 
 } // namespace Interpreter

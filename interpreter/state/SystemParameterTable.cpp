@@ -537,7 +537,7 @@ const SystemParameter systemParameters[parameterCount] = {
     { "_home_moveto_w", 487, Length, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::homeMoveTo, 8> },
     { "_home_moveto_axis", 488, ByAxis, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::homeMoveTo, named> },
     { "_tc_enable", 489, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &setting<&S::tcEnable> },
-    { "_tc_skipsame", 490, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &setting<&S::tcSkipSame> },
+    { "_tc_skipsame", 490, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &skipSameTool },
     { "_tc_spindlecheck", 491, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &setting<&S::tcSpindleCheck> },
     { "_tc_safeheight_en", 492, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &setting<&S::tcSafeHeightEn> },
     { "_tc_safeheight", 493, Length, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::tcSafeHeight> },

@@ -26,7 +26,7 @@ struct MotionEngineCls::RunItem
     std::deque<std::unique_ptr<MotionCmd::Data>> records;
     bool nested = false;           // a program is halted at a pause below it
     int spindleBelow = 0;          // direction of the spindle in the program that is halted
-    bool toolUnknownBelow = false; // it is halted in a tool change, and will still come to the M6
+    bool toolLostBelow = false;    // it is halted in a tool change, and will still come to the M6
     bool scanSubs = false;
     RunVars vars;
     Permission permission = Permission::Current(); // of who asks for it

@@ -2,6 +2,7 @@
 
 #include "core/FileWorker.h"
 #include "core/Position.h"
+#include "machine/ModalValues.h"
 #include "machine/MotionCmdQueue.h"
 #include "machine/RunState.h"
 #include "motion/engine/EngineDialogs.h"
@@ -18,6 +19,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <tuple>
 #include <vector>
 
 class EngineServices;
@@ -159,6 +161,7 @@ private:
     void SettleBrokenRun();
     void RestoreModes();
     void PutMotorOutputsBack();
+    bool IsToolLost();
     void TellUnknownTool();
     void TellUnwrittenFiles();
     void SaveState (const ModalValues& reached);
@@ -305,6 +308,7 @@ private:
     Spindle spindle;
 
     RecordModes recordModes;              // of the run in work
+    std::tuple<int, bool, ToolLength> savedTool;
     std::vector<RecordModes> haltedModes; // of the programs that are halted below it
 
     RunWork work;                      // of the run in work

@@ -67,6 +67,7 @@ void MotionEngineCls::BeginRun()
     bool nested = false;
     bool scan = false;
     const RunVars* vars = nullptr;
+    const bool toolLost = IsToolLost();
     if (currentInterp != nullptr) // it is halted below
     {
         currentInterp->KeepPlace();
@@ -81,7 +82,7 @@ void MotionEngineCls::BeginRun()
         {
             auto& item = *runItems.back();
             item.spindleBelow = spindle.direction;
-            item.toolUnknownBelow = services.GetProgram().state.toolUnknown;
+            item.toolLostBelow = toolLost;
             currentInterp = item.interp.get();
             scan = item.scanSubs;
             vars = &item.vars;
@@ -126,12 +127,14 @@ void MotionEngineCls::BeginRun()
 void MotionEngineCls::LeaveRun (bool refused)
 {
     const bool aborted = TakePauseAndStop() >= StopRequested || work.stopped || work.estopped;
-    bool nested = false, toolLost = false;
+    bool nested = false, toolLost = IsToolLost();
     {
         const Guard guard (engineLock);
         nested = ! runItems.empty() && runItems.back()->nested;
-        toolLost = nested && services.GetProgram().state.toolUnknown && ! runItems.back()->toolUnknownBelow;
+        toolLost = toolLost && nested && ! runItems.back()->toolLostBelow;
     }
+    if (toolLost && ! services.GetProgram().state.toolUnknown) // else it is told at the end
+        ShowError (services.Translate (Interpreter::unmeasuredToolText));
     const bool failed = toolLost || services.GetProgram().errors.HasError();
     if (aborted)
         jog.Reset (true); // a source that is still held has to be let go first
@@ -243,6 +246,14 @@ void MotionEngineCls::PutMotorOutputsBack()
         writeLive (services.GetSettings().motorOutputOrder[i], motorOutputs[i]);
 }
 
+/** No program may cut with it. */
+bool MotionEngineCls::IsToolLost()
+{
+    const auto& state = services.GetProgram().state;
+    const std::lock_guard<Interpreter::StateLock> guard (state.lock);
+    return state.toolUnknown || state.IsToolUnmeasured();
+}
+
 /** The changer has been left half-way, be it by a stop, an error or its own program. */
 void MotionEngineCls::TellUnknownTool()
 {
@@ -307,6 +318,7 @@ bool MotionEngineCls::FinishInterpreters()
 /** With what programs had written in these modes. */
 void MotionEngineCls::SaveState (const ModalValues& reached)
 {
+    savedTool = {reached.currentTool, reached.toolUnknown, reached.toolLength};
     if (currentInterp != nullptr) // a jog changes nothing of it
         saves.Add (services.GetProgram().state.MakeSave (reached));
 }

@@ -3,6 +3,7 @@
 #include "expr/ExprServices.h"
 #include "interpreter/parser/Program.h"
 #include "interpreter/parser/tests/ScriptRunner.h"
+#include "interpreter/state/tests/StateTestServices.h"
 #include "testsupport/StubMachine.h"
 
 #include <condition_variable>
@@ -306,12 +307,11 @@ TEST (ProgramLoad, KnowsWhereTheMachineStandsBehindEachLine)
 
 TEST (ProgramLoad, NamesTheLineOfAToolWithoutLength)
 {
+    StateTestServices application;
     Fixture f;
-    const auto load = [&]
+    const auto load = [&] (const std::string& text = "G43 H2\nG43 H11\nG1 F600 Z1\n")
     {
-        const char text[] = "G43 H2\nG43 H11\nG1 F600 Z1\n";
-        f.program.LoadFromText (nullptr, &f.signal, &f.path, false, text, sizeof text - 1, L"a", false);
-        f.signal.Next();
+        f.LoadText (text);
         EXPECT_TRUE (f.program.IsLoaded());
         return f.program.summary.unknownLengthLine;
     };
@@ -319,4 +319,13 @@ TEST (ProgramLoad, NamesTheLineOfAToolWithoutLength)
     EXPECT_EQ (load(), -1); // nobody measures tools here
     f.program.state.toolTable.Find (2)->offset.Z = 30.0;
     EXPECT_EQ (load(), 1);
+
+    f.program.state.SetServices (&application); // a change that measures a tool brings its length
+    application.settings.tcEnable = 1;
+    for (const int measure : {1, 2})
+    {
+        application.settings.tcToolMeasure = measure;
+        EXPECT_EQ (load ("T11 M6\nG43\n"), measure == 2 ? -1 : 1);
+        EXPECT_EQ (load ("T11 M6\nG43 H12\n"), 1);
+    }
 }

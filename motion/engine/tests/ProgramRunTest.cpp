@@ -1,3 +1,4 @@
+#include "core/TextConvert.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "testsupport/TempFolder.h"
 
@@ -558,6 +559,88 @@ TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
         ASSERT_TRUE (world.WaitForEnd());
         EXPECT_NEAR (world.X(), 3.0, 0.01);
     }
+}
+
+TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
+{
+    TempFolder folder;
+    world.program.subsPaths.AddLines (L"./");
+    world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
+    world.program.state.LoadTables (utf8ToWide (folder.path()));
+    world.program.state.RegisterSystemParameters();
+    world.settings.tcEnable = world.settings.tcSkipSame = 1;
+    world.settings.tcToolMeasure = 2;
+    world.ConnectSimulator();
+    const auto writeChange = [&] (const std::string& before, const std::string& measuring)
+    {
+        folder.write ("m6.gcode", "O<st> if [#<_tc_skipsame> AND [#<_current_tool> EQ #<_selected_tool>]]\nO<st> else\n" +
+                                      before + "M6\nG53 G0 X50\n" + measuring + "G10 L1 P#<_current_tool> Z36\nO<st> endif\n");
+    };
+    const auto run = [&] (const char* text, int firstLine = 0)
+    {
+        ASSERT_TRUE (world.Run ("G53 G0 X0 Z0\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        world.Load (text);
+        ASSERT_TRUE (world.Start (firstLine));
+        ASSERT_TRUE (world.WaitForEnd());
+    };
+    const auto measures = [&] (const char* text)
+    {
+        run (text);
+        return world.X() > 49.0;
+    };
+
+    writeChange ("", "");
+    EXPECT_TRUE (measures ("T5 M6\nM2\n"));
+    EXPECT_FALSE (measures ("T5 M6\nM2\n"));
+    const struct
+    {
+        const char *before, *measuring;
+        int tool;
+        bool stop;
+    } cases[] = {{"", "G53 G0 X400\n", 5, true}, {"", "M2\n", 5, false}, {"", "G10 L1 P-1\n", 5, false}, {"M0\n", "", 4, true}};
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (std::string (c.before) + c.measuring);
+        ASSERT_TRUE (world.Run ("M61 Q4\nG10 L1 P4 Z30\nG53 G0 X0 Z0\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        writeChange (c.before, c.measuring);
+        ASSERT_TRUE (world.Run ("T5 M6\nM2"));
+        if (c.stop)
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 60.0 || world.engine.CanResume(); }));
+        const auto survivesPowerCut = [&]
+        {
+            Interpreter::ModalStateCls next;
+            next.LoadTables (utf8ToWide (folder.path()));
+            return next.currentTool == c.tool && ! next.HasToolReady();
+        };
+        EXPECT_TRUE (EngineWorld::WaitFor (survivesPowerCut, 1.0));
+        if (c.stop)
+            world.engine.RequestStop();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (world.program.state.currentTool, c.tool);
+
+        writeChange ("", "");
+        run ("G1 F6000 X1\nZ-9\nM2\n");
+        EXPECT_EQ (world.Z(), 0.0);
+        run ("G91 G1 F6000 X1\nX2\nZ-9\nM2\n", 2);
+        EXPECT_EQ (world.Z(), 0.0);
+        EXPECT_TRUE (measures (c.tool == 5 ? "T5 M6\nM2\n" : "T4 M6\nM2\n"));
+        run ("G1 F6000 Z-9\nM2\n");
+        EXPECT_NEAR (world.Z(), -9.0, 0.01);
+    }
+
+    ASSERT_TRUE (world.Run ("M61 Q7")); // put in by hand
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_TRUE (measures ("T7 M6\nM2\n"));
+
+    writeChange ("", "M2\n");
+    world.Load ("G53 G0 X1\nM0\nG53 G0 X9\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); }));
+    ASSERT_TRUE (world.Run ("T8 M6\nM2"));
+    ASSERT_TRUE (world.WaitForEnd()); // the halted program too
+    EXPECT_NEAR (world.X(), 50.0, 0.01);
 }
 
 TEST_F (ProgramRunTest, AHaltedProgramDoesNotGoOnWithAnUnknownTool)
