@@ -99,10 +99,8 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
                                  const VECTOR& centre, const POSITION& workEnd, const POSITION& machineEnd,
                                  double inverseTimeFactor)
 {
-    const VECTOR startInPlane = GetWorkTriple (! machineCoords, start).InPlane (plane);
-    const VECTOR endInPlane = GetWorkTriple (! machineCoords, end).InPlane (plane);
-    const VECTOR centreInPlane = centre.InPlane (plane);
-    const VECTOR fromCentre = startInPlane - centreInPlane, toCentre = endInPlane - centreInPlane;
+    const VECTOR startPoint = GetWorkTriple (! machineCoords, start), endPoint = GetWorkTriple (! machineCoords, end);
+    const VECTOR fromCentre = (startPoint - centre).InPlane (plane), toCentre = (endPoint - centre).InPlane (plane);
 
     const double startRadius = std::hypot (fromCentre.X, fromCentre.Y), endRadius = std::hypot (toCentre.X, toCentre.Y);
     if (! std::isfinite (startRadius) || ! std::isfinite (endRadius))
@@ -112,8 +110,8 @@ int LineParseCls::Cmd_MotionArc (bool machineCoords, int plane, int turns, const
             return Fail ("Cmd_MotionArc",
                          "Arc radius to end point and arc radius to start point are different \n\n    Start:    %s From Start To "
                          "Center: %f\n    Center:  %s\n    End:      %s From End To Center: %f",
-                         startInPlane.ToShortString().c_str(), startRadius, centre.ToShortString().c_str(),
-                         endInPlane.ToShortString().c_str(), endRadius);
+                         startPoint.ToShortString().c_str(), startRadius, centre.ToShortString().c_str(),
+                         endPoint.ToShortString().c_str(), endRadius);
     if (startRadius < 0.0001 || endRadius < 0.0001)
         return Fail ("Cmd_MotionArc", "Arc with zero radius is invalid");
 
