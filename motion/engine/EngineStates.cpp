@@ -59,6 +59,11 @@ bool MotionEngineCls::HandleState()
             return true;
         }
         case MotionInterp::StatePaused:
+            if (GetRunMode() == JogRunning)
+            {
+                ReportEnd (nullptr); // who resumes means a program
+                return true;
+            }
             RestInPause();
             Clock::Sleep (restingSleep);
             return true;

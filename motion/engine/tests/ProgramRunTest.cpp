@@ -413,6 +413,31 @@ TEST_F (ProgramRunTest, AJogEndsWhenItsSourceFallsSilent)
     EXPECT_FALSE (world.jog.IsJogging());
 }
 
+TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
+{
+    world.ConnectSimulator();
+    world.settings.jogSpeed = 20.0;
+    world.Load ("G21 G90 F6000\nM0\nG1 X1\nM2\n");
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
+    const double up[9] = {0.0, 0.0, 1.0}, none[9] = {};
+    for (const bool step : {false, true})
+    {
+        const double begin = world.Z();
+        step ? void (world.engine.StartJogToTarget (up, 20.0, 5.0)) : world.jog.SetExternalJog (false, up);
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > begin + 1.0; }));
+        world.engine.RequestPause();
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && ! world.jog.IsJogging(); }));
+        world.jog.SetExternalJog (false, none);
+    }
+    const double end = world.Z();
+    EXPECT_LT (end, 9.0);
+    ASSERT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_NEAR (world.X(), 1.0, 0.01);
+    EXPECT_NEAR (world.Z(), end, 0.01);
+}
+
 TEST_F (ProgramRunTest, HaltsOnlyWhereTheOperatorWantsIt)
 {
     world.ConnectSimulator();
