@@ -22,7 +22,7 @@ bool API_IsControllerReady() { return isUp() && Globals().commands->IsController
 bool API_IsControllerRunning() { return isUp() && Globals().commands->IsControllerRunning(); }
 bool API_IsProgramLoaded() { return isUp() && Globals().IsProgramLoaded(); }
 
-bool API_IsIdle() { return isUp() && machine().IsIdle(); }
+bool API_IsIdle() { return isUp() && machine().IsIdle() && ! Globals().motionEngine->HasEndEvent(); }
 bool API_IsEStop() { return isUp() && machine().IsEStop(); }
 bool API_IsStop() { return isUp() && machine().IsStop(); }
 bool API_IsPause() { return isUp() && machine().IsPause(); }

@@ -91,6 +91,8 @@ public:
     double GetLastRest() const { return lastRest; }
     /** False also on the way to a halt, which asks for a resume of its own, and while the run waits for an answer. */
     bool RequestResume();
+    /** The last run is over, but not what its end brings about: another one can't begin yet. */
+    bool HasEndEvent() const { return endEvent != AbortNone; }
     /** An engine dialog is open. */
     bool IsBusy() const;
     /** The last program line that the controller reported in this run, -1 none. */
