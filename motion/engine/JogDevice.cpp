@@ -313,19 +313,26 @@ void JogDeviceCls::Refuse (int source)
     else if (source >= SourceKeys)
         Permission::Lapse(); // a held key asks again and again
     else
-    {
-        auto& request = source == SourceExpression ? expression : external;
-        request.permission = Permission::None();
-        request.valid = false;
-        std::fill (request.velocity, request.velocity + axisCount, 0.0);
-    }
+        Refuse (source == SourceExpression ? expression : external);
 }
 
+void JogDeviceCls::Refuse (Request& request)
+{
+    request.permission = Permission::None();
+    request.valid = false;
+    std::fill (request.velocity, request.velocity + axisCount, 0.0);
+}
+
+/** One that had to wait, as for a link that was held up, has been given up. */
 bool JogDeviceCls::TakeRequest (Request& request)
 {
+    constexpr double patience = 0.5; // s
     const bool asked = request.valid && isAnySet (request.velocity);
     request.valid = false;
-    return asked;
+    if (! asked || Clock::Seconds() - request.time <= patience)
+        return asked;
+    Refuse (request);
+    return false;
 }
 
 bool JogDeviceCls::IsHandwheelAtRest() const

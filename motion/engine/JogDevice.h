@@ -133,6 +133,7 @@ private:
 
     bool Start (Wish wish);
     void Refuse (int source);
+    static void Refuse (Request& request);
     void SetRequest (Request& request, bool step, const double* velocities);
     bool TakeRequest (Request& request);
     bool IsHandwheelAtRest() const;

@@ -246,6 +246,17 @@ TEST_F (JogDeviceTest, RequestsThatAreNoNumbersCountAsZero)
     EXPECT_FALSE (jog.IsJogging());
 }
 
+TEST_F (JogDeviceTest, WhatOtherProgramsHaveAskedForBeginsAtOnceOrNotAtAll)
+{
+    const double right[9] = {1.0};
+    jog.SetExternalJog (false, right);
+    clock.Advance (900); // the engine has waited for the controller
+    EXPECT_FALSE (jog.Process());
+    EXPECT_FALSE (jog.Process());
+    jog.SetExternalJog (false, right);
+    EXPECT_FALSE (jog.Process()) << "who repeats it has to let go first";
+}
+
 TEST_F (JogDeviceTest, APauseEndsWhatOtherProgramsHaveAskedFor)
 {
     const double right[9] = {1.0};
