@@ -118,6 +118,20 @@ bool ParsedText::MayStop (ExprServices& services) const
                         [&] (const TermRef& call) { return static_cast<FunctionTerm&> (*call).MayStop (services); });
 }
 
+bool OnlyStops (const std::string& text, ExprServices& services)
+{
+    ParseState state (PrepareText (text), nullptr);
+    do
+    {
+        std::string statement, error;
+        const TermRef term = ParseStatement (state, statement, error);
+        const auto* call = term ? dynamic_cast<const FunctionTerm*> (&*term) : nullptr;
+        if (call == nullptr || ! error.empty() || ! call->HasPlainArguments() || ! call->MayStop (services))
+            return false;
+    } while (! state.AtEnd());
+    return true;
+}
+
 bool Evaluator::Execute (const std::string& text, double& result, std::string& errorText, Callback* receiver,
                          const DryRun* dryRun)
 {

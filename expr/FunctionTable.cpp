@@ -157,16 +157,10 @@ bool IfLetGo (const std::vector<Value>& args, ExprServices&)
     return ! args.empty() && std::all_of (args.begin() + 1, args.end(), [] (const Value& v) { return v.number == 0.0; });
 }
 
+template <bool isMdi>
 bool ByCommand (const std::vector<Value>& args, ExprServices& services)
 {
-    return ! args.empty() && services.IsStop (args[0].text);
-}
-
-// The names of all that does it have one of these words.
-bool ByScript (const std::vector<Value>& args, ExprServices&)
-{
-    const auto code = args.empty() ? std::string() : toLowerCopy (args[0].text);
-    return code.find ("stop") != std::string::npos || code.find ("pause") != std::string::npos;
+    return ! args.empty() && services.IsStop (args[0].text, isMdi);
 }
 
 // clang-format off
@@ -301,12 +295,12 @@ bool ByScript (const std::vector<Value>& args, ExprServices&)
         // Commands, programs, Python
         { "cmdlist", "", Outside | Waits, FnCmdList, "|names of all commands in the log" },
         { "mdilist", "", Outside | Waits, FnMdiList, "|MDI names of all commands in the log" },
-        { "cmd", CheckCommand, Outside | Waits | Moves, FnCmd, "name [, values]|runs a command", ByCommand },
-        { "mdi", CheckCommand, Outside | Waits | Moves, FnMdi, "name [, values]|runs a command by its MDI name", ByCommand },
+        { "cmd", CheckCommand, Outside | Waits | Moves, FnCmd, "name [, values]|runs a command", ByCommand<false> },
+        { "mdi", CheckCommand, Outside | Waits | Moves, FnMdi, "name [, values]|runs a command by its MDI name", ByCommand<true> },
         { "startfn", "t", Outside | Waits | Moves, FnStartFile, "file|starts a program file" },
         { "startcode", "t", Outside | Waits | Moves, FnStartCode, "text|starts G-code" },
-        { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits", ByScript },
-        { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else", ByScript },
+        { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits" },
+        { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else" },
 
         // Machine and devices
         { "start", "", Outside | Waits | Moves, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },

@@ -40,6 +40,15 @@ bool FunctionTerm::MayStop (ExprServices& services) const
     return FunctionStops (name, values, services);
 }
 
+bool FunctionTerm::HasPlainArguments() const
+{
+    return std::all_of (args.begin(), args.end(),
+                        [] (const TermRef& argument) {
+                            return dynamic_cast<const ConstantTerm*> (&*argument) != nullptr ||
+                                   dynamic_cast<const StringTerm*> (&*argument) != nullptr;
+                        });
+}
+
 double FunctionTerm::If (Scope& scope, int depth)
 {
     if (args.size() != 2 && args.size() != 3)

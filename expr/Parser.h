@@ -9,6 +9,8 @@ namespace Kestrovan
 namespace ExpressionUtils
 {
 
+class ExprServices;
+
 /** Reads a text statement by statement. Only the first error of a statement is kept. */
 struct ParseState
 {
@@ -31,6 +33,9 @@ struct ParseState
 /** The next statement up to and including its ";". An empty one gives the number 0. On failure there is no term and the
     statement text is the whole rest of the input. The statement failed whenever there is an error text. */
 TermRef ParseStatement (ParseState& state, std::string& statementText, std::string& errorText);
+
+/** The text consists of calls that stop the machine, or release it, at once: nothing in it has to be computed or waited for. */
+bool OnlyStops (const std::string& text, ExprServices& services);
 
 } // namespace ExpressionUtils
 } // namespace Kestrovan

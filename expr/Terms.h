@@ -84,6 +84,8 @@ public:
     void AddArgument (TermRef argument) { args.push_back (std::move (argument)); }
     /** As far as its arguments tell before it runs. */
     bool MayStop (ExprServices& services) const;
+    /** Numbers and texts: there is nothing to compute. */
+    bool HasPlainArguments() const;
 
     TermRef Evaluate (Scope& scope, int depth) override;
     std::string GetName() override { return name; }

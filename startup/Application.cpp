@@ -5,7 +5,6 @@
 #include "app/core/CommandLine.h"
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
-#include "automation/pipe/PipeServer.h"
 #include "automation/pipe/TextCommands.h"
 #include "core/Permission.h"
 #include "ui/mainwindow/MainWindow.h"
@@ -82,14 +81,9 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
                     juce::MessageManager::callAsync ([command] { runTextCommand (command); });
                     return;
                 }
+                if (TextWord::IsInstant (command))
+                    return Globals().commands->ExecuteTextCommand (command);
                 constexpr double patience = 10.0; // s; the message thread may be busy for long
-                if (TextWord::MayStop (command) || TextWord::Is (TextWord::Instant, command))
-                    return Globals().pipeServer->RunAside (
-                        [command, permission = Permission::For (patience)]() mutable
-                        {
-                            const Permission::Scope scope (permission);
-                            Globals().commands->ExecuteTextCommand (command);
-                        });
                 juce::MessageManager::callAsync (
                     [text = received.joinIntoString (argumentEnd), permission = Permission::For (patience)]() mutable
                     {

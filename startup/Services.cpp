@@ -417,11 +417,10 @@ static CommandArgsStruct commandArgs (const Kestrovan::ExpressionUtils::CommandA
     return {a.kind, a.integer, a.value, a.value2, a.text}; // the kinds have the same numbers
 }
 
-bool ExprLink::IsStop (const std::string& command)
+bool ExprLink::IsStop (const std::string& command, bool isMdi)
 {
     const auto& commands = *globals.commands;
-    return Command::mayStop (commands.GetCommandIdFromName (command)) ||
-           Command::mayStop (commands.GetCommandIdFromMdi (command));
+    return Command::mayStop (isMdi ? commands.GetCommandIdFromMdi (command) : commands.GetCommandIdFromName (command));
 }
 
 bool ExprLink::RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,

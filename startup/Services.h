@@ -120,7 +120,7 @@ public:
     POSITION ToWork (const POSITION& machine) override;
     std::string GetCommandName (int id) override;
     std::string GetCommandMdi (int id) override;
-    bool IsStop (const std::string& command) override;
+    bool IsStop (const std::string& command, bool isMdi) override;
     bool RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
                      const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     bool RunMdi (const std::string& mdiText, const Kestrovan::ExpressionUtils::CommandArguments& arguments,

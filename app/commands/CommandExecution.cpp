@@ -1,5 +1,6 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
+#include "app/commands/StopPress.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
@@ -93,8 +94,8 @@ void CommandsCls::ExecuteLater (std::function<CommandID (CommandsCls&)> find, Co
 bool CommandsCls::RunCommand (CommandID id, const CommandArgsStruct* args, const std::function<bool()>& stop)
 {
     auto own = args != nullptr ? std::make_shared<CommandArgsStruct> (*args) : nullptr;
-    if (const auto stopped = RunStop (id, own.get()))
-        return *stopped;
+    if (const auto done = runAtOnce (id, own.get()))
+        return *done;
     return MessageThread::Ask (
                [this, id, own]
                {

@@ -77,6 +77,8 @@ bool CommandsCls::machine_SetEStop (bool on)
 {
     if (! on && (MessageThread::MustGiveUp() || ! Permission::Current().IsValid()))
         return false;
+    if (on)
+        Permission::Stop(); // also when one is in force: whoever was about to release it has asked before
     const bool done = Globals().machineState->CtrlEStop (on);
     if (on)
     {

@@ -1,6 +1,7 @@
 #include "automation/api/Frame.h"
 
 #include "app/commands/CommandIds.h"
+#include "app/commands/StopPress.h"
 #include "app/core/Product.h"
 #include "automation/api/Operations.h"
 #include "core/TextConvert.h"
@@ -33,8 +34,8 @@ static bool runWith (CommandID id, std::optional<CommandArgsStruct> arguments)
 {
     if (! OperationFrame::isUp())
         return false;
-    if (const auto stopped = Globals().commands->RunStop (id, arguments ? &*arguments : nullptr))
-        return *stopped;
+    if (const auto done = runAtOnce (id, arguments ? &*arguments : nullptr))
+        return *done;
     return OperationFrame::ask (false, [id, arguments]
                                 { return Globals().commands->RunCommand (id, arguments ? &*arguments : nullptr); });
 }

@@ -6,7 +6,6 @@
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
 
-#include <atomic>
 #include <mutex>
 
 namespace
@@ -15,7 +14,6 @@ constexpr int patienceMs = 10000;
 
 std::timed_mutex clientLock; // guards ClientPipe: a reply belongs to the request before it
 TextPipe ClientPipe;
-std::atomic<int> passes{0};
 
 bool connect (TextPipe& pipe)
 {
@@ -30,64 +28,53 @@ bool write (TextPipe& pipe, const std::string& request, double end)
     return false;
 }
 
-// A stop that passes takes the next reply for itself. Which one belongs to the waiting call is uncertain then: it has failed.
+// While the replies are locked, the next one is for who has passed.
 std::string waitForReply (double end)
 {
     constexpr int sliceMs = 50;
-    const int before = passes;
-    bool passed = false;
-    while (ClientPipe.HasReader() && Clock::Milliseconds() < end)
+    std::string reply;
+    while (reply.empty() && ClientPipe.HasReader() && Clock::Milliseconds() < end)
     {
         if (! ClientPipe.HasText (sliceMs))
             continue;
-        if (! ClientPipe.LockReplies (0))
-        {
-            passed = true;
-            Clock::Sleep (1);
-            continue;
-        }
-        const auto reply = ClientPipe.Read (0);
+        if (ClientPipe.LockReplies (0))
+            reply = ClientPipe.Read (0);
         ClientPipe.UnlockReplies();
-        if (! reply.empty())
-            return passed || passes != before ? std::string() : reply;
+        if (reply.empty())
+            Clock::Sleep (1);
     }
-    return {};
+    return reply;
 }
 
-// What stops goes out at once, whoever waits for what.
-std::string pass (const std::string& request, bool wantReply, int milliseconds)
+// What is answered at once goes out at once, whoever waits for what. Others who pass have their reply in a moment.
+std::string pass (const std::string& request, bool wantReply)
 {
-    constexpr int longestReadMs = 20; // of one who takes his reply
+    constexpr int momentMs = 500;
+    const double end = Clock::Milliseconds() + patienceMs;
     TextPipe pipe;
     if (! pipe.Connect())
         return {};
-    pipe.LockReplies (longestReadMs);
-    pipe.Read (0);
-    ++passes;
-    const bool written = write (pipe, request, Clock::Milliseconds() + patienceMs);
-    return written && wantReply ? pipe.Read (milliseconds) : std::string();
+    const auto waiting = pipe.LockReplies (momentMs) ? pipe.Read (0) : std::string(); // for somebody else
+    const bool written = write (pipe, request, end);
+    const auto reply = written && wantReply && pipe.LockReplies (patienceMs) ? pipe.Read (patienceMs) : std::string();
+    pipe.PutBack (waiting);
+    return reply;
 }
 
 // A stop that comes while it waits for its turn ends it, as the server hears how long that was. So does a turn that comes late.
-// What may itself stop the machine passes when it doesn't get its turn within a moment.
-std::string ask (const std::string& request, bool wantReply, bool mayStop)
+std::string ask (const std::string& request, bool wantReply)
 {
-    constexpr int momentMs = 10;
-    const double start = Clock::Milliseconds(), end = start + patienceMs, endOfTurn = mayStop ? start + momentMs : end;
-    const auto patience = [endOfTurn] { return std::max (0, int (endOfTurn - Clock::Milliseconds())); };
-    const auto giveUp = [&] { return mayStop ? pass (request, wantReply, TextPipe::passingMs) : std::string(); };
-
+    const double start = Clock::Milliseconds(), end = start + patienceMs;
+    const auto patience = [end] { return std::max (0, int (end - Clock::Milliseconds())); };
     std::unique_lock<std::timed_mutex> guard (clientLock, std::try_to_lock);
     bool waited = ! guard.owns_lock();
-    if (waited && ! guard.try_lock_for (std::chrono::milliseconds (patience())))
-        return giveUp();
-    if (! connect (ClientPipe))
+    if ((waited && ! guard.try_lock_for (std::chrono::milliseconds (patience()))) || ! connect (ClientPipe))
         return {};
     if (! ClientPipe.LockRequests (0))
     {
         waited = true;
         if (! ClientPipe.LockRequests (patience()))
-            return giveUp();
+            return {};
     }
     ClientPipe.LockReplies (patience());
     ClientPipe.Read (0); // a reply that nobody took
@@ -107,6 +94,6 @@ std::string PipeTransact (const std::string& request, bool wantReply)
     if (request.size() > TextPipe::longestText)
         return {};
     const auto word = juceStringFromUtf8 (request.data(), int (request.size())).upToLastOccurrenceOf ("\n", false, false);
-    const bool passes = TextWord::Is (TextWord::Stops, word) || TextWord::Is (TextWord::Instant, word);
-    return passes ? pass (request, wantReply, patienceMs) : ask (request, wantReply, TextWord::MayStop (word));
+    const bool passes = TextWord::Is (TextWord::Stops, word) || TextWord::IsInstant (word);
+    return passes ? pass (request, wantReply) : ask (request, wantReply);
 }

@@ -52,10 +52,10 @@ bool hasText (const std::string& data)
     return std::any_of (lines.begin(), lines.end(), [] (const auto& line) { return TextWord::Is (TextWord::KeepsLines, line); });
 }
 
-bool mayStop (const std::string& data)
+bool hasStop (const std::string& data)
 {
     const auto lines = linesOf (data);
-    return std::any_of (lines.begin(), lines.end(), TextWord::MayStop);
+    return std::any_of (lines.begin(), lines.end(), TextWord::OnlyStops);
 }
 }
 
@@ -75,22 +75,6 @@ void NamedPipeReaderCls::Restart()
 void NamedPipeReaderCls::Stop()
 {
     stopThread (-1);
-    EndAside();
-}
-
-void NamedPipeReaderCls::RunAside (std::function<void()> work)
-{
-    const std::lock_guard<std::mutex> guard (asideLock);
-    aside.remove_if ([] (const Aside& each) { return ! each.isThreadRunning(); });
-    aside.emplace_back (std::move (work)).startThread();
-}
-
-void NamedPipeReaderCls::EndAside()
-{
-    const std::lock_guard<std::mutex> guard (asideLock);
-    for (auto& each : aside)
-        each.stopThread (-1);
-    aside.clear();
 }
 
 void NamedPipeReaderCls::run()
@@ -107,8 +91,7 @@ void NamedPipeReaderCls::run()
         constexpr double standstillMs = 2000;
         const auto data = pipe.Read (SendWaiting() ? readMs : 5);
         const double now = Clock::Milliseconds();
-        if (! pipe.IsTurnTaken())
-            DropDeserted();
+        DropDeserted (pipe.GetTurnHolder());
         if (now - std::exchange (lastPass, now) < standstillMs)
             Receive (data);
         else // the process didn't run: nobody knows how long ago this was asked, nor whether somebody still waits
@@ -119,7 +102,6 @@ void NamedPipeReaderCls::run()
         }
     }
     worker.stopThread (-1);
-    EndAside();
     pipe.Close();
     requests.clear();
     replies.clear();
@@ -134,7 +116,7 @@ void NamedPipeReaderCls::Receive (std::string data)
     ObeyStops (data);
     while (data.size() == TextPipe::longestText || hasText (data))
     {
-        const auto more = pipe.Read (mayStop (data) ? urgentMs : pauseMs);
+        const auto more = pipe.Read (hasStop (data) ? urgentMs : pauseMs);
         if (more.empty())
             break;
         const bool stops = ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
@@ -199,7 +181,7 @@ void NamedPipeReaderCls::Serve (const std::string& data)
         }
         if (TextWord::Is (TextWord::KeepsLines, text))
             while (i + 1 < lines.size() && ! isStop (lines[i + 1]) && ! isMoment (lines[i + 1]) &&
-                   ! TextWord::MayStop (lines[i + 1]))
+                   ! TextWord::Is (TextWord::Anything, lines[i + 1]))
                 text << "\n" << lines[++i];
         Take (text, stopsLeft > 0, std::exchange (asked, justNow));
     }
@@ -222,7 +204,7 @@ void NamedPipeReaderCls::Obey (const juce::String& text)
 {
     CountRequest();
     const bool startBegun = CancelStarts();
-    Send (runTextCommand (text));
+    Send (runTextCommand (text), true);
     if (startBegun) // it may be under way on the message thread: the same once more behind it
         juce::MessageManager::callAsync ([text] { runTextCommand (text); });
 }
@@ -233,11 +215,10 @@ bool NamedPipeReaderCls::CancelStarts()
     const std::lock_guard<std::mutex> guard (requestLock);
     for (const auto& request : requests)
         request->cancelled = request->starts;
-    bool found = false;
-    for (const auto& request : running)
-        if (request->starts)
-            found = request->cancelled = true;
-    return found;
+    if (running == nullptr || ! running->starts)
+        return false;
+    running->cancelled = true;
+    return true;
 }
 
 int NamedPipeReaderCls::CountRequest()
@@ -250,19 +231,23 @@ int NamedPipeReaderCls::CountRequest()
 bool NamedPipeReaderCls::HasOneInTurn()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
-    const auto isInTurn = [] (const auto& request) { return request->inTurn; };
-    return std::any_of (running.begin(), running.end(), isInTurn) || std::any_of (requests.begin(), requests.end(), isInTurn);
+    return (running != nullptr && running->inTurn) ||
+           std::any_of (requests.begin(), requests.end(), [] (const auto& request) { return request->inTurn; });
 }
 
-// Their sender has lost his turn: he has ended, or given up.
-void NamedPipeReaderCls::DropDeserted()
+// Their sender has lost his turn to this one, or to nobody: he has ended, or given up.
+void NamedPipeReaderCls::DropDeserted (int holder)
 {
     const std::lock_guard<std::mutex> guard (requestLock);
     auto all = requests;
-    all.insert (all.end(), running.begin(), running.end());
+    if (running != nullptr)
+        all.push_back (running);
+    const auto isAnother = [holder] (int before)
+    { return holder != before && holder != TextPipe::unknownHolder && before != TextPipe::unknownHolder; };
     for (const auto& request : all)
-        if (request->inTurn)
+        if (request->inTurn && (holder == 0 || isAnother (request->holder)))
         {
+            request->inTurn = false;
             request->deserted = true;
             request->cancelled = request->cancelled || request->starts;
         }
@@ -270,14 +255,15 @@ void NamedPipeReaderCls::DropDeserted()
 
 void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double asked)
 {
-    const bool inTurn = std::isfinite (asked) || (asked != longAgo && pipe.IsTurnTaken() && ! HasOneInTurn());
+    const int holder = pipe.GetTurnHolder();
+    const bool inTurn = std::isfinite (asked) || (asked != longAgo && holder != 0 && ! HasOneInTurn());
     if (inTurn)
-        DropDeserted();
+        DropDeserted (0);
     const int number = CountRequest();
     const bool starts = TextWord::Is (TextWord::Starts, text);
     if (cancelled && starts && ! TextWord::Is (TextWord::Anything, text))
         Send (false);
-    else if (TextWord::Is (TextWord::Instant, text))
+    else if (TextWord::IsInstant (text))
     {
         Permission permission;
         const Permission::Scope scope (permission);
@@ -285,55 +271,48 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double 
             Permission::Lapse(); // it may stop, and release nothing
         const auto reply = runTextCommand (text);
         if (asked != longAgo)
-            Send (reply);
+            Send (reply, true);
     }
     else
     {
-        const bool mayStop = TextWord::MayStop (text);
         auto request = std::make_shared<Request>();
         request->text = text;
         request->starts = starts;
         request->cancelled = cancelled && starts;
         request->number = number;
         request->inTurn = inTurn;
+        request->holder = holder;
         request->deserted = asked == longAgo;
         request->time = Clock::Milliseconds();
         request->permission = Permission::For (patienceMs / 1000, asked);
-        request->passes = mayStop && ! inTurn && pipe.IsTurnTaken();
         {
             const std::lock_guard<std::mutex> guard (requestLock);
-            if (mayStop)
-                running.push_back (request);
-            else
-                requests.push_back (request);
+            requests.push_back (request);
         }
-        if (mayStop)
-            RunAside ([this, request] { Execute (request); });
-        else
-            worker.notify();
+        worker.notify();
     }
 }
 
 std::shared_ptr<NamedPipeReaderCls::Request> NamedPipeReaderCls::Next()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
-    if (requests.empty())
-        return nullptr;
-    running.push_back (requests.front());
-    requests.pop_front();
-    return running.back();
+    running = nullptr;
+    if (! requests.empty())
+    {
+        running = requests.front();
+        requests.pop_front();
+    }
+    return running;
 }
 
 // Over before its reply goes out: a stop that follows it has nothing to cancel. False when nobody waits for the reply any more,
 // and somebody else could take it for his own.
-bool NamedPipeReaderCls::End (const std::shared_ptr<Request>& request)
+bool NamedPipeReaderCls::End (const Request& request)
 {
+    DropDeserted (pipe.GetTurnHolder());
     const std::lock_guard<std::mutex> guard (requestLock);
-    running.erase (std::find (running.begin(), running.end(), request));
-    const double age = Clock::Milliseconds() - request->time;
-    if (request->deserted || (request->passes && (request->cancelled || age > TextPipe::passingMs)))
-        return false;
-    return age < patienceMs || request->number == requestCount;
+    running = nullptr;
+    return ! request.deserted && (Clock::Milliseconds() - request.time < patienceMs || request.number == requestCount);
 }
 
 void NamedPipeReaderCls::WorkerCls::run()
@@ -346,44 +325,49 @@ void NamedPipeReaderCls::WorkerCls::run()
             wait (-1);
             continue;
         }
-        owner.Execute (request);
+        const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
+        const Permission::Scope scope (request->permission);
+        request->permission.Arrive();
+        if (request->cancelled)
+            Permission::Lapse();
+        // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
+        const bool runs = ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
+        const auto reply = runs ? runTextCommand (request->text) : TextReply (false);
+        if (owner.End (*request))
+            owner.Send (reply);
     }
-}
-
-void NamedPipeReaderCls::Execute (const std::shared_ptr<Request>& request)
-{
-    const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
-    const Permission::Scope scope (request->permission);
-    request->permission.Arrive();
-    if (request->cancelled)
-        Permission::Lapse();
-    // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
-    const bool runs = ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
-    const auto reply = runs ? runTextCommand (request->text) : TextReply (false);
-    if (End (request))
-        Send (reply);
 }
 
 // ---- Replies ----
 
-void NamedPipeReaderCls::Send (const TextReply& reply)
+void NamedPipeReaderCls::Send (const TextReply& reply, bool instant)
 {
     const auto text = formatReply (reply, true);
     if (text.empty())
         return;
     {
         const std::lock_guard<std::mutex> guard (replyLock);
-        replies.push_back ({text, Clock::Milliseconds() + replyMs});
+        replies.push_back ({text, Clock::Milliseconds() + replyMs, instant});
     }
     SendWaiting();
 }
 
-// False when some still wait: their client may not have opened the file yet.
+// False when some still wait: their client may not have opened the file yet, or somebody has passed him and takes the next one.
 bool NamedPipeReaderCls::SendWaiting()
 {
+    constexpr int readMs = 5;
     const std::lock_guard<std::mutex> guard (replyLock);
     pipe.DropUnread();
-    while (! replies.empty() && (pipe.Write (replies.front().text) || Clock::Milliseconds() > replies.front().end))
-        replies.pop_front();
+    if (replies.empty())
+        return true;
+    const bool all = pipe.LockReplies (replies.front().instant ? 0 : readMs);
+    for (auto next = replies.begin(); next != replies.end();)
+        if (! all && ! next->instant)
+            ++next;
+        else if (pipe.Write (next->text) || Clock::Milliseconds() > next->end)
+            next = replies.erase (next);
+        else
+            break;
+    pipe.UnlockReplies();
     return replies.empty();
 }

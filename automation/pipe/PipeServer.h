@@ -6,12 +6,10 @@
 
 #include <deque>
 #include <juce_core/juce_core.h>
-#include <list>
 #include <mutex>
 
-// Serves the requests of other programs. This thread reads them and obeys a stop at once; those that may have to wait run on a
-// second thread, one after the other. Only what may stop the machine as well, such as an expression, waits for none of them: it
-// has a thread of its own.
+// Serves the requests of other programs. This thread reads them and answers at once what never waits, a stop above all; the
+// others run on a second thread, one after the other.
 class NamedPipeReaderCls : private juce::Thread
 {
 public:
@@ -20,7 +18,6 @@ public:
 
     void Restart();
     void Stop(); // with what still runs; the application must be leaving, or nothing waits for the message thread
-    void RunAside (std::function<void()> work); // on a thread of its own, at once. Any thread
 
 private:
     struct Request
@@ -29,9 +26,9 @@ private:
         bool starts;
         int number;            // in the order of their arrival
         bool inTurn;           // its sender waits as long as he has the turn
+        int holder;            // the process that had it then
         double time;           // ms; of its arrival
         Permission permission; // from then on
-        bool passes;           // the one who has the turn; its sender waits only for a moment
         std::atomic<bool> cancelled{false};
         bool deserted = false; // nobody waits for the reply
     };
@@ -40,6 +37,7 @@ private:
     {
         std::string text;
         double end; // nobody waits for it any more
+        bool instant;
     };
 
     class WorkerCls : public juce::Thread
@@ -52,18 +50,7 @@ private:
         NamedPipeReaderCls& owner;
     };
 
-    class Aside : public juce::Thread
-    {
-    public:
-        explicit Aside (std::function<void()> w) : Thread ("Text command that may stop"), work (std::move (w)) {}
-        void run() override { work(); }
-
-    private:
-        const std::function<void()> work;
-    };
-
     void run() override;
-    void EndAside();
     void Receive (std::string data);
     void EndJogs();
     void Drop (std::string data, bool late = false);
@@ -73,24 +60,20 @@ private:
     bool CancelStarts();
     int CountRequest();
     bool HasOneInTurn();
-    void DropDeserted();
+    void DropDeserted (int holder);
     void Take (const juce::String& text, bool cancelled, double asked);
     std::shared_ptr<Request> Next();
-    void Execute (const std::shared_ptr<Request>& request);
-    bool End (const std::shared_ptr<Request>& request);
-    void Send (const TextReply& reply);
+    bool End (const Request& request);
+    void Send (const TextReply& reply, bool instant = false);
     bool SendWaiting();
 
     TextPipe pipe;
     WorkerCls worker{*this};
 
-    std::mutex requestLock; // guards the next three, and deserted
+    std::mutex requestLock; // guards the next three, inTurn and deserted
     std::deque<std::shared_ptr<Request>> requests;
-    std::vector<std::shared_ptr<Request>> running;
+    std::shared_ptr<Request> running;
     int requestCount = 0; // that have arrived, of all kinds
-
-    std::mutex asideLock; // guards the next one
-    std::list<Aside> aside;
 
     std::mutex replyLock; // guards replies and the pipe's output
     std::deque<Reply> replies;

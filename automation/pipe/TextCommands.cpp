@@ -7,6 +7,7 @@
 #include "core/TextConvert.h"
 #include "expr/Evaluator.h"
 #include "expr/ExprServices.h"
+#include "expr/Parser.h"
 
 namespace
 {
@@ -21,7 +22,7 @@ struct Row
     const char* suffixes; // one word for each of these characters; the operation gets its index
     Run run;
     int traits = 0;
-    bool (*mayStop) (const juce::String& argument) = nullptr;
+    bool (*onlyStops) (const juce::String& argument) = nullptr;
 };
 
 // ---- What operations take and give ----
@@ -187,7 +188,7 @@ TextReply fileName (int, const juce::String&)
     return takeText (API_GetFn());
 }
 
-// ---- What may stop the machine ----
+// ---- What only stops the machine ----
 
 bool isStopCommand (const juce::String& argument)
 {
@@ -195,13 +196,12 @@ bool isStopCommand (const juce::String& argument)
     return isInteger (split (argument, "|")[0], id) && Command::mayStop (id);
 }
 
-// What another process knows of the commands: their names have a point, and the operator chooses their MDI words.
+// What another process knows of the commands. The operator chooses their MDI words.
 struct NamesOnly : Kestrovan::ExpressionUtils::ExprServices
 {
-    bool IsStop (const std::string& command) override
+    bool IsStop (const std::string& command, bool isMdi) override
     {
-        const auto name = juceStringFromStdString (command);
-        return ! name.containsChar ('.') || name.containsIgnoreCase ("stop") || name.containsIgnoreCase ("pause");
+        return ! isMdi && (command == "Machine.Emergency_Stop" || command == "Machine.Stop" || command == "Machine.Pause");
     }
 };
 
@@ -209,7 +209,7 @@ bool isStopText (const juce::String& argument)
 {
     NamesOnly names;
     auto* services = OperationFrame::isUp() ? Globals().evaluator->GetServices() : &names;
-    return Kestrovan::ExpressionUtils::ParsedText (argument.toStdString()).MayStop (*services);
+    return Kestrovan::ExpressionUtils::OnlyStops (argument.toStdString(), *services);
 }
 
 // ---- The words ----
@@ -349,7 +349,7 @@ std::map<juce::String, TextWord> makeIndex()
         const juce::String word (row.word), suffixes (row.suffixes);
         for (int i = 0; i < std::max (1, suffixes.length()); ++i)
             index[word + suffixes.substring (i, i + 1)] = {
-                [&row, i] (const juce::String& argument) { return row.run (i, argument); }, row.traits, row.mayStop};
+                [&row, i] (const juce::String& argument) { return row.run (i, argument); }, row.traits, row.onlyStops};
     }
     return index;
 }
@@ -376,10 +376,10 @@ bool TextWord::Is (Trait trait, const juce::String& request)
     return word != nullptr && (word->traits & trait) != 0;
 }
 
-bool TextWord::MayStop (const juce::String& request)
+bool TextWord::OnlyStops (const juce::String& request)
 {
     const auto* word = Find (request);
-    return word != nullptr && word->mayStop != nullptr && word->mayStop (argumentOf (request));
+    return word != nullptr && word->onlyStops != nullptr && word->onlyStops (argumentOf (request));
 }
 
 TextReply runTextCommand (const juce::String& request)

@@ -26,12 +26,14 @@ struct TextWord
 
     std::function<TextReply (const juce::String& argument)> run;
     int traits = 0;
-    bool (*mayStop) (const juce::String& argument) = nullptr; // null: never
+    bool (*onlyStops) (const juce::String& argument) = nullptr; // null: never
 
     static const TextWord* Find (const juce::String& request); // null when there is none
     static bool Is (Trait trait, const juce::String& request);
-    // By its argument: then it waits for no other request.
-    static bool MayStop (const juce::String& request);
+    // By its argument: a single command or call that stops the machine, or releases it, and that nothing can delay.
+    static bool OnlyStops (const juce::String& request);
+    // It is answered at once, whoever else waits.
+    static bool IsInstant (const juce::String& request) { return Is (Instant, request) || OnlyStops (request); }
 };
 
 TextReply runTextCommand (const juce::String& request);

@@ -4,6 +4,7 @@
 
 #include <csignal>
 #include <fcntl.h>
+#include <fstream>
 #include <juce_core/juce_core.h>
 #include <poll.h>
 #include <sys/file.h>
@@ -148,12 +149,23 @@ bool TextPipe::Lock (int file, int milliseconds)
     return true;
 }
 
-bool TextPipe::IsTurnTaken() const
+int TextPipe::GetTurnHolder() const
 {
-    const bool taken = ! Lock (input, 0);
-    if (! taken)
+    struct stat info
+    {
+    };
+    if (Lock (input, 0) || fstat (input, &info) != 0)
+    {
         Unlock (input);
-    return taken;
+        return 0;
+    }
+    std::ifstream locks ("/proc/locks");
+    unsigned long file = 0;
+    int process = 0;
+    for (std::string line; std::getline (locks, line);)
+        if (std::sscanf (line.c_str(), "%*d: FLOCK %*s %*s %d %*x:%*x:%lu", &process, &file) == 2 && file == info.st_ino)
+            return process;
+    return unknownHolder;
 }
 
 void TextPipe::Unlock (int file)
@@ -172,6 +184,11 @@ bool TextPipe::Write (const std::string& text)
 {
     const NoPipeSignal guard;
     return write (output, text.data(), text.size()) == ssize_t (text.size());
+}
+
+void TextPipe::PutBack (const std::string& reply) const
+{
+    [[maybe_unused]] const auto size = reply.empty() ? 0 : write (input, reply.data(), reply.size());
 }
 
 bool TextPipe::HasReader() const

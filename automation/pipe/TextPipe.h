@@ -10,9 +10,6 @@ public:
     // In a line of its own in front of a request whose sender had to wait for his turn: since when, in seconds of the clock that
     // all processes share. He holds the lock of the requests until he has his reply.
     static constexpr const char* moment = "<asked> ";
-    // Who may stop the machine, but by something that can take long, passes whoever has the turn, and then waits only so long for
-    // his reply.
-    static constexpr int passingMs = 1000;
 
     TextPipe() = default;
     ~TextPipe() { Close(); }
@@ -28,14 +25,18 @@ public:
     std::string Read (int milliseconds);
     // All of the text or nothing, at once. False when the other side has no room, or nobody reads there.
     bool Write (const std::string& text);
+    void PutBack (const std::string& reply) const; // for whom it was
     bool HasReader() const;
     bool HasText (int milliseconds) const; // waits for it
     // Between the clients of all processes: who asks, and who may take a reply. A lock falls with its holder.
     bool LockRequests (int milliseconds) const { return Lock (output, milliseconds); }
     void UnlockRequests() const { Unlock (output); }
-    bool IsTurnTaken() const; // for who serves
-    bool LockReplies (int milliseconds) const { return Lock (input, milliseconds); }
-    void UnlockReplies() const { Unlock (input); }
+    static constexpr int unknownHolder = -1;
+    int GetTurnHolder() const; // for who serves: the process that asks, 0 when there is none
+    // Who asks for what is answered at once passes the one who has the turn, and keeps this lock until he has his reply: the
+    // server holds all others back.
+    bool LockReplies (int milliseconds) const { return Lock (serves ? output : input, milliseconds); }
+    void UnlockReplies() const { Unlock (serves ? output : input); }
     // The next client must not take an old reply for its own.
     void DropUnread();
 

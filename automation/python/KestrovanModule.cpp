@@ -81,8 +81,10 @@ bool isStopCommand (PyObject* given)
     std::wstring text;
     if (isA (given, py.PyLong_Type))
         return Command::mayStop (int (py.PyLong_AsLongLong (given)));
-    return isA (given, py.PyUnicode_Type) && readText (given, text) &&
-           services().IsStop (wideToUtf8 (text.substr (0, text.find (L'|'))));
+    if (! isA (given, py.PyUnicode_Type) || ! readText (given, text))
+        return false;
+    const auto name = wideToUtf8 (text.substr (0, text.find (L'|')));
+    return services().IsStop (name, false) || services().IsStop (name, true);
 }
 
 template <auto function>

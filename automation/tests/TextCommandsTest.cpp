@@ -7,6 +7,8 @@
 #include "motion/engine/JogDevice.h"
 
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 class TextCommandsTest : public RunningApplication
 {
@@ -196,13 +198,13 @@ TEST_F (TextCommandsTest, AStopPassesWhoWaits)
                        waiting.join();
                        return waited;
                    }),
-               "")
-        << "one of both replies could be the other's";
+               "0")
+        << "his own reply";
     EXPECT_EQ (Ask ("profname\n"), "Test");
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
 }
 
-// In whatever words.
+// In whatever words, when they say nothing else.
 TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
 {
     commands().GetCommand (Command::stop)->mdiText = "Halt";
@@ -221,8 +223,8 @@ TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
                  {"cmdexec 351", stopped},
                  {"cmdexec 352", paused},
                  {"evaluate cmd('Machine.Emergency_Stop')", estopped},
-                 {"evaluate sleep(0.01);mdi('HALT')", stopped},
-                 {"evaluate if(1,pause(1))", paused},
+                 {"evaluate mdi('HALT')", stopped},
+                 {"evaluate pause(1)", paused},
                  {"evaluate jog(0,0,0,0)", jogEnds}};
     for (const auto& entry : cases)
     {
@@ -254,6 +256,43 @@ TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
         EXPECT_TRUE (UntilIdle()) << entry.request;
         Ask ("estop_disable\n");
     }
+}
+
+TEST_F (TextCommandsTest, EachGetsHisOwnReply)
+{
+    const struct
+    {
+        const char *request, *reply;
+    } clients[] = {{"evaluate 101", "101.000000"},
+                   {"evaluate if(0,stop());sleep(0.002);202", "202.000000"},
+                   {"evaluate stop()", "0.000000"},
+                   {"cmdexec 351", "0"},
+                   {"profname", "Test"}};
+    std::atomic<int> left{int (std::size (clients))};
+    std::vector<std::thread> threads;
+    for (const auto& client : clients)
+        threads.emplace_back (
+            [&]
+            {
+                for (int i = 0; i < 50; ++i, Clock::Sleep (5))
+                    EXPECT_EQ (PipeTransact (client.request + std::string ("\n"), true), client.reply) << client.request;
+                --left;
+            });
+    EXPECT_TRUE (Until ([&] { return left == 0; }));
+    for (auto& thread : threads)
+        thread.join();
+}
+
+// The release was asked for earlier.
+TEST_F (TextCommandsTest, ALaterEmergencyStopHolds)
+{
+    EXPECT_EQ (Ask ("estop_enable\n"), "1");
+    ExpectReplies ({"evaluate sleep(0.2);cmd('Machine.Emergency_Stop',0)\n", "cmdexecval 349|1\n"}, "10.000000");
+    EXPECT_TRUE (API_IsEStop());
+    ExpectReplies ({"evaluate cmd('Machine.Emergency_Stop',0)\nevaluate nop();cmd('Machine.Emergency_Stop',1)\n"},
+                   "1.0000001.000000");
+    EXPECT_TRUE (API_IsEStop());
+    EXPECT_EQ (Ask ("estop_disable\n"), "1");
 }
 
 // Whoever asked has given up: nothing begins any more, and the reply would be taken for that to the next question.
@@ -340,4 +379,23 @@ TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
     ASSERT_TRUE (askAndEnd ("testcode G0 X1\n"));
     Clock::Sleep (300);
     EXPECT_EQ (Ask ("profname\n"), "Test") << "the other one's reply";
+
+    // The next one asks before anybody can have noticed.
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    const int other = fork();
+    if (other == 0)
+    {
+        TextPipe client;
+        if (client.Connect() && client.LockRequests (1000) && client.Write ("startcode G53 G0 X9\n"))
+            Clock::Sleep (200);
+        _exit (0);
+    }
+    waitpid (other, nullptr, 0);
+    std::string answered;
+    std::thread next ([&] { answered = PipeTransact ("profname\n", true); });
+    next.join(); // the message thread is busy here
+    EXPECT_EQ (answered, "Test");
+    Wait (0.3);
+    EXPECT_TRUE (API_IsIdle());
+    EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
 }
