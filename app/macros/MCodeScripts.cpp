@@ -188,6 +188,8 @@ const char* const measure = R"(
         (print,  Set tool offset Z#<off>)
         G43.1 Z#<off>
       O<tmset> endif
+    O<tm> elseif [[#<_tc_toolmeasure> EQ 1] AND [#<_tc_tooloff_en> EQ 1]]
+      G43
     O<tm> endif
   O<st> endif
 )";

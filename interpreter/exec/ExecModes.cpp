@@ -415,7 +415,7 @@ int LineParseCls::Set_ToolChange()
     if (modalState->currentTool == toolToLoad)
         toolToLoad = -1;
     toolLoaded = IsIn (SubsCls::CalledByMCode, 6);
-    modalState->toolLength = toolLoaded && FeedsMachine() ? ToolLength::Unmeasured : ToolLength::Known;
+    modalState->toolLength = toolLoaded && FeedsMachine() ? ToolLength::Unmeasured : ToolLength::Named;
     if (! toolLoaded) // else it has the name from the line that called it
         modalState->toolChangeName.clear();
     return 0;
@@ -433,7 +433,9 @@ void LineParseCls::EndToolChange()
 {
     const bool moved = std::exchange (toolToLoad, -1) >= 0 && std::exchange (modalState->toolUnknown, false);
     if (toolLoaded || moved) // it may have done without M6 what it had to do
-        modalState->toolLength = ToolLength::Known;
+        modalState->toolLength = modalState->IsMeasuredByChange (modalState->currentTool)
+                                     ? ToolLength::Known
+                                     : ToolLength::Named; // measuring may be set up while the tool is in
 }
 
 bool LineParseCls::IsIn (int callKind, int code) const

@@ -124,10 +124,13 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
 /** Who measures none of his tools needs no length; else a forgotten one drives the tool down by as much. */
 void LineParseCls::NoteUnknownLength (int tool)
 {
-    const bool comesWithChange = toolLoaded && tool == modalState->currentTool && modalState->IsMeasuredByChange (tool) &&
-                                 readLive (modalState->GetSettings().tcToolMeasure) == 2;
+    const bool measured = modalState->IsMeasuredByChange (tool);
+    const bool comesWithChange =
+        toolLoaded && tool == modalState->currentTool && measured && readLive (modalState->GetSettings().tcToolMeasure) == 2;
     if (comesWithChange)
         return;
+    if (measured && unknownLengthLine < 0)
+        unknownLengthLine = mainLine;
     const ToolTableEntry* other = nullptr;
     for (auto place = modalState->toolTable.First(); unknownLengthLine < 0 && modalState->toolTable.Next (place, other);)
         if (other->offset.Z != 0.0)
@@ -137,9 +140,14 @@ void LineParseCls::NoteUnknownLength (int tool)
 int LineParseCls::ExecToolOffset()
 {
     int& code = words.gCodes[GroupToolOffset];
+    if (code < 0)
+        return 0;
+
+    // A length that changes don't take from where it was told holds until the next one only, which has to measure.
+    const int measuredInto = readLive (modalState->GetSettings().tcToolMeasure);
+    const double lengthBefore = modalState->toolOffset.ValidOrZero().Z;
     switch (code)
     {
-        case -1: return 0;
         case 430:
         case 440:
         {
@@ -159,6 +167,8 @@ int LineParseCls::ExecToolOffset()
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
+            if (measuredInto != 2 && ! isNearZero (modalState->toolOffset.ValidOrZero().Z - lengthBefore))
+                modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
             Set_ToolOffsetEnabled (true);
             words.H.present = false;
             break;
@@ -167,8 +177,10 @@ int LineParseCls::ExecToolOffset()
         case 441:
             modalState->toolOffsetSign = code == 431 ? 1 : -1;
             modalState->toolOffsetTool = -1;
-            if (words.Z.present && readLive (modalState->GetSettings().tcToolMeasure) != 2) // else changes take it from the table
+            if (words.Z.present && measuredInto == 1)
                 modalState->TakeToolLength (modalState->currentTool);
+            else if (words.Z.present)
+                modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
             Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);
             Set_ToolOffsetEnabled (true);
             ClearLetters ("XYZABCUVW");

@@ -1,3 +1,4 @@
+#include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
@@ -246,11 +247,14 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
 
     // The active offset follows its tool, with the sign in force.
     const int offsetTool = modalState->toolOffsetTool >= 0 ? modalState->toolOffsetTool : modalState->currentTool;
-    if (tool == offsetTool && modalState->toolOffsetOn && ! IsToolOffsetFrozen())
+    const bool inForce = tool == offsetTool && modalState->toolOffsetOn && ! IsToolOffsetFrozen();
+    if (std::isfinite (offsets.Z) && (inForce || readLive (modalState->GetSettings().tcToolMeasure) == 2))
+        modalState->TakeToolLength (tool);
+    else if (std::isfinite (offsets.Z) && tool == modalState->currentTool) // changes don't take it from here
+        modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
+    if (inForce)
     {
         modalState->toolOffset.SetValid (entry->offset * modalState->toolOffsetSign);
-        if (std::isfinite (offsets.Z))
-            modalState->TakeToolLength (tool);
         RecomputeWorkPosition();
     }
     return 0;

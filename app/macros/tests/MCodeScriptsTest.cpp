@@ -175,4 +175,11 @@ TEST (MCodeScripts, MeasureTheNewTool)
     EXPECT_EQ (runner.state.toolTable.Find (2)->offset.Z, 12.0);
     EXPECT_TRUE (runner.state.toolOffsetOn);
     EXPECT_EQ (runner.state.toolOffset.Z, 12.0);
+
+    s.tcToolMeasure = s.tcToolOffEn = 1;
+    auto* probe = runner.state.toolTable.Add (3);
+    probe->skipMeasure = true;
+    probe->offset.Z = 30.0;
+    ASSERT_EQ (runner.Run ("T3 M6"), -1) << runner.errors.GetText (true);
+    EXPECT_EQ (runner.state.toolOffset.Z, 30.0); // not that of the tool before
 }

@@ -322,6 +322,7 @@ TEST (ProgramLoad, NamesTheLineOfAToolWithoutLength)
 
     f.program.state.SetServices (&application); // a change that measures a tool brings its length
     application.settings.tcEnable = 1;
+    f.program.state.toolTable.Find (2)->offset.Z = 0.0;
     for (const int measure : {1, 2})
     {
         application.settings.tcToolMeasure = measure;

@@ -659,6 +659,35 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_TRUE (measures ("T7 M6\nM2\n"));
 
+    const struct
+    {
+        int measuring;
+        const char* told;
+        int measuringLater;
+        bool again;
+    } lengths[] = {{0, "", 0, false},
+                   {0, "", 2, true}, // the sensor was set up meanwhile
+                   {0, "G43.1 Z40\n", 2, true},
+                   {2, "G43.1 Z40\n", 2, true},
+                   {2, "G49\nG10 L1 P6 Z40\n", 2, false},
+                   {1, "G49\nG10 L1 P6 Z40\n", 1, true},
+                   {1, "G43.1 Z40\nG43\n", 1, true},
+                   {1, "G43.1 Z40\n", 1, false}};
+    for (const auto& c : lengths)
+    {
+        SCOPED_TRACE (std::to_string (c.measuring) + c.told);
+        world.settings.tcToolMeasure = c.measuring;
+        ASSERT_TRUE (world.Run ("M61 Q0\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_TRUE (measures ("T6 M6\nM2\n"));
+        EXPECT_FALSE (measures ("T6 M6\nM2\n"));
+        ASSERT_TRUE (world.Run ((c.told + std::string ("M2")).c_str()));
+        ASSERT_TRUE (world.WaitForEnd());
+        world.settings.tcToolMeasure = c.measuringLater;
+        EXPECT_EQ (measures ("T6 M6\nM2\n"), c.again);
+    }
+    world.settings.tcToolMeasure = 2;
+
     writeChange ("", "M2\n");
     world.Load ("G53 G0 X1\nM0\nG53 G0 X9\nM2\n");
     ASSERT_TRUE (world.Start());
