@@ -436,6 +436,8 @@ void LineParseCls::EndToolChange()
         modalState->toolLength = modalState->IsMeasuredByChange (modalState->currentTool)
                                      ? ToolLength::Known
                                      : ToolLength::Named; // measuring may be set up while the tool is in
+    else                                                  // it has found the right tool in the spindle
+        modalState->toolLength = std::min (modalState->toolLength, ToolLength::Named);
 }
 
 bool LineParseCls::IsIn (int callKind, int code) const

@@ -655,6 +655,11 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
         EXPECT_NEAR (world.Z(), -9.0, 0.01);
     }
 
+    folder.write ("m6.gcode", "(msg,The tool is in already)\n"); // says who changes tools
+    run ("T5 M6\nG1 F6000 Z-5\nM2\n");
+    EXPECT_NEAR (world.Z(), -5.0, 0.01);
+    writeChange ("", "");
+
     ASSERT_TRUE (world.Run ("M61 Q7")); // put in by hand
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_TRUE (measures ("T7 M6\nM2\n"));
