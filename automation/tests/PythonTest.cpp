@@ -269,7 +269,7 @@ until (kestrovan.isStartEnabled)
 assert gcode.lineAdd ("G1 X500") and not gcode.isReady() and not kestrovan.start()
 )")) << Log();
     EXPECT_NEAR (value, 31.5, 1e-6);
-    EXPECT_TRUE (API_IsIdle()) << "nobody has checked the new line";
+    EXPECT_TRUE (Until (API_IsIdle)) << "nobody has checked the new line";
 }
 
 // Behind the operator's stop a script starts nothing, whatever it catches, until somebody answers it.

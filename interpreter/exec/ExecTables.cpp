@@ -248,7 +248,10 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
     // The active offset follows its tool, with the sign in force.
     const int offsetTool = modalState->toolOffsetTool >= 0 ? modalState->toolOffsetTool : modalState->currentTool;
     const bool inForce = tool == offsetTool && modalState->toolOffsetOn && ! IsToolOffsetFrozen();
-    if (std::isfinite (offsets.Z) && (inForce || readLive (modalState->GetSettings().tcToolMeasure) == 2))
+    // The next change puts it in force. Behind one that was broken off the next program may come without.
+    const bool comesWithChange =
+        readLive (modalState->GetSettings().tcToolMeasure) == 2 && modalState->toolLength != ToolLength::Unmeasured;
+    if (std::isfinite (offsets.Z) && (inForce || comesWithChange))
         modalState->TakeToolLength (tool);
     else if (std::isfinite (offsets.Z) && tool == modalState->currentTool) // changes don't take it from here
         modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);

@@ -59,7 +59,7 @@ bool MotionEngineCls::HandleState()
             return true;
         }
         case MotionInterp::StatePaused:
-            if (GetRunMode() == JogRunning)
+            if (GetRunMode() == JogRunning && planner->HasPausedJog())
             {
                 ReportEnd (nullptr); // who resumes means a program
                 return true;

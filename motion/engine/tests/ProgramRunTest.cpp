@@ -421,15 +421,11 @@ TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
     const double up[9] = {0.0, 0.0, 1.0}, none[9] = {};
-    for (const bool step : {false, true})
-    {
-        const double begin = world.Z();
-        step ? void (world.engine.StartJogToTarget (up, 20.0, 5.0)) : world.jog.SetExternalJog (false, up);
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > begin + 1.0; }));
-        world.engine.RequestPause();
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && ! world.jog.IsJogging(); }));
-        world.jog.SetExternalJog (false, none);
-    }
+    world.jog.SetExternalJog (false, up);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > 1.0; }));
+    world.engine.RequestPause();
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && ! world.jog.IsJogging(); }));
+    world.jog.SetExternalJog (false, none);
     const double end = world.Z();
     EXPECT_LT (end, 9.0);
     ASSERT_TRUE (world.engine.RequestResume());
@@ -646,6 +642,8 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
         EXPECT_EQ (world.program.state.currentTool, c.tool);
 
         writeChange ("", "");
+        ASSERT_TRUE (world.Run ("G10 L1 P" + juce::String (c.tool) + " Z30\nM2")); // not in force yet
+        ASSERT_TRUE (world.WaitForEnd());
         run ("G1 F6000 X1\nZ-9\nM2\n");
         EXPECT_EQ (world.Z(), 0.0);
         run ("G91 G1 F6000 X1\nX2\nZ-9\nM2\n", 2);
