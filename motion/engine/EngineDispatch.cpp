@@ -164,9 +164,11 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
 {
     const auto velocity = (float) planner->GetVelocity();
     const auto acceleration = (float) planner->GetAcceleration();
+    const double start = Clock::Milliseconds();
     while (! machine.CtrlMove (sourceIndex, record.line, steps, backlash, getMoveFlags (record), velocity, acceleration))
         if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
+    work.reportAge = std::max (work.reportAge, Clock::Milliseconds() - start);
     return true;
 }
 
@@ -196,10 +198,16 @@ double MotionEngineCls::FindGap()
 {
     constexpr double recent = 100.0, shortest = 10.0;
     const double now = Clock::MillisecondsWithSleep();
-    if (now - work.busyTime > recent)
-        machine.CtrlPollNow(); // computer or network were held up, and so was the last report
-    const int held = GetHeldCommands();
+    int held = GetHeldCommands();
     work.mostHeld = std::max (work.mostHeld, held);
+    // Computer or network were held up, and so was the last report: the controller may have used up since what it held then.
+    if (now - work.busyTime > recent || work.reportAge > 1000.0 * services.GetSettings().cycleTime * held)
+    {
+        machine.CtrlPollNow();
+        work.reportAge = 0.0;
+        held = GetHeldCommands();
+        work.mostHeld = std::max (work.mostHeld, held);
+    }
     // One that touched something has dropped its moves itself.
     if (held > nothingElse || work.mostHeld < 1 || work.emptyRoom < enough || ! planner->IsMoving() || GetPendingEvent() != 0)
         work.busyTime = now;

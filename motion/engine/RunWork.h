@@ -35,9 +35,10 @@ struct RunWork
     double spindleFactor = 1.0; // the operator's, with which it was sent
 
     // When the controller has run empty in mid-motion.
-    int emptyRoom = 0;     // its room when it holds nothing
-    int mostHeld = 0;      // commands of the motion in work
-    double busyTime = 0.0; // ms, when it last had more to do than the last of them
+    int emptyRoom = 0;      // its room when it holds nothing
+    int mostHeld = 0;       // commands of the motion in work
+    double busyTime = 0.0;  // ms, when it last had more to do than the last of them
+    double reportAge = 0.0; // ms, at most, of what it has reported of that
     enum Gap
     {
         GapNone,
