@@ -437,7 +437,7 @@ void LineParseCls::EndToolChange()
                                      ? ToolLength::Known
                                      : ToolLength::Named; // measuring may be set up while the tool is in
     else                                                  // it has found the right tool in the spindle
-        modalState->toolLength = std::min (modalState->toolLength, ToolLength::Named);
+        modalState->toolLength = lengthBeforeChange;
 }
 
 bool LineParseCls::IsIn (int callKind, int code) const

@@ -113,6 +113,7 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     {
         toolToLoad = readLive (services.GetSettings().tcATCEnable) != 0 ? modalState->selectedTool : -1;
         toolLoaded = false;
+        lengthBeforeChange = modalState->toolLength;
     }
     oWordKind = OWordKind::Exec;
     if (ExecCall ({oWordKind, record->name, record->name}, 0, nullptr, record) != 0)

@@ -442,6 +442,7 @@ public:
     CmdQueueCls cmdQueue;
     int toolToLoad = -1;                     // by the changer's program in work, until its M6 has told that the tool is there
     bool toolLoaded = false;                 // by the changer's program that ran last
+    ToolLength lengthBeforeChange = ToolLength::Known; // as that program has found it
     std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;

@@ -656,6 +656,9 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
     folder.write ("m6.gcode", "(msg,The tool is in already)\n"); // says who changes tools
     run ("T5 M6\nG1 F6000 Z-5\nM2\n");
     EXPECT_NEAR (world.Z(), -5.0, 0.01);
+    world.program.state.toolLength = ToolLength::Unmeasured; // it vouches for no length
+    run ("T5 M6\nG1 F6000 Z-5\nM2\n");
+    EXPECT_EQ (world.Z(), 0.0);
     writeChange ("", "");
 
     ASSERT_TRUE (world.Run ("M61 Q7")); // put in by hand
