@@ -32,16 +32,16 @@ void ControllerKestrovan::ReportEStop (const CtrlStatus& device)
     auto& run = services.GetRunState();
     auto& status = services.GetStatus();
     const bool active = (device.Flags & CtrlStatus::EStop) != 0;
-    // One that was pressed and released between two looks only shows in the count, where errors and those of this program are
-    // too.
+    // One that was pressed and released between two looks only shows in the count. Errors and this program's own are in it, too.
     const bool error = (device.Ctrl & errorInput) != 0;
     const int known = (std::exchange (estopActive, active) != active) + (error != status.error);
     const bool missed = device.ErrorEStopCnt - status.errorEStopEvents > known && status.initialized && ! estopSent;
     estopSent = false;
     if ((active || missed) && run.GetAbortState() < RunStateCls::EStopRequested)
         run.RequestEStop();
+    // The device goes on with what it holds, and would switch the spindle on again.
     if (missed && ! active && run.GetRunMode() != RunStateCls::RunIdle)
-        services.PostEStop (true);              // the device goes on with what it holds, and would switch the spindle on again
+        services.PostEStop (true);
     if (! active && ! services.IsEStopPosted()) // the device doesn't know of that one yet
         run.ClearEStop();
     if (! active && ! missed)

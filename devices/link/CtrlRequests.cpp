@@ -38,9 +38,8 @@ static int takeStatus (CtrlContext& context, int result)
 }
 
 /**
-    Who hears that the device knows the request, though it was sent only once, shares the device with another program, whose last
-   one had the same id: this one was not carried out. It may also be a frame that the network has doubled: moves can't be sent
-   again.
+    A request that was sent only once, and that the device says it knows, has the id of another program's last one: it was not
+    carried out. It may also be a frame that the network has doubled, so moves can't be sent again.
 */
 static int send (CtrlContext& context)
 {
