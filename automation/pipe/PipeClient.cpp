@@ -47,14 +47,18 @@ std::string waitForReply (double end)
 }
 
 // What is answered at once goes out at once, whoever waits for what. Others who pass have their reply in a moment.
-std::string pass (const std::string& request, bool wantReply)
+// Nothing is released late: an emergency stop may have come since.
+std::string pass (const std::string& request, bool wantReply, bool mayStop)
 {
     constexpr int momentMs = 500;
     const double end = Clock::Milliseconds() + patienceMs;
     TextPipe pipe;
     if (! pipe.Connect())
         return {};
-    const auto waiting = pipe.LockReplies (momentMs) ? pipe.Read (0) : std::string(); // for somebody else
+    const bool locked = pipe.LockReplies (momentMs);
+    if (! locked && ! mayStop)
+        return {};
+    const auto waiting = locked ? pipe.Read (0) : std::string(); // for somebody else
     const bool written = write (pipe, request, end);
     const auto reply = written && wantReply && pipe.LockReplies (patienceMs) ? pipe.Read (patienceMs) : std::string();
     pipe.PutBack (waiting);
@@ -95,5 +99,6 @@ std::string PipeTransact (const std::string& request, bool wantReply)
         return {};
     const auto word = juceStringFromUtf8 (request.data(), int (request.size())).upToLastOccurrenceOf ("\n", false, false);
     const bool passes = TextWord::Is (TextWord::Stops, word) || TextWord::IsInstant (word);
-    return passes ? pass (request, wantReply) : ask (request, wantReply);
+    const bool mayStop = TextWord::Is (TextWord::Stops, word) || TextWord::Is (TextWord::Anything, word);
+    return passes ? pass (request, wantReply, mayStop) : ask (request, wantReply);
 }
