@@ -199,7 +199,7 @@ bool FakeDevice::Queue (const CtrlFrame& frame)
             std::copy_n (entry.deltas, 9, step.deltas.begin());
             std::copy_n (backlash.steps, 9, step.backlash.begin());
             step.steps = entry.steps;
-            step.milliseconds = std::max<int> (entry.steps, 1) * double (entry.period) / ticksPerMs;
+            step.milliseconds = slowness * std::max<int> (entry.steps, 1) * double (entry.period) / ticksPerMs;
             slot.steps.push_back (step);
         }
     }
@@ -209,7 +209,7 @@ bool FakeDevice::Queue (const CtrlFrame& frame)
         std::memcpy (step.deltas.data(), frame.payload + 24, sizeof (step.deltas));
         std::memcpy (step.backlash.data(), frame.payload + 60, sizeof (step.backlash));
         step.steps = getValue<int32_t> (frame, 80);
-        step.milliseconds = std::max (step.steps, 1) * double (getValue<int32_t> (frame, 20)) / ticksPerMs;
+        step.milliseconds = slowness * std::max (step.steps, 1) * double (getValue<int32_t> (frame, 20)) / ticksPerMs;
         slot.steps.push_back (step);
     }
     else if (frame.command == Delay)

@@ -63,7 +63,9 @@ public:
     CtrlFrame GetLast (uint8_t command);
     int GetRestarts();
 
-    CtrlInfo info; // before the first request
+    // Before the first request:
+    CtrlInfo info;
+    double slowness = 1.0; // its moves take so many times as long: a busy machine can feed it
 
 private:
     struct Step

@@ -1,7 +1,6 @@
 #include "automation/pipe/PipeClient.h"
 #include "devices/discovery/ControllerList.h"
 #include "devices/link/DeviceIdentity.h"
-#include "testsupport/FastClock.h"
 #include "testsupport/Paths.h"
 #include "testsupport/StartedProgram.h"
 #include "testsupport/UpdatableDevice.h"
@@ -17,6 +16,7 @@ struct ControllerOnUsb
 {
     ControllerOnUsb()
     {
+        device.slowness = 5.0;
         updatable.chip.Info = device.info;
         updatable.chip.VersionMain = device.info.VersionMain;
         updatable.openingSerial = device.info.Serial;
@@ -65,7 +65,6 @@ std::string ask (const std::string& request)
 
 TEST (ProgramOnUsb, RunsAndUpdatesTheController)
 {
-    FastClock slowMotion{0.1}; // the controller's: a busy machine has time to feed it
     ControllerOnUsb controller;
     const std::string emulation = std::getenv ("LD_PRELOAD");
     setenv ("LD_PRELOAD", (inBuild ("bin/libnosound.so:") + emulation).c_str(), 1);
@@ -75,14 +74,18 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
                             install (controller.updatable.firmware));
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
     const auto until = [] (const std::string& request) { return waitUntil ([&] { return ask (request) == "1"; }, 60); };
+    const auto pressReturn = [] { return std::system ("xdotool key Return") == 0; };
 
     // Should the link be too late all the same, even for the last piece, the move halts and says so.
     const auto reaches = [&] (int steps)
     {
+        bool halted = false;
         return waitUntil (
             [&]
             {
-                if (ask ("ispause") == "1" && std::system ("xdotool key Return") == 0)
+                const bool paused = ask ("ispause") == "1";
+                halted = halted || paused;
+                if (halted && pressReturn() && paused)
                     ask ("pause_disable");
                 return controller.device.GetPosition()[0] == steps && ask ("iscodeexenabled") == "1";
             },
@@ -91,8 +94,8 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
 
     ASSERT_TRUE (until ("iscontrollerready")) << program.Output();
     ASSERT_TRUE (until ("iscodeexenabled"));
-    EXPECT_EQ (ask ("startcode G1 X5 F3000"), "1");
-    ASSERT_TRUE (reaches (500)) << program.Output();
+    ASSERT_EQ (ask ("startcode G1 X5 F3000"), "1");
+    ASSERT_TRUE (reaches (500)) << controller.device.GetPosition()[0] << "\n" << program.Output();
 
     // The question, then the success.
     ASSERT_TRUE (until ("iscmdenabled 975"));
@@ -100,16 +103,16 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
     ASSERT_TRUE (waitUntil (
         [&]
         {
-            if (std::system ("xdotool key Return") != 0)
+            if (! pressReturn())
                 return false;
             const std::lock_guard<std::mutex> guard (controller.lock);
             return controller.updatable.received == controller.updatable.firmware.images;
         },
         60));
-    ASSERT_TRUE (waitUntil ([] { return std::system ("xdotool key Return") == 0 && ask ("iscontrollerready") == "1"; }, 60));
+    ASSERT_TRUE (waitUntil ([&] { return pressReturn() && ask ("iscontrollerready") == "1"; }, 60));
     ASSERT_TRUE (until ("iscodeexenabled"));
-    EXPECT_EQ (ask ("startcode G1 X6 F3000"), "1");
-    ASSERT_TRUE (reaches (600));
+    ASSERT_EQ (ask ("startcode G1 X6 F3000"), "1");
+    ASSERT_TRUE (reaches (600)) << controller.device.GetPosition()[0];
 
     ASSERT_TRUE (until ("iscmdenabled 261"));
     PipeTransact ("exit\n", false);
