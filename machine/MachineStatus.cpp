@@ -32,6 +32,7 @@ void MachineStatusStruct::Reset()
 
     bufferAvailable = 0;
     bufferEmpty = false;
+    movesLost = false;
     bufferUtilization = 0.0;
     sourceIndex = -1;
     currentLine = -1;

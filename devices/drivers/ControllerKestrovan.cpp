@@ -95,8 +95,8 @@ bool ControllerKestrovan::Poll (int minIntervalMs)
     if (! Finish (ctrlReadStatus (*link)))
         return false;
     // Behind a gap, who moves the machine must have a look first; the report that he waited for is as old as the gap.
-    if (heldMoves.count > 0 && lastLook - lastHeldTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
-        FlushMoves();
+    if (heldMoves.count > 0 && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
+        SendHeldMoves (true);
     return link != nullptr;
 }
 

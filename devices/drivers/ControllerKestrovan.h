@@ -99,6 +99,9 @@ private:
     bool IsOnlyMarked (const CtrlMove& move) const;
     bool SendMove (int sourceIndex, int line, const CtrlMove& move);
     bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
+    bool SendHeldMoves (bool motionGoesOn);
+    template <typename Request>
+    bool SendInTime (int cycles, bool motionGoesOn, Request request);
 
     const int deviceSerial;
     const int address; // first octet in the lowest byte
@@ -119,8 +122,9 @@ private:
     std::array<int64_t, 9> lastBacklash{};
     int markedCycles = 0;      // which the device has not taken the time for yet
     bool spindleTurns = false; // when the device has executed all that it was given
+    double lastMoveTime = 0.0; // ms
+    double movesEnd = 0.0;     // ms: when it has executed its moves, at the earliest
     CtrlMoveBlock heldMoves;
-    double lastHeldTime = 0.0;          // ms
     int looksSince = 0;                 // at the device, when that was long ago
     std::array<double, 8> thcWritten{}; // torch height settings that the device knows
 };

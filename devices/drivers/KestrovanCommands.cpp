@@ -34,6 +34,8 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
     markedCycles = 0;
     spindleTurns = link->Status.SpindleDir != 0;
+    services.GetStatus().movesLost = false;
+    movesEnd = 0.0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
         return false;
     return Finish (ctrlBegin (*link, sourceIndex, line, flags));
@@ -67,8 +69,9 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     constexpr uint32_t longestCycle = 102000000;
     constexpr int lastPackable = 31, mostPackedSteps = 32000;
     constexpr double shortestRestart = 100.0; // ms
-    if (link == nullptr)
+    if (link == nullptr || services.GetStatus().movesLost)
         return false;
+    lastMoveTime = Clock::Milliseconds();
     if (services.GetStatus().bufferEmpty && Clock::Milliseconds() - lastCheck > shortestRestart && ! MakeSure())
         return false;
     if (link->Config.Clock < 1 || link->Config.Clock > longestCycle)
@@ -120,16 +123,46 @@ bool ControllerKestrovan::IsOnlyMarked (const CtrlMove& move) const
     return (move.flags & followsSpindle) != 0 && move.steps == 0 && markedCycles + 1 < most;
 }
 
-/** Moves that follow the spindle are only queued a little ahead of it. */
+/**
+    Moves are repeated only as long as their motion lasts. When the link comes back long after the axes have stopped, or when
+    somebody has stopped them meanwhile, they would be carried out at a moment at which nobody wants them any more. So they are
+    given up, and the next ones begin anew.
+*/
+template <typename Request>
+bool ControllerKestrovan::SendInTime (int cycles, bool motionGoesOn, Request request)
+{
+    constexpr double ticksPerMs = 204000.0;
+    constexpr double longestGap = 250.0, longestInStop = 50.0; // ms
+    const bool wasBusy = link->Status.FreeSlots + 1u != link->Info.BufferSize; // also with a dwell
+    movesEnd = std::max ({movesEnd, lastMoveTime, wasBusy ? lastStatusTime : 0.0});
+    bool late = false;
+    const auto mustStop = link->MustStop;
+    link->MustStop = [&]
+    {
+        const double standing = Clock::Milliseconds() - movesEnd;
+        const bool stops = services.GetRunState().GetAbortState() != RunStateCls::AbortNone;
+        late = stops ? standing > longestInStop : motionGoesOn && standing > longestGap;
+        return late || (mustStop && mustStop());
+    };
+    const int result = request (*link);
+    link->MustStop = mustStop;
+    movesEnd += cycles * (link->Config.Clock / ticksPerMs);
+    if (late && result == CtrlGivenUp)
+        services.GetStatus().movesLost = true;
+    return Finish (result);
+}
+
+/** Moves that follow the spindle are only queued a little ahead of it, and the last ones take it to its end. */
 bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& move)
 {
-    if (! FlushMoves())
+    if (! SendHeldMoves (true))
         return false;
     if (IsOnlyMarked (move))
         return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
-    const bool follows = (move.flags & followsSpindle) != 0;
-    return WaitForSlots (follows ? 128 - services.GetSettings().deviceBufferSync : 0, false) &&
-           Finish (ctrlMove (*link, sourceIndex, line, move));
+    const auto send = [&] (CtrlContext& context) { return ctrlMove (context, sourceIndex, line, move); };
+    if ((move.flags & followsSpindle) != 0)
+        return WaitForSlots (128 - services.GetSettings().deviceBufferSync, false) && Finish (send (*link));
+    return WaitForSlots (0, false) && SendInTime (1, true, send);
 }
 
 /** Moves of one block have everything in common but their ways. */
@@ -140,7 +173,7 @@ bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& m
     const size_t room = std::min (sizeof (heldMoves.entries) / size, size_t (services.GetSettings().deviceMaxPacket));
     const bool fits =
         heldMoves.count < room && heldMoves.source == sourceIndex && heldMoves.flags == move.flags && heldMoves.form == form;
-    if (heldMoves.count > 0 && ! fits && ! FlushMoves())
+    if (heldMoves.count > 0 && ! fits && ! SendHeldMoves (true))
         return false;
 
     if (heldMoves.count == 0)
@@ -161,19 +194,25 @@ bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& m
     if (withBacklash)
         std::memcpy (place + sizeof (entry), move.backlash, sizeof (move.backlash));
     heldMoves.countAgain = ++heldMoves.count;
-    lastHeldTime = Clock::Milliseconds();
     looksSince = 0;
     return true;
 }
 
 /** Whether it succeeds or not: a block is never sent twice. */
-bool ControllerKestrovan::FlushMoves()
+bool ControllerKestrovan::SendHeldMoves (bool motionGoesOn)
 {
     if (heldMoves.count == 0)
         return link != nullptr;
     const auto block = heldMoves;
     DiscardMoves();
-    return Send (false, [&] (CtrlContext& context) { return ctrlSendMoveBlock (context, &block, sizeof (block)); });
+    return WaitForSlots (0, false) &&
+           SendInTime (block.count, motionGoesOn,
+                       [&] (CtrlContext& context) { return ctrlSendMoveBlock (context, &block, sizeof (block)); });
+}
+
+bool ControllerKestrovan::FlushMoves()
+{
+    return SendHeldMoves (false);
 }
 
 bool ControllerKestrovan::DiscardMoves()

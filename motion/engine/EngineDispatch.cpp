@@ -151,11 +151,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (gap > 0.0 && GoesOnBehind (gap, record))
         GatherMoves (sourceIndex, record);
     else if (gap > 0.0)
-    {
-        machine.CtrlDiscardMoves();
-        work.gap = RunWork::GapFound;
-        std::copy_n (steps, axisCount, work.gapSteps.begin());
-    }
+        StandInGap (steps);
     return work.gap == RunWork::GapNone ? SendSteps (sourceIndex, record, steps, play)
                                         : GoOnBehindGap (sourceIndex, record, steps, play);
 }
@@ -166,8 +162,15 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
     const auto acceleration = (float) planner->GetAcceleration();
     const double start = Clock::Milliseconds();
     while (! machine.CtrlMove (sourceIndex, record.line, steps, backlash, getMoveFlags (record), velocity, acceleration))
+    {
         if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
+        if (machine.GetStatus().movesLost)
+        {
+            StandInGap (steps);
+            return true;
+        }
+    }
     work.reportAge = std::max (work.reportAge, Clock::Milliseconds() - start);
     return true;
 }
@@ -259,6 +262,13 @@ bool MotionEngineCls::IsLateJog()
     return GetRunMode() == JogRunning && work.mostHeld < enough && waited > patience;
 }
 
+void MotionEngineCls::StandInGap (const int32_t* steps)
+{
+    machine.CtrlDiscardMoves();
+    work.gap = RunWork::GapFound;
+    std::copy_n (steps, axisCount, work.gapSteps.begin());
+}
+
 void MotionEngineCls::EndMotion()
 {
     work.gap = planner->IsTapping() ? RunWork::GapNone : RunWork::GapHalted; // a tap still follows its spindle to rest
@@ -301,7 +311,7 @@ bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& rec
         int32_t next[axisCount];
         for (int i = 0; i < axisCount; ++i)
             next[i] = start[i] + int32_t (int64_t (steps[i] - start[i]) * cycle / way);
-        if (GetAbortState() != AbortNone)
+        if (GetAbortState() != AbortNone || machine.GetStatus().movesLost)
             return true;
         if (! SendSteps (sourceIndex, record, next, backlash))
             return false;

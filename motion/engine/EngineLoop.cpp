@@ -186,6 +186,8 @@ bool MotionEngineCls::CyclePlanner()
     if (std::exchange (work.resumed, false))
     {
         work.resting = false;
+        if (machine.GetStatus().movesLost)
+            work.gap = RunWork::GapHalted;
         GoOn();
     }
 

@@ -228,6 +228,7 @@ private:
     int GetHeldCommands();
     double FindGap();
     bool GoesOnBehind (double gap, const MotionCmd::Data& record);
+    void StandInGap (const int32_t* steps);
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
     bool IsLateJog();
     void EndMotion();

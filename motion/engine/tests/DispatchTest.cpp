@@ -382,7 +382,6 @@ TEST_F (DispatchTest, ADialogMayOutliveItsRun)
 
 TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
 {
-    constexpr int64_t inFlight = 15; // steps
     StartMove();
     const int told = world.dialogs.GetTexts().size();
     device.SetSilent (true);
@@ -391,7 +390,7 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
     device.SetSilent (false);
     ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.GetAbortState() == RunStateCls::Paused; }));
     std::this_thread::sleep_for (std::chrono::milliseconds (200));
-    EXPECT_LE (X() - rest, inFlight);
+    EXPECT_EQ (X(), rest);
     EXPECT_EQ (world.dialogs.GetTexts().size(), told + 1);
 
     const auto start = X();
@@ -405,7 +404,6 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
 // Whoever asked for the step has given it up.
 TEST_F (LinkedMachineTest, AJogThatIsAskedForInAGapBeginsNothing)
 {
-    constexpr int64_t inFlight = 15; // steps
     const double right[axisCount] = {1.0};
     world.Connect (MakeDriver());
     device.SetSilent (true);
@@ -413,7 +411,7 @@ TEST_F (LinkedMachineTest, AJogThatIsAskedForInAGapBeginsNothing)
     std::this_thread::sleep_for (std::chrono::milliseconds (900));
     device.SetSilent (false);
     ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.IsRunIdle(); }));
-    EXPECT_LE (X(), inFlight);
+    EXPECT_EQ (X(), 0);
 }
 
 TEST_F (LinkedMachineTest, ALinkThatIsALittleLateHaltsNoSlowMotion)

@@ -424,7 +424,8 @@ TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
     world.jog.SetExternalJog (false, up);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > 1.0; }));
     world.engine.RequestPause();
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && ! world.jog.IsJogging(); }));
+    const auto atTheHalt = [&] { return world.engine.CanResume() && world.engine.GetRunMode() == RunStateCls::ProgramRunning; };
+    ASSERT_TRUE (EngineWorld::WaitFor (atTheHalt));
     world.jog.SetExternalJog (false, none);
     const double end = world.Z();
     EXPECT_LT (end, 9.0);
