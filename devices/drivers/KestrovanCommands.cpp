@@ -133,7 +133,9 @@ bool ControllerKestrovan::SendInTime (int cycles, bool motionGoesOn, Request req
 {
     constexpr double ticksPerMs = 204000.0;
     constexpr double longestGap = 250.0, longestInStop = 50.0; // ms
-    const bool wasBusy = link->Status.FreeSlots + 1u != link->Info.BufferSize; // also with a dwell
+
+    // A dwell keeps it busy, too.
+    const bool wasBusy = link->Status.FreeSlots + 1u != link->Info.BufferSize;
     movesEnd = std::max ({movesEnd, lastMoveTime, wasBusy ? lastStatusTime : 0.0});
     bool late = false;
     const auto mustStop = link->MustStop;
