@@ -72,6 +72,8 @@ public:
     bool PostEvent (int code);
 
 protected:
+    /** Of who had the last pause taken back. */
+    const Permission& GetResumer() const { return resume; }
     /** After each change of the abort state, without a lock. */
     virtual void AbortStateChanged() {}
 

@@ -486,8 +486,10 @@ ExprLink::JogSettings ExprLink::GetJogSettings()
 
 void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound)
 {
-    constexpr std::array<double, 9> none{};
-    globals.jogDevice->SetExpressionJog (stepMode, (MessageThread::MustGiveUp() ? none : axes).data(), speed, stepOrRound);
+    // What has been given up moves nothing, but nobody has let go either.
+    auto permission = MessageThread::MustGiveUp() ? Permission::None() : Permission::Current();
+    const Permission::Scope scope (permission);
+    globals.jogDevice->SetExpressionJog (stepMode, axes.data(), speed, stepOrRound);
 }
 
 juce::File ExprLink::GetProfileFile (const std::string& name)

@@ -368,6 +368,14 @@ bool JogDeviceCls::Process()
         const bool externalAsked = TakeRequest (external);
         ReleaseJog (expressionAsked, externalAsked);
         wish = ChooseSource (expressionAsked, externalAsked);
+        if (wish.source != SourceNone) // be it that it may not begin
+        {
+            if (expressionAsked && wish.source != SourceExpression)
+                Refuse (expression);
+            if (externalAsked && wish.source != SourceExternal)
+                Refuse (external);
+            Listen (true, wish.source);
+        }
     }
     return wish.source != SourceNone && Start (wish);
 }

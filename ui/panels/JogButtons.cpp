@@ -118,7 +118,7 @@ Comp_JogDrawableButton::Comp_JogDrawableButton (const JogArrow& arrow, int axis)
     setBounds (arrow.bounds);
 }
 
-Comp_JogButton::Comp_JogButton (int axis, bool cross, juce::Button::Listener& listener) : width (cross ? 3 * side + 6 : side)
+Comp_JogButton::Comp_JogButton (int axis, bool cross, Comp_JogButtons& listener) : width (cross ? 3 * side + 6 : side)
 {
     if (cross)
     {
@@ -132,6 +132,7 @@ Comp_JogButton::Comp_JogButton (int axis, bool cross, juce::Button::Listener& li
     {
         auto button = std::make_unique<Comp_JogDrawableButton> (arrow, axis);
         button->addListener (&listener);
+        button->addMouseListener (&listener, false);
         addAndMakeVisible (*button);
         parts.push_back (std::move (button));
     }
@@ -165,7 +166,6 @@ void Comp_JogButtons::Build()
 {
     EndOwnJog();
     stopTimer();
-    juce::Button::Listener& listener = *this;
     const auto& s = Settings();
     const auto isCross = [&s] (int axis) { return (axis == 0 && s.uiJogCrossXY != 0) || (axis == 6 && s.uiJogCrossUV != 0); };
     for (int axis = 0; axis < axisCount; ++axis)
@@ -174,7 +174,7 @@ void Comp_JogButtons::Build()
         column = nullptr;
         if (axis > 0 && isCross (axis - 1))
             continue; // the cross before it has this axis too
-        column = std::make_unique<Comp_JogButton> (axis, isCross (axis), listener);
+        column = std::make_unique<Comp_JogButton> (axis, isCross (axis), *this);
         addChildComponent (*column);
     }
 
@@ -209,21 +209,25 @@ void Comp_JogButtons::resized()
         });
 }
 
-void Comp_JogButtons::buttonStateChanged (juce::Button* button)
+// One that is held goes down again each time that the pointer comes back to it: only a press jogs, and once.
+void Comp_JogButtons::mouseDown (const juce::MouseEvent& event)
 {
     constexpr int checkInterval = 50; // ms
-    const auto& arrow = *static_cast<Comp_JogDrawableButton*> (button);
-    stopTimer();
-    if (! arrow.isDown())
-    {
-        jog().Reset (true);
+    const auto* arrow = dynamic_cast<const Comp_JogDrawableButton*> (event.eventComponent);
+    if (arrow == nullptr || ! arrow->isDown())
         return;
-    }
     std::array<double, axisCount> directions{};
-    dirMaskToUnitValues (arrow.dirMask, directions.data());
-    jog().SetJog (directions.data(), arrow.isStep, JogDeviceCls::SourceButtons);
-    if (! arrow.isStep)
+    dirMaskToUnitValues (arrow->dirMask, directions.data());
+    jog().SetJog (directions.data(), arrow->isStep, JogDeviceCls::SourceButtons);
+    if (! arrow->isStep)
         startTimer (checkInterval);
+}
+
+void Comp_JogButtons::buttonStateChanged (juce::Button* button)
+{
+    stopTimer();
+    if (! button->isDown())
+        jog().Reset (true);
 }
 
 // Keeps the jog alive, and ends it when the release went elsewhere.

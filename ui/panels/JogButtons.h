@@ -3,6 +3,7 @@
 #include "ui/widgets/Panels.h"
 
 struct JogArrow;
+class Comp_JogButtons;
 
 class Comp_JogDrawableButton : public juce::DrawableButton
 {
@@ -17,7 +18,7 @@ public:
 class Comp_JogButton : public juce::Component
 {
 public:
-    Comp_JogButton (int axis, bool cross, juce::Button::Listener& listener);
+    Comp_JogButton (int axis, bool cross, Comp_JogButtons& listener);
     int GetColumnWidth() const { return width; }
 
 private:
@@ -28,7 +29,7 @@ private:
 };
 
 // Jogs the machine by mouse. The columns stand in the order of the position rows.
-class Comp_JogButtons : public juce::Component, private juce::Button::Listener, private juce::Timer
+class Comp_JogButtons : public juce::Component, public juce::Button::Listener, private juce::Timer
 {
 public:
     ~Comp_JogButtons() override;
@@ -36,6 +37,7 @@ public:
     void Build(); // from the settings
     int GetPreferredWidth() const { return preferredWidth; }
     void resized() override;
+    void mouseDown (const juce::MouseEvent& event) override;
 
 private:
     void buttonClicked (juce::Button*) override {}

@@ -414,6 +414,26 @@ TEST_F (LinkedMachineTest, AJogThatIsAskedForInAGapBeginsNothing)
     EXPECT_EQ (X(), 0);
 }
 
+TEST_F (LinkedMachineTest, AProgramGoesOnBehindAJogThatAGapHasEnded)
+{
+    const double up[axisCount] = {0.0, 0.0, 1.0}, none[axisCount] = {};
+    world.settings.jogSpeed = 20.0;
+    world.Connect (MakeDriver());
+    world.Load ("G21 G90 F6000\nM0\nG1 X1\nM2\n");
+    const auto isHalted = [this] { return world.engine.CanResume() && world.engine.GetRunMode() == RunStateCls::ProgramRunning; };
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor (isHalted));
+    world.jog.SetExternalJog (false, up);
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] > 100; }));
+    device.SetSilent (true);
+    std::this_thread::sleep_for (std::chrono::milliseconds (900));
+    device.SetSilent (false);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && isHalted(); }));
+    world.jog.SetExternalJog (false, none);
+    ASSERT_TRUE (GoOnToTheEnd());
+    EXPECT_EQ (X(), 100);
+}
+
 TEST_F (LinkedMachineTest, ALinkThatIsALittleLateHaltsNoSlowMotion)
 {
     device.SetSurface (-100);

@@ -361,6 +361,39 @@ TEST_F (JogDeviceTest, NobodysJogWaits)
         }
 }
 
+// An input that was held through a stop hides what others ask for: they look at a machine that doesn't move.
+TEST_F (JogDeviceTest, NobodyWaitsForWhoMayNotBegin)
+{
+    const double right[9] = {1.0}, none[9] = {};
+    jog.AddBinding (1002, 0x1000 + 1);
+    status.jogInputs = 1;
+    Permission::Stop();
+    const auto ask = [&] (const double* direction)
+    {
+        clock.Advance (50);
+        jog.SetExpressionJog (false, direction, 5.0, 0.0);
+        return jog.Process();
+    };
+    EXPECT_FALSE (ask (right));
+    status.jogInputs = 0;
+    EXPECT_FALSE (ask (right));
+    EXPECT_FALSE (ask (none));
+    EXPECT_TRUE (ask (right));
+}
+
+TEST_F (JogDeviceTest, WhoIsRefusedHasNotLetGo)
+{
+    const double right[9] = {1.0};
+    {
+        auto givenUp = Permission::None();
+        const Permission::Scope scope (givenUp);
+        jog.SetExpressionJog (false, right, 5.0, 0.0);
+    }
+    EXPECT_FALSE (jog.Process());
+    jog.SetExpressionJog (false, right, 5.0, 0.0);
+    EXPECT_FALSE (jog.Process());
+}
+
 TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
 {
     const double right[9] = {1.0};

@@ -177,7 +177,7 @@ TEST_F (LeftColumnTest, AJogSpeedIsTyped)
     }
 }
 
-TEST_F (LeftColumnTest, AJogEndsWithoutARelease)
+TEST_F (LeftColumnTest, AJogNeedsAPressAndEndsWithoutARelease)
 {
     auto& s = Settings();
     auto& jog = *Globals().jogDevice;
@@ -189,10 +189,17 @@ TEST_F (LeftColumnTest, AJogEndsWithoutARelease)
 
     const auto press = [&] (const char* name)
     {
+        const auto now = juce::Time::getCurrentTime();
         for (auto* column : buttons->getChildren())
             for (auto* part : column->getChildren())
                 if (auto* button = dynamic_cast<juce::Button*> (part); button != nullptr && button->getName() == name)
-                    button->setState (juce::Button::buttonDown);
+                {
+                    button->setState (juce::Button::buttonDown); // as when a held pointer comes back
+                    EXPECT_FALSE (jog.IsJogging());
+                    buttons->mouseDown (juce::MouseEvent (juce::Desktop::getInstance().getMainMouseSource(), {},
+                                                          juce::ModifierKeys(), 0, 0, 0, 0, 0, button, button, now, {}, now, 1,
+                                                          false));
+                }
         return jog.IsJogging();
     };
     // The mouse's own button is up.
