@@ -10,12 +10,13 @@
 #include "motion/engine/JogDevice.h"
 
 #include <juce_events/juce_events.h>
+#include <unistd.h>
 
 namespace
 {
 constexpr int readMs = 100, replyMs = 250;
 constexpr double patienceMs = 10000; // of who asks
-constexpr double justNow = std::numeric_limits<double>::infinity(), longAgo = -justNow;
+constexpr double longAgo = -std::numeric_limits<double>::infinity();
 
 // Without what follows the last line end.
 juce::StringArray linesOf (const std::string& data)
@@ -30,20 +31,9 @@ bool isStop (const juce::String& line)
     return TextWord::Is (TextWord::Stops, line);
 }
 
-bool isMoment (const juce::String& line)
+bool hasEnded (int process) // also when nobody has taken notice yet
 {
-    return line.startsWith (TextPipe::moment);
-}
-
-bool isRequest (const juce::String& line)
-{
-    return isMoment (line) || TextWord::Find (line) != nullptr;
-}
-
-// What counts as text: a request may have its moment in front of it.
-size_t textSize (const std::string& data)
-{
-    return data.size() - (isMoment (linesOf (data)[0]) ? data.find ('\n') + 1 : 0);
+    return access (("/proc/" + std::to_string (process) + "/cwd").c_str(), F_OK) != 0 && errno == ENOENT;
 }
 
 bool hasText (const std::string& data)
@@ -85,20 +75,17 @@ void NamedPipeReaderCls::run()
         return;
     }
     worker.startThread();
-    double lastPass = Clock::Milliseconds();
+    lastRead = Clock::Milliseconds();
     while (! threadShouldExit())
     {
-        constexpr double standstillMs = 2000;
-        const auto data = pipe.Read (SendWaiting() ? readMs : 5);
-        const double now = Clock::Milliseconds();
-        DropDeserted (pipe.GetTurnHolder());
-        if (now - std::exchange (lastPass, now) < standstillMs)
+        const auto data = Read (SendWaiting() ? readMs : 5);
+        DropDeserted();
+        if (asked > longAgo)
             Receive (data);
-        else // the process didn't run: nobody knows how long ago this was asked, nor whether somebody still waits
+        else // nobody knows whether somebody still waits
         {
             ObeyStops (data);
             Drop (data, true);
-            EndJogs();
         }
     }
     worker.stopThread (-1);
@@ -109,28 +96,68 @@ void NamedPipeReaderCls::run()
 
 // ---- Requests ----
 
+// Who waits apart is served at once, also while another one still writes his text.
+std::string NamedPipeReaderCls::Read (int milliseconds)
+{
+    const double end = Clock::Milliseconds() + milliseconds;
+    for (;;)
+    {
+        pipe.HasText (std::max (0, int (end - Clock::Milliseconds())));
+        NoteMoment();
+        auto data = pipe.Read (0);
+        std::string request;
+        auto client = std::make_shared<TextPipe>();
+        for (; client->Accept (data, request); client = std::make_shared<TextPipe>())
+        {
+            const auto text = juceStringFromUtf8 (request.data(), int (request.size()) - 1);
+            auto permission = Permission::For (patienceMs / 1000, asked);
+            if (isStop (text))
+                Obey (text, client);
+            else
+                Take (text, false, permission, client);
+        }
+        if (! data.empty() || Clock::Milliseconds() >= end)
+            return data;
+    }
+}
+
+// What is read now has come since the last time, which is long ago only on a busy computer. A release that is as old undoes no
+// stop that has come meanwhile.
+void NamedPipeReaderCls::NoteMoment()
+{
+    constexpr double lateMs = 150, standstillMs = 2000;
+    const double now = Clock::Milliseconds(), before = std::exchange (lastRead, now);
+    asked = 0.001 * (now - before < lateMs ? now : before);
+    if (now - before < standstillMs)
+        return;
+    asked = longAgo; // the process didn't run
+    EndJogs();
+}
+
 // A shell writes a text line by line, and what is too long arrives in pieces: no part of either may run alone.
 void NamedPipeReaderCls::Receive (std::string data)
 {
     constexpr int pauseMs = 25, urgentMs = 5; // between two pieces
+    double since = asked;
     ObeyStops (data);
-    while (data.size() == TextPipe::longestText || hasText (data))
+    while (data.size() >= TextPipe::longestText || hasText (data))
     {
-        const auto more = pipe.Read (hasStop (data) ? urgentMs : pauseMs);
+        if (data.size() > TextPipe::longestText)
+            return Drop (data);
+        const auto more = Read (hasStop (data) ? urgentMs : pauseMs);
         if (more.empty())
             break;
         const bool stops = ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
-        if (! stops && data.size() < TextPipe::longestText && isRequest (linesOf (more)[0]))
+        if (! stops && data.size() < TextPipe::longestText && TextWord::Find (linesOf (more)[0]) != nullptr)
         {
-            Serve (data);
+            Serve (data, since);
             data = more;
-            continue;
+            since = asked;
         }
-        data += more;
-        if (textSize (data) > TextPipe::longestText)
-            return Drop (data);
+        else
+            data += more;
     }
-    Serve (data);
+    Serve (data, since);
 }
 
 // Who has let go may not have been heard.
@@ -146,12 +173,14 @@ void NamedPipeReaderCls::EndJogs()
 void NamedPipeReaderCls::Drop (std::string data, bool late)
 {
     constexpr int pauseMs = 20;
+    const auto nobody = std::make_shared<TextPipe>();
+    auto none = Permission::None();
     while (! threadShouldExit())
     {
         for (const auto& line : linesOf (data))
             if (late && TextWord::Is (TextWord::Anything, line))
-                Take (line, true, longAgo);
-        const auto more = pipe.Read (pauseMs);
+                Take (line, true, none, nobody);
+        const auto more = Read (pauseMs);
         if (more.empty())
             break;
         data = data.substr (data.rfind ('\n') + 1) + more;
@@ -159,12 +188,12 @@ void NamedPipeReaderCls::Drop (std::string data, bool late)
     }
 }
 
-void NamedPipeReaderCls::Serve (const std::string& data)
+void NamedPipeReaderCls::Serve (const std::string& data, double since)
 {
     if (data.empty() || data.back() != '\n')
         return;
     const auto lines = linesOf (data);
-    double asked = justNow;
+    auto permission = Permission::For (patienceMs / 1000, since);
     int stopsLeft = int (std::count_if (lines.begin(), lines.end(), isStop));
     for (int i = 0; i < lines.size(); ++i)
     {
@@ -172,18 +201,13 @@ void NamedPipeReaderCls::Serve (const std::string& data)
         if (isStop (text))
         {
             --stopsLeft;
-            continue;
-        }
-        if (isMoment (text))
-        {
-            asked = text.fromFirstOccurrenceOf (TextPipe::moment, false, false).getDoubleValue();
+            permission = Permission::For (patienceMs / 1000); // what follows is meant to follow
             continue;
         }
         if (TextWord::Is (TextWord::KeepsLines, text))
-            while (i + 1 < lines.size() && ! isStop (lines[i + 1]) && ! isMoment (lines[i + 1]) &&
-                   ! TextWord::Is (TextWord::Anything, lines[i + 1]))
+            while (i + 1 < lines.size() && ! isStop (lines[i + 1]) && ! TextWord::Is (TextWord::Anything, lines[i + 1]))
                 text << "\n" << lines[++i];
-        Take (text, stopsLeft > 0, std::exchange (asked, justNow));
+        Take (text, stopsLeft > 0, permission);
     }
 }
 
@@ -200,11 +224,20 @@ bool NamedPipeReaderCls::ObeyStops (const std::string& data)
     return found;
 }
 
-void NamedPipeReaderCls::Obey (const juce::String& text)
+// However long it takes, who has his reply asks later for what comes next.
+void NamedPipeReaderCls::Answer (const juce::String& text, const Client& client)
+{
+    const auto reply = runTextCommand (text);
+    if (! pipe.HasText (0))
+        lastRead = Clock::Milliseconds();
+    Send (reply, client);
+}
+
+void NamedPipeReaderCls::Obey (const juce::String& text, const Client& client)
 {
     CountRequest();
     const bool startBegun = CancelStarts();
-    Send (runTextCommand (text), true);
+    Answer (text, client);
     if (startBegun) // it may be under way on the message thread: the same once more behind it
         juce::MessageManager::callAsync ([text] { runTextCommand (text); });
 }
@@ -227,64 +260,46 @@ int NamedPipeReaderCls::CountRequest()
     return ++requestCount;
 }
 
-// Who has the turn asks one thing at a time.
-bool NamedPipeReaderCls::HasOneInTurn()
-{
-    const std::lock_guard<std::mutex> guard (requestLock);
-    return (running != nullptr && running->inTurn) ||
-           std::any_of (requests.begin(), requests.end(), [] (const auto& request) { return request->inTurn; });
-}
-
-// Their sender has lost his turn to this one, or to nobody: he has ended, or given up.
-void NamedPipeReaderCls::DropDeserted (int holder)
+// Their sender has ended. Who has only given up has waited for longer than his request lives.
+void NamedPipeReaderCls::DropDeserted()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
     auto all = requests;
     if (running != nullptr)
         all.push_back (running);
-    const auto isAnother = [holder] (int before)
-    { return holder != before && holder != TextPipe::unknownHolder && before != TextPipe::unknownHolder; };
     for (const auto& request : all)
-        if (request->inTurn && (holder == 0 || isAnother (request->holder)))
+        if (request->client != nullptr ? ! request->client->HasReader() : request->waiter != 0 && hasEnded (request->waiter))
         {
-            request->inTurn = false;
             request->deserted = true;
             request->cancelled = request->cancelled || request->starts;
         }
 }
 
-void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, double asked)
+// What an instant request stops makes nothing void that its sender asks for behind it.
+void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, Permission& permission, const Client& client)
 {
-    const int holder = pipe.GetTurnHolder();
-    const bool inTurn = std::isfinite (asked) || (asked != longAgo && holder != 0 && ! HasOneInTurn());
-    if (inTurn)
-        DropDeserted (0);
     const int number = CountRequest();
     const bool starts = TextWord::Is (TextWord::Starts, text);
+    cancelled = cancelled || (client != nullptr && ! client->HasReader());
     if (cancelled && starts && ! TextWord::Is (TextWord::Anything, text))
-        Send (false);
+        Send (false, client);
     else if (TextWord::IsInstant (text))
     {
-        Permission permission;
-        const Permission::Scope scope (permission);
-        if (cancelled)
-            Permission::Lapse(); // it may stop, and release nothing
-        const auto reply = runTextCommand (text);
-        if (asked != longAgo)
-            Send (reply, true);
+        auto none = Permission::None(); // it may stop, and release nothing
+        const Permission::Scope scope (cancelled ? none : permission);
+        Answer (text, client);
     }
     else
     {
         auto request = std::make_shared<Request>();
         request->text = text;
+        request->client = client;
         request->starts = starts;
         request->cancelled = cancelled && starts;
         request->number = number;
-        request->inTurn = inTurn;
-        request->holder = holder;
-        request->deserted = asked == longAgo;
+        request->waiter = client == nullptr ? pipe.GetWaiter() : 0;
         request->time = Clock::Milliseconds();
-        request->permission = Permission::For (patienceMs / 1000, asked);
+        request->permission = permission;
         {
             const std::lock_guard<std::mutex> guard (requestLock);
             requests.push_back (request);
@@ -309,7 +324,7 @@ std::shared_ptr<NamedPipeReaderCls::Request> NamedPipeReaderCls::Next()
 // and somebody else could take it for his own.
 bool NamedPipeReaderCls::End (const Request& request)
 {
-    DropDeserted (pipe.GetTurnHolder());
+    DropDeserted();
     const std::lock_guard<std::mutex> guard (requestLock);
     running = nullptr;
     return ! request.deserted && (Clock::Milliseconds() - request.time < patienceMs || request.number == requestCount);
@@ -334,40 +349,35 @@ void NamedPipeReaderCls::WorkerCls::run()
         const bool runs = ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
         const auto reply = runs ? runTextCommand (request->text) : TextReply (false);
         if (owner.End (*request))
-            owner.Send (reply);
+            owner.Send (reply, request->client);
     }
 }
 
 // ---- Replies ----
 
-void NamedPipeReaderCls::Send (const TextReply& reply, bool instant)
+void NamedPipeReaderCls::Send (const TextReply& reply, const Client& client)
 {
     const auto text = formatReply (reply, true);
     if (text.empty())
         return;
+    if (client != nullptr)
+    {
+        client->Write (text);
+        return;
+    }
     {
         const std::lock_guard<std::mutex> guard (replyLock);
-        replies.push_back ({text, Clock::Milliseconds() + replyMs, instant});
+        replies.push_back ({text, Clock::Milliseconds() + replyMs});
     }
     SendWaiting();
 }
 
-// False when some still wait: their client may not have opened the file yet, or somebody has passed him and takes the next one.
+// False when some still wait: their client may not have opened the file yet.
 bool NamedPipeReaderCls::SendWaiting()
 {
-    constexpr int readMs = 5;
     const std::lock_guard<std::mutex> guard (replyLock);
     pipe.DropUnread();
-    if (replies.empty())
-        return true;
-    const bool all = pipe.LockReplies (replies.front().instant ? 0 : readMs);
-    for (auto next = replies.begin(); next != replies.end();)
-        if (! all && ! next->instant)
-            ++next;
-        else if (pipe.Write (next->text) || Clock::Milliseconds() > next->end)
-            next = replies.erase (next);
-        else
-            break;
-    pipe.UnlockReplies();
+    while (! replies.empty() && (pipe.Write (replies.front().text) || Clock::Milliseconds() > replies.front().end))
+        replies.pop_front();
     return replies.empty();
 }

@@ -20,13 +20,15 @@ public:
     void Stop(); // with what still runs; the application must be leaving, or nothing waits for the message thread
 
 private:
+    using Client = std::shared_ptr<TextPipe>; // who waits in a file of his own; null: in the common one
+
     struct Request
     {
         juce::String text;
+        Client client;
         bool starts;
         int number;            // in the order of their arrival
-        bool inTurn;           // its sender waits as long as he has the turn
-        int holder;            // the process that had it then
+        int waiter;            // the process that waits for it at the common file; 0: none that is known
         double time;           // ms; of its arrival
         Permission permission; // from then on
         std::atomic<bool> cancelled{false};
@@ -37,7 +39,6 @@ private:
     {
         std::string text;
         double end; // nobody waits for it any more
-        bool instant;
     };
 
     class WorkerCls : public juce::Thread
@@ -51,26 +52,31 @@ private:
     };
 
     void run() override;
+    std::string Read (int milliseconds);
+    void NoteMoment();
     void Receive (std::string data);
     void EndJogs();
     void Drop (std::string data, bool late = false);
-    void Serve (const std::string& data);
+    void Serve (const std::string& data, double since);
     bool ObeyStops (const std::string& data);
-    void Obey (const juce::String& text);
+    void Obey (const juce::String& text, const Client& client = {});
+    void Answer (const juce::String& text, const Client& client);
     bool CancelStarts();
     int CountRequest();
-    bool HasOneInTurn();
-    void DropDeserted (int holder);
-    void Take (const juce::String& text, bool cancelled, double asked);
+    void DropDeserted();
+    void Take (const juce::String& text, bool cancelled, Permission& permission, const Client& client = {});
     std::shared_ptr<Request> Next();
     bool End (const Request& request);
-    void Send (const TextReply& reply, bool instant = false);
+    void Send (const TextReply& reply, const Client& client = {});
     bool SendWaiting();
 
     TextPipe pipe;
     WorkerCls worker{*this};
 
-    std::mutex requestLock; // guards the next three, inTurn and deserted
+    double lastRead = 0; // ms
+    double asked = 0;    // s; nothing that it has brought is older
+
+    std::mutex requestLock; // guards the next three, and deserted
     std::deque<std::shared_ptr<Request>> requests;
     std::shared_ptr<Request> running;
     int requestCount = 0; // that have arrived, of all kinds

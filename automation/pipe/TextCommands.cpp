@@ -196,20 +196,10 @@ bool isStopCommand (const juce::String& argument)
     return isInteger (split (argument, "|")[0], id) && Command::mayStop (id);
 }
 
-// What another process knows of the commands. The operator chooses their MDI words.
-struct NamesOnly : Kestrovan::ExpressionUtils::ExprServices
-{
-    bool IsStop (const std::string& command, bool isMdi) override
-    {
-        return ! isMdi && (command == "Machine.Emergency_Stop" || command == "Machine.Stop" || command == "Machine.Pause");
-    }
-};
-
 bool isStopText (const juce::String& argument)
 {
-    NamesOnly names;
-    auto* services = OperationFrame::isUp() ? Globals().evaluator->GetServices() : &names;
-    return Kestrovan::ExpressionUtils::OnlyStops (argument.toStdString(), *services);
+    return OperationFrame::isUp() &&
+           Kestrovan::ExpressionUtils::OnlyStops (argument.toStdString(), *Globals().evaluator->GetServices());
 }
 
 // ---- The words ----

@@ -1,7 +1,6 @@
 #include "automation/pipe/TextPipe.h"
 
-#include "core/Clock.h"
-
+#include <atomic>
 #include <csignal>
 #include <fcntl.h>
 #include <fstream>
@@ -26,6 +25,10 @@ std::string requestPath()
 std::string replyPath()
 {
     return pathOf ("Kestrovan_out");
+}
+std::string replyPath (int process, int number)
+{
+    return replyPath() + std::to_string (process) + "-" + std::to_string (number);
 }
 
 // Who can open the files drives the machine, so they belong to this user alone.
@@ -124,6 +127,8 @@ void TextPipe::Close()
     for (int* file : {&input, &output})
         if (*file >= 0)
             close (std::exchange (*file, -1));
+    if (! ownPath.empty())
+        unlink (std::exchange (ownPath, {}).c_str());
     if (std::exchange (serves, false))
     {
         unlink (requestPath().c_str());
@@ -137,47 +142,74 @@ bool TextPipe::HasText (int milliseconds) const
     return poll (&entry, 1, milliseconds) > 0;
 }
 
-bool TextPipe::Lock (int file, int milliseconds)
+bool TextPipe::TakeReplies() const
 {
-    const double end = Clock::Milliseconds() + milliseconds;
-    while (flock (file, LOCK_EX | LOCK_NB) != 0)
-    {
-        if (errno != EWOULDBLOCK || Clock::Milliseconds() >= end)
-            return false;
-        Clock::Sleep (1);
-    }
-    return true;
+    if (flock (input, LOCK_EX | LOCK_NB) != 0)
+        return false;
+    if (! HasText (0))
+        return true;
+    flock (input, LOCK_UN);
+    return false;
 }
 
-int TextPipe::GetTurnHolder() const
+int TextPipe::GetWaiter() const
 {
     struct stat info
     {
     };
-    if (Lock (input, 0) || fstat (input, &info) != 0)
-    {
-        Unlock (input);
+    if (flock (output, LOCK_EX | LOCK_NB) == 0 || fstat (output, &info) != 0)
         return 0;
-    }
     std::ifstream locks ("/proc/locks");
     unsigned long file = 0;
     int process = 0;
     for (std::string line; std::getline (locks, line);)
         if (std::sscanf (line.c_str(), "%*d: FLOCK %*s %*s %d %*x:%*x:%lu", &process, &file) == 2 && file == info.st_ino)
             return process;
-    return unknownHolder;
+    return 0;
 }
 
-void TextPipe::Unlock (int file)
+// In front of the request: the file's process and number, and how long the request is.
+static constexpr char apartMark = '\2';
+
+std::string TextPipe::WaitApart (const std::string& request)
 {
-    flock (file, LOCK_UN);
+    static std::atomic<int> count{0};
+    const int process = getpid(), number = ++count;
+    ownPath = replyPath (process, number);
+    close (input);
+    input = makeFifo (ownPath) ? openFifo (ownPath, O_RDWR) : -1;
+    return apartMark + std::to_string (process) + "-" + std::to_string (number) + " " + std::to_string (request.size()) + " " +
+           request;
+}
+
+bool TextPipe::Accept (std::string& data, std::string& request)
+{
+    for (auto begin = data.find (apartMark); begin != std::string::npos; begin = data.find (apartMark, begin + 1))
+    {
+        int process = 0, number = 0, length = 0;
+        size_t size = 0;
+        if (std::sscanf (data.c_str() + begin + 1, "%d-%d %zu%n", &process, &number, &size, &length) != 3)
+            continue;
+        const auto text = begin + 1 + size_t (length) + 1;
+        if (size == 0 || size > longestText || text + size > data.size())
+            continue;
+        request = data.substr (text, size);
+        data.erase (begin, text + size - begin);
+        const auto path = replyPath (process, number);
+        output = openFifo (path, O_WRONLY); // not when he has gone
+        unlink (path.c_str());
+        return true;
+    }
+    return false;
 }
 
 std::string TextPipe::Read (int milliseconds)
 {
-    char text[longestText];
-    const auto size = HasText (milliseconds) ? read (input, text, sizeof (text)) : 0;
-    return {text, size > 0 ? size_t (size) : 0};
+    constexpr size_t room = 65536; // of the system's pipes
+    std::string text (HasText (milliseconds) ? room : 0, 0);
+    const auto size = read (input, text.data(), text.size());
+    text.resize (size > 0 ? size_t (size) : 0);
+    return text;
 }
 
 bool TextPipe::Write (const std::string& text)
@@ -186,21 +218,19 @@ bool TextPipe::Write (const std::string& text)
     return write (output, text.data(), text.size()) == ssize_t (text.size());
 }
 
-void TextPipe::PutBack (const std::string& reply) const
-{
-    [[maybe_unused]] const auto size = reply.empty() ? 0 : write (input, reply.data(), reply.size());
-}
-
 bool TextPipe::HasReader() const
 {
     pollfd entry{output, 0, 0};
-    return poll (&entry, 1, 0) == 0;
+    return output >= 0 && poll (&entry, 1, 0) == 0;
 }
 
 void TextPipe::DropUnread()
 {
     int unread = 0;
-    if (HasReader() || ioctl (output, FIONREAD, &unread) != 0 || unread == 0)
+    if (HasReader())
+        return;
+    flock (output, LOCK_UN);
+    if (ioctl (output, FIONREAD, &unread) != 0 || unread == 0)
         return;
     close (output); // the last one who holds the file takes its content away
     output = OpenOutput();

@@ -6,7 +6,11 @@
 #include "automation/pipe/TextPipe.h"
 #include "motion/engine/JogDevice.h"
 
+#include <csignal>
+#include <filesystem>
+#include <fstream>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -61,6 +65,20 @@ protected:
             });
         Wait (0.2);
         EXPECT_EQ (replies + client.Read (1), expected) << texts.back();
+    }
+
+    // The thread that reads the requests stands still for 0.6 s, as on a busy computer.
+    static void HoldUpReader()
+    {
+        std::signal (SIGUSR1, [] (int) { usleep (600000); });
+        for (const auto& thread : std::filesystem::directory_iterator ("/proc/self/task"))
+        {
+            std::string name;
+            std::getline (std::ifstream (thread.path() / "comm"), name);
+            if (name == "NamedPipes")
+                syscall (SYS_tgkill, getpid(), std::stoi (thread.path().filename()), SIGUSR1);
+        }
+        Clock::Sleep (50);
     }
 
     int stateWhileBusy = 0;
@@ -268,8 +286,23 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReply)
                    {"evaluate stop()", "0.000000"},
                    {"cmdexec 351", "0"},
                    {"profname", "Test"}};
-    std::atomic<int> left{int (std::size (clients))};
+    std::atomic<int> left{int (std::size (clients)) + 1};
     std::vector<std::thread> threads;
+    TextPipe shell; // knows only the two files
+    ASSERT_TRUE (shell.Connect());
+    const auto askPlainly = [&]
+    {
+        EXPECT_TRUE (shell.Write ("version\n"));
+        EXPECT_EQ (shell.Read (5000), "Kestrovan Xelto 21.11.15");
+    };
+    askPlainly();
+    threads.emplace_back (
+        [&]
+        {
+            for (int i = 0; i < 50; ++i, Clock::Sleep (5))
+                askPlainly();
+            --left;
+        });
     for (const auto& client : clients)
         threads.emplace_back (
             [&]
@@ -281,6 +314,62 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReply)
     EXPECT_TRUE (Until ([&] { return left == 0; }));
     for (auto& thread : threads)
         thread.join();
+}
+
+// It may be suspended, with the right to the next reply.
+TEST_F (TextCommandsTest, AClientThatStandsStillHoldsUpNobody)
+{
+    TextPipe client;
+    ASSERT_TRUE (client.Connect() && client.TakeReplies());
+    for (const auto& [request, reply] : {std::pair{"estop_enable\n", "1"}, {"profname\n", "Test"}, {"estop_disable\n", "1"}})
+    {
+        const double start = Clock::Milliseconds();
+        EXPECT_EQ (Ask (request), reply);
+        EXPECT_LT (Clock::Milliseconds() - start, 450) << request;
+    }
+}
+
+TEST_F (TextCommandsTest, EachGetsHisOwnReplyToWhatIsReadLate)
+{
+    HoldUpReader();
+    std::vector<std::thread> clients;
+    std::atomic<int> left{0};
+    for (int i = 1; i <= 100; ++i, ++left)
+        clients.emplace_back (
+            [&left, i]
+            {
+                const auto number = std::to_string (i);
+                if (i % 5 == 0)
+                    EXPECT_EQ (PipeTransact ("stop\n", true), "0");
+                else
+                    EXPECT_EQ (PipeTransact ("evaluate " + number + "\n", true), number + ".000000");
+                --left;
+            });
+    EXPECT_TRUE (Until ([&] { return left == 0; }, 5));
+    for (auto& client : clients)
+        client.join();
+}
+
+// Whichever way it comes.
+TEST_F (TextCommandsTest, AReleaseThatIsReadLateUndoesNoLaterEmergencyStop)
+{
+    for (const char* request : {"estop_disable", "estop", "cmdexec 349", "cmdexecval 349|0",
+                                "evaluate cmd('Machine.Emergency_Stop',0)", "evaluate nop();cmd('Machine.Emergency_Stop',0)"})
+    {
+        EXPECT_TRUE (API_EStop (true));
+        HoldUpReader();
+        std::thread client ([&] { PipeTransact (std::string (request) + "\n", true); });
+        Clock::Sleep (100);
+        EXPECT_TRUE (API_EStop (true));
+        Meanwhile (
+            [&]
+            {
+                client.join();
+                return std::string();
+            });
+        EXPECT_TRUE (API_IsEStop()) << request;
+        EXPECT_EQ (Ask ("estop_disable\n"), "1");
+    }
 }
 
 // The release was asked for earlier.
@@ -308,11 +397,6 @@ TEST_F (TextCommandsTest, NothingBeginsBehindTheBackOfWhoAskedRealTime)
     ASSERT_TRUE (client.Write ("profname\n"));
     Wait (1.0);
     EXPECT_EQ (client.Read (0), "Test");
-
-    // Most of that time he may have waited for his turn.
-    ASSERT_TRUE (client.LockRequests (1000));
-    ASSERT_TRUE (client.Write (TextPipe::moment + std::to_string (Clock::Seconds() - 10.1) + "\nstartcode G53 G0 X9\n"));
-    Wait (1.0);
     EXPECT_TRUE (API_IsIdle());
     EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
 }
@@ -367,8 +451,7 @@ TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
     const auto askAndEnd = [] (const std::string& request)
     {
         TextPipe client;
-        return client.Connect() && client.LockRequests (1000) &&
-               client.Write (TextPipe::moment + std::to_string (Clock::Seconds()) + "\n" + request);
+        return client.Connect() && client.Write (client.WaitApart (request));
     };
     ASSERT_TRUE (askAndEnd ("startcode G53 G0 X9\n"));
     Clock::Sleep (300);
@@ -386,7 +469,7 @@ TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
     if (other == 0)
     {
         TextPipe client;
-        if (client.Connect() && client.LockRequests (1000) && client.Write ("startcode G53 G0 X9\n"))
+        if (client.Connect() && client.TakeReplies() && client.Write ("startcode G53 G0 X9\n"))
             Clock::Sleep (200);
         _exit (0);
     }
