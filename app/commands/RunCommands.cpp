@@ -143,8 +143,7 @@ std::optional<bool> CommandsCls::RunStop (CommandID id, CommandArgsStruct* args)
     const bool rests = engine.GetAbortState() == RunStateCls::Paused && engine.IsResting();
     if (id != Command::pauseOrGoOn || (isNumber (args) ? ! (args->value > 0.0) : rests))
         return {};
-    auto& machine = *Globals().machineState;
-    return machine.IsPauseEnabled() && ! machine.IsJog() && machine_SetPause (true);
+    return Globals().machineState->IsPauseEnabled() && machine_SetPause (true);
 }
 
 bool CommandsCls::machine_TestFile (CommandArgsStruct* args)

@@ -240,6 +240,7 @@ TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
                  {"cmdexecstr 349|on", estopped},
                  {"cmdexec 351", stopped},
                  {"cmdexec 352", paused},
+                 {"cmdexec 352", jogEnds},
                  {"evaluate cmd('Machine.Emergency_Stop')", estopped},
                  {"evaluate mdi('HALT')", stopped},
                  {"evaluate pause(1)", paused},
