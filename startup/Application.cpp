@@ -71,7 +71,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
 
     if (auto& instance = Globals().instance)
         instance->Listen (
-            [] (const juce::StringArray& received)
+            [] (const juce::StringArray& received, double asked)
             {
                 // A stop waits for nobody, and comes once more behind a start that does.
                 const auto command = CommandLineRequest (received).command;
@@ -81,11 +81,15 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
                     juce::MessageManager::callAsync ([command] { runTextCommand (command); });
                     return;
                 }
-                if (TextWord::IsInstant (command))
-                    return Globals().commands->ExecuteTextCommand (command);
                 constexpr double patience = 10.0; // s; the message thread may be busy for long
+                auto permission = Permission::For (patience, asked);
+                if (TextWord::IsInstant (command))
+                {
+                    const Permission::Scope scope (permission);
+                    return Globals().commands->ExecuteTextCommand (command);
+                }
                 juce::MessageManager::callAsync (
-                    [text = received.joinIntoString (argumentEnd), permission = Permission::For (patience)]() mutable
+                    [text = received.joinIntoString (argumentEnd), permission]() mutable
                     {
                         const Permission::Scope scope (permission);
                         if (auto* application = getInstance())

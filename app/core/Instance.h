@@ -13,11 +13,15 @@ public:
     bool TakeLock();
     bool HandOver (const juce::StringArray& arguments);
 
-    // Takes the command lines of later starts, on a thread of its own, and those that already wait.
-    void Listen (std::function<void (const juce::StringArray&)> received);
+    // Takes the command lines of later starts, on a thread of its own, and those that already wait. `asked` is when they began,
+    // in seconds of the clock.
+    void Listen (std::function<void (const juce::StringArray&, double asked)> received);
     void StopListening();
 
 private:
+    static double GetSharedTime();
+
+    const double begin = GetSharedTime();
     juce::String basePath;
     int lockFile = -1;
     int socket = -1;
