@@ -341,7 +341,8 @@ TEST_F (PythonTest, ThreadsWaitForEachOther)
     ASSERT_TRUE (
         python().Run ("import kestrovan, time\nfor i in range (200): assert kestrovan.show()\nkestrovan.setParam ('_shown', 1)",
                       true, nullptr));
-    EXPECT_TRUE (RunScript ("for i in range (200): assert kestrovan.show()\nkestrovan.result (kestrovan.cmdExec (837))\n"
+    EXPECT_TRUE (RunScript ("import kestrovan\n"
+                            "for i in range (200): assert kestrovan.show()\nkestrovan.result (kestrovan.cmdExec (837))\n"
                             "kestrovan.result (kestrovan.evaluate (\"py('kestrovan.result (8)')\"))"))
         << Log();
     EXPECT_EQ (value, 8);

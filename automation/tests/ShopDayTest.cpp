@@ -209,7 +209,8 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
     Exit();
     program.folder.write ("profiles/Test/Expr.txt", "#OnStart\nmsg('Close the door')\n");
     program.Start ({});
-    const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut, closeDoor = "xdotool sleep 0.5 key Return";
+    const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut,
+                      closeDoor = "xdotool sleep 0.5 key Return sleep 0.3";
     ASSERT_NO_FATAL_FAILURE (Open ("M0\n" + cut));
     const struct
     {
@@ -233,7 +234,12 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
         {"a halt", {"start", closeDoor}},
         {"a command at a halt", {"start", closeDoor, startCut}},
     };
-    const auto take = [] (const std::string& step) { return step.rfind ("xdotool", 0) == 0 ? Run (step) : Ask (step) != "0"; };
+    const auto take = [&] (const std::string& step)
+    {
+        if (step.rfind ("xdotool", 0) != 0)
+            return Ask (step) != "0";
+        return Run (step) && (step != closeDoor || Ask ("ispause") == "1"); // a box that has only just opened stays
+    };
     for (const Place button : {stop, emergencyStop})
         for (const auto& entry : cases)
         {

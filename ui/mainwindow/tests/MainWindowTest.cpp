@@ -772,8 +772,8 @@ protected:
                       "expr \"cmd ('Machine.Start')\" \"Expression\"\n"
                       "py \"import kestrovan; kestrovan.cmd ('Machine.Start')\" \"Script\"\n"
                       "pythr \"import kestrovan as k, time\\nk.start()\\nwhile not k.pause (0): time.sleep (0.01)\" \"Loop\"\n"
-                      "pythr \"import kestrovan as k, time\\nk.startCode ('M8')\\ntime.sleep (0.1)\\nk.pause (0) or k.start()\" "
-                      "\"Coolant\"\n");
+                      "pythr \"import kestrovan as k, time\\nk.startCode ('M8')\\n"
+                      "while not k.isCodeEnabled(): time.sleep (0.01)\\nk.pause (0) or k.start()\" \"Coolant\"\n");
     }
     void SetUp() override
     {
@@ -953,7 +953,7 @@ TEST_F (OddKeys, AKeyJogsByTheSignThatItGivesNow)
 
     for (int lock = 0; lock < 2; ++lock)
     {
-        EXPECT_TRUE (jogs ("d", 0));
+        EXPECT_TRUE (Until ([&] { return jogs ("d", 0); })); // one that comes late does nothing
         EXPECT_FALSE (Globals().userInterface.load()->IsMDIFocused()) << "typed it";
         ASSERT_TRUE (Type ("key Caps_Lock"));
     }
