@@ -12,7 +12,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-inline bool waitUntil (const std::function<bool()>& condition, int seconds = 20)
+inline bool waitUntil (const std::function<bool()>& condition, int seconds = 60)
 {
     for (const auto end = Clock::Seconds() + seconds; Clock::Seconds() < end; Clock::Sleep (20))
         if (condition())

@@ -466,7 +466,7 @@ TEST_F (LinkedMachineTest, AnOldReportOfAFullStoreSetsNothingInMotion)
     for (int round = 0; round < 4; ++round)
     {
         const auto begin = X();
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return X() > begin + 1000; }));
+        ASSERT_TRUE (GoOnUntil ([&] { return X() > begin + 1000 && device.GetQueued() > 100; }));
         late = true;
         ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetQueued() == 0; }));
         const auto rest = X();

@@ -275,8 +275,9 @@ TEST_F (ProgramRunTest, ABrokenRunLeavesTheModesOfTheLineThatTheMachineIsOn)
             ASSERT_TRUE (world.WaitForEnd());
             const std::string before = describeState();
             const auto lines = std::string (row.lines) + "\n";
-            ASSERT_TRUE (world.Run (way == InSubprogram ? "M98 P5\nM2\nO5\nM73\n" + lines + "G53 G1 Y1\nM99"
-                                                        : "G53 G1 X1\n" + lines + (way == Fault ? "G1 X[1/0]" : "G0 Y1")));
+            ASSERT_TRUE (world.Run (way == InSubprogram ? "M98 P5\nM2\nO5\nM73\n" + lines + "G53 G1 Y20\nM99"
+                                    : way == Fault      ? "G53 G1 X1\n" + lines + "G1 X[1/0]"
+                                                        : "G53 G1 X20\n" + lines + "G0 Y1"));
             const auto gone = [&] { return world.X() + world.machine.GetMotorPositionAxis (1); };
             ASSERT_TRUE (EngineWorld::WaitFor ([&] { return gone() > 0.3; }));
             if (way == EStop)
