@@ -77,13 +77,14 @@ TEST_F (GenericDeviceTest, ReportsBecomeVariables)
     pad.Report ({3, 7});
     EXPECT_TRUE (Becomes ("key", 7));
     pad.Unplug();
-    for (uint8_t i = 0; hid.Variable ("key") != 0 && i < 250; ++i)
+    for (uint8_t i = 1; hid.Variable ("key") != 0 && i < 250; ++i)
     {
         second.Report ({0, i});
         std::this_thread::sleep_for (std::chrono::milliseconds (20));
     }
     EXPECT_EQ (hid.Variable ("key"), 0);
-    EXPECT_NE (hid.Variable ("count"), 0);
+    second.Report ({0, 250});
+    EXPECT_TRUE (Becomes ("count", 250));
 }
 
 TEST_F (GenericDeviceTest, CommandsBecomeReports)
