@@ -562,6 +562,8 @@ TEST_F (ProgramRunTest, AToolChangeThatIsCutShortLeavesTheToolUnknown)
         ASSERT_TRUE (world.Run ("T5 M6\nM2"));
         if (c.stop < 0.0)
             std::this_thread::sleep_for (std::chrono::milliseconds (300));
+        if (c.stop < 0.0 && c.unknown)
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.machine.GetOutputs() != 0; }));
         if (c.stop < 1000.0)
         {
             ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > c.stop; }));
