@@ -130,8 +130,8 @@ void NamedPipeReaderCls::NoteMoment()
     asked = 0.001 * (now - before < lateMs ? now : before);
     if (now - before < standstillMs)
         return;
-    asked = longAgo; // the process didn't run
-    EndJogs();
+    asked = longAgo; // the process didn't run: who has let go may not have been heard
+    Globals().jogDevice->EndRequests();
 }
 
 // A shell writes a text line by line, and what is too long arrives in pieces: no part of either may run alone.
@@ -158,15 +158,6 @@ void NamedPipeReaderCls::Receive (std::string data)
             data += more;
     }
     Serve (data, since);
-}
-
-// Who has let go may not have been heard.
-void NamedPipeReaderCls::EndJogs()
-{
-    constexpr double none[axisCount] = {};
-    auto& jog = *Globals().jogDevice;
-    jog.EndExpressionJog (jog.GetExpressionJog());
-    jog.SetExternalJog (false, none);
 }
 
 // Until nothing more comes. What comes late, but as a whole, may still stop.

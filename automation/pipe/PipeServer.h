@@ -55,7 +55,6 @@ private:
     std::string Read (int milliseconds);
     void NoteMoment();
     void Receive (std::string data);
-    void EndJogs();
     void Drop (std::string data, bool late = false);
     void Serve (const std::string& data, double since);
     bool ObeyStops (const std::string& data);

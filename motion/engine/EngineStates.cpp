@@ -24,8 +24,7 @@ void MotionEngineCls::SetPlanner (int state)
 bool MotionEngineCls::HandleState()
 {
     if (CanResume() && std::exchange (work.tellGap, false))
-        ShowError (services.Translate ("The machine has run out of moves, because the computer or its connection was held up. "
-                                       "While it is paused, Start goes on from here."));
+        TellGap();
     switch (GetPlanner())
     {
         case MotionInterp::StateUnexpectedEvent:
@@ -93,6 +92,17 @@ bool MotionEngineCls::HandleState()
         case MotionInterp::StateProbeNotTripped: ReportEnd ("Probe was expected to trip."); return true;
         default: return false;
     }
+}
+
+/** Whoever has resumed it already knows, and nothing may begin as the message closes. */
+void MotionEngineCls::TellGap()
+{
+    if (GetAbortState() != Paused)
+        return;
+    ShowError (services.Translate ("The machine has run out of moves, because the computer or its connection was held up. "
+                                   "While it is paused, Start goes on from here."));
+    if (GetAbortState() == ResumeRequested && ClearPause())
+        SetPaused();
 }
 
 void MotionEngineCls::ReportEnd (const char* message)

@@ -181,6 +181,17 @@ void JogDeviceCls::EndExpressionJog (int number)
         SetRequest (expression, false, none);
 }
 
+void JogDeviceCls::EndRequests()
+{
+    const Guard guard (lock);
+    for (auto* request : {&expression, &external})
+    {
+        Refuse (*request);
+        request->released = false;
+        request->time = Clock::Seconds();
+    }
+}
+
 Permission JogDeviceCls::GetExpressionPermission (int number)
 {
     const Guard guard (lock);
@@ -350,6 +361,7 @@ void JogDeviceCls::Listen (bool taken, int owner)
         {
             if (source <= SourcePendant)
                 pressed[source] = Permission();
+            inputsStep = inputsStep && source != SourceInputs;
         }
         else if (taken && source != owner)
             Refuse (source);
@@ -411,6 +423,8 @@ JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool extern
         Wish wish;
         wish.source = SourceInputs;
         wish.step = SumBindings (wish.velocity, true);
+        if (std::exchange (inputsStep, wish.step) && ! wish.step)
+            Refuse (SourceInputs); // the selector was let go first
         wish.speed = wish.step ? settings.jogSpeedKbd : PotSpeed (settings.jogSpeedKbd);
         wish.amount = wish.step ? settings.jogStep : settings.jogRound;
         wish.permission = pressed[SourceInputs];

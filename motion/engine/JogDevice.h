@@ -67,6 +67,8 @@ public:
     /** The number of the last one that expressions asked for. Its sender may be gone: it ends, unless another one has come. */
     int GetExpressionJog();
     void EndExpressionJog (int number);
+    /** Of expressions and other programs: who still asks has to let go first. */
+    void EndRequests();
     /** For a source that reports changes only, and whose last one has this number: as long as it isn't let go it asks with the
         permission that it has, however silent it was. */
     Permission GetExpressionPermission (int number);
@@ -176,6 +178,7 @@ private:
     std::vector<Binding> bindings;
     int64_t connectTime = 0;               // of the connection for which the next one holds
     uint32_t releasedOnce = 0;             // jog inputs that were seen released
+    bool inputsStep = false;               // those that are held now
     Permission pressed[SourcePendant + 1]; // of the sources that are polled, since they were let go
 
     double plannerSpeed = 0.0; // only the engine's thread

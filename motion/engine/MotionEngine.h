@@ -203,6 +203,7 @@ private:
 
     // Planner states (EngineStates.cpp)
     bool HandleState();
+    void TellGap();
     void ReportEnd (const char* message);
     void RestInPause();
     void IgnoreTouch();

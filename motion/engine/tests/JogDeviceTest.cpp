@@ -115,6 +115,23 @@ TEST_F (JogDeviceTest, AHeldStepRepeatsWhenTheLastOneIsDone)
     EXPECT_EQ (starter.steps, 3);
 }
 
+TEST_F (JogDeviceTest, AStepWhoseSelectorIsLetGoFirstBecomesNoRun)
+{
+    jog.AddBinding (1002, 0x1000 + 1);
+    jog.AddBinding (1028, 0x2000 + 1);
+    const auto hold = [&] (uint32_t inputs)
+    {
+        clock.Advance (400);
+        status.jogInputs = inputs;
+        return jog.Process();
+    };
+    EXPECT_TRUE (hold (1 | 1 << 10));
+    EXPECT_FALSE (hold (1));
+    EXPECT_FALSE (hold (1));
+    EXPECT_FALSE (hold (0));
+    EXPECT_TRUE (hold (1));
+}
+
 TEST_F (JogDeviceTest, ASilentSourceStopsTheAxes)
 {
     const double right[9] = {1.0};
@@ -392,6 +409,20 @@ TEST_F (JogDeviceTest, WhoIsRefusedHasNotLetGo)
     EXPECT_FALSE (jog.Process());
     jog.SetExpressionJog (false, right, 5.0, 0.0);
     EXPECT_FALSE (jog.Process());
+
+    // The same behind a standstill of the program.
+    clock.Advance (2000);
+    jog.SetExternalJog (false, right);
+    EXPECT_TRUE (jog.Process());
+    jog.EndRequests();
+    jog.CheckTimeout();
+    EXPECT_FALSE (jog.IsJogging());
+    for (int i = 0; i < 30; ++i)
+    {
+        clock.Advance (50);
+        jog.SetExternalJog (false, right);
+        EXPECT_FALSE (jog.Process());
+    }
 }
 
 TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
