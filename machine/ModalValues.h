@@ -38,6 +38,7 @@ struct ModalValues
     ToolLength toolLength = ToolLength::Known;
     bool toolOffsetOn = false;
     POSITION toolOffset;
+    bool toolOffsetForeign = false; // it is still that of the tool before
     int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative
     int toolOffsetTool = -1; // the tool that H of G43 or G44 names; -1: the one in the spindle
     int toolCompMode = 0;    // 0 off (G40), 1 left, 2 right

@@ -62,13 +62,28 @@ int LineParseCls::ResolvePolar (const POSITION& base, double angle, double dista
     return 0;
 }
 
+/**
+    Where the tip of the tool is, nobody knows without its length. A program may count on an offset that the change would have
+    switched on. What tidies up behind a stop goes on: it has more to do than to move.
+*/
+int LineParseCls::RequireToolLength()
+{
+    const bool isProgram = options.kind == RunKind::Program;
+    const bool isKnown = ! modalState->HasForeignLength() && ! (isProgram && modalState->IsToolUnmeasured());
+    const bool isChange = options.inToolChange || IsIn (SubsCls::CalledByMCode, 6);
+    if (isKnown || isChange || ! FeedsMachine() || options.kind == RunKind::StopScript)
+        return 0;
+    return Fail ("RequireToolLength", "%s", unmeasuredToolText);
+}
+
 /** A move that reaches the machine may not use an offset that nobody has set; no move may end nowhere. */
 int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machineEnd)
 {
     const bool usesLength = std::isfinite (programmed.Z) && modalState->distanceMode == 0;
-    if (usesLength && options.kind == RunKind::Program && FeedsMachine() && modalState->IsToolUnmeasured() &&
-        ! IsIn (SubsCls::CalledByMCode, 6))
-        return Fail ("FindEndPos", "%s", unmeasuredToolText);
+    // The menu's moves name each axis, also one that stays.
+    const bool stays = options.kind == RunKind::Command && isNearZero (machineEnd.Z - modalState->machinePosition.Z);
+    if (usesLength && ! stays && RequireToolLength() != 0)
+        return 1;
     for (int axis = 0; axis < axisCount; ++axis)
     {
         bool good = std::abs (machineEnd.values[axis]) <= farthestPosition; // false for NaN

@@ -410,7 +410,9 @@ int LineParseCls::Set_ToolSelected (int tool)
 
 int LineParseCls::Set_ToolChange()
 {
-    modalState->currentTool = modalState->selectedTool;
+    modalState->PutTool (modalState->selectedTool);
+    if (modalState != realModalState)
+        TakeMeasuredOffset();
     modalState->toolUnknown = false;
     if (modalState->currentTool == toolToLoad)
         toolToLoad = -1;

@@ -121,6 +121,17 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     return 0;
 }
 
+/** Skipped lines measure nothing. The tool that they change to is in the spindle, with the length that it was found to have. */
+void LineParseCls::TakeMeasuredOffset()
+{
+    const auto& real = *realModalState;
+    if (readLive (services.GetSettings().tcToolMeasure) == 0 || real.currentTool != modalState->currentTool ||
+        real.toolOffsetForeign)
+        return;
+    modalState->toolOffset = real.toolOffset;
+    modalState->toolOffsetForeign = false;
+}
+
 /** Who measures none of his tools needs no length; else a forgotten one drives the tool down by as much. */
 void LineParseCls::NoteUnknownLength (int tool)
 {
@@ -167,6 +178,8 @@ int LineParseCls::ExecToolOffset()
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
+            if (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)) // else it was never measured
+                modalState->toolOffsetForeign = false;
             if (measuredInto != 2 && ! isNearZero (modalState->toolOffset.ValidOrZero().Z - lengthBefore))
                 modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
             Set_ToolOffsetEnabled (true);
@@ -177,10 +190,8 @@ int LineParseCls::ExecToolOffset()
         case 441:
             modalState->toolOffsetSign = code == 431 ? 1 : -1;
             modalState->toolOffsetTool = -1;
-            if (words.Z.present && measuredInto == 1)
-                modalState->TakeToolLength (modalState->currentTool);
-            else if (words.Z.present)
-                modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
+            if (words.Z.present)
+                modalState->TakeToolLength (true, false);
             Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);
             Set_ToolOffsetEnabled (true);
             ClearLetters ("XYZABCUVW");
@@ -204,6 +215,8 @@ int LineParseCls::Set_WorkOffset (const POSITION& values)
 /** The current position then reads the given values, and on the other axes what it reads now. */
 int LineParseCls::Set_WorkOffsetFromPosition (const POSITION& values)
 {
+    if (std::isfinite (values.Z) && RequireToolLength() != 0)
+        return 1;
     const WorkFrame frame (*modalState);
     const POSITION& now = modalState->workPosition;
     const POSITION from = frame.Shape (now), to = frame.Shape (POSITION (now).SetValid (values));
@@ -240,10 +253,10 @@ int LineParseCls::ExecWorkOffset()
         words.gCodes[GroupNonModal] = -1;
     }
 
-    if (code == 920)
-        Set_WorkOffsetFromPosition (values);
-    else
-        Set_WorkOffset (values.HasAnyValid() ? values : POSITION());
+    const int failed =
+        code == 920 ? Set_WorkOffsetFromPosition (values) : Set_WorkOffset (values.HasAnyValid() ? values : POSITION());
+    if (failed != 0)
+        return 1;
     ClearLetters ("XYZABCUVWEH");
     code = -1;
     return 0;

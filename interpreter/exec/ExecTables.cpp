@@ -1,4 +1,3 @@
-#include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
@@ -246,15 +245,11 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
     table.SetChanged (true);
 
     // The active offset follows its tool, with the sign in force.
-    const int offsetTool = modalState->toolOffsetTool >= 0 ? modalState->toolOffsetTool : modalState->currentTool;
+    const bool isNamed = modalState->toolOffsetTool >= 0 && ! modalState->HasForeignLength();
+    const int offsetTool = isNamed ? modalState->toolOffsetTool : modalState->currentTool;
     const bool inForce = tool == offsetTool && modalState->toolOffsetOn && ! IsToolOffsetFrozen();
-    // The next change puts it in force. Behind one that was broken off the next program may come without.
-    const bool comesWithChange =
-        readLive (modalState->GetSettings().tcToolMeasure) == 2 && modalState->toolLength != ToolLength::Unmeasured;
-    if (std::isfinite (offsets.Z) && (inForce || comesWithChange))
-        modalState->TakeToolLength (tool);
-    else if (std::isfinite (offsets.Z) && tool == modalState->currentTool) // changes don't take it from here
-        modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
+    if (std::isfinite (offsets.Z) && tool == modalState->currentTool)
+        modalState->TakeToolLength (inForce, true);
     if (inForce)
     {
         modalState->toolOffset.SetValid (entry->offset * modalState->toolOffsetSign);
@@ -274,6 +269,8 @@ int LineParseCls::Set_CoordinateSystemEntry (int number, const POSITION& values,
 */
 int LineParseCls::Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation)
 {
+    if (std::isfinite (values.Z) && RequireToolLength() != 0)
+        return 1;
     const CoordSysTableEntry* entry = modalState->coordSysTable.Find (number);
     WorkFrame frame (*modalState);
     const POSITION place = frame.ToPlace (modalState->workPosition);

@@ -498,7 +498,9 @@ private:
     void QueueComment (int kind, const std::string& argument);
 
     CmdQueueCls::Record MakeRecord (int type);
+    void TakeMeasuredOffset();
     void TouchTool();
+    int RequireToolLength();
     void EndToolChange();
 
     // Records other than moves

@@ -34,8 +34,8 @@ void GoBackUnlessChanged (ModalStateCls& now, const ModalStateCls& end, const Mo
     };
     goBack (&State::units, &State::plane, &State::distanceMode, &State::arcCentreMode, &State::rotaryDistanceMode,
             &State::latheMode, &State::cycleReturnMode, &State::polarMode, &State::motionMode);
-    goBack (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetSign,
-            &State::toolOffsetTool, &State::coordSys);
+    goBack (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign,
+            &State::toolOffsetSign, &State::toolOffsetTool, &State::coordSys);
     goBack (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
             &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
             &State::rotationAngleUVW, &State::home1, &State::home2);

@@ -39,6 +39,7 @@ void TakeOverTables (const ModalStateCls& from, ModalStateCls& to)
 void TakeOverOffsets (const ModalStateCls& from, ModalStateCls& to)
 {
     to.toolOffset = from.toolOffset;
+    to.toolOffsetForeign = from.toolOffsetForeign;
     to.toolOffsetSign = from.toolOffsetSign;
     to.toolOffsetTool = from.toolOffsetTool;
     to.workOffset = from.workOffset;
@@ -297,7 +298,7 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     auto& real = *modalState;
     if (skipped.currentTool != real.currentTool)
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
-    if (real.IsToolUnmeasured())
+    if (real.IsToolUnmeasured() || skipped.HasForeignLength())
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
         return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");

@@ -251,18 +251,29 @@ void ModalStateCls::TakeBackEntries (int count)
 
 // ---- The tool in the spindle ----
 
+void ModalStateCls::PutTool (int tool)
+{
+    if (tool == currentTool)
+        return;
+    currentTool = tool;
+    toolOffsetForeign = true;
+    toolOffsetTool = -1;
+}
+
 void ModalStateCls::NameTool (int tool)
 {
     if (tool != currentTool && toolLength == ToolLength::Known)
         toolLength = ToolLength::Named;
-    currentTool = tool;
+    PutTool (tool);
     toolChangeName.clear();
 }
 
-void ModalStateCls::TakeToolLength (int tool)
+void ModalStateCls::TakeToolLength (bool inOffset, bool inTable)
 {
-    if (tool == currentTool)
-        toolLength = ToolLength::Known;
+    const int measuredInto = readLive (GetSettings().tcToolMeasure); // the next change looks for it there
+    const bool isFound = (measuredInto == 1 && inOffset) || (measuredInto == 2 && inTable);
+    toolOffsetForeign = ! inOffset && (toolOffsetForeign || toolLength == ToolLength::Unmeasured);
+    toolLength = isFound ? ToolLength::Known : ToolLength::Named;
 }
 
 bool ModalStateCls::IsMeasuredByChange (int tool) const
@@ -274,6 +285,12 @@ bool ModalStateCls::IsMeasuredByChange (int tool) const
 bool ModalStateCls::IsToolUnmeasured() const
 {
     return toolLength == ToolLength::Unmeasured && IsMeasuredByChange (currentTool);
+}
+
+bool ModalStateCls::HasForeignLength() const
+{
+    const bool isForeign = toolOffsetForeign || toolLength == ToolLength::Unmeasured;
+    return isForeign && toolOffsetOn && currentTool != 0 && IsMeasuredByChange (currentTool); // an empty spindle cuts nothing
 }
 
 bool ModalStateCls::HasToolReady() const

@@ -107,13 +107,17 @@ public:
 
     // ---- The tool in the spindle ----
 
+    /** The offset stays that of the tool before, until that of the new one is taken. */
+    void PutTool (int tool);
     /** By the operator's word, without a change. */
     void NameTool (int tool);
-    /** The length of that tool was measured or told. */
-    void TakeToolLength (int tool);
+    /** The length of the tool in the spindle was measured or told, and stands there now. */
+    void TakeToolLength (bool inOffset, bool inTable);
     bool IsMeasuredByChange (int tool) const;
     /** Its change was broken off in front of the measuring: no program may go by its length. */
     bool IsToolUnmeasured() const;
+    /** The offset in force is not that of the tool in the spindle: nothing may go by it. */
+    bool HasForeignLength() const;
     /** A change to the tool that is in the spindle already has nothing to do. */
     bool HasToolReady() const;
 

@@ -246,9 +246,10 @@ void addTool (std::string& content, const ModalValues& values)
     else
         add (currentToolNumber, values.currentTool);
     // Readers that don't know where the offset comes from take the first number only.
-    if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0)
+    if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0 || values.toolOffsetForeign)
         content += std::string (findSystemParameter (toolOffsetOnNumber)->name) + (values.toolOffsetOn ? " 1.0 " : " 0.0 ") +
-                   std::to_string (values.toolOffsetSign) + " " + std::to_string (values.toolOffsetTool) + "\n";
+                   std::to_string (values.toolOffsetSign) + " " + std::to_string (values.toolOffsetTool) +
+                   (values.toolOffsetForeign ? " 1\n" : "\n");
     else
         add (toolOffsetOnNumber, values.toolOffsetOn);
     for (int axis = 0; axis < axisCount; ++axis)
@@ -262,6 +263,7 @@ void readToolOffsetSource (const std::vector<std::string>& words, ModalValues& v
         return;
     values.toolOffsetSign = sign < 0.0 ? -1 : 1;
     values.toolOffsetTool = tool >= 0.0 && tool < 1e9 ? (int) tool : -1;
+    values.toolOffsetForeign = words.size() > 4;
 }
 
 } // namespace
@@ -273,14 +275,13 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     const bool opened = file != nullptr;
     bool bound = opened || missing, empty = opened;
     bool damaged = opened && endsInsideLine (wideToUtf8 (path));
+    ModalValues left; // what the parameters of the tool don't tell; lines that are not there stand for no offset
+    left.toolLength = toolLength;
     if (opened)
     {
-        const Guard guard (lock); // lines that are not there stand for no offset
-        const ModalValues none;
-        toolOffsetOn = none.toolOffsetOn;
-        toolOffset = none.toolOffset;
-        toolOffsetSign = none.toolOffsetSign;
-        toolOffsetTool = none.toolOffsetTool;
+        const Guard guard (lock);
+        toolOffsetOn = left.toolOffsetOn;
+        toolOffset = left.toolOffset;
     }
     std::string line, skipped;
     while (opened && TextFile::readLine (file, line))
@@ -306,13 +307,10 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
         {
             const Guard guard (lock);
             toolUnknown = toolUnknown || ! hasValue;
-            toolLength = words.size() < 3 ? ToolLength::Known : words[2] == "1" ? ToolLength::Named : ToolLength::Unmeasured;
+            left.toolLength = words.size() < 3 ? ToolLength::Known : words[2] == "1" ? ToolLength::Named : ToolLength::Unmeasured;
         }
         if (words[0] == findSystemParameter (toolOffsetOnNumber)->name)
-        {
-            const Guard guard (lock);
-            readToolOffsetSource (words, *this);
-        }
+            readToolOffsetSource (words, left);
     }
     if (opened)
     {
@@ -326,8 +324,13 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     const Guard guard (lock);
     MachineToWork();
     toolUnknown = toolUnknown || damaged; // its number or length may be what the file has lost
-    if (toolUnknown)
-        toolLength = ToolLength::Unmeasured;
+    toolLength = toolUnknown ? ToolLength::Unmeasured : left.toolLength;
+    if (opened)
+    {
+        toolOffsetSign = left.toolOffsetSign;
+        toolOffsetTool = left.toolOffsetTool;
+        toolOffsetForeign = left.toolOffsetForeign;
+    }
     parameterFileName = bound ? path : std::wstring();
     return opened && bound ? 0 : -1;
 }

@@ -57,6 +57,25 @@ inline constexpr ParameterTarget currentTool{readState<&State::currentTool, 0>, 
                                                  return true;
                                              }};
 
+/** What is written there is the length of the tool in the spindle. */
+template <int Element>
+constexpr ParameterTarget toolOffset{readState<&State::toolOffset, Element>, [] (State& s, int element, double value)
+                                     {
+                                         const Guard guard (s.lock);
+                                         storeState<&State::toolOffset, Element> (s, element, value);
+                                         if ((Element == named ? element : Element) == 2)
+                                             s.TakeToolLength (true, false);
+                                         return true;
+                                     }};
+inline constexpr ParameterTarget toolLength{readTool<&ToolTableEntry::offset, 2>, [] (State& s, int number, double value)
+                                            {
+                                                const Guard guard (s.lock);
+                                                storeTool<&ToolTableEntry::offset, 2> (s, number, value);
+                                                if (number == s.currentTool && s.toolTable.Find (number) != nullptr)
+                                                    s.TakeToolLength (false, true);
+                                                return true;
+                                            }};
+
 /** Changers ask it before they skip a tool that is in the spindle already. */
 inline constexpr ParameterTarget skipSameTool{[] (State& s, int element)
                                               {

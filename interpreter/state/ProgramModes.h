@@ -22,6 +22,6 @@ void endRunModes (ModalValues& values);
 inline constexpr const char* unknownToolText =
     "A tool change was cut short. Choose the tool that is in the spindle: menu Machine, Tools, Select.";
 inline constexpr const char* unmeasuredToolText =
-    "The tool in the spindle is not measured. Change it again: menu Machine, Tools, Change.";
+    "The length of the tool in the spindle is not known. Measure it: menu Machine, Tools, Measure Current Tool.";
 
 } // namespace Interpreter

@@ -87,6 +87,8 @@ void MotionEngineCls::BeginRun()
             scan = item.scanSubs;
             vars = &item.vars;
             nested = item.nested;
+            if (currentInterp != nullptr) // no jog
+                currentInterp->GetOptions()->inToolChange = nested && toolLost;
         }
     }
     BeginWork();

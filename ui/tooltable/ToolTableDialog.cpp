@@ -49,12 +49,17 @@ Comp_ToolTable::Comp_ToolTable()
     setSize (leastWidth, leastHeight);
 }
 
-// The offset in force follows the one of the table that it was taken from. A measured one, or one of the program, stays.
-static void followTable (Interpreter::ModalStateCls& state, const POSITION& before, const POSITION& now)
+// The offset in force follows the one of the table that it was taken from. A measured one, or one of the program, stays, unless
+// it is that of the tool before.
+static void followTable (Interpreter::ModalStateCls& state, int tool, const POSITION& before, const POSITION& now)
 {
-    if (! state.toolOffset.IsEqual (before * state.toolOffsetSign))
-        return;
-    state.toolOffset.SetValid (now * state.toolOffsetSign);
+    const bool isTold = tool == state.currentTool && before.Z != now.Z && state.toolTable.Find (tool) != nullptr;
+    const bool follows =
+        state.toolOffsetOn && (state.toolOffset.IsEqual (before * state.toolOffsetSign) || (isTold && state.HasForeignLength()));
+    if (follows)
+        state.toolOffset.SetValid (now * state.toolOffsetSign);
+    if (isTold)
+        state.TakeToolLength (follows, true);
     state.MachineToWork();
 }
 
@@ -71,9 +76,9 @@ void Comp_ToolTable::OnOK()
     };
     const auto before = offset();
     tools.ApplyTo (state.toolTable);
-    if (state.toolOffsetOn && ! Globals().commands->IsControllerRunning())
+    if (! Globals().commands->IsControllerRunning())
     {
-        followTable (state, before, offset());
+        followTable (state, inHand, before, offset());
         state.WriteParameterFile();
     }
     state.toolTable.SetChanged (true); // redraws the tool

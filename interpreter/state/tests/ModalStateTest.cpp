@@ -499,6 +499,7 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
     EXPECT_NE (plain.find ("_tooloff 1.0\n"), std::string::npos);
     state.toolOffsetSign = -1;
     state.toolOffsetTool = 7;
+    state.toolOffsetForeign = true;
     for (const bool unknown : {false, true})
     {
         state.toolUnknown = unknown;
@@ -513,6 +514,8 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
             EXPECT_EQ (next.toolOffset.Z, 31.2093);
             EXPECT_EQ (next.toolOffsetSign, -1);
             EXPECT_EQ (next.toolOffsetTool, 7);
+            EXPECT_TRUE (next.toolOffsetForeign);
+            EXPECT_EQ (next.toolLength, unknown ? ToolLength::Unmeasured : ToolLength::Known);
             ASSERT_TRUE (next.SaveTables());
         }
     }
@@ -522,6 +525,7 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
     state.ReadParameterFile (utf8ToWide (folder.file ("Parameters.txt")));
     EXPECT_EQ (state.toolOffsetSign, 1);
     EXPECT_EQ (state.toolOffsetTool, -1);
+    EXPECT_FALSE (state.toolOffsetForeign);
     folder.write ("Parameters.txt", "_workoff_z 1.0\n");
     state.ReadParameterFile (utf8ToWide (folder.file ("Parameters.txt")));
     EXPECT_FALSE (state.toolOffsetOn);

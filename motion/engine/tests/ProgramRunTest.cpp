@@ -646,8 +646,6 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
         EXPECT_EQ (world.program.state.currentTool, c.tool);
 
         writeChange ("", "");
-        ASSERT_TRUE (world.Run ("G10 L1 P" + juce::String (c.tool) + " Z30\nM2")); // not in force yet
-        ASSERT_TRUE (world.WaitForEnd());
         run ("G1 F6000 X1\nZ-9\nM2\n");
         EXPECT_EQ (world.Z(), 0.0);
         run ("G91 G1 F6000 X1\nX2\nZ-9\nM2\n", 2);
