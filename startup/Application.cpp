@@ -73,14 +73,9 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
         instance->Listen (
             [] (const juce::StringArray& received, double asked)
             {
-                // A stop waits for nobody, and comes once more behind a start that does.
                 const auto command = CommandLineRequest (received).command;
-                if (TextWord::Is (TextWord::Stops, command))
-                {
-                    Globals().commands->ExecuteTextCommand (command);
-                    juce::MessageManager::callAsync ([command] { runTextCommand (command); });
-                    return;
-                }
+                if (TextWord::Is (TextWord::Stops, command)) // waits for nobody
+                    return Globals().commands->ExecuteTextCommand (command);
                 constexpr double patience = 10.0; // s; the message thread may be busy for long
                 auto permission = Permission::For (patience, asked);
                 if (TextWord::IsInstant (command))

@@ -12,7 +12,7 @@ std::string PipeTransact (const std::string& request, bool wantReply)
     TextPipe pipe;
     if (request.size() > TextPipe::longestText || ! pipe.Connect())
         return {};
-    const auto text = wantReply && ! pipe.TakeReplies() ? pipe.WaitApart (request) : request;
+    const auto text = wantReply && pipe.MayWaitApart() ? pipe.WaitApart (request) : request;
     while (! pipe.Write (text))
     {
         if (! waits (pipe))

@@ -10,7 +10,6 @@
 #include "motion/engine/JogDevice.h"
 
 #include <juce_events/juce_events.h>
-#include <unistd.h>
 
 namespace
 {
@@ -29,11 +28,6 @@ juce::StringArray linesOf (const std::string& data)
 bool isStop (const juce::String& line)
 {
     return TextWord::Is (TextWord::Stops, line);
-}
-
-bool hasEnded (int process) // also when nobody has taken notice yet
-{
-    return access (("/proc/" + std::to_string (process) + "/cwd").c_str(), F_OK) != 0 && errno == ENOENT;
 }
 
 bool hasText (const std::string& data)
@@ -74,6 +68,7 @@ void NamedPipeReaderCls::run()
         Log().PrintLine ("No text commands from other programs: another instance takes them, or its files can't be made.", true);
         return;
     }
+    pipe.LetWaitApart();
     worker.startThread();
     lastRead = Clock::Milliseconds();
     while (! threadShouldExit())
@@ -147,7 +142,7 @@ void NamedPipeReaderCls::Receive (std::string data)
         const auto more = Read (hasStop (data) ? urgentMs : pauseMs);
         if (more.empty())
             break;
-        const bool stops = ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
+        const bool stops = ObeyStops (data, more);
         if (! stops && data.size() < TextPipe::longestText && TextWord::Find (linesOf (more)[0]) != nullptr)
         {
             Serve (data, since);
@@ -174,8 +169,9 @@ void NamedPipeReaderCls::Drop (std::string data, bool late)
         const auto more = Read (pauseMs);
         if (more.empty())
             break;
-        data = data.substr (data.rfind ('\n') + 1) + more;
-        ObeyStops (data);
+        data = data.substr (data.rfind ('\n') + 1);
+        ObeyStops (data, more);
+        data += more;
     }
 }
 
@@ -215,6 +211,16 @@ bool NamedPipeReaderCls::ObeyStops (const std::string& data)
     return found;
 }
 
+// The same for what goes on with a line. A stop is one by itself, too: another client has left his text without an end.
+bool NamedPipeReaderCls::ObeyStops (std::string& data, const std::string& more)
+{
+    if (data.empty() || data.back() == '\n')
+        return ObeyStops (more);
+    if (isStop (linesOf (more)[0]))
+        data += '\n';
+    return ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
+}
+
 // However long it takes, who has his reply asks later for what comes next.
 void NamedPipeReaderCls::Answer (const juce::String& text, const Client& client)
 {
@@ -227,22 +233,17 @@ void NamedPipeReaderCls::Answer (const juce::String& text, const Client& client)
 void NamedPipeReaderCls::Obey (const juce::String& text, const Client& client)
 {
     CountRequest();
-    const bool startBegun = CancelStarts();
+    CancelStarts();
     Answer (text, client);
-    if (startBegun) // it may be under way on the message thread: the same once more behind it
-        juce::MessageManager::callAsync ([text] { runTextCommand (text); });
 }
 
-// True when one runs already.
-bool NamedPipeReaderCls::CancelStarts()
+void NamedPipeReaderCls::CancelStarts()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
     for (const auto& request : requests)
         request->cancelled = request->starts;
-    if (running == nullptr || ! running->starts)
-        return false;
-    running->cancelled = true;
-    return true;
+    if (running != nullptr)
+        running->cancelled = running->cancelled || running->starts;
 }
 
 int NamedPipeReaderCls::CountRequest()
@@ -259,7 +260,7 @@ void NamedPipeReaderCls::DropDeserted()
     if (running != nullptr)
         all.push_back (running);
     for (const auto& request : all)
-        if (request->client != nullptr ? ! request->client->HasReader() : request->waiter != 0 && hasEnded (request->waiter))
+        if (request->client != nullptr && ! request->client->HasReader())
         {
             request->deserted = true;
             request->cancelled = request->cancelled || request->starts;
@@ -288,7 +289,6 @@ void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, Permiss
         request->starts = starts;
         request->cancelled = cancelled && starts;
         request->number = number;
-        request->waiter = client == nullptr ? pipe.GetWaiter() : 0;
         request->time = Clock::Milliseconds();
         request->permission = permission;
         {

@@ -28,7 +28,6 @@ private:
         Client client;
         bool starts;
         int number;            // in the order of their arrival
-        int waiter;            // the process that waits for it at the common file; 0: none that is known
         double time;           // ms; of its arrival
         Permission permission; // from then on
         std::atomic<bool> cancelled{false};
@@ -58,9 +57,10 @@ private:
     void Drop (std::string data, bool late = false);
     void Serve (const std::string& data, double since);
     bool ObeyStops (const std::string& data);
+    bool ObeyStops (std::string& data, const std::string& more);
     void Obey (const juce::String& text, const Client& client = {});
     void Answer (const juce::String& text, const Client& client);
-    bool CancelStarts();
+    void CancelStarts();
     int CountRequest();
     void DropDeserted();
     void Take (const juce::String& text, bool cancelled, Permission& permission, const Client& client = {});

@@ -1,9 +1,10 @@
 #include "automation/pipe/TextPipe.h"
 
+#include "core/TextConvert.h"
+
 #include <atomic>
 #include <csignal>
 #include <fcntl.h>
-#include <fstream>
 #include <juce_core/juce_core.h>
 #include <poll.h>
 #include <sys/file.h>
@@ -91,9 +92,21 @@ private:
 };
 }
 
+// Of clients that were killed while nobody served them.
+static void removeLeftFiles()
+{
+    const juce::File common (juceStringFromStdString (replyPath()));
+    for (const auto& file :
+         common.getParentDirectory().findChildFiles (juce::File::findFiles, false, common.getFileName() + "*-*"))
+        if (const int process = file.getFileName().substring (common.getFileName().length()).getIntValue();
+            process > 0 && kill (process, 0) != 0 && errno == ESRCH)
+            file.deleteFile();
+}
+
 bool TextPipe::Serve()
 {
     Close();
+    removeLeftFiles();
     if (isServed (requestPath()) || ! makeFifo (requestPath()) || ! makeFifo (replyPath()))
         return false;
     serves = true;
@@ -142,30 +155,14 @@ bool TextPipe::HasText (int milliseconds) const
     return poll (&entry, 1, milliseconds) > 0;
 }
 
-bool TextPipe::TakeReplies() const
+void TextPipe::LetWaitApart() const
 {
-    if (flock (input, LOCK_EX | LOCK_NB) != 0)
-        return false;
-    if (! HasText (0))
-        return true;
-    flock (input, LOCK_UN);
-    return false;
+    flock (input, LOCK_EX | LOCK_NB);
 }
 
-int TextPipe::GetWaiter() const
+bool TextPipe::MayWaitApart() const
 {
-    struct stat info
-    {
-    };
-    if (flock (output, LOCK_EX | LOCK_NB) == 0 || fstat (output, &info) != 0)
-        return 0;
-    std::ifstream locks ("/proc/locks");
-    unsigned long file = 0;
-    int process = 0;
-    for (std::string line; std::getline (locks, line);)
-        if (std::sscanf (line.c_str(), "%*d: FLOCK %*s %*s %d %*x:%*x:%lu", &process, &file) == 2 && file == info.st_ino)
-            return process;
-    return 0;
+    return flock (output, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 }
 
 // In front of the request: the file's process and number, and how long the request is.
@@ -229,7 +226,6 @@ void TextPipe::DropUnread()
     int unread = 0;
     if (HasReader())
         return;
-    flock (output, LOCK_UN);
     if (ioctl (output, FIONREAD, &unread) != 0 || unread == 0)
         return;
     close (output); // the last one who holds the file takes its content away

@@ -25,12 +25,10 @@ public:
     bool HasReader() const;
     bool HasText (int milliseconds) const; // waits for it
 
-    // Replies name nobody, so one client at a time waits for his in "Kestrovan_out". The right to it falls with him.
-    bool TakeReplies() const; // false when somebody else waits there, or his reply does
-    // For who serves: the process that has it. 0: who asks knows nothing of this, such as a shell, and all others leave the file
-    // to him as long as somebody reads there.
-    int GetWaiter() const;
-    // The others wait in files of their own. Gives the request as it has to be sent then.
+    // Replies name nobody, so "Kestrovan_out" is for one client at a time, such as a shell. Who can, waits in a file of his own.
+    void LetWaitApart() const; // by who serves
+    bool MayWaitApart() const;
+    // Gives the request as it has to be sent then.
     std::string WaitApart (const std::string& request);
     // For who serves: takes the first such request out of what was read, and opens that file.
     bool Accept (std::string& data, std::string& request);

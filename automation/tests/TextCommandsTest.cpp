@@ -183,6 +183,26 @@ TEST_F (TextCommandsTest, AStopComesFirst)
     EXPECT_EQ (Ask ("estop\n"), "1");
 }
 
+// Another client's text may lack its last line end, as files do.
+TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
+{
+    for (const char* stop : {"shell", "library"})
+    {
+        TextPipe client, shell;
+        ASSERT_TRUE (client.Connect() && shell.Connect());
+        ASSERT_TRUE (client.Write ("opencode G0 X1\nG0 X2"));
+        Clock::Sleep (10);
+        if (*stop == 's')
+            shell.Write ("estop_enable\n");
+        else
+            EXPECT_EQ (PipeTransact ("estop_enable\n", true), "1");
+        EXPECT_TRUE (Until ([] { return API_IsEStop(); })) << stop;
+        EXPECT_EQ (Ask ("estop_disable\n"), "1");
+        Wait (0.2);
+        EXPECT_FALSE (API_IsEStop()) << "it came once more";
+    }
+}
+
 // A stop or a pause behind them takes away what they could start, not what they stop.
 TEST_F (TextCommandsTest, AnEmergencyStopIsNeverCancelled)
 {
@@ -317,11 +337,11 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReply)
         thread.join();
 }
 
-// It may be suspended, with the right to the next reply.
-TEST_F (TextCommandsTest, AClientThatStandsStillHoldsUpNobody)
+// Another one may be suspended in the middle of his request, or have left his reply behind.
+TEST_F (TextCommandsTest, WhatOthersHaveLeftHoldsUpNobody)
 {
     TextPipe client;
-    ASSERT_TRUE (client.Connect() && client.TakeReplies());
+    ASSERT_TRUE (client.Connect() && client.Write ("isidle\n"));
     for (const auto& [request, reply] : {std::pair{"estop_enable\n", "1"}, {"profname\n", "Test"}, {"estop_disable\n", "1"}})
     {
         const double start = Clock::Milliseconds();
@@ -470,7 +490,7 @@ TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
     if (other == 0)
     {
         TextPipe client;
-        if (client.Connect() && client.TakeReplies() && client.Write ("startcode G53 G0 X9\n"))
+        if (client.Connect() && client.Write (client.WaitApart ("startcode G53 G0 X9\n")))
             Clock::Sleep (200);
         _exit (0);
     }
