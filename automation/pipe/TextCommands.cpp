@@ -9,6 +9,9 @@
 #include "expr/ExprServices.h"
 #include "expr/Parser.h"
 
+#include <poll.h>
+#include <unistd.h>
+
 namespace
 {
 constexpr double noNumber = std::numeric_limits<double>::quiet_NaN();
@@ -407,6 +410,9 @@ void CommandsCls::ExecuteTextCommand (const juce::String& text)
     const auto reply = runTextCommand (text);
     if (std::holds_alternative<std::monostate> (reply))
         return;
-    std::puts (formatReply (reply, false).c_str());
-    std::fflush (stdout);
+    // Nobody may wait for who has started the program in a terminal and holds its output just now: a stop could be the next.
+    const auto line = formatReply (reply, false) + "\n";
+    pollfd terminal{STDOUT_FILENO, POLLOUT, 0};
+    if (poll (&terminal, 1, 0) == 1 && (terminal.revents & POLLOUT) != 0) [[maybe_unused]]
+        const auto written = write (STDOUT_FILENO, line.data(), line.size());
 }

@@ -100,6 +100,10 @@ private:
     bool SendMove (int sourceIndex, int line, const CtrlMove& move);
     bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
     bool SendHeldMoves (bool motionGoesOn);
+    template <typename Condition, typename Request>
+    int SendUnless (Condition isPointless, Request request);
+    template <typename Request>
+    bool SendSwitch (bool on, bool immediate, Request request);
     template <typename Request>
     bool SendInTime (int cycles, bool motionGoesOn, Request request);
 

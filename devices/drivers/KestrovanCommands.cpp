@@ -123,6 +123,26 @@ bool ControllerKestrovan::IsOnlyMarked (const CtrlMove& move) const
     return (move.flags & followsSpindle) != 0 && move.steps == 0 && markedCycles + 1 < most;
 }
 
+template <typename Condition, typename Request>
+int ControllerKestrovan::SendUnless (Condition isPointless, Request request)
+{
+    const auto mustStop = link->MustStop;
+    link->MustStop = [&] { return isPointless() || (mustStop && mustStop()); };
+    const int result = request (*link);
+    link->MustStop = mustStop;
+    return result;
+}
+
+/** What a program would still switch on when it has been stopped meanwhile, nobody would switch off again. */
+template <typename Request>
+bool ControllerKestrovan::SendSwitch (bool on, bool immediate, Request request)
+{
+    if (! on || immediate)
+        return Send (immediate, request);
+    const auto isStopped = [this] { return services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
+    return WaitForSlots (0, false) && Finish (SendUnless (isStopped, request));
+}
+
 /**
     Moves are repeated only as long as their motion lasts. When the link comes back long after the axes have stopped, or when
     somebody has stopped them meanwhile, they would be carried out at a moment at which nobody wants them any more. So they are
@@ -138,16 +158,13 @@ bool ControllerKestrovan::SendInTime (int cycles, bool motionGoesOn, Request req
     const bool wasBusy = link->Status.FreeSlots + 1u != link->Info.BufferSize;
     movesEnd = std::max ({movesEnd, lastMoveTime, wasBusy ? lastStatusTime : 0.0});
     bool late = false;
-    const auto mustStop = link->MustStop;
-    link->MustStop = [&]
+    const auto isLate = [&]
     {
         const double standing = Clock::Milliseconds() - movesEnd;
         const bool stops = services.GetRunState().GetAbortState() != RunStateCls::AbortNone;
-        late = stops ? standing > longestInStop : motionGoesOn && standing > longestGap;
-        return late || (mustStop && mustStop());
+        return late = stops ? standing > longestInStop : motionGoesOn && standing > longestGap;
     };
-    const int result = request (*link);
-    link->MustStop = mustStop;
+    const int result = SendUnless (isLate, request);
     movesEnd += cycles * (link->Config.Clock / ticksPerMs);
     if (late && result == CtrlGivenUp)
         services.GetStatus().movesLost = true;
@@ -255,7 +272,8 @@ bool ControllerKestrovan::CmdSpindle (int source, int line, int direction, bool 
 {
     spindleTurns = direction != 0;
     const auto signal = toLink (calcSpindleSignal (services, spindleTurns, speed));
-    return Send (immediate, [=] (CtrlContext& c) { return ctrlSpindle (c, immediate, source, line, direction, signal); });
+    return SendSwitch (spindleTurns, immediate,
+                       [=] (CtrlContext& c) { return ctrlSpindle (c, immediate, source, line, direction, signal); });
 }
 
 bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool immediate, float speed)
@@ -266,28 +284,30 @@ bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool im
     // What is sent at once meets the spindle as it turns now, not as the queued commands will leave it.
     const bool turns = immediate && link != nullptr ? link->Status.SpindleDir != 0 : spindleTurns;
     const auto signal = toLink (calcSpindleSignal (services, code == setSpeed ? turns : code != stop, speed));
-    return Send (immediate, [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
+    return SendSwitch (code != stop, immediate,
+                       [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
 }
 
 bool ControllerKestrovan::CmdMist (int source, int line, bool on, bool immediate)
 {
-    return Send (immediate, [=] (CtrlContext& c) { return ctrlMist (c, immediate, source, line, on); });
+    return SendSwitch (on, immediate, [=] (CtrlContext& c) { return ctrlMist (c, immediate, source, line, on); });
 }
 
 bool ControllerKestrovan::CmdFlood (int source, int line, bool on, bool immediate)
 {
-    return Send (immediate, [=] (CtrlContext& c) { return ctrlFlood (c, immediate, source, line, on); });
+    return SendSwitch (on, immediate, [=] (CtrlContext& c) { return ctrlFlood (c, immediate, source, line, on); });
 }
 
 bool ControllerKestrovan::CmdOutput (int source, int line, int pin, int value, bool immediate)
 {
-    return Send (immediate, [=] (CtrlContext& c) { return ctrlOutput (c, immediate, source, line, pin, value); });
+    return SendSwitch (value != 0, immediate,
+                       [=] (CtrlContext& c) { return ctrlOutput (c, immediate, source, line, pin, value); });
 }
 
 bool ControllerKestrovan::CmdOutputPWM (int source, int line, int channel, bool immediate, double frequency, double duty)
 {
-    return Send (immediate,
-                 [=] (CtrlContext& c) { return ctrlOutputPWM (c, immediate, source, line, channel, frequency, duty); });
+    return SendSwitch (duty > 0.0, immediate,
+                       [=] (CtrlContext& c) { return ctrlOutputPWM (c, immediate, source, line, channel, frequency, duty); });
 }
 
 bool ControllerKestrovan::CmdMotorsEnable (int source, int line, bool on, bool immediate)

@@ -173,7 +173,8 @@ int LineParseCls::ExecToolOffset()
                 return Fail ("ExecCode", "Tool number is not valid");
 
             const ToolTableEntry* entry = modalState->toolTable.Find (tool);
-            if (entry == nullptr && tool > 0)
+            // Where changes measure, an entry without a length has never been measured; else it may be that of the shortest tool.
+            if (tool > 0 && (entry == nullptr || (entry->offset.Z == 0.0 && modalState->IsMeasuredByChange (tool))))
                 NoteUnknownLength (tool);
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;

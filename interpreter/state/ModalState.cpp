@@ -297,7 +297,8 @@ bool ModalStateCls::HasToolReady() const
 {
     if (! IsMeasuredByChange (currentTool))
         return toolLength != ToolLength::Unmeasured;
-    const bool inTable = readLive (GetSettings().tcToolMeasure) != 2 || toolTable.Find (currentTool) != nullptr;
+    const auto* entry = toolTable.Find (currentTool);
+    const bool inTable = readLive (GetSettings().tcToolMeasure) != 2 || (entry != nullptr && entry->offset.Z != 0.0);
     return toolLength == ToolLength::Known && (inTable || currentTool == 0); // an empty spindle has no length
 }
 

@@ -447,6 +447,29 @@ TEST_F (ControllerKestrovanTest, FullQueueInAnEStopHoldsNothingUp)
     EXPECT_TRUE (driver.IsOpen());
 }
 
+TEST_F (ControllerKestrovanTest, NothingIsSwitchedOnBehindAStop)
+{
+    Open();
+    for (const bool stopped : {false, true})
+    {
+        device.SetSilent (true);
+        services.run.SetRunMode (RunStateCls::ProgramRunning);
+        std::thread operatorThread (
+            [&]
+            {
+                std::this_thread::sleep_for (std::chrono::milliseconds (50));
+                if (stopped)
+                    services.run.RequestStop();
+                device.SetSilent (false);
+            });
+        EXPECT_NE (driver.CmdSpindle (1, 1, 1, false, 1000.0f), stopped);
+        operatorThread.join();
+        EXPECT_NE (driver.CmdFlood (1, 1, true, false), stopped);
+        EXPECT_TRUE (driver.CmdSpindle (1, 1, 0, false, 0.0f));
+        EXPECT_TRUE (driver.CmdFlood (1, 1, false, false));
+    }
+}
+
 // Posted by another thread while the driver is busy: waiting for a slot, or for an answer that doesn't come.
 TEST_F (ControllerKestrovanTest, EStopOvertakesEveryWaitRealTime)
 {

@@ -328,5 +328,6 @@ TEST (ProgramLoad, NamesTheLineOfAToolWithoutLength)
         application.settings.tcToolMeasure = measure;
         EXPECT_EQ (load ("T11 M6\nG43\n"), measure == 2 ? -1 : 1);
         EXPECT_EQ (load ("T11 M6\nG43 H12\n"), 1);
+        EXPECT_EQ (load ("T2 M6\nG43 H2\n"), measure == 2 ? -1 : 1); // its entry has a diameter only
     }
 }
