@@ -17,6 +17,9 @@ struct SettingsStruct
     // What follows from other fields and has no key of its own. Call it after those fields have changed.
     void UpdateDerived();
 
+    // An axis that rests can follow such a step, in units per cycle: from that speed it could brake on a short way.
+    bool CanStartWith (int axis, double step) const;
+
     int saveDisabled; // 1: SaveSettings writes no file, because the settings came from a file loaded for the moment
 
     // Statistics and system information

@@ -181,6 +181,14 @@ SettingsStruct& Settings()
     return settings;
 }
 
+bool SettingsStruct::CanStartWith (int axis, double step) const
+{
+    constexpr double shortWay = 0.2;
+    const double speed = step / cycleTime;
+    return std::abs (std::lround (step * motorStepsPerUnit[axis])) <= 1 ||
+           speed * speed <= 2.0 * shortWay * motorMaxDeceleration[axis];
+}
+
 void SettingsStruct::UpdateDerived()
 {
     uiOutlineRadiusSmall = std::min (uiOutlineRadius, 6.0f);

@@ -96,7 +96,7 @@ bool ControllerKestrovan::Poll (int minIntervalMs)
         return false;
     // Behind a gap, who moves the machine must have a look first; the report that he waited for is as old as the gap.
     if (heldMoves.count > 0 && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
-        SendHeldMoves (true);
+        FlushMoves();
     return link != nullptr;
 }
 

@@ -127,6 +127,7 @@ private:
     int markedCycles = 0;      // which the device has not taken the time for yet
     bool spindleTurns = false; // when the device has executed all that it was given
     double lastMoveTime = 0.0; // ms
+    bool areAxesFast = false;  // too fast to go on with that from rest
     double movesEnd = 0.0;     // ms: when it has executed its moves, at the earliest
     CtrlMoveBlock heldMoves;
     int looksSince = 0;                 // at the device, when that was long ago

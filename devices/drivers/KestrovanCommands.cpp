@@ -80,9 +80,11 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
         return false;
     }
 
+    const auto& settings = services.GetSettings();
     CtrlMove move;
     int64_t most = 0;
     std::array<int64_t, 9> newBacklash{};
+    areAxesFast = false;
     for (size_t i = 0; i < 9; ++i)
     {
         if (backlash != nullptr)
@@ -90,6 +92,7 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
         const int64_t way = (steps[i] - newBacklash[i]) - (lastSteps[i] - (backlash != nullptr ? lastBacklash[i] : 0));
         most = std::max (most, std::abs (way));
         move.deltas[i] = int32_t (way);
+        areAxesFast = areAxesFast || ! settings.CanStartWith (int (i), double (way) / settings.motorStepsPerUnit[i]);
     }
     if (most > std::numeric_limits<int32_t>::max())
     {
@@ -152,20 +155,21 @@ template <typename Request>
 bool ControllerKestrovan::SendInTime (int cycles, bool motionGoesOn, Request request)
 {
     constexpr double ticksPerMs = 204000.0;
-    constexpr double longestGap = 250.0, longestInStop = 50.0; // ms
-
-    // A dwell keeps it busy, too.
-    const bool wasBusy = link->Status.FreeSlots + 1u != link->Info.BufferSize;
-    movesEnd = std::max ({movesEnd, lastMoveTime, wasBusy ? lastStatusTime : 0.0});
+    constexpr double longestInStop = 50.0, longestGap = 250.0, longestOfFastAxes = 10.0; // ms
+    const double cycle = link->Config.Clock / ticksPerMs;
+    const int held = int (link->Info.BufferSize) - 1 - int (link->Status.FreeSlots); // also dwells
+    movesEnd = std::max ({movesEnd, lastMoveTime, held > 0 ? lastStatusTime + held * cycle : 0.0});
     bool late = false;
     const auto isLate = [&]
     {
         const double standing = Clock::Milliseconds() - movesEnd;
-        const bool stops = services.GetRunState().GetAbortState() != RunStateCls::AbortNone;
-        return late = stops ? standing > longestInStop : motionGoesOn && standing > longestGap;
+        const int abort = services.GetRunState().GetAbortState();
+        if (! motionGoesOn) // the end of a move, which what follows counts on
+            return late = abort >= RunStateCls::StopRequested && standing > longestInStop;
+        return late = standing > (areAxesFast ? longestOfFastAxes : abort != RunStateCls::AbortNone ? longestInStop : longestGap);
     };
     const int result = SendUnless (isLate, request);
-    movesEnd += cycles * (link->Config.Clock / ticksPerMs);
+    movesEnd += cycles * cycle;
     if (late && result == CtrlGivenUp)
         services.GetStatus().movesLost = true;
     return Finish (result);
@@ -260,6 +264,7 @@ bool ControllerKestrovan::CmdProbe (int source, int line, int probeMode)
 
 bool ControllerKestrovan::CmdDelay (int source, int line, double seconds)
 {
+    movesEnd = std::max (movesEnd, Clock::Milliseconds()) + 1000.0 * seconds;
     return Send (false, [=] (CtrlContext& c) { return ctrlDelay (c, source, line, seconds); });
 }
 

@@ -31,7 +31,11 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
     else
     {
         if (! record->IsImmediate())
+        {
             machine.CtrlFlushMoves();
+            if (! EndMoveBehindGap (sourceIndex, *record))
+                return true;
+        }
         SendOther (sourceIndex, *record, position);
     }
 
@@ -94,6 +98,8 @@ static uint8_t getMoveFlags (const MotionCmd::Data& record)
 {
     if (record.type == MotionCmd::Jog)
         return 0x20;
+    if (! record.IsMove())
+        return 0x11; // to the end of the one before it
     if (record.move.speedMode >= MotionCmd::SpeedPerRevolution)
         return 0x80;
     if (record.move.probeMode > 0)
@@ -295,6 +301,28 @@ bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& rec
     if (work.gap == RunWork::GapFound || GetAbortState() != AbortNone ||
         std::equal (steps, steps + axisCount, work.gapSteps.begin()))
         return true;
+    return CatchUp (sourceIndex, record, steps, backlash);
+}
+
+/** What follows a move counts on its end. False: it has been stopped. */
+bool MotionEngineCls::EndMoveBehindGap (int sourceIndex, const MotionCmd::Data& record)
+{
+    if (GetAbortState() >= StopRequested && machine.GetStatus().movesLost)
+        return false;
+    if (work.gap == RunWork::GapNone)
+        return true;
+    int16_t backlash[axisCount];
+    BacklashSteps (backlash);
+    const bool withPlay = services.GetSettings().motorBacklashType == 2;
+    CatchUp (sourceIndex, record, work.gapSteps.data(), withPlay ? backlash : nullptr);
+    machine.CtrlFlushMoves();
+    return GetAbortState() < StopRequested;
+}
+
+bool MotionEngineCls::CatchUp (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
+{
+    const bool isMove = record.IsMove() || record.type == MotionCmd::Jog;
+    const int end = isMove ? PauseRequested : StopRequested;
     machine.CtrlDiscardMoves();
     while (! machine.IsBufferEmpty())
         if (const Room room = WaitForChange(); room != Room::Free)
@@ -311,7 +339,7 @@ bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& rec
         int32_t next[axisCount];
         for (int i = 0; i < axisCount; ++i)
             next[i] = start[i] + int32_t (int64_t (steps[i] - start[i]) * cycle / way);
-        if (GetAbortState() != AbortNone || machine.GetStatus().movesLost)
+        if (GetAbortState() >= end || machine.GetStatus().movesLost)
             return true;
         if (! SendSteps (sourceIndex, record, next, backlash))
             return false;

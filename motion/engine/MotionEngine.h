@@ -234,6 +234,8 @@ private:
     bool IsLateJog();
     void EndMotion();
     bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
+    bool EndMoveBehindGap (int sourceIndex, const MotionCmd::Data& record);
+    bool CatchUp (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record);

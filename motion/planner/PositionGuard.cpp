@@ -44,14 +44,9 @@ PositionGuard::Finding PositionGuard::Check (const SettingsStruct& settings, con
 
 bool PositionGuard::IsSlow (const SettingsStruct& settings) const
 {
-    constexpr double shortWay = 0.2; // on which it could have braked
     for (int k = 0; k < 9; ++k)
-    {
-        const double speed = std::fabs (lastStep[k]) / settings.cycleTime;
-        const double steps = std::fabs (lastStep[k]) * settings.motorStepsPerUnit[k];
-        if (std::lround (steps) > 1 && speed * speed > 2.0 * shortWay * settings.motorMaxDeceleration[k])
+        if (! settings.CanStartWith (k, lastStep[k]))
             return false;
-    }
     return true;
 }
 
