@@ -79,6 +79,8 @@ bool MotionEngineCls::IsNewConnection()
             ShowError (services.Translate ("Controller disconnected!"));
     }
     connectTime = time;
+    foreignIndex = machine.GetSourceIndex();
+    executedIndex = -1;
     if (time != 0)
         for (const auto& record : std::exchange (unsentSwitches, {}))
             ApplyAtOnce (record);
@@ -208,7 +210,12 @@ void MotionEngineCls::TrackExecution()
     if (program && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
         lastLine = machine.GetLastLine();
 
-    const int index = machine.GetSourceIndex();
+    // What it did for another program, or on another connection, is none of these records.
+    int index = machine.GetSourceIndex();
+    if (index != foreignIndex)
+        foreignIndex = -1;
+    else
+        index = -1;
     TrackSpindleFactor (index);
     if (index == executedIndex)
         return;

@@ -328,6 +328,7 @@ private:
     std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
     int lastSourceIndex = -1;                    // sent
     int executedIndex = -1;                      // reported
+    int foreignIndex = -1;                       // was reported before anything was sent on this connection
     int switches = 0;                            // spindle and coolant, as the buttons last knew them
     bool toldOfBacklash = false;
 

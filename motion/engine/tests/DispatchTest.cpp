@@ -401,6 +401,24 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
     EXPECT_EQ (X(), 6000);
 }
 
+// The controller reports what it did last for somebody else until it has begun with the first of the new records.
+TEST_F (LinkedMachineTest, WhatAnotherProgramHasSentIsNoneOfTheseRecords)
+{
+    for (int index = 3; index < 7; ++index)
+    {
+        auto other = ctrlOpen (CtrlContext::Udp, 1234, (uint32_t) FakeNetwork::address, network.GetPort());
+        ASSERT_EQ (ctrlMarker (*other, index, 0, true), CtrlAccepted);
+        EngineWorld::WaitFor ([&] { return ctrlReadStatus (*other) == CtrlAccepted && other->Status.SourceIndex == index; }, 1.0);
+        world.Connect (MakeDriver());
+        ASSERT_TRUE (world.Run ("G21 G90 F6000\nG1 X5\nG1 X1\nM2"));
+        ASSERT_TRUE (GoOnToTheEnd());
+        EXPECT_EQ (X(), 100) << index;
+        world.machine.CloseController (true);
+        if (X() != 100)
+            break;
+    }
+}
+
 // Whoever asked for the step has given it up.
 TEST_F (LinkedMachineTest, AJogThatIsAskedForInAGapBeginsNothing)
 {
