@@ -1,7 +1,9 @@
+#include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/ProgramModes.h"
+#include "settings/Settings.h"
 
 namespace Interpreter
 {
@@ -440,6 +442,9 @@ void LineParseCls::EndToolChange()
                                      : ToolLength::Named; // measuring may be set up while the tool is in
     else                                                  // it has found the right tool in the spindle
         modalState->toolLength = lengthBeforeChange;
+    // It may have measured before it took over the number.
+    if (modalState->toolLength == ToolLength::Known && readLive (modalState->GetSettings().tcToolMeasure) == 1)
+        modalState->toolOffsetForeign = false;
 }
 
 bool LineParseCls::IsIn (int callKind, int code) const

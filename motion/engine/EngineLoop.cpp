@@ -224,9 +224,8 @@ void MotionEngineCls::TrackExecution()
     {
         recordModes = {record->values, record->callerValues};
         machine.SetModalValues (record->values);
-        const auto& values = *record->values;
-        if (savedTool != std::tuple (values.currentTool, values.toolUnknown, values.toolLength))
-            SaveState (values); // a power cut must not bring back the tool before
+        if (! IsToolSaved (*record->values))
+            SaveState (*record->values);
     }
     if (record != nullptr && (record->IsMove() || record->type == MotionCmd::Begin))
     {

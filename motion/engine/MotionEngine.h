@@ -166,6 +166,7 @@ private:
     bool IsToolLost();
     void TellUnknownTool();
     void TellUnwrittenFiles();
+    bool IsToolSaved (const ModalValues& values) const;
     void SaveState (const ModalValues& reached);
     void StopHeightControl();
     void ShowGCodeError();
@@ -314,7 +315,7 @@ private:
     Spindle spindle;
 
     RecordModes recordModes;              // of the run in work
-    std::tuple<int, bool, ToolLength> savedTool;
+    ModalValues savedTool;
     std::vector<RecordModes> haltedModes; // of the programs that are halted below it
 
     RunWork work;                      // of the run in work

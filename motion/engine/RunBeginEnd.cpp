@@ -317,10 +317,21 @@ bool MotionEngineCls::FinishInterpreters()
     return reachedEnd;
 }
 
+/** The tool in the spindle and its length in force. A power cut must not bring back those before. */
+bool MotionEngineCls::IsToolSaved (const ModalValues& values) const
+{
+    const auto get = [] (const ModalValues& v)
+    {
+        return std::tie (v.currentTool, v.toolUnknown, v.toolLength, v.toolOffsetOn, v.toolOffsetForeign, v.toolOffsetSign,
+                         v.toolOffsetTool);
+    };
+    return get (values) == get (savedTool) && values.toolOffset.ValidOrZero().IsEqual (savedTool.toolOffset.ValidOrZero());
+}
+
 /** With what programs had written in these modes. */
 void MotionEngineCls::SaveState (const ModalValues& reached)
 {
-    savedTool = {reached.currentTool, reached.toolUnknown, reached.toolLength};
+    savedTool = reached;
     if (currentInterp != nullptr) // a jog changes nothing of it
         saves.Add (services.GetProgram().state.MakeSave (reached));
 }
