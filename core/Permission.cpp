@@ -56,7 +56,7 @@ void Permission::Arrive()
 
 double Permission::GetMoment() const
 {
-    return std::min (asked, Clock::Seconds());
+    return goesOn ? Clock::Seconds() : std::min (asked, Clock::Seconds());
 }
 
 void Permission::GoOn()
@@ -64,6 +64,7 @@ void Permission::GoOn()
     pauses = pauseCount;
     end = std::numeric_limits<double>::infinity();
     late = false;
+    goesOn = true;
 }
 
 void Permission::SetPress (Permission* press)

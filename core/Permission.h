@@ -84,4 +84,5 @@ private:
     double end = std::numeric_limits<double>::infinity();
     bool late = false;
     bool acted = false;
+    bool goesOn = false;
 };

@@ -198,14 +198,16 @@ void NamedPipeReaderCls::Serve (const std::string& data, double since)
     }
 }
 
-// They come before all else that has arrived. False when there was none.
+// They come before all else that has arrived. False when there was none. Where a text without an end was read together with an
+// emergency stop, that one counts.
 bool NamedPipeReaderCls::ObeyStops (const std::string& data)
 {
+    const juce::String emergency ("estop_enable");
     bool found = false;
     for (const auto& line : linesOf (data))
-        if (isStop (line))
+        if (const bool joined = TextWord::Find (line) == nullptr && line.endsWith (emergency); joined || isStop (line))
         {
-            Obey (line);
+            Obey (joined ? emergency : line);
             found = true;
         }
     return found;

@@ -47,6 +47,7 @@ ScriptRun::CallScope::CallScope (ScriptRun& run)
                      {
                          const std::lock_guard<std::mutex> guard (run.lock);
                          ++run.calls;
+                         run.permission.GoOn(); // it asks for this by itself
                          return run.permission;
                      }()),
       giveUp (run.mustEnd)

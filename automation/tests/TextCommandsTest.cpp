@@ -186,13 +186,15 @@ TEST_F (TextCommandsTest, AStopComesFirst)
 // Another client's text may lack its last line end, as files do.
 TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
 {
-    for (const char* stop : {"shell", "library"})
+    for (const char* stop : {"shell", "library", "at once"})
     {
         TextPipe client, shell;
         ASSERT_TRUE (client.Connect() && shell.Connect());
-        ASSERT_TRUE (client.Write ("opencode G0 X1\nG0 X2"));
+        ASSERT_TRUE (client.Write (*stop == 'a' ? "isidleestop_enable\n" : "opencode G0 X1\nG0 X2"));
         Clock::Sleep (10);
-        if (*stop == 's')
+        if (*stop == 'a')
+            EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
+        else if (*stop == 's')
             shell.Write ("estop_enable\n");
         else
             EXPECT_EQ (PipeTransact ("estop_enable\n", true), "1");

@@ -466,6 +466,8 @@ TEST_F (JogDeviceTest, AReleaseHoldsForWhatWasAskedBeforeIt)
         jog.SetExpressionJog (false, right, 5.0, 0.0);
     }
     EXPECT_FALSE (jog.Process());
+    asked.GoOn(); // a script asks now, however old it is
+    const Permission::Scope scope (asked);
     jog.SetExpressionJog (false, right, 5.0, 0.0);
     EXPECT_TRUE (jog.Process());
 }
