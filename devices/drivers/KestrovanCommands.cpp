@@ -18,7 +18,9 @@ bool ControllerKestrovan::CmdEStop (bool on)
     const auto givenUp = [this, end = Clock::Milliseconds() + leastPatience]
     { return services.IsCloseWanted() && Clock::Milliseconds() > end; };
     const auto mustStop = std::exchange (link->MustStop, givenUp);
-    const int result = ctrlEStop (*link, on);
+    int result = on ? CtrlAccepted : ctrlAbort (*link); // else it goes on with what it still holds
+    if (result >= 0)
+        result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
     estopSent = true;
     return Finish (result);

@@ -447,6 +447,17 @@ TEST_F (ControllerKestrovanTest, FullQueueInAnEStopHoldsNothingUp)
     EXPECT_TRUE (driver.IsOpen());
 }
 
+TEST_F (ControllerKestrovanTest, NothingThatTheDeviceHoldsOutlivesAnEmergencyStop)
+{
+    Open();
+    ASSERT_TRUE (driver.CmdEStop (true));
+    for (int i = 0; i < 20; ++i)
+        ASSERT_TRUE (driver.CmdMarker (1, 1));
+    ASSERT_GT (device.GetQueued(), 0);
+    ASSERT_TRUE (driver.CmdEStop (false));
+    EXPECT_EQ (device.GetQueued(), 0);
+}
+
 TEST_F (ControllerKestrovanTest, NothingIsSwitchedOnBehindAStop)
 {
     Open();
