@@ -3,13 +3,10 @@
 #include "app/core/Globals.h"
 #include "app/core/Log.h"
 #include "automation/api/Operations.h"
-#include "core/Axis.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
 #include "motion/engine/JogDevice.h"
-
-#include <juce_events/juce_events.h>
 
 namespace
 {
