@@ -40,11 +40,27 @@ public:
     {
         EStopNone = 0,
         EStopOn = 1,
-        EStopOff = 2
+        EStopOff = 2,
+        EStopBoth = 3 // one that was released before anybody could send it: it has to switch off what it switches off
     };
-    void PostEStop (bool on) { estopRequest = on ? EStopOn : EStopOff; }
+    void PostEStop (bool on)
+    {
+        auto posted = estopRequest.load();
+        while (! estopRequest.compare_exchange_weak (posted, on ? EStopOn : (posted & EStopOn) != 0 ? EStopBoth : EStopOff))
+        {
+        }
+    }
     bool IsEStopPosted() const { return estopRequest != EStopNone; }
-    EStopRequest TakeEStop() { return estopRequest.exchange (EStopNone); }
+    /** The next one to send. */
+    EStopRequest TakeEStop()
+    {
+        auto posted = estopRequest.load();
+        while (! estopRequest.compare_exchange_weak (posted, posted == EStopBoth ? EStopOff : EStopNone))
+        {
+        }
+        return posted == EStopBoth ? EStopOn : posted;
+    }
+    void DropEStop() { estopRequest = EStopNone; }
 
     /** Somebody waits for the controller's lock to close it. No answer is worth waiting for any more. */
     bool IsCloseWanted() const { return closersWaiting > 0; }

@@ -112,7 +112,7 @@ bool RunStateCls::RequestEStop()
     return ChangeAbortState (
         [this] (int s)
         {
-            estopReleased = false;
+            estopReleased = releaseAsked = false;
             if (s < EStopRequested) // a controller reports one that is in force again and again
                 Permission::Stop();
             return s <= EStopRequested ? EStopRequested : refused;
@@ -124,12 +124,21 @@ bool RunStateCls::SetEStopped()
     return ChangeAbortState ([] (int s) { return s <= EStopRequested ? EStopped : refused; });
 }
 
+void RunStateCls::ReleaseEStop()
+{
+    const std::lock_guard<std::mutex> guard (abortLock);
+    if (abortState < EStopRequested)
+        return;
+    releaseAsked = true;
+    Permission::Stop();
+}
+
 bool RunStateCls::ClearEStop()
 {
     return ChangeAbortState (
         [this] (int s)
         {
-            if (s >= EStopRequested)
+            if (s >= EStopRequested && ! releaseAsked)
                 Permission::Stop(); // a key that is held while it is released moves nothing
             if (s == EStopped && runMode == RunIdle)
                 return (int) AbortNone;

@@ -62,6 +62,8 @@ public:
     bool ClearStop();
     bool RequestEStop();
     bool SetEStopped();
+    /** Somebody releases it, and may go on: only what others had asked for is void. */
+    void ReleaseEStop();
     /** During a run the release is only remembered: the run still ends by the e-stop. */
     bool ClearEStop();
 
@@ -94,9 +96,10 @@ private:
     template <typename Change>
     bool ChangeAbortState (Change change);
 
-    std::mutex abortLock; // guards changes of the four below, and the admission of a run
+    std::mutex abortLock; // guards changes of those below, and the admission of a run
     Live<int> abortState;
     Live<int> pendingEvent;
     Permission resume; // of who requested it
+    bool releaseAsked = false;
     bool estopReleased = false;
 };

@@ -79,6 +79,8 @@ private:
     {
         return WaitForSlots (0, urgent) && Finish (request (*link));
     }
+    template <typename Request>
+    bool SendSurely (Request request);
     using ConfigWrites = std::initializer_list<int (*) (CtrlContext&, const SettingsStruct&)>;
     bool Write (ConfigWrites writes);
     bool WriteThc();

@@ -18,7 +18,9 @@ bool ControllerKestrovan::CmdEStop (bool on)
     const auto givenUp = [this, end = Clock::Milliseconds() + leastPatience]
     { return services.IsCloseWanted() && Clock::Milliseconds() > end; };
     const auto mustStop = std::exchange (link->MustStop, givenUp);
-    int result = on ? CtrlAccepted : ctrlAbort (*link); // else it goes on with what it still holds
+    // Behind one the device would go on with what it still holds. One that isn't in force has stopped nothing.
+    const bool isReleased = ! on && (IsEStopInForce() || estopActive);
+    int result = isReleased ? ctrlAbort (*link) : CtrlAccepted;
     if (result >= 0)
         result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
@@ -43,10 +45,22 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
     return Finish (ctrlBegin (*link, sourceIndex, line, flags));
 }
 
-/** When an emergency stop comes in between, the device must still forget its queue. */
+/** At once, for what leaves the machine safe: the emergency stops and releases that come in between only hold it up. */
+template <typename Request>
+bool ControllerKestrovan::SendSurely (Request request)
+{
+    constexpr int mostPresses = 8;
+    int result = CtrlGivenUp;
+    const auto send = [&] (CtrlContext& context) { return result = request (context); };
+    for (int i = 0; i < mostPresses && link != nullptr && result == CtrlGivenUp; ++i)
+        if (Send (true, send))
+            return true;
+    return false;
+}
+
 bool ControllerKestrovan::CmdAbort()
 {
-    return Send (true, ctrlAbort) || (link != nullptr && Send (true, ctrlAbort));
+    return SendSurely (ctrlAbort);
 }
 
 // ---- Moves ----
@@ -142,6 +156,8 @@ int ControllerKestrovan::SendUnless (Condition isPointless, Request request)
 template <typename Request>
 bool ControllerKestrovan::SendSwitch (bool on, bool immediate, Request request)
 {
+    if (! on && immediate)
+        return SendSurely (request);
     if (! on || immediate)
         return Send (immediate, request);
     const auto isStopped = [this] { return services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
@@ -185,9 +201,8 @@ bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& m
     if (IsOnlyMarked (move))
         return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
     const auto send = [&] (CtrlContext& context) { return ctrlMove (context, sourceIndex, line, move); };
-    if ((move.flags & followsSpindle) != 0)
-        return WaitForSlots (128 - services.GetSettings().deviceBufferSync, false) && Finish (send (*link));
-    return WaitForSlots (0, false) && SendInTime (1, true, send);
+    const int reserved = (move.flags & followsSpindle) != 0 ? 128 - services.GetSettings().deviceBufferSync : 0;
+    return WaitForSlots (reserved, false) && SendInTime (1, true, send);
 }
 
 /** Moves of one block have everything in common but their ways. */
@@ -319,12 +334,14 @@ bool ControllerKestrovan::CmdOutputPWM (int source, int line, int channel, bool 
 
 bool ControllerKestrovan::CmdMotorsEnable (int source, int line, bool on, bool immediate)
 {
-    return Send (immediate, [=] (CtrlContext& c) { return ctrlMotorsEnable (c, immediate, source, line, on); });
+    const auto request = [=] (CtrlContext& c) { return ctrlMotorsEnable (c, immediate, source, line, on); };
+    return immediate ? SendSurely (request) : Send (false, request);
 }
 
 bool ControllerKestrovan::CmdLimitsHardEnable (int source, int line, bool on, bool immediate)
 {
-    return Send (immediate, [=] (CtrlContext& c) { return ctrlLimitsHardEnable (c, immediate, source, line, on); });
+    const auto request = [=] (CtrlContext& c) { return ctrlLimitsHardEnable (c, immediate, source, line, on); };
+    return immediate ? SendSurely (request) : Send (false, request);
 }
 
 bool ControllerKestrovan::CmdOption (int source, int line, bool enable, bool flag, double value)

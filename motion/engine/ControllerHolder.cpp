@@ -98,6 +98,8 @@ bool MachineStateCls::CtrlEStop (bool on)
     // The engine must not wait for the device's own report.
     if (on)
         GetRunState().RequestEStop();
+    else
+        GetRunState().ReleaseEStop();
     PostEStop (on);
     SendLateEStop();
     return true;
@@ -147,7 +149,7 @@ bool MachineStateCls::InstallController (std::unique_ptr<ControllerCls> driver)
 {
     const auto guard = LockToClose();
     CloseController (false);
-    TakeEStop();
+    DropEStop();
     if (driver == nullptr || ! driver->Open())
     {
         driver = nullptr;

@@ -450,12 +450,16 @@ TEST_F (ControllerKestrovanTest, FullQueueInAnEStopHoldsNothingUp)
 TEST_F (ControllerKestrovanTest, NothingThatTheDeviceHoldsOutlivesAnEmergencyStop)
 {
     Open();
-    ASSERT_TRUE (driver.CmdEStop (true));
-    for (int i = 0; i < 20; ++i)
+    for (const bool inForce : {false, true})
+    {
+        if (inForce)
+            ASSERT_TRUE (driver.CmdEStop (true));
+        ASSERT_TRUE (driver.CmdDelay (1, 1, 1000.0));
         ASSERT_TRUE (driver.CmdMarker (1, 1));
-    ASSERT_GT (device.GetQueued(), 0);
-    ASSERT_TRUE (driver.CmdEStop (false));
-    EXPECT_EQ (device.GetQueued(), 0);
+        ASSERT_GT (device.GetQueued(), 0);
+        ASSERT_TRUE (driver.CmdEStop (false));
+        EXPECT_EQ (device.GetQueued() > 0, ! inForce);
+    }
 }
 
 TEST_F (ControllerKestrovanTest, NothingIsSwitchedOnBehindAStop)
@@ -479,6 +483,28 @@ TEST_F (ControllerKestrovanTest, NothingIsSwitchedOnBehindAStop)
         EXPECT_TRUE (driver.CmdSpindle (1, 1, 0, false, 0.0f));
         EXPECT_TRUE (driver.CmdFlood (1, 1, false, false));
     }
+}
+
+// Neither the emergency stop that is released at once, nor what a run that was stopped has switched off.
+TEST_F (ControllerKestrovanTest, NothingSafeIsLostWhoeverPressesMeanwhile)
+{
+    Open();
+    ASSERT_TRUE (driver.CmdLimitsHardEnable (-1, -1, false, true));
+    device.SetSilent (true);
+    std::thread operatorThread (
+        [&]
+        {
+            std::this_thread::sleep_for (std::chrono::milliseconds (50));
+            services.run.RequestEStop();
+            for (const bool on : {true, false})
+                services.PostEStop (on);
+            device.SetSilent (false);
+        });
+    EXPECT_TRUE (driver.CmdLimitsHardEnable (-1, -1, true, true));
+    operatorThread.join();
+    EXPECT_GT (device.GetEStopTime(), 0.0);
+    driver.Poll (0);
+    EXPECT_TRUE (services.status.limitsEnabled);
 }
 
 // Posted by another thread while the driver is busy: waiting for a slot, or for an answer that doesn't come.
