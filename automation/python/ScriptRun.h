@@ -2,6 +2,7 @@
 
 #include "app/core/Scripting.h"
 #include "automation/python/PythonLibrary.h"
+#include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/Permission.h"
 
@@ -18,7 +19,10 @@ class ScriptRun
 public:
     explicit ScriptRun (std::function<bool()> mustEnd) : mustEnd (std::move (mustEnd)) { permission.GoOn(); }
 
-    /** The one that this thread belongs to. A thread that a script has started belongs to the last one that began before. */
+    /**
+        The one that this thread belongs to. A thread that a script has started belongs to the last one that began before, or is
+        one of its own when others have begun since: it knows no more than when it was started.
+    */
     static ScriptRun& Current();
     static bool IsOfThisThread();
 
@@ -69,6 +73,7 @@ private:
     };
 
     const std::function<bool()> mustEnd;
+    const double began = Clock::Seconds();
     mutable std::mutex lock; // guards the rest
     Permission permission = Permission::Current();
     int calls = 0; // that go on: whether a stop is the script's own shows at their end

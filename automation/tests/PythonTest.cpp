@@ -333,6 +333,29 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     }
 }
 
+// However late it asks, and whoever has come since.
+TEST_F (PythonTest, AStopHoldsForTheThreadsThatAScriptHasStarted)
+{
+    for (const bool stopped : {false, true})
+    {
+        API_SetParam ("_go", 0);
+        API_SetParam ("_asked", 0);
+        EXPECT_TRUE (RunScript ("import kestrovan, sys, threading, time\ndef go():\n"
+                                "  while not sys.go.is_set(): time.sleep (0.001)\n"
+                                "  try: kestrovan.startCode ('G91 G0 X1')\n"
+                                "  finally: kestrovan.setParam ('_asked', 1)\n"
+                                "sys.go = threading.Event()\nthreading.Thread (target=go).start()"))
+            << Log();
+        if (stopped)
+            API_Stop();
+        Wait (0.05);
+        EXPECT_TRUE (RunScript ("import sys; sys.go.set()"));
+        EXPECT_TRUE (UntilValue ("_asked", 1));
+        EXPECT_TRUE (Until (API_IsIdle));
+        EXPECT_EQ (API_InfoMotorPosition (0), 1);
+    }
+}
+
 TEST_F (PythonTest, ThreadsWaitForEachOther)
 {
     // The one needs the message thread while that waits for the other; a command's script needs Python in turn.
