@@ -6,6 +6,7 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/pipe/TextCommands.h"
+#include "core/Clock.h"
 #include "core/Permission.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/mainwindow/Splash.h"
@@ -31,6 +32,7 @@ static int endWithoutDisplay (void*)
     _exit (1);
 }
 
+static constexpr double patience = 10.0;           // s; nobody waits longer for what a command line asks for
 static constexpr const char* argumentEnd = "\x1f"; // no argument has one, while a program's text has lines
 
 const juce::String KestrovanApplication::getApplicationName()
@@ -51,6 +53,7 @@ bool KestrovanApplication::moreThanOneInstanceAllowed()
 
 void KestrovanApplication::initialise (const juce::String& commandLine)
 {
+    const double begun = Clock::Seconds();
     juce::Component::SafePointer<Splash> splash;
     // Before the start-up changes the working directory.
     const auto arguments = ResolveFileArguments (getCommandLineParameterArray());
@@ -67,7 +70,11 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     Globals().Init();
     if (splash != nullptr)
         keepAbove (*splash, *Globals().mainWindow);
-    processCommandLine (arguments);
+    {
+        auto permission = Permission::For (patience, begun); // this start may have taken long
+        const Permission::Scope scope (permission);
+        processCommandLine (arguments);
+    }
 
     if (auto& instance = Globals().instance)
         instance->Listen (
@@ -76,7 +83,6 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
                 const auto command = CommandLineRequest (received).command;
                 if (TextWord::Is (TextWord::Stops, command)) // waits for nobody
                     return Globals().commands->ExecuteTextCommand (command);
-                constexpr double patience = 10.0; // s; the message thread may be busy for long
                 auto permission = Permission::For (patience, asked);
                 if (TextWord::IsInstant (command))
                 {

@@ -126,17 +126,19 @@ void NamedPipeReaderCls::NoteMoment()
     Globals().jogDevice->EndRequests();
 }
 
-// A shell writes a text line by line, and what is too long arrives in pieces: no part of either may run alone.
+// A shell writes a text line by line, what is too long arrives in pieces, and some write the end of a line by itself: no part of
+// these may run, or be lost, alone.
 void NamedPipeReaderCls::Receive (std::string data)
 {
     constexpr int pauseMs = 25, urgentMs = 5; // between two pieces
     double since = asked;
     ObeyStops (data);
-    while (data.size() >= TextPipe::longestText || hasText (data))
+    const auto isWhole = [&] { return data.back() == '\n'; };
+    while (data.size() >= TextPipe::longestText || hasText (data) || ! isWhole())
     {
         if (data.size() > TextPipe::longestText)
             return Drop (data);
-        const auto more = Read (hasStop (data) ? urgentMs : pauseMs);
+        const auto more = Read (isWhole() && hasStop (data) ? urgentMs : pauseMs);
         if (more.empty())
             break;
         const bool stops = ObeyStops (data, more);
