@@ -21,6 +21,17 @@ static bool findWarpZ (const Interpreter::ModalStateCls& state, bool warpOn, con
     return warpOn && state.warpPoints.IsValid() && state.warpPoints.GetZOffset (VECTOR (machine.X, machine.Y, machine.Z), z);
 }
 
+/** Where the motors stand on the step that the program's place is rounded to, it keeps that: relative moves must not drift. */
+POSITION MachineStateCls::GetPlace (const POSITION& known)
+{
+    constexpr double halfStep = 0.500001;
+    POSITION place = GetMotorPosition();
+    for (int i = 0; i < axisCount; ++i)
+        if (std::abs (known.values[i] - place.values[i]) * services.GetSettings().motorStepsPerUnit[i] <= halfStep)
+            place.values[i] = known.values[i];
+    return place;
+}
+
 bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
 {
     if (state == nullptr)
@@ -33,7 +44,7 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
 
     const std::lock_guard<Interpreter::StateLock> guard (state->lock);
     const POSITION old = state->machinePosition;
-    state->machinePosition = GetMotorPosition();
+    state->machinePosition = GetPlace (old);
     double warpZ = 0.0;
     findWarpZ (*state, state->warpOn, state->machinePosition, warpZ);
     state->workPosition = state->MachineToWork (state->machinePosition, true, true, true, warpZ);

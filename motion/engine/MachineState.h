@@ -272,6 +272,7 @@ private:
 
     Views GetViews() const;
     void UpdateDistanceToGo (Views& next);
+    POSITION GetPlace (const POSITION& known);
     double GetWarpZ (const POSITION& motor, bool warpOn);
 
     /** Runs the call under the lock, and after it every e-stop that could not wait for it. */
