@@ -1,3 +1,4 @@
+#include "core/Clock.h"
 #include "interpreter/exec/MoveGeometry.h"
 #include "interpreter/parser/Program.h"
 #include "interpreter/state/ProgramModes.h"
@@ -189,8 +190,9 @@ bool MotionEngineCls::AllowJog()
 {
     if (! IsReady())
         return false;
+    const double asked = Clock::Seconds();
     if (std::isfinite (services.RunOnJog()))
-        return true;
+        return Clock::Seconds() - asked < Permission::reaction; // who looks at the machine has given it up
     Print ("|!Abort");
     return false;
 }

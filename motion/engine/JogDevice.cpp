@@ -367,14 +367,16 @@ void JogDeviceCls::Listen (bool taken, int owner)
             Refuse (source);
 }
 
+/** A request that comes while the last motion still ends waits for that, but no longer than its patience. */
 bool JogDeviceCls::Process()
 {
     const bool mayStart = machine.IsInitialized() && services.IsUIReady() && ! machine.IsEStop();
+    const bool isReady = engine != nullptr && engine->IsReadyForCommand();
     Wish wish;
     {
         const Guard guard (lock);
         Listen (std::exchange (interrupted, false) || ! mayStart, SourceNone);
-        if (! mayStart)
+        if (! mayStart || ! isReady)
             return false;
         const bool expressionAsked = TakeRequest (expression);
         const bool externalAsked = TakeRequest (external);

@@ -108,7 +108,7 @@ void KeyHandler::UpdateState()
         NoteHeldKeys();
 
     if (bool step; GetHeldDirection (step) == 0)
-        heldElsewhere = false;
+        heldElsewhere = heldElsewhere && ! jogKeys.empty();
     else if (! MayJog (modifiers()))
         heldElsewhere = true;
 }
@@ -311,7 +311,7 @@ int KeyHandler::PollJogKeys (bool& step)
     if ((direction & ~previousDirection) != 0 && PressMoment::GoesOn() && ! modifierPressed)
         heldElsewhere = true;
     if (direction == 0)
-        heldElsewhere = false;
+        heldElsewhere = heldElsewhere && ! jogKeys.empty(); // it may only mean nothing for a moment, as new settings are read
     else if (heldElsewhere || ! MayJog (held))
     {
         direction = 0;
@@ -367,6 +367,7 @@ void KeyHandler::ReleaseJog()
     auto& jog = *Globals().jogDevice;
     if (previousDirection != 0 || jog.GetMode() == JogDeviceCls::SourceKeys || jog.GetMode() == JogDeviceCls::SourceButtons)
         jog.Reset (true);
+    heldElsewhere = heldElsewhere || previousDirection != 0;
     previousDirection = 0;
     stopTimer();
 }

@@ -3,6 +3,7 @@
 #include "app/core/Globals.h"
 #include "core/Axis.h"
 #include "motion/engine/JogDevice.h"
+#include "motion/engine/MotionEngine.h"
 #include "ui/widgets/Icons.h"
 
 // One arrow of a column. The signs say where it goes on the column's axis and on the one after it.
@@ -216,11 +217,19 @@ void Comp_JogButtons::mouseDown (const juce::MouseEvent& event)
     const auto* arrow = dynamic_cast<const Comp_JogDrawableButton*> (event.eventComponent);
     if (arrow == nullptr || ! arrow->isDown())
         return;
-    std::array<double, axisCount> directions{};
-    dirMaskToUnitValues (arrow->dirMask, directions.data());
-    jog().SetJog (directions.data(), arrow->isStep, JogDeviceCls::SourceButtons);
+    pressed = Permission::Current();
+    held = arrow;
+    Ask();
     if (! arrow->isStep)
         startTimer (checkInterval);
+}
+
+void Comp_JogButtons::Ask()
+{
+    const Permission::Scope scope (pressed); // a stop needs a fresh press
+    std::array<double, axisCount> directions{};
+    dirMaskToUnitValues (held->dirMask, directions.data());
+    hasBegun = jog().SetJog (directions.data(), held->isStep, JogDeviceCls::SourceButtons);
 }
 
 void Comp_JogButtons::buttonStateChanged (juce::Button* button)
@@ -242,5 +251,9 @@ void Comp_JogButtons::timerCallback()
         EndOwnJog();
     }
     else
+    {
         jog().Touch (! buttons.isRightButtonDown() && ! buttons.isMiddleButtonDown());
+        if (! hasBegun && Globals().motionEngine->IsReadyForCommand()) // the jog before it was just ending
+            Ask();
+    }
 }

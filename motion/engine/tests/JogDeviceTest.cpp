@@ -471,3 +471,23 @@ TEST_F (JogDeviceTest, AReleaseHoldsForWhatWasAskedBeforeIt)
     jog.SetExpressionJog (false, right, 5.0, 0.0);
     EXPECT_TRUE (jog.Process());
 }
+
+TEST_F (JogDeviceTest, ARequestWaitsForTheEndOfTheLastMotion)
+{
+    constexpr double right[axisCount] = {1.0};
+    starter.ready = false;
+    jog.SetExternalJog (false, right);
+    EXPECT_FALSE (jog.Process());
+    clock.Advance (100.0);
+    starter.ready = true;
+    EXPECT_TRUE (jog.Process());
+
+    jog.Reset (true);
+    jog.SetExternalJog (false, std::array<double, axisCount>{}.data());
+    jog.Process();
+    starter.ready = false;
+    jog.SetExternalJog (false, right);
+    clock.Advance (1000.0); // he has given it up
+    starter.ready = true;
+    EXPECT_FALSE (jog.Process());
+}
