@@ -92,6 +92,12 @@ void MotionCmdQueue::ReleaseUpTo (int limit)
     }
 }
 
+void MotionCmdQueue::GoOnAt (int i)
+{
+    if (size > 0 && GetUsedCount() == 0)
+        release = read = write = i % size;
+}
+
 void MotionCmdQueue::DiscardUnread()
 {
     while (GetUnreadCount() > 0)

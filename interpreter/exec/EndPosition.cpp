@@ -70,7 +70,7 @@ int LineParseCls::RequireToolLength()
 {
     const bool isProgram = options.kind == RunKind::Program;
     const bool isKnown = ! modalState->HasForeignLength() && ! (isProgram && modalState->IsToolUnmeasured());
-    const bool isChange = options.inToolChange || IsIn (SubsCls::CalledByMCode, 6);
+    const bool isChange = IsIn (SubsCls::CalledByMCode, 6);
     if (isKnown || isChange || ! FeedsMachine() || options.kind == RunKind::StopScript)
         return 0;
     return Fail ("RequireToolLength", "%s", unmeasuredToolText);

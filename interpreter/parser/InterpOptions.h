@@ -26,7 +26,6 @@ struct InterpOptions
     bool reportUndefinedMCodes = true;
     bool runEvents = true; // run the start and end events
     RunKind kind = RunKind::Program;
-    bool inToolChange = false; // which is halted below and goes on: the operator moves the machine out of his way
     bool drawArrows = false;
     bool drawExtraMoves = false;
     bool drawHidden = false; // also what the settings hide in the 3D view

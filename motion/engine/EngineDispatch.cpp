@@ -18,6 +18,7 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
         return false;
     if (GetRunItemCount() > 0)
         record->line = -1; // lines are those of the loaded program
+    work.hasActed = work.hasActed || (record->type != MotionCmd::Begin && record->type != MotionCmd::End);
 
     const Room room = WaitForRoom();
     if (room != Room::Free)
@@ -242,9 +243,9 @@ bool MotionEngineCls::GoesOnBehind (double gap, const MotionCmd::Data& record)
 {
     constexpr double longest = 250.0, longestBehindSpindle = 50.0;
     const bool begins = work.mostHeld < enough;
-    const bool ends = GetAbortState() != AbortNone;
     if (isSynchronised (record))
-        return ends || (begins && gap < longestBehindSpindle); // it follows its spindle to rest
+        return gap < longestBehindSpindle && (begins || guard.IsSlow (services.GetSettings()));
+    const bool ends = GetAbortState() != AbortNone;
     const bool isReleased = record.type == MotionCmd::Jog && ! jog.IsJogging();
     return ! ends && ! isReleased && (begins || gap < longest) && guard.IsSlow (services.GetSettings());
 }
@@ -277,7 +278,12 @@ void MotionEngineCls::StandInGap (const int32_t* steps)
 
 void MotionEngineCls::EndMotion()
 {
-    work.gap = planner->IsTapping() ? RunWork::GapNone : RunWork::GapHalted; // a tap still follows its spindle to rest
+    work.gap = RunWork::GapHalted;
+    if (planner->IsTapping())
+    {
+        LoseThread();
+        return;
+    }
     planner->LoseSpeed();
     if (GetRunMode() == JogRunning)
     {
@@ -289,6 +295,14 @@ void MotionEngineCls::EndMotion()
     }
     work.tellGap = GetAbortState() == AbortNone;
     RequestPause(); // one that was pressed in the gap holds, and so does a stop
+}
+
+/** The spindle has turned on without the tap, which must not move in its hole any more, neither on nor back. */
+void MotionEngineCls::LoseThread()
+{
+    machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+    spindle.direction = 0;
+    ReportEnd ("Synchronization failed.");
 }
 
 /**

@@ -80,6 +80,7 @@ bool MotionEngineCls::IsNewConnection()
     }
     connectTime = time;
     foreignIndex = machine.GetSourceIndex();
+    queue.GoOnAt (foreignIndex + 1); // the first records must not have the same number
     executedIndex = -1;
     if (time != 0)
         for (const auto& record : std::exchange (unsentSwitches, {}))
@@ -188,8 +189,6 @@ bool MotionEngineCls::CyclePlanner()
     if (std::exchange (work.resumed, false))
     {
         work.resting = false;
-        if (machine.GetStatus().movesLost)
-            work.gap = RunWork::GapHalted;
         GoOn();
     }
 
@@ -489,13 +488,13 @@ void MotionEngineCls::ComeToRest()
 /** The moves in front of the faulty line are still executed, to a stop. */
 void MotionEngineCls::EndByInterpreter (int status)
 {
+    work.interpreterStatus = status;
     if (GetPlanner() == MotionInterp::StateIdle && queue.GetUnreadCount() == 0)
     {
         if (! StopBeforeMotion())
             SetPlanner (status == Interpreter::InterpError ? MotionInterp::StateProgramEnd1 : MotionInterp::StateProgramEnd2);
         return;
     }
-    work.interpreterStatus = status;
     queue.Push (MotionCmd::Data (MotionCmd::End));
 }
 

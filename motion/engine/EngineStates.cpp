@@ -135,7 +135,7 @@ void MotionEngineCls::HandleFinished()
     }
     machine.CtrlAbort();
     machine.CtrlDiscardMoves();
-    LeaveRun (false);
+    LeaveRun (work.interpreterStatus == Interpreter::InterpError && ! work.hasActed);
 }
 
 // ---- Pauses ----

@@ -165,6 +165,7 @@ private:
     void PutMotorOutputsBack();
     bool IsToolLost();
     void TellUnknownTool();
+    void TellMissingLength (Interpreter::InterpreterCls* command);
     void TellUnwrittenFiles();
     bool IsToolSaved (const ModalValues& values) const;
     void SaveState (const ModalValues& reached);
@@ -234,6 +235,7 @@ private:
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
     bool IsLateJog();
     void EndMotion();
+    void LoseThread();
     bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     bool EndMoveBehindGap (int sourceIndex, const MotionCmd::Data& record);
     bool CatchUp (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);

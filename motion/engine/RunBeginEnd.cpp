@@ -87,8 +87,6 @@ void MotionEngineCls::BeginRun()
             scan = item.scanSubs;
             vars = &item.vars;
             nested = item.nested;
-            if (currentInterp != nullptr) // no jog
-                currentInterp->GetOptions()->inToolChange = nested && toolLost;
         }
     }
     BeginWork();
@@ -182,6 +180,7 @@ void MotionEngineCls::PassEnding()
 void MotionEngineCls::ReturnToPause()
 {
     ShowGCodeError();
+    TellMissingLength (currentInterp);
     services.GetProgram().errors.Clear();
     std::unique_ptr<RunItem> finished;
     {
@@ -265,6 +264,14 @@ void MotionEngineCls::TellUnknownTool()
     toldUnknownTool = unknown;
 }
 
+/** Of a program it is told as it is opened. */
+void MotionEngineCls::TellMissingLength (Interpreter::InterpreterCls* command)
+{
+    if (command != nullptr && command->GetOptions()->kind == Interpreter::RunKind::Command &&
+        command->GetParser().unknownLengthLine >= 0)
+        ShowError (services.Translate ("The tool table has no length for this tool. It is taken as 0."));
+}
+
 /** They will be when the disk answers, unless the application has ended by then. The next run doesn't wait for them. */
 void MotionEngineCls::TellUnwrittenFiles()
 {
@@ -300,6 +307,7 @@ bool MotionEngineCls::FinishInterpreters()
     {
         if (interp->IsRunning())
         {
+            TellMissingLength (interp);
             if (broken)
                 interp->UnwindFrames();
             interp->Finish();

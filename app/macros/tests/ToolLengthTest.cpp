@@ -137,3 +137,28 @@ TEST_F (ToolLengths, HoldsBehindSkippedLines)
     ASSERT_TRUE (Until (IsReady));
     EXPECT_NEAR (machine().GetMotorPosition().Z, -3, 0.1);
 }
+
+TEST_F (ToolLengths, CountInTheHaltOfAChange)
+{
+    Set ("_tc_toolmeasure = 2; _tc_tooloff_en = 2; _tc_action = 3");
+    Globals().GetProfileFolder().getChildFile ("Scripts/M6.gcode").replaceWithText ("M6\nM0\nG65 P122 R2\nG43\nM99");
+    Do ("M61 Q5\nG10 L1 P5 Z5\nG43");
+    ASSERT_TRUE (Load ("T7 M6\nG0 Z-10\nM2\n"));
+    ASSERT_TRUE (Start (Command::start, {}));
+    const auto isHalted = [] { return engine().CanResume() && engine().IsReadyForCommand(); };
+    ASSERT_TRUE (Until (isHalted)) << Log();
+    for (const char* line : {"G0 Z-10", "G53 G0 Z-1"})
+    {
+        ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText (line)));
+        ASSERT_TRUE (Until (
+            [&]
+            {
+                engine().SendDialogButtonsASync (true, false, nullptr);
+                return isHalted();
+            }));
+    }
+    EXPECT_NEAR (machine().GetMotorPosition().Z, -1, 0.01);
+    ASSERT_TRUE (Run (Command::start));
+    ASSERT_TRUE (Until (IsReady));
+    EXPECT_NEAR (machine().GetMotorPosition().Z, -3, 0.1);
+}

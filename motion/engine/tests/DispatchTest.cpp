@@ -404,12 +404,18 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
 // The controller reports what it did last for somebody else until it has begun with the first of the new records.
 TEST_F (LinkedMachineTest, WhatAnotherProgramHasSentIsNoneOfTheseRecords)
 {
-    for (int index = 3; index < 7; ++index)
+    for (int index = 0; index < 7; ++index)
     {
         auto other = ctrlOpen (CtrlContext::Udp, 1234, (uint32_t) FakeNetwork::address, network.GetPort());
         ASSERT_EQ (ctrlMarker (*other, index, 0, true), CtrlAccepted);
         EngineWorld::WaitFor ([&] { return ctrlReadStatus (*other) == CtrlAccepted && other->Status.SourceIndex == index; }, 1.0);
         world.Connect (MakeDriver());
+        const auto start = X();
+        ASSERT_TRUE (world.Run ("G21 G91 G1 X9 F600"));
+        ASSERT_TRUE (GoOnUntil ([&] { return X() > start + 100; }));
+        world.engine.RequestStop();
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (world.program.state.distanceMode, 1) << index;
         ASSERT_TRUE (world.Run ("G21 G90 F6000\nG1 X5\nG1 X1\nM2"));
         ASSERT_TRUE (GoOnToTheEnd());
         EXPECT_EQ (X(), 100) << index;
@@ -565,4 +571,23 @@ TEST_F (LinkedMachineTest, ATapNeverMovesAgainstItsThread)
     EXPECT_LE (seen->lowest, bottom);
     EXPECT_EQ (device.GetPosition()[2], 0);
     EXPECT_EQ (device.GetStatus().SpindleDir, 1);
+}
+
+// The spindle has turned on meanwhile: the tap would tear its thread, or break.
+TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
+{
+    world.settings.spindleSync = 1;
+    device.SetSpindleRamp (10.0);
+    world.Connect (MakeDriver());
+    ASSERT_TRUE (world.Run ("G21 G90 M3 S2000\nG33.1 Z-30 K1\nG0 X5\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] < -500; }));
+    device.SetSilent (true);
+    std::this_thread::sleep_for (std::chrono::milliseconds (600));
+    const auto rest = device.GetPosition();
+    device.SetSilent (false);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (device.GetPosition()[2], rest[2]);
+    EXPECT_EQ (X(), 0);
+    EXPECT_EQ (device.GetStatus().SpindleDir, 0);
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "Synchronization failed.");
 }

@@ -181,8 +181,12 @@ TEST_F (StopTest, ARefusedCommandLeavesTheProgramAtItsPause)
         EXPECT_FALSE (world.engine.IsRunIdle());
     }
     world.onBegin = {};
-    ASSERT_TRUE (world.Run ("G90 G56"));
+    const int told = world.dialogs.GetTexts().size();
+    ASSERT_TRUE (world.Run ("G0 X9 P")); // a slip
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 3 && world.engine.IsReadyForCommand(); }));
+    EXPECT_EQ (world.dialogs.GetTexts().size(), told + 1);
+    ASSERT_TRUE (world.Run ("G90 G56"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 4 && world.engine.IsReadyForCommand(); }));
     EXPECT_EQ (world.program.state.coordSys, 3);
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (world.WaitForEnd());
