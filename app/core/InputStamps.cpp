@@ -246,7 +246,6 @@ void watchInput (std::function<void (double, double)> begins, std::function<void
         toolkitsNext = std::exchange (toolkit.xNextEvent, nextEvent);
         toolkitsPending = std::exchange (toolkit.xPending, pending);
     }
-    heldKeys.clear();
     displayClock = begins ? std::make_unique<DisplayClock>() : nullptr;
     begun = std::move (begins);
     ended = std::move (ends);

@@ -981,6 +981,12 @@ TEST_F (OddKeys, OnlyAPressJogsAndItsKeyDoesNothingElse)
     EXPECT_TRUE (isUntouched()) << "a release began a jog";
     ASSERT_TRUE (Type ("keyup " + d) && jogs());
 
+    engine().RequestStop();
+    ASSERT_TRUE (Until ([&] { return ! isJogging(); }, 1));
+    ASSERT_TRUE (Until ([] { return commands().ApplyEditedSettings (Settings(), Settings()); }));
+    EXPECT_TRUE (isUntouched()) << "behind a stop";
+    ASSERT_TRUE (Type ("keyup " + d) && Until (jogs));
+
     // Another program takes the keyboard, and gives it back.
     auto* other = XOpenDisplay (nullptr);
     ASSERT_EQ (XGrabKeyboard (other, DefaultRootWindow (other), False, GrabModeAsync, GrabModeAsync, CurrentTime), GrabSuccess);
