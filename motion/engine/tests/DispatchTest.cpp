@@ -446,7 +446,7 @@ TEST_F (LinkedMachineTest, AProgramGoesOnBehindAJogThatAGapHasEnded)
     world.Load ("G21 G90 F6000\nM0\nG1 X1\nM2\n");
     const auto isHalted = [this] { return world.engine.CanResume() && world.engine.GetRunMode() == RunStateCls::ProgramRunning; };
     ASSERT_TRUE (world.Start());
-    ASSERT_TRUE (EngineWorld::WaitFor (isHalted));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return isHalted() && world.engine.IsReadyForCommand(); }));
     world.jog.SetExternalJog (false, up);
     ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] > 100; }));
     device.SetSilent (true);

@@ -420,7 +420,7 @@ TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
     world.settings.jogSpeed = 20.0;
     world.Load ("G21 G90 F6000\nM0\nG1 X1\nM2\n");
     ASSERT_TRUE (world.Start());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); }));
     const double up[9] = {0.0, 0.0, 1.0}, none[9] = {};
     world.jog.SetExternalJog (false, up);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > 1.0; }));
