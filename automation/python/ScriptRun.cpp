@@ -1,43 +1,68 @@
 #include "automation/python/ScriptRun.h"
 
-#include <fstream>
-#include <limits>
-#include <sstream>
-#include <unistd.h>
+#include <map>
 
 namespace
 {
 thread_local std::shared_ptr<ScriptRun> ofThread;
-std::shared_ptr<ScriptRun> latest; // guarded by Python's lock
+
+// Guarded by Python's lock.
+std::shared_ptr<ScriptRun> latest;
+std::map<int, std::shared_ptr<ScriptRun>> starting; // of threads that haven't begun yet
+int lastThread = 0;
+
+PyObject* noteRun (PyObject*, PyObject*)
+{
+    ScriptRun::Current();
+    starting[++lastThread] = ofThread;
+    return py.PyLong_FromLong (lastThread);
 }
 
-/** Seconds since this thread was started, a tick more at the most. */
-static double getThreadAge()
+PyObject* takeRun (PyObject*, PyObject* arguments)
 {
-    constexpr int fieldsBetween = 19; // the state follows the name, which may hold anything
-    std::ifstream file ("/proc/thread-self/stat");
-    std::string text;
-    std::getline (file, text);
-    std::istringstream fields (text.substr (text.rfind (')') + 1));
-    for (int i = 0; i < fieldsBetween; ++i)
-        fields >> text;
-    double ticks = 0.0;
-    fields >> ticks;
-    return Clock::MillisecondsWithSleep() / 1000.0 - ticks / double (sysconf (_SC_CLK_TCK));
+    int thread = 0;
+    if (py.PyArg_ParseTuple (arguments, "i", &thread) == 0)
+        return nullptr;
+    if (auto begun = starting.extract (thread))
+        ofThread = std::move (begun.mapped());
+    return PythonRef::Share (py._Py_NoneStruct).Release();
+}
+
+PyMethodDef functions[] = {
+    {"noteRun", noteRun, METH_VARARGS, nullptr}, {"takeRun", takeRun, METH_VARARGS, nullptr}, {nullptr, nullptr, 0, nullptr}};
+
+// Every thread comes out of one of these, also those of other modules.
+constexpr const char* followThreads = R"(
+import _thread
+
+def _follow (start):
+    def begin (function, *arguments, **options):
+        thread = noteRun()
+        def run (*given, **named):
+            takeRun (thread)
+            return function (*given, **named)
+        return start (run, *arguments, **options)
+    return begin
+
+for _name in ("start_new_thread", "start_new", "start_joinable_thread"):
+    if hasattr (_thread, _name):
+        setattr (_thread, _name, _follow (getattr (_thread, _name)))
+)";
+}
+
+bool ScriptRun::FollowThreads()
+{
+    auto* module = py.PyImport_AddModule ("kestrovan_int");
+    if (module == nullptr || py.PyModule_AddFunctions (module, functions) != 0)
+        return false;
+    auto* names = py.PyModule_GetDict (module);
+    return bool (PythonRef (py.PyRun_StringFlags (followThreads, Py_file_input, names, names, nullptr)));
 }
 
 ScriptRun& ScriptRun::Current()
 {
-    constexpr double tick = 0.01; // s
-    if (ofThread != nullptr)
-        return *ofThread;
-    ofThread = latest;
-    const double started = Clock::Seconds() - getThreadAge();
-    if (started + tick < latest->began)
-    {
-        ofThread = std::make_shared<ScriptRun> (latest->mustEnd);
-        ofThread->permission = Permission::For (std::numeric_limits<double>::infinity(), started);
-    }
+    if (ofThread == nullptr)
+        ofThread = latest;
     return *ofThread;
 }
 

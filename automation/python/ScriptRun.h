@@ -2,7 +2,6 @@
 
 #include "app/core/Scripting.h"
 #include "automation/python/PythonLibrary.h"
-#include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/Permission.h"
 
@@ -19,10 +18,9 @@ class ScriptRun
 public:
     explicit ScriptRun (std::function<bool()> mustEnd) : mustEnd (std::move (mustEnd)) { permission.GoOn(); }
 
-    /**
-        The one that this thread belongs to. A thread that a script has started belongs to the last one that began before, or is
-        one of its own when others have begun since: it knows no more than when it was started.
-    */
+    /** Before anything imports "threading": a thread belongs to the run of the thread that starts it. */
+    static bool FollowThreads();
+    /** The one that this thread belongs to. */
     static ScriptRun& Current();
     static bool IsOfThisThread();
 
@@ -73,7 +71,6 @@ private:
     };
 
     const std::function<bool()> mustEnd;
-    const double began = Clock::Seconds();
     mutable std::mutex lock; // guards the rest
     Permission permission = Permission::Current();
     int calls = 0; // that go on: whether a stop is the script's own shows at their end

@@ -340,10 +340,11 @@ TEST_F (PythonTest, AStopHoldsForTheThreadsThatAScriptHasStarted)
     {
         API_SetParam ("_go", 0);
         API_SetParam ("_asked", 0);
-        EXPECT_TRUE (RunScript ("import kestrovan, sys, threading, time\ndef go():\n"
-                                "  while not sys.go.is_set(): time.sleep (0.001)\n"
+        EXPECT_TRUE (RunScript ("import kestrovan, sys, threading, time\ndef move():\n"
                                 "  try: kestrovan.startCode ('G91 G0 X1')\n"
                                 "  finally: kestrovan.setParam ('_asked', 1)\n"
+                                "def go():\n  while not sys.go.is_set(): time.sleep (0.001)\n"
+                                "  threading.Thread (target=move).start()\n"
                                 "sys.go = threading.Event()\nthreading.Thread (target=go).start()"))
             << Log();
         if (stopped)

@@ -530,7 +530,12 @@ void MotionEngineCls::PassIdle()
             StartStopScript();
             services.RunOnStop();
             break;
-        case endReached: services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd); break;
+        case endReached:
+        {
+            const Permission::Scope scope (endPermission);
+            services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd);
+            break;
+        }
         default: break;
     }
     if (runEnded)

@@ -24,11 +24,13 @@ static bool findWarpZ (const Interpreter::ModalStateCls& state, bool warpOn, con
 /** Where the motors stand on the step that the program's place is rounded to, it keeps that: relative moves must not drift. */
 POSITION MachineStateCls::GetPlace (const POSITION& known)
 {
-    constexpr double halfStep = 0.500001;
     POSITION place = GetMotorPosition();
     for (int i = 0; i < axisCount; ++i)
-        if (std::abs (known.values[i] - place.values[i]) * services.GetSettings().motorStepsPerUnit[i] <= halfStep)
+    {
+        const double perUnit = services.GetSettings().motorStepsPerUnit[i];
+        if (std::nearbyint (known.values[i] * perUnit) == std::nearbyint (place.values[i] * perUnit))
             place.values[i] = known.values[i];
+    }
     return place;
 }
 

@@ -326,7 +326,8 @@ private:
     Permission permission; // under which it moves
     static constexpr int endReached = -1;
     Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
-    Live<bool> runEnded; // and until it has been reported
+    Permission endPermission; // of what follows a program's end: whoever stops it since then means that, too
+    Live<bool> runEnded;      // and until it has been reported
 
     std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
     int lastSourceIndex = -1;                    // sent

@@ -210,6 +210,7 @@ void MotionEngineCls::ReturnToPause()
 /** Nothing runs any more; everyone who waits for a run is told. */
 void MotionEngineCls::EndRun()
 {
+    const Permission now;
     const bool reachedEnd = FinishInterpreters();
     ShowGCodeError();
     TellUnknownTool();
@@ -232,6 +233,7 @@ void MotionEngineCls::EndRun()
         runItemCount = 0;
         runEnded = true;
         endEvent = event;
+        endPermission = now;
         SetRunMode (RunIdle);
     }
     for (const auto& callback : callbacks)

@@ -196,6 +196,7 @@ public:
         if (event == Interpreter::RunEvent::OnEnd)
         {
             reachedX.store (X());
+            mayFollow = Permission::Current().MayMove();
             ++reachedEnds;
             return 0.0;
         }
@@ -223,7 +224,8 @@ public:
     std::atomic<bool> uiReady{true};
     std::function<double()> onBegin; // the expressions of a run's begin
     std::atomic<int> done{0}, stops{0}, estops{0}, ends{0}, endLine{-1}, reachedEnds{0};
-    std::atomic<double> reachedX{0.0}; // where the axis stood when the program had reached its end
+    std::atomic<bool> mayFollow{false}; // what the program's end brings about
+    std::atomic<double> reachedX{0.0};  // where the axis stood when the program had reached its end
 
 private:
     std::mutex logLock;

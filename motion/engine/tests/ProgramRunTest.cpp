@@ -501,6 +501,7 @@ TEST_F (ProgramRunTest, ItsEndIsToldWhenTheMachineRests)
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.reachedEnds == 1; }));
     EXPECT_NEAR (world.reachedX, 10.0, 0.011);
+    EXPECT_TRUE (world.mayFollow);
 
     // Neither a command nor a program that is stopped has come to the program's end.
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1; }));
@@ -511,6 +512,11 @@ TEST_F (ProgramRunTest, ItsEndIsToldWhenTheMachineRests)
     world.engine.RequestStop();
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 3 && world.engine.IsIdle(); }));
     EXPECT_EQ (world.reachedEnds, 1);
+
+    // Somebody stops it just then.
+    ASSERT_TRUE (world.engine.StartProgram ([&] { world.engine.RequestStop(); }, 0, 0, 1));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.reachedEnds == 2; }));
+    EXPECT_FALSE (world.mayFollow);
 }
 
 TEST_F (ProgramRunTest, ABrokenRunGivesTheMotorsBack)
