@@ -34,19 +34,9 @@ void HidLink::LoadPendantKeys()
     keys.Load (globals.GetProfileFolder().getChildFile ("Handwheel.txt"));
 }
 
-int HidLink::GetJogNumber()
+void HidLink::EndJog (const std::string& device)
 {
-    return globals.jogDevice->GetExpressionJog();
-}
-
-void HidLink::EndJog (int number)
-{
-    globals.jogDevice->EndExpressionJog (number);
-}
-
-Permission HidLink::GetJogPermission (int number)
-{
-    return globals.jogDevice->GetExpressionPermission (number);
+    globals.jogDevice->EndExpressionJog (device);
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

@@ -53,6 +53,11 @@ bool HidDeviceCls::Is (int vendorId, int productId, int interfaceNumber) const
     return vendor == vendorId && product == productId && (interfaceNumber == 0 || interfaceNumber == number);
 }
 
+std::string HidDeviceCls::GetIdentity() const
+{
+    return std::to_string (vendor) + ":" + std::to_string (product) + ":" + std::to_string (number);
+}
+
 int HidDeviceCls::Read (int size, int timeoutMs)
 {
     auto next = report;

@@ -25,6 +25,7 @@ public:
     virtual int Process (int timeoutMs, const std::vector<std::string>& commands) = 0;
 
     const std::string& GetPath() const { return path; }
+    std::string GetIdentity() const;            // the same when it is opened again, wherever it is plugged in
     std::vector<uint8_t> GetLastReport() const; // any thread
 
     std::string name; // commands are queued for it

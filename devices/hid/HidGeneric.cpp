@@ -3,6 +3,7 @@
 #include "core/Clock.h"
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
+#include "motion/engine/JogDevice.h"
 
 #include <cstring>
 
@@ -69,11 +70,11 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& te
         Obey (text);
 
     const int result = Read (readSize, timeoutMs);
-    gone = result < 0;
+    const bool wasGone = std::exchange (gone, result < 0);
     if (! gone)
         lastAnswer = now;
-    else if (jog != 0)
-        services.EndJog (std::exchange (jog, 0)); // nobody holds the stick any more
+    else if (! wasGone)
+        services.EndJog (GetIdentity());
     if (result > 0)
     {
         lastReport = now;
@@ -109,6 +110,7 @@ void HidGenericDevice::Obey (const std::string& text)
 
 void HidGenericDevice::TakeReport()
 {
+    hasReported = true;
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
             SetVariable (value.name, value.format->read (report.data() + value.offset));
@@ -117,6 +119,7 @@ void HidGenericDevice::TakeReport()
 
 void HidGenericDevice::ForgetValues()
 {
+    hasReported = false;
     for (const auto& value : values)
         SetVariable (value.name, 0.0);
 }
@@ -126,17 +129,16 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value)
     evaluator.SetVariable (variable, startsWith (variable, "_"), value);
 }
 
-// What a device that is gone has reported last moves nothing. A stick that is held through a stop trembles.
+// What a device that is gone has reported last moves nothing. The others have keys, too, which are pressed now.
 void HidGenericDevice::Run (Statements& statements)
 {
-    auto permission = gone ? Permission::None() : services.GetJogPermission (jog);
+    const double now = Clock::Seconds();
+    auto permission = gone ? Permission::None() : Permission::ForPress (now, now);
     const Permission::Scope scope (permission);
-    const int before = services.GetJogNumber();
+    const JogSender sender (GetIdentity(), hasReported);
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
         each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
-    if (const int now = services.GetJogNumber(); now != before)
-        jog = now;
 }
 
 // ---- Reports for the device ----

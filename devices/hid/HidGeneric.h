@@ -70,7 +70,7 @@ private:
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     bool gone = false;
-    int jog = 0; // the last one that its statements asked for
+    bool hasReported = false;                 // its values
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
 };

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "core/Permission.h"
-
 #include <juce_core/juce_core.h>
 
 struct SettingsStruct;
@@ -30,11 +28,8 @@ public:
     // Late: it was pressed some time ago, and perhaps again since then.
     virtual void PressPendantKey (int keyWord, bool late) = 0;
 
-    // The number of the last jog that an expression asked for, whoever evaluated it; ends it unless another one has come since.
-    virtual int GetJogNumber() = 0;
-    virtual void EndJog (int number) = 0;
-    // The one that a device has whose last jog this was: a new one only when it was let go.
-    virtual Permission GetJogPermission (int number) = 0;
+    // The one that the device's expressions have asked for.
+    virtual void EndJog (const std::string& device) = 0;
 
     enum Override
     {

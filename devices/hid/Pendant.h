@@ -42,9 +42,13 @@ public:
         uint8_t first = 0, second = 0; // the second one counts beside the function key
         int word = 0;                  // what they mean together
     };
-    // For the object that takes the pendant over: what is held down is not pressed again.
+    // For the object that takes the pendant over: what is held down is not pressed again, and the wheel may still turn.
     Keys GetKeys() const { return keys; }
-    void SetKeys (const Keys& held) { keys = held; }
+    void SetKeys (const Keys& held)
+    {
+        keys = held;
+        doubtfulTurns = samples.size();
+    }
 
 private:
     enum WheelMode

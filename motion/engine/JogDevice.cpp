@@ -8,6 +8,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <utility>
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
@@ -31,6 +33,25 @@ static void copyVelocities (const double* from, double* to)
 static bool isAnySet (const double* velocities)
 {
     return std::any_of (velocities, velocities + axisCount, [] (double v) { return std::abs (v) >= smallestVelocity; });
+}
+
+// ---- Senders ----
+
+static thread_local const JogSender* senderOfThread = nullptr;
+
+JogSender::JogSender (std::string name, bool reported)
+    : device (std::move (name)), hasReported (reported), previous (std::exchange (senderOfThread, this))
+{
+}
+
+JogSender::~JogSender()
+{
+    senderOfThread = previous;
+}
+
+const JogSender* JogSender::Current()
+{
+    return senderOfThread;
 }
 
 JogDeviceCls::JogDeviceCls (EngineServices& s, MachineStateCls& m) : services (s), machine (m) {}
@@ -139,6 +160,8 @@ void JogDeviceCls::Interrupt()
     const Guard guard (lock);
     EndJog();
     ClearRequests();
+    for (auto& [sender, request] : requests)
+        Refuse (request); // also a stick that is held still
     interrupted = true;
 }
 
@@ -161,43 +184,30 @@ void JogDeviceCls::Touch (bool renewed)
 void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double newSpeed, double amount)
 {
     const Guard guard (lock);
-    SetRequest (expression, step, velocities);
+    const auto* sender = JogSender::Current();
+    auto& request = requests[sender != nullptr ? sender->device : others];
+    SetRequest (request, step, velocities);
+    if (isAnySet (velocities) && ! IsInForce (request))
+        return; // he has to let go first, and ends nobody else's
+    expression = &request;
     expressionSpeed = newSpeed;
     expressionAmount = amount;
-    ++expressionNumber;
 }
 
-int JogDeviceCls::GetExpressionJog()
+void JogDeviceCls::EndExpressionJog (const std::string& device)
 {
     const Guard guard (lock);
-    return expressionNumber;
-}
-
-void JogDeviceCls::EndExpressionJog (int number)
-{
-    constexpr double none[axisCount] = {};
-    const Guard guard (lock);
-    if (number == expressionNumber)
-        SetRequest (expression, false, none);
+    Refuse (requests[device]);
 }
 
 void JogDeviceCls::EndRequests()
 {
     const Guard guard (lock);
-    for (auto* request : {&expression, &external})
+    for (auto& [sender, request] : requests)
     {
-        Refuse (*request);
-        request->released = false;
-        request->time = Clock::Seconds();
+        Refuse (request);
+        request.free = std::max (request.free, Clock::Seconds() + letGo);
     }
-}
-
-Permission JogDeviceCls::GetExpressionPermission (int number)
-{
-    const Guard guard (lock);
-    const bool held = number == expressionNumber && ! expression.released && ! expression.step;
-    const double now = Clock::Seconds();
-    return held ? expression.permission : Permission::ForPress (now, now); // its keys are pressed as well
 }
 
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
@@ -206,18 +216,24 @@ void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
     SetRequest (external, step, velocities);
 }
 
-/** Who repeats a request asks with the permission of the first one. */
+/** Who repeats a request asks with the permission of the first one, until he has let go. */
 void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
 {
     const double now = Clock::Seconds(), asked = Permission::Current().GetMoment();
     if (isAnySet (velocities) && asked < request.ended)
         return; // its own end has overtaken it
-    if (request.released || now - request.time > letGo)
+    if (now >= request.free)
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
-    request.released = ! isAnySet (request.velocity);
-    if (request.released)
+    const auto* device = JogSender::Current();
+    const bool reported = device != nullptr && device->hasReported;
+    if (isAnySet (request.velocity))
+        request.free = std::max (request.free, reported && ! step ? std::numeric_limits<double>::infinity() : now + letGo);
+    else if (device == nullptr || reported)
+    {
+        request.free = now;
         request.ended = std::max (request.ended, asked);
+    }
     if (! Permission::Current().MayJog()) // no motion, but not let go either
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
     request.step = step;
@@ -228,12 +244,12 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
 /** One that was in force has been made until now, and may still be repeated. */
 void JogDeviceCls::ClearRequests()
 {
-    for (auto* request : {&expression, &external})
+    for (auto& [sender, request] : requests)
     {
-        if (isAnySet (request->velocity))
-            request->time = Clock::Seconds();
-        std::fill (request->velocity, request->velocity + axisCount, 0.0);
-        request->valid = false;
+        if (isAnySet (request.velocity))
+            request.free = std::max (request.free, Clock::Seconds() + letGo);
+        std::fill (request.velocity, request.velocity + axisCount, 0.0);
+        request.valid = false;
     }
     expressionSpeed = services.GetSettings().jogSpeed;
 }
@@ -324,7 +340,9 @@ void JogDeviceCls::Refuse (int source)
     else if (source >= SourceKeys)
         Permission::Lapse(); // a held key asks again and again
     else
-        Refuse (source == SourceExpression ? expression : external);
+        for (auto& [sender, request] : requests)
+            if ((&request == &external) == (source == SourceExternal))
+                Refuse (request);
 }
 
 void JogDeviceCls::Refuse (Request& request)
@@ -355,7 +373,7 @@ bool JogDeviceCls::IsHandwheelAtRest() const
 void JogDeviceCls::Listen (bool taken, int owner)
 {
     const bool silent[] = {
-        true, GetKeys() == 0, IsHandwheelAtRest(), machine.GetPendantState().released, ! expression.valid, ! external.valid};
+        true, GetKeys() == 0, IsHandwheelAtRest(), machine.GetPendantState().released, ! expression->valid, ! external.valid};
     for (int source = SourceInputs; source <= SourceExternal; ++source)
         if (silent[source])
         {
@@ -378,16 +396,16 @@ bool JogDeviceCls::Process()
         Listen (std::exchange (interrupted, false) || ! mayStart, SourceNone);
         if (! mayStart || ! isReady)
             return false;
-        const bool expressionAsked = TakeRequest (expression);
+        const bool expressionAsked = TakeRequest (*expression);
         const bool externalAsked = TakeRequest (external);
         ReleaseJog (expressionAsked, externalAsked);
         wish = ChooseSource (expressionAsked, externalAsked);
         if (wish.source != SourceNone) // be it that it may not begin
         {
             if (expressionAsked && wish.source != SourceExpression)
-                Refuse (expression);
+                Refuse (SourceExpression);
             if (externalAsked && wish.source != SourceExternal)
-                Refuse (external);
+                Refuse (SourceExternal);
             Listen (true, wish.source);
         }
     }
@@ -433,7 +451,7 @@ JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool extern
         return wish;
     }
     if (expressionAsked)
-        return FromRequest (expression, SourceExpression, expressionSpeed, expressionAmount);
+        return FromRequest (*expression, SourceExpression, expressionSpeed, expressionAmount);
     if (externalAsked)
         return FromRequest (external, SourceExternal, settings.jogSpeed, external.step ? settings.jogStep : settings.jogRound);
     if (machine.GetPendantState().velocity != 0.0)
@@ -570,9 +588,9 @@ bool JogDeviceCls::RefreshVelocities()
         case SourceHandwheel: return RefreshFromWheel (ReadHandwheel());
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
-            if (! IsInForce (expression))
+            if (! IsInForce (*expression))
                 return false;
-            copyVelocities (expression.velocity, velocity);
+            copyVelocities (expression->velocity, velocity);
             speed = finiteOr (expressionSpeed, 0.0);
             return true;
         case SourceExternal:

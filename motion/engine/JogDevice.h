@@ -4,7 +4,9 @@
 #include "core/Permission.h"
 
 #include <cstdint>
+#include <map>
 #include <mutex>
+#include <string>
 #include <vector>
 
 class EngineServices;
@@ -21,6 +23,28 @@ public:
 
 protected:
     ~JogStarter() = default;
+};
+
+/**
+    While one lives, a device asks for the jogs of this thread's expressions. It may report changes only, so it has let go when it
+    reports that, however silent it is. All others who ask by expressions are one sender, who lets go by silence too.
+*/
+class JogSender
+{
+public:
+    /** hasReported: the values that its expressions go by are its own, and not the zeros behind a long silence. */
+    JogSender (std::string device, bool hasReported);
+    ~JogSender();
+    JogSender (const JogSender&) = delete;
+    JogSender& operator= (const JogSender&) = delete;
+
+    static const JogSender* Current(); // null: no device
+
+    const std::string device;
+    const bool hasReported;
+
+private:
+    const JogSender* const previous;
 };
 
 /**
@@ -61,17 +85,13 @@ public:
     void Touch (bool renewed = true);
     /** Seconds. A window that is held up for longer doesn't hear of a release: its jog ends, and needs another press. */
     static constexpr double longestHoldUp = 0.4;
-    /** All of them 0, or a second without any request: it is let go. */
+    /** All of them 0, or a second without any request: it is let go. Anybody's zeros end a jog, but let go for nobody else. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
-    /** The number of the last one that expressions asked for. Its sender may be gone: it ends, unless another one has come. */
-    int GetExpressionJog();
-    void EndExpressionJog (int number);
+    /** The device is gone, and nobody knows what has become of its stick. */
+    void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
     void EndRequests();
-    /** For a source that reports changes only, and whose last one has this number: as long as it isn't let go it asks with the
-        permission that it has, however silent it was. */
-    Permission GetExpressionPermission (int number);
 
     bool IsJogging();
     bool IsJoggingKeys (bool& step);
@@ -100,11 +120,13 @@ private:
         double velocity[9] = {};
         bool step = false;
         bool valid = false;    // not taken yet
-        bool released = true;  // with zeros
         Permission permission; // since it was let go
-        double time = 0.0;     // until when it was made
-        double ended = 0.0;    // when it was last let go
+        double time = 0.0;     // when it was made
+        double free = 0.0;     // from then on it counts as let go
+        double ended = 0.0;    // when it was last let go with zeros
     };
+
+    static constexpr const char* others = "others"; // who ask by expressions
 
     struct Binding
     {
@@ -168,13 +190,13 @@ private:
     bool interrupted = false;
     double speed = 0.0;
     double rounding = 0.0;
-    double lastTime = 0.0; // monotonic seconds of the last sign of life
-    double lastHeld = 0.0; // when the window last saw that its jog is held
-    Request expression;
+    double lastTime = 0.0;                   // monotonic seconds of the last sign of life
+    double lastHeld = 0.0;                   // when the window last saw that its jog is held
+    std::map<std::string, Request> requests; // by who makes them: a device, or one of the next two
+    Request& external = requests["automation"];
+    Request* expression = &requests[others]; // whose expressions count now
     double expressionSpeed = 12.0;
     double expressionAmount = 0.0;
-    int expressionNumber = 0;
-    Request external;
     std::vector<Binding> bindings;
     int64_t connectTime = 0;               // of the connection for which the next one holds
     uint32_t releasedOnce = 0;             // jog inputs that were seen released

@@ -20,6 +20,10 @@ struct GenericDeviceTest : testing::Test
     {
         return EngineWorld::WaitFor ([&] { return hid.Variable (variable) == value; });
     }
+    bool Jogs()
+    {
+        return EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging(); }, 0.2);
+    }
 };
 }
 
@@ -118,39 +122,53 @@ TEST_F (GenericDeviceTest, CommandsBecomeReports)
 
 TEST_F (GenericDeviceTest, AStickThatIsUnpluggedMovesNothing)
 {
+    hid.world.ConnectSimulator();
     FakeHid stick (vendor, 4);
     Load ("hid:0x1234,4\nread:x,0,1,U1\nexpr:jog (0, (x - 128) / 127, 0, 0)\n"
           "cmd:again\nwritesize:1\nexectime:1\nexec:again\nexpr:jog (0, (x - 128) / 127, 0, 0)\n");
     stick.Report ({0, 255});
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogX == 1.0; }));
+    ASSERT_TRUE (Jogs());
     std::this_thread::sleep_for (std::chrono::milliseconds (200));
-    EXPECT_EQ (hid.functions.jogX, 1.0) << "silent, and still held";
+    EXPECT_TRUE (hid.world.jog.IsJogging()) << "silent, and still held";
 
     stick.Unplug();
-    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogX == 0.0; }));
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
     hid.evaluator.SetVariable ("again", false, 1);
-    const int number = hid.functions.jogNumber;
-    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogNumber > number + 3; }));
-    EXPECT_EQ (hid.functions.jogX, 0.0);
+    const int before = hid.functions.jogs;
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogs > before + 3; }));
+    EXPECT_FALSE (Jogs());
 }
 
-TEST_F (GenericDeviceTest, AStickThatIsHeldThroughAStopHasToBeLetGo)
+TEST_F (GenericDeviceTest, AStickThatIsHeldThroughAStopHasToBeLetGoByItself)
 {
-    FakeHid stick (vendor, 4);
-    Load ("hid:0x1234,4\nread:x,0,1,U1\nexpr:jog (0, (x - 128) / 128, 0, 0)\n");
-    const auto move = [&] (int x)
+    hid.world.ConnectSimulator();
+    FakeHid stick (vendor, 4), other (vendor, 5);
+    const std::string jog = "expr:jog (0, x / 100, 0, 0)\n", file = "hid:0x1234,4\nread:x,0,0,S1\n" + jog +
+                                                                    "writetime:20\nwritesize:0\n" + jog +
+                                                                    "hid:0x1234,5\nread:z,0,0,S1\nexpr:jog (0, 0, 0, z / 100)\n";
+    Load (file);
+    const auto jogsAt = [&] (int x)
     {
-        const int before = hid.functions.jogNumber;
-        stick.Report ({0, uint8_t (x + 128)});
-        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.functions.jogNumber > before; }));
-        return hid.functions.jogX.load();
+        stick.Report ({uint8_t (x)});
+        return Jogs();
     };
-    EXPECT_GT (move (64), 0.0);
-    Permission::Stop();
-    for (const int trembling : {63, 64, 63})
-        EXPECT_EQ (move (trembling), 0.0);
-    move (0);
-    EXPECT_GT (move (64), 0.0);
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"trembles", [] {}},
+        {"another one is at rest", [&] { other.Report ({0}); }},
+        {"silent for a second", [&] { EXPECT_TRUE (Becomes ("x", 0)); }},
+        {"the file is read again", [&] { Load (file); }},
+    };
+    for (const auto& [name, happens] : cases)
+    {
+        SCOPED_TRACE (name);
+        EXPECT_TRUE (jogsAt (50));
+        Permission::Stop();
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+        happens();
+        EXPECT_FALSE (Jogs());
+        EXPECT_FALSE (jogsAt (51));
+        EXPECT_FALSE (jogsAt (0));
+    }
 }
 
 TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)

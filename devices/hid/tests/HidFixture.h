@@ -17,13 +17,7 @@ struct HidWorld : HidServices
     void PrintLine (const juce::String& text) override { log.add (text); }
     void LoadPendantKeys() override {}
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
-    int GetJogNumber() override { return functions.jogNumber; }
-    void EndJog (int number) override
-    {
-        if (number == functions.jogNumber)
-            functions.jogX = 0.0;
-    }
-    Permission GetJogPermission (int) override { return functions.held ? functions.permission : Permission(); }
+    void EndJog (const std::string& device) override { world.jog.EndExpressionJog (device); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 
@@ -41,23 +35,20 @@ struct HidWorld : HidServices
 
     struct Functions : Kestrovan::ExpressionUtils::ExprServices
     {
-        void SetJog (bool, const std::array<double, 9>& axes, double, double) override
+        explicit Functions (JogDeviceCls& j) : jog (j) {}
+        void SetJog (bool step, const std::array<double, 9>& axes, double, double) override
         {
-            permission = Permission::Current();
-            held = axes[0] != 0.0;
-            jogX = permission.MayMove() ? axes[0] : 0.0;
-            ++jogNumber;
+            jog.SetExpressionJog (step, axes.data(), 5.0, 0.0);
+            ++jogs;
         }
         bool WhileWaiting() override { return ! juce::Thread::currentThreadShouldExit(); }
 
-        Permission permission; // of the device's thread, as the next
-        bool held = false;
-        std::atomic<double> jogX{0.0};
-        std::atomic<int> jogNumber{0};
+        JogDeviceCls& jog;
+        std::atomic<int> jogs{0}; // that were asked for
     };
 
     EngineWorld world;
-    Functions functions;
+    Functions functions{world.jog};
     Kestrovan::ExpressionUtils::Evaluator evaluator{&functions};
     TempFolder profile;
     juce::StringArray log;

@@ -148,13 +148,14 @@ TEST_F (PendantTest, AKeyCountsOnceWhileItIsHeld)
         EXPECT_EQ (hid.pressed, expected) << int (first) << " " << int (second);
     }
 
-    // Held while the devices are looked for anew
-    Take (x, 0, 2);
+    // Held, and the wheel turned, while the devices are looked for anew
+    Take (x, 5, 2);
     const auto held = pendant->GetKeys();
     pendant = HidMpg_HB04B::Create (hid);
     pendant->SetKeys (held);
     hid.pressed.clear();
-    Take (x, 0, 2);
+    for (int i = 0; i < 30; ++i)
+        EXPECT_FALSE (Take (x, 5, 2).released) << i;
     EXPECT_TRUE (hid.pressed.empty());
 }
 

@@ -445,12 +445,6 @@ TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
     clock.Advance (300);
     EXPECT_FALSE (ask());
     clock.Advance (1500);
-    {
-        auto held = jog.GetExpressionPermission (jog.GetExpressionJog()); // the stick knows that it wasn't let go
-        const Permission::Scope scope (held);
-        EXPECT_FALSE (ask());
-    }
-    clock.Advance (1500);
     EXPECT_TRUE (ask());
 }
 
