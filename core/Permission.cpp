@@ -145,6 +145,12 @@ void Permission::TakeBack (const Permission& copy)
         *permission = copy;
 }
 
+void Permission::TakeNewer (const Permission& copy)
+{
+    if (copy.stops >= stops)
+        *this = copy;
+}
+
 Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)) {}
 
 Permission::Scope::~Scope()

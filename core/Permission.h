@@ -60,6 +60,9 @@ public:
     /** A part of this thread's work was done under a copy of its permission, on whatever thread. */
     static void TakeBack (const Permission& copy);
 
+    /** Of a copy that part of the work was done under: it may be older than a stop that another part has asked for itself. */
+    void TakeNewer (const Permission& copy);
+
     /** While one lives, its thread works under the permission. */
     class Scope
     {

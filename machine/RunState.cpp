@@ -1,5 +1,7 @@
 #include "machine/RunState.h"
 
+#include "core/Clock.h"
+
 /*
     operation       from            to      false in
     RequestPause    0               1       above 0
@@ -112,7 +114,7 @@ bool RunStateCls::RequestEStop()
     return ChangeAbortState (
         [this] (int s)
         {
-            estopReleased = releaseAsked = false;
+            estopReleased = false;
             if (s < EStopRequested) // a controller reports one that is in force again and again
                 Permission::Stop();
             return s <= EStopRequested ? EStopRequested : refused;
@@ -129,17 +131,19 @@ void RunStateCls::ReleaseEStop()
     const std::lock_guard<std::mutex> guard (abortLock);
     if (abortState < EStopRequested)
         return;
-    releaseAsked = true;
+    releaseTime = Clock::Seconds();
     Permission::Stop();
 }
 
 bool RunStateCls::ClearEStop()
 {
+    constexpr double atOnce = 1.0; // s
     return ChangeAbortState (
         [this] (int s)
         {
-            if (s >= EStopRequested && ! releaseAsked)
-                Permission::Stop(); // a key that is held while it is released moves nothing
+            // Else the machine's own button: who held a key, or asked meanwhile, didn't know of it.
+            if (s >= EStopRequested && ! estopReleased && Clock::Seconds() - releaseTime > atOnce)
+                Permission::Stop();
             if (s == EStopped && runMode == RunIdle)
                 return (int) AbortNone;
             if (s >= EStopRequested)

@@ -100,6 +100,6 @@ private:
     Live<int> abortState;
     Live<int> pendingEvent;
     Permission resume; // of who requested it
-    bool releaseAsked = false;
+    double releaseTime = -1e9; // s; when somebody asked for it here
     bool estopReleased = false;
 };

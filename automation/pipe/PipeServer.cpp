@@ -131,6 +131,7 @@ void NamedPipeReaderCls::NoteMoment()
 void NamedPipeReaderCls::Receive (std::string data)
 {
     constexpr int pauseMs = 25, urgentMs = 5; // between two pieces
+    constexpr int restMs = 500;               // until the end of a line, which a network may hold back
     double since = asked;
     ObeyStops (data);
     const auto isWhole = [&] { return data.back() == '\n'; };
@@ -138,10 +139,10 @@ void NamedPipeReaderCls::Receive (std::string data)
     {
         if (data.size() > TextPipe::longestText)
             return Drop (data);
-        const auto more = Read (isWhole() && hasStop (data) ? urgentMs : pauseMs);
+        const auto more = Read (! isWhole() ? restMs : hasStop (data) ? urgentMs : pauseMs);
+        const bool stops = ObeyStops (data, more);
         if (more.empty())
             break;
-        const bool stops = ObeyStops (data, more);
         if (! stops && data.size() < TextPipe::longestText && TextWord::Find (linesOf (more)[0]) != nullptr)
         {
             Serve (data, since);
@@ -212,14 +213,19 @@ bool NamedPipeReaderCls::ObeyStops (const std::string& data)
     return found;
 }
 
-// The same for what goes on with a line. A stop is one by itself, too: another client has left his text without an end.
+// The same for what goes on with a line. A stop is one by itself, too: another client has left his text without an end. So is one
+// without an end, when the next data are another request or don't come.
 bool NamedPipeReaderCls::ObeyStops (std::string& data, const std::string& more)
 {
     if (data.empty() || data.back() == '\n')
         return ObeyStops (more);
-    if (isStop (linesOf (more)[0]))
+    const auto rest = data.substr (data.rfind ('\n') + 1);
+    const auto next = linesOf (more)[0];
+    const bool isOver = more.empty() || TextWord::Find (next) != nullptr;
+    const bool isWhole = isStop (next) || (isOver && TextWord::OnlyStops (juceStringFromUtf8 (rest.data(), int (rest.size()))));
+    if (isWhole)
         data += '\n';
-    return ObeyStops (data.substr (data.rfind ('\n') + 1) + more);
+    return ObeyStops (rest + (isWhole ? "\n" : "") + more);
 }
 
 // However long it takes, who has his reply asks later for what comes next.

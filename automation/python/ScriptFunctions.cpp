@@ -40,6 +40,12 @@ void change (uint64_t number, const std::function<void (Comp_DlgCustom&)>& funct
          });
 }
 
+// Who answers a script wants it to go on, also behind a stop.
+Permission permissionOfAnswer()
+{
+    return Permission::ForPress (PressMoment::Get(), PressMoment::GetBegin());
+}
+
 // "./" is beside the script.
 juce::File findPicture (const juce::String& path)
 {
@@ -56,7 +62,10 @@ std::optional<juce::String> ScriptFunctions::dlgFileOpen (const char* extension)
                 [type = CommandsCls::GetFileType (juceStringFromStdString (extension))]
                 {
                     juce::String chosenExtension, filter;
-                    return Globals().commands->ShowFileDialog (type, {}, false, chosenExtension, filter);
+                    const auto path = Globals().commands->ShowFileDialog (type, {}, false, chosenExtension, filter);
+                    if (path.isNotEmpty())
+                        Permission::TakeBack (permissionOfAnswer());
+                    return path;
                 });
 }
 
@@ -108,7 +117,7 @@ bool ScriptFunctions::dlgShow (uint64_t dialog)
         openScriptDialog (*found,
                           [answer] (int)
                           {
-                              answer->permission = Permission::ForPress (PressMoment::Get(), PressMoment::GetBegin());
+                              answer->permission = permissionOfAnswer();
                               answer->given.signal();
                           });
         return true;
@@ -125,7 +134,7 @@ bool ScriptFunctions::dlgShow (uint64_t dialog)
                              return found != nullptr && found->GetResult() == DialogOK;
                          });
     if (ok)
-        Permission::TakeBack (answer->permission); // somebody wants it to go on, also behind a stop
+        Permission::TakeBack (answer->permission);
     return ok;
 }
 

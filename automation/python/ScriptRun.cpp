@@ -111,5 +111,5 @@ ScriptRun::CallScope::~CallScope()
 {
     const std::lock_guard<std::mutex> guard (run.lock);
     --run.calls;
-    run.permission = permission;
+    run.permission.TakeNewer (permission);
 }

@@ -313,6 +313,12 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
                             "kestrovan.cmdExec (996); kestrovan.result (1)"))
         << Log();
     EXPECT_EQ (value, 1);
+    EXPECT_TRUE (RunScript ("import threading, time, kestrovan\n"
+                            "watcher = threading.Thread (target=lambda: kestrovan.evaluate ('sleep(0.2)'))\n"
+                            "watcher.start(); time.sleep (0.1); kestrovan.stop(); watcher.join()\n"
+                            "kestrovan.startCode ('G4 P0'); kestrovan.result (2)"))
+        << Log();
+    EXPECT_EQ (value, 2);
     for (const char* starts :
          {"kestrovan.start()", "kestrovan.mdi ('x')", "kestrovan.evaluate ('start()')", "kestrovan.estop (0)"})
     {

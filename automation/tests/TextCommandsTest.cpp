@@ -186,13 +186,13 @@ TEST_F (TextCommandsTest, AStopComesFirst)
 // Another client's text may lack its last line end, as files do.
 TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
 {
-    for (const char* stop : {"shell", "library", "at once", "in pieces"})
+    for (const char* stop : {"shell", "library", "at once", "in pieces", "no end"})
     {
         TextPipe client, shell;
         ASSERT_TRUE (client.Connect() && shell.Connect());
-        ASSERT_TRUE (client.Write (*stop == 'a'   ? "isidleestop_enable\n"
-                                   : *stop == 'i' ? "estop_enable"
-                                                  : "opencode G0 X1\nG0 X2"));
+        ASSERT_TRUE (client.Write (*stop == 'a'                   ? "isidleestop_enable\n"
+                                   : *stop == 'i' || *stop == 'n' ? "estop_enable"
+                                                                  : "opencode G0 X1\nG0 X2"));
         Clock::Sleep (10);
         if (*stop == 'a')
             EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
@@ -200,7 +200,7 @@ TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
             shell.Write ("estop_enable\n");
         else if (*stop == 'i')
             client.Write ("\n");
-        else
+        else if (*stop == 'l')
             EXPECT_EQ (PipeTransact ("estop_enable\n", true), "1");
         EXPECT_TRUE (Until ([] { return API_IsEStop(); })) << stop;
         EXPECT_EQ (Ask ("estop_disable\n"), "1");

@@ -155,10 +155,10 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return false;
     const int16_t* const play = backlashType == 2 ? backlash : nullptr;
     const double gap = FindGap();
-    if (gap > 0.0 && GoesOnBehind (gap, record))
-        GatherMoves (sourceIndex, record);
-    else if (gap > 0.0)
+    if (IsBehindSpindle (record) || (gap > 0.0 && ! GoesOnBehind (gap, record)))
         StandInGap (steps);
+    else if (gap > 0.0)
+        GatherMoves (sourceIndex, record);
     return work.gap == RunWork::GapNone ? SendSteps (sourceIndex, record, steps, play)
                                         : GoOnBehindGap (sourceIndex, record, steps, play);
 }
@@ -234,6 +234,20 @@ static bool isSynchronised (const MotionCmd::Data& record)
     return record.IsMove() && record.move.speedMode >= MotionCmd::SpeedSynchronised;
 }
 
+static constexpr double longestBehindSpindle = 50.0; // ms
+
+/** Each cycle is sent by itself. Where that takes longer than the cycle, no gap is long, but their sum is. */
+bool MotionEngineCls::IsBehindSpindle (const MotionCmd::Data& record)
+{
+    if (! isSynchronised (record))
+        return false;
+    const double now = Clock::MillisecondsWithSleep();
+    if (work.cyclesEnd > 0.0 && GetHeldCommands() <= nothingElse)
+        work.behindSpindle += std::max (0.0, now - work.cyclesEnd);
+    work.cyclesEnd = std::max (now, work.cyclesEnd) + 1000.0 * services.GetSettings().cycleTime;
+    return work.behindSpindle > longestBehindSpindle;
+}
+
 /**
     Each motion begins with an empty controller, and what ends at a contact or when a key is released fills it by one cycle at a
     time: a link that is only a little late makes gaps all the time. As long as the axes are slow these do no harm. Behind a long
@@ -241,7 +255,7 @@ static bool isSynchronised (const MotionCmd::Data& record)
 */
 bool MotionEngineCls::GoesOnBehind (double gap, const MotionCmd::Data& record)
 {
-    constexpr double longest = 250.0, longestBehindSpindle = 50.0;
+    constexpr double longest = 250.0;
     const bool begins = work.mostHeld < enough;
     if (isSynchronised (record))
         return gap < longestBehindSpindle && (begins || guard.IsSlow (services.GetSettings()));
@@ -373,12 +387,17 @@ void MotionEngineCls::SendBegin (int sourceIndex, const MotionCmd::Data& record,
         machine.CtrlBegin (sourceIndex, record.line, record.begin.beginFlags, steps);
 }
 
-void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& record)
+/** An axis that keeps its place also keeps the side of its play on which it lies. */
+void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position)
 {
-    int32_t steps[axisCount];
-    if (! ToSteps (record.setPosition.position, false, steps))
+    int32_t steps[axisCount], before[axisCount];
+    if (! ToSteps (record.setPosition.position, false, steps) || ! ToSteps (position, false, before))
         return;
-    machine.CtrlSetPosition (sourceIndex, record.line, record.setPosition.axisMask, steps);
+    int axes = record.setPosition.axisMask;
+    for (int i = 0; i < axisCount; ++i)
+        if (steps[i] == before[i])
+            axes &= ~(1 << i);
+    machine.CtrlSetPosition (sourceIndex, record.line, axes, steps);
     work.syncWait = true;
     work.syncReplan = true;
     work.newPosition = true;
@@ -465,7 +484,7 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
                 work.delayEnd = Clock::Milliseconds() + 1000.0 * r.delay.seconds;
             }
             break;
-        case MotionCmd::SetPosition: SendSetPosition (source, r); break;
+        case MotionCmd::SetPosition: SendSetPosition (source, r, position); break;
         case MotionCmd::Pause:
             machine.CtrlMarker (source, line);
             if (r.NeedsStop (readLive (services.GetSettings().pauseOptionalEnabled) != 0))

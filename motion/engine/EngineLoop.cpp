@@ -32,6 +32,7 @@ void MotionEngineCls::run()
 
 void MotionEngineCls::Pass()
 {
+    jog.Beat();
     Poll();
     if (IsNewConnection())
     {
@@ -164,6 +165,7 @@ bool MotionEngineCls::CyclePlanner()
     {
         work.busyTime = Clock::MillisecondsWithSleep();
         work.mostHeld = 0;
+        work.cyclesEnd = work.behindSpindle = 0.0;
     }
     if (work.restart && state == MotionInterp::StateIdle)
     {

@@ -216,13 +216,32 @@ void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
     SetRequest (external, step, velocities);
 }
 
+void JogDeviceCls::Beat()
+{
+    const Guard guard (lock);
+    const double now = Clock::Seconds(), before = std::exchange (lastBeat, now);
+    if (before > 0.0 && now - before > longestHoldUp)
+        ForgetSilence (before);
+}
+
+void JogDeviceCls::ForgetSilence (double since)
+{
+    const Guard guard (lock);
+    const double deaf = Clock::Seconds() - since;
+    for (auto& [sender, request] : requests)
+        if (request.free > since)
+            request.free += deaf;
+}
+
 /** Who repeats a request asks with the permission of the first one, until he has let go. */
 void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
 {
+    if (lastBeat > 0.0)
+        Beat();
     const double now = Clock::Seconds(), asked = Permission::Current().GetMoment();
     if (isAnySet (velocities) && asked < request.ended)
         return; // its own end has overtaken it
-    if (now >= request.free)
+    if (asked >= request.free)
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
     const auto* device = JogSender::Current();

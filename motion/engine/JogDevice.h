@@ -92,6 +92,10 @@ public:
     void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
     void EndRequests();
+    /** The engine says all the time that the process runs. */
+    void Beat();
+    /** Nobody could be heard since then: that was no silence. */
+    void ForgetSilence (double since);
 
     bool IsJogging();
     bool IsJoggingKeys (bool& step);
@@ -192,6 +196,7 @@ private:
     double rounding = 0.0;
     double lastTime = 0.0;                   // monotonic seconds of the last sign of life
     double lastHeld = 0.0;                   // when the window last saw that its jog is held
+    double lastBeat = 0.0;
     std::map<std::string, Request> requests; // by who makes them: a device, or one of the next two
     Request& external = requests["automation"];
     Request* expression = &requests[others]; // whose expressions count now

@@ -234,6 +234,7 @@ private:
     void StandInGap (const int32_t* steps);
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
     bool IsLateJog();
+    bool IsBehindSpindle (const MotionCmd::Data& record);
     void EndMotion();
     void LoseThread();
     bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
@@ -241,7 +242,7 @@ private:
     bool CatchUp (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
-    void SendSetPosition (int sourceIndex, const MotionCmd::Data& record);
+    void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void NoteSpindle (int sourceIndex, double speed);
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
     void SyncForReply (int sourceIndex, const MotionCmd::Data& record);

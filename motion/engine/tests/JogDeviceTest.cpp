@@ -442,9 +442,13 @@ TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
     EXPECT_TRUE (jog.IsJogging());
     Permission::Stop();
     jog.Reset (true);
+    jog.Beat();
     clock.Advance (300);
     EXPECT_FALSE (ask());
     clock.Advance (1500);
+    EXPECT_FALSE (ask()) << "the whole process stood still";
+    for (int i = 0; i < 15; ++i, jog.Beat())
+        clock.Advance (100);
     EXPECT_TRUE (ask());
 }
 
