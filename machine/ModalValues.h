@@ -3,6 +3,7 @@
 #include "core/Position.h"
 #include "core/Vector.h"
 #include "machine/Transform.h"
+#include "machine/WayIn.h"
 
 #include <array>
 #include <cstdint>
@@ -97,6 +98,8 @@ struct ModalValues
     bool warpOn = true;
     bool axisSwapOn = true;
     int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
+
+    WayIn wayIn; // of the last move
 
     int entriesWritten = 0; // by programs, to the tool table and the coordinate systems
 };

@@ -139,13 +139,14 @@ bool LineParseCls::OfferQueuedCommand()
     if (record == nullptr)
         return false;
 
-    if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse)
+    if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse &&
+        record->move.speedMode < MotionCmd::SpeedSynchronised) // which follow a spindle that doesn't turn
     {
         skippedSpeed = record->move.speed;
         constexpr double level = 0.001;
         const auto& move = record->move;
         const bool down = move.startDir[2] < -level || move.endPosition[2] < move.startPosition[2] - level;
-        if (down && (skippedPlungeSpeed == 0.0 || skippedSpeed < skippedPlungeSpeed))
+        if ((down || IsLathe()) && (skippedPlungeSpeed == 0.0 || skippedSpeed < skippedPlungeSpeed))
             skippedPlungeSpeed = skippedSpeed;
     }
     // Of skipped lines only a question to the operator goes out.
@@ -193,6 +194,7 @@ int LineParseCls::QueueProgramEnd()
 
 int LineParseCls::Cmd_Pause (bool optional)
 {
+    modalState->wayIn.ForgetTool();
     if (commandConsumer != nullptr)
     {
         TouchTool(); // the operator may have the next one in already

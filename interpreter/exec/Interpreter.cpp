@@ -325,7 +325,6 @@ void InterpreterCls::UnwindFrames()
     if (! running)
         return;
     parser.cutShort = true;
-    parser.cutInThread = parser.IsIn (SubsCls::CalledByCycle, 760);
     parser.cmdQueue.Clear();
     parser.LeaveFrames();
 }

@@ -66,6 +66,8 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
         SkipToStartLine();
         return 0;
     }
+    if (options.kind == RunKind::Program)
+        realModalState->wayIn.ForgetTool();
     bool stop = false;
     if (StartFromLine (true, stop) != 0)
         return 1;
@@ -110,10 +112,9 @@ void LineParseCls::EndRun (int status)
         modalState->UpdateFromMachine();
     auto found = std::move (begun);
     const bool fromLine = startedFromLine;
-    const bool inThread = cutInThread;
     Reset (false);
     if (left != nullptr && program != nullptr)
-        runOrigin.Keep (std::move (found), *left, program->GetName(), inThread, reachedEnd, fromLine);
+        runOrigin.Keep (std::move (found), *left, program->GetName(), reachedEnd, fromLine);
 }
 
 void LineParseCls::Reset (bool full)
@@ -162,7 +163,7 @@ void LineParseCls::Reset (bool full)
     skippedSwitches.reset();
     spindleFound.reset();
     begun.reset();
-    startedFromLine = cutShort = cutInThread = false;
+    startedFromLine = cutShort = false;
     toolToLoad = -1;
     toolLoaded = false;
 

@@ -420,13 +420,12 @@ public:
     int skippedProbeLine = -1;                      // the first line that would have probed
     int skippedEndLine = -1;                        // the last one that would have ended the program
     double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
-    double skippedPlungeSpeed = 0.0;                // of the slowest one down, be it a ramp
+    double skippedPlungeSpeed = 0.0;                // of the slowest one into the material, be it a ramp
     std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
     bool startedFromLine = false;
     bool cutShort = false;  // by a stop, a failure or the last line that was asked for
-    bool cutInThread = false;
     RunOriginCls runOrigin; // outlives the runs of a program
     std::optional<ModalStateCls::Spindle> spindleFound; // by this run; by a command only when it has switched it
 
@@ -597,7 +596,9 @@ private:
     void QueueBeforeLine (SubsCls::Data& record);
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
     int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
-    std::string GetApproachText (const POSITION& target, const std::string& spindleStart) const;
+    bool IsLathe() const;
+    int FindWayOut (const ModalStateCls& skipped, POSITION& out);
+    std::string GetApproachText (const POSITION& out, const POSITION& target, const std::string& spindleStart) const;
 
     // Steps of ProcessLine.
     std::vector<double> GetArguments() const;

@@ -74,11 +74,10 @@ void RunOriginCls::Forget()
 }
 
 void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file,
-                         bool leftInThread, bool reachedEnd, bool fromLine)
+                         bool reachedEnd, bool fromLine)
 {
     if (begun == nullptr) // not a line of it was read
         return;
-    inThread = leftInThread;
     if (reachedEnd && ! (fromLine && IsOf (file)))
     {
         Forget();
@@ -100,6 +99,7 @@ void RunOriginCls::GoBack (ModalStateCls& state) const
     state.coordSysOffset = system != nullptr ? system->offsets : POSITION();
     state.coordSysRotation = system != nullptr ? system->rotation : 0.0;
     state.machinePosition = begin->machinePosition;
+    state.wayIn.BeginInTheOpen();
     state.MachineToWork();
 }
 

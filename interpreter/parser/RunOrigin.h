@@ -19,18 +19,15 @@ public:
     bool IsKnown() const { return begin != nullptr; }
     /** A reload of its file is still the same program. */
     bool IsOf (const std::wstring& file) const { return IsKnown() && file == program; }
-    /** The tool was stopped within a thread. */
-    bool IsInThread() const { return inThread; }
     /** A run that began so has left this state behind. One that began at a line goes on with the work of the run before it. */
-    void Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file, bool leftInThread,
-               bool reachedEnd, bool fromLine);
+    void Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file, bool reachedEnd,
+               bool fromLine);
     /** The place where the run began, and all else as it was there, except what has been changed since that run. */
     void GoBack (ModalStateCls& state) const;
 
 private:
     std::unique_ptr<ModalStateCls> begin, end;
     std::wstring program;
-    bool inThread = false;
 };
 
 } // namespace Interpreter

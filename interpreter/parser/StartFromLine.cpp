@@ -302,6 +302,8 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
         return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
+    if (real.wayIn.IsInThread (real.machinePosition.GetXYZ(), real.currentTool, IsLathe()))
+        return Fail ("RestoreSkipped", "The tool is still in its thread. Loosen it, and jog away from there first.");
     if (skippedProbeLine >= 0) // offsets and parameters may hang on what it would have found
         return Fail ("RestoreSkipped", "The probe move of line %d can not be skipped", skippedProbeLine + 1);
 
@@ -330,6 +332,9 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
             restoreText += skipped.floodOn ? "M18 P1\n" : "M18 P0\n";
     }
     const bool goesThere = (skipped.motionLineCount > 0 || runOrigin.IsKnown()) && settings.eventStartFromPosition != 0;
+    POSITION out;
+    if (goesThere && FindWayOut (skipped, out) != 0)
+        return 1;
     std::string spindleStart;
     const bool differs = skipped.spindleState != real.spindleState;
     if ((differs || goesThere) && skipped.spindleState >= 0 && skipped.spindleState <= 2)
@@ -341,46 +346,63 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
             (skipped.spindleState == 0 ? restoreText : spindleStart) += commands[skipped.spindleState];
     }
     if (goesThere)
-        restoreText += GetApproachText (skipped.machinePosition, spindleStart);
+        restoreText += GetApproachText (out, skipped.machinePosition, spindleStart);
     else
         restoreText += spindleStart;
     return 0;
 }
 
-/*
-    The way to the place where the skipped lines ended, usually at cutting depth: up to the highest Z they reached, across, and
-    down as slowly as they plunged, or as the tool table has it. What the spindle's outputs switch may be a laser, so it goes on
-    above the place, and what a stop has left on goes off for the way. M73 brings the program's modes back at the end.
+bool LineParseCls::IsLathe() const
+{
+    return services.GetSettings().programPlane == PlaneZX;
+}
 
-    On a lathe the part lies along Z: from within it the tool takes the straight way, but leaves a thread across its axis.
+/**
+    Off the material, as far as the skipped lines were, to where the tool may go along it: up, or away from the axis of a lathe's
+    part. There it has to be free on the same side where it stands and where it goes.
 */
-std::string LineParseCls::GetApproachText (const POSITION& target, const std::string& spindleStart) const
+int LineParseCls::FindWayOut (const ModalStateCls& skipped, POSITION& out)
+{
+    const VECTOR place = modalState->machinePosition.GetXYZ(), target = skipped.machinePosition.GetXYZ();
+    const auto &here = modalState->wayIn, &there = skipped.wayIn;
+    out = POSITION::Invalid();
+    if (IsLathe() && std::abs (place.Z - target.Z) < WayIn::standing)
+        out.X = std::max (place.X, target.X);
+    else if (IsLathe() && here.IsFreeAcross (place) && there.IsFreeAcross (target))
+        out.X = std::max ({here.GetHighestX(), there.GetHighestX(), target.X});
+    else if (! IsLathe() || (here.IsFreeAlong (place) && there.IsFreeAlong (target)))
+        out.Z = std::max (highestSkippedZ, target.Z);
+    else
+        return Fail ("FindWayOut", "%s",
+                     "The way out of the material is not known. Jog the tool off it in X, or start from a line in front of it.");
+    return 0;
+}
+
+/*
+    The way to the place where the skipped lines ended, usually at cutting depth: off the material, along it, and in as slowly as
+    they went in, or as the tool table has it. What the spindle's outputs switch may be a laser, so it goes on above the place,
+    and what a stop has left on goes off for the way. M73 brings the program's modes back at the end.
+*/
+std::string LineParseCls::GetApproachText (const POSITION& out, const POSITION& target, const std::string& spindleStart) const
 {
     auto move = [this] (const char* code, const POSITION& axes)
     { return code + modalState->PositionFromMM (axes).ToString() + "\n"; };
-    POSITION height = POSITION::Invalid(), across = target, depth = POSITION::Invalid();
-    height.Z = std::max (highestSkippedZ, target.Z);
-    across.Z = ModalStateCls::notSet;
-    depth.Z = target.Z;
+    const int axis = std::isfinite (out.X) ? 0 : 2;
+    POSITION along = target, in = POSITION::Invalid();
+    along.values[axis] = ModalStateCls::notSet;
+    in.values[axis] = target.values[axis];
 
     std::string approach = "M73\nG8 G15 G90 G90.2 G94\n";
-    const bool isBelow = height.Z > modalState->machinePosition.Z;
-    if (isBelow && services.GetSettings().programPlane == PlaneZX)
-    {
-        POSITION out = POSITION::Invalid();
-        out.X = target.X;
-        return spindleStart + approach + (runOrigin.IsInThread() ? move ("G53 G00 ", out) : "") + move ("G53 G00 ", target);
-    }
     if (! spindleStart.empty() && modalState->spindleState > 0)
         approach = "M5\n" + approach;
-    if (isBelow)
-        approach += move ("G53 G00 ", height);
+    if (out.values[axis] > modalState->machinePosition.values[axis])
+        approach += move ("G53 G00 ", out);
     double feed = 60.0 * (skippedPlungeSpeed > 0.0 ? skippedPlungeSpeed : skippedSpeed);
     if (const double ofTool = modalState->toolTable.GetFeedZ (modalState->currentTool); ofTool > 0.0)
         feed = feed > 0.0 ? std::min (feed, ofTool) : ofTool;
     if (feed > 0.0)
         approach += "F" + formatFixed (modalState->MMToUnit (feed), 6, true) + "\n";
-    return approach + move ("G53 G00 ", across) + spindleStart + move ("G53 G01 ", depth);
+    return approach + move ("G53 G00 ", along) + spindleStart + move ("G53 G01 ", in);
 }
 
 } // namespace Interpreter

@@ -278,21 +278,80 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
     }
 }
 
-TEST (StartFromLine, OnALatheTheToolLeavesAGrooveTheWayItCame)
+// It would break in the solid part, or run along a thread at full speed.
+TEST (StartFromLine, ALatheToolLeavesTheMaterialTheWayItCame)
 {
-    const std::string program = "G0 X20 Z5\nZ-10\nG1 F9 X10\nX12";
-    ScriptRunner runner;
-    runner.services.settings.programPlane = 2;
-    runner.Break (program, 3);
-    EXPECT_EQ (runner.Run (program, 0, 3), "X10 Y0 Z-10;X12 Y0 Z-10;");
-    runner.Type ("G0 Z9");
-    EXPECT_EQ (runner.Run (program, 0, 3), "X10 Y0 Z9;X10 Y0 Z-10;X12 Y0 Z-10;");
+    const std::string grooves = "G0 X30 Z9\nX25 Z3\nZ-10\nG1 F9 X10\nG0 X25\nZ-20\nG1 X10\nZ-21\nG0 X25";
+    const std::string turning = "G0 X30 Z9\nX22 Z2\nG1 F9 X18\nZ-20\nG0 X22\nZ2\nG1 X15\nZ-20\nG0 X22";
+    const std::string bore = "G0 X30 Z9\nX11 Z2\nG1 F9 Z-20\nG0 X10\nZ2\nX12\nG1 Z-20\nX11\nG0 X10";
+    const std::string outerThread = "G0 X30 Z9\nX15 Z3\nX12\nG33 Z-15 K1\nG0 X15\n";
+    const std::string innerThread = "G0 X30 Z9\nX8 Z3\nX10\nG33 Z-15 K1\nG0 X8\n";
+    const std::string cycle = "G0 X20 Z5\nG76 Z-10 P1 I-1 J0.2 K1\nG0 X30";
+    const std::string unknown = "error: The way out of the material is not known. Jog the tool off it in X, or start from a line "
+                                "in front of it.";
+    constexpr double stays = 99.0;
+    const struct
+    {
+        std::string program;
+        int stop; // behind so many moves
+        double jogX, jogZ;
+        int start;
+        std::string expected; // first
+    } cases[] = {
+        {grooves, 8, stays, stays, 3, "X30 Z-21;X30 Z-10;X25 Z-10;X10 Z-10;"},
+        {grooves, 8, 30, 5, 7, "X30 Z-20;X10 Z-20;X10 Z-21;"},
+        {grooves, 4, stays, stays, 3, "X25 Z-10;X25 Z-10;X25 Z-10;X10 Z-10;"},
+        {turning, 4, stays, stays, 3, unknown}, // a bore looks the same
+        {turning, 4, 23, stays, 3, "X30 Z-20;X30 Z2;X18 Z2;X18 Z-20;"},
+        {turning, 8, stays, stays, 6, "X30 Z-20;X30 Z2;X22 Z2;X15 Z2;"},
+        {bore, 3, stays, stays, 2, "X11 Z9;X11 Z9;X11 Z2;X11 Z-20;"},
+        {bore, 8, stays, stays, 6, unknown},
+        {bore, 8, 10, stays, 6, "X10 Z9;X12 Z9;X12 Z2;X12 Z-20;"},
+        {outerThread, 4, stays, stays, 3, "X30 Z-15;X30 Z3;X12 Z3;X12 Z-15;"},
+        {innerThread, 4, stays, stays, 3, unknown},
+        {innerThread, 4, 8, stays, 3, "X8 Z9;X10 Z9;X10 Z3;X10 Z-15;"},
+        {cycle, 4, 19, -4, 2, "X20.8 Z-4;X20.8 Z-10;X20 Z-10;X30 Z-10;"},
+    };
+    for (const auto& c : cases)
+    {
+        ScriptRunner runner;
+        runner.services.settings.programPlane = 2;
+        runner.Break (c.program, c.stop);
+        auto& place = runner.state.machinePosition;
+        place.X = c.jogX == stays ? place.X : c.jogX;
+        place.Z = c.jogZ == stays ? place.Z : c.jogZ;
+        auto told = runner.Run (c.program, 0, c.start);
+        for (size_t at; (at = told.find (" Y0")) != std::string::npos;)
+            told.erase (at, 3);
+        EXPECT_EQ (told.substr (0, c.expected.size()), c.expected) << c.program << "\nstopped behind " << c.stop;
+    }
+}
 
-    // Out of a thread across the axis: its turns lie along it.
-    const std::string thread = "G0 X20 Z5\nG76 Z-10 P1 I-1 J0.2 K1\nG0 X30";
-    runner.Break (thread, 4);
-    runner.Type ("G53 G0 X19 Z-4");
-    EXPECT_EQ (runner.Run (thread, 0, 2), "X20 Y0 Z-4;X20 Y0 Z-10;X30 Y0 Z-10;");
+// A spindle that stands would pull it out. Whoever frees it may jog, and start the program anew.
+TEST (StartFromLine, NeverPullsATapOutOfItsHole)
+{
+    const std::string inThread = "error: The tool is still in its thread. Loosen it, and jog away from there first.";
+    const std::pair<const char*, int> threads[] = {{"G33.1 Z-12 K1", 3}, {"G33 Z-12 K1", 3}, {"G98 G84 Z-12 R2 K1", 5}};
+    for (const auto& [line, moves] : threads)
+        for (const int plane : {0, 2})
+        {
+            const bool leavesAcross = plane == 2 && std::string (line) == "G33 Z-12 K1";
+            ScriptRunner runner;
+            runner.services.settings.programPlane = plane;
+            const std::string program = "M3 S500\nG0 X5 Z10\nZ2\n" + std::string (line) + "\nG0 Z10\nX9";
+            runner.Break (program, moves);
+            for (const double z : {-12.5, -3.0})
+            {
+                runner.state.machinePosition.Z = z;
+                EXPECT_EQ (runner.Run (program, 0, 3) == inThread, ! leavesAcross) << line << plane;
+            }
+            runner.Type ("G53 G0 Z-2");
+            EXPECT_EQ (runner.Run (program, 0, 3) == inThread, ! leavesAcross) << line << plane;
+            runner.state.machinePosition.Z = 3.0;
+            EXPECT_NE (runner.Run (program, 0, 3).substr (0, 5), "error") << line << plane;
+            runner.Break (program, moves);
+            EXPECT_NE (runner.Run (program).substr (0, 5), "error") << line << plane;
+        }
 }
 
 TEST (StartFromLine, EndsAtTheLastLine)
