@@ -92,10 +92,10 @@ void MotionCmdQueue::ReleaseUpTo (int limit)
     }
 }
 
-void MotionCmdQueue::GoOnAt (int i)
+void MotionCmdQueue::GoOnBehind (int i)
 {
-    if (size > 0 && GetUsedCount() == 0)
-        release = read = write = i % size;
+    if (i >= 0 && i < size && GetUsedCount() == 0)
+        release = read = write = WrapIndex (i + 1);
 }
 
 void MotionCmdQueue::DiscardUnread()

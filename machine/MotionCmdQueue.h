@@ -56,8 +56,8 @@ public:
     /** Frees the held records in front of the limit, but none that is unread. */
     void ReleaseUpTo (int limit);
     void ReleaseNext() { ReleaseUpTo (size > 0 ? WrapIndex (release + 1) : 0); }
-    /** An empty ring goes on with this place. */
-    void GoOnAt (int i);
+    /** An empty ring goes on behind this place, if it has it. */
+    void GoOnBehind (int i);
     /** Destroys every record that the planner has not read yet. */
     void DiscardUnread();
 

@@ -222,7 +222,7 @@ bool NamedPipeReaderCls::ObeyStops (std::string& data, const std::string& more)
     const auto rest = data.substr (data.rfind ('\n') + 1);
     const auto next = linesOf (more)[0];
     const bool isOver = more.empty() || TextWord::Find (next) != nullptr;
-    const bool isWhole = isStop (next) || (isOver && TextWord::OnlyStops (juceStringFromUtf8 (rest.data(), int (rest.size()))));
+    const bool isWhole = isStop (next) || (isOver && isStop (juceStringFromUtf8 (rest.data(), int (rest.size()))));
     if (isWhole)
         data += '\n';
     return ObeyStops (rest + (isWhole ? "\n" : "") + more);

@@ -204,7 +204,7 @@ TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
             EXPECT_EQ (PipeTransact ("estop_enable\n", true), "1");
         EXPECT_TRUE (Until ([] { return API_IsEStop(); })) << stop;
         EXPECT_EQ (Ask ("estop_disable\n"), "1");
-        Wait (0.2);
+        Wait (0.7); // until nobody waits for the text's end any more
         EXPECT_FALSE (API_IsEStop()) << "it came once more";
     }
 }
@@ -344,7 +344,7 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReply)
 }
 
 // Another one may be suspended in the middle of his request, or have left his reply behind.
-TEST_F (TextCommandsTest, WhatOthersHaveLeftHoldsUpNobody)
+TEST_F (TextCommandsTest, WhatOthersHaveLeftHoldsUpNobodyRealTime)
 {
     TextPipe client;
     ASSERT_TRUE (client.Connect() && client.Write ("isidle\n"));

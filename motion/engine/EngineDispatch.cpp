@@ -7,10 +7,20 @@
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
+#include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 
 static constexpr double shortestSyncDelay = 0.1; // seconds: longer dwells are waited for
+
+/** A halted program needs nothing put back behind them: it goes on with its own spindle and modes. */
+static bool leavesNothing (int type)
+{
+    constexpr int types[] = {MotionCmd::Begin,       MotionCmd::End,          MotionCmd::Delay,      MotionCmd::Spindle,
+                             MotionCmd::CoolantMist, MotionCmd::CoolantFlood, MotionCmd::Synchronize};
+    return std::find (std::begin (types), std::end (types), type) != std::end (types);
+}
 
 bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly)
 {
@@ -18,7 +28,8 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
         return false;
     if (GetRunItemCount() > 0)
         record->line = -1; // lines are those of the loaded program
-    work.hasActed = work.hasActed || (record->type != MotionCmd::Begin && record->type != MotionCmd::End);
+
+    work.hasActed = work.hasActed || ! leavesNothing (record->type);
 
     const Room room = WaitForRoom();
     if (room != Room::Free)
@@ -239,8 +250,8 @@ static constexpr double longestBehindSpindle = 50.0; // ms
 /** Each cycle is sent by itself. Where that takes longer than the cycle, no gap is long, but their sum is. */
 bool MotionEngineCls::IsBehindSpindle (const MotionCmd::Data& record)
 {
-    if (! isSynchronised (record))
-        return false;
+    if (! isSynchronised (record) || machine.GetControllerKind() == ControllerCls::KindSimulator)
+        return false; // or no tap is there to break
     const double now = Clock::MillisecondsWithSleep();
     if (work.cyclesEnd > 0.0 && GetHeldCommands() <= nothingElse)
         work.behindSpindle += std::max (0.0, now - work.cyclesEnd);

@@ -81,7 +81,7 @@ bool MotionEngineCls::IsNewConnection()
     }
     connectTime = time;
     foreignIndex = machine.GetSourceIndex();
-    queue.GoOnAt (foreignIndex + 1); // the first records must not have the same number
+    queue.GoOnBehind (foreignIndex); // the first records must not have the same number
     executedIndex = -1;
     if (time != 0)
         for (const auto& record : std::exchange (unsentSwitches, {}))

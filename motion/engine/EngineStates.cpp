@@ -120,6 +120,7 @@ void MotionEngineCls::HandleFinished()
     if (! work.finishing)
     {
         work.finishing = true;
+        endPermission = Permission();
         work.drainTime = Clock::Milliseconds();
         work.broken = work.broken || work.interpreterStatus != 0;
         queue.DiscardUnread();

@@ -210,7 +210,6 @@ void MotionEngineCls::ReturnToPause()
 /** Nothing runs any more; everyone who waits for a run is told. */
 void MotionEngineCls::EndRun()
 {
-    const Permission now;
     const bool reachedEnd = FinishInterpreters();
     ShowGCodeError();
     TellUnknownTool();
@@ -233,7 +232,6 @@ void MotionEngineCls::EndRun()
         runItemCount = 0;
         runEnded = true;
         endEvent = event;
-        endPermission = now;
         SetRunMode (RunIdle);
     }
     for (const auto& callback : callbacks)

@@ -404,7 +404,7 @@ TEST_F (LinkedMachineTest, AMachineThatRanOutOfMovesGoesOnFromRestWhenAsked)
 // The controller reports what it did last for somebody else until it has begun with the first of the new records.
 TEST_F (LinkedMachineTest, WhatAnotherProgramHasSentIsNoneOfTheseRecords)
 {
-    for (int index = 0; index < 7; ++index)
+    for (const int index : {-7, 0, 1, 2, 3, 4, 5, 6})
     {
         auto other = ctrlOpen (CtrlContext::Udp, 1234, (uint32_t) FakeNetwork::address, network.GetPort());
         ASSERT_EQ (ctrlMarker (*other, index, 0, true), CtrlAccepted);
