@@ -12,7 +12,7 @@ constexpr double aside = 1.0;   // mm: who jogs a tap across in its hole has not
 void WayIn::ForgetTool()
 {
     side = Unknown;
-    highestX = -std::numeric_limits<double>::infinity();
+    highestX = highestZ = -std::numeric_limits<double>::infinity();
 }
 
 void WayIn::BeginInTheOpen()
@@ -57,6 +57,7 @@ void WayIn::Add (int32_t type, const MotionCmd::MoveData& move, int toolNumber)
         high[axis] = std::max (high[axis], end[axis]);
     }
     highestX = std::max (highestX, high.X);
+    highestZ = std::max (highestZ, high.Z);
 }
 
 void WayIn::AddThread (const MotionCmd::MoveData& move, const VECTOR& start, const VECTOR& end)

@@ -35,6 +35,7 @@ public:
     bool IsInThread (const VECTOR& place, int toolNumber, bool isLathe) const;
 
     double GetHighestX() const { return highestX; }
+    double GetHighestZ() const { return highestZ; }
 
 private:
     enum Side
@@ -62,6 +63,7 @@ private:
     bool isCutting = false;
     VECTOR low, high; // of the cut, or of the last move in the open
     double highestX = -std::numeric_limits<double>::infinity();
+    double highestZ = -std::numeric_limits<double>::infinity();
     double infeed = 0.0; // by the last move, when it went across in the open
 
     int32_t threadMode = 0; // SpeedSynchronised or SpeedTapping; 0: the tool is in none

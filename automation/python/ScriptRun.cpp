@@ -33,7 +33,7 @@ PyMethodDef functions[] = {
 
 // Every thread comes out of one of these, also those of other modules.
 constexpr const char* followThreads = R"(
-import _thread
+import _thread, sys
 
 def _follow (start):
     def begin (function, *arguments, **options):
@@ -44,9 +44,11 @@ def _follow (start):
         return start (run, *arguments, **options)
     return begin
 
-for _name in ("start_new_thread", "start_new", "start_joinable_thread"):
-    if hasattr (_thread, _name):
-        setattr (_thread, _name, _follow (getattr (_thread, _name)))
+for _module in (_thread, sys.modules.get ("threading")): # which a package may have imported already
+    for _name in ("start_new_thread", "start_new", "start_joinable_thread"):
+        for _name in (_name, "_" + _name):
+            if hasattr (_module, _name):
+                setattr (_module, _name, _follow (getattr (_module, _name)))
 )";
 }
 

@@ -113,7 +113,10 @@ void HidGenericDevice::TakeReport()
     hasReported = true;
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
+        {
             SetVariable (value.name, value.format->read (report.data() + value.offset));
+            forgotten.erase (value.name);
+        }
     Run (readStatements);
 }
 
@@ -121,7 +124,11 @@ void HidGenericDevice::ForgetValues()
 {
     hasReported = false;
     for (const auto& value : values)
+    {
+        if (double last = 0.0; evaluator.GetVariable (value.name, last) && last != 0.0)
+            forgotten.insert (value.name);
         SetVariable (value.name, 0.0);
+    }
 }
 
 void HidGenericDevice::SetVariable (const std::string& variable, double value)
@@ -135,7 +142,7 @@ void HidGenericDevice::Run (Statements& statements)
     const double now = Clock::Seconds();
     auto permission = gone ? Permission::None() : Permission::ForPress (now, now);
     const Permission::Scope scope (permission);
-    const JogSender sender (GetIdentity(), hasReported);
+    const JogSender sender (GetIdentity(), hasReported && forgotten.empty(), true);
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
         each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "core/Clock.h"
 #include "devices/hid/HidDevice.h"
 #include "devices/hid/HidServices.h"
@@ -71,6 +73,7 @@ private:
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     bool gone = false;
     bool hasReported = false;                 // its values
+    std::set<std::string> forgotten;          // of these what was not 0; its reports may be of several kinds
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
 };

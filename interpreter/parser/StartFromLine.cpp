@@ -366,12 +366,12 @@ int LineParseCls::FindWayOut (const ModalStateCls& skipped, POSITION& out)
     const VECTOR place = modalState->machinePosition.GetXYZ(), target = skipped.machinePosition.GetXYZ();
     const auto &here = modalState->wayIn, &there = skipped.wayIn;
     out = POSITION::Invalid();
-    if (IsLathe() && std::abs (place.Z - target.Z) < WayIn::standing)
-        out.X = std::max (place.X, target.X);
+    if (IsLathe() && (place - target).Length() < WayIn::standing)
+        out.X = target.X;
     else if (IsLathe() && here.IsFreeAcross (place) && there.IsFreeAcross (target))
         out.X = std::max ({here.GetHighestX(), there.GetHighestX(), target.X});
     else if (! IsLathe() || (here.IsFreeAlong (place) && there.IsFreeAlong (target)))
-        out.Z = std::max (highestSkippedZ, target.Z);
+        out.Z = std::max ({highestSkippedZ, here.GetHighestZ(), target.Z});
     else
         return Fail ("FindWayOut", "%s",
                      "The way out of the material is not known. Jog the tool off it in X, or start from a line in front of it.");

@@ -402,7 +402,8 @@ void MotionEngineCls::SendBegin (int sourceIndex, const MotionCmd::Data& record,
 void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position)
 {
     int32_t steps[axisCount], before[axisCount];
-    if (! ToSteps (record.setPosition.position, false, steps) || ! ToSteps (position, false, before))
+    const bool withPlay = services.GetSettings().motorBacklashType == 2;
+    if (! ToSteps (record.setPosition.position, false, steps) || ! ToSteps (position, withPlay, before))
         return;
     int axes = record.setPosition.axisMask;
     for (int i = 0; i < axisCount; ++i)

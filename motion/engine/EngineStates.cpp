@@ -120,7 +120,7 @@ void MotionEngineCls::HandleFinished()
     if (! work.finishing)
     {
         work.finishing = true;
-        endPermission = Permission();
+        endPermission = GetAbortState() == AbortNone ? Permission() : Permission::None(); // a pause has come too late to hold it
         work.drainTime = Clock::Milliseconds();
         work.broken = work.broken || work.interpreterStatus != 0;
         queue.DiscardUnread();

@@ -39,8 +39,8 @@ static bool isAnySet (const double* velocities)
 
 static thread_local const JogSender* senderOfThread = nullptr;
 
-JogSender::JogSender (std::string name, bool reported)
-    : device (std::move (name)), hasReported (reported), previous (std::exchange (senderOfThread, this))
+JogSender::JogSender (std::string sender, bool reported, bool changes)
+    : name (std::move (sender)), hasReported (reported), reportsChanges (changes), previous (std::exchange (senderOfThread, this))
 {
 }
 
@@ -185,10 +185,11 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
 {
     const Guard guard (lock);
     const auto* sender = JogSender::Current();
-    auto& request = requests[sender != nullptr ? sender->device : others];
+    auto& request = requests[sender != nullptr ? sender->name : others];
     SetRequest (request, step, velocities);
-    if (isAnySet (velocities) && ! IsInForce (request))
-        return; // he has to let go first, and ends nobody else's
+    const bool isOwner = expression == &request;
+    if (isAnySet (velocities) ? ! IsInForce (request) : sender != nullptr && ! isOwner)
+        return; // who has to let go first, or is at rest, ends nobody else's
     expression = &request;
     expressionSpeed = newSpeed;
     expressionAmount = amount;
@@ -229,7 +230,7 @@ void JogDeviceCls::ForgetSilence (double since)
     const Guard guard (lock);
     const double deaf = Clock::Seconds() - since;
     for (auto& [sender, request] : requests)
-        if (request.free > since)
+        if (! request.released && request.free > since)
             request.free += deaf;
 }
 
@@ -244,13 +245,15 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     if (asked >= request.free)
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
-    const auto* device = JogSender::Current();
-    const bool reported = device != nullptr && device->hasReported;
+    const auto* sender = JogSender::Current();
+    const bool isOpen = sender != nullptr && sender->hasReported && sender->reportsChanges && ! step;
+    request.released = request.released && ! isAnySet (request.velocity);
     if (isAnySet (request.velocity))
-        request.free = std::max (request.free, reported && ! step ? std::numeric_limits<double>::infinity() : now + letGo);
-    else if (device == nullptr || reported)
+        request.free = std::max (request.free, isOpen ? std::numeric_limits<double>::infinity() : now + letGo);
+    else if (sender == nullptr || sender->hasReported)
     {
         request.free = now;
+        request.released = true;
         request.ended = std::max (request.ended, asked);
     }
     if (! Permission::Current().MayJog()) // no motion, but not let go either

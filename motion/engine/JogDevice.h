@@ -26,22 +26,22 @@ protected:
 };
 
 /**
-    While one lives, a device asks for the jogs of this thread's expressions. It may report changes only, so it has let go when it
-    reports that, however silent it is. All others who ask by expressions are one sender, who lets go by silence too.
+    While one lives, it asks for the jogs of this thread's expressions, and only it can let go of them: with zeros, or by silence
+    where it doesn't report changes only, as devices do. All others who ask by expressions are one sender.
 */
 class JogSender
 {
 public:
     /** hasReported: the values that its expressions go by are its own, and not the zeros behind a long silence. */
-    JogSender (std::string device, bool hasReported);
+    JogSender (std::string name, bool hasReported, bool reportsChanges);
     ~JogSender();
     JogSender (const JogSender&) = delete;
     JogSender& operator= (const JogSender&) = delete;
 
-    static const JogSender* Current(); // null: no device
+    static const JogSender* Current(); // null: one of the others
 
-    const std::string device;
-    const bool hasReported;
+    const std::string name;
+    const bool hasReported, reportsChanges;
 
 private:
     const JogSender* const previous;
@@ -85,7 +85,8 @@ public:
     void Touch (bool renewed = true);
     /** Seconds. A window that is held up for longer doesn't hear of a release: its jog ends, and needs another press. */
     static constexpr double longestHoldUp = 0.4;
-    /** All of them 0, or a second without any request: it is let go. Anybody's zeros end a jog, but let go for nobody else. */
+    /** All of them 0, or a second without any request: it is let go. The zeros of others end a jog, but let go for nobody else.
+     */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
     /** The device is gone, and nobody knows what has become of its stick. */
@@ -128,6 +129,7 @@ private:
         double time = 0.0;     // when it was made
         double free = 0.0;     // from then on it counts as let go
         double ended = 0.0;    // when it was last let go with zeros
+        bool released = false; // with zeros, and not made since
     };
 
     static constexpr const char* others = "others"; // who ask by expressions
