@@ -24,7 +24,7 @@ juce::StringArray linesOf (const std::string& data)
 
 bool isStop (const juce::String& line)
 {
-    return TextWord::Is (TextWord::Stops, line);
+    return TextWord::Is (TextWord::Stops, line.trimEnd()); // as some terminals and panels end it
 }
 
 bool hasText (const std::string& data)
@@ -94,7 +94,7 @@ std::string NamedPipeReaderCls::Read (int milliseconds)
     const double end = Clock::Milliseconds() + milliseconds;
     for (;;)
     {
-        pipe.HasText (std::max (0, int (end - Clock::Milliseconds())));
+        pipe.HasText (std::clamp (int (end - Clock::Milliseconds()), 0, readMs));
         NoteMoment();
         auto data = pipe.Read (0);
         std::string request;
@@ -134,7 +134,7 @@ void NamedPipeReaderCls::Receive (std::string data)
     constexpr int restMs = 500;               // until the end of a line, which a network may hold back
     double since = asked;
     ObeyStops (data);
-    const auto isWhole = [&] { return data.back() == '\n'; };
+    const auto isWhole = [&] { return data.empty() || data.back() == '\n'; };
     while (data.size() >= TextPipe::longestText || hasText (data) || ! isWhole())
     {
         if (data.size() > TextPipe::longestText)
@@ -207,7 +207,7 @@ bool NamedPipeReaderCls::ObeyStops (const std::string& data)
     for (const auto& line : linesOf (data))
         if (const bool joined = TextWord::Find (line) == nullptr && line.endsWith (emergency); joined || isStop (line))
         {
-            Obey (joined ? emergency : line);
+            Obey (joined ? emergency : line.trimEnd());
             found = true;
         }
     return found;

@@ -2,6 +2,7 @@
 
 #include "app/core/Scripting.h"
 #include "automation/python/PythonLibrary.h"
+#include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/Permission.h"
 
@@ -71,6 +72,7 @@ private:
     };
 
     const std::function<bool()> mustEnd;
+    const double began = Clock::Seconds();
     mutable std::mutex lock; // guards the rest
     Permission permission = Permission::Current();
     int calls = 0; // that go on: whether a stop is the script's own shows at their end

@@ -197,7 +197,7 @@ TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
         if (*stop == 'a')
             EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
         else if (*stop == 's')
-            shell.Write ("estop_enable\n");
+            shell.Write ("estop_enable\r\n");
         else if (*stop == 'i')
             client.Write ("\n");
         else if (*stop == 'l')

@@ -185,6 +185,8 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
 {
     const Guard guard (lock);
     const auto* sender = JogSender::Current();
+    if (sender != nullptr && ! sender->hasReported && isAnySet (velocities))
+        return; // nobody knows where its stick is
     auto& request = requests[sender != nullptr ? sender->name : others];
     SetRequest (request, step, velocities);
     const bool isOwner = expression == &request;
@@ -205,10 +207,11 @@ void JogDeviceCls::EndRequests()
 {
     const Guard guard (lock);
     for (auto& [sender, request] : requests)
-    {
-        Refuse (request);
-        request.free = std::max (request.free, Clock::Seconds() + letGo);
-    }
+        if (! request.released)
+        {
+            Refuse (request);
+            request.free = std::max (request.free, Clock::Seconds() + letGo);
+        }
 }
 
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
@@ -324,7 +327,8 @@ void JogDeviceCls::GetVelocities (double* out, bool* blocked)
 
 bool JogDeviceCls::Start (Wish wish)
 {
-    if (! wish.permission.MayJog())
+    // The speed of a jog that is still under way is not for a step.
+    if (! wish.permission.MayJog() || (wish.step && engine != nullptr && ! engine->IsReadyForCommand()))
         return false;
     {
         const Guard guard (lock);
@@ -610,13 +614,13 @@ bool JogDeviceCls::RefreshVelocities()
         case SourceHandwheel: return RefreshFromWheel (ReadHandwheel());
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
-            if (! IsInForce (*expression))
+            if (! IsInForce (*expression) || (expression->step && ! stepActive))
                 return false;
             copyVelocities (expression->velocity, velocity);
             speed = finiteOr (expressionSpeed, 0.0);
             return true;
         case SourceExternal:
-            if (! IsInForce (external))
+            if (! IsInForce (external) || (external.step && ! stepActive))
                 return false;
             copyVelocities (external.velocity, velocity);
             speed = settings.jogSpeed;

@@ -129,7 +129,7 @@ private:
         double time = 0.0;     // when it was made
         double free = 0.0;     // from then on it counts as let go
         double ended = 0.0;    // when it was last let go with zeros
-        bool released = false; // with zeros, and not made since
+        bool released = true;  // with zeros, and not made since
     };
 
     static constexpr const char* others = "others"; // who ask by expressions

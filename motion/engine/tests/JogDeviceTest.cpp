@@ -489,3 +489,18 @@ TEST_F (JogDeviceTest, ARequestWaitsForTheEndOfTheLastMotion)
     starter.ready = true;
     EXPECT_FALSE (jog.Process());
 }
+
+TEST_F (JogDeviceTest, AStepIsNoSpeedForAJogThatStillBrakes)
+{
+    constexpr double right[axisCount] = {1.0}, none[axisCount] = {};
+    jog.SetExpressionJog (false, right, 5.0, 0.0);
+    ASSERT_TRUE (jog.Process());
+    starter.ready = false;
+    jog.SetExpressionJog (false, none, 5.0, 0.0);
+    jog.CheckTimeout();
+    jog.SetExpressionJog (true, right, 5.0, 1.0);
+    jog.CheckTimeout();
+    EXPECT_EQ (GetVelocities()[0], 0.0);
+    EXPECT_FALSE (jog.SetJog (right, true, JogDeviceCls::SourceButtons));
+    EXPECT_EQ (GetVelocities()[0], 0.0);
+}
