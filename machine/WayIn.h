@@ -34,6 +34,8 @@ public:
     /** It comes out only by turning. On a lathe that is a tap: what else cuts threads there leaves them across. */
     bool IsInThread (const VECTOR& place, int toolNumber, bool isLathe) const;
 
+    /** By its last cut, or its last move in the open. */
+    bool HasBeenAt (double x) const { return x > low.X - standing && x < high.X + standing; }
     double GetHighestX() const { return highestX; }
     double GetHighestZ() const { return highestZ; }
 

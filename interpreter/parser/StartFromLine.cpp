@@ -366,8 +366,8 @@ int LineParseCls::FindWayOut (const ModalStateCls& skipped, POSITION& out)
     const VECTOR place = modalState->machinePosition.GetXYZ(), target = skipped.machinePosition.GetXYZ();
     const auto &here = modalState->wayIn, &there = skipped.wayIn;
     out = POSITION::Invalid();
-    if (IsLathe() && (place - target).Length() < WayIn::standing)
-        out.X = target.X;
+    if (IsLathe() && std::abs (place.Z - target.Z) < WayIn::standing && here.HasBeenAt (target.X))
+        out.X = std::max (place.X, target.X);
     else if (IsLathe() && here.IsFreeAcross (place) && there.IsFreeAcross (target))
         out.X = std::max ({here.GetHighestX(), there.GetHighestX(), target.X});
     else if (! IsLathe() || (here.IsFreeAlong (place) && there.IsFreeAlong (target)))
