@@ -64,7 +64,14 @@ const HidValueFormat* HidValueFormat::Find (const std::string& name)
 
 int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& texts)
 {
-    const double now = Clock::Seconds();
+    constexpr double usual = 0.25;  // s; else a statement has held up the thread of all devices
+    constexpr int mostWaiting = 64; // reports that the system keeps
+    const double now = Clock::Seconds(), before = std::exchange (lastLook, now);
+    if (now - before > usual)
+    {
+        waiting = mostWaiting;
+        waitingSince = before;
+    }
     double& lastReport = lastReportOfAny();
     for (const auto& text : texts)
         Obey (text);
@@ -79,9 +86,13 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& te
     {
         lastReport = now;
         TakeReport();
+        waiting = std::max (0, waiting - 1);
     }
     else if (now - std::min (lastReport, lastAnswer) > patience)
         ForgetValues();
+
+    if (result <= 0)
+        waiting = 0;
 
     for (auto& [commandName, command] : commands)
         if (IsDue (command, now))
@@ -136,11 +147,12 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value)
     evaluator.SetVariable (variable, startsWith (variable, "_"), value);
 }
 
-// What a device that is gone has reported last moves nothing. The others have keys, too, which are pressed now.
+// What a device that is gone has reported last moves nothing. The others have keys, too, which are pressed now, or were while
+// their reports had to wait.
 void HidGenericDevice::Run (Statements& statements)
 {
-    const double now = Clock::Seconds();
-    auto permission = gone ? Permission::None() : Permission::ForPress (now, now);
+    const double pressed = waiting > 0 ? waitingSince : Clock::Seconds();
+    auto permission = gone ? Permission::None() : Permission::ForPress (pressed, pressed);
     const Permission::Scope scope (permission);
     const JogSender sender (GetIdentity(), hasReported && forgotten.empty(), true);
     double result = 0.0;

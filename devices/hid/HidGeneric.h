@@ -76,4 +76,7 @@ private:
     std::set<std::string> forgotten;          // of these what was not 0; its reports may be of several kinds
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
+    double lastLook = lastAnswer;             // s
+    int waiting = 0;                          // reports, at the most, that may be as old as the next one
+    double waitingSince = 0.0;                // s
 };

@@ -17,8 +17,9 @@ static constexpr double shortestSyncDelay = 0.1; // seconds: longer dwells are w
 /** A halted program needs nothing put back behind them: it goes on with its own spindle and modes. */
 static bool leavesNothing (int type)
 {
-    constexpr int types[] = {MotionCmd::Begin,       MotionCmd::End,          MotionCmd::Delay,      MotionCmd::Spindle,
-                             MotionCmd::CoolantMist, MotionCmd::CoolantFlood, MotionCmd::Synchronize};
+    constexpr int types[] = {MotionCmd::Begin,        MotionCmd::End,         MotionCmd::Delay,
+                             MotionCmd::Spindle,      MotionCmd::SpindleCmd,  MotionCmd::CoolantMist,
+                             MotionCmd::CoolantFlood, MotionCmd::Synchronize, MotionCmd::Comment};
     return std::find (std::begin (types), std::end (types), type) != std::end (types);
 }
 
@@ -245,7 +246,13 @@ static bool isSynchronised (const MotionCmd::Data& record)
     return record.IsMove() && record.move.speedMode >= MotionCmd::SpeedSynchronised;
 }
 
-static constexpr double longestBehindSpindle = 50.0; // ms
+static constexpr double mostTurnsBehind = 0.5; // which the tap's holder gives way to
+
+/** Of its spindle, in so many milliseconds. */
+static double getTurns (double time, const MotionCmd::Data& record)
+{
+    return record.move.feedRate > 0.0 ? 0.001 * time * record.move.speed / record.move.feedRate : 0.0;
+}
 
 /** Each cycle is sent by itself. Where that takes longer than the cycle, no gap is long, but their sum is. */
 bool MotionEngineCls::IsBehindSpindle (const MotionCmd::Data& record)
@@ -254,9 +261,9 @@ bool MotionEngineCls::IsBehindSpindle (const MotionCmd::Data& record)
         return false; // or no tap is there to break
     const double now = Clock::MillisecondsWithSleep();
     if (work.cyclesEnd > 0.0 && GetHeldCommands() <= nothingElse)
-        work.behindSpindle += std::max (0.0, now - work.cyclesEnd);
+        work.behindSpindle += getTurns (std::max (0.0, now - work.cyclesEnd), record);
     work.cyclesEnd = std::max (now, work.cyclesEnd) + 1000.0 * services.GetSettings().cycleTime;
-    return work.behindSpindle > longestBehindSpindle;
+    return work.behindSpindle > mostTurnsBehind;
 }
 
 /**
@@ -269,7 +276,7 @@ bool MotionEngineCls::GoesOnBehind (double gap, const MotionCmd::Data& record)
     constexpr double longest = 250.0;
     const bool begins = work.mostHeld < enough;
     if (isSynchronised (record))
-        return gap < longestBehindSpindle && (begins || guard.IsSlow (services.GetSettings()));
+        return getTurns (gap, record) < mostTurnsBehind && (begins || guard.IsSlow (services.GetSettings()));
     const bool ends = GetAbortState() != AbortNone;
     const bool isReleased = record.type == MotionCmd::Jog && ! jog.IsJogging();
     return ! ends && ! isReleased && (begins || gap < longest) && guard.IsSlow (services.GetSettings());

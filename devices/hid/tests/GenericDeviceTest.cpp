@@ -184,3 +184,25 @@ TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.pressed.empty(); }, 2.0));
     manager.CloseAll(); // the emulation loses its head when a device goes in the middle of a talk
 }
+
+TEST_F (GenericDeviceTest, WhatWasPressedWhileAStatementWaitedIsOlderThanTheStop)
+{
+    hid.world.ConnectSimulator();
+    FakeHid pad (vendor, 6), stick (vendor, 4);
+    Load ("hid:0x1234,4\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n"
+          "hid:0x1234,6\nread:key,0,1,U1\nexpr:waits = 1; sleep (0.8); waits = 0\n");
+    for (const bool stopped : {false, true})
+    {
+        pad.Report ({1});
+        ASSERT_TRUE (Becomes ("waits", 1));
+        stick.Report ({50});
+        std::this_thread::sleep_for (std::chrono::milliseconds (400));
+        if (stopped)
+            Permission::Stop();
+        ASSERT_TRUE (Becomes ("x", 50));
+        EXPECT_EQ (Jogs(), ! stopped);
+        stick.Report ({0});
+        ASSERT_TRUE (Becomes ("x", 0));
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+    }
+}
