@@ -161,7 +161,7 @@ bool ControllerKestrovan::SendSwitch (bool on, bool immediate, Request request)
     if (! on || immediate)
         return Send (immediate, request);
     const auto isStopped = [this] { return services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
-    return WaitForSlots (0, false) && Finish (SendUnless (isStopped, request));
+    return WaitForSlots (0, false) && ! isStopped() && Finish (SendUnless (isStopped, request));
 }
 
 /**
