@@ -502,6 +502,8 @@ TEST_F (ControllerKestrovanTest, NothingSafeIsLostWhoeverPressesMeanwhile)
         });
     EXPECT_TRUE (driver.CmdLimitsHardEnable (-1, -1, true, true));
     operatorThread.join();
+    while (services.IsEStopPosted()) // too late for the command: who gives the driver back sends them
+        driver.CmdEStop (services.TakeEStop() == ControllerServices::EStopOn);
     EXPECT_GT (device.GetEStopTime(), 0.0);
     driver.Poll (0);
     EXPECT_TRUE (services.status.limitsEnabled);
