@@ -36,8 +36,7 @@ static bool startPython()
     if (py.PyEval_ThreadsInitialized != nullptr && py.PyEval_ThreadsInitialized() == 0)
         py.PyEval_InitThreads();
     return addModule ("kestrovan", kestrovanFunctions) && addModule ("gcode", gcodeFunctions) && addOutputModule() &&
-           ScriptRun::FollowThreads() &&
-           PythonRef (py.PyImport_ImportModule ("threading")); // it takes this thread for the main one
+           ScriptRun::FollowThreads(); // imports "threading", which takes this thread for the main one
 }
 
 void PythonCls::About::Read()

@@ -35,9 +35,9 @@ PyObject* takeRun (PyObject*, PyObject* arguments)
 PyMethodDef functions[] = {
     {"noteRun", noteRun, METH_VARARGS, nullptr}, {"takeRun", takeRun, METH_VARARGS, nullptr}, {nullptr, nullptr, 0, nullptr}};
 
-// Every thread comes out of one of these, also those of other modules.
+// All threads that Python starts come out of these, whoever asks for them.
 constexpr const char* followThreads = R"(
-import _thread, sys
+import _thread, threading
 
 def _follow (start):
     def begin (function, *arguments, **options):
@@ -48,11 +48,10 @@ def _follow (start):
         return start (run, *arguments, **options)
     return begin
 
-for _module in (_thread, sys.modules.get ("threading")): # which a package may have imported already
+for _module, _prefix in ((_thread, ""), (threading, "_")):
     for _name in ("start_new_thread", "start_new", "start_joinable_thread"):
-        for _name in (_name, "_" + _name):
-            if hasattr (_module, _name):
-                setattr (_module, _name, _follow (getattr (_module, _name)))
+        if hasattr (_module, _prefix + _name):
+            setattr (_module, _prefix + _name, _follow (getattr (_module, _prefix + _name)))
 )";
 }
 

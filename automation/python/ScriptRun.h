@@ -19,7 +19,7 @@ class ScriptRun
 public:
     explicit ScriptRun (std::function<bool()> mustEnd) : mustEnd (std::move (mustEnd)) { permission.GoOn(); }
 
-    /** Before anything imports "threading": a thread belongs to the run of the thread that starts it. */
+    /** From now on a thread belongs to the run of the thread that starts it. */
     static bool FollowThreads();
     /** The one that this thread belongs to. */
     static ScriptRun& Current();

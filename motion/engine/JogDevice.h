@@ -85,8 +85,7 @@ public:
     void Touch (bool renewed = true);
     /** Seconds. A window that is held up for longer doesn't hear of a release: its jog ends, and needs another press. */
     static constexpr double longestHoldUp = 0.4;
-    /** All of them 0, or a second without any request: it is let go. The zeros of others end a jog, but let go for nobody else.
-     */
+    /** All of them 0, or a second without any request: who has asked lets go. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
     /** The device is gone, and nobody knows what has become of its stick. */
