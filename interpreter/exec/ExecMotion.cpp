@@ -125,6 +125,8 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
     modalState->wayIn.Add (record.type, move, modalState->currentTool);
+    if (! live && IsLathe())
+        NoteSkippedWay (record, start, end);
 
     const bool polar = words.PolarAngle.present || words.PolarDist.present;
     const int motion = words.gCodes[GroupMotion];

@@ -157,6 +157,7 @@ void LineParseCls::Reset (bool full)
     resumeCode = 0;
     resumeWords.clear();
     highestSkippedZ = -std::numeric_limits<double>::infinity();
+    skippedWay = {};
     skippedProbeLine = skippedEndLine = -1;
     readVariables.clear();
     skippedSpeed = skippedPlungeSpeed = 0.0;

@@ -15,6 +15,7 @@
 #include "interpreter/parser/LineWords.h"
 #include "interpreter/parser/OWords.h"
 #include "interpreter/parser/RunOrigin.h"
+#include "interpreter/parser/SkippedWay.h"
 #include "interpreter/parser/Subs.h"
 #include "interpreter/state/ModalState.h"
 
@@ -416,6 +417,7 @@ public:
     int resumeCode = 0;                              // motion code that runs again after a G6.2 call
     std::vector<double> resumeWords;
     double highestSkippedZ = -std::numeric_limits<double>::infinity();
+    SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
     int skippedProbeLine = -1;                      // the first line that would have probed
     int skippedEndLine = -1;                        // the last one that would have ended the program
@@ -597,8 +599,10 @@ private:
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
     int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
     bool IsLathe() const;
-    int FindWayOut (const ModalStateCls& skipped, POSITION& out);
-    std::string GetApproachText (const POSITION& out, const POSITION& target, const std::string& spindleStart) const;
+    void NoteSkippedWay (const MotionCmd::Data& record, const POSITION& start, const POSITION& end);
+    int CheckLatheWay (const POSITION& target);
+    bool IsThere (const POSITION& target) const;
+    std::string GetApproachText (const POSITION& target, const std::string& spindleStart) const;
 
     // Steps of ProcessLine.
     std::vector<double> GetArguments() const;

@@ -13,6 +13,7 @@ namespace
 {
 
 constexpr double noChange = ModalStateCls::notSet;
+constexpr double standing = 0.05; // mm: so near a place, the tool has not been jogged away from there
 
 void CopyShapes (const Kestrovan::PolyList& from, Kestrovan::PolyList& to)
 {
@@ -306,6 +307,9 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         return Fail ("RestoreSkipped", "The tool is still in its thread. Loosen it, and jog away from there first.");
     if (skippedProbeLine >= 0) // offsets and parameters may hang on what it would have found
         return Fail ("RestoreSkipped", "The probe move of line %d can not be skipped", skippedProbeLine + 1);
+    const bool goesThere = (skipped.motionLineCount > 0 || runOrigin.IsKnown()) && settings.eventStartFromPosition != 0;
+    if (goesThere && IsLathe() && CheckLatheWay (skipped.machinePosition) != 0)
+        return 1;
 
     if (settings.eventStartFromState != 0 && skipped.valid)
     {
@@ -331,10 +335,6 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         if (settings.eventStartFromFlood != 0)
             restoreText += skipped.floodOn ? "M18 P1\n" : "M18 P0\n";
     }
-    const bool goesThere = (skipped.motionLineCount > 0 || runOrigin.IsKnown()) && settings.eventStartFromPosition != 0;
-    POSITION out;
-    if (goesThere && FindWayOut (skipped, out) != 0)
-        return 1;
     std::string spindleStart;
     const bool differs = skipped.spindleState != real.spindleState;
     if ((differs || goesThere) && skipped.spindleState >= 0 && skipped.spindleState <= 2)
@@ -346,7 +346,7 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
             (skipped.spindleState == 0 ? restoreText : spindleStart) += commands[skipped.spindleState];
     }
     if (goesThere)
-        restoreText += GetApproachText (out, skipped.machinePosition, spindleStart);
+        restoreText += GetApproachText (skipped.machinePosition, spindleStart);
     else
         restoreText += spindleStart;
     return 0;
@@ -357,52 +357,76 @@ bool LineParseCls::IsLathe() const
     return services.GetSettings().programPlane == PlaneZX;
 }
 
-/**
-    Off the material, as far as the skipped lines were, to where the tool may go along it: up, or away from the axis of a lathe's
-    part. There it has to be free on the same side where it stands and where it goes.
-*/
-int LineParseCls::FindWayOut (const ModalStateCls& skipped, POSITION& out)
+void LineParseCls::NoteSkippedWay (const MotionCmd::Data& record, const POSITION& start, const POSITION& end)
 {
-    const VECTOR place = modalState->machinePosition.GetXYZ(), target = skipped.machinePosition.GetXYZ();
-    const auto &here = modalState->wayIn, &there = skipped.wayIn;
-    out = POSITION::Invalid();
-    if (IsLathe() && std::abs (place.Z - target.Z) < WayIn::standing && here.HasBeenAt (target.X))
-        out.X = std::max (place.X, target.X);
-    else if (IsLathe() && here.IsFreeAcross (place) && there.IsFreeAcross (target))
-        out.X = std::max ({here.GetHighestX(), there.GetHighestX(), target.X});
-    else if (! IsLathe() || (here.IsFreeAlong (place) && there.IsFreeAlong (target)))
-        out.Z = std::max ({highestSkippedZ, here.GetHighestZ(), target.Z});
-    else
-        return Fail ("FindWayOut", "%s",
-                     "The way out of the material is not known. Jog the tool off it in X, or start from a line in front of it.");
-    return 0;
+    const POSITION way = end - start;
+    const bool turns = ! axesIsZeroABC (way.values) || ! axesIsZeroUVW (way.values);
+    const bool isStraight = record.type == MotionCmd::MoveLine && record.move.speedMode < MotionCmd::SpeedSynchronised;
+    if (turns)
+        skippedWay.Turn();
+    skippedWay.Add (record.type == MotionCmd::MoveTraverse ? SkippedWay::Rapid
+                    : isStraight && ! turns                ? SkippedWay::Cut
+                                                           : SkippedWay::Closed,
+                    start.GetXYZ(), end.GetXYZ(), modalState->currentTool);
+}
+
+// A lathe's tool stands there already, or it begins in front of the part.
+int LineParseCls::CheckLatheWay (const POSITION& target)
+{
+    POSITION place = modalState->machinePosition;
+    const auto& legs = skippedWay.GetLegs();
+    const double front = legs.empty() ? target.Z : legs.front().end.Z;
+    if (IsThere (target))
+        return 0;
+    if (! skippedWay.IsKnown())
+        return Fail ("CheckLatheWay", "The tool can not go to that line by itself. Start from a line in front of it.");
+    if (place.Z > front - standing)
+        return 0;
+    place.Z = front;
+    const auto shown = modalState->PositionFromMM (modalState->ToWork (place));
+    return Fail ("CheckLatheWay", "The tool has to begin in front of the part. Jog it to Z%s or farther first.",
+                 formatFixed (shown.Z, 3, true).c_str());
+}
+
+bool LineParseCls::IsThere (const POSITION& target) const
+{
+    return modalState->machinePosition.GetXYZ().Distance (target.GetXYZ()) < standing;
 }
 
 /*
-    The way to the place where the skipped lines ended, usually at cutting depth: off the material, along it, and in as slowly as
-    they went in, or as the tool table has it. What the spindle's outputs switch may be a laser, so it goes on above the place,
-    and what a stop has left on goes off for the way. M73 brings the program's modes back at the end.
+    The way to the place where the skipped lines ended, usually at cutting depth. A mill rises, goes across, and down as slowly as
+    they went, or as the tool table has it. What the spindle's outputs switch may be a laser, so it goes on above the place, and
+    what a stop has left on goes off for the way. M73 brings the program's modes back at the end.
 */
-std::string LineParseCls::GetApproachText (const POSITION& out, const POSITION& target, const std::string& spindleStart) const
+std::string LineParseCls::GetApproachText (const POSITION& target, const std::string& spindleStart) const
 {
-    auto move = [this] (const char* code, const POSITION& axes)
-    { return code + modalState->PositionFromMM (axes).ToString() + "\n"; };
-    const int axis = std::isfinite (out.X) ? 0 : 2;
-    POSITION along = target, in = POSITION::Invalid();
-    along.values[axis] = ModalStateCls::notSet;
-    in.values[axis] = target.values[axis];
-
     std::string approach = "M73\nG8 G15 G90 G90.2 G94\n";
     if (! spindleStart.empty() && modalState->spindleState > 0)
         approach = "M5\n" + approach;
-    if (out.values[axis] > modalState->machinePosition.values[axis])
-        approach += move ("G53 G00 ", out);
     double feed = 60.0 * (skippedPlungeSpeed > 0.0 ? skippedPlungeSpeed : skippedSpeed);
     if (const double ofTool = modalState->toolTable.GetFeedZ (modalState->currentTool); ofTool > 0.0)
         feed = feed > 0.0 ? std::min (feed, ofTool) : ofTool;
     if (feed > 0.0)
         approach += "F" + formatFixed (modalState->MMToUnit (feed), 6, true) + "\n";
-    return approach + move ("G53 G00 ", along) + spindleStart + move ("G53 G01 ", in);
+
+    const auto move = [this] (bool rapid, const POSITION& axes)
+    { return (rapid ? "G53 G00 " : "G53 G01 ") + modalState->PositionFromMM (axes).ToString() + "\n"; };
+    const auto toPlace = [&] (bool rapid, const VECTOR& place) { return move (rapid, POSITION::Invalid().WithXYZ (place)); };
+    const auto toZ = [&] (bool rapid, double z) { return toPlace (rapid, VECTOR::Invalid().SetZ (z)); };
+    const auto across = [&] (const VECTOR& place)
+    { return move (true, target.WithXYZ (VECTOR (place).SetZ (ModalStateCls::notSet))); };
+    if (IsLathe() && ! IsThere (target) && ! skippedWay.GetLegs().empty())
+    {
+        const auto& legs = skippedWay.GetLegs();
+        approach += across (legs.front().end) + toZ (true, legs.front().end.Z) + spindleStart;
+        for (size_t i = 1; i < legs.size(); ++i)
+            approach += toPlace (legs[i].kind == SkippedWay::Rapid, legs[i].end);
+        return approach;
+    }
+    const double highest = std::max ({highestSkippedZ, modalState->wayIn.GetHighestZ(), target.Z});
+    if (! IsLathe() && highest > modalState->machinePosition.Z)
+        approach += toZ (true, highest);
+    return approach + across (target.GetXYZ()) + spindleStart + toZ (false, target.Z);
 }
 
 } // namespace Interpreter

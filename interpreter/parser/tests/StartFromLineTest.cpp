@@ -278,52 +278,53 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
     }
 }
 
-// It would break in the solid part, or run along a thread at full speed.
-TEST (StartFromLine, ALatheToolLeavesTheMaterialTheWayItCame)
+// The part stands in every other way. What the tool has cut, and where it stands now, would be a guess.
+TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
 {
-    const std::string grooves = "G0 X30 Z9\nX25 Z3\nZ-10\nG1 F9 X10\nG0 X25\nZ-20\nG1 X10\nZ-21\nG0 X25";
-    const std::string turning = "G0 X30 Z9\nX22 Z2\nG1 F9 X18\nZ-20\nG0 X22\nZ2\nG1 X15\nZ-20\nG0 X22";
+    const std::string grooves =
+        "G0 X50 Z9\nX30 Z3\nZ-10\nG1 F9 X10\nG0 X30\nZ-20\nG1 X10\nZ-21\nG0 X30\nX50 Z9\nX0\nG1 Z-9\nZ-12";
+    const std::string turning = "G0 X30 Z9\nX22 Z2\nG1 F9 X18\nZ-20\nG0 X20\nZ2\nG1 X15\nZ-20\nG0 X17\nZ2\nX12\nG1 Z-9";
     const std::string bore = "G0 X30 Z9\nX11 Z2\nG1 F9 Z-20\nG0 X10\nZ2\nX12\nG1 Z-20\nX11\nG0 X10";
-    const std::string outerThread = "G0 X30 Z9\nX15 Z3\nX12\nG33 Z-15 K1\nG0 X15\n";
-    const std::string innerThread = "G0 X30 Z9\nX8 Z3\nX10\nG33 Z-15 K1\nG0 X8\n";
-    const std::string cycle = "G0 X20 Z5\nG76 Z-10 P1 I-1 J0.2 K1\nG0 X30";
-    const std::string unknown = "error: The way out of the material is not known. Jog the tool off it in X, or start from a line "
-                                "in front of it.";
-    constexpr double stays = 99.0;
+    const std::string round = "G18 G0 X30 Z9\nX15 Z2\nG1 F9 Z-5\nG2 X20 Z-10 I5 K0\nG1 Z-20\nG0 X30\nZ9\nX15";
+    const std::string thread = "G0 X30 Z9\nX15 Z3\nX12\nG33 Z-15 K1\nG0 X15\nZ3\nX11.9";
+    const std::string indexed = "G0 X30 Z9\nZ-5\nG1 F9 X20\nG0 X30\nC90\nG1 X20\nC95\nX19";
+    const std::string closed = "error: The tool can not go to that line by itself. Start from a line in front of it.";
+    const std::string behind = "error: The tool has to begin in front of the part. Jog it to Z9 or farther first.";
     const struct
     {
         std::string program;
-        int stop; // behind so many moves
-        double jogX, jogZ;
+        double x, z; // where the tool has been jogged
         int start;
         std::string expected; // first
     } cases[] = {
-        {grooves, 8, stays, stays, 3, "X30 Z-21;X30 Z-10;X25 Z-10;X10 Z-10;"},
-        {grooves, 8, 30, 5, 7, "X30 Z-20;X10 Z-20;X10 Z-21;"},
-        {grooves, 4, stays, stays, 3, "X25 Z-10;X25 Z-10;X25 Z-10;X10 Z-10;"},
-        {turning, 4, stays, stays, 3, unknown}, // a bore looks the same
-        {turning, 4, 23, stays, 3, "X30 Z-20;X30 Z2;X18 Z2;X18 Z-20;"},
-        {turning, 8, stays, stays, 6, "X30 Z-20;X30 Z2;X22 Z2;X15 Z2;"},
-        {bore, 3, stays, stays, 2, "X11 Z9;X11 Z9;X11 Z2;X11 Z-20;"},
-        {bore, 8, stays, stays, 6, unknown},
-        {bore, 8, 10, stays, 6, "X10 Z9;X12 Z9;X12 Z2;X12 Z-20;"},
-        {outerThread, 4, stays, stays, 3, "X30 Z-15;X30 Z3;X12 Z3;X12 Z-15;"},
-        {innerThread, 4, stays, stays, 3, unknown},
-        {innerThread, 4, 8, stays, 3, "X8 Z9;X10 Z9;X10 Z3;X10 Z-15;"},
-        {cycle, 4, 19, -4, 2, "X20.8 Z-4;X20.8 Z-10;X20 Z-10;X30 Z-10;"},
+        {grooves, 10, -20, 3, behind},
+        {grooves, 60, -20, 3, behind},
+        {grooves, 5, 12, 3, "X50 Z12;X50 Z9;X30 Z3;X30 Z-10;X10 Z-10;"},
+        {grooves, 60, 9, 7, "X50 Z9;X50 Z9;X30 Z3;X30 Z-20;X10 Z-20;X10 Z-21;"},
+        {grooves, 60, 9, 12, "X0 Z9;X0 Z9;X0 Z-9;X0 Z-12;"},
+        {grooves, 0, -9, 12, "X0 Z-9;X0 Z-9;X0 Z-12;"}, // it is there
+        {turning, 40, 9, 11, "X30 Z9;X30 Z9;X22 Z2;X20 Z2;X17 Z2;X12 Z2;X12 Z-9;"},
+        {turning, 40, 9, 8, "X30 Z9;X30 Z9;X22 Z2;X20 Z2;X15 Z2;X15 Z-20;X17 Z-20;"},
+        {bore, 40, 9, 6, "X30 Z9;X30 Z9;X11 Z2;X12 Z2;X12 Z-20;"},
+        {round, 40, 9, 4, closed},
+        {round, 40, 9, 7, "X30 Z9;X30 Z9;X15 Z9;"},
+        {thread, 40, 9, 4, closed},
+        {thread, 40, 9, 7, "X30 Z9;X30 Z9;X15 Z3;X11.9 Z3;"},
+        {indexed, 40, 9, 5, "X30 Z9;X30 Z9;X30 Z-5;X20 Z-5;"},
+        {indexed, 40, 9, 7, closed},
     };
     for (const auto& c : cases)
     {
         ScriptRunner runner;
         runner.services.settings.programPlane = 2;
-        runner.Break (c.program, c.stop);
-        auto& place = runner.state.machinePosition;
-        place.X = c.jogX == stays ? place.X : c.jogX;
-        place.Z = c.jogZ == stays ? place.Z : c.jogZ;
+        runner.Type ("G0 X90 Z90");
+        runner.Break (c.program, 4); // where it began doesn't matter
+        runner.state.machinePosition.X = c.x;
+        runner.state.machinePosition.Z = c.z;
         auto told = runner.Run (c.program, 0, c.start);
         for (size_t at; (at = told.find (" Y0")) != std::string::npos;)
             told.erase (at, 3);
-        EXPECT_EQ (told.substr (0, c.expected.size()), c.expected) << c.program << "\nstopped behind " << c.stop;
+        EXPECT_EQ (told.substr (0, c.expected.size()), c.expected) << c.program << "\nfrom line " << c.start << ": " << told;
     }
 }
 
@@ -347,7 +348,7 @@ TEST (StartFromLine, NeverPullsATapOutOfItsHole)
             }
             runner.Type ("G53 G0 Z-2");
             EXPECT_EQ (runner.Run (program, 0, 3) == inThread, ! leavesAcross) << line << plane;
-            runner.state.machinePosition.Z = 3.0;
+            runner.state.machinePosition.Z = plane == 2 ? 12.0 : 3.0; // a lathe's tool begins in front of the part
             EXPECT_NE (runner.Run (program, 0, 3).substr (0, 5), "error") << line << plane;
             runner.Break (program, moves);
             EXPECT_NE (runner.Run (program).substr (0, 5), "error") << line << plane;
