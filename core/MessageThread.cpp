@@ -18,7 +18,7 @@ struct Request
     };
 
     std::function<void()> function;
-    Permission permission = Permission::Current();
+    Permission permission = Permission::OfPart();
     std::atomic<int> state{waiting};
     juce::WaitableEvent done{true};
 };

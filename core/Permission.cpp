@@ -5,12 +5,14 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <mutex>
 #include <utility>
 
 namespace
 {
 constexpr double never = -std::numeric_limits<double>::infinity();
 
+std::mutex lock; // guards what the threads of a script share: a stop, and whom it leaves his permission, are one step
 std::atomic<int> stopCount{0};
 std::atomic<int> pauseCount{0};
 std::atomic<double> lastStop{never}; // s
@@ -22,23 +24,33 @@ Permission* current()
 {
     return ofThread != nullptr ? ofThread : ofPress;
 }
-
-/** One more; a number that was up to date stays so. */
-void count (std::atomic<int>& all, std::atomic<double>& last, int* own)
-{
-    last = Clock::Seconds(); // first: who takes the new number finds it
-    const int before = all++;
-    if (own != nullptr && *own == before)
-        *own = before + 1;
-}
 }
 
 Permission::Permission() : stops (stopCount), pauses (pauseCount) {}
 
 Permission Permission::Current()
 {
+    auto permission = OfPart();
+    permission.whole = nullptr;
+    return permission;
+}
+
+Permission Permission::OfPart()
+{
     const auto* permission = current();
     return permission != nullptr ? *permission : Permission();
+}
+
+Permission Permission::OfPart (const std::shared_ptr<Permission>& script)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    auto part = *script;
+    part.whole = script;
+    part.pauses = pauseCount; // it goes on behind them
+    part.end = std::numeric_limits<double>::infinity();
+    part.late = false;
+    part.goesOn = true;
+    return part;
 }
 
 Permission Permission::None()
@@ -57,14 +69,6 @@ void Permission::Arrive()
 double Permission::GetMoment() const
 {
     return goesOn ? Clock::Seconds() : std::min (asked, Clock::Seconds());
-}
-
-void Permission::GoOn()
-{
-    pauses = pauseCount;
-    end = std::numeric_limits<double>::infinity();
-    late = false;
-    goesOn = true;
 }
 
 void Permission::SetPress (Permission* press)
@@ -103,6 +107,7 @@ Permission Permission::Begun() const
 
 bool Permission::IsValid() const
 {
+    const std::lock_guard<std::mutex> guard (lock);
     return stops == stopCount;
 }
 
@@ -123,32 +128,60 @@ bool Permission::MaySendOn (double rest, double mover) const
 
 void Permission::Act()
 {
-    if (auto* permission = current())
-        permission->acted = true;
+    const std::lock_guard<std::mutex> guard (lock);
+    for (auto* own = current(); own != nullptr; own = own->whole.get())
+        own->acted = true;
 }
 
 void Permission::Stop()
 {
     Act();
-    count (stopCount, lastStop, current() != nullptr ? &current()->stops : nullptr);
+    const std::lock_guard<std::mutex> guard (lock);
+    lastStop = Clock::Seconds(); // first: who takes the new number finds it
+    const int before = stopCount++;
+    for (auto* own = current(); own != nullptr; own = own->whole.get())
+        if (own->stops == before) // it was up to date, and stays so
+            own->stops = before + 1;
 }
 
 void Permission::Pause()
 {
     Act();
-    count (pauseCount, lastPause, current() != nullptr ? &current()->pauses : nullptr);
+    lastPause = Clock::Seconds();
+    const int before = pauseCount++;
+    if (auto* own = current(); own != nullptr && own->pauses == before)
+        own->pauses = before + 1;
+}
+
+/** It stays a part of the same script. */
+void Permission::Take (const Permission& other)
+{
+    auto script = std::move (whole);
+    *this = other;
+    whole = std::move (script);
 }
 
 void Permission::TakeBack (const Permission& copy)
 {
     if (auto* permission = current())
-        *permission = copy;
+        permission->Take (copy);
 }
 
-void Permission::TakeNewer (const Permission& copy)
+void Permission::Leave (Permission& script)
 {
-    if (copy.stops >= stops)
-        *this = copy;
+    const std::lock_guard<std::mutex> guard (lock);
+    if (ofThread != nullptr)
+        ofThread->stops = script.stops;
+    script.whole = nullptr;
+}
+
+void Permission::Renew (const Permission& answer)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    if (answer.stops != stopCount)
+        return; // a stop has come since
+    for (auto* own = current(); own != nullptr; own = own->whole.get())
+        own->Take (answer);
 }
 
 Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)) {}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <limits>
+#include <memory>
 
 /**
     The right to set the machine in motion. Who asks for motion takes one at that moment, and it is looked at when the motion
@@ -12,8 +13,13 @@ class Permission
 public:
     /** Somebody asks now. */
     Permission();
-    /** The one that this thread works under, else a new one. */
+    /** The one that this thread works under, else a new one. What lasts longer than its work takes this. */
     static Permission Current();
+    /** The same for a part of this thread's work, which TakeBack ends. */
+    static Permission OfPart();
+    /** For one thing that a script asks for by itself, on any of its threads. Each stop that comes out of that leaves the script
+        its own, and every other one takes it. */
+    static Permission OfPart (const std::shared_ptr<Permission>& script);
     /** One that never held. */
     static Permission None();
     /** Somebody waits for the answer only so long from now on: nothing may begin behind his back. He may have asked earlier, in
@@ -27,8 +33,6 @@ public:
     void Arrive();
     /** When somebody asked, in seconds of the clock; now, where nobody has told. */
     double GetMoment() const;
-    /** A script goes on by itself: a pause that has come meanwhile counts no more. */
-    void GoOn();
     /** While one is set, who asks on this thread outside of any `Scope` asks with it. */
     static void SetPress (Permission* press);
 
@@ -60,8 +64,11 @@ public:
     /** A part of this thread's work was done under a copy of its permission, on whatever thread. */
     static void TakeBack (const Permission& copy);
 
-    /** Of a copy that part of the work was done under: it may be older than a stop that another part has asked for itself. */
-    void TakeNewer (const Permission& copy);
+    /** This thread has waited for a script, and goes on behind the stops of that. Later ones are the script's alone. */
+    static void Leave (Permission& script);
+
+    /** Somebody has answered: he wants all that has waited for it to go on, also behind a stop. */
+    static void Renew (const Permission& answer);
 
     /** While one lives, its thread works under the permission. */
     class Scope
@@ -80,6 +87,8 @@ public:
     };
 
 private:
+    void Take (const Permission& other);
+
     int stops;
     int pauses;
     double asked = std::numeric_limits<double>::infinity(); // s
@@ -88,4 +97,5 @@ private:
     bool late = false;
     bool acted = false;
     bool goesOn = false;
+    std::shared_ptr<Permission> whole; // of the script that this is a part of
 };

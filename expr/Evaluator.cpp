@@ -55,7 +55,7 @@ bool RunGuarded (double& result, std::string& errorText, Function function)
 {
     errorText.clear();
     bool done = false;
-    Permission permission = Permission::Current();
+    Permission permission = Permission::OfPart();
     try
     {
         const Permission::Scope scope (permission);

@@ -3,6 +3,7 @@
 #include "app/core/Language.h"
 #include "app/core/Product.h"
 #include "core/MessageThread.h"
+#include "core/Permission.h"
 #include "devices/discovery/ControllerList.h"
 #include "devices/drivers/DriverFactory.h"
 #include "devices/link/CtrlRequests.h"
@@ -71,6 +72,7 @@ static bool confirmUpdate (const juce::String& question)
 {
     const auto ask = [question]
     {
+        const Permission::Scope operators; // what the operator does meanwhile is his own
         return juce::AlertWindow::showOkCancelBox (juce::MessageBoxIconType::InfoIcon, Translate ("Firmware"),
                                                    Translate (question), Translate ("OK"), Translate ("Cancel"));
     };
@@ -134,6 +136,7 @@ bool CommandsCls::machine_CheckMemory()
 
 bool CommandsCls::machine_RevertToV1()
 {
+    const Permission::Scope operators; // what the operator does meanwhile is his own
     const auto text = juce::String ("Are you sure you want to revert controller to V1?\n\nAfter this operation you will need\n"
                                     "to update firmware with latest\n'Arlo Vantix software'!\n\n") +
                       Product::downloadPage;

@@ -154,7 +154,7 @@ PyObject* call (PyObject* self, PyObject* arguments)
 template <auto function>
 PyObject* start (PyObject* self, PyObject* arguments)
 {
-    if (! ScriptRun::Current().MayStart())
+    if (ScriptRun::Current().IsStopped())
     {
         py.PyErr_SetString (*py.PyExc_KeyboardInterrupt, "The machine was stopped.");
         return nullptr;

@@ -208,9 +208,9 @@ void PythonCls::Close()
 
 // ---- Scripts ----
 
-std::shared_ptr<ScriptRun> PythonCls::NewRun() const
+std::shared_ptr<ScriptRun> PythonCls::NewRun (const Permission& permission) const
 {
-    return std::make_shared<ScriptRun> ([this] { return state != Opened; });
+    return std::make_shared<ScriptRun> ([this] { return state != Opened; }, permission);
 }
 
 void PythonCls::CountRun (int change)
@@ -272,7 +272,7 @@ bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, S
         return false;
     constexpr int done = 0, failed = 1, aborted = 2;
     return StartWorker (handler, signal, "Python",
-                        [this, script, handler, run = NewRun()]
+                        [this, script, handler, run = NewRun (Permission::Current())]
                         {
                             const auto thread = std::this_thread::get_id();
                             if (handler != nullptr)
@@ -290,7 +290,7 @@ bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* resu
 {
     if (! IsAvailable() || ! script.CanRun())
         return false;
-    const auto run = NewRun();
+    const auto run = NewRun (Permission::OfPart());
     const auto work = [this, script, run]
     {
         run->done = Execute (script, run);
@@ -304,9 +304,12 @@ bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* resu
 
     const bool onEngine = Globals().motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
     const auto asked = Permission::Current();
-    while (! run->ended.wait (1))
-        if (! services.WhileWaiting() || (onEngine ? ! asked.IsValid() : run->IsStopped()))
-            return false;
+    bool waits = true;
+    while (waits && ! run->ended.wait (1))
+        waits = services.WhileWaiting() && (onEngine ? asked.IsValid() : ! run->IsStopped());
+    run->Leave();
+    if (! waits)
+        return false;
     if (result != nullptr)
         *result = run->result;
     return run->done;

@@ -8,6 +8,7 @@
 #include <mutex>
 #include <thread>
 
+class Permission;
 class ScriptRun;
 struct PythonScript;
 
@@ -72,7 +73,7 @@ private:
 
     bool RunAndWait (const PythonScript& script, ScriptResultStruct* result);
     bool RunBeside (const PythonScript& script, ThreadHandler* handler, SignalCallback* signal);
-    std::shared_ptr<ScriptRun> NewRun() const;
+    std::shared_ptr<ScriptRun> NewRun (const Permission& permission) const;
     bool Execute (const PythonScript& script, const std::shared_ptr<ScriptRun>& run);
     void CountRun (int change);
 

@@ -64,7 +64,7 @@ std::optional<juce::String> ScriptFunctions::dlgFileOpen (const char* extension)
                     juce::String chosenExtension, filter;
                     const auto path = Globals().commands->ShowFileDialog (type, {}, false, chosenExtension, filter);
                     if (path.isNotEmpty())
-                        Permission::TakeBack (permissionOfAnswer());
+                        Permission::Renew (permissionOfAnswer());
                     return path;
                 });
 }
@@ -134,7 +134,7 @@ bool ScriptFunctions::dlgShow (uint64_t dialog)
                              return found != nullptr && found->GetResult() == DialogOK;
                          });
     if (ok)
-        Permission::TakeBack (answer->permission);
+        Permission::Renew (answer->permission);
     return ok;
 }
 

@@ -87,10 +87,8 @@ ScriptRun& ScriptRun::Current()
         return *ofThread;
     ofThread = latest;
     if (const double started = Clock::Seconds() - getThreadAge(); started + tick < latest->began)
-    {
-        ofThread = std::make_shared<ScriptRun> (latest->mustEnd);
-        ofThread->permission = Permission::For (std::numeric_limits<double>::infinity(), started);
-    }
+        ofThread =
+            std::make_shared<ScriptRun> (latest->mustEnd, Permission::For (std::numeric_limits<double>::infinity(), started));
     return *ofThread;
 }
 
@@ -107,37 +105,4 @@ ScriptRun::Scope::Scope (std::shared_ptr<ScriptRun> run) : previous (std::exchan
 ScriptRun::Scope::~Scope()
 {
     ofThread = std::move (previous);
-}
-
-bool ScriptRun::MayStart()
-{
-    const std::lock_guard<std::mutex> guard (lock);
-    permission.GoOn();
-    return permission.IsValid();
-}
-
-bool ScriptRun::IsStopped() const
-{
-    const std::lock_guard<std::mutex> guard (lock);
-    return calls == 0 && ! permission.IsValid();
-}
-
-ScriptRun::CallScope::CallScope (ScriptRun& run)
-    : run (run), permission (
-                     [&run]
-                     {
-                         const std::lock_guard<std::mutex> guard (run.lock);
-                         ++run.calls;
-                         run.permission.GoOn(); // it asks for this by itself
-                         return run.permission;
-                     }()),
-      giveUp (run.mustEnd)
-{
-}
-
-ScriptRun::CallScope::~CallScope()
-{
-    const std::lock_guard<std::mutex> guard (run.lock);
-    --run.calls;
-    run.permission.TakeNewer (permission);
 }

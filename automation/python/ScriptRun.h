@@ -8,16 +8,20 @@
 
 #include <juce_events/juce_events.h>
 
-#include <mutex>
+#include <memory>
 
 /**
     One script that runs, as the operations know it that it calls. It works under a permission of its own: what it wants to start
-    after a stop that it didn't ask for itself begins nothing, until somebody answers one of its dialogs.
+    after a stop that it didn't ask for itself begins nothing, until somebody answers one of its dialogs. What its threads ask
+   for, and the scripts that it waits for, it has asked for itself.
 */
 class ScriptRun
 {
 public:
-    explicit ScriptRun (std::function<bool()> mustEnd) : mustEnd (std::move (mustEnd)) { permission.GoOn(); }
+    ScriptRun (std::function<bool()> mustEnd, const Permission& permission)
+        : mustEnd (std::move (mustEnd)), permission (std::make_shared<Permission> (permission))
+    {
+    }
 
     /** From now on a thread belongs to the run of the thread that starts it. */
     static bool FollowThreads();
@@ -43,14 +47,16 @@ public:
     auto Call (Function function)
     {
         const PythonUnlock others;
-        CallScope scope (*this);
+        auto part = Permission::OfPart (permission);
+        const Permission::Scope scope (part);
+        const MessageThread::GiveUpWhen giveUp (mustEnd);
         return function();
     }
 
-    /** Before whatever may move the machine. False: a stop has come that the script didn't ask for. */
-    bool MayStart();
     /** A stop has come that the script didn't ask for. Any thread. */
-    bool IsStopped() const;
+    bool IsStopped() const { return ! permission->IsValid(); }
+    /** Whoever has waited for the script goes on. */
+    void Leave() { Permission::Leave (*permission); }
 
     // These two are the script's until it has ended.
     ScriptResultStruct result;
@@ -58,22 +64,7 @@ public:
     juce::WaitableEvent ended{true};
 
 private:
-    class CallScope
-    {
-    public:
-        explicit CallScope (ScriptRun& run);
-        ~CallScope();
-
-    private:
-        ScriptRun& run;
-        Permission permission;
-        const Permission::Scope scope{permission};
-        const MessageThread::GiveUpWhen giveUp;
-    };
-
     const std::function<bool()> mustEnd;
     const double began = Clock::Seconds();
-    mutable std::mutex lock; // guards the rest
-    Permission permission = Permission::Current();
-    int calls = 0; // that go on: whether a stop is the script's own shows at their end
+    const std::shared_ptr<Permission> permission; // of all its threads
 };

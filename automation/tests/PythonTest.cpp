@@ -1,3 +1,4 @@
+#include "app/commands/FileTypes.h"
 #include "app/commands/UserDefined.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/Scripting.h"
@@ -319,6 +320,25 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
                             "kestrovan.startCode ('G4 P0'); kestrovan.result (2)"))
         << Log();
     EXPECT_EQ (value, 2);
+    // Nor do those of two threads at a time, and of a script that it waits for.
+    EXPECT_TRUE (RunScript ("def late(): kestrovan.evaluate ('sleep(0.2);stop()')\n"
+                            "watcher = threading.Thread (target=late)\n"
+                            "watcher.start(); time.sleep (0.1); kestrovan.stop(); watcher.join()\n"
+                            "kestrovan.startCode ('G4 P0')\n"
+                            "kestrovan.evaluate (\"py('import kestrovan; kestrovan.stop()')\")\n"
+                            "kestrovan.startCode ('G4 P0'); kestrovan.result (3)"))
+        << Log();
+    EXPECT_EQ (value, 3);
+    // What the operator stops while it asks him for a file is his own.
+    const auto askForFile = std::exchange (fileDialog,
+                                           [] (const FileQuestion&)
+                                           {
+                                               API_Stop();
+                                               return juce::File();
+                                           });
+    EXPECT_FALSE (RunScript ("kestrovan.dlgFileOpen ('.nc'); kestrovan.startCode ('G4 P0')"));
+    EXPECT_TRUE (Until ([] { return ! python().IsRunning(); }));
+    fileDialog = askForFile;
     for (const char* starts :
          {"kestrovan.start()", "kestrovan.mdi ('x')", "kestrovan.evaluate ('start()')", "kestrovan.estop (0)"})
     {

@@ -9,19 +9,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 #include <limits>
 
 static constexpr double shortestSyncDelay = 0.1; // seconds: longer dwells are waited for
-
-/** A halted program needs nothing put back behind them: it goes on with its own spindle and modes. */
-static bool leavesNothing (int type)
-{
-    constexpr int types[] = {MotionCmd::Begin,        MotionCmd::End,         MotionCmd::Delay,
-                             MotionCmd::Spindle,      MotionCmd::SpindleCmd,  MotionCmd::CoolantMist,
-                             MotionCmd::CoolantFlood, MotionCmd::Synchronize, MotionCmd::Comment};
-    return std::find (std::begin (types), std::end (types), type) != std::end (types);
-}
 
 bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly)
 {
@@ -29,8 +19,6 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
         return false;
     if (GetRunItemCount() > 0)
         record->line = -1; // lines are those of the loaded program
-
-    work.hasActed = work.hasActed || ! leavesNothing (record->type);
 
     const Room room = WaitForRoom();
     if (room != Room::Free)

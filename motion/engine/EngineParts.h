@@ -27,6 +27,7 @@ struct MotionEngineCls::RunItem
     bool nested = false;           // a program is halted at a pause below it
     int spindleBelow = 0;          // direction of the spindle in the program that is halted
     bool toolLostBelow = false;    // it is halted in a tool change, and will still come to the M6
+    MotorOutputs motorOutputs{};   // as it was halted with them
     bool scanSubs = false;
     RunVars vars;
     Permission permission = Permission::Current(); // of who asks for it

@@ -136,7 +136,7 @@ void MotionEngineCls::HandleFinished()
     }
     machine.CtrlAbort();
     machine.CtrlDiscardMoves();
-    LeaveRun (work.interpreterStatus == Interpreter::InterpError && ! work.hasActed);
+    LeaveRun (false);
 }
 
 // ---- Pauses ----

@@ -46,6 +46,7 @@ class MotionEngineCls : public juce::Thread, public RunStateCls, public JogStart
 public:
     using Callback = std::function<void()>;
     using RunVars = std::map<std::string, double>;
+    using MotorOutputs = std::array<int, 9>; // of each axis
 
     MotionEngineCls (EngineServices& services, MachineStateCls& machine, JogDeviceCls& jog);
     ~MotionEngineCls() override;
@@ -161,8 +162,9 @@ private:
     void EndRun();
     bool FinishInterpreters();
     void SettleBrokenRun();
-    void RestoreModes();
-    void PutMotorOutputsBack();
+    void RestoreModes (const std::vector<RecordModes>& runs);
+    MotorOutputs GetMotorOutputs() const;
+    void PutMotorOutputsBack (const MotorOutputs& outputs);
     bool IsToolLost();
     void TellUnknownTool();
     void TellMissingLength (Interpreter::InterpreterCls* command);
@@ -322,7 +324,7 @@ private:
     std::vector<RecordModes> haltedModes; // of the programs that are halted below it
 
     RunWork work;                      // of the run in work
-    std::array<int, 9> motorOutputs{}; // as it found them
+    MotorOutputs motorOutputs{};       // as it found them
     bool toldUnknownTool = false;
     Permission permission; // under which it moves
     static constexpr int endReached = -1;

@@ -86,6 +86,7 @@ void MotionEngineCls::BeginRun()
             currentInterp = item.interp.get();
             scan = item.scanSubs;
             vars = &item.vars;
+            item.motorOutputs = GetMotorOutputs();
             nested = item.nested;
         }
     }
@@ -94,8 +95,7 @@ void MotionEngineCls::BeginRun()
     if (! nested)
     {
         Reset();
-        for (size_t i = 0; i < motorOutputs.size(); ++i)
-            motorOutputs[i] = readLive (services.GetSettings().motorOutputOrder[i]);
+        motorOutputs = GetMotorOutputs();
     }
 
     bool begun = machine.IsVersionValid();
@@ -121,8 +121,8 @@ void MotionEngineCls::BeginRun()
 // ---- End ----
 
 /**
-    Nothing more will be executed. A program that is halted below stays at its pause, unless the operator has stopped both or the
-    command has failed half-way. One that could not even begin has changed nothing.
+    Nothing more will be executed. A program that is halted below stays at its pause, whatever has ended the command: else the
+   next Start would begin it at its first line. Only the operator's stop ends both, and a tool that nobody knows.
 */
 void MotionEngineCls::LeaveRun (bool refused)
 {
@@ -135,12 +135,11 @@ void MotionEngineCls::LeaveRun (bool refused)
     }
     if (toolLost && ! services.GetProgram().state.toolUnknown) // else it is told at the end
         ShowError (services.Translate (Interpreter::unmeasuredToolText));
-    const bool failed = toolLost || services.GetProgram().errors.HasError();
     if (aborted)
         jog.Reset (true); // a source that is still held has to be let go first
     work.broken = work.broken || aborted || refused || toolLost;
     work.drainTime = Clock::Milliseconds();
-    SetRunMode (nested && ! aborted && (refused || ! failed) ? NestedFinished : RunEnding);
+    SetRunMode (nested && ! aborted && (refused || ! toolLost) ? NestedFinished : RunEnding);
 }
 
 /** For so many milliseconds the controller has shown no sign of life: its axes rest. */
@@ -182,6 +181,9 @@ void MotionEngineCls::ReturnToPause()
     ShowGCodeError();
     TellMissingLength (currentInterp);
     services.GetProgram().errors.Clear();
+    const bool failed = work.broken && currentInterp != nullptr;
+    if (failed)
+        RestoreModes ({recordModes});
     std::unique_ptr<RunItem> finished;
     {
         const Guard guard (engineLock);
@@ -190,6 +192,8 @@ void MotionEngineCls::ReturnToPause()
         runItemCount = (int) runItems.size();
         currentInterp = runItems.empty() ? &services.GetProgram().interpreter : runItems.back()->interp.get();
     }
+    if (failed)
+        PutMotorOutputsBack (finished->motorOutputs);
     BeginWork();
     spindle.direction = finished->spindleBelow;
     recordModes = haltedModes.back();
@@ -240,11 +244,19 @@ void MotionEngineCls::EndRun()
     services.RequestRefresh();
 }
 
-/** A run that gives an axis's motors to others and is stopped half-way would leave an axis that doesn't move. */
-void MotionEngineCls::PutMotorOutputsBack()
+MotionEngineCls::MotorOutputs MotionEngineCls::GetMotorOutputs() const
 {
-    for (size_t i = 0; i < motorOutputs.size(); ++i)
-        writeLive (services.GetSettings().motorOutputOrder[i], motorOutputs[i]);
+    MotorOutputs outputs;
+    for (size_t i = 0; i < outputs.size(); ++i)
+        outputs[i] = readLive (services.GetSettings().motorOutputOrder[i]);
+    return outputs;
+}
+
+/** A run that gives an axis's motors to others and is stopped half-way would leave an axis that doesn't move. */
+void MotionEngineCls::PutMotorOutputsBack (const MotorOutputs& outputs)
+{
+    for (size_t i = 0; i < outputs.size(); ++i)
+        writeLive (services.GetSettings().motorOutputOrder[i], outputs[i]);
 }
 
 /** No program may cut with it. */
@@ -350,8 +362,9 @@ void MotionEngineCls::SaveState (const ModalValues& reached)
 */
 void MotionEngineCls::SettleBrokenRun()
 {
-    RestoreModes();
-    PutMotorOutputsBack();
+    haltedModes.push_back (recordModes);
+    RestoreModes (haltedModes);
+    PutMotorOutputsBack (motorOutputs);
     StopHeightControl();
 }
 
@@ -366,16 +379,15 @@ void MotionEngineCls::StopHeightControl()
 }
 
 /**
-    Modes, offsets and tables as they are where the machine is, whatever has been read behind it. Subprograms give their callers
-    back what they promised.
+    Modes, offsets and tables as they are where the machine is, whatever has been read behind it. Subprograms of these runs give
+    their callers back what they promised.
 */
-void MotionEngineCls::RestoreModes()
+void MotionEngineCls::RestoreModes (const std::vector<RecordModes>& runs)
 {
     auto& state = services.GetProgram().state;
     const auto values = machine.GetModalValues();
     ModalValues left = *values;
-    haltedModes.push_back (recordModes);
-    for (auto modes = haltedModes.rbegin(); modes != haltedModes.rend(); ++modes)
+    for (auto modes = runs.rbegin(); modes != runs.rend(); ++modes)
         if (modes->callerValues != nullptr)
             Interpreter::takeCallerModes (left, *modes->callerValues, *modes->values);
     Interpreter::endRunModes (left);

@@ -25,7 +25,6 @@ struct RecordModes
 struct RunWork
 {
     bool hasMoved = false; // the first position is out
-    bool hasActed = false; // something was carried out
     Live<bool> stopPause;  // halted by a Pause record: a command or a jog may run on top of it
     Live<bool> resting;    // in a pause or at a halt: the axes have come to rest
     bool resumed = false;  // its pause is over, and nothing has moved since

@@ -1,6 +1,7 @@
 #include "app/commands/Commands.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
+#include "core/Permission.h"
 #include "motion/engine/MotionEngine.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/MessageBox.h"
@@ -16,6 +17,7 @@ Comp_GCode& listing()
 // 0: none
 int askForLoops()
 {
+    const Permission::Scope operators; // what the operator does meanwhile is his own
     MySlider loops;
     loops.SetRange (1, 100000, 1, 1, 10, 1);
     loops.SetValue (1);

@@ -2,6 +2,7 @@
 
 #include "app/core/Language.h"
 #include "app/core/Password.h"
+#include "core/Permission.h"
 #include "settings/Settings.h"
 #include "ui/widgets/MessageBox.h"
 
@@ -12,6 +13,7 @@ bool askSettingsPassword()
     if (stored.isEmpty() || s.passwordGiven != 0)
         return true;
 
+    const Permission::Scope operators; // what the operator does meanwhile is his own
     MyAlertWindow window (Translate ("Password Required"), Translate ("Please enter your password to access settings."),
                           juce::MessageBoxIconType::QuestionIcon, nullptr);
     window.addTextEditor ("password", {}, Translate ("Password:"), true);

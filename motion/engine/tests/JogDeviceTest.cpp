@@ -456,16 +456,16 @@ TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
 TEST_F (JogDeviceTest, AReleaseHoldsForWhatWasAskedBeforeIt)
 {
     constexpr double right[9] = {1.0}, none[9] = {};
-    auto asked = Permission::For (10.0);
+    const auto asked = std::make_shared<Permission> (Permission::For (10.0));
     clock.Advance (10.0);
     jog.SetExpressionJog (false, none, 5.0, 0.0);
     {
-        const Permission::Scope scope (asked);
+        const Permission::Scope scope (*asked);
         jog.SetExpressionJog (false, right, 5.0, 0.0);
     }
     EXPECT_FALSE (jog.Process());
-    asked.GoOn(); // a script asks now, however old it is
-    const Permission::Scope scope (asked);
+    auto now = Permission::OfPart (asked); // a script asks now, however old it is
+    const Permission::Scope scope (now);
     jog.SetExpressionJog (false, right, 5.0, 0.0);
     EXPECT_TRUE (jog.Process());
 }

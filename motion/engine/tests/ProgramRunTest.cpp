@@ -323,6 +323,30 @@ TEST_F (ProgramRunTest, WhatIsTypedAtAHaltDoesNotChangeHowTheProgramIsRead)
     }
 }
 
+// The next Start would begin it at its first line. What the text hasn't come to, or would have put back, holds for no line of it.
+TEST_F (ProgramRunTest, ATextThatFailsAtAHaltLeavesTheProgramThere)
+{
+    world.program.state.RegisterSystemParameters();
+    world.ConnectSimulator();
+    const auto atHalt = [&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); };
+    const std::string call = "o<t> sub\nM73\nG91 G55\n#<_motoroutputorder_4> = 7\nG0 Y1\n", end = "\no<t> endsub\no<t> call\nG56";
+    for (const auto& typed : {std::string ("M3 S500 (on)\nG1 Q"), std::string ("M49\nG0 X9\nG1 Q"), call + "G1 Q" + end,
+                              call + "G38.2 Z-1 F600" + end})
+    {
+        SCOPED_TRACE (typed);
+        world.Load ("G21 G90 G10 L2 P2 X50\nG54 G1 X1 F6000\nM0\nG1 X3\nM2\n");
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (EngineWorld::WaitFor (atHalt));
+        const int done = world.done;
+        ASSERT_TRUE (world.Run (typed));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > done && (atHalt() || world.engine.IsIdle()); }));
+        EXPECT_NE (world.settings.motorOutputOrder[3], 7);
+        ASSERT_TRUE (world.engine.RequestResume());
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_NEAR (world.X(), 3.0, 0.011);
+    }
+}
+
 TEST_F (ProgramRunTest, TheDistanceToGoLeadsToTheEndOfTheLine)
 {
     world.settings.motorBacklashType = 2;

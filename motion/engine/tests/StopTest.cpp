@@ -182,7 +182,7 @@ TEST_F (StopTest, ARefusedCommandLeavesTheProgramAtItsPause)
     }
     world.onBegin = {};
     const int told = world.dialogs.GetTexts().size();
-    ASSERT_TRUE (world.Run ("M3\nS500\nG0 X9 P")); // a slip
+    ASSERT_TRUE (world.Run ("G0 X9 P")); // a slip
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done == 3 && world.engine.IsReadyForCommand(); }));
     EXPECT_EQ (world.dialogs.GetTexts().size(), told + 1);
     ASSERT_TRUE (world.Run ("G90 G56"));
