@@ -15,8 +15,10 @@ constexpr double never = -std::numeric_limits<double>::infinity();
 std::mutex lock; // guards what the threads of a script share: a stop, and whom it leaves his permission, are one step
 std::atomic<int> stopCount{0};
 std::atomic<int> pauseCount{0};
+std::atomic<int> endCount{0};
 std::atomic<double> lastStop{never}; // s
 std::atomic<double> lastPause{never};
+std::atomic<double> lastEnd{never};
 thread_local Permission* ofThread = nullptr;
 thread_local Permission* ofPress = nullptr;
 
@@ -26,7 +28,7 @@ Permission* current()
 }
 }
 
-Permission::Permission() : stops (stopCount), pauses (pauseCount) {}
+Permission::Permission() : stops (stopCount), pauses (pauseCount), ends (endCount) {}
 
 Permission Permission::Current()
 {
@@ -81,6 +83,7 @@ Permission Permission::For (double seconds, double asked)
     Permission limited;
     limited.stops -= lastStop >= asked ? 1 : 0;
     limited.pauses -= lastPause >= asked ? 1 : 0;
+    limited.ends -= lastEnd >= asked ? 1 : 0;
     limited.asked = std::min (asked, Clock::Seconds());
     limited.end = limited.asked + seconds;
     return limited;
@@ -91,6 +94,15 @@ Permission Permission::ForPress (double made, double begun)
     auto permission = For (std::numeric_limits<double>::infinity(), made);
     permission.pressed = begun;
     return permission;
+}
+
+Permission Permission::ForLater (double seconds) const
+{
+    auto later = *this;
+    later.asked = GetMoment();
+    later.end = std::min (end, Clock::Seconds() + seconds);
+    later.goesOn = false;
+    return later;
 }
 
 Permission Permission::Begun() const
@@ -108,7 +120,7 @@ Permission Permission::Begun() const
 bool Permission::IsValid() const
 {
     const std::lock_guard<std::mutex> guard (lock);
-    return stops == stopCount;
+    return stops == stopCount && ends >= endCount;
 }
 
 bool Permission::MayMove() const
@@ -161,6 +173,21 @@ void Permission::Take (const Permission& other)
     whole = std::move (script);
 }
 
+void Permission::Release()
+{
+    Stop(); // for all who asked earlier
+    const std::lock_guard<std::mutex> guard (lock);
+    for (auto* own = current(); own != nullptr; own = own->whole.get())
+        own->ends = endCount + 1;
+}
+
+void Permission::EndEStop()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    lastEnd = Clock::Seconds();
+    ++endCount;
+}
+
 void Permission::TakeBack (const Permission& copy)
 {
     if (auto* permission = current())
@@ -171,7 +198,10 @@ void Permission::Leave (Permission& script)
 {
     const std::lock_guard<std::mutex> guard (lock);
     if (ofThread != nullptr)
+    {
         ofThread->stops = script.stops;
+        ofThread->ends = script.ends;
+    }
     script.whole = nullptr;
 }
 

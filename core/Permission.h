@@ -58,6 +58,11 @@ public:
     static void Stop();
     static void Pause();
 
+    /** This thread releases an emergency stop, and goes on where that is what ends it. */
+    static void Release();
+    /** The controller tells that it is free, or still isn't behind a release: whatever was asked for by then never begins. */
+    static void EndEStop();
+
     /** What this thread works under has lapsed: what was asked for can't begin at once, and must not begin later. */
     static void Lapse() { TakeBack (None()); }
 
@@ -69,6 +74,9 @@ public:
 
     /** Somebody has answered: he wants all that has waited for it to go on, also behind a stop. */
     static void Renew (const Permission& answer);
+
+    /** For what another thread carries out when it can: as if who asks waited for it only so long. */
+    Permission ForLater (double seconds) const;
 
     /** While one lives, its thread works under the permission. */
     class Scope
@@ -91,6 +99,7 @@ private:
 
     int stops;
     int pauses;
+    int ends;                                               // of emergency stops; who releases one has counted it already
     double asked = std::numeric_limits<double>::infinity(); // s
     double pressed = std::numeric_limits<double>::infinity();
     double end = std::numeric_limits<double>::infinity();

@@ -1,7 +1,5 @@
 #include "machine/RunState.h"
 
-#include "core/Clock.h"
-
 /*
     operation       from            to      false in
     RequestPause    0               1       above 0
@@ -129,21 +127,17 @@ bool RunStateCls::SetEStopped()
 void RunStateCls::ReleaseEStop()
 {
     const std::lock_guard<std::mutex> guard (abortLock);
-    if (abortState < EStopRequested)
-        return;
-    releaseTime = Clock::Seconds();
-    Permission::Stop();
+    if (abortState >= EStopRequested)
+        Permission::Release();
 }
 
 bool RunStateCls::ClearEStop()
 {
-    constexpr double atOnce = 1.0; // s
     return ChangeAbortState (
         [this] (int s)
         {
-            // Else the machine's own button: who held a key, or asked meanwhile, didn't know of it.
-            if (s >= EStopRequested && ! estopReleased && Clock::Seconds() - releaseTime > atOnce)
-                Permission::Stop();
+            if (s >= EStopRequested && ! estopReleased)
+                Permission::EndEStop();
             if (s == EStopped && runMode == RunIdle)
                 return (int) AbortNone;
             if (s >= EStopRequested)

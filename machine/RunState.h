@@ -62,7 +62,7 @@ public:
     bool ClearStop();
     bool RequestEStop();
     bool SetEStopped();
-    /** Somebody releases it, and may go on: only what others had asked for is void. */
+    /** Somebody releases it, and may go on when that ends it: what others have asked for by then is void. */
     void ReleaseEStop();
     /** During a run the release is only remembered: the run still ends by the e-stop. */
     bool ClearEStop();
@@ -100,6 +100,5 @@ private:
     Live<int> abortState;
     Live<int> pendingEvent;
     Permission resume; // of who requested it
-    double releaseTime = -1e9; // s; when somebody asked for it here
     bool estopReleased = false;
 };

@@ -104,7 +104,7 @@ bool FakeDevice::Execute (const CtrlFrame& frame, CtrlFrame& answer)
             if (frame.p2 == 2)
                 config.Clock = getValue<uint32_t> (frame, 0);
             return putValue (answer, 0, config), true;
-        case CtrlCommand::EStop: SetEStop (frame.p2 == estopOn); break;
+        case CtrlCommand::EStop: SetEStop (estopAsked, frame.p2 == estopOn); break;
         case CtrlCommand::Run:
             tripped = false;
             if (frame.p2 == runAbort)
@@ -158,8 +158,10 @@ void FakeDevice::Measure()
     status.CtrlSpindleValue = (int32_t) std::lround (countsPerTurn * spindleTurns);
 }
 
-void FakeDevice::SetEStop (bool on)
+/** By a request, or by its own button. */
+void FakeDevice::SetEStop (bool& source, bool on)
 {
+    source = on;
     if (on)
     {
         status.Flags |= CtrlStatus::EStop;
@@ -168,7 +170,7 @@ void FakeDevice::SetEStop (bool on)
         status.Mist = status.Flood = 0;
         lastSpeed = 0; // a stop on purpose
     }
-    else
+    else if (! estopAsked && ! estopPressed)
         status.Flags &= ~uint32_t (CtrlStatus::EStop);
 }
 
@@ -442,7 +444,7 @@ void FakeDevice::PressEStop (bool on)
 {
     const Guard guard (lock);
     Run();
-    SetEStop (on);
+    SetEStop (estopPressed, on);
 }
 
 void FakeDevice::SetError (bool on)
@@ -481,6 +483,7 @@ void FakeDevice::LosePower()
     config = {};
     status = {};
     status.SourceIndex = status.Line = -1;
+    estopAsked = false;
     lastId = -1;
     lastSpeed = 0;
 }

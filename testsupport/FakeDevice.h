@@ -93,7 +93,7 @@ private:
     bool Queue (const CtrlFrame& frame);
     bool Execute (const CtrlFrame& frame, CtrlFrame& answer);
     void FillStatus (CtrlFrame& answer);
-    void SetEStop (bool on);
+    void SetEStop (bool& source, bool on);
     void Reply (const CtrlFrame& frame);
 
     std::mutex lock; // guards everything below
@@ -115,6 +115,7 @@ private:
     int64_t moves = 0;
     double estopTime = 0.0;
     int estopId = -1;
+    bool estopAsked = false, estopPressed = false;
     int restarts = 0;
 
     float lastSpindle = 0.0f;  // rpm, as it was switched on last; less than 0 counter-clockwise

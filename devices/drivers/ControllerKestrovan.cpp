@@ -92,7 +92,7 @@ bool ControllerKestrovan::Poll (int minIntervalMs)
     if (link == nullptr || (minIntervalMs > 0 && now - lastStatusTime <= minIntervalMs))
         return false;
     const double lastLook = lastStatusTime;
-    if (! Finish (ctrlReadStatus (*link)))
+    if (! Finish (ReadStatus()))
         return false;
     // Behind a gap, who moves the machine must have a look first; the report that he waited for is as old as the gap.
     if (heldMoves.count > 0 && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
@@ -114,11 +114,20 @@ void ControllerKestrovan::SendPostedEStop()
         CmdEStop (request == ControllerServices::EStopOn);
 }
 
+/** A question may be asked as often as one likes: who waits for the link behind a gap has it back at once. */
+int ControllerKestrovan::ReadStatus()
+{
+    const bool urgent = std::exchange (link->Urgent, true);
+    const int result = ctrlReadStatus (*link);
+    link->Urgent = urgent;
+    return result;
+}
+
 /** Ends every exchange: takes what the device has told, or closes a link that has failed. */
 bool ControllerKestrovan::Finish (int result)
 {
     while (result == CtrlDuplicate) // carried out, but the answer is lost, and with it how much room there is, or a contact
-        result = ctrlReadStatus (*link);
+        result = ReadStatus();
     if (result == CtrlRefused)
         return false;
     if (result == CtrlGivenUp)
@@ -169,7 +178,7 @@ bool ControllerKestrovan::HasRestarted()
 bool ControllerKestrovan::MakeSure()
 {
     isDoubtful = true;
-    return Finish (ctrlReadStatus (*link));
+    return Finish (ReadStatus());
 }
 
 /**
@@ -190,7 +199,7 @@ bool ControllerKestrovan::WaitForSlots (int taken, bool urgent)
                 return true;
         }
         std::this_thread::yield();
-        if (! Finish (ctrlReadStatus (*link)))
+        if (! Finish (ReadStatus()))
             return false;
     }
     return link != nullptr;

@@ -70,6 +70,7 @@ private:
     bool IsEStopInForce() const;
     bool StopDevice();
     void SendPostedEStop();
+    int ReadStatus();
     bool Finish (int result);
     bool HasRestarted();
     bool MakeSure();

@@ -21,11 +21,16 @@ bool ControllerKestrovan::CmdEStop (bool on)
     // Behind one the device would go on with what it still holds. One that isn't in force has stopped nothing.
     const bool isReleased = ! on && (IsEStopInForce() || estopActive);
     int result = isReleased ? ctrlAbort (*link) : CtrlAccepted;
+    const bool hasEnded = isReleased && estopActive && (link->Status.Flags & CtrlStatus::EStop) == 0;
     if (result >= 0)
         result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
     estopSent = true;
-    return Finish (result);
+    const bool done = Finish (result);
+    // Then the machine's own button ends it, and not who has released it here.
+    if (done && ! on && (hasEnded || estopActive))
+        Permission::EndEStop();
+    return done;
 }
 
 bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const int32_t*)
@@ -45,17 +50,25 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
     return Finish (ctrlBegin (*link, sourceIndex, line, flags));
 }
 
-/** At once, for what leaves the machine safe: the emergency stops and releases that come in between only hold it up. */
+/**
+    At once, for what leaves the machine safe: the emergency stops and releases that come in between only hold it up, and behind a
+    gap the device has it as soon as it can hear again.
+*/
 template <typename Request>
 bool ControllerKestrovan::SendSurely (Request request)
 {
     constexpr int mostPresses = 8;
+    if (link == nullptr)
+        return false;
     int result = CtrlGivenUp;
     const auto send = [&] (CtrlContext& context) { return result = request (context); };
-    for (int i = 0; i < mostPresses && link != nullptr && result == CtrlGivenUp; ++i)
-        if (Send (true, send))
-            return true;
-    return false;
+    bool done = false;
+    link->Urgent = true;
+    for (int i = 0; i < mostPresses && link != nullptr && ! done && result == CtrlGivenUp; ++i)
+        done = Send (true, send);
+    if (link != nullptr)
+        link->Urgent = false;
+    return done;
 }
 
 bool ControllerKestrovan::CmdAbort()

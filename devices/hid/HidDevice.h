@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/Permission.h"
+
 #include <hidapi/hidapi.h>
 
 #include <array>
@@ -7,6 +9,13 @@
 #include <mutex>
 #include <string>
 #include <vector>
+
+// What a device is asked to do: the name of one of its commands, and perhaps numbers for it.
+struct HidRequest
+{
+    std::string text;
+    Permission permission; // of who asked
+};
 
 // One HID device that is open as long as it exists. The manager's thread talks to it.
 class HidDeviceCls
@@ -22,7 +31,7 @@ public:
     bool Is (int vendorId, int productId, int interfaceNumber) const; // 0: any
 
     // One turn: carries the commands out and reads what has come; it waits for one report. Below 0: the device doesn't answer.
-    virtual int Process (int timeoutMs, const std::vector<std::string>& commands) = 0;
+    virtual int Process (int timeoutMs, const std::vector<HidRequest>& requests) = 0;
 
     const std::string& GetPath() const { return path; }
     std::string GetIdentity() const;            // the same when it is opened again, wherever it is plugged in

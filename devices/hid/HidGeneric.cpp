@@ -62,7 +62,7 @@ const HidValueFormat* HidValueFormat::Find (const std::string& name)
     return found != std::end (formats) ? found : nullptr;
 }
 
-int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& texts)
+int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& requests)
 {
     constexpr double usual = 0.25;  // s; else a statement has held up the thread of all devices
     constexpr int mostWaiting = 64; // reports that the system keeps
@@ -73,8 +73,8 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& te
         waitingSince = before;
     }
     double& lastReport = lastReportOfAny();
-    for (const auto& text : texts)
-        Obey (text);
+    for (const auto& request : requests)
+        Obey (request);
 
     const int result = Read (readSize, timeoutMs);
     const bool wasGone = std::exchange (gone, result < 0);
@@ -96,17 +96,16 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<std::string>& te
 
     for (auto& [commandName, command] : commands)
         if (IsDue (command, now))
-            Send (command);
+            Send (command, OwnPermission());
     if (regular.period > 0.0 && now - regular.lastWrite > regular.period)
-        Send (regular);
+        Send (regular, OwnPermission());
     return result;
 }
 
-// A name, and perhaps numbers for its "#" values.
-void HidGenericDevice::Obey (const std::string& text)
+void HidGenericDevice::Obey (const HidRequest& request)
 {
     std::vector<std::string> pieces;
-    splitString (text, ',', pieces, false);
+    splitString (request.text, ',', pieces, false);
     const auto found = pieces.empty() ? commands.end() : commands.find (trimCopy (pieces[0]));
     if (found == commands.end())
         return;
@@ -114,7 +113,9 @@ void HidGenericDevice::Obey (const std::string& text)
     for (size_t i = 1; i < pieces.size(); ++i)
         if (double value; stringToDouble (pieces[i], &value))
             arguments.push_back (value);
-    Send (found->second, arguments);
+    auto permission = request.permission;
+    permission.Arrive();
+    Send (found->second, permission, arguments);
 }
 
 // ---- Reports of the device ----
@@ -128,7 +129,7 @@ void HidGenericDevice::TakeReport()
             SetVariable (value.name, value.format->read (report.data() + value.offset));
             forgotten.erase (value.name);
         }
-    Run (readStatements);
+    Run (readStatements, OwnPermission());
 }
 
 void HidGenericDevice::ForgetValues()
@@ -147,12 +148,17 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value)
     evaluator.SetVariable (variable, startsWith (variable, "_"), value);
 }
 
-// What a device that is gone has reported last moves nothing. The others have keys, too, which are pressed now, or were while
-// their reports had to wait.
-void HidGenericDevice::Run (Statements& statements)
+// Its keys are pressed now, or were while their reports had to wait.
+Permission HidGenericDevice::OwnPermission() const
 {
     const double pressed = waiting > 0 ? waitingSince : Clock::Seconds();
-    auto permission = gone ? Permission::None() : Permission::ForPress (pressed, pressed);
+    return Permission::ForPress (pressed, pressed);
+}
+
+// What a device that is gone has reported last moves nothing, whoever asks.
+void HidGenericDevice::Run (Statements& statements, const Permission& asked)
+{
+    auto permission = gone ? Permission::None() : asked;
     const Permission::Scope scope (permission);
     const JogSender sender (GetIdentity(), hasReported && forgotten.empty(), true);
     double result = 0.0;
@@ -173,9 +179,9 @@ bool HidGenericDevice::IsDue (HidDeviceCommandCls& command, double now)
     return false;
 }
 
-void HidGenericDevice::Send (HidDeviceCommandCls& command, const std::vector<double>& arguments)
+void HidGenericDevice::Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments)
 {
-    Run (command.statements);
+    Run (command.statements, asked);
     if (command.writeSize < 1)
         return;
     output[0] = uint8_t (command.reportId);

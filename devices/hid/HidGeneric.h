@@ -51,7 +51,7 @@ public:
         double lastWrite = -std::numeric_limits<double>::infinity(); // s
     };
 
-    int Process (int timeoutMs, const std::vector<std::string>& texts) override;
+    int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
 
     int readSize = reportSize;
     std::vector<HidValueStruct> values;
@@ -60,13 +60,14 @@ public:
     std::map<std::string, HidDeviceCommandCls> commands;
 
 private:
-    void Obey (const std::string& text);
+    Permission OwnPermission() const;
+    void Obey (const HidRequest& request);
     void TakeReport();
     void ForgetValues();
     void SetVariable (const std::string& variable, double value);
     bool IsDue (HidDeviceCommandCls& command, double now);
-    void Run (Statements& statements);
-    void Send (HidDeviceCommandCls& command, const std::vector<double>& arguments = {});
+    void Run (Statements& statements, const Permission& asked);
+    void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {});
     bool GetValue (const std::string& variable, const std::vector<double>& arguments, double& value);
 
     HidServices& services;

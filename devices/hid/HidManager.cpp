@@ -66,9 +66,10 @@ HidDeviceCls* HidManager::FindDeviceById (int vendorId, int productId, int inter
 void HidManager::QueueCommand (const std::string& device, const std::string& text)
 {
     constexpr size_t mostTexts = 1000; // the device may never come
+    constexpr double patience = 10.0;  // s
     const std::lock_guard<std::mutex> guard (queueLock);
     auto& queue = queues[device];
-    queue.push_back (text);
+    queue.push_back ({text, Permission::Current().ForLater (patience)});
     if (queue.size() > mostTexts)
         queue.pop_front();
 }
@@ -79,15 +80,15 @@ void HidManager::ClearCommands (const std::string& device)
     queues.erase (device);
 }
 
-std::vector<std::string> HidManager::TakeCommands (const std::string& device)
+std::vector<HidRequest> HidManager::TakeCommands (const std::string& device)
 {
     const std::lock_guard<std::mutex> guard (queueLock);
     const auto found = queues.find (device);
     if (found == queues.end())
         return {};
-    std::vector<std::string> texts (found->second.begin(), found->second.end());
+    std::vector<HidRequest> requests (found->second.begin(), found->second.end());
     queues.erase (found);
-    return texts;
+    return requests;
 }
 
 void HidManager::AskingThread::run()

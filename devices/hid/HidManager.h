@@ -48,7 +48,7 @@ private:
     };
 
     HidDeviceCls* FindDeviceById (int vendorId, int productId, int interfaceNumber) const; // 0: any; null: it isn't open here
-    std::vector<std::string> TakeCommands (const std::string& device);
+    std::vector<HidRequest> TakeCommands (const std::string& device);
 
     HidServices& services;
     mutable std::mutex listLock; // guards changes of the next two; the threads never run meanwhile
@@ -56,7 +56,7 @@ private:
     HidMpg_HB04B* pendant = nullptr; // the first device, or none
 
     std::mutex queueLock; // guards the queues
-    std::unordered_map<std::string, std::deque<std::string>> queues;
+    std::unordered_map<std::string, std::deque<HidRequest>> queues;
 
     AskingThread pendantThread{*this, "Pendant"}, deviceThread{*this, "USBHID"};
 };

@@ -67,7 +67,7 @@ std::unique_ptr<HidMpg_HB04> HidMpg_HB04::Create (HidServices& services)
     return pendant->OpenPendant (productHB04) ? std::move (pendant) : nullptr;
 }
 
-int HidMpg_HB04::Process (int timeoutMs, const std::vector<std::string>&)
+int HidMpg_HB04::Process (int timeoutMs, const std::vector<HidRequest>&)
 {
     return Read (inputSize, timeoutMs);
 }
@@ -80,7 +80,7 @@ std::unique_ptr<HidMpg_HB04B> HidMpg_HB04B::Create (HidServices& services)
 
 // ---- One turn of the HB04B ----
 
-int HidMpg_HB04B::Process (int timeoutMs, const std::vector<std::string>&)
+int HidMpg_HB04B::Process (int timeoutMs, const std::vector<HidRequest>&)
 {
     constexpr int shortestReport = 7;
     constexpr double longestTurn = 0.25, displayInterval = 0.33; // s

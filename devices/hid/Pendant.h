@@ -34,7 +34,7 @@ class HidMpg_HB04B : public HidMpg
 public:
     static std::unique_ptr<HidMpg_HB04B> Create (HidServices& services); // null: none is plugged in
 
-    int Process (int timeoutMs, const std::vector<std::string>& commands) override;
+    int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
     bool UpdateDisplay() override;
 
     struct Keys
@@ -106,7 +106,7 @@ class HidMpg_HB04 : public HidMpg
 public:
     static std::unique_ptr<HidMpg_HB04> Create (HidServices& services); // null: none is plugged in
 
-    int Process (int timeoutMs, const std::vector<std::string>& commands) override;
+    int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
     bool UpdateDisplay() override;
 
 private:

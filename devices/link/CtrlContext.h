@@ -69,6 +69,7 @@ struct CtrlContext
     CtrlInfo Info;
 
     uint8_t RequestId = 0;
+    bool Urgent = false;      // the device must have what goes out as soon as it can hear
     double AnswerTime = 50.0; // ms: what the last ones took, lost frames among them
     uint32_t RequestLength = sizeof (CtrlFrame); // lengths and time-outs (ms) count for USB only
     uint32_t ResponseLength = sizeof (CtrlFrame);

@@ -1,17 +1,18 @@
 #include "devices/link/CtrlNet.h"
 
 // A lost frame must be repeated before the moves that the device holds (some 600 ms) have run out; but a late answer is none that
-// is lost, and a network that is gone for seconds comes back. An e-stop goes out as often as it can, for just as long.
-// So the first repetitions follow as fast as the link answers, the others at growing distances.
+// is lost, and a network that is gone for seconds comes back. An e-stop goes out as often as it can, for just as long, and what
+// is urgent as often as the link answers. Of the others, only the first repetitions do, and then at growing distances.
 static constexpr double patience[] = {25, 25, 50, 100, 150, 200, 300, 600, 1200, 2400, 4000, 5350}; // ms
+static constexpr double longestGap = 14400.0;
 static constexpr double longestAnswer = 100.0;
 static constexpr double estopInterval = 25.0;
-static constexpr int estopSends = 576;
 static constexpr double searchPatience = 120.0; // somebody waits to hear whether there is a device at all
 
 int CtrlNetLink::GetMaxSends (const CtrlContext& context) const
 {
-    return context.Request.command == CtrlCommand::EStop ? estopSends : (int) std::size (patience);
+    const bool isSteady = context.Urgent || context.Request.command == CtrlCommand::EStop;
+    return isSteady ? int (longestGap / GetPatience (context, 0)) : (int) std::size (patience);
 }
 
 double CtrlNetLink::GetPatience (const CtrlContext& context, int send) const
@@ -20,7 +21,7 @@ double CtrlNetLink::GetPatience (const CtrlContext& context, int send) const
         return estopInterval;
     if (context.SubType == CtrlUnidentified)
         return searchPatience;
-    return std::max (patience[send], std::min (2.0 * context.AnswerTime, longestAnswer));
+    return std::max (patience[context.Urgent ? 0 : send], std::min (2.0 * context.AnswerTime, longestAnswer));
 }
 
 CtrlLink::Sent CtrlNetLink::Send (const CtrlContext& context)

@@ -431,6 +431,45 @@ TEST_F (ControllerKestrovanTest, EStopBetweenTwoLooksStopsTheRun)
     EXPECT_FALSE (services.IsEStopPosted());
 }
 
+// Whoever ends it, and however fast. Only who has released it himself goes on, unless the machine's own button ends it.
+TEST_F (ControllerKestrovanTest, WhatIsAskedForInAnEStopNeverBegins)
+{
+    enum
+    {
+        None,
+        StaysIn,
+        TurnedOutFirst
+    };
+    Open();
+    for (const int button : {None, StaysIn, TurnedOutFirst})
+    {
+        SCOPED_TRACE (button);
+        device.PressEStop (button != None);
+        services.run.RequestEStop();
+        ASSERT_TRUE (button == TurnedOutFirst ? driver.Poll (0) : driver.CmdEStop (true));
+        services.run.SetRunMode (RunStateCls::RunIdle);
+        services.run.SettleIdle();
+
+        Permission releases;
+        {
+            const Permission::Scope scope (releases);
+            services.run.ReleaseEStop();
+        }
+        const Permission unheard; // the device doesn't know yet
+        device.PressEStop (button == StaysIn);
+        ASSERT_TRUE (driver.CmdEStop (false) && driver.Poll (0));
+        EXPECT_EQ (services.run.GetAbortState() != RunStateCls::AbortNone, button == StaysIn);
+        const Permission behind;
+        device.PressEStop (false);
+        ASSERT_TRUE (driver.Poll (0));
+        EXPECT_EQ (services.run.GetAbortState(), RunStateCls::AbortNone);
+        EXPECT_FALSE (unheard.MayMove());
+        EXPECT_EQ (releases.MayMove(), button == None);
+        EXPECT_EQ (behind.MayMove(), button != StaysIn);
+        EXPECT_TRUE (Permission().MayMove());
+    }
+}
+
 // The device never frees a slot then, but the end of the run must get through.
 TEST_F (ControllerKestrovanTest, FullQueueInAnEStopHoldsNothingUp)
 {
@@ -507,6 +546,27 @@ TEST_F (ControllerKestrovanTest, NothingSafeIsLostWhoeverPressesMeanwhile)
     EXPECT_GT (device.GetEStopTime(), 0.0);
     driver.Poll (0);
     EXPECT_TRUE (services.status.limitsEnabled);
+}
+
+TEST_F (ControllerKestrovanTest, TheSpindleStopsAsSoonAsTheLinkIsBackRealTime)
+{
+    Open();
+    for (const bool polled : {false, true}) // as the engine does, which then finds out that it has to stop
+    {
+        ASSERT_TRUE (driver.CmdSpindle (1, 1, 1, true, 1000.0f));
+        device.SetSilent (true);
+        std::atomic<double> back{0.0};
+        std::thread network (
+            [&]
+            {
+                std::this_thread::sleep_for (std::chrono::milliseconds (900));
+                back = Clock::Milliseconds();
+                device.SetSilent (false);
+            });
+        EXPECT_TRUE ((! polled || driver.Poll (0)) && driver.CmdSpindle (1, 1, 0, true, 0.0f));
+        EXPECT_LT (Clock::Milliseconds() - back, 250.0);
+        network.join();
+    }
 }
 
 // Posted by another thread while the driver is busy: waiting for a slot, or for an answer that doesn't come.

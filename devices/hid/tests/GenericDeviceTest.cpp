@@ -120,6 +120,25 @@ TEST_F (GenericDeviceTest, CommandsBecomeReports)
     EXPECT_EQ (display.Receive (3), (std::vector<uint8_t>{0, 44, 3}));
 }
 
+TEST_F (GenericDeviceTest, ACommandStartsOnlyWhatItsSenderMay)
+{
+    FakeHid pad (vendor, 7);
+    hid.evaluator.SetVariable ("done", false, 0);
+    Load ("hid:0x1234,7\nname:pad\ncmd:go\nwritesize:0\nexpr:startcode ('G0 X1'); done = done + 1\n");
+    for (const bool stopped : {false, true})
+    {
+        manager.StopThreads(); // as when a statement holds them up
+        Permission::Stop();
+        std::this_thread::sleep_for (std::chrono::milliseconds (300));
+        manager.QueueCommand ("pad", "go");
+        if (stopped)
+            Permission::Stop();
+        manager.StartThreads();
+        EXPECT_TRUE (Becomes ("done", stopped ? 2 : 1));
+        EXPECT_EQ (hid.functions.starts, 1);
+    }
+}
+
 TEST_F (GenericDeviceTest, AStickThatIsUnpluggedMovesNothing)
 {
     hid.world.ConnectSimulator();

@@ -41,10 +41,16 @@ struct HidWorld : HidServices
             jog.SetExpressionJog (step, axes.data(), 5.0, 0.0);
             ++jogs;
         }
+        bool StartCode (const std::string&, const Kestrovan::ExpressionUtils::StopWaiting&) override
+        {
+            ++starts;
+            return true;
+        }
         bool WhileWaiting() override { return ! juce::Thread::currentThreadShouldExit(); }
 
         JogDeviceCls& jog;
         std::atomic<int> jogs{0}; // that were asked for
+        std::atomic<int> starts{0};
     };
 
     EngineWorld world;
