@@ -83,6 +83,7 @@ bool WithScope (Scope& scope, const DryRun* dryRun, Function function)
 
 double EvaluateTerm (const TermRef& term, Scope& scope, std::string& errorText)
 {
+    const Computation computation;
     try
     {
         return term->Evaluate (scope, 0)->GetValue();

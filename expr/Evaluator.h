@@ -81,7 +81,13 @@ public:
     /** NaN for a name without a value; false only when reading fails. */
     bool GetVariable (const std::string& name, double& value);
     /** With useProviders a provider that owns the name takes the value, else the evaluator's own variable. */
-    void SetVariable (const std::string& name, bool useProviders, double value) { scope.SetValue (name, useProviders, value); }
+    void SetVariable (const std::string& name, bool useProviders, double value, bool isKnown = true)
+    {
+        scope.SetValue (name, useProviders, value, isKnown);
+    }
+    /** Who has told a variable is heard no more, or hasn't been yet: no axis moves by its value. */
+    void Doubt (const std::string& name) { scope.Doubt (name); }
+    bool IsKnown (const std::string& name) { return scope.IsKnown (name); }
     void ClearVariables() { scope.Clear(); }
 
     /** These three only while the evaluator is set up, before other threads use it. */

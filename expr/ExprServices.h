@@ -97,6 +97,7 @@ public:
         double round = 0.0;
     };
     virtual JogSettings GetJogSettings() { return {}; }
+    /** No number for an axis: what it is asked for isn't known. */
     virtual void SetJog (bool /*stepMode*/, const std::array<double, 9>& /*axes*/, double /*speed*/, double /*stepOrRound*/) {}
     virtual void QueueDeviceCommand (const std::string& /*device*/, const std::string& /*command*/) {}
 

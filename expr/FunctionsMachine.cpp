@@ -79,6 +79,8 @@ double FnJog (FunctionCall& call)
     std::array<double, 9> axes{};
     for (size_t i = 1; i < call.Count(); ++i)
         axes[i - 1] = JogValue (call.Number (i));
+    if (! Computation::IsKnown())
+        axes.fill (std::numeric_limits<double>::quiet_NaN());
 
     const bool stepMode = mode > 0.0;
     const auto settings = call.services.GetJogSettings();

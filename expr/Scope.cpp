@@ -5,6 +5,31 @@ namespace Kestrovan
 namespace ExpressionUtils
 {
 
+static thread_local Computation* ofThread = nullptr;
+
+Computation::Computation (std::string name)
+    : target (std::move (name)), outer (std::exchange (ofThread, this)), isKnown (outer == nullptr || outer->isKnown)
+{
+}
+
+Computation::~Computation()
+{
+    ofThread = outer;
+    if (outer != nullptr)
+        outer->isKnown = outer->isKnown && isKnown;
+}
+
+bool Computation::IsKnown()
+{
+    return ofThread == nullptr || ofThread->isKnown;
+}
+
+void Computation::ReadUnknown (const std::string& name)
+{
+    if (ofThread != nullptr && name != ofThread->target)
+        ofThread->isKnown = false;
+}
+
 Scope::Scope (Scope& variablesOf, const DryRun& run)
     : providers (variablesOf.providers), services (run.services != nullptr ? run.services : variablesOf.services),
       base (&variablesOf), own (run.variables != nullptr ? run.variables : &variables), state (run.state), dry (true)
@@ -28,6 +53,8 @@ double Scope::GetValue (const std::string& name)
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
+    if (store.unknown.count (name) != 0)
+        Computation::ReadUnknown (name);
 
     // Names that begin with "." are the scope's own.
     if (name.front() != '.')
@@ -46,13 +73,17 @@ double Scope::GetValue (const std::string& name)
     return std::numeric_limits<double>::quiet_NaN();
 }
 
-void Scope::SetValue (const std::string& name, bool useProviders, double value)
+void Scope::SetValue (const std::string& name, bool useProviders, double value, bool isKnown)
 {
     if (name.empty())
         return;
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
+    if (! dry && isKnown)
+        unknown.erase (name);
+    else if (! dry)
+        unknown.insert (name);
 
     if (useProviders)
     {
@@ -66,6 +97,18 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value)
         }
     }
     (*own)[name] = value;
+}
+
+void Scope::Doubt (const std::string& name)
+{
+    const std::lock_guard<std::mutex> lock (mutex);
+    unknown.insert (name);
+}
+
+bool Scope::IsKnown (const std::string& name)
+{
+    const std::lock_guard<std::mutex> lock (mutex);
+    return unknown.count (name) == 0;
 }
 
 void Scope::Clear()

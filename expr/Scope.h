@@ -3,6 +3,7 @@
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace Kestrovan
@@ -41,6 +42,25 @@ struct DryRun
     Variables* variables = nullptr;
 };
 
+/** What a thread computes may go by values that nobody knows. One for each statement, and for each name that it sets. */
+class Computation
+{
+public:
+    /** What the name was before casts no doubt on what it becomes. */
+    explicit Computation (std::string name = {});
+    ~Computation();
+    Computation (const Computation&) = delete;
+    Computation& operator= (const Computation&) = delete;
+
+    static bool IsKnown();
+    static void ReadUnknown (const std::string& name);
+
+private:
+    const std::string target;
+    Computation* const outer;
+    bool isKnown;
+};
+
 /** The variables of an evaluator. Names are case-sensitive; a variable that was never set reads as NaN. */
 class Scope
 {
@@ -54,7 +74,10 @@ public:
     Scope& operator= (const Scope&) = delete;
 
     double GetValue (const std::string& name);
-    void SetValue (const std::string& name, bool useProviders, double value);
+    void SetValue (const std::string& name, bool useProviders, double value, bool isKnown = true);
+    /** Its value stays, but nobody knows it until it is set again: no axis moves by it. */
+    void Doubt (const std::string& name);
+    bool IsKnown (const std::string& name);
     void Clear();
 
     /** Only while the scope is set up, before other threads use it. The provider must outlive the scope's use. */
@@ -71,6 +94,7 @@ private:
 
     std::mutex mutex;
     Variables variables;
+    std::unordered_set<std::string> unknown;
     std::vector<SymbolProvider*> providers;
 
     ExprServices* services = nullptr;

@@ -128,8 +128,9 @@ BinaryTerm::~BinaryTerm()
 TermRef Assign::Evaluate (Scope& scope, int depth)
 {
     CheckDepth (depth);
+    const Computation computation (left->GetName());
     const double value = right->Evaluate (scope, depth)->GetValue();
-    scope.SetValue (left->GetName(), true, value);
+    scope.SetValue (left->GetName(), true, value, Computation::IsKnown());
     return MakeConstant (value);
 }
 

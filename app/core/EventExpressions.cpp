@@ -3,6 +3,7 @@
 #include "app/core/Globals.h"
 #include "core/FileLines.h"
 #include "core/Permission.h"
+#include "motion/engine/JogDevice.h"
 
 namespace
 {
@@ -87,6 +88,7 @@ double ExprEventsCls::RunList (Event event)
 
     Permission permission = Permission::Current(); // one for all lines: a stop during one of them holds for the rest
     const Permission::Scope scope (permission);
+    const JogSender sender (sections[event], event == Loop ? JogSender::TellsPlace : JogSender::Asks);
     double result = 0.0;
     std::vector<int> failed;
     auto& evaluator = *Globals().evaluator;

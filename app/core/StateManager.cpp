@@ -215,7 +215,6 @@ void StateManagerCls::RunLoop()
     std::optional<PressMoment::Elsewhere> pressed;
     if (! PressMoment::HasSeen (pinTime, now))
         pressed.emplace (now);
-    const JogSender sender ("#Loop", true, false); // its zeros let go of nobody else's jog
     events.RunList (ExprEventsCls::Loop);
 }
 

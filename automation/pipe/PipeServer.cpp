@@ -5,6 +5,7 @@
 #include "automation/api/Operations.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
+#include "core/TaskAge.h"
 #include "core/TextConvert.h"
 #include "motion/engine/JogDevice.h"
 
@@ -31,6 +32,14 @@ bool hasText (const std::string& data)
 {
     const auto lines = linesOf (data);
     return std::any_of (lines.begin(), lines.end(), [] (const auto& line) { return TextWord::Is (TextWord::KeepsLines, line); });
+}
+
+// A shell names nobody: who writes by one is the same sender as all who do.
+TextReply runFor (const std::shared_ptr<TextPipe>& client, const juce::String& text)
+{
+    const auto process = client != nullptr ? std::to_string (client->GetClient()) : "";
+    const JogSender sender ("client " + process, JogSender::Asks, client != nullptr && getTaskAge (process) < JogSender::newFor);
+    return runTextCommand (text);
 }
 
 bool hasStop (const std::string& data)
@@ -231,7 +240,7 @@ bool NamedPipeReaderCls::ObeyStops (std::string& data, const std::string& more)
 // However long it takes, who has his reply asks later for what comes next.
 void NamedPipeReaderCls::Answer (const juce::String& text, const Client& client)
 {
-    const auto reply = runTextCommand (text);
+    const auto reply = runFor (client, text);
     if (! pipe.HasText (0))
         lastRead = Clock::Milliseconds();
     Send (reply, client);
@@ -345,7 +354,7 @@ void NamedPipeReaderCls::WorkerCls::run()
             Permission::Lapse();
         // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
         const bool runs = ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
-        const auto reply = runs ? runTextCommand (request->text) : TextReply (false);
+        const auto reply = runs ? runFor (request->client, request->text) : TextReply (false);
         if (owner.End (*request))
             owner.Send (reply, request->client);
     }

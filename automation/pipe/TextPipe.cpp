@@ -191,6 +191,7 @@ bool TextPipe::Accept (std::string& data, std::string& request)
         if (size == 0 || size > longestText || text + size > data.size())
             continue;
         request = data.substr (text, size);
+        client = process;
         data.erase (begin, text + size - begin);
         const auto path = replyPath (process, number);
         output = openFifo (path, O_WRONLY); // not when he has gone

@@ -32,6 +32,7 @@ public:
     std::string WaitApart (const std::string& request);
     // For who serves: takes the first such request out of what was read, and opens that file.
     bool Accept (std::string& data, std::string& request);
+    int GetClient() const { return client; } // the process that has sent it
     // The next client must not take an old reply for its own.
     void DropUnread();
 
@@ -42,4 +43,5 @@ private:
     int output = -1;
     bool serves = false;
     std::string ownPath; // of who waits apart
+    int client = 0;
 };

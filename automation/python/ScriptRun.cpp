@@ -1,10 +1,9 @@
 #include "automation/python/ScriptRun.h"
 
-#include <fstream>
+#include "core/TaskAge.h"
+
 #include <limits>
 #include <map>
-#include <sstream>
-#include <unistd.h>
 
 namespace
 {
@@ -64,21 +63,6 @@ bool ScriptRun::FollowThreads()
     return bool (PythonRef (py.PyRun_StringFlags (followThreads, Py_file_input, names, names, nullptr)));
 }
 
-/** Seconds since this thread was started, a tick more at the most. */
-static double getThreadAge()
-{
-    constexpr int fieldsBetween = 19; // the state and others follow the name, which may hold anything
-    std::ifstream file ("/proc/thread-self/stat");
-    std::string text;
-    std::getline (file, text);
-    std::istringstream fields (text.substr (text.rfind (')') + 1));
-    for (int i = 0; i < fieldsBetween; ++i)
-        fields >> text;
-    double ticks = 0.0;
-    fields >> ticks;
-    return Clock::MillisecondsWithSleep() / 1000.0 - ticks / double (sysconf (_SC_CLK_TCK));
-}
-
 /** Threads that a library has made itself belong to the last run, but know no more than when they were started. */
 ScriptRun& ScriptRun::Current()
 {
@@ -86,7 +70,7 @@ ScriptRun& ScriptRun::Current()
     if (ofThread != nullptr)
         return *ofThread;
     ofThread = latest;
-    if (const double started = Clock::Seconds() - getThreadAge(); started + tick < latest->began)
+    if (const double started = Clock::Seconds() - getTaskAge ("thread-self"); started + tick < latest->began)
         ofThread =
             std::make_shared<ScriptRun> (latest->mustEnd, Permission::For (std::numeric_limits<double>::infinity(), started));
     return *ofThread;

@@ -5,6 +5,7 @@
 #include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/Permission.h"
+#include "motion/engine/JogDevice.h"
 
 #include <juce_events/juce_events.h>
 
@@ -49,6 +50,7 @@ public:
         const PythonUnlock others;
         auto part = Permission::OfPart (permission);
         const Permission::Scope scope (part);
+        const JogSender sender ("script"); // one for all: they come and go
         const MessageThread::GiveUpWhen giveUp (mustEnd);
         return function();
     }

@@ -30,6 +30,11 @@ juce::StringArray fieldsOf (const juce::String& value)
     return fields;
 }
 
+std::string nameOf (const juce::StringArray& fields)
+{
+    return unquoted (fields[0].trim());
+}
+
 const HidValueFormat* formatOf (const juce::String& field)
 {
     return HidValueFormat::Find (withoutComment (field).toUpperCase().toStdString());
@@ -86,7 +91,11 @@ private:
             return;
         comment = line.fromFirstOccurrenceOf (";", false, false).trim();
         const auto* key = std::find_if (keys, keys + keyCount, [&] (const Key& each) { return parts[0].startsWith (each.name); });
-        if (key != keys + keyCount && (device != nullptr || key == keys))
+        if (key == keys + keyCount)
+            return;
+        if (key->read == &DeviceFile::ReadValue)
+            manager.services.GetEvaluator().Doubt (nameOf (fieldsOf (parts[1]))); // also of a device that isn't there
+        if (device != nullptr || key == keys)
             (this->*key->read) (parts[1]);
     }
 
@@ -137,8 +146,7 @@ private:
         toReadStatements = true;
         const auto fields = fieldsOf (value);
         if (command == nullptr && fields.size() >= 3)
-            device->values.push_back (
-                {unquoted (fields[0].trim()), fields[2].getIntValue(), formatOf (fields[3]), fields[1].getIntValue()});
+            device->values.push_back ({nameOf (fields), fields[2].getIntValue(), formatOf (fields[3]), fields[1].getIntValue()});
     }
 
     // ---- Reports for the device ----
@@ -173,7 +181,7 @@ private:
         toReadStatements = false;
         const auto fields = fieldsOf (value);
         if (fields.size() >= 2)
-            Report().values.push_back ({unquoted (fields[0].trim()), fields[1].getIntValue(), formatOf (fields[2])});
+            Report().values.push_back ({nameOf (fields), fields[1].getIntValue(), formatOf (fields[2])});
     }
 
     void ReadStatement (const juce::String& value)

@@ -81,7 +81,11 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     if (! gone)
         lastAnswer = now;
     else if (! wasGone)
+    {
         services.EndJog (GetIdentity());
+        for (const auto& value : values)
+            evaluator.Doubt (value.name);
+    }
     if (result > 0)
     {
         lastReport = now;
@@ -122,30 +126,26 @@ void HidGenericDevice::Obey (const HidRequest& request)
 
 void HidGenericDevice::TakeReport()
 {
-    hasReported = true;
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
-        {
-            SetVariable (value.name, value.format->read (report.data() + value.offset));
-            forgotten.erase (value.name);
-        }
+            SetVariable (value.name, value.format->read (report.data() + value.offset), true);
     Run (readStatements, OwnPermission());
 }
 
+// A stick may rest at another value than 0: only what the device has reported as 0 is still known.
 void HidGenericDevice::ForgetValues()
 {
-    hasReported = false;
     for (const auto& value : values)
     {
-        if (double last = 0.0; evaluator.GetVariable (value.name, last) && last != 0.0)
-            forgotten.insert (value.name);
-        SetVariable (value.name, 0.0);
+        double last = 0.0;
+        const bool isZero = evaluator.GetVariable (value.name, last) && last == 0.0;
+        SetVariable (value.name, 0.0, isZero && evaluator.IsKnown (value.name));
     }
 }
 
-void HidGenericDevice::SetVariable (const std::string& variable, double value)
+void HidGenericDevice::SetVariable (const std::string& variable, double value, bool isKnown)
 {
-    evaluator.SetVariable (variable, startsWith (variable, "_"), value);
+    evaluator.SetVariable (variable, startsWith (variable, "_"), value, isKnown);
 }
 
 // Its keys are pressed now, or were while their reports had to wait.
@@ -160,7 +160,7 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked)
 {
     auto permission = gone ? Permission::None() : asked;
     const Permission::Scope scope (permission);
-    const JogSender sender (GetIdentity(), hasReported && forgotten.empty(), true);
+    const JogSender sender (GetIdentity(), JogSender::TellsChanges);
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
         each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);

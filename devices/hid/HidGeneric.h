@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "core/Clock.h"
 #include "devices/hid/HidDevice.h"
 #include "devices/hid/HidServices.h"
@@ -64,7 +62,7 @@ private:
     void Obey (const HidRequest& request);
     void TakeReport();
     void ForgetValues();
-    void SetVariable (const std::string& variable, double value);
+    void SetVariable (const std::string& variable, double value, bool isKnown);
     bool IsDue (HidDeviceCommandCls& command, double now);
     void Run (Statements& statements, const Permission& asked);
     void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {});
@@ -73,8 +71,6 @@ private:
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     bool gone = false;
-    bool hasReported = false;                 // its values
-    std::set<std::string> forgotten;          // of these what was not 0; its reports may be of several kinds
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
     double lastLook = lastAnswer;             // s

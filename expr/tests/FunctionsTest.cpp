@@ -251,6 +251,16 @@ TEST_F (Functions, MachineRequestsNeedSoundNumbers)
     EXPECT_EQ (Calls ("jog(0, u, 0, -1)"), (List{"jog run 0 0 -1 0 0 0 0 0 0 50 0.5"}));
     EXPECT_EQ (Calls ("jog(u, 1, 0, 0)"), List{});
 
+    // Nor those that nobody knows, whatever is computed from them.
+    const std::string unknown = "jog run nan nan nan nan nan nan nan nan nan 50 0.5", known = "jog run 1 0 0 0 0 0 0 0 0 50 0.5";
+    evaluator.SetVariable ("stick", false, 0.0, false);
+    for (const char* text :
+         {"jog(0, stick - 1, 0, 0)", "if(stick == 0, jog(0, 1, 0, 0))", "half = stick / 2; jog(0, half, 0, 0)"})
+        EXPECT_EQ (Calls (text), List{unknown}) << text;
+    EXPECT_EQ (Calls ("mean = stick; jog(0, 1, 0, 0)"), List{known});
+    evaluator.SetVariable ("stick", false, 2.0);
+    EXPECT_EQ (Calls ("mean = (mean + stick) / 2; jog(0, mean, 0, 0)"), List{known});
+
     EXPECT_EQ (Calls ("pause(1); pause(1e-7)"), (List{"pause 1", "pause 0"}));
     EXPECT_EQ (Calls ("pause(u)"), List{});
 

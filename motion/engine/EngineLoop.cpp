@@ -26,6 +26,7 @@ void MotionEngineCls::run()
     Reset();
     connectTime = 0;
     SetPlanner (MotionInterp::StateIdle);
+    const JogSender sender ("program"); // its expressions run here
     while (! threadShouldExit())
         Pass();
 }

@@ -35,12 +35,17 @@ static bool isAnySet (const double* velocities)
     return std::any_of (velocities, velocities + axisCount, [] (double v) { return std::abs (v) >= smallestVelocity; });
 }
 
+static bool isKnown (const double* velocities)
+{
+    return std::none_of (velocities, velocities + axisCount, [] (double v) { return std::isnan (v); });
+}
+
 // ---- Senders ----
 
 static thread_local const JogSender* senderOfThread = nullptr;
 
-JogSender::JogSender (std::string sender, bool reported, bool changes)
-    : name (std::move (sender)), hasReported (reported), reportsChanges (changes), previous (std::exchange (senderOfThread, this))
+JogSender::JogSender (std::string sender, Kind newKind, bool hasJustBegun)
+    : name (std::move (sender)), kind (newKind), isNew (hasJustBegun), previous (std::exchange (senderOfThread, this))
 {
 }
 
@@ -185,16 +190,50 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
 {
     const Guard guard (lock);
     const auto* sender = JogSender::Current();
-    if (sender != nullptr && ! sender->hasReported && isAnySet (velocities))
-        return; // nobody knows where its stick is
-    auto& request = requests[sender != nullptr ? sender->name : others];
+    const bool isStick = sender != nullptr && sender->kind != JogSender::Asks, asks = isAnySet (velocities);
+    const bool endsAll = ! asks && ! isStick && isKnown (velocities);
+    const double asked = Permission::Current().GetMoment();
+    if (asks && ! isStick && asked < allEnded)
+        return; // an end that was asked for later has overtaken it
+    auto& request = GetRequest (sender);
     SetRequest (request, step, velocities);
-    const bool isOwner = expression == &request;
-    if (isAnySet (velocities) ? ! IsInForce (request) : sender != nullptr && ! isOwner)
+    if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
         return; // who has to let go first, or is at rest, ends nobody else's
+    if (endsAll)
+        allEnded = std::max (allEnded, asked);
     expression = &request;
     expressionSpeed = newSpeed;
     expressionAmount = amount;
+}
+
+/** Who presses is one sender, whatever he presses; so are those who can't be told apart. */
+JogDeviceCls::Request& JogDeviceCls::GetRequest (const JogSender* sender)
+{
+    const bool isPressed = std::isfinite (Permission::Current().GetPress());
+    const std::string name = sender != nullptr ? sender->name : isPressed ? "operator" : "others";
+    if (const auto found = requests.find (name); found != requests.end())
+        return found->second;
+    ForgetSenders();
+    auto& request = requests[name];
+    if (sender != nullptr && sender->isNew)
+    {
+        request = *newest;
+        newest = &request;
+    }
+    return request;
+}
+
+/** Clients come and go. Who has let go long ago asks like a new one. */
+void JogDeviceCls::ForgetSenders()
+{
+    constexpr double longAgo = 60.0; // s
+    const double now = Clock::Seconds();
+    for (auto each = requests.begin(); each != requests.end();)
+    {
+        const auto* request = &each->second;
+        const bool isNeeded = request == &external || request == expression || request == newest || now - request->free < longAgo;
+        each = isNeeded ? std::next (each) : requests.erase (each);
+    }
 }
 
 void JogDeviceCls::EndExpressionJog (const std::string& device)
@@ -249,16 +288,16 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         request.permission = Permission::Current().Begun();
     copyVelocities (velocities, request.velocity);
     const auto* sender = JogSender::Current();
-    const bool isOpen = sender != nullptr && sender->hasReported && sender->reportsChanges && ! step;
-    request.released = request.released && ! isAnySet (request.velocity);
-    if (isAnySet (request.velocity))
-        request.free = std::max (request.free, isOpen ? std::numeric_limits<double>::infinity() : now + letGo);
-    else if (sender == nullptr || sender->hasReported)
+    const bool isOpen = sender != nullptr && sender->kind == JogSender::TellsChanges && ! step;
+    const bool letsGo = isKnown (velocities) && ! isAnySet (request.velocity);
+    request.released = letsGo || (request.released && ! isAnySet (request.velocity));
+    if (letsGo)
     {
         request.free = now;
-        request.released = true;
         request.ended = std::max (request.ended, asked);
     }
+    else if (! request.released)
+        request.free = std::max (request.free, isOpen ? std::numeric_limits<double>::infinity() : now + letGo);
     if (! Permission::Current().MayJog()) // no motion, but not let go either
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
     request.step = step;

@@ -26,22 +26,31 @@ protected:
 };
 
 /**
-    While one lives, it asks for the jogs of this thread's expressions, and only it can let go of them: with zeros, or by silence
-    where it doesn't report changes only, as devices do. All others who ask by expressions are one sender.
+    While one lives, it asks for the jogs of this thread's expressions, and only it can let go of them: with zeros, or by silence.
+    What has begun goes on when its sender is gone: anybody may end it.
 */
 class JogSender
 {
 public:
-    /** hasReported: the values that its expressions go by are its own, and not the zeros behind a long silence. */
-    JogSender (std::string name, bool hasReported, bool reportsChanges);
+    enum Kind
+    {
+        Asks,        // when he wants something: his zeros end every jog
+        TellsPlace,  // of a stick, again and again: zeros are its rest, and end only its own jog
+        TellsChanges // the same, but it is silent while it is held still
+    };
+
+    /** isNew: it may be the next process of a tool that starts one for each request, and goes on where the last new one was. */
+    explicit JogSender (std::string name, Kind kind = Asks, bool isNew = false);
     ~JogSender();
     JogSender (const JogSender&) = delete;
     JogSender& operator= (const JogSender&) = delete;
 
-    static const JogSender* Current(); // null: one of the others
+    static const JogSender* Current(); // null: somebody who presses, or one of the others
 
     const std::string name;
-    const bool hasReported, reportsChanges;
+    const Kind kind;
+    const bool isNew;
+    static constexpr double newFor = 1.0; // s
 
 private:
     const JogSender* const previous;
@@ -131,8 +140,6 @@ private:
         bool released = true;  // with zeros, and not made since
     };
 
-    static constexpr const char* others = "others"; // who ask by expressions
-
     struct Binding
     {
         uint32_t mask = 0;
@@ -163,6 +170,8 @@ private:
     bool Start (Wish wish);
     void Refuse (int source);
     static void Refuse (Request& request);
+    Request& GetRequest (const JogSender* sender);
+    void ForgetSenders();
     void SetRequest (Request& request, bool step, const double* velocities);
     bool TakeRequest (Request& request);
     bool IsHandwheelAtRest() const;
@@ -195,12 +204,14 @@ private:
     bool interrupted = false;
     double speed = 0.0;
     double rounding = 0.0;
-    double lastTime = 0.0;                   // monotonic seconds of the last sign of life
-    double lastHeld = 0.0;                   // when the window last saw that its jog is held
+    double lastTime = 0.0; // monotonic seconds of the last sign of life
+    double lastHeld = 0.0; // when the window last saw that its jog is held
     double lastBeat = 0.0;
-    std::map<std::string, Request> requests; // by who makes them: a device, or one of the next two
+    std::map<std::string, Request> requests; // by who makes them
     Request& external = requests["automation"];
-    Request* expression = &requests[others]; // whose expressions count now
+    Request* expression = &requests["others"]; // whose expressions count now
+    Request* newest = expression;              // of the last new sender
+    double allEnded = 0.0;                     // when one of them has last ended every jog
     double expressionSpeed = 12.0;
     double expressionAmount = 0.0;
     std::vector<Binding> bindings;

@@ -158,6 +158,18 @@ TEST_F (GenericDeviceTest, AStickThatIsUnpluggedMovesNothing)
     EXPECT_FALSE (Jogs());
 }
 
+TEST_F (GenericDeviceTest, AStickThatHasNotReportedYetMovesNothing)
+{
+    hid.world.ConnectSimulator();
+    FakeHid stick (vendor, 4);
+    Load ("hid:0x1234,4\nread:x,1,1,U1\nread:key,2,1,U1\nexpr:place = (x - 128) / 127\nexpr:jog (0, place, 0, 0)\n");
+    stick.Report ({2, 1});
+    ASSERT_TRUE (Becomes ("key", 1));
+    EXPECT_FALSE (Jogs());
+    stick.Report ({1, 255});
+    EXPECT_TRUE (Jogs());
+}
+
 TEST_F (GenericDeviceTest, AStickThatIsHeldThroughAStopHasToBeLetGoByItself)
 {
     hid.world.ConnectSimulator();

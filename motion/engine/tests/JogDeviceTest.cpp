@@ -452,6 +452,48 @@ TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
     EXPECT_TRUE (ask());
 }
 
+TEST_F (JogDeviceTest, NobodyLetsGoForSomebodyElse)
+{
+    constexpr double right[axisCount] = {1.0}, none[axisCount] = {};
+    const auto ask = [&] (const char* client, const double* direction, bool isNew = false)
+    {
+        clock.Advance (50);
+        const JogSender sender (client, JogSender::Asks, isNew);
+        jog.SetExpressionJog (false, direction, 5.0, 0.0);
+        if (jog.IsActive())
+            jog.CheckTimeout();
+        return jog.Process();
+    };
+    EXPECT_TRUE (ask ("a", right));
+    Permission::Stop();
+    jog.Interrupt();
+    EXPECT_FALSE (ask ("a", right));
+    ask ("b", none);
+    EXPECT_FALSE (ask ("a", right));
+    EXPECT_TRUE (ask ("b", right));
+    ask ("c", none);
+    EXPECT_FALSE (jog.IsJogging()) << "anybody ends it";
+    ask ("a", none);
+    EXPECT_TRUE (ask ("a", right));
+    Permission::Stop();
+    jog.Interrupt();
+    constexpr double unknown[axisCount] = {std::numeric_limits<double>::quiet_NaN()};
+    for (int i = 0; i < 30; ++i)
+        ask ("a", unknown);
+    EXPECT_FALSE (ask ("a", right));
+    ask ("a", none);
+
+    // A tool that starts a process for each request
+    EXPECT_TRUE (ask ("1", right, true));
+    Permission::Stop();
+    jog.Interrupt();
+    EXPECT_FALSE (ask ("2", right, true));
+    ask ("b", none);
+    EXPECT_FALSE (ask ("3", right, true));
+    ask ("4", none, true);
+    EXPECT_TRUE (ask ("5", right, true));
+}
+
 // Who asks from another process may let go while his first request still waits.
 TEST_F (JogDeviceTest, AReleaseHoldsForWhatWasAskedBeforeIt)
 {
