@@ -275,6 +275,7 @@ bool FakeDevice::RunStep (const Step& step)
     {
         position[i] += step.deltas[i] + step.backlash[i] - status.Backlash[i]; // the motor takes up the play too
         status.Backlash[i] = step.backlash[i];
+        motorSteps[i] += step.deltas[i];
         longest = std::max<int64_t> (longest, std::abs (step.deltas[i]));
     }
     if (lastSpeed == 0 && step.steps > 0)
@@ -505,6 +506,13 @@ std::array<int64_t, 9> FakeDevice::GetPosition()
     const Guard guard (lock);
     Run();
     return position;
+}
+
+std::array<int64_t, 9> FakeDevice::GetMotorSteps()
+{
+    const Guard guard (lock);
+    Run();
+    return motorSteps;
 }
 
 CtrlStatus FakeDevice::GetStatus()

@@ -48,6 +48,8 @@ public:
     // ---- What has become of it ----
 
     std::array<int64_t, 9> GetPosition();
+    /** What its motors have made since the start, without the play that the axes have. */
+    std::array<int64_t, 9> GetMotorSteps();
     CtrlStatus GetStatus();
     int GetQueued();
     /** How often the queue ran dry while the axes were moving fast. */
@@ -110,6 +112,7 @@ private:
     int32_t startSpeed = 0;
     uint8_t moveFlags = 0; // of the move in work
     std::array<int64_t, 9> position{};
+    std::array<int64_t, 9> motorSteps{};
     std::array<int64_t, 9> origin{}; // place of the machine = position + origin
     int stalls = 0;
     int64_t moves = 0;

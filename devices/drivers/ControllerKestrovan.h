@@ -103,6 +103,7 @@ private:
     bool SendMove (int sourceIndex, int line, const CtrlMove& move);
     bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
     bool SendHeldMoves (bool motionGoesOn);
+    bool SendPlay (int source, int line, const std::array<int64_t, 9>& play);
     template <typename Condition, typename Request>
     int SendUnless (Condition isPointless, Request request);
     template <typename Request>

@@ -281,9 +281,37 @@ bool ControllerKestrovan::CmdMarker (int source, int line)
     return Send (false, [=] (CtrlContext& c) { return ctrlMarker (c, source, line, true); });
 }
 
+/** Which part of each axis's play is taken up. No motor makes a step. */
+bool ControllerKestrovan::SendPlay (int source, int line, const std::array<int64_t, 9>& play)
+{
+    return Send (false,
+                 [&] (CtrlContext& c)
+                 {
+                     CtrlMove move;
+                     std::copy (play.begin(), play.end(), move.backlash);
+                     move.period = int32_t (c.Config.Clock); // one cycle
+                     return ctrlMove (c, source, line, move);
+                 });
+}
+
+/**
+    The device forgets on which side of its play a declared axis lies, and the next moves would take up the play once more. So the
+    place is declared without play, which the axis gets back behind it.
+*/
 bool ControllerKestrovan::CmdSetPosition (int source, int line, int axisMask, const int32_t* steps)
 {
-    return Send (false, [=] (CtrlContext& c) { return ctrlSetPosition (c, source, line, axisMask, steps); });
+    auto others = lastBacklash;
+    std::array<int32_t, 9> places{};
+    for (size_t i = 0; i < 9; ++i)
+    {
+        const bool isDeclared = (axisMask >> i & 1) != 0;
+        places[i] = int32_t (steps[i] - (isDeclared ? lastBacklash[i] : 0));
+        others[i] = isDeclared ? 0 : lastBacklash[i];
+    }
+    const bool hasPlay = others != lastBacklash;
+    return (! hasPlay || SendPlay (source, line, others)) &&
+           Send (false, [&] (CtrlContext& c) { return ctrlSetPosition (c, source, line, axisMask, places.data()); }) &&
+           (! hasPlay || SendPlay (source, line, lastBacklash));
 }
 
 bool ControllerKestrovan::CmdProbe (int source, int line, int probeMode)

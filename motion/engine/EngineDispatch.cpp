@@ -4,6 +4,7 @@
 #include "core/Permission.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
+#include "motion/engine/MotorSteps.h"
 #include "motion/planner/Interpolator.h"
 #include "settings/Settings.h"
 
@@ -69,14 +70,14 @@ MotionEngineCls::Room MotionEngineCls::WaitForChange()
 
 // ---- Motor steps ----
 
-/** False, with the reason in work.dispatchError, for a position that no motor can take. Halves are rounded to even. */
+/** False, with the reason in work.dispatchError, for a position that no motor can take. */
 bool MotionEngineCls::ToSteps (const double* position, bool withBacklash, int32_t* steps)
 {
     const auto& settings = services.GetSettings();
     for (int i = 0; i < axisCount; ++i)
     {
         const double offset = withBacklash ? planner->GetBacklashValue (i) : 0.0;
-        const double value = std::nearbyint ((position[i] + offset) * settings.motorStepsPerUnit[i]);
+        const double value = getMotorStep (position[i] + offset, settings.motorStepsPerUnit[i]);
         if (! (std::abs (value) <= std::numeric_limits<int32_t>::max()))
         {
             work.dispatchError = "Position is out of range.";
@@ -148,6 +149,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
     work.hasMoved = true;
+    PauseWithoutSpindle();
     if (! PassGuard (record, position))
         return true; // the emergency stop ends the run
     int32_t steps[axisCount];

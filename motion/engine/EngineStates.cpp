@@ -66,12 +66,8 @@ bool MotionEngineCls::HandleState()
             RestInPause();
             Clock::Sleep (restingSleep);
             return true;
-        case MotionInterp::StateStopped:
-            work.stopped = GetRunItemCount() == 0;
-            ReportEnd (nullptr);
-            return true;
+        case MotionInterp::StateStopped: ReportEnd (nullptr); return true;
         case MotionInterp::StateEStopped:
-            work.estopped = GetRunItemCount() == 0;
             work.abortAtOnce = true;
             ReportEnd (nullptr);
             return true;

@@ -5,6 +5,7 @@
 #include "interpreter/parser/Program.h"
 #include "interpreter/state/ProgramModes.h"
 #include "motion/engine/EngineServices.h"
+#include "motion/engine/MotorSteps.h"
 #include "settings/Settings.h"
 
 #include <juce_events/juce_events.h>
@@ -28,7 +29,7 @@ POSITION MachineStateCls::GetPlace (const POSITION& known)
     for (int i = 0; i < axisCount; ++i)
     {
         const double perUnit = services.GetSettings().motorStepsPerUnit[i];
-        if (std::nearbyint (known.values[i] * perUnit) == std::nearbyint (place.values[i] * perUnit))
+        if (getMotorStep (known.values[i], perUnit) == getMotorStep (place.values[i], perUnit))
             place.values[i] = known.values[i];
     }
     return place;

@@ -151,6 +151,7 @@ private:
     void BeginWork();
     void PushBegin (int flags);
     void LeaveRun (bool refused);
+    bool TakeStop();
     double GetStillness();
     bool IsDraining();
     void PassEnding();
@@ -158,6 +159,7 @@ private:
     void GoOn();
     void TurnSpindle();
     bool IsSpindleReady();
+    void PauseWithoutSpindle();
     void TrackSpindle (const MotionCmd::Data& record);
     void EndRun();
     bool FinishInterpreters();

@@ -30,6 +30,7 @@ void MotionEngineCls::GoOn()
 void MotionEngineCls::TurnSpindle()
 {
     const auto& settings = services.GetSettings();
+    work.spindleStart = RunWork::SpindleSettled;
     if (planner->IsTapping())
     {
         // He turns it himself, and the feed waits for it. Where his button runs M-codes, it can't while a program runs.
@@ -45,7 +46,15 @@ void MotionEngineCls::TurnSpindle()
         spindle.startTime = Clock::Milliseconds();
         machine.CtrlSpindle (-1, -1, spindle.direction, true, (float) spindle.speed);
     }
+    work.spindleStart = RunWork::SpindleStarting;
     work.waitSpindle = true;
+}
+
+/** No cut begins with a spindle that somebody has switched off while the program waited for it to run up. */
+void MotionEngineCls::PauseWithoutSpindle()
+{
+    if (std::exchange (work.spindleStart, RunWork::SpindleSettled) == RunWork::SpindleTakenBack)
+        RequestPause();
 }
 
 int MotionEngineCls::GetAwaitedSpindleDir() const
@@ -53,11 +62,13 @@ int MotionEngineCls::GetAwaitedSpindleDir() const
     return IsRunIdle() ? 0 : planner->GetAwaitedSpindleDir();
 }
 
-/** After its delay, and as fast as it was told where that is measured. */
+/** After its delay, and as fast as it was told where that is measured. Nobody waits for one that was switched off again. */
 bool MotionEngineCls::IsSpindleReady()
 {
     constexpr double nearly = 0.9;
     const auto& settings = services.GetSettings();
+    if (work.spindleStart == RunWork::SpindleTakenBack)
+        return true;
     if (Clock::Milliseconds() - spindle.startTime < 1000.0 * settings.spindleDelayStart)
         return false;
     const int sensor = settings.spindleSync != 0 ? settings.spindleSync : settings.uiSpindleRPM;
@@ -74,15 +85,27 @@ bool MotionEngineCls::IsSpindleReady()
 /** Commands of the operator are immediate; those of a program, and of the planner in a tap, are not. */
 void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
 {
+    const auto switchedByHand = [this] (bool asProgrammed)
+    {
+        if (work.spindleStart != RunWork::SpindleSettled)
+            work.spindleStart = asProgrammed ? RunWork::SpindleStarting : RunWork::SpindleTakenBack;
+    };
     if (record.type == MotionCmd::Spindle)
     {
         const int direction = record.spindle.direction;
         if (direction != 0)
             spindle.speed = record.spindle.speed;
         if (record.spindle.immediate == 0)
+        {
             spindle.direction = direction;
-        else if (direction != 0)
-            spindle.startTime = Clock::Milliseconds();
+            work.spindleStart = direction != 0 ? RunWork::SpindleStarting : RunWork::SpindleSettled;
+        }
+        else
+        {
+            if (direction != 0)
+                spindle.startTime = Clock::Milliseconds();
+            switchedByHand (direction == spindle.direction);
+        }
     }
     else if (record.type == MotionCmd::SpindleCmd)
     {
@@ -91,6 +114,8 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
             spindle.speed = record.spindleCmd.speed;
         else if (record.spindleCmd.immediate == 0)
             spindle.direction = code == 1 ? 0 : -spindle.lastDirection;
+        else
+            switchedByHand (false);
     }
     if (spindle.direction != 0)
         spindle.lastDirection = spindle.direction;

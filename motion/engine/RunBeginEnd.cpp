@@ -121,12 +121,24 @@ void MotionEngineCls::BeginRun()
 // ---- End ----
 
 /**
+    True when somebody has stopped the run, be it only while its last moves were in the controller: that brings about the same as
+    any stop.
+*/
+bool MotionEngineCls::TakeStop()
+{
+    const int abort = TakePauseAndStop();
+    work.estopped = work.estopped || abort >= EStopRequested;
+    work.stopped = work.stopped || abort == StopRequested || abort == Stopped;
+    return work.estopped || work.stopped;
+}
+
+/**
     Nothing more will be executed. A program that is halted below stays at its pause, whatever has ended the command: else the
-   next Start would begin it at its first line. Only the operator's stop ends both, and a tool that nobody knows.
+    next Start would begin it at its first line. Only the operator's stop ends both, and a tool that nobody knows.
 */
 void MotionEngineCls::LeaveRun (bool refused)
 {
-    const bool aborted = TakePauseAndStop() >= StopRequested || work.stopped || work.estopped;
+    const bool aborted = TakeStop();
     bool nested = false, toolLost = IsToolLost();
     {
         const Guard guard (engineLock);
@@ -172,7 +184,10 @@ void MotionEngineCls::PassEnding()
     else if (GetRunMode() == NestedFinished)
         ReturnToPause();
     else
+    {
+        work.broken = TakeStop() || work.broken;
         EndRun();
+    }
 }
 
 /** Back to the program below, halted at its pause as before. */
@@ -218,7 +233,12 @@ void MotionEngineCls::EndRun()
     ShowGCodeError();
     TellUnknownTool();
     TellUnwrittenFiles();
-    const int event = work.estopped ? EStopRequested : work.stopped ? StopRequested : reachedEnd ? endReached : AbortNone;
+    const bool isCommand = GetRunItemCount() > 0; // which brings nothing about
+    const int event = isCommand       ? AbortNone
+                      : work.estopped ? EStopRequested
+                      : work.stopped  ? StopRequested
+                      : reachedEnd    ? endReached
+                                      : AbortNone;
     BeginWork();
     Reset();
     machine.SetModalValues (nullptr);

@@ -34,6 +34,14 @@ struct RunWork
     double spindleSpeed = 0.0;
     double spindleFactor = 1.0; // the operator's, with which it was sent
 
+    enum SpindleStart
+    {
+        SpindleSettled,
+        SpindleStarting, // by the program, or its resume: nothing has moved since
+        SpindleTakenBack // and somebody has switched it off
+    };
+    SpindleStart spindleStart = SpindleSettled;
+
     // When the controller has run empty in mid-motion.
     int emptyRoom = 0;      // its room when it holds nothing
     int mostHeld = 0;       // commands of the motion in work

@@ -2,6 +2,7 @@
 #include "devices/link/Payload.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "motion/engine/tests/ScriptedController.h"
+#include "motion/planner/MotionInterp.h"
 #include "testsupport/FakeNetwork.h"
 #include "testsupport/TempFolder.h"
 
@@ -590,4 +591,70 @@ TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
     EXPECT_EQ (X(), 0);
     EXPECT_EQ (device.GetStatus().SpindleDir, 0);
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "Synchronization failed.");
+}
+
+// X ends in the middle of two steps, A is a dividing head that turns backwards.
+TEST_F (LinkedMachineTest, DeclaredPlacesLoseNeitherStepsNorPlay)
+{
+    world.settings.motorBacklashType = 2;
+    std::fill_n (world.settings.motorBacklash, 9, 0.05);
+    world.settings.UpdateDerived();
+    world.Connect (MakeDriver());
+    juce::String code = "G21 G90 F6000\n";
+    for (int i = 0; i < 5; ++i)
+        code << "G1 X4.265\nG1 X-0.145 A-0.75\nG9 A0\n";
+    ASSERT_TRUE (world.Run (code + "G0 X20 A1\nM2"));
+    ASSERT_TRUE (GoOnToTheEnd());
+    EXPECT_EQ (device.GetMotorSteps()[0], 2000);
+    EXPECT_EQ (device.GetMotorSteps()[3], -5 * 75 + 100);
+    EXPECT_EQ (device.GetPosition()[3], 100);
+}
+
+// All of them are in the controller by then.
+TEST_F (LinkedMachineTest, AStopBringsAboutTheSameInTheLastMoves)
+{
+    device.slowness = 2.0;
+    world.Connect (MakeDriver());
+    world.Load ("G21 G91 G1 X15 F1800\nM2\n");
+    for (const bool estop : {false, true})
+    {
+        world.stops = world.estops = 0;
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.GetPlannerState() == MotionInterp::StateFinished; }));
+        ASSERT_GT (device.GetQueued(), 0);
+        if (estop)
+            world.machine.CtrlEStop (true);
+        else
+            world.engine.RequestStop();
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return (estop ? world.estops : world.stops) == 1; }, 5.0)) << estop;
+        EXPECT_EQ (world.stops + world.estops, 1);
+        EXPECT_EQ (world.reachedEnds, 0);
+        world.machine.CtrlEStop (false);
+        ASSERT_TRUE (world.WaitForEnd());
+    }
+}
+
+TEST_F (LinkedMachineTest, NoCutBeginsWithASpindleThatWasSwitchedOffAsItRanUp)
+{
+    world.settings.spindleDelayStart = 0.5;
+    world.Connect (MakeDriver());
+    world.Load ("G21 G90 M3 S900\nG4 P0.7\nG1 X5 F1800\nM2\n");
+    const auto switchOff = [this]
+    {
+        auto off = std::make_unique<MotionCmd::Data> (MotionCmd::Spindle);
+        off->spindle.immediate = 1;
+        ASSERT_TRUE (world.engine.AddCommand (std::move (off)));
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.CanResume(); }));
+        EXPECT_EQ (device.GetStatus().SpindleDir, 0);
+        EXPECT_EQ (X(), 0);
+    };
+    ASSERT_TRUE (world.Start());
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetStatus().SpindleDir == 1; }));
+    switchOff();
+    ASSERT_TRUE (world.engine.RequestResume());
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetStatus().SpindleDir == 1; }));
+    switchOff();
+    ASSERT_TRUE (GoOnToTheEnd());
+    EXPECT_EQ (X(), 500);
+    EXPECT_EQ (device.GetStatus().SpindleDir, 1);
 }

@@ -1,4 +1,5 @@
 #include "interpreter/exec/tests/RunProgram.h"
+#include "motion/engine/MotorSteps.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "motion/planner/tests/PathDistance.h"
 #include "testsupport/FastClock.h"
@@ -114,7 +115,7 @@ void Check (const std::vector<MotionCmd::Data>& moves, const std::vector<Steps>&
         {
             bool exact = true;
             for (size_t k = 0; k < 9; ++k)
-                exact = exact && steps[k] == (int32_t) std::nearbyint (moves[i].move.endPosition[k] * stepsPerUnit[k]);
+                exact = exact && steps[k] == getMotorStep (moves[i].move.endPosition[k], stepsPerUnit[k]);
             reached[i] = reached[i] || exact;
         }
     }
