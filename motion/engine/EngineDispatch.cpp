@@ -2,6 +2,7 @@
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/Permission.h"
+#include "machine/SpindleSpeed.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MotorSteps.h"
@@ -236,8 +237,6 @@ static bool isSynchronised (const MotionCmd::Data& record)
     return record.IsMove() && record.move.speedMode >= MotionCmd::SpeedSynchronised;
 }
 
-static constexpr double mostTurnsBehind = 0.5; // which the tap's holder gives way to
-
 /** Of its spindle, in so many milliseconds. */
 static double getTurns (double time, const MotionCmd::Data& record)
 {
@@ -253,7 +252,7 @@ bool MotionEngineCls::IsBehindSpindle (const MotionCmd::Data& record)
     if (work.cyclesEnd > 0.0 && GetHeldCommands() <= nothingElse)
         work.behindSpindle += getTurns (std::max (0.0, now - work.cyclesEnd), record);
     work.cyclesEnd = std::max (now, work.cyclesEnd) + 1000.0 * services.GetSettings().cycleTime;
-    return work.behindSpindle > mostTurnsBehind;
+    return work.behindSpindle > Interpolator_v1::mostTurnsBehind;
 }
 
 /**
@@ -266,7 +265,7 @@ bool MotionEngineCls::GoesOnBehind (double gap, const MotionCmd::Data& record)
     constexpr double longest = 250.0;
     const bool begins = work.mostHeld < enough;
     if (isSynchronised (record))
-        return getTurns (gap, record) < mostTurnsBehind && (begins || guard.IsSlow (services.GetSettings()));
+        return getTurns (gap, record) < Interpolator_v1::mostTurnsBehind && (begins || guard.IsSlow (services.GetSettings()));
     const bool ends = GetAbortState() != AbortNone;
     const bool isReleased = record.type == MotionCmd::Jog && ! jog.IsJogging();
     return ! ends && ! isReleased && (begins || gap < longest) && guard.IsSlow (services.GetSettings());
@@ -424,8 +423,25 @@ static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& 
     return machine.IsSpindleOverrideEnabled() ? readLive (settings.speedSpindleOverride) : 1.0;
 }
 
+/**
+    A spindle that is told a new speed in the middle of a thread must not outrun the axes that follow it. The operator's factor is
+    turned back to what they can follow, also for the next hole, which would be refused else.
+*/
+static void limitSpindleFactor (EngineServices& services, MachineStateCls& machine, double highest, double speed)
+{
+    constexpr double reserve = 0.98; // no spindle turns quite evenly
+    auto& settings = services.GetSettings();
+    if (getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed) <= highest)
+        return;
+    auto& factor = settings.speedSpindleOverride;
+    writeLive (factor, std::min (readLive (factor), reserve * highest / getSpindleSpeed (settings, 1.0, speed)));
+    machine.SetSpindleOverrideEnabled (true);
+    services.RequestRefresh();
+}
+
 void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
 {
+    limitSpindleFactor (services, machine, planner->GetHighestSpindleSpeed(), speed);
     if (sourceIndex < 0) // at once
         return;
     work.spindleIndex = sourceIndex;
@@ -442,6 +458,7 @@ void MotionEngineCls::TrackSpindleFactor (int index)
     if (! reached)
         return;
     work.spindleIndex = -1;
+    limitSpindleFactor (services, machine, planner->GetHighestSpindleSpeed(), work.spindleSpeed);
     if (work.spindleFactor != getSpindleFactor (machine, services.GetSettings()) && machine.GetSpindleDir() != 0)
         machine.CtrlSpindleCmd (-1, -1, 3, true, (float) work.spindleSpeed);
 }

@@ -165,6 +165,8 @@ void Interpolator_v1::StartMove()
         arcAngle[g][PieceMain] = move.arcStartAngle;
         arcAngle[g][PieceEnd] = move.endCorr.startAngle[g];
     }
+    if (move.speedMode != MotionCmd::SpeedSynchronised) // a thread may go on with the next move
+        turnsBehind = 0.0;
     execRegion = SkipEmptyRegions (move, 0);
     pathTravel = 0.0;
     moveCut = false;
@@ -430,7 +432,7 @@ void Interpolator_v1::CompleteRamp()
 {
     AnalyzePause();
     const bool pause = planMode == PlanPauseRamp;
-    state = pause ? StatePaused : StateStopped;
+    state = pause ? StatePaused : GetStopState();
     const bool atNextRecord = pause && HaltAtNextRecord();
     // A record that does not move the axes has been carried out already.
     if (atNextRecord || (execRec != nullptr && execRec->IsMove()))

@@ -96,7 +96,8 @@ void Interpolator_v1::Init()
     jogSpeed = 0.0;
     jogEnd = PlanGathering;
     syncPhase = syncPhaseSaved = SyncForward;
-    syncTravel = 0.0;
+    syncTravel = turnsBehind = 0.0;
+    threadLost = false;
     spindleDir = 1;
     awaitedSpindleDir = 0;
     spindleStopped = false;

@@ -39,6 +39,10 @@ public:
     bool IsTapping() const { return planMode == PlanSynchronised; }
     /** How the spindle has to turn so that a tap that was paused can go on; 0: none was, or it may turn as it likes. */
     int GetAwaitedSpindleDir() const { return awaitedSpindleDir; }
+    /** In rpm: the axes can't follow the spindle above it. Infinite while they don't have to. */
+    double GetHighestSpindleSpeed() const;
+    /** Turns of the spindle that a tap or thread may be behind: so many its holder gives way to. */
+    static constexpr double mostTurnsBehind = 0.5;
     /** They have stopped without the planner: what comes next begins from rest. */
     void LoseSpeed();
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
@@ -115,6 +119,7 @@ protected:
     void CalcSpeedPause (PlanMode ramp);
     void AnalyzeSpeedOverride();
     void InitPause();
+    StateEnum GetStopState() const { return threadLost ? StateSyncFailed : StateStopped; }
     bool IsRamp() const { return planMode == PlanPauseRamp || planMode == PlanStopRamp; }
 
     // How far a plan reaches (Analyze.cpp)
@@ -204,9 +209,11 @@ protected:
     // Spindle-synchronised moves (SpeedMode.cpp)
     double _GetSpindleRPM() const;
     bool CheckSpeedMode (MotionCmd::Data& record);
+    double FollowSpindle (const MotionCmd::MoveData& move, double feed);
+    double GetHighestSpeed (const MotionCmd::MoveData& move) const;
     bool IsFasterThanMachine (const MotionCmd::Data& record) const;
     void AnalyzeSpeedMode4();
-    void StartSynchronised (const MotionCmd::Data& record);
+    void StartSynchronised (MotionCmd::Data& record);
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4();
     bool IsStoppingSpindle() const;
@@ -315,6 +322,8 @@ protected:
     int jogEnd = PlanGathering; // the ramp's mode when a pause or stop ends the jog
 
     // Synchronised move
+    double turnsBehind = 0.0; // since the thread began
+    bool threadLost = false;  // they were too many
     int syncPhase = SyncForward;
     int syncPhaseSaved = SyncForward;
     double syncTravel = 0.0; // of the current pass

@@ -92,6 +92,12 @@ bool Interpolator_v1::CheckSpeedChange()
         return true;
 
     const bool followsSpindle = execRec != nullptr && CheckSpeedMode (*execRec);
+    if (turnsBehind > mostTurnsBehind && ! threadLost)
+    {
+        threadLost = true;
+        BrakeToRest (PlanStopRamp);
+        return false;
+    }
     if ((! changed && ! followsSpindle) || planMode == PlanJog)
         return true;
     AnalyzeSpeedOverride();
@@ -103,6 +109,8 @@ bool Interpolator_v1::CheckSpeedChange()
 /** Pause and stop: brakes as hard as the move allows, on its path. */
 void Interpolator_v1::BrakeToRest (PlanMode ramp)
 {
+    if (threadLost) // no pause mends it
+        ramp = PlanStopRamp;
     if (state == StateInterpolating)
     {
         if (planMode == PlanJog)

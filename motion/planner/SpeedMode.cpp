@@ -48,9 +48,10 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
     const int direction = std::fabs (rpm) <= tiny ? 0 : rpm > 0.0 ? 1 : -1;
     if (move.speedMode != MotionCmd::SpeedTapping)
     {
-        const bool changed = std::fabs (feed - move.speed) > tiny;
+        const double speed = running && move.speedMode == MotionCmd::SpeedSynchronised ? FollowSpindle (move, feed) : feed;
+        const bool changed = std::fabs (speed - move.speed) > tiny;
         if (changed || ! running)
-            move.speed = feed;
+            move.speed = speed;
         return changed && running;
     }
 
@@ -69,22 +70,43 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
         }
         else if (direction != 0)
             spindleDir = direction;
-        move.speed = spindleStopped || IsAwaitingSpindle() ? 0.0 : feed;
+        move.speed = spindleStopped || IsAwaitingSpindle() ? 0.0 : FollowSpindle (move, feed);
     }
     return false;
+}
+
+/** One cycle of a thread. Where the spindle asks for more than the axes can, they fall behind it. */
+double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double feed)
+{
+    const double speed = std::min (feed, GetHighestSpeed (move));
+    turnsBehind += (feed - speed) / move.feedRate * services.GetSettings().cycleTime;
+    return speed;
+}
+
+double Interpolator_v1::GetHighestSpeed (const MotionCmd::MoveData& move) const
+{
+    const auto& settings = services.GetSettings();
+    double highest = std::numeric_limits<double>::infinity();
+    if (settings.motionMaxSpeed > tiny)
+        highest = settings.motionMaxSpeed;
+    for (int k = 0; k < 9; ++k)
+        if (settings.motorMaxSpeed[k] > tiny && std::fabs (move.startDir[k]) > tiny)
+            highest = std::min (highest, settings.motorMaxSpeed[k] / std::fabs (move.startDir[k]));
+    return highest;
 }
 
 /** A synchronised move that its axes can't follow would cut a wrong pitch, or lose steps. */
 bool Interpolator_v1::IsFasterThanMachine (const MotionCmd::Data& record) const
 {
-    const auto& settings = services.GetSettings();
-    const auto& move = record.move;
-    if (settings.motionMaxSpeed > tiny && move.speed > settings.motionMaxSpeed)
-        return true;
-    for (int k = 0; k < 9; ++k)
-        if (settings.motorMaxSpeed[k] > tiny && std::fabs (move.speed * move.startDir[k]) > settings.motorMaxSpeed[k] + tiny)
-            return true;
-    return false;
+    return record.move.speed > GetHighestSpeed (record.move) + tiny;
+}
+
+double Interpolator_v1::GetHighestSpindleSpeed() const
+{
+    const bool inWork = state == StateAnalysing || state == StateInterpolating || state == StatePaused;
+    if (! inWork || execRec == nullptr || ! execRec->IsMove() || execRec->move.speedMode < MotionCmd::SpeedSynchronised)
+        return std::numeric_limits<double>::infinity();
+    return 60.0 * GetHighestSpeed (execRec->move) / execRec->move.feedRate;
 }
 
 /** A tapping move has been read. */
@@ -105,9 +127,10 @@ void Interpolator_v1::AnalyzeSpeedMode4()
     Analyze();
 }
 
-void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
+void Interpolator_v1::StartSynchronised (MotionCmd::Data& record)
 {
     planMode = PlanSynchronised;
+    CheckSpeedMode (record); // the spindle may have become faster since it was read
     if (IsFasterThanMachine (record))
     {
         planMode = PlanSyncTooFast;
@@ -247,7 +270,7 @@ void Interpolator_v1::NextSyncPhase()
                 spindleStopped = false;
                 spindleDir = 0;
                 syncPhase = pause ? SyncPaused : SyncForward;
-                state = pause ? StatePaused : StateStopped;
+                state = pause ? StatePaused : GetStopState();
             }
             break;
 

@@ -574,6 +574,36 @@ TEST_F (LinkedMachineTest, ATapNeverMovesAgainstItsThread)
     EXPECT_EQ (device.GetStatus().SpindleDir, 1);
 }
 
+TEST_F (LinkedMachineTest, NoFactorTakesTheSpindleAwayFromATap)
+{
+    constexpr double programmed = 120.0, highest = 144.0; // 12 mm/s; slow, for a busy computer
+    world.settings.spindleSpeedMin = 1.0;
+    world.settings.motorMaxSpeed[2] = 12.0;
+    device.SetSpindleRamp (10.0);
+    world.Connect (MakeDriver());
+    for (const bool isFactorOff : {false, true}) // which had kept the spindle slow
+    {
+        writeLive (world.settings.speedSpindleOverride, isFactorOff ? 0.5 : 1.0);
+        const double speed = isFactorOff ? 2.0 * programmed : programmed;
+        ASSERT_TRUE (world.Run ("G21 G90 M3 S" + std::to_string (speed) + "\nG4 P0.5\nG33.1 Z-10 K5\nG33.1 Z-3 K5\nM2"));
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] < -200; }));
+        if (isFactorOff)
+            world.machine.SetSpindleOverrideEnabled (false);
+        else
+            writeLive (world.settings.speedSpindleOverride, 1.5);
+        auto record = std::make_unique<MotionCmd::Data> (MotionCmd::SpindleCmd);
+        record->spindleCmd.code = 3;
+        record->spindleCmd.speed = speed;
+        record->spindleCmd.immediate = 1;
+        ASSERT_TRUE (world.engine.AddCommand (std::move (record)));
+        ASSERT_TRUE (GoOnToTheEnd());
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+        EXPECT_EQ (device.GetPosition()[2], 0);
+        EXPECT_GE (device.GetStatus().SpindleSpeed, programmed);
+        EXPECT_LT (device.GetStatus().SpindleSpeed, highest);
+    }
+}
+
 // The spindle has turned on meanwhile: the tap would tear its thread, or break.
 TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
 {

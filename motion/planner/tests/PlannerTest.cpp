@@ -1046,6 +1046,47 @@ TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
     }
 }
 
+TEST (Tapping, NoThreadGoesOnBehindASpindleThatOutrunsItsAxis)
+{
+    constexpr double fastest = 16.0; // 640 rpm
+    for (const bool tap : {true, false})
+        for (const double speed : {645.0, 900.0}) // a little uneven, and set by hand
+        {
+            TappingRig rig;
+            rig.settings.motorMaxSpeed[2] = fastest;
+            rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+            rig.Start();
+            if (tap)
+                rig.Tap ({0, 0, -60}, 1.5);
+            else
+            {
+                auto& move = rig.Line ({0, 0, -60}, 0).move;
+                move.speedMode = MotionCmd::SpeedSynchronised;
+                move.feedRate = 1.5;
+            }
+            rig.Line ({5, 0, rig.GetEnd()[2]}, 600);
+            rig.Add (MotionCmd::End);
+            double highest = 0.0;
+            rig.onSend = [&] (const PlannerRig::Sent& s)
+            {
+                highest = std::max (highest, s.velocity);
+                return true;
+            };
+            while (rig.planner.position[2] > -5.0)
+                rig.Cycle();
+            EXPECT_NEAR (rig.planner.GetHighestSpindleSpeed(), 640.0, 1e-9);
+            rig.target = speed;
+            ASSERT_TRUE (rig.Run());
+            const bool lost = speed > 700.0;
+            EXPECT_EQ (rig.planner.GetState(), lost ? MotionInterp::StateSyncFailed : MotionInterp::StateFinished)
+                << tap << speed;
+            EXPECT_EQ (rig.GetLast().position[0], lost ? 0.0 : 5.0);
+            EXPECT_LE (highest, fastest + 1e-9);
+            if (lost)
+                EXPECT_GT (rig.GetLast().position[2], -25.0);
+        }
+}
+
 TEST (Tapping, FeedComesFromTheSpindle)
 {
     PlannerRig rig;
