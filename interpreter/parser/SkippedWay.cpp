@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 namespace Interpreter
 {
@@ -10,6 +11,7 @@ namespace
 {
 
 constexpr double touches = 0.001; // mm
+constexpr double near = 0.05;     // as somebody jogs
 constexpr size_t mostLegs = 200;  // somebody waits for the tool; and each line looks at them all
 
 /** The first place from a to b that lies on the way from c to d too. */
@@ -41,13 +43,19 @@ bool FindMeeting (const VECTOR& a, const VECTOR& b, const VECTOR& c, const VECTO
 void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber)
 {
     if (legs.empty() || toolNumber != tool)
-        legs = {{kind == Rapid ? end : start, Rapid}};
-    tool = toolNumber;
-    if (end.Z > legs[0].end.Z - touches)
     {
-        legs = {{end, Rapid}};
+        legs = {{kind == Rapid ? end : start, Rapid}};
+        off = legs[0].end;
+        tool = toolNumber;
+    }
+    else if (kind == Rapid && std::abs (end.X) > std::abs (off.X) + touches && end.Z > off.Z + touches)
+    {
+        legs = {{end, Rapid}}; // as where tools are changed: nobody has to go that far
         return;
     }
+    if (std::abs (end.X) > std::abs (off.X))
+        off.X = end.X;
+    off.Z = std::max (off.Z, end.Z);
     CutShort (kind == Closed ? end : start, end);
     if (legs.back().end.Distance (end) < touches)
         return;
@@ -84,6 +92,11 @@ void SkippedWay::CutShort (const VECTOR& start, const VECTOR& end)
                 legs.pop_back();
             return;
         }
+}
+
+bool SkippedWay::IsOff (const VECTOR& place) const
+{
+    return std::abs (place.X) > std::abs (off.X) - near && place.Z > off.Z - near;
 }
 
 bool SkippedWay::IsKnown() const

@@ -9,14 +9,14 @@ namespace Interpreter
 
 /**
     How the skipped lines would have brought a lathe's tool to where they end. The part stands in every other way there, and no
-    program tells its shape, so the tool goes as they went, without their detours:
+    program tells its shape, so the tool goes as they went, without their detours, from off the part:
 
-        o---------------.   it begins in front of the part
-                        |
-             .----------'
-             |   .---.      a pass that came back to its way is left out
+                          o    further than all those lines from the axis, and in front of them
+             .-----------'
+             |   .---.    a pass that came back to its way is left out
              v---+---'
         =========
+        .  .  .  .  .  .  .  the axis
 */
 class SkippedWay
 {
@@ -38,15 +38,18 @@ public:
     /** The part has turned where the tool stands. */
     void Turn();
 
-    /** The first one ends as far in front as the tool has been: nothing stands in its way across from there on. */
     const std::vector<Leg>& GetLegs() const { return legs; }
     bool IsKnown() const;
+    /** Whoever stands there, or further off in X and Z, has nothing in his way. */
+    VECTOR GetOff() const { return off; }
+    bool IsOff (const VECTOR& place) const;
 
 private:
     void CutShort (const VECTOR& start, const VECTOR& end);
 
     std::vector<Leg> legs;
     int tool = -1;
+    VECTOR off;
 };
 
 } // namespace Interpreter

@@ -370,27 +370,31 @@ void LineParseCls::NoteSkippedWay (const MotionCmd::Data& record, const POSITION
                     start.GetXYZ(), end.GetXYZ(), modalState->currentTool);
 }
 
-// A lathe's tool stands there already, or it begins in front of the part.
+// A lathe's tool stands there already, or it begins off the part.
 int LineParseCls::CheckLatheWay (const POSITION& target)
 {
-    POSITION place = modalState->machinePosition;
-    const auto& legs = skippedWay.GetLegs();
-    const double front = legs.empty() ? target.Z : legs.front().end.Z;
     if (IsThere (target))
         return 0;
     if (! skippedWay.IsKnown())
         return Fail ("CheckLatheWay", "The tool can not go to that line by itself. Start from a line in front of it.");
-    if (place.Z > front - standing)
+    if (skippedWay.GetLegs().empty()) // it only has to go back to where the lines began
+        skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->currentTool);
+    auto place = modalState->machinePosition;
+    if (skippedWay.IsOff (place.GetXYZ()))
         return 0;
-    place.Z = front;
-    const auto shown = modalState->PositionFromMM (modalState->ToWork (place));
-    return Fail ("CheckLatheWay", "The tool has to begin in front of the part. Jog it to Z%s or farther first.",
-                 formatFixed (shown.Z, 3, true).c_str());
+    place.X = skippedWay.GetOff().X;
+    place.Z = skippedWay.GetOff().Z;
+    const auto& settings = services.GetSettings();
+    const auto shown = modalState->ToWork (place).MmToInch (settings.units != 0);
+    return Fail ("CheckLatheWay", "The tool has to begin off the part. Jog it to X%s Z%s or farther first.",
+                 formatFixed (shown.X, 3, true).c_str(), formatFixed (shown.Z, 3, true).c_str());
 }
 
 bool LineParseCls::IsThere (const POSITION& target) const
 {
-    return modalState->machinePosition.GetXYZ().Distance (target.GetXYZ()) < standing;
+    const auto& place = modalState->machinePosition;
+    return std::equal (target.values, target.values + axisCount, place.values,
+                       [] (double there, double here) { return std::abs (there - here) < standing; });
 }
 
 /*
@@ -415,10 +419,10 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
     const auto toZ = [&] (bool rapid, double z) { return toPlace (rapid, VECTOR::Invalid().SetZ (z)); };
     const auto across = [&] (const VECTOR& place)
     { return move (true, target.WithXYZ (VECTOR (place).SetZ (ModalStateCls::notSet))); };
-    if (IsLathe() && ! IsThere (target) && ! skippedWay.GetLegs().empty())
+    if (IsLathe() && ! IsThere (target))
     {
         const auto& legs = skippedWay.GetLegs();
-        approach += across (legs.front().end) + toZ (true, legs.front().end.Z) + spindleStart;
+        approach += move (true, target.WithXYZ (legs.front().end)) + spindleStart;
         for (size_t i = 1; i < legs.size(); ++i)
             approach += toPlace (legs[i].kind == SkippedWay::Rapid, legs[i].end);
         return approach;

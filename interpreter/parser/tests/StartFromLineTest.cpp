@@ -289,7 +289,9 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
     const std::string thread = "G0 X30 Z9\nX15 Z3\nX12\nG33 Z-15 K1\nG0 X15\nZ3\nX11.9";
     const std::string indexed = "G0 X30 Z9\nZ-5\nG1 F9 X20\nG0 X30\nC90\nG1 X20\nC95\nX19";
     const std::string closed = "error: The tool can not go to that line by itself. Start from a line in front of it.";
-    const std::string behind = "error: The tool has to begin in front of the part. Jog it to Z9 or farther first.";
+    const std::string parting = "G0 X30 Z-20\nG1 F9 X20\nG0 X21\nG1 X15\nG0 X16\nG1 X10\nG0 X90 Z90\nX30 Z-30\nG1 X20";
+    const std::string slot = "G0 X30 Z-20\nG1 F9 X20\nC90\nC180";
+    const std::string on = "error: The tool has to begin off the part. Jog it to X50 Z9 or farther first.";
     const struct
     {
         std::string program;
@@ -297,21 +299,25 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         int start;
         std::string expected; // first
     } cases[] = {
-        {grooves, 10, -20, 3, behind},
-        {grooves, 60, -20, 3, behind},
-        {grooves, 5, 12, 3, "X50 Z12;X50 Z9;X30 Z3;X30 Z-10;X10 Z-10;"},
-        {grooves, 60, 9, 7, "X50 Z9;X50 Z9;X30 Z3;X30 Z-20;X10 Z-20;X10 Z-21;"},
-        {grooves, 60, 9, 12, "X0 Z9;X0 Z9;X0 Z-9;X0 Z-12;"},
+        {grooves, 10, -20, 3, on},
+        {grooves, 60, -20, 3, on},
+        {grooves, 5, 12, 3, on},
+        {grooves, 60, 9, 7, "X50 Z9;X30 Z3;X30 Z-20;X10 Z-20;X10 Z-21;"},
+        {grooves, 60, 9, 12, "X50 Z9;X0 Z9;X0 Z-9;X0 Z-12;"},
         {grooves, 0, -9, 12, "X0 Z-9;X0 Z-9;X0 Z-12;"}, // it is there
-        {turning, 40, 9, 11, "X30 Z9;X30 Z9;X22 Z2;X20 Z2;X17 Z2;X12 Z2;X12 Z-9;"},
-        {turning, 40, 9, 8, "X30 Z9;X30 Z9;X22 Z2;X20 Z2;X15 Z2;X15 Z-20;X17 Z-20;"},
-        {bore, 40, 9, 6, "X30 Z9;X30 Z9;X11 Z2;X12 Z2;X12 Z-20;"},
+        {turning, 40, 9, 11, "X30 Z9;X22 Z2;X20 Z2;X17 Z2;X12 Z2;X12 Z-9;"},
+        {turning, 40, 9, 8, "X30 Z9;X22 Z2;X20 Z2;X15 Z2;X15 Z-20;X17 Z-20;"},
+        {bore, 40, 9, 6, "X30 Z9;X11 Z2;X12 Z2;X12 Z-20;"},
         {round, 40, 9, 4, closed},
-        {round, 40, 9, 7, "X30 Z9;X30 Z9;X15 Z9;"},
+        {round, 40, 9, 7, "X30 Z9;X15 Z9;"},
         {thread, 40, 9, 4, closed},
-        {thread, 40, 9, 7, "X30 Z9;X30 Z9;X15 Z3;X11.9 Z3;"},
-        {indexed, 40, 9, 5, "X30 Z9;X30 Z9;X30 Z-5;X20 Z-5;"},
+        {thread, 40, 9, 7, "X30 Z9;X15 Z3;X11.9 Z3;"},
+        {indexed, 40, 9, 5, "X30 Z9;X30 Z-5;X20 Z-5;"},
         {indexed, 40, 9, 7, closed},
+        {parting, 60, 40, 4, "X30 Z-20;X21 Z-20;X15 Z-20;X16 Z-20;X10 Z-20;"},
+        {parting, 60, 40, 8, "X90 Z90;X30 Z-30;X20 Z-30;"},
+        {slot, 60, 40, 3, closed},
+        {slot, 20, -20, 3, closed}, // the part has to turn
     };
     for (const auto& c : cases)
     {
