@@ -178,14 +178,15 @@ void Permission::Release()
     Stop(); // for all who asked earlier
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = current(); own != nullptr; own = own->whole.get())
-        own->ends = endCount + 1;
+        if (own->ends >= endCount) // else somebody else's was in force meanwhile, and takes his right for good
+            own->ends = endCount + 1;
 }
 
-void Permission::EndEStop()
+void Permission::EndEStop (bool releasedHere)
 {
     const std::lock_guard<std::mutex> guard (lock);
     lastEnd = Clock::Seconds();
-    ++endCount;
+    endCount += releasedHere ? 1 : 2; // who has released has counted the first one
 }
 
 void Permission::TakeBack (const Permission& copy)

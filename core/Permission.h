@@ -60,8 +60,9 @@ public:
 
     /** This thread releases an emergency stop, and goes on where that is what ends it. */
     static void Release();
-    /** The controller tells that it is free, or still isn't behind a release: whatever was asked for by then never begins. */
-    static void EndEStop();
+    /** The controller tells that it is free: whatever was asked for by then never begins. Where somebody else's emergency stop
+       was in force behind a release, that holds for who has released it, too. */
+    static void EndEStop (bool releasedHere = true);
 
     /** What this thread works under has lapsed: what was asked for can't begin at once, and must not begin later. */
     static void Lapse() { TakeBack (None()); }

@@ -5,7 +5,6 @@
 #include "automation/api/Operations.h"
 #include "core/Clock.h"
 #include "core/MessageThread.h"
-#include "core/TaskAge.h"
 #include "core/TextConvert.h"
 #include "motion/engine/JogDevice.h"
 
@@ -38,7 +37,7 @@ bool hasText (const std::string& data)
 TextReply runFor (const std::shared_ptr<TextPipe>& client, const juce::String& text)
 {
     const auto process = client != nullptr ? std::to_string (client->GetClient()) : "";
-    const JogSender sender ("client " + process, JogSender::Asks, client != nullptr && getTaskAge (process) < JogSender::newFor);
+    const JogSender sender ("client " + process, JogSender::Asks, client != nullptr);
     return runTextCommand (text);
 }
 

@@ -29,7 +29,7 @@ bool ControllerKestrovan::CmdEStop (bool on)
     const bool done = Finish (result);
     // Then the machine's own button ends it, and not who has released it here.
     if (done && ! on && (hasEnded || estopActive))
-        Permission::EndEStop();
+        Permission::EndEStop (false);
     return done;
 }
 

@@ -50,7 +50,6 @@ public:
     const std::string name;
     const Kind kind;
     const bool isNew;
-    static constexpr double newFor = 1.0; // s
 
 private:
     const JogSender* const previous;

@@ -460,6 +460,11 @@ TEST_F (ControllerKestrovanTest, WhatIsAskedForInAnEStopNeverBegins)
         ASSERT_TRUE (driver.CmdEStop (false) && driver.Poll (0));
         EXPECT_EQ (services.run.GetAbortState() != RunStateCls::AbortNone, button == StaysIn);
         const Permission behind;
+        if (button == StaysIn)
+        {
+            const Permission::Scope scope (releases); // as a script that tries until it is free
+            services.run.ReleaseEStop();
+        }
         device.PressEStop (false);
         ASSERT_TRUE (driver.Poll (0));
         EXPECT_EQ (services.run.GetAbortState(), RunStateCls::AbortNone);
