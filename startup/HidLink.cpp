@@ -34,6 +34,11 @@ void HidLink::LoadPendantKeys()
     keys.Load (globals.GetProfileFolder().getChildFile ("Handwheel.txt"));
 }
 
+void HidLink::KeepJog (const std::string& device)
+{
+    globals.jogDevice->KeepExpressionJog (device);
+}
+
 void HidLink::EndJog (const std::string& device)
 {
     globals.jogDevice->EndExpressionJog (device);

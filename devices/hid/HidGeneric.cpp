@@ -48,11 +48,39 @@ bool fits (const HidValueStruct& value, int offset)
 constexpr double patience = 1.0; // s
 
 // One time for all of them: a device that sends only when something changes is believed as long as another one reports.
-double& lastReportOfAny()
+std::atomic<double>& lastReportOfAny()
 {
-    static double time = Clock::Seconds();
+    static std::atomic<double> time{Clock::Seconds()};
     return time;
 }
+
+// Sections of the file may use the same variables, so one device works with them at a time. It loses its turn where a statement
+// waits: that holds up nobody else.
+class Turn
+{
+public:
+    Turn()
+    {
+        std::unique_lock<std::mutex> guard (lock);
+        isFree.wait_for (guard, std::chrono::milliseconds (10), [] { return owner == nullptr; });
+        owner = this;
+    }
+    ~Turn()
+    {
+        const std::lock_guard<std::mutex> guard (lock);
+        if (owner != this)
+            return;
+        owner = nullptr;
+        isFree.notify_one();
+    }
+    Turn (const Turn&) = delete;
+    Turn& operator= (const Turn&) = delete;
+
+private:
+    static inline std::mutex lock; // guards the owner
+    static inline std::condition_variable isFree;
+    static inline const Turn* owner = nullptr;
+};
 }
 
 const HidValueFormat* HidValueFormat::Find (const std::string& name)
@@ -64,19 +92,24 @@ const HidValueFormat* HidValueFormat::Find (const std::string& name)
 
 int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& requests)
 {
-    constexpr double usual = 0.25;  // s; else a statement has held up the thread of all devices
-    constexpr int mostWaiting = 64; // reports that the system keeps
-    const double now = Clock::Seconds(), before = std::exchange (lastLook, now);
-    if (now - before > usual)
+    if (! requests.empty())
     {
-        waiting = mostWaiting;
-        waitingSince = before;
+        const Turn turn;
+        for (const auto& request : requests)
+            Obey (request);
     }
-    double& lastReport = lastReportOfAny();
-    for (const auto& request : requests)
-        Obey (request);
 
-    const int result = Read (readSize, timeoutMs);
+    const double now = Clock::Seconds();
+    int result = Read (readSize, 0);
+    if (result == 0)
+    {
+        allHeard = now;
+        services.KeepJog (GetIdentity());
+        result = Read (readSize, timeoutMs);
+    }
+
+    const Turn turn;
+    auto& lastReport = lastReportOfAny();
     const bool wasGone = std::exchange (gone, result < 0);
     if (! gone)
         lastAnswer = now;
@@ -90,13 +123,9 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     {
         lastReport = now;
         TakeReport();
-        waiting = std::max (0, waiting - 1);
     }
-    else if (now - std::min (lastReport, lastAnswer) > patience)
+    else if (now - std::min (lastReport.load(), lastAnswer) > patience)
         ForgetValues();
-
-    if (result <= 0)
-        waiting = 0;
 
     for (auto& [commandName, command] : commands)
         if (IsDue (command, now))
@@ -148,11 +177,10 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value, b
     evaluator.SetVariable (variable, startsWith (variable, "_"), value, isKnown);
 }
 
-// Its keys are pressed now, or were while their reports had to wait.
+// Nobody knows how long a report has waited: its key may have been pressed as soon as the ones before had been heard.
 Permission HidGenericDevice::OwnPermission() const
 {
-    const double pressed = waiting > 0 ? waitingSince : Clock::Seconds();
-    return Permission::ForPress (pressed, pressed);
+    return Permission::ForPress (allHeard, allHeard);
 }
 
 // What a device that is gone has reported last moves nothing, whoever asks.

@@ -73,7 +73,5 @@ private:
     bool gone = false;
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
-    double lastLook = lastAnswer;             // s
-    int waiting = 0;                          // reports, at the most, that may be as old as the next one
-    double waitingSince = 0.0;                // s
+    double allHeard = lastAnswer;             // s; no report waited then, and the next one may have been made at once
 };

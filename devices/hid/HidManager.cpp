@@ -14,22 +14,17 @@ void HidManager::StartThreads()
 {
     StopThreads();
     for (const auto& device : devices)
-        (device.get() == pendant ? pendantThread : deviceThread).devices.push_back (device.get());
-    for (auto* thread : {&pendantThread, &deviceThread})
-        if (! thread->devices.empty())
-            thread->startThread();
+        threads.emplace_back (*this, *device).startThread();
 }
 
 // Whatever a thread waits for ends when it must exit.
 void HidManager::StopThreads()
 {
-    for (auto* thread : {&pendantThread, &deviceThread})
-        thread->signalThreadShouldExit();
-    for (auto* thread : {&pendantThread, &deviceThread})
-    {
-        thread->stopThread (-1);
-        thread->devices.clear();
-    }
+    for (auto& thread : threads)
+        thread.signalThreadShouldExit();
+    for (auto& thread : threads)
+        thread.stopThread (-1);
+    threads.clear();
 }
 
 void HidManager::CloseAll()
@@ -80,10 +75,14 @@ void HidManager::ClearCommands (const std::string& device)
     queues.erase (device);
 }
 
-std::vector<HidRequest> HidManager::TakeCommands (const std::string& device)
+// The first one of a name takes them all.
+std::vector<HidRequest> HidManager::TakeCommands (const HidDeviceCls& device)
 {
+    const auto hasName = [&] (const auto& each) { return each->name == device.name; };
+    if (std::find_if (devices.begin(), devices.end(), hasName)->get() != &device)
+        return {};
     const std::lock_guard<std::mutex> guard (queueLock);
-    const auto found = queues.find (device);
+    const auto found = queues.find (device.name);
     if (found == queues.end())
         return {};
     std::vector<HidRequest> requests (found->second.begin(), found->second.end());
@@ -91,23 +90,18 @@ std::vector<HidRequest> HidManager::TakeCommands (const std::string& device)
     return requests;
 }
 
+// It pauses only when nothing has come: reports must not pile up.
 void HidManager::AskingThread::run()
 {
+    constexpr int patienceMs = 10;
     Kestrovan::Stopwatch pass;
     while (! threadShouldExit())
     {
         pass.Start();
-        int patienceMs = 10; // only for the first one
-        for (auto* device : devices)
-        {
-            if (threadShouldExit())
-                return;
-            if (device->Process (patienceMs, manager.TakeCommands (device->name)) < 0)
-                Clock::Sleep (1);
-            patienceMs = 0;
-        }
+        const int result = device.Process (patienceMs, manager.TakeCommands (device));
         pass.Stop();
-        passMicroseconds = pass.GetAverage();
-        Clock::Sleep (1);
+        manager.passMicroseconds = pass.GetAverage();
+        if (result <= 0)
+            Clock::Sleep (1);
     }
 }

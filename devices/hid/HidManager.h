@@ -6,14 +6,15 @@
 #include <juce_core/juce_core.h>
 
 #include <deque>
+#include <list>
 #include <optional>
 #include <unordered_map>
 
 class HidMpg_HB04B;
 class HidServices;
 
-// Owns the pendant and the devices that the profile describes. The pendant has a thread of its own: its stop keys work while a
-// statement of another device waits.
+// Owns the pendant and the devices that the profile describes. Each has a thread of its own: its keys and sticks are heard at
+// once, also while another one is silent, or waits in a statement.
 class HidManager
 {
 public:
@@ -31,24 +32,22 @@ public:
     std::optional<std::vector<uint8_t>> GetLastReport (const std::string& path) const; // none: the device isn't open here
     void QueueCommand (const std::string& device, const std::string& text);            // also for one that comes later
     void ClearCommands (const std::string& device);
-    double GetPassMicroseconds() const { return pendantThread.passMicroseconds + deviceThread.passMicroseconds; }
+    double GetPassMicroseconds() const { return passMicroseconds; } // of the device that was asked last
 
 private:
     class DeviceFile;
 
-    // Asks its devices one after the other.
     struct AskingThread : juce::Thread
     {
-        AskingThread (HidManager& m, const char* name) : Thread (name), manager (m) {}
+        AskingThread (HidManager& m, HidDeviceCls& d) : Thread ("USBHID"), manager (m), device (d) {}
         void run() override;
 
         HidManager& manager;
-        std::vector<HidDeviceCls*> devices; // of the manager
-        std::atomic<double> passMicroseconds{0.0};
+        HidDeviceCls& device;
     };
 
     HidDeviceCls* FindDeviceById (int vendorId, int productId, int interfaceNumber) const; // 0: any; null: it isn't open here
-    std::vector<HidRequest> TakeCommands (const std::string& device);
+    std::vector<HidRequest> TakeCommands (const HidDeviceCls& device);
 
     HidServices& services;
     mutable std::mutex listLock; // guards changes of the next two; the threads never run meanwhile
@@ -58,5 +57,6 @@ private:
     std::mutex queueLock; // guards the queues
     std::unordered_map<std::string, std::deque<HidRequest>> queues;
 
-    AskingThread pendantThread{*this, "Pendant"}, deviceThread{*this, "USBHID"};
+    std::atomic<double> passMicroseconds{0.0};
+    std::list<AskingThread> threads;
 };

@@ -28,7 +28,8 @@ public:
     // Late: it was pressed some time ago, and perhaps again since then.
     virtual void PressPendantKey (int keyWord, bool late) = 0;
 
-    // The one that the device's expressions have asked for.
+    // The one that the device's expressions have asked for. It ends by itself when it isn't kept.
+    virtual void KeepJog (const std::string& device) = 0;
     virtual void EndJog (const std::string& device) = 0;
 
     enum Override

@@ -236,6 +236,13 @@ void JogDeviceCls::ForgetSenders()
     }
 }
 
+void JogDeviceCls::KeepExpressionJog (const std::string& device)
+{
+    const Guard guard (lock);
+    if (const auto found = requests.find (device); found != requests.end())
+        found->second.heard = std::max (found->second.heard, Clock::Seconds());
+}
+
 void JogDeviceCls::EndExpressionJog (const std::string& device)
 {
     const Guard guard (lock);
@@ -303,6 +310,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     request.step = step;
     request.valid = true;
     request.time = lastTime = now;
+    request.heard = isOpen ? now : std::numeric_limits<double>::infinity();
 }
 
 /** One that was in force has been made until now, and may still be repeated. */
@@ -653,6 +661,8 @@ bool JogDeviceCls::RefreshVelocities()
         case SourceHandwheel: return RefreshFromWheel (ReadHandwheel());
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
+            if (Clock::Seconds() - expression->heard > longestHoldUp)
+                Refuse (*expression);
             if (! IsInForce (*expression) || (expression->step && ! stepActive))
                 return false;
             copyVelocities (expression->velocity, velocity);

@@ -91,11 +91,13 @@ public:
     void Reset (bool clearStep);
     /** Where it isn't renewed, the jog ends by its time-out. */
     void Touch (bool renewed = true);
-    /** Seconds. A window that is held up for longer doesn't hear of a release: its jog ends, and needs another press. */
+    /** Seconds. A window or device held up for longer doesn't hear of a release: its jog ends, and needs another press. */
     static constexpr double longestHoldUp = 0.4;
     /** All of them 0, or a second without any request: who has asked lets go. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
+    /** The device has told all about its stick, which is held as it was. */
+    void KeepExpressionJog (const std::string& device);
     /** The device is gone, and nobody knows what has become of its stick. */
     void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
@@ -137,6 +139,7 @@ private:
         double free = 0.0;     // from then on it counts as let go
         double ended = 0.0;    // when it was last let go with zeros
         bool released = true;  // with zeros, and not made since
+        double heard = std::numeric_limits<double>::infinity(); // when it was last known to be held; others ask again
     };
 
     struct Binding

@@ -216,23 +216,55 @@ TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
     manager.CloseAll(); // the emulation loses its head when a device goes in the middle of a talk
 }
 
-TEST_F (GenericDeviceTest, WhatWasPressedWhileAStatementWaitedIsOlderThanTheStop)
+TEST_F (GenericDeviceTest, AStickThatReportsAllTheTimeIsHeardAtOnceWhateverOthersDo)
 {
     hid.world.ConnectSimulator();
     FakeHid pad (vendor, 6), stick (vendor, 4);
-    Load ("hid:0x1234,4\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n"
-          "hid:0x1234,6\nread:key,0,1,U1\nexpr:waits = 1; sleep (0.8); waits = 0\n");
+    Load ("hid:0x1234,6\nread:key,0,1,U1\nexpr:waits = 1; sleep (30)\n"
+          "hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    for (const bool waits : {false, true})
+    {
+        if (waits)
+            pad.Report ({1});
+        ASSERT_TRUE (! waits || Becomes ("waits", 1));
+        stick.Report ({50});
+        ASSERT_TRUE (Jogs());
+        for (uint8_t i = 0; i < 60; ++i)
+            stick.Report ({uint8_t (50 + i % 2)});
+        stick.Report ({0});
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }, 0.3)) << waits;
+    }
+}
+
+TEST_F (GenericDeviceTest, AStickThatIsNotHeardForLongMovesNothing)
+{
+    hid.world.ConnectSimulator();
+    FakeHid stick (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\n"
+          "expr:jog (0, x / 100, 0, 0)\nexpr:if (key == 1, sleep (30), 0)\n");
+    stick.Report ({0, 50});
+    ASSERT_TRUE (Jogs());
+    stick.Report ({1, 50});
+    stick.Report ({0, 0});
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }, 5.0));
+}
+
+TEST_F (GenericDeviceTest, WhatMayHaveBeenPressedBeforeAStopIsOlderThanTheStop)
+{
+    hid.world.ConnectSimulator();
+    FakeHid stick (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\n"
+          "expr:waits = key; if (key == 1, sleep (0.2), 0)\nexpr:jog (0, x / 100, 0, 0)\n");
     for (const bool stopped : {false, true})
     {
-        pad.Report ({1});
+        stick.Report ({1, 0});
         ASSERT_TRUE (Becomes ("waits", 1));
-        stick.Report ({50});
-        std::this_thread::sleep_for (std::chrono::milliseconds (400));
+        stick.Report ({0, 50});
         if (stopped)
             Permission::Stop();
         ASSERT_TRUE (Becomes ("x", 50));
         EXPECT_EQ (Jogs(), ! stopped);
-        stick.Report ({0});
+        stick.Report ({0, 0});
         ASSERT_TRUE (Becomes ("x", 0));
         EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
     }
