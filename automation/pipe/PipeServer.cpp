@@ -14,23 +14,19 @@ constexpr int readMs = 100, replyMs = 250;
 constexpr double patienceMs = 10000; // of who asks
 constexpr double longAgo = -std::numeric_limits<double>::infinity();
 
-// Without what follows the last line end.
-juce::StringArray linesOf (const std::string& data)
+// The stop that a line asks for, or nothing. Behind what somebody has left without an end, an emergency stop counts as well.
+juce::String stopIn (const juce::String& line)
 {
-    auto lines = juce::StringArray::fromTokens (juceStringFromUtf8 (data.data(), int (data.size())), "\n", "");
-    lines.remove (lines.size() - 1);
-    return lines;
+    const juce::String emergency ("estop_enable");
+    const auto text = line.trimEnd(); // as some terminals and panels end it
+    if (TextWord::Is (TextWord::Stops, text))
+        return text;
+    return TextWord::Find (line) == nullptr && text.endsWith (emergency) ? emergency : juce::String();
 }
 
-bool isStop (const juce::String& line)
+bool isRequest (const juce::String& line)
 {
-    return TextWord::Is (TextWord::Stops, line.trimEnd()); // as some terminals and panels end it
-}
-
-bool hasText (const std::string& data)
-{
-    const auto lines = linesOf (data);
-    return std::any_of (lines.begin(), lines.end(), [] (const auto& line) { return TextWord::Is (TextWord::KeepsLines, line); });
+    return TextWord::Find (line) != nullptr || TextWord::Is (TextWord::Stops, line.trimEnd());
 }
 
 // A shell names nobody: who writes by one is the same sender as all who do.
@@ -39,12 +35,6 @@ TextReply runFor (const std::shared_ptr<TextPipe>& client, const juce::String& t
     const auto process = client != nullptr ? std::to_string (client->GetClient()) : "";
     const JogSender sender ("client " + process, JogSender::Asks, client != nullptr);
     return runTextCommand (text);
-}
-
-bool hasStop (const std::string& data)
-{
-    const auto lines = linesOf (data);
-    return std::any_of (lines.begin(), lines.end(), TextWord::OnlyStops);
 }
 }
 
@@ -78,15 +68,12 @@ void NamedPipeReaderCls::run()
     lastRead = Clock::Milliseconds();
     while (! threadShouldExit())
     {
-        const auto data = Read (SendWaiting() ? readMs : 5);
+        const auto data = Read (isLate ? 1 : SendWaiting() && texts.empty() ? readMs : 5);
         DropDeserted();
-        if (asked > longAgo)
+        isLate = ! data.empty() && (isLate || asked == longAgo);
+        if (! data.empty())
             Receive (data);
-        else // nobody knows whether somebody still waits
-        {
-            ObeyStops (data);
-            Drop (data, true);
-        }
+        TakeTexts();
     }
     worker.stopThread (-1);
     pipe.Close();
@@ -111,10 +98,10 @@ std::string NamedPipeReaderCls::Read (int milliseconds)
         {
             const auto text = juceStringFromUtf8 (request.data(), int (request.size()) - 1);
             auto permission = Permission::For (patienceMs / 1000, asked);
-            if (isStop (text))
-                Obey (text, client);
+            if (const auto stop = stopIn (text); stop.isNotEmpty())
+                Obey (stop, client);
             else
-                Take (text, false, permission, client);
+                Take (text, permission, client);
         }
         if (! data.empty() || Clock::Milliseconds() >= end)
             return data;
@@ -134,106 +121,106 @@ void NamedPipeReaderCls::NoteMoment()
     Globals().jogDevice->EndRequests();
 }
 
-// A shell writes a text line by line, what is too long arrives in pieces, and some write the end of a line by itself: no part of
-// these may run, or be lost, alone.
-void NamedPipeReaderCls::Receive (std::string data)
+/*
+    Plain clients write into one file. Nothing tells their lines apart, and a line may come in pieces. What is a request by itself
+    counts as one wherever it stands, and leaves alone what somebody else has begun. All the rest goes on with that:
+
+        esto      | isidle\n    | p_enable\n         a line without its end
+        startcode G91\n | posmotorx\n | G0 X1\n     a text of several lines
+
+    A text is over when nothing has come for it for a while. Until then the requests behind it wait, as they may be its own
+    client's. What never waits passes it, and a stop comes before all else that was read with it. No part of a text runs alone:
+    when it is too long, or its last line has no end, all of it is dropped, and nothing else.
+*/
+void NamedPipeReaderCls::Receive (const std::string& data)
 {
-    constexpr int pauseMs = 25, urgentMs = 5; // between two pieces
-    constexpr int restMs = 500;               // until the end of a line, which a network may hold back
-    double since = asked;
-    ObeyStops (data);
-    const auto isWhole = [&] { return data.empty() || data.back() == '\n'; };
-    while (data.size() >= TextPipe::longestText || hasText (data) || ! isWhole())
+    juce::StringArray lines;
+    size_t begin = 0;
+    for (auto end = data.find ('\n'); end != std::string::npos; begin = end + 1, end = data.find ('\n', begin))
     {
-        if (data.size() > TextPipe::longestText)
-            return Drop (data);
-        const auto more = Read (! isWhole() ? restMs : hasStop (data) ? urgentMs : pauseMs);
-        const bool stops = ObeyStops (data, more);
-        if (more.empty())
+        const auto text = data.substr (begin, end - begin);
+        const auto line = juceStringFromStdString (text);
+        lines.add (isRequest (line) ? line : juceStringFromStdString (std::exchange (unfinished, {}) + text));
+    }
+    if (begin < data.size())
+        unfinished += data.substr (begin);
+
+    for (const auto& line : lines)
+        if (const auto stop = stopIn (line); stop.isNotEmpty())
+            Obey (stop);
+    if (const auto stop = stopIn (juceStringFromStdString (unfinished)); stop.isNotEmpty()) // its end may never come
+    {
+        unfinished.clear();
+        Obey (stop);
+    }
+
+    double moment = asked;
+    for (const auto& line : lines)
+    {
+        moment = std::nextafter (moment, Clock::Seconds()); // who lets go does so behind what stands in front
+        auto permission = Permission::For (patienceMs / 1000, moment);
+        const bool stops = stopIn (line).isNotEmpty();
+        if (! stops)
+            AddLine (line, data.size(), permission);
+        if (stops || (permission.MayMove() && ! Permission::For (patienceMs / 1000, moment).MayMove()))
+            moment = Clock::Seconds(); // what follows a stop is meant to follow it
+    }
+    if (begin < data.size())
+        unfinishedTime = Clock::Milliseconds();
+}
+
+void NamedPipeReaderCls::AddLine (const juce::String& line, size_t readWith, Permission& permission)
+{
+    const size_t size = line.getNumBytesAsUTF8() + 1;
+    const bool mayBePart = TextWord::Is (TextWord::KeepsLines, line) && readWith > TextPipe::longestText; // of a longer one
+    auto* text = isRequest (line) ? nullptr : FindText();
+    if (isLate) // nobody knows whether somebody still waits, but it may stop
+    {
+        if (TextWord::Is (TextWord::Anything, line))
+            Take (line, permission, std::make_shared<TextPipe>());
+    }
+    else if (TextWord::IsInstant (line))
+        Take (line, permission);
+    else if (text != nullptr)
+    {
+        text->time = Clock::Milliseconds();
+        text->size += size;
+        if (text->size <= TextPipe::longestText)
+            text->text << "\n" << line;
+    }
+    else if (line.trim().isNotEmpty())
+        texts.push_back ({line, mayBePart ? readWith : size, Clock::Milliseconds(), permission});
+}
+
+// The one that goes on: the last program, as others hardly have several lines.
+NamedPipeReaderCls::Text* NamedPipeReaderCls::FindText()
+{
+    for (const auto trait : {TextWord::IsProgram, TextWord::KeepsLines})
+        for (auto text = texts.rbegin(); text != texts.rend(); ++text)
+            if (TextWord::Is (trait, text->text))
+                return &*text;
+    return nullptr;
+}
+
+void NamedPipeReaderCls::TakeTexts()
+{
+    constexpr int pauseMs = 25;                                 // between two lines
+    constexpr int restMs = 500;                                 // until the end of a line, which a network may hold back
+    const bool isGivenUp = lastRead - unfinishedTime >= restMs; // what has come since may go on with it
+    for (auto text = texts.begin(); text != texts.end();)
+    {
+        const bool isTooLong = text->size > TextPipe::longestText;
+        const bool isUnfinished = ! unfinished.empty() && unfinishedTime >= text->time && &*text == FindText();
+        const bool isOpen =
+            isUnfinished ? ! isGivenUp : TextWord::Is (TextWord::KeepsLines, text->text) && lastRead - text->time < pauseMs;
+        if (isOpen && ! isTooLong)
             break;
-        if (! stops && data.size() < TextPipe::longestText && TextWord::Find (linesOf (more)[0]) != nullptr)
-        {
-            Serve (data, since);
-            data = more;
-            since = asked;
-        }
-        else
-            data += more;
+        if (! isOpen && ! isTooLong && ! isUnfinished)
+            Take (text->text, text->permission);
+        text = isOpen ? text + 1 : texts.erase (text);
     }
-    Serve (data, since);
-}
-
-// Until nothing more comes. What comes late, but as a whole, may still stop.
-void NamedPipeReaderCls::Drop (std::string data, bool late)
-{
-    constexpr int pauseMs = 20;
-    const auto nobody = std::make_shared<TextPipe>();
-    auto none = Permission::None();
-    while (! threadShouldExit())
-    {
-        for (const auto& line : linesOf (data))
-            if (late && TextWord::Is (TextWord::Anything, line))
-                Take (line, true, none, nobody);
-        const auto more = Read (pauseMs);
-        if (more.empty())
-            break;
-        data = data.substr (data.rfind ('\n') + 1);
-        ObeyStops (data, more);
-        data += more;
-    }
-}
-
-void NamedPipeReaderCls::Serve (const std::string& data, double since)
-{
-    if (data.empty() || data.back() != '\n')
-        return;
-    const auto lines = linesOf (data);
-    auto permission = Permission::For (patienceMs / 1000, since);
-    int stopsLeft = int (std::count_if (lines.begin(), lines.end(), isStop));
-    for (int i = 0; i < lines.size(); ++i)
-    {
-        auto text = lines[i];
-        if (isStop (text))
-        {
-            --stopsLeft;
-            permission = Permission::For (patienceMs / 1000); // what follows is meant to follow
-            continue;
-        }
-        if (TextWord::Is (TextWord::KeepsLines, text))
-            while (i + 1 < lines.size() && ! isStop (lines[i + 1]) && ! TextWord::Is (TextWord::Anything, lines[i + 1]))
-                text << "\n" << lines[++i];
-        Take (text, stopsLeft > 0, permission);
-    }
-}
-
-// They come before all else that has arrived. False when there was none. Where a text without an end was read together with an
-// emergency stop, that one counts.
-bool NamedPipeReaderCls::ObeyStops (const std::string& data)
-{
-    const juce::String emergency ("estop_enable");
-    bool found = false;
-    for (const auto& line : linesOf (data))
-        if (const bool joined = TextWord::Find (line) == nullptr && line.endsWith (emergency); joined || isStop (line))
-        {
-            Obey (joined ? emergency : line.trimEnd());
-            found = true;
-        }
-    return found;
-}
-
-// The same for what goes on with a line. A stop is one by itself, too: another client has left his text without an end. So is one
-// without an end, when the next data are another request or don't come.
-bool NamedPipeReaderCls::ObeyStops (std::string& data, const std::string& more)
-{
-    if (data.empty() || data.back() == '\n')
-        return ObeyStops (more);
-    const auto rest = data.substr (data.rfind ('\n') + 1);
-    const auto next = linesOf (more)[0];
-    const bool isOver = more.empty() || TextWord::Find (next) != nullptr;
-    const bool isWhole = isStop (next) || (isOver && isStop (juceStringFromUtf8 (rest.data(), int (rest.size()))));
-    if (isWhole)
-        data += '\n';
-    return ObeyStops (rest + (isWhole ? "\n" : "") + more);
+    if (isGivenUp)
+        unfinished.clear();
 }
 
 // However long it takes, who has his reply asks later for what comes next.
@@ -283,11 +270,11 @@ void NamedPipeReaderCls::DropDeserted()
 }
 
 // What an instant request stops makes nothing void that its sender asks for behind it.
-void NamedPipeReaderCls::Take (const juce::String& text, bool cancelled, Permission& permission, const Client& client)
+void NamedPipeReaderCls::Take (const juce::String& text, Permission& permission, const Client& client)
 {
     const int number = CountRequest();
     const bool starts = TextWord::Is (TextWord::Starts, text);
-    cancelled = cancelled || (client != nullptr && ! client->HasReader());
+    const bool cancelled = ! permission.MayMove() || (client != nullptr && ! client->HasReader());
     if (cancelled && starts && ! TextWord::Is (TextWord::Anything, text))
         Send (false, client);
     else if (TextWord::IsInstant (text))

@@ -34,6 +34,15 @@ private:
         bool deserted = false; // nobody waits for the reply
     };
 
+    // A request of a plain client, which may have further lines.
+    struct Text
+    {
+        juce::String text;
+        size_t size;
+        double time; // ms; of its last line
+        Permission permission;
+    };
+
     struct Reply
     {
         std::string text;
@@ -53,17 +62,16 @@ private:
     void run() override;
     std::string Read (int milliseconds);
     void NoteMoment();
-    void Receive (std::string data);
-    void Drop (std::string data, bool late = false);
-    void Serve (const std::string& data, double since);
-    bool ObeyStops (const std::string& data);
-    bool ObeyStops (std::string& data, const std::string& more);
+    void Receive (const std::string& data);
+    void AddLine (const juce::String& line, size_t readWith, Permission& permission);
+    Text* FindText();
+    void TakeTexts();
     void Obey (const juce::String& text, const Client& client = {});
     void Answer (const juce::String& text, const Client& client);
     void CancelStarts();
     int CountRequest();
     void DropDeserted();
-    void Take (const juce::String& text, bool cancelled, Permission& permission, const Client& client = {});
+    void Take (const juce::String& text, Permission& permission, const Client& client = {});
     std::shared_ptr<Request> Next();
     bool End (const Request& request);
     void Send (const TextReply& reply, const Client& client = {});
@@ -74,6 +82,11 @@ private:
 
     double lastRead = 0; // ms
     double asked = 0;    // s; nothing that it has brought is older
+    bool isLate = false; // it has come while the process stood still
+
+    std::deque<Text> texts;    // which may go on, and those that wait behind them
+    std::string unfinished;    // a line
+    double unfinishedTime = 0; // ms; of its last piece
 
     std::mutex requestLock; // guards the next three, and deserted
     std::deque<std::shared_ptr<Request>> requests;

@@ -210,7 +210,8 @@ bool isStopText (const juce::String& argument)
 const std::vector<Row>& rows()
 {
     constexpr int stops = TextWord::Stops, instant = TextWord::Instant, starts = TextWord::Starts,
-                  keepsLines = TextWord::KeepsLines, anything = TextWord::Anything | starts;
+                  keepsLines = TextWord::KeepsLines, anything = TextWord::Anything | starts,
+                  program = TextWord::IsProgram | keepsLines;
     static const std::vector<Row> table{
         // Application
         {"exit", "", exitApplication},
@@ -277,11 +278,11 @@ const std::vector<Row>& rows()
 
         // Programs
         {"openfile ", "", withText (API_OpenFnW)},
-        {"opencode ", "", withText (API_OpenCodeW), keepsLines},
+        {"opencode ", "", withText (API_OpenCodeW), program},
         {"testfile ", "", isFaulty (API_TestFnW)},
-        {"testcode ", "", isFaulty (API_TestCodeW), keepsLines},
+        {"testcode ", "", isFaulty (API_TestCodeW), program},
         {"startfile ", "", withText (API_StartFnW), starts},
-        {"startcode ", "", withText (API_StartCodeW), starts | keepsLines},
+        {"startcode ", "", withText (API_StartCodeW), starts | program},
         {"filename", "", fileName},
         {"linecount", "", call (API_GetLineCount)},
         {"line ", "", textOf (API_GetLine)},

@@ -21,7 +21,8 @@ struct TextWord
         Instant = 2,    // never waits for another thread
         Starts = 4,     // may start, resume or release something
         KeepsLines = 8, // its argument may have several lines
-        Anything = 16   // may as well stop
+        Anything = 16,  // may as well stop
+        IsProgram = 32  // it usually has
     };
 
     std::function<TextReply (const juce::String& argument)> run;

@@ -209,6 +209,38 @@ TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
     }
 }
 
+// All write into one file, in pieces, and a text that is too long takes nothing else with it.
+TEST_F (TextCommandsTest, NobodysLinesAreTakenForAnothers)
+{
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    const auto write = [&] (const std::vector<std::string>& pieces)
+    {
+        for (const auto& piece : pieces)
+        {
+            EXPECT_TRUE (client.Write (piece));
+            if (piece.back() != '\n')
+                Clock::Sleep (20); // until it is read
+            EXPECT_TRUE (client.Write ("setstatus Cutting\n"));
+        }
+    };
+    write ({"startcode G91\n", "G0 X1\n", "G0 Y", "2\n", "G0 X1\n"});
+    EXPECT_TRUE (Until ([] { return std::abs (API_InfoMotorPosition (0) - 2) < 1e-6 && API_IsIdle(); }));
+    EXPECT_NEAR (API_InfoMotorPosition (1), 2, 1e-6);
+
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    write ({"evaluate jog(0,1,0,0)\n"});
+    EXPECT_TRUE (Until (isJogging));
+    write ({"print " + std::string (2500, 'x') + "\n", "evaluate jog(0,0,0,0)\n"});
+    EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
+
+    write ({"est", "op_en", "able\r", "\n"});
+    EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
+    EXPECT_EQ (Ask ("estop_disable\n"), "1");
+}
+
 // A stop or a pause behind them takes away what they could start, not what they stop.
 TEST_F (TextCommandsTest, AnEmergencyStopIsNeverCancelled)
 {

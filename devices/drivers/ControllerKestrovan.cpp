@@ -29,7 +29,8 @@ bool ControllerKestrovan::Open()
     link = ctrlOpen (type, (uint32_t) deviceSerial, (uint32_t) address, port);
     if (link != nullptr)
         link->MustStop = [this] { return services.IsCloseWanted() || (services.IsEStopPosted() && IsEStopInForce()); };
-    if (link == nullptr || ! IsCtrlModel (link->SubType) || ! StopDevice() || ctrlReadConfig (*link) < 0 || ! Configure())
+    if (link == nullptr || ! IsCtrlModel (link->SubType) || IsInUse() || ! StopDevice() || ctrlReadConfig (*link) < 0 ||
+        ! Configure())
     {
         link = nullptr;
         return false;
@@ -57,6 +58,32 @@ bool ControllerKestrovan::Open()
     if (! Poll (0))
         return false;
     status.initialized = true; // only now does the status hold what the device says
+    return true;
+}
+
+/**
+    Another program moves the machine with it. What a connection that has ended has left behind only gets less. Each look may take
+    the number of a request of that program, so there are only two.
+*/
+bool ControllerKestrovan::IsInUse()
+{
+    constexpr double shortest = 100.0; // ms
+    constexpr int mostPacked = 20;
+    const auto& settings = services.GetSettings();
+    const double longestCommand = 1000.0 * settings.cycleTime * juce::jlimit (1, mostPacked, settings.deviceMaxPacket);
+    const double time = std::max (shortest, 4.0 * longestCommand);
+    const auto isEmpty = [this] { return link->Status.FreeSlots + 1u >= link->Info.BufferSize; };
+    if (IsEStopInForce() || ctrlReadStatus (*link) < 0 || isEmpty())
+        return false;
+    const auto before = link->Status;
+    Clock::Sleep (time);
+    if (ctrlReadStatus (*link) < 0 || isEmpty())
+        return false;
+    const auto& now = link->Status;
+    const bool moves = ! std::equal (std::begin (now.Position), std::end (now.Position), std::begin (before.Position));
+    if (! moves || (now.FreeSlots - before.FreeSlots) * longestCommand > 0.5 * time)
+        return false;
+    services.Print ("Another program moves the machine: the controller is left to it.", true);
     return true;
 }
 
@@ -135,7 +162,7 @@ bool ControllerKestrovan::Finish (int result)
         SendPostedEStop();
         return false;
     }
-    if (result < 0 || HasRestarted())
+    if (result < 0 || HasRestarted() || IsTaken())
     {
         Close();
         return false;
@@ -172,6 +199,24 @@ bool ControllerKestrovan::HasRestarted()
     sendsChecked = link->RetriesSendCnt;
     lastCheck = Clock::Milliseconds();
     return result < 0 || link->Config.Clock != clock;
+}
+
+/**
+    Another program has, and stops the spindle, as each does when it connects or ends. No cut may go on then, nor with moves that
+    were dropped.
+*/
+bool ControllerKestrovan::IsTaken()
+{
+    const auto& device = link->Status;
+    const auto& status = services.GetStatus();
+    const auto& run = services.GetRunState();
+    const bool isEStop = (device.Flags & CtrlStatus::EStop) != 0 || device.ErrorEStopCnt != status.errorEStopEvents;
+    if (! status.spindleRunning || device.SpindleDir != 0 || mayStopSpindle || isEStop ||
+        run.GetRunMode() == RunStateCls::RunIdle || run.GetAbortState() != RunStateCls::AbortNone)
+        return false;
+    services.Print ("Another program has stopped the spindle.", true);
+    ctrlAbort (*link);
+    return true;
 }
 
 /** Before axes that rest move again, and before settings are written, which would hide a restart. */
@@ -260,6 +305,7 @@ bool ControllerKestrovan::Configure()
     const auto stopOutputs = [this] { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, 1, {})); };
     thcWritten.fill (std::numeric_limits<double>::quiet_NaN());
     isDoubtful = true;
+    mayStopSpindle = true;
     return stopOutputs() &&
            Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins, ctrlWriteOutputInvert, ctrlWriteInputInvert,
                    ctrlWriteJogInvert, ctrlWriteIoConfig, ctrlWriteConfig8, ctrlWriteExtConfig, ctrlWriteSpindlePins}) &&

@@ -43,6 +43,7 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
     markedCycles = 0;
     spindleTurns = link->Status.SpindleDir != 0;
+    mayStopSpindle = false;
     services.GetStatus().movesLost = false;
     movesEnd = 0.0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
@@ -334,6 +335,8 @@ static CtrlSpindle toLink (const SpindleSignal& signal)
 bool ControllerKestrovan::CmdSpindle (int source, int line, int direction, bool immediate, float speed)
 {
     spindleTurns = direction != 0;
+    const auto& status = services.GetStatus();
+    mayStopSpindle = mayStopSpindle || ! spindleTurns || (status.spindleRunning && status.spindleDir != direction);
     const auto signal = toLink (calcSpindleSignal (services, spindleTurns, speed));
     return SendSwitch (spindleTurns, immediate,
                        [=] (CtrlContext& c) { return ctrlSpindle (c, immediate, source, line, direction, signal); });
@@ -344,6 +347,7 @@ bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool im
     constexpr int stop = 1, reverse = 2, setSpeed = 3;
     if (code != setSpeed && code != reverse)
         spindleTurns = code != stop;
+    mayStopSpindle = mayStopSpindle || code != setSpeed;
     // What is sent at once meets the spindle as it turns now, not as the queued commands will leave it.
     const bool turns = immediate && link != nullptr ? link->Status.SpindleDir != 0 : spindleTurns;
     const auto signal = toLink (calcSpindleSignal (services, code == setSpeed ? turns : code != stop, speed));

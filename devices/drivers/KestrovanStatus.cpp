@@ -83,7 +83,9 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
     status.currentLine = device.Line;
     if (device.Line >= 0)
         status.lastLine = device.Line;
-    status.bufferEmpty = heldMoves.count == 0 && device.FreeSlots + 1u == link->Info.BufferSize;
+    const bool isDone = device.FreeSlots + 1u == link->Info.BufferSize;
+    status.bufferEmpty = heldMoves.count == 0 && isDone;
+    mayStopSpindle = mayStopSpindle && ! (isDone && spindleTurns == (device.SpindleDir != 0));
 }
 
 void ControllerKestrovan::ReportSwitches (const CtrlStatus& device)

@@ -265,6 +265,8 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
             args = *own;
         Globals().commands->ExecutePressed (button->GetCommandId(), args ? &*args : nullptr);
     }
+    else if (const auto stop = getStopExpression (button->GetKind(), button->GetCode()); ! stop.empty())
+        runStopExpression (stop, false);
     else if (button->GetKind() == ToolbarExpression)
         RunExpression (*button);
     else if ((button->GetKind() == ToolbarPython || button->GetKind() == ToolbarPythonThread) && Globals().python->IsAvailable())

@@ -109,6 +109,8 @@ void PendantKeys::Press (int keyWord, bool late)
 {
     auto& globals = Globals();
     const auto bound = Find (keyWord);
+    if (const auto stop = bound != nullptr ? getStopExpression (bound->kind, bound->code) : std::string(); ! stop.empty())
+        return runStopExpression (stop, late);
     const bool ready = globals.IsUIReady(); // asked once: a box may close at any moment
     const CommandID boundCommand = bound != nullptr && bound->kind == ToolbarCommand ? bound->id : 0;
     const CommandID command = isStop (boundCommand) || (ready && bound != nullptr) ? boundCommand : getOwnCommand (keyWord);

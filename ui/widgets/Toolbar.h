@@ -138,5 +138,12 @@ private:
     std::vector<std::string> menuTexts, menuValues;
 };
 
-// A toolbar button of Stop or Emergency Stop, or something in one.
+// The expression that a button or key with a text of its own runs when all that it does is stop the machine, or release it, be it
+// written as a script; else nothing.
+std::string getStopExpression (int kind, std::string code);
+
+// On any thread, as it waits for none. Where something else has the operator's attention it may stop, and release nothing.
+void runStopExpression (const std::string& expression, bool late);
+
+// A toolbar button that stops the machine, or something in one.
 bool isStopButton (const juce::Component* component);

@@ -4,10 +4,15 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "app/core/StateManager.h"
+#include "core/Clock.h"
 #include "core/NumberText.h"
+#include "core/Permission.h"
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
+#include "expr/Parser.h"
 #include "motion/engine/MotionEngine.h"
+
+#include <regex>
 
 namespace
 {
@@ -292,10 +297,30 @@ void MyToolbarButtonMenu::Choose (int item)
     triggerClick();
 }
 
+std::string getStopExpression (int kind, std::string code)
+{
+    static const std::regex module (R"(\s*(import kestrovan|from kestrovan import [*\w]+)\s*[;\n]|kestrovan\.)");
+    if (kind == ToolbarPython || kind == ToolbarPythonThread)
+        code = std::regex_replace (code, module, "");
+    else if (kind != ToolbarExpression)
+        return {};
+    return Kestrovan::ExpressionUtils::OnlyStops (code, *Globals().evaluator->GetServices()) ? code : std::string();
+}
+
+void runStopExpression (const std::string& expression, bool late)
+{
+    const double now = Clock::Seconds();
+    auto permission = late || ! Globals().IsUIReady() ? Permission::None() : Permission::ForPress (now, now);
+    const Permission::Scope scope (permission);
+    double result = 0;
+    Globals().evaluator->Evaluate (expression, result);
+}
+
 bool isStopButton (const juce::Component* component)
 {
     for (; component != nullptr; component = component->getParentComponent())
         if (const auto* button = dynamic_cast<const MyToolbarButton*> (component))
-            return button->GetKind() == ToolbarCommand && Command::isStop (button->GetCommandId());
+            return (button->GetKind() == ToolbarCommand && Command::isStop (button->GetCommandId())) ||
+                   ! getStopExpression (button->GetKind(), button->GetCode()).empty();
     return false;
 }

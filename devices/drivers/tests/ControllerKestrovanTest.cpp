@@ -644,6 +644,33 @@ TEST_F (ControllerKestrovanTest, RequestOfAnotherProgramIsNotTakenForOurs)
     EXPECT_FALSE (driver.IsOpen());
 }
 
+// Another program leaves it alone while it moves, and no cut goes on when that one has stopped the spindle.
+TEST_F (ControllerKestrovanTest, OnlyOneProgramMovesTheMachineRealTime)
+{
+    Open();
+    ASSERT_TRUE (driver.CmdSpindle (-1, -1, 1, true, 1000.0f));
+    std::atomic<bool> ends{false};
+    std::thread run (
+        [&]
+        {
+            for (int x = 0; ! ends && MoveX (x);)
+                x += 7;
+        });
+    while (device.GetQueued() < 100)
+        Clock::Sleep (1.0);
+    DriverServices others;
+    others.settings.UpdateDerived();
+    ControllerKestrovan_Cirran other{others, 1234, (int) FakeNetwork::address, network.GetPort()};
+    EXPECT_FALSE (other.Open());
+    ends = true;
+    run.join();
+    EXPECT_TRUE (driver.Poll (0));
+
+    EXPECT_TRUE (other.Open()) << "nobody goes on with these moves";
+    EXPECT_FALSE (driver.Poll (0));
+    EXPECT_FALSE (driver.IsOpen());
+}
+
 TEST_F (ControllerKestrovanTest, DeviceThatHasRestartedClosesTheDriver)
 {
     const struct

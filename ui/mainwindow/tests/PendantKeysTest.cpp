@@ -1,5 +1,6 @@
 #include "ui/mainwindow/PendantKeys.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/Scripting.h"
 
@@ -109,4 +110,25 @@ TEST_F (PendantKeysTest, StopsWorkWhateverElseWaits)
     EXPECT_TRUE (Until ([] { return Globals().IsUIReady(); }));
     keys.Press (toZero);
     EXPECT_TRUE (Becomes ("light", 1));
+}
+
+TEST_F (PendantKeysTest, WhatOnlyStopsNeverWaitsInWhateverWords)
+{
+    Bind ("expr \"begun = 1; sleep (60000)\" num=4\nexpr \"stop()\" num=5\n"
+          "py \"import kestrovan; kestrovan.stop()\" num=6\n");
+    keys.Press (4);
+    ASSERT_TRUE (Becomes ("begun", 1));
+    for (const int key : {5, 6})
+        for (const bool late : {false, true})
+        {
+            ASSERT_TRUE (Load ("G91 G1 X1000 F600\nM2")) << key;
+            ASSERT_TRUE (Run (Command::start)) << key;
+            ASSERT_TRUE (Until ([] { return machine().GetSpeed() > 1.0; })) << key;
+            Globals().PostWarning ("?");
+            ASSERT_TRUE (Until ([] { return ! Globals().IsUIReady(); }));
+            keys.Press (key, late);
+            EXPECT_TRUE (machine().IsStop()) << key;
+            BoxCloser closer;
+            EXPECT_TRUE (UntilIdle() && Until ([] { return Globals().IsUIReady(); }));
+        }
 }
