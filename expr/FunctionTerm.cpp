@@ -89,8 +89,13 @@ double FunctionTerm::Call (Scope& scope, int depth)
 {
     std::vector<Value> values;
     values.reserve (args.size());
+    const bool wasKnown = Computation::IsKnown();
     for (const auto& argument : args)
+    {
+        const Computation computation;
         values.push_back (argument->Evaluate (scope, depth)->GetResult());
+        values.back().isKnown = wasKnown && computation.IsItselfKnown();
+    }
     return CallFunction (*this, scope, name, values, static_cast<std::string*> (context));
 }
 

@@ -76,11 +76,12 @@ double FnJog (FunctionCall& call)
     if (! std::isfinite (mode))
         return 0.0;
 
+    constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
     std::array<double, 9> axes{};
+    if (! call.args[0].isKnown) // whether it is asked for at all
+        axes.fill (unknown);
     for (size_t i = 1; i < call.Count(); ++i)
-        axes[i - 1] = JogValue (call.Number (i));
-    if (! Computation::IsKnown())
-        axes.fill (std::numeric_limits<double>::quiet_NaN());
+        axes[i - 1] = call.args[0].isKnown && call.args[i].isKnown ? JogValue (call.Number (i)) : unknown;
 
     const bool stepMode = mode > 0.0;
     const auto settings = call.services.GetJogSettings();

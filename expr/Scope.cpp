@@ -7,10 +7,7 @@ namespace ExpressionUtils
 
 static thread_local Computation* ofThread = nullptr;
 
-Computation::Computation (std::string name)
-    : target (std::move (name)), outer (std::exchange (ofThread, this)), isKnown (outer == nullptr || outer->isKnown)
-{
-}
+Computation::Computation (std::string name) : target (std::move (name)), outer (std::exchange (ofThread, this)) {}
 
 Computation::~Computation()
 {
@@ -21,7 +18,10 @@ Computation::~Computation()
 
 bool Computation::IsKnown()
 {
-    return ofThread == nullptr || ofThread->isKnown;
+    const auto* computation = ofThread;
+    while (computation != nullptr && computation->isKnown)
+        computation = computation->outer;
+    return computation == nullptr;
 }
 
 void Computation::ReadUnknown (const std::string& name)

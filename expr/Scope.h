@@ -52,13 +52,16 @@ public:
     Computation (const Computation&) = delete;
     Computation& operator= (const Computation&) = delete;
 
+    /** Whether this thread has gone by known values only so far. */
     static bool IsKnown();
+    /** The same of this one alone. */
+    bool IsItselfKnown() const { return isKnown; }
     static void ReadUnknown (const std::string& name);
 
 private:
     const std::string target;
     Computation* const outer;
-    bool isKnown;
+    bool isKnown = true;
 };
 
 /** The variables of an evaluator. Names are case-sensitive; a variable that was never set reads as NaN. */

@@ -57,7 +57,11 @@ std::optional<bool> CommandsCls::PressEStop()
     const double since = 1000.0 * PressMoment::Get() - estopTime.exchange (Clock::Milliseconds());
     const bool inForce = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
     if (since < quickMs && (inForce || (since >= 0.0 && ! IsMachineMoving()))) // one that arrives late may still stop
+    {
+        if (inForce)
+            Permission::Stop(); // he doesn't know whose it is: nobody else may release it, and go on
         return {};
+    }
     return ! inForce;
 }
 

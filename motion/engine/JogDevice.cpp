@@ -296,14 +296,16 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     copyVelocities (velocities, request.velocity);
     const auto* sender = JogSender::Current();
     const bool isOpen = sender != nullptr && sender->kind == JogSender::TellsChanges && ! step;
-    const bool letsGo = isKnown (velocities) && ! isAnySet (request.velocity);
-    request.released = letsGo || (request.released && ! isAnySet (request.velocity));
-    if (letsGo)
+    for (int i = 0; i < axisCount; ++i)
+        if (! std::isnan (velocities[i]))
+            request.held[i] = std::abs (velocities[i]) >= smallestVelocity;
+    request.released = std::none_of (request.held, request.held + axisCount, [] (bool held) { return held; });
+    if (request.released)
     {
         request.free = now;
         request.ended = std::max (request.ended, asked);
     }
-    else if (! request.released)
+    else
         request.free = std::max (request.free, isOpen ? std::numeric_limits<double>::infinity() : now + letGo);
     if (! Permission::Current().MayJog()) // no motion, but not let go either
         std::fill (request.velocity, request.velocity + axisCount, 0.0);

@@ -132,6 +132,7 @@ private:
     struct Request
     {
         double velocity[9] = {};
+        bool held[9] = {}; // each axis, as far as is known
         bool step = false;
         bool valid = false;    // not taken yet
         Permission permission; // since it was let go
