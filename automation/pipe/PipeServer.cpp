@@ -144,6 +144,8 @@ void NamedPipeReaderCls::Receive (const std::string& data)
     }
     if (begin < data.size())
         unfinished += data.substr (begin);
+    if (constexpr size_t most = 2 * TextPipe::longestText; unfinished.size() > most) // it stays too long
+        unfinished.erase (0, unfinished.size() - most);
 
     for (const auto& line : lines)
         if (const auto stop = stopIn (line); stop.isNotEmpty())

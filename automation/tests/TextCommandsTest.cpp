@@ -210,7 +210,7 @@ TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
 }
 
 // All write into one file, in pieces, and a text that is too long takes nothing else with it.
-TEST_F (TextCommandsTest, NobodysLinesAreTakenForAnothers)
+TEST_F (TextCommandsTest, NobodysLinesAreTakenForAnothersRealTime)
 {
     ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
     TextPipe client;

@@ -40,20 +40,21 @@ bool FindMeeting (const VECTOR& a, const VECTOR& b, const VECTOR& c, const VECTO
 
 } // namespace
 
-void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber)
+void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axisOfPart)
 {
+    axis = axisOfPart;
     if (legs.empty() || toolNumber != tool)
     {
         legs = {{kind == Rapid ? end : start, Rapid}};
         off = legs[0].end;
         tool = toolNumber;
     }
-    else if (kind == Rapid && std::abs (end.X) > std::abs (off.X) + touches && end.Z > off.Z + touches)
+    else if (kind == Rapid && GetRadius (end) > GetRadius (off) + touches && end.Z > off.Z + touches)
     {
         legs = {{end, Rapid}}; // as where tools are changed: nobody has to go that far
         return;
     }
-    if (std::abs (end.X) > std::abs (off.X))
+    if (GetRadius (end) > GetRadius (off))
         off.X = end.X;
     off.Z = std::max (off.Z, end.Z);
     CutShort (kind == Closed ? end : start, end);
@@ -96,7 +97,13 @@ void SkippedWay::CutShort (const VECTOR& start, const VECTOR& end)
 
 bool SkippedWay::IsOff (const VECTOR& place) const
 {
-    return std::abs (place.X) > std::abs (off.X) - near && place.Z > off.Z - near;
+    const bool isOnSameSide = GetRadius (off) < near || (place.X > axis) == (off.X > axis);
+    return isOnSameSide && GetRadius (place) > GetRadius (off) - near && place.Z > off.Z - near;
+}
+
+double SkippedWay::GetRadius (const VECTOR& place) const
+{
+    return std::abs (place.X - axis);
 }
 
 bool SkippedWay::IsKnown() const

@@ -33,8 +33,9 @@ public:
         Kind kind;
     };
 
-    /** Another tool begins anew. To its first place it comes from wherever it is, as at each start of the program. */
-    void Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber);
+    /** In machine coordinates, also the axis of the part, which is a place in X. Another tool begins anew. To its first place it
+        comes from wherever it is, as at each start of the program. */
+    void Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axisOfPart);
     /** The part has turned where the tool stands. */
     void Turn();
 
@@ -46,9 +47,11 @@ public:
 
 private:
     void CutShort (const VECTOR& start, const VECTOR& end);
+    double GetRadius (const VECTOR& place) const;
 
     std::vector<Leg> legs;
     int tool = -1;
+    double axis = 0.0;
     VECTOR off;
 };
 

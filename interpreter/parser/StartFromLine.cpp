@@ -367,7 +367,7 @@ void LineParseCls::NoteSkippedWay (const MotionCmd::Data& record, const POSITION
     skippedWay.Add (record.type == MotionCmd::MoveTraverse ? SkippedWay::Rapid
                     : isStraight && ! turns                ? SkippedWay::Cut
                                                            : SkippedWay::Closed,
-                    start.GetXYZ(), end.GetXYZ(), modalState->currentTool);
+                    start.GetXYZ(), end.GetXYZ(), modalState->currentTool, modalState->ToMachine ({}).X);
 }
 
 // A lathe's tool stands there already, or it begins off the part.
@@ -378,7 +378,8 @@ int LineParseCls::CheckLatheWay (const POSITION& target)
     if (! skippedWay.IsKnown())
         return Fail ("CheckLatheWay", "The tool can not go to that line by itself. Start from a line in front of it.");
     if (skippedWay.GetLegs().empty()) // it only has to go back to where the lines began
-        skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->currentTool);
+        skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->currentTool,
+                        modalState->ToMachine ({}).X);
     auto place = modalState->machinePosition;
     if (skippedWay.IsOff (place.GetXYZ()))
         return 0;

@@ -332,6 +332,16 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
             told.erase (at, 3);
         EXPECT_EQ (told.substr (0, c.expected.size()), c.expected) << c.program << "\nfrom line " << c.start << ": " << told;
     }
+
+    // Where the machine has its zero doesn't matter.
+    for (const bool isOff : {false, true})
+    {
+        ScriptRunner runner;
+        runner.services.settings.programPlane = 2;
+        runner.Run ("G10 L2 P1 X-150 Z-200");
+        runner.Type ("G0 X" + std::to_string (isOff ? 60 : 5) + " Z20");
+        EXPECT_EQ (runner.Run (grooves, 0, 3).substr (0, 15), isOff ? "X-100 Y0 Z-191;" : on.substr (0, 15));
+    }
 }
 
 // A spindle that stands would pull it out. Whoever frees it may jog, and start the program anew.
