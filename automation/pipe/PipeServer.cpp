@@ -29,6 +29,13 @@ bool isRequest (const juce::String& line)
     return TextWord::Find (line) != nullptr || TextWord::Is (TextWord::Stops, line.trimEnd());
 }
 
+// The end of a line that was begun, though it is a request by itself.
+bool goesOn (const juce::String& line, const juce::String& whole)
+{
+    const bool onlyStarts = TextWord::Is (TextWord::Starts, line) && ! TextWord::Is (TextWord::Anything, line);
+    return TextWord::Find (whole) != nullptr && (onlyStarts || ! whole.containsChar (' '));
+}
+
 // A shell names nobody: who writes by one is the same sender as all who do.
 TextReply runFor (const std::shared_ptr<TextPipe>& client, const juce::String& text)
 {
@@ -123,10 +130,14 @@ void NamedPipeReaderCls::NoteMoment()
 
 /*
     Plain clients write into one file. Nothing tells their lines apart, and a line may come in pieces. What is a request by itself
-    counts as one wherever it stands, and leaves alone what somebody else has begun. All the rest goes on with that:
+    counts as one wherever it stands, and leaves alone what somebody else has begun, unless both together are a word. All the rest
+    goes on with that:
 
         esto      | isidle\n    | p_enable\n         a line without its end
         startcode G91\n | posmotorx\n | G0 X1\n     a text of several lines
+        is        | estop\n                         no emergency stop, nor its release
+
+    Behind a line without its end, nobody's request may start or release anything.
 
     A text is over when nothing has come for it for a while. Until then the requests behind it wait, as they may be its own
     client's. What never waits passes it, and a stop comes before all else that was read with it. No part of a text runs alone:
@@ -134,20 +145,23 @@ void NamedPipeReaderCls::NoteMoment()
 */
 void NamedPipeReaderCls::Receive (const std::string& data)
 {
-    juce::StringArray lines;
+    std::vector<std::pair<juce::String, bool>> lines; // and whether it may start something
     size_t begin = 0;
     for (auto end = data.find ('\n'); end != std::string::npos; begin = end + 1, end = data.find ('\n', begin))
     {
         const auto text = data.substr (begin, end - begin);
-        const auto line = juceStringFromStdString (text);
-        lines.add (isRequest (line) ? line : juceStringFromStdString (std::exchange (unfinished, {}) + text));
+        const auto line = juceStringFromStdString (text), whole = juceStringFromStdString (unfinished + text);
+        const bool isAlone = ! unfinished.empty() && isRequest (line) && ! goesOn (line, whole);
+        lines.emplace_back (isAlone ? line : whole, ! isAlone);
+        if (! isAlone)
+            unfinished.clear();
     }
     if (begin < data.size())
         unfinished += data.substr (begin);
     if (constexpr size_t most = 2 * TextPipe::longestText; unfinished.size() > most) // it stays too long
         unfinished.erase (0, unfinished.size() - most);
 
-    for (const auto& line : lines)
+    for (const auto& [line, mayStart] : lines)
         if (const auto stop = stopIn (line); stop.isNotEmpty())
             Obey (stop);
     if (const auto stop = stopIn (juceStringFromStdString (unfinished)); stop.isNotEmpty()) // its end may never come
@@ -157,10 +171,10 @@ void NamedPipeReaderCls::Receive (const std::string& data)
     }
 
     double moment = asked;
-    for (const auto& line : lines)
+    for (const auto& [line, mayStart] : lines)
     {
         moment = std::nextafter (moment, Clock::Seconds()); // who lets go does so behind what stands in front
-        auto permission = Permission::For (patienceMs / 1000, moment);
+        auto permission = mayStart ? Permission::For (patienceMs / 1000, moment) : Permission::None();
         const bool stops = stopIn (line).isNotEmpty();
         if (! stops)
             AddLine (line, data.size(), permission);

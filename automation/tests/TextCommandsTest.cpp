@@ -238,6 +238,11 @@ TEST_F (TextCommandsTest, NobodysLinesAreTakenForAnothersRealTime)
 
     write ({"est", "op_en", "able\r", "\n"});
     EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
+    EXPECT_TRUE (client.Write ("is"));
+    Clock::Sleep (20);
+    EXPECT_TRUE (client.Write ("estop\n"));
+    Wait (0.2);
+    EXPECT_TRUE (API_IsEStop()) << "released by a question";
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
 }
 

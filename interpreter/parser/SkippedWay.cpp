@@ -46,17 +46,17 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int too
     if (legs.empty() || toolNumber != tool)
     {
         legs = {{kind == Rapid ? end : start, Rapid}};
-        off = legs[0].end;
+        radius = GetRadius (legs[0].end);
+        front = legs[0].end.Z;
         tool = toolNumber;
     }
-    else if (kind == Rapid && GetRadius (end) > GetRadius (off) + touches && end.Z > off.Z + touches)
+    else if (kind == Rapid && GetRadius (end) > radius + touches && end.Z > front + touches)
     {
         legs = {{end, Rapid}}; // as where tools are changed: nobody has to go that far
         return;
     }
-    if (GetRadius (end) > GetRadius (off))
-        off.X = end.X;
-    off.Z = std::max (off.Z, end.Z);
+    radius = std::max (radius, GetRadius (end));
+    front = std::max (front, end.Z);
     CutShort (kind == Closed ? end : start, end);
     if (legs.back().end.Distance (end) < touches)
         return;
@@ -95,10 +95,17 @@ void SkippedWay::CutShort (const VECTOR& start, const VECTOR& end)
         }
 }
 
+VECTOR SkippedWay::GetOff() const
+{
+    const VECTOR& begin = legs.front().end;
+    return {begin.X < axis ? axis - radius : axis + radius, begin.Y, front};
+}
+
 bool SkippedWay::IsOff (const VECTOR& place) const
 {
-    const bool isOnSameSide = GetRadius (off) < near || (place.X > axis) == (off.X > axis);
-    return isOnSameSide && GetRadius (place) > GetRadius (off) - near && place.Z > off.Z - near;
+    const VECTOR& begin = legs.front().end;
+    const bool isOnSide = GetRadius (begin) < near || (place.X > axis) == (begin.X > axis);
+    return isOnSide && GetRadius (place) > radius - near && place.Z > front - near;
 }
 
 double SkippedWay::GetRadius (const VECTOR& place) const

@@ -41,8 +41,9 @@ public:
 
     const std::vector<Leg>& GetLegs() const { return legs; }
     bool IsKnown() const;
-    /** Whoever stands there, or further off in X and Z, has nothing in his way. */
-    VECTOR GetOff() const { return off; }
+    /** Whoever stands there, or further off in X and Z, has nothing in his way: it is on the side of the part where this begins.
+     */
+    VECTOR GetOff() const;
     bool IsOff (const VECTOR& place) const;
 
 private:
@@ -52,7 +53,7 @@ private:
     std::vector<Leg> legs;
     int tool = -1;
     double axis = 0.0;
-    VECTOR off;
+    double radius = 0.0, front = 0.0; // the farthest ones
 };
 
 } // namespace Interpreter

@@ -12,8 +12,6 @@
 #include "expr/Parser.h"
 #include "motion/engine/MotionEngine.h"
 
-#include <regex>
-
 namespace
 {
 // The caller reports errors itself, once.
@@ -299,9 +297,9 @@ void MyToolbarButtonMenu::Choose (int item)
 
 std::string getStopExpression (int kind, std::string code)
 {
-    static const std::regex module (R"(\s*(import kestrovan|from kestrovan import [*\w]+)\s*[;\n]|kestrovan\.)");
     if (kind == ToolbarPython || kind == ToolbarPythonThread)
-        code = std::regex_replace (code, module, "");
+        for (const char* module : {"import kestrovan;", "import kestrovan\n", "from kestrovan import *\n", "kestrovan."})
+            replaceAll (code, module, "");
     else if (kind != ToolbarExpression)
         return {};
     return Kestrovan::ExpressionUtils::OnlyStops (code, *Globals().evaluator->GetServices()) ? code : std::string();

@@ -314,6 +314,7 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         {thread, 40, 9, 7, "X30 Z9;X15 Z3;X11.9 Z3;"},
         {indexed, 40, 9, 5, "X30 Z9;X30 Z-5;X20 Z-5;"},
         {indexed, 40, 9, 7, closed},
+        {parting, -60, 40, 4, "error: The tool has to begin off the part. Jog it to X30 Z-20"},
         {parting, 60, 40, 4, "X30 Z-20;X21 Z-20;X15 Z-20;X16 Z-20;X10 Z-20;"},
         {parting, 60, 40, 8, "X90 Z90;X30 Z-30;X20 Z-30;"},
         {slot, 60, 40, 3, closed},
