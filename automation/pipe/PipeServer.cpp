@@ -204,7 +204,7 @@ void NamedPipeReaderCls::AddLine (const juce::String& line, size_t readWith, Per
         if (text->size <= TextPipe::longestText)
             text->text << "\n" << line;
     }
-    else if (line.trim().isNotEmpty())
+    else if (line.trim().isNotEmpty() && (isRequest (line) || readWith <= TextPipe::longestText)) // else it is no text for this
         texts.push_back ({line, mayBePart ? readWith : size, Clock::Milliseconds(), permission});
 }
 
@@ -301,6 +301,9 @@ void NamedPipeReaderCls::Take (const juce::String& text, Permission& permission,
     }
     else
     {
+        constexpr size_t mostWaiting = 100; // a file that somebody has written into the pipe makes nobody else wait
+        if (const std::lock_guard<std::mutex> guard (requestLock); client == nullptr && requests.size() >= mostWaiting)
+            return;
         auto request = std::make_shared<Request>();
         request->text = text;
         request->client = client;
