@@ -62,8 +62,9 @@ bool ControllerKestrovan::Open()
 }
 
 /**
-    Another program moves the machine with it. What a connection that has ended has left behind only gets less. Each look may take
-    the number of a request of that program, so there are only two.
+    Another program moves the machine with it. What a connection that has ended has left behind only gets less, until nothing is
+    left; a program that is about to switch something goes on behind that. Each look may take the number of a request of that
+    program, so there are few.
 */
 bool ControllerKestrovan::IsInUse()
 {
@@ -80,9 +81,14 @@ bool ControllerKestrovan::IsInUse()
     if (ctrlReadStatus (*link) < 0 || isEmpty())
         return false;
     const auto& now = link->Status;
-    const bool moves = ! std::equal (std::begin (now.Position), std::end (now.Position), std::begin (before.Position));
-    if (! moves || (now.FreeSlots - before.FreeSlots) * longestCommand > 0.5 * time)
+    if (std::equal (std::begin (now.Position), std::end (now.Position), std::begin (before.Position)))
         return false;
+    if ((now.FreeSlots - before.FreeSlots) * longestCommand > 0.5 * time)
+    {
+        Clock::Sleep ((link->Info.BufferSize - now.FreeSlots) * longestCommand + time);
+        if (ctrlReadStatus (*link) < 0 || isEmpty())
+            return false;
+    }
     services.Print ("Another program moves the machine: the controller is left to it.", true);
     return true;
 }

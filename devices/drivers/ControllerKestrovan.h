@@ -130,12 +130,13 @@ private:
     // What the device was given last, in steps.
     std::array<int64_t, 9> lastSteps{};
     std::array<int64_t, 9> lastBacklash{};
-    int markedCycles = 0;        // which the device has not taken the time for yet
-    bool spindleTurns = false;   // when the device has executed all that it was given
-    bool mayStopSpindle = false; // something of that
-    double lastMoveTime = 0.0;   // ms
-    bool areAxesFast = false;    // too fast to go on with that from rest
-    double movesEnd = 0.0;       // ms: when it has executed its moves, at the earliest
+    int markedCycles = 0;         // which the device has not taken the time for yet
+    bool spindleTurns = false;    // when the device has executed all that it was given
+    bool mayStopSpindle = false;  // something of that
+    bool reversesSpindle = false; // as a tap does, which nobody must take for a stop
+    double lastMoveTime = 0.0;    // ms
+    bool areAxesFast = false;     // too fast to go on with that from rest
+    double movesEnd = 0.0;        // ms: when it has executed its moves, at the earliest
     CtrlMoveBlock heldMoves;
     int looksSince = 0;                 // at the device, when that was long ago
     std::array<double, 8> thcWritten{}; // torch height settings that the device knows

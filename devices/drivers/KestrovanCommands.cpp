@@ -43,7 +43,7 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
     markedCycles = 0;
     spindleTurns = link->Status.SpindleDir != 0;
-    mayStopSpindle = false;
+    mayStopSpindle = reversesSpindle = false;
     services.GetStatus().movesLost = false;
     movesEnd = 0.0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
@@ -348,6 +348,7 @@ bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool im
     if (code != setSpeed && code != reverse)
         spindleTurns = code != stop;
     mayStopSpindle = mayStopSpindle || code != setSpeed;
+    reversesSpindle = reversesSpindle || code == reverse;
     // What is sent at once meets the spindle as it turns now, not as the queued commands will leave it.
     const bool turns = immediate && link != nullptr ? link->Status.SpindleDir != 0 : spindleTurns;
     const auto signal = toLink (calcSpindleSignal (services, code == setSpeed ? turns : code != stop, speed));

@@ -85,7 +85,7 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
         status.lastLine = device.Line;
     const bool isDone = device.FreeSlots + 1u == link->Info.BufferSize;
     status.bufferEmpty = heldMoves.count == 0 && isDone;
-    mayStopSpindle = mayStopSpindle && ! (isDone && spindleTurns == (device.SpindleDir != 0));
+    mayStopSpindle = mayStopSpindle && (reversesSpindle || ! isDone || spindleTurns != (device.SpindleDir != 0));
 }
 
 void ControllerKestrovan::ReportSwitches (const CtrlStatus& device)
