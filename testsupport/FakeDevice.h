@@ -3,6 +3,7 @@
 #include "devices/link/CtrlFrame.h"
 
 #include <array>
+#include <atomic>
 #include <deque>
 #include <functional>
 #include <map>
@@ -67,7 +68,7 @@ public:
 
     // Before the first request:
     CtrlInfo info;
-    double slowness = 1.0; // its moves take so many times as long: a busy machine can feed it
+    std::atomic<double> slowness{1.0}; // its moves take so many times as long: a busy machine can feed it
 
 private:
     struct Step
