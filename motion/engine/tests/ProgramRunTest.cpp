@@ -446,6 +446,7 @@ TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); }));
     const double up[9] = {0.0, 0.0, 1.0}, none[9] = {};
+    Clock::Sleep (50); // who asks in the moment of the halt has asked while the program ran
     world.jog.SetExternalJog (false, up);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > 1.0; }));
     world.engine.RequestPause();
