@@ -1,9 +1,10 @@
 #include "automation/python/ScriptRun.h"
 
-#include "core/TaskAge.h"
-
+#include <fstream>
 #include <limits>
 #include <map>
+#include <sstream>
+#include <unistd.h>
 
 namespace
 {
@@ -54,6 +55,22 @@ for _module, _prefix in ((_thread, ""), (threading, "_")):
 )";
 }
 
+// Seconds since this thread was started, a tick more at the most.
+static double getThreadAge()
+{
+    constexpr int fieldsBetween = 19; // the state and others follow the name, which may hold anything
+    std::ifstream file ("/proc/thread-self/stat");
+    std::string text;
+    if (! std::getline (file, text))
+        return 0.0;
+    std::istringstream fields (text.substr (text.rfind (')') + 1));
+    for (int i = 0; i < fieldsBetween; ++i)
+        fields >> text;
+    double ticks = 0.0;
+    fields >> ticks;
+    return Clock::MillisecondsWithSleep() / 1000.0 - ticks / double (sysconf (_SC_CLK_TCK));
+}
+
 bool ScriptRun::FollowThreads()
 {
     auto* module = py.PyImport_AddModule ("kestrovan_int");
@@ -70,7 +87,7 @@ ScriptRun& ScriptRun::Current()
     if (ofThread != nullptr)
         return *ofThread;
     ofThread = latest;
-    if (const double started = Clock::Seconds() - getTaskAge ("thread-self"); started + tick < latest->began)
+    if (const double started = Clock::Seconds() - getThreadAge(); started + tick < latest->began)
         ofThread =
             std::make_shared<ScriptRun> (latest->mustEnd, Permission::For (std::numeric_limits<double>::infinity(), started));
     return *ofThread;

@@ -418,8 +418,6 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
     { return (rapid ? "G53 G00 " : "G53 G01 ") + modalState->PositionFromMM (axes).ToString() + "\n"; };
     const auto toPlace = [&] (bool rapid, const VECTOR& place) { return move (rapid, POSITION::Invalid().WithXYZ (place)); };
     const auto toZ = [&] (bool rapid, double z) { return toPlace (rapid, VECTOR::Invalid().SetZ (z)); };
-    const auto across = [&] (const VECTOR& place)
-    { return move (true, target.WithXYZ (VECTOR (place).SetZ (ModalStateCls::notSet))); };
     if (IsLathe() && ! IsThere (target))
     {
         const auto& legs = skippedWay.GetLegs();
@@ -431,7 +429,9 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
     const double highest = std::max ({highestSkippedZ, modalState->wayIn.GetHighestZ(), target.Z});
     if (! IsLathe() && highest > modalState->machinePosition.Z)
         approach += toZ (true, highest);
-    return approach + across (target.GetXYZ()) + spindleStart + toZ (false, target.Z);
+    POSITION across = target;
+    across.Z = ModalStateCls::notSet;
+    return approach + move (true, across) + spindleStart + toZ (false, target.Z);
 }
 
 } // namespace Interpreter

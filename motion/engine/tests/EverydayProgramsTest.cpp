@@ -1,5 +1,4 @@
 #include "interpreter/exec/tests/RunProgram.h"
-#include "motion/engine/MotorSteps.h"
 #include "motion/engine/tests/EngineFixture.h"
 #include "motion/planner/tests/PathDistance.h"
 #include "testsupport/FastClock.h"
@@ -113,9 +112,10 @@ void Check (const std::vector<MotionCmd::Data>& moves, const std::vector<Steps>&
 
         for (size_t i = at; i < end; ++i)
         {
+            constexpr double halfStep = 0.5 + 1e-5;
             bool exact = true;
             for (size_t k = 0; k < 9; ++k)
-                exact = exact && steps[k] == getMotorStep (moves[i].move.endPosition[k], stepsPerUnit[k]);
+                exact = exact && std::abs (steps[k] - moves[i].move.endPosition[k] * stepsPerUnit[k]) <= halfStep;
             reached[i] = reached[i] || exact;
         }
     }
