@@ -147,6 +147,8 @@ void MotionEngineCls::RestInPause()
     // A resume that was asked for on the way was meant for the pause before this halt.
     if (GetPlanner() == MotionInterp::StateHalted && GetAbortState() == ResumeRequested && ClearPause())
         SetPaused();
+    if (GetPlanner() == MotionInterp::StateHalted)
+        jog.EndInterruption();
     lastRest = Clock::Seconds();
     work.resting = true; // from here on one counts
 }

@@ -170,6 +170,12 @@ void JogDeviceCls::Interrupt()
     interrupted = true;
 }
 
+void JogDeviceCls::EndInterruption()
+{
+    const Guard guard (lock);
+    Listen (std::exchange (interrupted, false), SourceNone);
+}
+
 void JogDeviceCls::EndJog()
 {
     mode = SourceNone;

@@ -113,8 +113,11 @@ public:
 
     // ---- For the engine and the planner, on the engine's thread ----
 
-    /** A stop, a program or a dialog ends every jog. Until the next Process nobody can begin one. */
+    /** A stop, a program or a dialog ends every jog. What is asked for until EndInterruption, or until the next Process, never
+        begins. */
     void Interrupt();
+    /** Before others see that the machine rests: who asks behind that may begin. */
+    void EndInterruption();
     /** Starts a jog that a source asks for; true when one started. */
     bool Process();
     /** After every cycle while IsActive: takes the source's new values, or stops when it has fallen silent. */

@@ -245,6 +245,7 @@ void MotionEngineCls::EndRun()
     recordModes = {};
     haltedModes.clear();
 
+    jog.EndInterruption();
     std::vector<Callback> callbacks;
     {
         const Guard guard (engineLock);

@@ -448,7 +448,6 @@ TEST_F (LinkedMachineTest, AProgramGoesOnBehindAJogThatAGapHasEnded)
     const auto isHalted = [this] { return world.engine.CanResume() && world.engine.GetRunMode() == RunStateCls::ProgramRunning; };
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return isHalted() && world.engine.IsReadyForCommand(); }));
-    Clock::Sleep (50); // who asks in the moment of the halt has asked while the program ran
     world.jog.SetExternalJog (false, up);
     ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] > 100; }));
     device.SetSilent (true);

@@ -446,7 +446,6 @@ TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); }));
     const double up[9] = {0.0, 0.0, 1.0}, none[9] = {};
-    Clock::Sleep (50); // who asks in the moment of the halt has asked while the program ran
     world.jog.SetExternalJog (false, up);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > 1.0; }));
     world.engine.RequestPause();
@@ -459,6 +458,29 @@ TEST_F (ProgramRunTest, APauseEndsAJogButNotTheProgramBelow)
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_NEAR (world.X(), 1.0, 0.01);
     EXPECT_NEAR (world.Z(), end, 0.01);
+}
+
+TEST_F (ProgramRunTest, WhoSeesTheMachineAtRestMayJogAtOnce)
+{
+    world.ConnectSimulator();
+    world.Load ("G21 G90\nM0\nM2\n");
+    const double up[9] = {0.0, 0.0, 1.0}, none[9] = {};
+    const auto jogsAsSoonAs = [&] (const std::function<bool()>& rests)
+    {
+        while (! rests())
+            std::this_thread::yield();
+        world.jog.SetExternalJog (false, up);
+        const bool begins = EngineWorld::WaitFor ([&] { return world.jog.IsJogging(); }, 1.0);
+        world.jog.SetExternalJog (false, none);
+        return begins && EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && world.engine.IsReadyForCommand(); });
+    };
+    for (int i = 0; i < 20; ++i)
+    {
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (jogsAsSoonAs ([&] { return world.engine.CanResume() && world.engine.IsReadyForCommand(); })) << i;
+        ASSERT_TRUE (world.engine.RequestResume());
+        ASSERT_TRUE (jogsAsSoonAs ([&] { return world.engine.IsIdle(); })) << i;
+    }
 }
 
 TEST_F (ProgramRunTest, HaltsOnlyWhereTheOperatorWantsIt)
