@@ -61,24 +61,36 @@ bool ControllerKestrovan::Open()
     return true;
 }
 
-/**
-    Another program moves the machine with it. What a connection that has ended has left behind only gets less, until nothing is
-    left; a program that is about to switch something goes on behind that. Each look may take the number of a request of that
-    program, so there are few.
-*/
+static bool isEmpty (const CtrlContext& link)
+{
+    return link.Status.FreeSlots + 1u >= link.Info.BufferSize;
+}
+
+/** Another program works with it, and a new connection would end that. */
 bool ControllerKestrovan::IsInUse()
+{
+    if (IsEStopInForce() || ctrlReadStatus (*link) < 0 || ! (IsMovedByOthers() || IsHeldByOthers()))
+        return false;
+    services.Print ("Another program uses the machine: the controller is left to it.", true);
+    return true;
+}
+
+/**
+    What a connection that has ended has left behind only gets less, until nothing is left; a program that is about to switch
+    something goes on behind that. Each look may take the number of a request of that program, so there are few.
+*/
+bool ControllerKestrovan::IsMovedByOthers()
 {
     constexpr double shortest = 100.0; // ms
     constexpr int mostPacked = 20;
     const auto& settings = services.GetSettings();
     const double longestCommand = 1000.0 * settings.cycleTime * juce::jlimit (1, mostPacked, settings.deviceMaxPacket);
     const double time = std::max (shortest, 4.0 * longestCommand);
-    const auto isEmpty = [this] { return link->Status.FreeSlots + 1u >= link->Info.BufferSize; };
-    if (IsEStopInForce() || ctrlReadStatus (*link) < 0 || isEmpty())
+    if (isEmpty (*link))
         return false;
     const auto before = link->Status;
     Clock::Sleep (time);
-    if (ctrlReadStatus (*link) < 0 || isEmpty())
+    if (ctrlReadStatus (*link) < 0 || isEmpty (*link))
         return false;
     const auto& now = link->Status;
     if (std::equal (std::begin (now.Position), std::end (now.Position), std::begin (before.Position)))
@@ -86,10 +98,35 @@ bool ControllerKestrovan::IsInUse()
     if ((now.FreeSlots - before.FreeSlots) * longestCommand > 0.5 * time)
     {
         Clock::Sleep ((link->Info.BufferSize - now.FreeSlots) * longestCommand + time);
-        if (ctrlReadStatus (*link) < 0 || isEmpty())
+        if (ctrlReadStatus (*link) < 0 || isEmpty (*link))
             return false;
     }
-    services.Print ("Another program moves the machine: the controller is left to it.", true);
+    return true;
+}
+
+/**
+    It dwells, or its spindle runs up. Who has left that on and is gone asks nothing any more: the device knows a request that is
+    repeated, unless it has had another one in between. Who is connected asks all the time, who looks for controllers only now and
+    then.
+*/
+bool ControllerKestrovan::IsHeldByOthers()
+{
+    constexpr int mostTries = 5, looks = 3;
+    constexpr double interval = 100.0; // ms
+    const auto& device = link->Status;
+    if (isEmpty (*link) && device.SpindleDir == 0 && device.Mist == 0 && device.Flood == 0)
+        return false;
+    int result = ctrlReadInfo (*link);
+    for (int i = 0; i < mostTries && result == CtrlAccepted; ++i)
+        result = ctrlReadAgain (*link);
+    if (result != CtrlDuplicate)
+        return false; // it doesn't tell
+    for (int i = 0; i < looks; ++i)
+    {
+        Clock::Sleep (interval);
+        if (ctrlReadAgain (*link) != CtrlAccepted)
+            return false;
+    }
     return true;
 }
 

@@ -69,6 +69,8 @@ private:
 
     bool IsEStopInForce() const;
     bool IsInUse();
+    bool IsMovedByOthers();
+    bool IsHeldByOthers();
     bool StopDevice();
     void SendPostedEStop();
     int ReadStatus();

@@ -77,6 +77,12 @@ int ctrlReadChipInfo (CtrlContext& context)
     return read (context, ReadChipInfo);
 }
 
+int ctrlReadAgain (CtrlContext& context)
+{
+    --context.RequestId;
+    return ctrlTransact (context);
+}
+
 int ctrlWriteNetwork (CtrlContext& context, const CtrlNetworkSettings& values)
 {
     ctrlRequestInit (context, Write, 0, 1);

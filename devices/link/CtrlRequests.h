@@ -18,6 +18,8 @@ int ctrlReadConfig (CtrlContext& context);
 int ctrlReadStatusExt (CtrlContext& context);
 /** The answer stays in the context's Response: a CtrlChipInfo. */
 int ctrlReadChipInfo (CtrlContext& context);
+/** The last read, as if its answer had been lost: CtrlDuplicate while the device has heard of nobody else since. */
+int ctrlReadAgain (CtrlContext& context);
 
 struct CtrlNetworkSettings
 {

@@ -671,6 +671,41 @@ TEST_F (ControllerKestrovanTest, OnlyOneProgramMovesTheMachineRealTime)
     EXPECT_FALSE (driver.IsOpen());
 }
 
+// It dwells, or waits for its spindle. Who is only connected keeps nobody out, nor does what somebody has left on.
+TEST_F (ControllerKestrovanTest, AProgramThatWaitsKeepsItsControllerRealTime)
+{
+    enum
+    {
+        Nothing,
+        Spindle,
+        Flood,
+        Dwell
+    };
+    DriverServices others;
+    others.settings.UpdateDerived();
+    ControllerKestrovan_Cirran other{others, 1234, (int) FakeNetwork::address, network.GetPort()};
+    for (const int what : {Nothing, Spindle, Flood, Dwell})
+        for (const bool isAlive : {true, false})
+        {
+            SCOPED_TRACE (what);
+            Open();
+            ASSERT_TRUE (what != Spindle || driver.CmdSpindle (-1, -1, 1, true, 1000.0f));
+            ASSERT_TRUE (what != Flood || driver.CmdFlood (-1, -1, true, true));
+            ASSERT_TRUE (what != Dwell || driver.CmdDelay (7, 3, 60.0));
+            std::atomic<bool> ends{! isAlive};
+            std::thread run (
+                [&]
+                {
+                    for (; ! ends; Clock::Sleep (1.0))
+                        driver.Poll (10);
+                });
+            EXPECT_EQ (other.Open(), what == Nothing || ! isAlive) << isAlive;
+            ends = true;
+            run.join();
+            other.Close();
+        }
+}
+
 TEST_F (ControllerKestrovanTest, DeviceThatHasRestartedClosesTheDriver)
 {
     const struct
