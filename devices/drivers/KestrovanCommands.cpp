@@ -213,7 +213,7 @@ bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& m
     if (! SendHeldMoves (true))
         return false;
     if (IsOnlyMarked (move))
-        return Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
+        return WaitForSlots (0, false) && Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
     const auto send = [&] (CtrlContext& context) { return ctrlMove (context, sourceIndex, line, move); };
     const int reserved = (move.flags & followsSpindle) != 0 ? 128 - services.GetSettings().deviceBufferSync : 0;
     return WaitForSlots (reserved, false) && SendInTime (1, true, send);

@@ -424,8 +424,8 @@ static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& 
 }
 
 /**
-    A spindle that is told a new speed in the middle of a thread must not outrun the axes that follow it. The operator's factor is
-    turned back to what they can follow, also for the next hole, which would be refused else.
+    The spindle of a thread must not outrun the axes that follow it. The operator's factor is turned back to what they can, also
+   for the next hole.
 */
 static void limitSpindleFactor (EngineServices& services, MachineStateCls& machine, double highest, double speed)
 {
@@ -437,6 +437,24 @@ static void limitSpindleFactor (EngineServices& services, MachineStateCls& machi
     writeLive (factor, std::min (readLive (factor), reserve * highest / getSpindleSpeed (settings, 1.0, speed)));
     machine.SetSpindleOverrideEnabled (true);
     services.RequestRefresh();
+}
+
+/** A thread begins. False when its own program makes the spindle too fast for it. */
+bool MotionEngineCls::LimitSpindle()
+{
+    const auto& settings = services.GetSettings();
+    const bool isOnItsWay = work.spindleIndex >= 0; // then it gets the new factor when it has arrived
+    const double speed = isOnItsWay ? work.spindleSpeed : spindle.speed;
+    const double highest = planner->GetHighestSpindleSpeed();
+    const bool isOn = spindle.direction != 0 || machine.GetSpindleDir() != 0; // by the program, or by the operator
+    if (! isOn || getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed) <= highest)
+        return true;
+    if (getSpindleSpeed (settings, 1.0, speed) > highest)
+        return false;
+    limitSpindleFactor (services, machine, highest, speed);
+    if (! isOnItsWay)
+        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) speed);
+    return true;
 }
 
 void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)

@@ -248,6 +248,7 @@ private:
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void NoteSpindle (int sourceIndex, double speed);
+    bool LimitSpindle();
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
     void SyncForReply (int sourceIndex, const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);

@@ -31,6 +31,7 @@ void MotionEngineCls::TurnSpindle()
 {
     const auto& settings = services.GetSettings();
     work.spindleStart = RunWork::SpindleSettled;
+    NoteSpindle (-1, spindle.speed); // an expression may have changed the factor in the middle of a thread
     if (planner->IsTapping())
     {
         // He turns it himself, and the feed waits for it. Where his button runs M-codes, it can't while a program runs.
@@ -111,7 +112,11 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
     {
         const int code = record.spindleCmd.code;
         if (code == 3)
-            spindle.speed = record.spindleCmd.speed;
+        {
+            const bool programsIsOnItsWay = work.spindleIndex >= 0;
+            if (record.spindleCmd.immediate == 0 || ! programsIsOnItsWay)
+                spindle.speed = record.spindleCmd.speed;
+        }
         else if (record.spindleCmd.immediate == 0)
             spindle.direction = code == 1 ? 0 : -spindle.lastDirection;
         else

@@ -148,7 +148,6 @@ void Interpolator_v1::EndPlan()
     {
         case PlanLimit: state = StateLimitReached; break;
         case PlanZeroSpeed: state = StateZeroSpeed; break;
-        case PlanSyncTooFast: state = StateSyncFailed; break;
         default: state = StateAnalysing; break;
     }
     planStart = execPoint;
@@ -165,8 +164,7 @@ void Interpolator_v1::StartMove()
         arcAngle[g][PieceMain] = move.arcStartAngle;
         arcAngle[g][PieceEnd] = move.endCorr.startAngle[g];
     }
-    if (move.speedMode != MotionCmd::SpeedSynchronised) // a thread may go on with the next move
-        turnsBehind = 0.0;
+    CheckThread (move);
     execRegion = SkipEmptyRegions (move, 0);
     pathTravel = 0.0;
     moveCut = false;

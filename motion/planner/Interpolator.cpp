@@ -97,7 +97,7 @@ void Interpolator_v1::Init()
     jogEnd = PlanGathering;
     syncPhase = syncPhaseSaved = SyncForward;
     syncTravel = turnsBehind = 0.0;
-    threadLost = false;
+    isInThread = threadLost = false;
     spindleDir = 1;
     awaitedSpindleDir = 0;
     spindleStopped = false;
@@ -173,12 +173,8 @@ void Interpolator_v1::ProcessNewPoint()
             AnalyzeSpeedMode4();
             return;
         }
-        const bool synchronised = record.move.speedMode == MotionCmd::SpeedSynchronised;
-        if (synchronised && IsFasterThanMachine (record))
-        {
-            FinishWithError (PlanSyncTooFast, StateSyncFailed, GetPrevious ({record.id, 0}));
-            return;
-        }
+        if (record.move.speedMode == MotionCmd::SpeedSynchronised && IsFasterThanMachine (record))
+            record.move.speed = 0.0; // it will wait for the spindle, and begins from rest
         if (record.move.speedMode == MotionCmd::SpeedPerMinute && record.GetMaxGroupDistance() > tiny && record.move.speed < tiny)
         {
             FinishWithError (PlanZeroSpeed, StateZeroSpeed, GetPrevious ({record.id, 0}));

@@ -65,7 +65,6 @@ protected:
         PlanZeroSpeed = 8,
         PlanJog = 10,
         PlanSynchronised = 11,
-        PlanSyncTooFast = 12,
         PlanReadAhead = 13,
         PlanMaxSpeed = 14,
         PlanMaxSpeedStop = 15
@@ -209,11 +208,13 @@ protected:
     // Spindle-synchronised moves (SpeedMode.cpp)
     double _GetSpindleRPM() const;
     bool CheckSpeedMode (MotionCmd::Data& record);
+    void RenewSpindleFeed (MotionCmd::MoveData& move) const;
+    void CheckThread (const MotionCmd::MoveData& move);
     double FollowSpindle (const MotionCmd::MoveData& move, double feed);
     double GetHighestSpeed (const MotionCmd::MoveData& move) const;
     bool IsFasterThanMachine (const MotionCmd::Data& record) const;
     void AnalyzeSpeedMode4();
-    void StartSynchronised (MotionCmd::Data& record);
+    void StartSynchronised (const MotionCmd::Data& record);
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4();
     bool IsStoppingSpindle() const;
@@ -322,6 +323,7 @@ protected:
     int jogEnd = PlanGathering; // the ramp's mode when a pause or stop ends the jog
 
     // Synchronised move
+    bool isInThread = false;  // else the axes wait for a spindle that they can follow
     double turnsBehind = 0.0; // since the thread began
     bool threadLost = false;  // they were too many
     int syncPhase = SyncForward;

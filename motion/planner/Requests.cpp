@@ -236,8 +236,7 @@ void Interpolator_v1::AnalyzeSpeedOverride()
         case PlanStop:
         case PlanEndRecord:
         case PlanLimit:
-        case PlanZeroSpeed:
-        case PlanSyncTooFast: break;
+        case PlanZeroSpeed: break;
         default: return; // ramps and synchronised moves take the new factor when they are over
     }
     AnalyzePause();

@@ -108,8 +108,7 @@ void Interpolator_v1::ContinueWalk()
 void Interpolator_v1::StartPlan (PlannerPoint from)
 {
     execMode = planMode;
-    if (planMode != PlanLimit && planMode != PlanZeroSpeed && planMode != PlanSynchronised && planMode != PlanSyncTooFast &&
-        planMode != PlanMaxSpeedStop)
+    if (planMode != PlanLimit && planMode != PlanZeroSpeed && planMode != PlanSynchronised && planMode != PlanMaxSpeedStop)
         planMode = PlanGathering;
     execPoint = from;
     execRec = GetRecord (from);
@@ -133,12 +132,13 @@ bool Interpolator_v1::StraightPieceEnds (const MotionCmd::MoveData& move, const 
 
 void Interpolator_v1::PlanMove (MotionCmd::Data& record, const MotionCmd::Data* next)
 {
+    auto& move = record.move;
+    RenewSpindleFeed (move);
     double distance[3];
     CalcTotalDistance (record, distance);
     const double length = GetLengthMax (record, distance);
     CalcMoveLimits (record, distance, length);
 
-    auto& move = record.move;
     double speed = next != nullptr ? JunctionVelocity (record, distance, length, *next) : 0.0;
     for (int region = 6; region >= 0; --region)
     {

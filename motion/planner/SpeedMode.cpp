@@ -75,11 +75,46 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
     return false;
 }
 
-/** One cycle of a thread. Where the spindle asks for more than the axes can, they fall behind it. */
+/** The move may have been read while the spindle still ran up: it would begin as slowly, and the one in front of it brake. */
+void Interpolator_v1::RenewSpindleFeed (MotionCmd::MoveData& move) const
+{
+    const double feed = std::fabs (_GetSpindleRPM()) * move.feedRate / 60.0;
+    if (move.speedMode == MotionCmd::SpeedPerRevolution)
+        move.speed = feed;
+    else if (move.speedMode == MotionCmd::SpeedSynchronised && isInThread)
+        move.speed = std::min (feed, GetHighestSpeed (move));
+}
+
+/** A move begins. A thread may go on with the next one; else it needs a spindle that the axes can follow. */
+void Interpolator_v1::CheckThread (const MotionCmd::MoveData& move)
+{
+    if (move.speedMode != MotionCmd::SpeedSynchronised)
+        turnsBehind = 0.0;
+    isInThread = isInThread && move.speedMode >= MotionCmd::SpeedSynchronised;
+    if (move.speedMode >= MotionCmd::SpeedSynchronised && ! isInThread && ! services.LimitSpindle())
+        turnsBehind = std::numeric_limits<double>::infinity();
+}
+
+/**
+    One cycle of a thread. The axes wait in front of it until the spindle has become slow enough. Where it asks for more than they
+    can later, they fall behind it.
+*/
 double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double feed)
 {
+    constexpr double patience = 10.0; // s
+    const double cycle = services.GetSettings().cycleTime;
     const double speed = std::min (feed, GetHighestSpeed (move));
-    turnsBehind += (feed - speed) / move.feedRate * services.GetSettings().cycleTime;
+    if (! isInThread)
+    {
+        if (feed > speed + tiny || turnsBehind > mostTurnsBehind || IsStoppingSpindle())
+        {
+            turnsBehind += mostTurnsBehind * cycle / patience;
+            return 0.0;
+        }
+        isInThread = true;
+        turnsBehind = 0.0;
+    }
+    turnsBehind += (feed - speed) / move.feedRate * cycle;
     return speed;
 }
 
@@ -127,15 +162,10 @@ void Interpolator_v1::AnalyzeSpeedMode4()
     Analyze();
 }
 
-void Interpolator_v1::StartSynchronised (MotionCmd::Data& record)
+void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
 {
     planMode = PlanSynchronised;
-    CheckSpeedMode (record); // the spindle may have become faster since it was read
-    if (IsFasterThanMachine (record))
-    {
-        planMode = PlanSyncTooFast;
-        state = StateSyncFailed;
-    }
+    isInThread = false;
     const bool internal = services.GetSettings().motorBacklashType == 2;
     for (int k = 0; k < 9; ++k)
         syncStart[k] = position[k] + (internal ? backlashCur[k] : 0.0);
@@ -295,6 +325,7 @@ void Interpolator_v1::FinishSynchronised()
 {
     auto& move = execRec->move;
     const bool stay = move.spindleSpeed > 0.0;
+    isInThread = false;
     move.speedMode = MotionCmd::SpeedPerMinute;
     move.spindleSpeed = 0.0;
     execRec->needsStop = 1;

@@ -201,6 +201,19 @@ TEST_F (ControllerKestrovanTest, AMotionThatFollowsTheSpindleTakesTheTimeOfAllIt
     EXPECT_EQ (device.GetPosition()[0], 8);
 }
 
+// The last block of moves has just taken the last slot.
+TEST_F (ControllerKestrovanTest, AMotionThatFollowsTheSpindleWaitsForRoom)
+{
+    constexpr uint8_t follows = 0x80;
+    Open();
+    ASSERT_TRUE (driver.CmdDelay (1, 1, 0.3));
+    for (int i = 0; i < 125; ++i)
+        ASSERT_TRUE (driver.CmdMarker (1, 1));
+    ASSERT_TRUE (MoveX (1));
+    EXPECT_TRUE (MoveX (1, 8, follows));
+    EXPECT_TRUE (driver.IsOpen());
+}
+
 // Whatever the network does, every step is made once.
 TEST_F (ControllerKestrovanTest, EveryStepIsMadeOnceOnABadNetwork)
 {

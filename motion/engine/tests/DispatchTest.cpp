@@ -604,6 +604,23 @@ TEST_F (LinkedMachineTest, NoFactorTakesTheSpindleAwayFromATap)
     }
 }
 
+TEST_F (LinkedMachineTest, NoThreadBeginsWithASpindleThatWillOutrunIt)
+{
+    world.settings.spindleSpeedMin = 1.0;
+    world.settings.spindleSync = 1;
+    world.settings.motorMaxSpeed[2] = 12.0; // 144 rpm
+    device.SetSpindleRamp (0.5);
+    world.Connect (MakeDriver());
+    for (const bool byItself : {false, true})
+    {
+        writeLive (world.settings.speedSpindleOverride, 1.5);
+        ASSERT_TRUE (world.Run (juce::String ("G21 G90 M3 S") + (byItself ? "200" : "120") + "\nG33.1 Z-10 K5\nM2"));
+        ASSERT_TRUE (GoOnToTheEnd());
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), byItself ? "Synchronization failed." : "");
+        EXPECT_EQ (device.GetPosition()[2], 0);
+    }
+}
+
 // The spindle has turned on meanwhile: the tap would tear its thread, or break.
 TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
 {

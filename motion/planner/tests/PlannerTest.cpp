@@ -249,7 +249,7 @@ TEST (Planner, RefusesMovesThatCannotRun)
         rig.Add (MotionCmd::End);
         ASSERT_TRUE (rig.Run()) << c.name;
         EXPECT_EQ (rig.planner.GetState(), c.state) << c.name;
-        EXPECT_EQ (rig.GetLast().position[0], 4.0) << c.name;
+        EXPECT_NEAR (rig.GetLast().position[0], 4.0, 1e-9) << c.name;
     }
 }
 
@@ -1087,6 +1087,57 @@ TEST (Tapping, NoThreadGoesOnBehindASpindleThatOutrunsItsAxis)
         }
 }
 
+TEST (Tapping, AThreadWaitsForASpindleThatItsAxisCanFollow)
+{
+    enum
+    {
+        Slows,
+        StaysFast,
+        Stopped
+    };
+    for (const bool tap : {true, false})
+        for (const int outcome : {Slows, StaysFast, Stopped})
+        {
+            TappingRig rig;
+            rig.settings.motorMaxSpeed[2] = 16.0; // 640 rpm
+            rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+            rig.spindleSpeed = 3000;
+            rig.target = outcome == StaysFast ? 700 : 600;
+            rig.Start();
+            if (tap)
+                rig.Tap ({0, 0, -20}, 1.5);
+            else
+                for (const double z : {-10.0, -20.0})
+                {
+                    auto& move = rig.Line ({0, 0, z}, 0).move;
+                    move.speedMode = MotionCmd::SpeedSynchronised;
+                    move.feedRate = 1.5;
+                }
+            rig.Add (MotionCmd::End);
+            double lowest = 0.0, slowest = 16.0; // in mid-thread
+            rig.onSend = [&] (const PlannerRig::Sent& s)
+            {
+                lowest = std::min (lowest, s.position[2]);
+                if (s.position[2] < -8.0 && s.position[2] > -12.0)
+                    slowest = std::min (slowest, s.velocity);
+                return true;
+            };
+            for (int i = 0; i < 1000; ++i)
+                rig.Cycle();
+            EXPECT_NEAR (lowest, 0.0, 1e-6);
+            if (outcome == Stopped)
+                rig.abortState = 4;
+            ASSERT_TRUE (rig.Run());
+            const int states[] = {MotionInterp::StateFinished, MotionInterp::StateSyncFailed, MotionInterp::StateStopped};
+            EXPECT_EQ (rig.planner.GetState(), states[outcome]) << tap;
+            if (outcome == Slows)
+                EXPECT_LT (lowest, -19.9) << tap;
+            else
+                EXPECT_NEAR (lowest, 0.0, 1e-6) << tap << outcome;
+            EXPECT_GT (slowest, 14.0) << tap; // also where one move of the thread follows another
+        }
+}
+
 TEST (Tapping, FeedComesFromTheSpindle)
 {
     PlannerRig rig;
@@ -1107,11 +1158,20 @@ TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
     PlannerRig rig;
     rig.spindleSpeed = 600;
     rig.Start();
-    auto& move = rig.Line ({100}, 0).move;
-    move.speedMode = MotionCmd::SpeedPerRevolution;
-    move.feedRate = 1.0;
+    for (const double end : {50.0, 100.0})
+    {
+        auto& move = rig.Line ({end}, 0).move;
+        move.speedMode = MotionCmd::SpeedPerRevolution;
+        move.feedRate = 1.0;
+    }
     rig.Add (MotionCmd::End);
-    double atFirst = 0.0, later = 0.0;
+    double atFirst = 0.0, later = 0.0, betweenMoves = 15.0;
+    rig.onSend = [&] (const PlannerRig::Sent& s)
+    {
+        if (std::fabs (s.position[0] - 50.0) < 5.0)
+            betweenMoves = std::min (betweenMoves, s.velocity);
+        return true;
+    };
     rig.onCycle = [&]
     {
         if (rig.sent.size() == 1500)
@@ -1125,6 +1185,7 @@ TEST (Tapping, FeedPerRevolutionFollowsTheSpindle)
     ASSERT_TRUE (rig.Run());
     EXPECT_NEAR (atFirst, 10.0, 1e-6);
     EXPECT_NEAR (later, 15.0, 1e-6);
+    EXPECT_NEAR (betweenMoves, 15.0, 1e-6);
     EXPECT_EQ (rig.GetLast().position[0], 100.0);
     EXPECT_EQ (CountType (rig, MotionCmd::End), 1u);
 }
