@@ -29,11 +29,15 @@ bool isRequest (const juce::String& line)
     return TextWord::Find (line) != nullptr || TextWord::Is (TextWord::Stops, line.trimEnd());
 }
 
-// The end of a line that was begun, though it is a request by itself.
-bool goesOn (const juce::String& line, const juce::String& whole)
+// How much of a line somebody has typed of a stop, when another one's request was read behind it.
+int lengthOfBegunStop (const juce::String& line)
 {
-    const bool onlyStarts = TextWord::Is (TextWord::Starts, line) && ! TextWord::Is (TextWord::Anything, line);
-    return TextWord::Find (whole) != nullptr && (onlyStarts || ! whole.containsChar (' '));
+    if (! isRequest (line))
+        for (const juce::String stop : {"estop_enable", "stop", "pause_enable"})
+            for (int length = 1; stop.startsWith (line.substring (0, length)) && length < line.length(); ++length)
+                if (isRequest (line.substring (length)))
+                    return length;
+    return 0;
 }
 
 // A shell names nobody: who writes by one is the same sender as all who do.
@@ -130,14 +134,16 @@ void NamedPipeReaderCls::NoteMoment()
 
 /*
     Plain clients write into one file. Nothing tells their lines apart, and a line may come in pieces. What is a request by itself
-    counts as one wherever it stands, and leaves alone what somebody else has begun, unless both together are a word. All the rest
-    goes on with that:
+    counts as one wherever it stands, and leaves alone what somebody else has begun. All the rest goes on with that:
 
         esto      | isidle\n    | p_enable\n         a line without its end
+        es        | toisidle\n  | p_enable\n         the same, when a piece of a stop and the request are read together
         startcode G91\n | posmotorx\n | G0 X1\n     a text of several lines
-        is        | estop\n                         no emergency stop, nor its release
 
-    Behind a line without its end, nobody's request may start or release anything.
+    Some requests are also the end of another one. Then they release and start nothing:
+
+        is        | estop\n                         a question
+        is        | estop\n     | idle\n             an emergency stop between the pieces of one
 
     A text is over when nothing has come for it for a while. Until then the requests behind it wait, as they may be its own
     client's. What never waits passes it, and a stop comes before all else that was read with it. No part of a text runs alone:
@@ -150,11 +156,31 @@ void NamedPipeReaderCls::Receive (const std::string& data)
     for (auto end = data.find ('\n'); end != std::string::npos; begin = end + 1, end = data.find ('\n', begin))
     {
         const auto text = data.substr (begin, end - begin);
-        const auto line = juceStringFromStdString (text), whole = juceStringFromStdString (unfinished + text);
-        const bool isAlone = ! unfinished.empty() && isRequest (line) && ! goesOn (line, whole);
-        lines.emplace_back (isAlone ? line : whole, ! isAlone);
-        if (! isAlone)
+        const auto line = juceStringFromStdString (text);
+        auto whole = juceStringFromStdString (unfinished + text);
+        if (! isRequest (whole))
+            if (const auto [begin, request] = std::exchange (doubted, {}); request.isNotEmpty() && isRequest (begin + whole))
+            {
+                lines.emplace_back (request, false);
+                whole = begin + whole;
+            }
+
+        const bool isBegun = ! unfinished.empty(), isEither = isBegun && isRequest (line) && isRequest (whole);
+        if (isBegun && isRequest (line) && (! isEither || whole.containsChar (' ')))
+            lines.emplace_back (line, ! isEither || line.containsChar (' '));
+        else if (const int length = lengthOfBegunStop (whole); length > 0)
+        {
+            lines.emplace_back (whole.substring (length), false);
+            unfinished = whole.substring (0, length).toStdString();
+            unfinishedTime = Clock::Milliseconds();
+        }
+        else
+        {
+            lines.emplace_back (whole, ! isEither);
+            if (isEither)
+                doubted = {juceStringFromStdString (unfinished), line};
             unfinished.clear();
+        }
     }
     if (begin < data.size())
         unfinished += data.substr (begin);

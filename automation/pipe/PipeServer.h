@@ -84,9 +84,10 @@ private:
     double asked = 0;    // s; nothing that it has brought is older
     bool isLate = false; // it has come while the process stood still
 
-    std::deque<Text> texts;    // which may go on, and those that wait behind them
-    std::string unfinished;    // a line
-    double unfinishedTime = 0; // ms; of its last piece
+    std::deque<Text> texts;                        // which may go on, and those that wait behind them
+    std::string unfinished;                        // a line
+    double unfinishedTime = 0;                     // ms; of its last piece
+    std::pair<juce::String, juce::String> doubted; // a line's begin, and the request that was taken for its end
 
     std::mutex requestLock; // guards the next three, and deserted
     std::deque<std::shared_ptr<Request>> requests;

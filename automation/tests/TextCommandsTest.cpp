@@ -238,12 +238,42 @@ TEST_F (TextCommandsTest, NobodysLinesAreTakenForAnothersRealTime)
 
     write ({"est", "op_en", "able\r", "\n"});
     EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
-    EXPECT_TRUE (client.Write ("is"));
-    Clock::Sleep (20);
-    EXPECT_TRUE (client.Write ("estop\n"));
-    Wait (0.2);
-    EXPECT_TRUE (API_IsEStop()) << "released by a question";
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
+}
+
+// As from a panel on a serial line, while others ask.
+TEST_F (TextCommandsTest, AStopBetweenThePiecesOfOtherLinesCounts)
+{
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    const auto isStoppedBehind = [&] (const std::vector<const char*>& pieces)
+    {
+        for (const char* piece : pieces)
+        {
+            EXPECT_TRUE (client.Write (piece));
+            Wait (0.02); // until it is read
+        }
+        return Until ([] { return API_IsEStop(); }, 0.2);
+    };
+    const std::vector<const char*> question{"is", "estop\n", "isidle\n"};
+    EXPECT_FALSE (isStoppedBehind (question));
+
+    const std::vector<const char*> stops[] = {{"esisidle\n", "top\n"},
+                                              {"e", "sisestop\n", "tposmotorx\n", "op", "isidle\n", "\n"},
+                                              {"est", "op_isidle\nenisidle\n", "able\n"},
+                                              {"is", "estop\n", "isidle\n", "idle\n"},
+                                              {"e", "stop\n"}};
+    for (const auto& pieces : stops)
+    {
+        EXPECT_TRUE (isStoppedBehind (pieces)) << pieces[0];
+        EXPECT_TRUE (isStoppedBehind (question) && isStoppedBehind ({"e", "stop\n"})) << "released";
+        EXPECT_EQ (Ask ("estop_disable\n"), "1");
+    }
+
+    // Nor does a question that has only begun keep others from starting something.
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    EXPECT_FALSE (isStoppedBehind ({"isid", "startcode G0 X1\n"}));
+    EXPECT_TRUE (Until ([] { return std::abs (API_InfoMotorPosition (0) - 1) < 1e-6; }, 1));
 }
 
 // A stop or a pause behind them takes away what they could start, not what they stop.
