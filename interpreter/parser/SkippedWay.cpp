@@ -11,7 +11,6 @@ namespace
 {
 
 constexpr double touches = 0.001; // mm
-constexpr double near = 0.05;     // as somebody jogs
 constexpr size_t mostLegs = 200;  // somebody waits for the tool; and each line looks at them all
 
 /** The first place from a to b that lies on the way from c to d too. */
@@ -40,23 +39,26 @@ bool FindMeeting (const VECTOR& a, const VECTOR& b, const VECTOR& c, const VECTO
 
 } // namespace
 
-void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axisOfPart)
+void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axis)
 {
-    axis = axisOfPart;
     if (legs.empty() || toolNumber != tool)
     {
         legs = {{kind == Rapid ? end : start, Rapid}};
-        radius = GetRadius (legs[0].end);
-        front = legs[0].end.Z;
+        lowest = highest = legs[0].end;
         tool = toolNumber;
+        side = 0;
     }
-    else if (kind == Rapid && GetRadius (end) > radius + touches && end.Z > front + touches)
+    else if (kind == Rapid && IsOff (end, touches))
     {
         legs = {{end, Rapid}}; // as where tools are changed: nobody has to go that far
         return;
     }
-    radius = std::max (radius, GetRadius (end));
-    front = std::max (front, end.Z);
+    for (const double x : {legs[0].end.X, end.X})
+        if (side == 0 && std::abs (x - axis) > near)
+            side = x > axis ? 1 : -1;
+    lowest.X = std::min (lowest.X, end.X);
+    highest.X = std::max (highest.X, end.X);
+    highest.Z = std::max (highest.Z, end.Z);
     CutShort (kind == Closed ? end : start, end);
     if (legs.back().end.Distance (end) < touches)
         return;
@@ -97,20 +99,12 @@ void SkippedWay::CutShort (const VECTOR& start, const VECTOR& end)
 
 VECTOR SkippedWay::GetOff() const
 {
-    const VECTOR& begin = legs.front().end;
-    return {begin.X < axis ? axis - radius : axis + radius, begin.Y, front};
+    return {side < 0 ? lowest.X : highest.X, legs.front().end.Y, highest.Z};
 }
 
-bool SkippedWay::IsOff (const VECTOR& place) const
+bool SkippedWay::IsOff (const VECTOR& place, double further) const
 {
-    const VECTOR& begin = legs.front().end;
-    const bool isOnSide = GetRadius (begin) < near || (place.X > axis) == (begin.X > axis);
-    return isOnSide && GetRadius (place) > radius - near && place.Z > front - near;
-}
-
-double SkippedWay::GetRadius (const VECTOR& place) const
-{
-    return std::abs (place.X - axis);
+    return side * (place.X - GetOff().X) >= further && place.Z >= highest.Z + further;
 }
 
 bool SkippedWay::IsKnown() const

@@ -35,7 +35,7 @@ public:
 
     /** In machine coordinates, also the axis of the part, which is a place in X. Another tool begins anew. To its first place it
         comes from wherever it is, as at each start of the program. */
-    void Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axisOfPart);
+    void Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axis);
     /** The part has turned where the tool stands. */
     void Turn();
 
@@ -44,16 +44,17 @@ public:
     /** Whoever stands there, or further off in X and Z, has nothing in his way: it is on the side of the part where this begins.
      */
     VECTOR GetOff() const;
-    bool IsOff (const VECTOR& place) const;
+    bool IsOff (const VECTOR& place, double further = -near) const;
 
 private:
+    static constexpr double near = 0.05; // mm, as somebody jogs
+
     void CutShort (const VECTOR& start, const VECTOR& end);
-    double GetRadius (const VECTOR& place) const;
 
     std::vector<Leg> legs;
     int tool = -1;
-    double axis = 0.0;
-    double radius = 0.0, front = 0.0; // the farthest ones
+    int side = 0;           // of the axis, which moves with each offset: 1 or -1 in X; 0: on it
+    VECTOR lowest, highest; // places of the tool
 };
 
 } // namespace Interpreter

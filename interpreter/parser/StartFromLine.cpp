@@ -354,7 +354,9 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
 
 bool LineParseCls::IsLathe() const
 {
-    return services.GetSettings().programPlane == PlaneZX;
+    constexpr int lathe = 3000;
+    const auto& settings = services.GetSettings();
+    return settings.machineType == lathe || settings.programLatheMode != 0 || settings.programPlane == PlaneZX;
 }
 
 void LineParseCls::NoteSkippedWay (const MotionCmd::Data& record, const POSITION& start, const POSITION& end)
@@ -375,11 +377,10 @@ int LineParseCls::CheckLatheWay (const POSITION& target)
 {
     if (IsThere (target))
         return 0;
+    skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->currentTool,
+                    modalState->ToMachine ({}).X); // a tool that has not moved yet only goes to where it was changed
     if (! skippedWay.IsKnown())
         return Fail ("CheckLatheWay", "The tool can not go to that line by itself. Start from a line in front of it.");
-    if (skippedWay.GetLegs().empty()) // it only has to go back to where the lines began
-        skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->currentTool,
-                        modalState->ToMachine ({}).X);
     auto place = modalState->machinePosition;
     if (skippedWay.IsOff (place.GetXYZ()))
         return 0;

@@ -291,6 +291,8 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
     const std::string closed = "error: The tool can not go to that line by itself. Start from a line in front of it.";
     const std::string parting = "G0 X30 Z-20\nG1 F9 X20\nG0 X21\nG1 X15\nG0 X16\nG1 X10\nG0 X90 Z90\nX30 Z-30\nG1 X20";
     const std::string slot = "G0 X30 Z-20\nG1 F9 X20\nC90\nC180";
+    const std::string drilling = "T1 M6\nG0 X30 Z9\nG1 F9 Z-20\nG0 X50\nZ60\nT2 M6\nG0 X0 Z5\nG1 Z-9";
+    const std::string offsets = "G53 G0 X90 Z90\nG92 X130\nG0 X70 Z9\nX50\nG1 F9 Z-20\nZ-21";
     const std::string on = "error: The tool has to begin off the part. Jog it to X50 Z9 or farther first.";
     const struct
     {
@@ -317,6 +319,9 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         {parting, -60, 40, 4, "error: The tool has to begin off the part. Jog it to X30 Z-20"},
         {parting, 60, 40, 4, "X30 Z-20;X21 Z-20;X15 Z-20;X16 Z-20;X10 Z-20;"},
         {parting, 60, 40, 8, "X90 Z90;X30 Z-30;X20 Z-30;"},
+        {drilling, 90, 90, 6, "X50 Z60;X0 Z5;X0 Z-9;"}, // not the way of the tool before
+        {drilling, 90, 90, 7, "X0 Z5;X0 Z-9;"},
+        {offsets, 90, 90, 5, "X90 Z90;X30 Z9;X10 Z9;X10 Z-20;X10 Z-21;"},
         {slot, 60, 40, 3, closed},
         {slot, 20, -20, 3, closed}, // the part has to turn
     };
@@ -328,6 +333,8 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         runner.Break (c.program, 4); // where it began doesn't matter
         runner.state.machinePosition.X = c.x;
         runner.state.machinePosition.Z = c.z;
+        if (c.program == drilling)
+            runner.state.currentTool = 2;
         auto told = runner.Run (c.program, 0, c.start);
         for (size_t at; (at = told.find (" Y0")) != std::string::npos;)
             told.erase (at, 3);
