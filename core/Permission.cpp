@@ -21,10 +21,11 @@ std::atomic<double> lastPause{never};
 std::atomic<double> lastEnd{never};
 thread_local Permission* ofThread = nullptr;
 thread_local Permission* ofPress = nullptr;
+thread_local std::shared_ptr<Permission> ofScript;
 
 Permission* current()
 {
-    return ofThread != nullptr ? ofThread : ofPress;
+    return ofThread != nullptr ? ofThread : ofPress != nullptr ? ofPress : ofScript.get();
 }
 }
 
@@ -40,6 +41,8 @@ Permission Permission::Current()
 Permission Permission::OfPart()
 {
     const auto* permission = current();
+    if (permission != nullptr && permission == ofScript.get())
+        return OfPart (ofScript);
     return permission != nullptr ? *permission : Permission();
 }
 
@@ -53,6 +56,11 @@ Permission Permission::OfPart (const std::shared_ptr<Permission>& script)
     part.late = false;
     part.goesOn = true;
     return part;
+}
+
+void Permission::SetScript (std::shared_ptr<Permission> script)
+{
+    ofScript = std::move (script);
 }
 
 Permission Permission::None()

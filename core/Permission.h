@@ -20,6 +20,9 @@ public:
     /** For one thing that a script asks for by itself, on any of its threads. Each stop that comes out of that leaves the script
         its own, and every other one takes it. */
     static Permission OfPart (const std::shared_ptr<Permission>& script);
+    /** This thread belongs to the script, and asks for it wherever it works under nothing else: also when the script calls the
+        program's own library. Null: it belongs to none. */
+    static void SetScript (std::shared_ptr<Permission> script);
     /** One that never held. */
     static Permission None();
     /** Somebody waits for the answer only so long from now on: nothing may begin behind his back. He may have asked earlier, in

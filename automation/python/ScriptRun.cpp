@@ -28,7 +28,7 @@ PyObject* takeRun (PyObject*, PyObject* arguments)
     if (py.PyArg_ParseTuple (arguments, "i", &thread) == 0)
         return nullptr;
     if (auto begun = starting.extract (thread))
-        ofThread = std::move (begun.mapped());
+        ScriptRun::LetThreadBelongTo (std::move (begun.mapped()));
     return PythonRef::Share (py._Py_NoneStruct).Release();
 }
 
@@ -86,11 +86,17 @@ ScriptRun& ScriptRun::Current()
     constexpr double tick = 0.01; // s
     if (ofThread != nullptr)
         return *ofThread;
-    ofThread = latest;
+    auto run = latest;
     if (const double started = Clock::Seconds() - getThreadAge(); started + tick < latest->began)
-        ofThread =
-            std::make_shared<ScriptRun> (latest->mustEnd, Permission::For (std::numeric_limits<double>::infinity(), started));
+        run = std::make_shared<ScriptRun> (latest->mustEnd, Permission::For (std::numeric_limits<double>::infinity(), started));
+    LetThreadBelongTo (run);
     return *ofThread;
+}
+
+void ScriptRun::LetThreadBelongTo (std::shared_ptr<ScriptRun> run)
+{
+    Permission::SetScript (run != nullptr ? run->permission : nullptr);
+    ofThread = std::move (run);
 }
 
 bool ScriptRun::IsOfThisThread()
@@ -98,12 +104,13 @@ bool ScriptRun::IsOfThisThread()
     return ofThread != nullptr;
 }
 
-ScriptRun::Scope::Scope (std::shared_ptr<ScriptRun> run) : previous (std::exchange (ofThread, run))
+ScriptRun::Scope::Scope (std::shared_ptr<ScriptRun> run) : previous (ofThread)
 {
-    latest = std::move (run);
+    latest = run;
+    LetThreadBelongTo (std::move (run));
 }
 
 ScriptRun::Scope::~Scope()
 {
-    ofThread = std::move (previous);
+    LetThreadBelongTo (std::move (previous));
 }

@@ -29,6 +29,7 @@ public:
     /** The one that this thread belongs to. */
     static ScriptRun& Current();
     static bool IsOfThisThread();
+    static void LetThreadBelongTo (std::shared_ptr<ScriptRun> run); // null: to none
 
     /** While one lives, its thread belongs to the run. */
     class Scope

@@ -277,7 +277,7 @@ assert gcode.lineAdd ("G1 X500") and not gcode.isReady() and not kestrovan.start
 TEST_F (PythonTest, AStopHoldsForWhatAScriptStarts)
 {
     const juce::String script = R"(
-import kestrovan, time
+import ctypes, kestrovan, time
 kestrovan.setParam ("_moves", 0)
 try:
     while True:
@@ -292,6 +292,7 @@ while not kestrovan.isCodeExEnabled(): time.sleep (0.001)
 for i in range (3):
     try: kestrovan.startCode ("G90 G0 Y2")
     except: kestrovan.setParam ("_refused", i + 1)
+    ctypes.CDLL (None).StartCode (b"G90 G0 Y2")
 if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode ("G90 G0 Y3")
 )";
     ASSERT_TRUE (python().Run (script, true, nullptr));

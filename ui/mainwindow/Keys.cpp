@@ -6,6 +6,7 @@
 #include "app/core/Globals.h"
 #include "app/core/PressMoment.h"
 #include "core/Clock.h"
+#include "core/Permission.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/DisplayEvents.h"
@@ -156,7 +157,12 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     const bool atHome = (origin == &window || window.isParentOf (origin)) &&
                         juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
     if (! moving && ! atHome)
-        return false; // keeps its meaning in editors, menus and boxes
+    {
+        auto* box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
+        if (box != nullptr && box->getNumButtons() == 1)
+            Permission::Stop(); // it goes away, as with its button, but whoever has waited for that must not go on
+        return false;           // keeps its meaning in editors, menus and boxes
+    }
 
     if (id == stop)
     {

@@ -357,6 +357,32 @@ TEST_F (MainWindowTest, ABoxTakesNoAnswerFromSomebodyWhoTypes)
     }
 }
 
+// Who hits the emergency stop key wants nothing to begin, whatever has the keys.
+TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
+{
+    const juce::KeyPress enter (juce::KeyPress::returnKey, {}, '\r'), escape (juce::KeyPress::escapeKey, {}, 27);
+    for (const auto& answer : {escape, enter})
+    {
+        std::atomic<bool> done{false};
+        std::thread client (
+            [&]
+            {
+                Permission permission;
+                const Permission::Scope scope (permission);
+                double value = 0.0;
+                Globals().evaluator->Evaluate ("msg('Load the part');startcode('G53 G0 X1')", value);
+                done = true;
+            });
+        EXPECT_TRUE (Until ([] { return Box() != nullptr; }));
+        Wait (1); // he has seen it
+        Box()->getPeer()->handleKeyPress (answer);
+        EXPECT_TRUE (Until ([&] { return done.load(); }));
+        client.join();
+        Until ([] { return engine().IsRunIdle(); });
+        EXPECT_NEAR (WorkPosition().X, answer == enter ? 1 : 0, 1e-6);
+    }
+}
+
 TEST_F (MainWindowTest, AQuestionsFieldTakesWhatIsTyped)
 {
     const juce::KeyPress letter ('a', {}, 'a'), enter (juce::KeyPress::returnKey, {}, '\r');
