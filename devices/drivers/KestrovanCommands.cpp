@@ -25,7 +25,7 @@ bool ControllerKestrovan::CmdEStop (bool on)
     if (result >= 0)
         result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
-    estopSent = true;
+    estopSent = estopSent || on; // a release is not counted
     const bool done = Finish (result);
     // Then the machine's own button ends it, and not who has released it here.
     if (done && ! on && (hasEnded || estopActive))

@@ -207,17 +207,6 @@ LineParseCls::PiecesOfMove::~PiecesOfMove()
         parser.QueueMotionMode (false, 0.0);
 }
 
-/** A move that its program keeps level is not lifted past the upper limit of Z by the surface. */
-static double GetHighestZ (const ModalStateCls& state, const SettingsStruct& settings)
-{
-    double highest = std::numeric_limits<double>::infinity();
-    if (state.softLimitsEnabled && settings.motionLimitPosEn[2] != 0)
-        highest = settings.motionLimitPos[2];
-    if (state.softLimitsEnabled && settings.motorLimitPosEn[2] != 0)
-        highest = std::min (highest, settings.motorLimitPos[2]);
-    return std::max (highest, state.machinePosition.Z);
-}
-
 int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSITION& workEnd, const POSITION& machineEnd,
                                       double inverseTimeFactor)
 {
@@ -252,7 +241,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
         double endHeight = 0.0;
         modalState->warpPoints.SplitMove (points, flatStart, flatEnd, ! rapid, endHeight, step);
         if (std::abs (flatEnd.Z - flatStart.Z) < POSITION::Tolerance())
-            highest = GetHighestZ (*modalState, settings);
+            highest = modalState->GetHighestZ (settings); // one that its program keeps level is not lifted past the limit
     }
     const bool lowered = points.back().Z > highest;
     for (POSITION& point : points)

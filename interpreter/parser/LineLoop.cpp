@@ -24,7 +24,7 @@ int LineParseCls::ParseLine()
 int LineParseCls::PrepareLine()
 {
     if (! live && modalState != nullptr)
-        NoteSkippedZ (modalState->machinePosition.Z);
+        NoteSkippedZ();
     if (endPending)
     {
         if (EndCalledProgram() != 0)

@@ -156,7 +156,9 @@ void LineParseCls::Reset (bool full)
     inShapesCall = false;
     resumeCode = 0;
     resumeWords.clear();
-    highestSkippedZ = -std::numeric_limits<double>::infinity();
+    highestSkippedTip = -std::numeric_limits<double>::infinity();
+    skippedTool = -1;
+    heightOfChange = ModalStateCls::notSet;
     skippedWay = {};
     skippedProbeLine = skippedEndLine = -1;
     readVariables.clear();
@@ -225,10 +227,16 @@ void LineParseCls::FinishStatistics (bool keep)
                 minimum->values[axis] = maximum->values[axis] = place.values[axis];
 }
 
-void LineParseCls::NoteSkippedZ (double machineZ)
+void LineParseCls::NoteSkippedZ()
 {
-    if (! live && machineZ > highestSkippedZ)
-        highestSkippedZ = machineZ;
+    const auto& state = *modalState;
+    const double z = state.machinePosition.Z;
+    const int before = std::exchange (skippedTool, state.currentTool);
+    if (before != skippedTool)
+        heightOfChange = before < 0 ? ModalStateCls::notSet : z;
+    else if (z != heightOfChange)
+        heightOfChange = ModalStateCls::notSet;
+    highestSkippedTip = std::max (highestSkippedTip, z - state.GetToolLength());
 }
 
 // ---- The line ----

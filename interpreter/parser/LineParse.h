@@ -173,8 +173,8 @@ public:
     int StartFromLine (bool generate, bool& stop);
     /** The commands that bring the machine's switches back follow, one a line. */
     void RestoreLater (std::shared_ptr<const ModalValues> saved);
-    /** While lines are skipped: how high the tool got in machine coordinates. */
-    void NoteSkippedZ (double machineZ);
+    /** While lines are skipped: how high the tools got, and whether the last one has left the height where it was changed. */
+    void NoteSkippedZ();
 
     // ---- Execution: the line as a whole ----
 
@@ -416,7 +416,9 @@ public:
     bool inShapesCall = false;                       // lines record shapes instead of moving the machine
     int resumeCode = 0;                              // motion code that runs again after a G6.2 call
     std::vector<double> resumeWords;
-    double highestSkippedZ = -std::numeric_limits<double>::infinity();
+    double highestSkippedTip = -std::numeric_limits<double>::infinity(); // in machine coordinates, less the length of the tool
+    int skippedTool = -1;
+    double heightOfChange = ModalStateCls::notSet; // until the tool has left it
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
     int skippedProbeLine = -1;                      // the first line that would have probed

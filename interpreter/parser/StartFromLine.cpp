@@ -427,12 +427,15 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
             approach += toPlace (legs[i].kind == SkippedWay::Rapid, legs[i].end);
         return approach;
     }
-    const double highest = std::max ({highestSkippedZ, modalState->wayIn.GetHighestZ(), target.Z});
+    // What was changed has no height yet: the program goes down with it.
+    const bool isChanged = std::isfinite (heightOfChange);
+    const double highestTip = highestSkippedTip + modalState->GetToolLength();
+    const double highest = std::max ({highestTip, modalState->wayIn.GetHighestZ(), isChanged ? highestTip : target.Z});
     if (! IsLathe() && highest > modalState->machinePosition.Z)
-        approach += toZ (true, highest);
+        approach += toZ (true, std::min (highest, modalState->GetHighestZ (services.GetSettings())));
     POSITION across = target;
     across.Z = ModalStateCls::notSet;
-    return approach + move (true, across) + spindleStart + toZ (false, target.Z);
+    return approach + move (true, across) + spindleStart + (isChanged ? "" : toZ (false, target.Z));
 }
 
 } // namespace Interpreter

@@ -302,6 +302,22 @@ bool ModalStateCls::HasToolReady() const
     return toolLength == ToolLength::Known && (inTable || currentTool == 0); // an empty spindle has no length
 }
 
+double ModalStateCls::GetToolLength() const
+{
+    const auto* entry = toolTable.Find (currentTool);
+    return entry != nullptr ? entry->offset.Z : 0.0;
+}
+
+double ModalStateCls::GetHighestZ (const SettingsStruct& settings) const
+{
+    double highest = std::numeric_limits<double>::infinity();
+    if (softLimitsEnabled && settings.motionLimitPosEn[2] != 0)
+        highest = settings.motionLimitPos[2];
+    if (softLimitsEnabled && settings.motorLimitPosEn[2] != 0)
+        highest = std::min (highest, settings.motorLimitPos[2]);
+    return std::max (highest, machinePosition.Z);
+}
+
 // ---- Named numbers, the machine ----
 
 double& ModalStateCls::SetNumber (const std::string& key, double value)

@@ -120,6 +120,10 @@ public:
     bool HasForeignLength() const;
     /** A change to the tool that is in the spindle already has nothing to do. */
     bool HasToolReady() const;
+    /** Where the machine may go, or stands. */
+    double GetHighestZ (const SettingsStruct& settings) const;
+    /** By the tool table; 0 when it isn't there. */
+    double GetToolLength() const;
 
     // ---- Named values ----
 

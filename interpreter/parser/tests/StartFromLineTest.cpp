@@ -278,6 +278,27 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
     }
 }
 
+// It would go down as far as the tool before, and with a longer one into the part.
+TEST (StartFromLine, AToolThatWasJustChangedStaysAbove)
+{
+    const char* program = "T1 M6\nG43 H1\nG0 X1 Z5\nG1 F9 Z-3\nG0 Z5\nT2 M6\nM3\nG43 H2\nG0 X6\nZ5\nG1 Z-3\nX7";
+    const struct
+    {
+        int start;
+        const char* way;
+    } cases[] = {{6, "X0 Y0 Z80;X1 Y0 Z80;S1;X6 Y0 Z80;X6 Y0 Z80;X6 Y0 Z72;X7 Y0 Z72;"},
+                 {9, "X0 Y0 Z80;X6 Y0 Z80;S1;X6 Y0 Z80;X6 Y0 Z72;X7 Y0 Z72;"},
+                 {11, "X0 Y0 Z80;X6 Y0 Z80;S1;X6 Y0 Z72;X7 Y0 Z72;"}};
+    for (const auto& c : cases)
+    {
+        ScriptRunner runner;
+        runner.services.settings.motionLimitPosEn[2] = runner.services.settings.motorLimitPosEn[2] = 0;
+        runner.Run ("G10 L1 P1 Z30\nG10 L1 P2 Z75");
+        runner.state.currentTool = 2;
+        EXPECT_EQ (runner.Run (program, 0, c.start), c.way) << c.start;
+    }
+}
+
 // The part stands in every other way. What the tool has cut, and where it stands now, would be a guess.
 TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
 {
