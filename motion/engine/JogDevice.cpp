@@ -202,7 +202,14 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     if (asks && ! isStick && asked < allEnded)
         return; // an end that was asked for later has overtaken it
     auto& request = GetRequest (sender);
+    const auto before = request.held;
     SetRequest (request, step, velocities);
+    request.isStick = isStick;
+    for (size_t i = 0; isStick && i < before.size(); ++i)
+        if (before[i] && ! request.held[i])
+            LetGo (request, i);
+    if (IsHeldBack (request))
+        Refuse (request);
     if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
         return; // who has to let go first, or is at rest, ends nobody else's
     if (endsAll)
@@ -210,6 +217,40 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     expression = &request;
     expressionSpeed = newSpeed;
     expressionAmount = amount;
+}
+
+/**
+    Sticks may tell each other's places, as where the same statement stands with each device. So an axis rests as soon as one of
+    them lets go of it, whoever has asked for it last.
+*/
+void JogDeviceCls::LetGo (const Request& request, size_t axis)
+{
+    expression->velocity[axis] = 0.0;
+    for (auto& [sender, other] : requests)
+        if (&other != &request && ! other.released && other.held[axis])
+            other.held[axis] = Permission(); // what it has told is out of date
+}
+
+/** It can't be heard, and may have been let go. */
+void JogDeviceCls::LoseStick (Request& request)
+{
+    for (size_t i = 0; i < request.held.size(); ++i)
+        if (request.held[i])
+            LetGo (request, i);
+    Refuse (request);
+    request.heard = std::numeric_limits<double>::infinity();
+}
+
+/** What was held through a stop has to be let go first, also where another stick tells of it. */
+bool JogDeviceCls::IsHeldBack (const Request& request) const
+{
+    const double now = Clock::Seconds();
+    for (const auto& [sender, other] : requests)
+        if (&other == &request || (request.isStick && other.isStick && other.free > now))
+            for (size_t i = 0; i < other.held.size(); ++i)
+                if (request.velocity[i] != 0.0 && other.held[i] && ! other.held[i]->MayMove())
+                    return true;
+    return false;
 }
 
 /** Who presses is one sender, whatever he presses; so are those who can't be told apart. */
@@ -252,18 +293,21 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
 void JogDeviceCls::EndExpressionJog (const std::string& device)
 {
     const Guard guard (lock);
-    Refuse (requests[device]);
+    auto& request = requests[device];
+    LoseStick (request);
+    request.released = true; // as far as others are concerned
+    request.free = Clock::Seconds();
 }
 
 void JogDeviceCls::EndRequests()
 {
     const Guard guard (lock);
     for (auto& [sender, request] : requests)
+    {
+        Refuse (request);
         if (! request.released)
-        {
-            Refuse (request);
             request.free = std::max (request.free, Clock::Seconds() + letGo);
-        }
+    }
 }
 
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
@@ -298,14 +342,20 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     if (isAnySet (velocities) && asked < request.ended)
         return; // its own end has overtaken it
     if (asked >= request.free)
+    {
+        if (! request.released)
+            request.held = {}; // by silence
         request.permission = Permission::Current().Begun();
+    }
     copyVelocities (velocities, request.velocity);
     const auto* sender = JogSender::Current();
     const bool isOpen = sender != nullptr && sender->kind == JogSender::TellsChanges && ! step;
-    for (int i = 0; i < axisCount; ++i)
-        if (! std::isnan (velocities[i]))
-            request.held[i] = std::abs (velocities[i]) >= smallestVelocity;
-    request.released = std::none_of (request.held, request.held + axisCount, [] (bool held) { return held; });
+    for (size_t i = 0; i < request.held.size(); ++i)
+        if (std::abs (velocities[i]) < smallestVelocity)
+            request.held[i].reset();
+        else if (! std::isnan (velocities[i]) && ! request.held[i])
+            request.held[i] = Permission::Current().Begun();
+    request.released = ! isAnySet (velocities);
     if (request.released)
     {
         request.free = now;
@@ -429,6 +479,9 @@ void JogDeviceCls::Refuse (int source)
 void JogDeviceCls::Refuse (Request& request)
 {
     request.permission = Permission::None();
+    for (auto& axis : request.held)
+        if (axis)
+            axis = Permission::None();
     request.valid = false;
     std::fill (request.velocity, request.velocity + axisCount, 0.0);
 }
@@ -669,8 +722,9 @@ bool JogDeviceCls::RefreshVelocities()
         case SourceHandwheel: return RefreshFromWheel (ReadHandwheel());
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
-            if (Clock::Seconds() - expression->heard > longestHoldUp)
-                Refuse (*expression);
+            for (auto& [sender, request] : requests)
+                if (Clock::Seconds() - request.heard > longestHoldUp)
+                    LoseStick (request);
             if (! IsInForce (*expression) || (expression->step && ! stepActive))
                 return false;
             copyVelocities (expression->velocity, velocity);

@@ -3,9 +3,11 @@
 #include "core/Axis.h"
 #include "core/Permission.h"
 
+#include <array>
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -35,7 +37,7 @@ public:
     enum Kind
     {
         Asks,        // when he wants something: his zeros end every jog
-        TellsPlace,  // of a stick, again and again: zeros are its rest, and end only its own jog
+        TellsPlace,  // of a stick, again and again: zeros are its rest, and end only what it has held
         TellsChanges // the same, but it is silent while it is held still
     };
 
@@ -135,14 +137,15 @@ private:
     struct Request
     {
         double velocity[9] = {};
-        bool held[9] = {}; // each axis, as far as is known
+        std::array<std::optional<Permission>, 9> held; // each axis, as far as is known; since it was pushed
+        bool isStick = false;
         bool step = false;
-        bool valid = false;    // not taken yet
-        Permission permission; // since it was let go
-        double time = 0.0;     // when it was made
-        double free = 0.0;     // from then on it counts as let go
-        double ended = 0.0;    // when it was last let go with zeros
-        bool released = true;  // with zeros, and not made since
+        bool valid = false;                                     // not taken yet
+        Permission permission;                                  // since it was let go
+        double time = 0.0;                                      // when it was made
+        double free = 0.0;                                      // from then on it counts as let go
+        double ended = 0.0;                                     // when it was last let go with zeros
+        bool released = true;                                   // with zeros, as far as is known, and not made since
         double heard = std::numeric_limits<double>::infinity(); // when it was last known to be held; others ask again
     };
 
@@ -179,6 +182,9 @@ private:
     Request& GetRequest (const JogSender* sender);
     void ForgetSenders();
     void SetRequest (Request& request, bool step, const double* velocities);
+    void LetGo (const Request& request, size_t axis);
+    void LoseStick (Request& request);
+    bool IsHeldBack (const Request& request) const;
     bool TakeRequest (Request& request);
     bool IsHandwheelAtRest() const;
     void Listen (bool taken, int owner);

@@ -494,6 +494,96 @@ TEST_F (JogDeviceTest, NobodyLetsGoForSomebodyElse)
     EXPECT_TRUE (ask ("5", right, true));
 }
 
+// Two levers, and the same statement for both axes with each of them. They report changes only.
+TEST_F (JogDeviceTest, SticksMayTellEachOthersPlaces)
+{
+    double x = 0.0, z = 0.0;
+    const auto hear = [&] (std::initializer_list<const char*> devices)
+    {
+        clock.Advance (50);
+        for (const char* device : devices)
+            jog.KeepExpressionJog (device);
+        if (jog.IsActive())
+            jog.CheckTimeout();
+        if (! jog.IsJogging())
+            jog.Process();
+        const auto now = GetVelocities();
+        return std::pair (now[0], now[2]);
+    };
+    const auto move = [&] (const char* device, double& lever, double place)
+    {
+        lever = place;
+        const double places[axisCount] = {x, 0.0, z};
+        const JogSender sender (device, JogSender::TellsChanges);
+        jog.SetExpressionJog (false, places, 5.0, 0.0);
+        return hear ({"a", "b"});
+    };
+    using Places = std::pair<double, double>;
+    for (const bool firstGoesFirst : {false, true})
+    {
+        EXPECT_EQ (move ("a", x, 0.5), Places (0.5, 0.0));
+        EXPECT_EQ (move ("b", z, 0.4), Places (0.5, 0.4));
+        if (firstGoesFirst)
+            EXPECT_EQ (move ("a", x, 0.0), Places (0.0, 0.4));
+        else
+            EXPECT_EQ (move ("b", z, 0.0), Places (0.5, 0.0));
+        EXPECT_EQ (firstGoesFirst ? move ("b", z, 0.0) : move ("a", x, 0.0), Places());
+    }
+
+    // One that is gone, or can't be heard, may have been let go.
+    for (const bool isGone : {false, true})
+    {
+        move ("a", x, 0.5);
+        move ("b", z, 0.4);
+        EXPECT_EQ (move ("b", z, 0.0), Places (0.5, 0.0));
+        if (isGone)
+            jog.EndExpressionJog ("a");
+        for (int i = 0; i < 10; ++i)
+            hear ({"b"});
+        EXPECT_EQ (hear ({"b"}), Places());
+        EXPECT_EQ (move ("b", x, 0.4), isGone ? Places (0.4, 0.0) : Places()) << "may be another one for the same axis";
+        EXPECT_EQ (move ("b", x, 0.0), Places());
+        EXPECT_EQ (move ("a", x, 0.6), Places()) << "held all the time";
+        move ("a", x, 0.0);
+    }
+
+    // Held through a stop
+    move ("a", x, 0.5);
+    Permission::Stop();
+    jog.Interrupt();
+    hear ({"a", "b"});
+    EXPECT_EQ (move ("b", z, 0.4), Places());
+    move ("a", x, 0.0);
+    move ("b", z, 0.0);
+    move ("a", x, 0.0);
+    EXPECT_EQ (move ("a", x, 0.5), Places (0.5, 0.0));
+}
+
+TEST_F (JogDeviceTest, AnAxisWhoseStickIsNotKnownHoldsUpNoOther)
+{
+    constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
+    const auto jogs = [&] (double x, double z)
+    {
+        clock.Advance (50);
+        const double places[axisCount] = {x, 0.0, z};
+        const JogSender sender ("#Loop", JogSender::TellsPlace);
+        jog.SetExpressionJog (false, places, 5.0, 0.0);
+        if (jog.IsActive())
+            jog.CheckTimeout();
+        return jog.Process() || jog.IsJogging();
+    };
+    EXPECT_TRUE (jogs (0.0, 0.4));
+    Permission::Stop();
+    jog.Interrupt();
+    EXPECT_FALSE (jogs (0.0, unknown));
+    EXPECT_TRUE (jogs (0.5, unknown));
+    EXPECT_FALSE (jogs (0.0, unknown));
+    EXPECT_FALSE (jogs (0.0, 0.4)) << "held through the stop";
+    EXPECT_FALSE (jogs (0.5, 0.4));
+    EXPECT_FALSE (jogs (0.0, 0.0));
+    EXPECT_TRUE (jogs (0.0, 0.4));
+}
+
 // Who asks from another process may let go while his first request still waits.
 TEST_F (JogDeviceTest, AReleaseHoldsForWhatWasAskedBeforeIt)
 {
