@@ -12,6 +12,7 @@ constexpr int vendorOfBoth = 0x10ce, productHB04 = 0xeb70, productHB04B = 0xeb91
 constexpr uint8_t displayReport = 6;
 constexpr int inputSize = 64;
 constexpr uint8_t functionKey = 12, viewKey = 13;
+constexpr double meanSpan = 0.2; // s; for so long the wheel turns on after a count
 
 // Where a code stands in the row, from 1 on; 0 for any other.
 template <size_t count>
@@ -121,6 +122,7 @@ int HidMpg_HB04B::Process (int timeoutMs, const std::vector<HidRequest>&)
 // After the thread was held up, only when the mean knows nothing of that time any more. Until then nothing jogs.
 void HidMpg_HB04B::Publish()
 {
+    state.released = Clock::Seconds() - lastCount > meanSpan; // another axis is no rest
     if (doubtfulTurns == 0)
         services.GetMachine().SetPendantState (state);
 }
@@ -193,6 +195,8 @@ void HidMpg_HB04B::ChangeGroup()
 void HidMpg_HB04B::TurnWheel (int counts)
 {
     const double percent = counts / 100.0;
+    if (counts != 0)
+        lastCount = Clock::Seconds();
     const int axis = wheelMode == WheelJogs ? state.axis - 1 + 3 * axisGroup : -1;
     if (axis != state.axisNum)
         SelectAxis (axis);
@@ -249,7 +253,7 @@ void HidMpg_HB04B::SelectAxis (int axis)
 // A mean over the latest turns of the thread, with a report or without. Slow ones are fewer: the axis must stop as soon.
 void HidMpg_HB04B::MeasureVelocity()
 {
-    constexpr double shortest = 1e-6, span = 0.2; // s
+    constexpr double shortest = 1e-6; // s
     const double now = Clock::Seconds(), passed = now - sampleTime;
     if (state.axisNum < 0 || passed <= shortest)
         return;
@@ -257,7 +261,7 @@ void HidMpg_HB04B::MeasureVelocity()
     newestSample = (newestSample + 1) % samples.size();
     samples[newestSample] = {double (turned), passed};
     Sample sum;
-    for (size_t age = 0; age < samples.size() && sum.seconds < span; ++age)
+    for (size_t age = 0; age < samples.size() && sum.seconds < meanSpan; ++age)
     {
         const auto& sample = samples[(newestSample + samples.size() - age) % samples.size()];
         sum.counts += sample.counts;

@@ -98,6 +98,7 @@ private:
     size_t doubtfulTurns = 0;                                                // that are still to come
     int turned = 0;                                                          // counts of this turn of the thread
     double turnTime = Clock::Seconds(), sampleTime = 0.0, displayTime = 0.0; // s
+    double lastCount = turnTime;                                             // s; of the wheel, whatever it was for
 };
 
 /** The HB04: its display shows the machine's position. What its keys and wheel report is not known. */

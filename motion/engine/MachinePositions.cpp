@@ -191,7 +191,7 @@ void MachineStateCls::SetPendantState (const PendantState& state)
 {
     const std::lock_guard<std::mutex> guard (pendantLock);
     pendant = state;
-    pendant.released = state.velocity == 0.0;
+    pendant.released = state.released && state.velocity == 0.0;
     pendantTime = Clock::Seconds();
 }
 

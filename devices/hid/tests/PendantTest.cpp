@@ -75,7 +75,9 @@ TEST_F (PendantTest, TheWheelJogsTheAxisThatIsSelected)
     state = Take (x, 50);
     EXPECT_EQ (state.axisNum, 0);
     EXPECT_EQ (state.velocity, 0.0);
+    EXPECT_FALSE (state.released) << "it turns on";
     EXPECT_EQ (Wait (1).velocity, 0.0);
+    EXPECT_TRUE (Wait (21).released);
     Take (x, 50);
     EXPECT_EQ (Take (off).velocity, 0.0);
 
