@@ -347,7 +347,8 @@ int KeyHandler::PollJogKeys (bool& step)
                 pressed = pressed.Begun();
         }
         const Permission::Scope scope (pressed); // a stop needs a fresh press
-        jog.SetJog (values.data(), step, JogDeviceCls::SourceKeys);
+        if (jog.SetJog (values.data(), step, JogDeviceCls::SourceKeys) && step && Settings().jogContinuousStep == 0)
+            Permission::Lapse(); // one press, one step
     }
 
     previousDirection = direction;

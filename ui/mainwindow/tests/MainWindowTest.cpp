@@ -539,8 +539,15 @@ TEST_F (MainWindowTest, HeldKeysJogUntilTheyAreReleased)
     CommandID pressed = oneStep;
     keys.modifiers = [&] { return int (commands().GetCommand (pressed)->key >> 32) & 7; };
     held = {KeyOf (oneStep).getKeyCode()};
+    const double before = WorkPosition()[0];
     EXPECT_NE (keys.PollJogKeys (step), 0);
     EXPECT_TRUE (step);
+    EXPECT_TRUE (Until ([&] { return WorkPosition()[0] > before + 0.01; }, 5));
+    EXPECT_TRUE (UntilIdle());
+    const double after = WorkPosition()[0];
+    Globals().jogDevice->Reset (true); // as when the pointer crosses the jog buttons
+    Wait (0.3);
+    EXPECT_EQ (WorkPosition()[0], after) << "a second step by the same press";
     pressed = run;
     EXPECT_EQ (keys.PollJogKeys (step), 0);
     held.clear();
