@@ -25,7 +25,13 @@ thread_local std::shared_ptr<Permission> ofScript;
 
 Permission* current()
 {
-    return ofThread != nullptr ? ofThread : ofPress != nullptr ? ofPress : ofScript.get();
+    return ofThread != nullptr ? ofThread : ofPress;
+}
+
+// Guarded by the lock: others share that of a script.
+Permission* currentOrScripts()
+{
+    return current() != nullptr ? current() : ofScript.get();
 }
 }
 
@@ -41,9 +47,7 @@ Permission Permission::Current()
 Permission Permission::OfPart()
 {
     const auto* permission = current();
-    if (permission != nullptr && permission == ofScript.get())
-        return OfPart (ofScript);
-    return permission != nullptr ? *permission : Permission();
+    return permission != nullptr ? *permission : ofScript != nullptr ? OfPart (ofScript) : Permission();
 }
 
 Permission Permission::OfPart (const std::shared_ptr<Permission>& script)
@@ -149,7 +153,7 @@ bool Permission::MaySendOn (double rest, double mover) const
 void Permission::Act()
 {
     const std::lock_guard<std::mutex> guard (lock);
-    for (auto* own = current(); own != nullptr; own = own->whole.get())
+    for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
         own->acted = true;
 }
 
@@ -159,7 +163,7 @@ void Permission::Stop()
     const std::lock_guard<std::mutex> guard (lock);
     lastStop = Clock::Seconds(); // first: who takes the new number finds it
     const int before = stopCount++;
-    for (auto* own = current(); own != nullptr; own = own->whole.get())
+    for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
         if (own->stops == before) // it was up to date, and stays so
             own->stops = before + 1;
 }
@@ -185,7 +189,7 @@ void Permission::Release()
 {
     Stop(); // for all who asked earlier
     const std::lock_guard<std::mutex> guard (lock);
-    for (auto* own = current(); own != nullptr; own = own->whole.get())
+    for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
         if (own->ends >= endCount) // else somebody else's was in force meanwhile, and takes his right for good
             own->ends = endCount + 1;
 }
@@ -219,7 +223,7 @@ void Permission::Renew (const Permission& answer)
     const std::lock_guard<std::mutex> guard (lock);
     if (answer.stops != stopCount)
         return; // a stop has come since
-    for (auto* own = current(); own != nullptr; own = own->whole.get())
+    for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
         own->Take (answer);
 }
 

@@ -195,6 +195,8 @@ int LineParseCls::QueueProgramEnd()
 int LineParseCls::Cmd_Pause (bool optional)
 {
     modalState->wayIn.ForgetTool();
+    if (! live)
+        NoteSkippedChange (false, false);
     if (commandConsumer != nullptr)
     {
         TouchTool(); // the operator may have the next one in already

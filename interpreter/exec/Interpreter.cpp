@@ -298,8 +298,10 @@ void InterpreterCls::BeginAt (int axis, double place)
 void InterpreterCls::KeepModes()
 {
     const std::lock_guard<StateLock> hold (modalState->lock);
-    if (ownModes == nullptr)
-        ownModes = std::make_unique<const ModalValues> (*modalState);
+    if (ownModes != nullptr)
+        return;
+    ownModes = std::make_unique<const ModalValues> (*modalState);
+    parser.runOrigin.Halt (parser.currentMainLine, *modalState);
 }
 
 void InterpreterCls::RestoreModes()
@@ -307,6 +309,7 @@ void InterpreterCls::RestoreModes()
     const std::lock_guard<StateLock> hold (modalState->lock);
     if (const auto own = std::move (ownModes))
         takeReadingModes (*modalState, *own);
+    parser.runOrigin.GoOn (*modalState);
 }
 
 void InterpreterCls::GoOnWithSpindle (bool ofProgram)

@@ -165,6 +165,8 @@ bool LineParseCls::ControlRun (int& status)
         status = EndSequence();
         return true;
     }
+    if (! live && inMain)
+        runOrigin.PassHalt (currentMainLine, *modalState);
     const bool starts = ! live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine;
     if (starts)
         FetchAgain (runStartLine); // a refusal names it

@@ -68,6 +68,8 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     }
     if (options.kind == RunKind::Program)
         realModalState->wayIn.ForgetTool();
+    if (cmd != nullptr)
+        runOrigin.ForgetHalts();
     bool stop = false;
     if (StartFromLine (true, stop) != 0)
         return 1;
@@ -112,6 +114,8 @@ void LineParseCls::EndRun (int status)
         modalState->UpdateFromMachine();
     auto found = std::move (begun);
     const bool fromLine = startedFromLine;
+    if (left != nullptr)
+        runOrigin.GoOn (*left);
     Reset (false);
     if (left != nullptr && program != nullptr)
         runOrigin.Keep (std::move (found), *left, program->GetName(), reachedEnd, fromLine);
@@ -156,9 +160,7 @@ void LineParseCls::Reset (bool full)
     inShapesCall = false;
     resumeCode = 0;
     resumeWords.clear();
-    highestSkippedTip = -std::numeric_limits<double>::infinity();
-    skippedTool = -1;
-    heightOfChange = ModalStateCls::notSet;
+    skippedHeights = {};
     skippedWay = {};
     skippedProbeLine = skippedEndLine = -1;
     readVariables.clear();
@@ -229,14 +231,26 @@ void LineParseCls::FinishStatistics (bool keep)
 
 void LineParseCls::NoteSkippedZ()
 {
-    const auto& state = *modalState;
-    const double z = state.machinePosition.Z;
-    const int before = std::exchange (skippedTool, state.currentTool);
-    if (before != skippedTool)
-        heightOfChange = before < 0 ? ModalStateCls::notSet : z;
-    else if (z != heightOfChange)
-        heightOfChange = ModalStateCls::notSet;
-    highestSkippedTip = std::max (highestSkippedTip, z - state.GetToolLength());
+    auto& heights = skippedHeights;
+    const double z = modalState->machinePosition.Z, length = modalState->GetToolLength();
+    const int before = std::exchange (heights.tool, modalState->currentTool);
+    if (before >= 0 && before != heights.tool)
+        NoteSkippedChange (true, length != heights.length);
+    else if (z != heights.ofChange)
+        heights.ofChange = ModalStateCls::notSet;
+    heights.length = length;
+    heights.lowest = std::min (heights.lowest, z);
+    heights.highest = std::max (heights.highest, z);
+    heights.highestTip = std::max (heights.highestTip, z - length);
+}
+
+/** The operator may have put in another tool, where it stood above the work: it has no height there until a line moves it. */
+void LineParseCls::NoteSkippedChange (bool isSure, bool hasOtherLength)
+{
+    const double z = modalState->machinePosition.Z;
+    if (hasOtherLength || z > skippedHeights.lowest)
+        skippedHeights.ofChange = z;
+    skippedWay.ChangeTool (isSure);
 }
 
 // ---- The line ----

@@ -8,61 +8,89 @@ namespace Interpreter
 namespace
 {
 
-template <typename Value>
-void GoBackUnlessChanged (Value& now, const Value& end, const Value& begin)
+enum Rule
 {
-    if (now == end)
+    GoesBack,   // to the begin, what is still as the end has left it
+    IsRepeated, // what has been changed from the begin to the end
+};
+
+bool isSame (double a, double b)
+{
+    return a == b || (std::isnan (a) && std::isnan (b));
+}
+
+template <typename Value>
+bool isSame (const Value& a, const Value& b)
+{
+    return a == b;
+}
+
+bool isSame (const TransformCls& a, const TransformCls& b)
+{
+    return a.IsEqual (b);
+}
+
+template <Rule rule, typename Value>
+void take (Value& now, const Value& begin, const Value& end)
+{
+    if (rule == GoesBack && isSame (now, end))
         now = begin;
+    else if (rule == IsRepeated && ! isSame (begin, end))
+        now = end;
 }
 
 /** Each axis for itself: a new zero in Z leaves X and Y to the run. */
-void GoBackUnlessChanged (POSITION& now, const POSITION& end, const POSITION& begin)
+template <Rule rule>
+void take (POSITION& now, const POSITION& begin, const POSITION& end)
 {
     for (int axis = 0; axis < axisCount; ++axis)
-        if (now.values[axis] == end.values[axis] || (std::isnan (now.values[axis]) && std::isnan (end.values[axis])))
-            now.values[axis] = begin.values[axis];
+        take<rule> (now.values[axis], begin.values[axis], end.values[axis]);
 }
 
 /** The tool table is left out: what has been measured since stays measured. */
-void GoBackUnlessChanged (ModalStateCls& now, const ModalStateCls& end, const ModalStateCls& begin)
+template <Rule rule>
+void take (ModalStateCls& now, const ModalStateCls& begin, const ModalStateCls& end)
 {
     using State = ModalStateCls;
-    const auto goBack = [&] (auto... fields)
-    {
-        const auto one = [&] (auto field) { GoBackUnlessChanged (now.*field, end.*field, begin.*field); };
-        (one (fields), ...);
-    };
-    goBack (&State::units, &State::plane, &State::distanceMode, &State::arcCentreMode, &State::rotaryDistanceMode,
-            &State::latheMode, &State::cycleReturnMode, &State::polarMode, &State::motionMode);
-    goBack (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign,
-            &State::toolOffsetSign, &State::toolOffsetTool, &State::coordSys);
-    goBack (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
-            &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
-            &State::rotationAngleUVW, &State::home1, &State::home2);
-    goBack (&State::blendMode, &State::blendTolerance, &State::feedMode, &State::feedPerMinute, &State::feedPerRevolution,
-            &State::spindleMode, &State::spindleSpeed, &State::spindleSurfaceSpeed, &State::spindleSpeedLimit);
-    goBack (&State::motorsEnabled, &State::hardLimitsEnabled, &State::softLimitsEnabled, &State::feedOverrideEnabled,
-            &State::spindleOverrideEnabled, &State::pauseEnabled, &State::thcOn, &State::thcValue, &State::thcFlag);
-    goBack (&State::transformOn, &State::metaOn, &State::warpOn, &State::axisSwapOn);
-    if (now.transform.IsEqual (end.transform))
-        now.transform = begin.transform;
-}
+    const auto all = [&] (auto... fields) { (take<rule> (now.*fields, begin.*fields, end.*fields), ...); };
+    all (&State::units, &State::plane, &State::distanceMode, &State::arcCentreMode, &State::rotaryDistanceMode, &State::latheMode,
+         &State::cycleReturnMode, &State::polarMode, &State::motionMode);
+    all (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign,
+         &State::toolOffsetSign, &State::toolOffsetTool, &State::coordSys);
+    all (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
+         &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
+         &State::rotationAngleUVW, &State::home1, &State::home2);
+    all (&State::blendMode, &State::blendTolerance, &State::feedMode, &State::feedPerMinute, &State::feedPerRevolution,
+         &State::spindleMode, &State::spindleSpeed, &State::spindleSurfaceSpeed, &State::spindleSpeedLimit);
+    all (&State::motorsEnabled, &State::hardLimitsEnabled, &State::softLimitsEnabled, &State::feedOverrideEnabled,
+         &State::spindleOverrideEnabled, &State::pauseEnabled, &State::thcOn, &State::thcValue, &State::thcFlag);
+    all (&State::transformOn, &State::metaOn, &State::warpOn, &State::axisSwapOn, &State::transform);
 
-void GoBackUnlessChanged (CoordSysTable& now, const CoordSysTable& end, const CoordSysTable& begin)
-{
-    auto place = end.Begin();
-    for (const CoordSysTableEntry* left = nullptr; end.Next (place, left);)
+    auto place = end.coordSysTable.Begin();
+    for (const CoordSysTableEntry* left = nullptr; end.coordSysTable.Next (place, left);)
     {
-        auto* entry = now.Find (left->number);
-        const auto* old = begin.Find (left->number);
+        auto* entry = now.coordSysTable.Find (left->number);
+        const auto* old = begin.coordSysTable.Find (left->number);
         if (entry != nullptr && old != nullptr)
         {
-            GoBackUnlessChanged (entry->offsets, left->offsets, old->offsets);
-            GoBackUnlessChanged (entry->rotation, left->rotation, old->rotation);
+            take<rule> (entry->offsets, old->offsets, left->offsets);
+            take<rule> (entry->rotation, old->rotation, left->rotation);
         }
+        else if (rule == IsRepeated)
+            now.coordSysTable.Store (*left);
         else if (entry != nullptr && entry->offsets == left->offsets && entry->rotation == left->rotation)
-            now.Remove (left->number); // the run has made it
+            now.coordSysTable.Remove (left->number); // the run has made it
     }
+    const auto* system = now.coordSysTable.Find (now.coordSys);
+    now.coordSysOffset = system != nullptr ? system->offsets : POSITION();
+    now.coordSysRotation = system != nullptr ? system->rotation : 0.0;
+}
+
+std::unique_ptr<ModalStateCls> copyOf (const ModalStateCls& state)
+{
+    auto copy = std::make_unique<ModalStateCls>();
+    copy->CopyFrom (&state, false);
+    return copy;
 }
 
 } // namespace
@@ -71,6 +99,7 @@ void RunOriginCls::Forget()
 {
     begin.reset();
     end.reset();
+    halts.clear();
 }
 
 void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file,
@@ -85,21 +114,38 @@ void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateC
     }
     program = file;
     begin = std::move (begun);
-    end = std::make_unique<ModalStateCls>();
-    end->CopyFrom (&left, false);
+    end = copyOf (left);
 }
 
 void RunOriginCls::GoBack (ModalStateCls& state) const
 {
     if (begin == nullptr)
         return;
-    GoBackUnlessChanged (state, *end, *begin);
-    GoBackUnlessChanged (state.coordSysTable, end->coordSysTable, begin->coordSysTable);
-    const auto* system = state.coordSysTable.Find (state.coordSys);
-    state.coordSysOffset = system != nullptr ? system->offsets : POSITION();
-    state.coordSysRotation = system != nullptr ? system->rotation : 0.0;
-    state.machinePosition = begin->machinePosition;
+    take<GoesBack> (state, *begin, *end);
+    // Where somebody has set a new zero, for another tool or part, the place has moved with it.
+    state.machinePosition = state.ToMachine (begin->ToWork (begin->machinePosition));
     state.wayIn.BeginInTheOpen();
+    state.MachineToWork();
+}
+
+void RunOriginCls::Halt (int line, const ModalStateCls& state)
+{
+    halts[line] = {copyOf (state), nullptr};
+    halted = &halts[line];
+}
+
+void RunOriginCls::GoOn (const ModalStateCls& state)
+{
+    if (auto* halt = std::exchange (halted, nullptr))
+        halt->end = copyOf (state);
+}
+
+void RunOriginCls::PassHalt (int line, ModalStateCls& state) const
+{
+    const auto halt = halts.find (line);
+    if (halt == halts.end() || halt->second.end == nullptr)
+        return;
+    take<IsRepeated> (state, *halt->second.begin, *halt->second.end);
     state.MachineToWork();
 }
 

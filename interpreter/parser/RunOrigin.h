@@ -2,6 +2,7 @@
 
 #include "interpreter/state/ModalState.h"
 
+#include <map>
 #include <memory>
 #include <string>
 
@@ -25,8 +26,23 @@ public:
     /** The place where the run began, and all else as it was there, except what has been changed since that run. */
     void GoBack (ModalStateCls& state) const;
 
+    /** The program halts behind a line, and the operator may set zeros there, or put in another tool, until it goes on or ends.
+     */
+    void ForgetHalts() { halts.clear(); }
+    void Halt (int line, const ModalStateCls& state);
+    void GoOn (const ModalStateCls& state);
+    /** A skipped line: what he has changed there holds again from here on. */
+    void PassHalt (int line, ModalStateCls& state) const;
+
 private:
+    struct HaltStates
+    {
+        std::unique_ptr<ModalStateCls> begin, end;
+    };
+
     std::unique_ptr<ModalStateCls> begin, end;
+    std::map<int, HaltStates> halts; // by line
+    HaltStates* halted = nullptr;
     std::wstring program;
 };
 

@@ -39,14 +39,20 @@ bool FindMeeting (const VECTOR& a, const VECTOR& b, const VECTOR& c, const VECTO
 
 } // namespace
 
-void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axis)
+void SkippedWay::Extent::Add (const VECTOR& place)
 {
-    if (legs.empty() || toolNumber != tool)
+    lowestX = std::min (lowestX, place.X);
+    highestX = std::max (highestX, place.X);
+    front = std::max (front, place.Z);
+}
+
+void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, double axis)
+{
+    if (legs.empty())
     {
+        *this = {};
         legs = {{kind == Rapid ? end : start, Rapid}};
-        lowest = highest = legs[0].end;
-        tool = toolNumber;
-        side = 0;
+        places.Add (legs[0].end);
     }
     else if (kind == Rapid && IsOff (end, touches))
     {
@@ -56,9 +62,12 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int too
     for (const double x : {legs[0].end.X, end.X})
         if (side == 0 && std::abs (x - axis) > near)
             side = x > axis ? 1 : -1;
-    lowest.X = std::min (lowest.X, end.X);
-    highest.X = std::max (highest.X, end.X);
-    highest.Z = std::max (highest.Z, end.Z);
+    places.Add (end);
+    if (kind != Rapid)
+    {
+        cuts.Add (start);
+        cuts.Add (end);
+    }
     CutShort (kind == Closed ? end : start, end);
     if (legs.back().end.Distance (end) < touches)
         return;
@@ -69,6 +78,17 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, int too
         legs.push_back ({end, kind});
     else
         legs.back() = {end, Closed};
+}
+
+void SkippedWay::ChangeTool (bool isSure)
+{
+    const bool isOff =
+        legs.empty() || side * (legs.back().end.X - GetFarX (cuts)) > near || legs.back().end.Z > cuts.front + near;
+    isChanged = isSure || isOff;
+    if (isChanged)
+        legs.clear();
+    for (auto& leg : legs)
+        leg.kind = Closed;
 }
 
 void SkippedWay::Turn()
@@ -99,12 +119,12 @@ void SkippedWay::CutShort (const VECTOR& start, const VECTOR& end)
 
 VECTOR SkippedWay::GetOff() const
 {
-    return {side < 0 ? lowest.X : highest.X, legs.front().end.Y, highest.Z};
+    return {GetFarX (places), legs.front().end.Y, places.front};
 }
 
 bool SkippedWay::IsOff (const VECTOR& place, double further) const
 {
-    return side * (place.X - GetOff().X) >= further && place.Z >= highest.Z + further;
+    return side * (place.X - GetOff().X) >= further && place.Z >= places.front + further;
 }
 
 bool SkippedWay::IsKnown() const

@@ -2,6 +2,7 @@
 
 #include "core/Vector.h"
 
+#include <limits>
 #include <vector>
 
 namespace Interpreter
@@ -33,11 +34,17 @@ public:
         Kind kind;
     };
 
-    /** In machine coordinates, also the axis of the part, which is a place in X. Another tool begins anew. To its first place it
-        comes from wherever it is, as at each start of the program. */
-    void Add (Kind kind, const VECTOR& start, const VECTOR& end, int toolNumber, double axis);
+    /** In machine coordinates, also the axis of the part, which is a place in X. */
+    void Add (Kind kind, const VECTOR& start, const VECTOR& end, double axis);
     /** The part has turned where the tool stands. */
     void Turn();
+    /**
+        Another tool begins anew: to its first place it comes from wherever it is, as at each start of the program. It may as well
+       be the same one, if the program has only halted. But in the part nobody changes it.
+    */
+    void ChangeTool (bool isSure);
+    /** And it has not moved yet. */
+    bool IsChanged() const { return isChanged && legs.empty(); }
 
     const std::vector<Leg>& GetLegs() const { return legs; }
     bool IsKnown() const;
@@ -49,12 +56,21 @@ public:
 private:
     static constexpr double near = 0.05; // mm, as somebody jogs
 
+    struct Extent
+    {
+        double lowestX = std::numeric_limits<double>::infinity(), highestX = -lowestX, front = highestX;
+
+        void Add (const VECTOR& place);
+    };
+
+    /** The one that lies farther out on the side of the tool. */
+    double GetFarX (const Extent& extent) const { return side < 0 ? extent.lowestX : extent.highestX; }
     void CutShort (const VECTOR& start, const VECTOR& end);
 
     std::vector<Leg> legs;
-    int tool = -1;
-    int side = 0;           // of the axis, which moves with each offset: 1 or -1 in X; 0: on it
-    VECTOR lowest, highest; // places of the tool
+    bool isChanged = false;
+    int side = 0; // of the axis, which moves with each offset: 1 or -1 in X; 0: on it
+    Extent places, cuts;
 };
 
 } // namespace Interpreter

@@ -39,6 +39,7 @@ void TakeOverTables (const ModalStateCls& from, ModalStateCls& to)
 // What the skipped lines have set and RestoreModalStateSet doesn't know.
 void TakeOverOffsets (const ModalStateCls& from, ModalStateCls& to)
 {
+    to.selectedTool = from.selectedTool; // which the next change brings
     to.toolOffset = from.toolOffset;
     to.toolOffsetForeign = from.toolOffsetForeign;
     to.toolOffsetSign = from.toolOffsetSign;
@@ -369,7 +370,7 @@ void LineParseCls::NoteSkippedWay (const MotionCmd::Data& record, const POSITION
     skippedWay.Add (record.type == MotionCmd::MoveTraverse ? SkippedWay::Rapid
                     : isStraight && ! turns                ? SkippedWay::Cut
                                                            : SkippedWay::Closed,
-                    start.GetXYZ(), end.GetXYZ(), modalState->currentTool, modalState->ToMachine ({}).X);
+                    start.GetXYZ(), end.GetXYZ(), modalState->ToMachine ({}).X);
 }
 
 // A lathe's tool stands there already, or it begins off the part.
@@ -377,8 +378,9 @@ int LineParseCls::CheckLatheWay (const POSITION& target)
 {
     if (IsThere (target))
         return 0;
-    skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->currentTool,
-                    modalState->ToMachine ({}).X); // a tool that has not moved yet only goes to where it was changed
+    if (skippedWay.IsChanged())
+        return 0;
+    skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->ToMachine ({}).X);
     if (! skippedWay.IsKnown())
         return Fail ("CheckLatheWay", "The tool can not go to that line by itself. Start from a line in front of it.");
     auto place = modalState->machinePosition;
@@ -422,17 +424,24 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
     if (IsLathe() && ! IsThere (target))
     {
         const auto& legs = skippedWay.GetLegs();
+        if (legs.empty()) // it comes from wherever it is, as at each start
+            return approach + spindleStart;
         approach += move (true, target.WithXYZ (legs.front().end)) + spindleStart;
         for (size_t i = 1; i < legs.size(); ++i)
             approach += toPlace (legs[i].kind == SkippedWay::Rapid, legs[i].end);
         return approach;
     }
-    // What was changed has no height yet: the program goes down with it.
-    const bool isChanged = std::isfinite (heightOfChange);
-    const double highestTip = highestSkippedTip + modalState->GetToolLength();
-    const double highest = std::max ({highestTip, modalState->wayIn.GetHighestZ(), isChanged ? highestTip : target.Z});
-    if (! IsLathe() && highest > modalState->machinePosition.Z)
-        approach += toZ (true, std::min (highest, modalState->GetHighestZ (services.GetSettings())));
+    // What was changed has no height yet: the program goes down with it. A longer one goes up as far as there is known to be
+    // room.
+    const auto& heights = skippedHeights;
+    const auto& state = *modalState;
+    const bool isChanged = std::isfinite (heights.ofChange);
+    const double here = state.machinePosition.Z, highestWay = state.wayIn.GetHighestZ(),
+                 limit = state.GetHighestZ (services.GetSettings()),
+                 room = std::isfinite (limit) ? limit : std::max ({heights.highest, highestWay, here}),
+                 highest = std::max ({heights.highestTip + state.GetToolLength(), highestWay, isChanged ? here : target.Z});
+    if (! IsLathe() && highest > here)
+        approach += toZ (true, std::min (highest, room));
     POSITION across = target;
     across.Z = ModalStateCls::notSet;
     return approach + move (true, across) + spindleStart + (isChanged ? "" : toZ (false, target.Z));

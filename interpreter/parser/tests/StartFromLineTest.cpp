@@ -292,7 +292,7 @@ TEST (StartFromLine, AToolThatWasJustChangedStaysAbove)
     for (const auto& c : cases)
     {
         ScriptRunner runner;
-        runner.services.settings.motionLimitPosEn[2] = runner.services.settings.motorLimitPosEn[2] = 0;
+        runner.services.settings.motionLimitPos[2] = runner.services.settings.motorLimitPos[2] = 100;
         runner.Run ("G10 L1 P1 Z30\nG10 L1 P2 Z75");
         runner.state.currentTool = 2;
         EXPECT_EQ (runner.Run (program, 0, c.start), c.way) << c.start;
@@ -313,6 +313,8 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
     const std::string parting = "G0 X30 Z-20\nG1 F9 X20\nG0 X21\nG1 X15\nG0 X16\nG1 X10\nG0 X90 Z90\nX30 Z-30\nG1 X20";
     const std::string slot = "G0 X30 Z-20\nG1 F9 X20\nC90\nC180";
     const std::string drilling = "T1 M6\nG0 X30 Z9\nG1 F9 Z-20\nG0 X50\nZ60\nT2 M6\nG0 X0 Z5\nG1 Z-9";
+    const std::string byHand =
+        "G0 X30 Z9\nX20\nG1 F9 Z-20\nM1\nG1 Z-25\nG0 X30\nZ30\nM0\nG0 X20 Z5\nG1 Z-9"; // no line names a tool
     const std::string offsets = "G53 G0 X90 Z90\nG92 X130\nG0 X70 Z9\nX50\nG1 F9 Z-20\nZ-21";
     const std::string on = "error: The tool has to begin off the part. Jog it to X50 Z9 or farther first.";
     const struct
@@ -340,8 +342,11 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         {parting, -60, 40, 4, "error: The tool has to begin off the part. Jog it to X30 Z-20"},
         {parting, 60, 40, 4, "X30 Z-20;X21 Z-20;X15 Z-20;X16 Z-20;X10 Z-20;"},
         {parting, 60, 40, 8, "X90 Z90;X30 Z-30;X20 Z-30;"},
-        {drilling, 90, 90, 6, "X50 Z60;X0 Z5;X0 Z-9;"}, // not the way of the tool before
+        {drilling, 90, 90, 6, "X0 Z5;X0 Z-9;"}, // not the way of the tool before
         {drilling, 90, 90, 7, "X0 Z5;X0 Z-9;"},
+        {byHand, 90, 90, 4, closed},
+        {byHand, 90, 90, 8, "X20 Z5;X20 Z-9;"},
+        {byHand, 90, 90, 9, "X20 Z5;X20 Z-9;"},
         {offsets, 90, 90, 5, "X90 Z90;X30 Z9;X10 Z9;X10 Z-20;X10 Z-21;"},
         {slot, 60, 40, 3, closed},
         {slot, 20, -20, 3, closed}, // the part has to turn
