@@ -16,6 +16,7 @@ std::mutex lock; // guards what the threads of a script share: a stop, and whom 
 std::atomic<int> stopCount{0};
 std::atomic<int> pauseCount{0};
 std::atomic<int> endCount{0};
+std::atomic<int> leftCount{0};       // questions
 std::atomic<double> lastStop{never}; // s
 std::atomic<double> lastPause{never};
 std::atomic<double> lastEnd{never};
@@ -225,6 +226,22 @@ void Permission::Renew (const Permission& answer)
         return; // a stop has come since
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
         own->Take (answer);
+}
+
+Permission::Question::Question() : before (leftCount) {}
+
+Permission::Question::~Question()
+{
+    if (leftCount == before)
+        return;
+    const std::lock_guard<std::mutex> guard (lock);
+    for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
+        --own->stops; // as if there had been one
+}
+
+void Permission::Question::LeftByStopKey()
+{
+    ++leftCount;
 }
 
 Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)) {}

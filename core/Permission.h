@@ -79,6 +79,22 @@ public:
     /** Somebody has answered: he wants all that has waited for it to go on, also behind a stop. */
     static void Renew (const Permission& answer);
 
+    /** While one lives, its thread waits for somebody's answer. When he leaves a question by a stop key, he has not said "go on":
+        the thread starts nothing more until somebody acts. */
+    class Question
+    {
+    public:
+        Question();
+        ~Question();
+        Question (const Question&) = delete;
+        Question& operator= (const Question&) = delete;
+
+        static void LeftByStopKey();
+
+    private:
+        const int before;
+    };
+
     /** For what another thread carries out when it can: as if who asks waited for it only so long. */
     Permission ForLater (double seconds) const;
 

@@ -74,7 +74,6 @@ void NamedPipeReaderCls::run()
         Log().PrintLine ("No text commands from other programs: another instance takes them, or its files can't be made.", true);
         return;
     }
-    pipe.LetWaitApart();
     worker.startThread();
     lastRead = Clock::Milliseconds();
     while (! threadShouldExit())

@@ -45,12 +45,14 @@ int openFifo (const std::string& path, int mode)
     return -1;
 }
 
+// Who serves has locked it. Others may hold it open for reading, too.
 bool isServed (const std::string& path)
 {
     const int file = openFifo (path, O_WRONLY);
+    const bool isLocked = file >= 0 && flock (file, LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK;
     if (file >= 0)
         close (file);
-    return file >= 0;
+    return isLocked;
 }
 
 // A crash leaves the files behind.
@@ -103,14 +105,18 @@ static void removeLeftFiles()
             file.deleteFile();
 }
 
-bool TextPipe::Serve()
+bool TextPipe::Serve (bool apart)
 {
     Close();
     removeLeftFiles();
-    if (isServed (requestPath()) || ! makeFifo (requestPath()) || ! makeFifo (replyPath()))
+    const auto path = requestPath(), unlocked = path + "-" + std::to_string (getpid());
+    if (isServed (path) || ! makeFifo (unlocked) || ! makeFifo (replyPath()))
         return false;
     serves = true;
-    input = openFifo (requestPath(), O_RDWR); // stays open when a client leaves
+    input = openFifo (unlocked, O_RDWR); // stays open when a client leaves
+    if (apart)
+        flock (input, LOCK_EX | LOCK_NB); // in front of all clients, who would hold it until they have their answers
+    std::rename (unlocked.c_str(), path.c_str());
     output = OpenOutput();
     return IsOpen();
 }
@@ -153,11 +159,6 @@ bool TextPipe::HasText (int milliseconds) const
 {
     pollfd entry{input, POLLIN, 0};
     return poll (&entry, 1, milliseconds) > 0;
-}
-
-void TextPipe::LetWaitApart() const
-{
-    flock (input, LOCK_EX | LOCK_NB);
 }
 
 bool TextPipe::MayWaitApart() const

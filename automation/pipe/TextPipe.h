@@ -13,8 +13,8 @@ public:
     TextPipe (const TextPipe&) = delete;
     TextPipe& operator= (const TextPipe&) = delete;
 
-    bool Serve();   // makes the files; false when another instance serves them or they can't be made
-    bool Connect(); // false when no instance serves them
+    bool Serve (bool apart = true); // makes the files; false when another instance serves them or they can't be made
+    bool Connect();                 // false when no instance serves them
     void Close();
     bool IsOpen() const { return input >= 0 && output >= 0; }
 
@@ -26,7 +26,6 @@ public:
     bool HasText (int milliseconds) const; // waits for it
 
     // Replies name nobody, so "Kestrovan_out" is for one client at a time, such as a shell. Who can, waits in a file of his own.
-    void LetWaitApart() const; // by who serves
     bool MayWaitApart() const;
     // Gives the request as it has to be sent then.
     std::string WaitApart (const std::string& request);

@@ -108,6 +108,7 @@ bool ScriptFunctions::dlgShow (uint64_t dialog)
         juce::WaitableEvent given;
         Permission permission;
     };
+    const Permission::Question question;
     const auto answer = std::make_shared<Answer>();
     const auto open = [dialog, answer]
     {

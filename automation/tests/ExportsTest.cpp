@@ -49,7 +49,7 @@ TEST (Exports, RequestsAndRepliesHaveTheirForm)
     const TempFolder folder;
     setenv ("TMPDIR", folder.path().c_str(), 1);
     TextPipe instance;
-    ASSERT_TRUE (instance.Serve());
+    ASSERT_TRUE (instance.Serve (false));
 
     double x = 0, y = 0, z = 0;
     const std::string lines = "X: 1.000000\nY: 2.000000\nZ: 3.000000\nA: NAN\nB: 0\nC: 0\nU: 0\nV: 0";

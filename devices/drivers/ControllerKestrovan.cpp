@@ -66,7 +66,7 @@ static bool isEmpty (const CtrlContext& link)
     return link.Status.FreeSlots + 1u >= link.Info.BufferSize;
 }
 
-/** Another program works with it, and a new connection would end that. */
+/** Another program is connected, or moves the machine still. */
 bool ControllerKestrovan::IsInUse()
 {
     if (IsEStopInForce() || ctrlReadStatus (*link) < 0 || ! (IsMovedByOthers() || IsHeldByOthers()))
@@ -105,17 +105,14 @@ bool ControllerKestrovan::IsMovedByOthers()
 }
 
 /**
-    It dwells, or its spindle runs up. Who has left that on and is gone asks nothing any more: the device knows a request that is
-    repeated, unless it has had another one in between. Who is connected asks all the time, who looks for controllers only now and
-    then.
+    Two that ask at a time take each other's requests for repeated ones, so moves are lost or made twice. The device knows a
+    request that is repeated, unless it has had another one in between. Who is connected asks all the time, who looks for
+    controllers only now and then.
 */
 bool ControllerKestrovan::IsHeldByOthers()
 {
     constexpr int mostTries = 5, looks = 3;
     constexpr double interval = 100.0; // ms
-    const auto& device = link->Status;
-    if (isEmpty (*link) && device.SpindleDir == 0 && device.Mist == 0 && device.Flood == 0)
-        return false;
     int result = ctrlReadInfo (*link);
     for (int i = 0; i < mostTries && result == CtrlAccepted; ++i)
         result = ctrlReadAgain (*link);

@@ -158,10 +158,9 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
                         juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
     if (! moving && ! atHome)
     {
-        auto* box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
-        if (box != nullptr && box->getNumButtons() == 1)
-            Permission::Stop(); // it goes away, as with its button, but whoever has waited for that must not go on
-        return false;           // keeps its meaning in editors, menus and boxes
+        if (juce::Component::getCurrentlyModalComponent() != nullptr)
+            Permission::Question::LeftByStopKey();
+        return false; // keeps its meaning in editors, menus and boxes
     }
 
     if (id == stop)

@@ -684,8 +684,8 @@ TEST_F (ControllerKestrovanTest, OnlyOneProgramMovesTheMachineRealTime)
     EXPECT_FALSE (driver.IsOpen());
 }
 
-// It dwells, or waits for its spindle. Who is only connected keeps nobody out, nor does what somebody has left on.
-TEST_F (ControllerKestrovanTest, AProgramThatWaitsKeepsItsControllerRealTime)
+// Also while it dwells, or does nothing. What somebody has left on keeps nobody out.
+TEST_F (ControllerKestrovanTest, WhoIsConnectedKeepsItsControllerRealTime)
 {
     enum
     {
@@ -712,7 +712,7 @@ TEST_F (ControllerKestrovanTest, AProgramThatWaitsKeepsItsControllerRealTime)
                     for (; ! ends; Clock::Sleep (1.0))
                         driver.Poll (10);
                 });
-            EXPECT_EQ (other.Open(), what == Nothing || ! isAlive) << isAlive;
+            EXPECT_EQ (other.Open(), ! isAlive) << isAlive;
             ends = true;
             run.join();
             other.Close();
