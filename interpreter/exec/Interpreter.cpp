@@ -301,7 +301,8 @@ void InterpreterCls::KeepModes()
     if (ownModes != nullptr)
         return;
     ownModes = std::make_unique<const ModalValues> (*modalState);
-    parser.runOrigin.Halt (parser.currentMainLine, *modalState);
+    if (const auto* program = parser.GetProgram())
+        parser.runOrigin.Halt (parser.currentMainLine, *program, *modalState);
 }
 
 void InterpreterCls::RestoreModes()

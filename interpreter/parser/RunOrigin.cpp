@@ -99,7 +99,9 @@ void RunOriginCls::Forget()
 {
     begin.reset();
     end.reset();
+    now.reset();
     halts.clear();
+    halted = nullptr;
 }
 
 void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file,
@@ -117,21 +119,48 @@ void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateC
     end = copyOf (left);
 }
 
-void RunOriginCls::GoBack (ModalStateCls& state) const
+void RunOriginCls::GoBack (ModalStateCls& state, const LineListCls& lines)
 {
-    if (begin == nullptr)
+    if (begin == nullptr || ! FindHalts (lines))
+    {
+        Forget();
         return;
+    }
+    now = copyOf (state);
+    const double limit = state.GetHighestZ (state.GetSettings()), here = state.machinePosition.Z;
     take<GoesBack> (state, *begin, *end);
-    // Where somebody has set a new zero, for another tool or part, the place has moved with it.
-    state.machinePosition = state.ToMachine (begin->ToWork (begin->machinePosition));
+    // With a longer tool, and a zero for it, the place lies higher; but not above the machine.
+    auto& place = state.machinePosition;
+    place = begin->machinePosition;
+    const double room = std::isfinite (limit) ? limit : std::max (here, place.Z);
+    place.Z = std::max (place.Z, std::min (room, state.ToMachine (begin->ToWork (place)).Z));
     state.wayIn.BeginInTheOpen();
     state.MachineToWork();
 }
 
-void RunOriginCls::Halt (int line, const ModalStateCls& state)
+/** The program may have been changed in between. False when a halt isn't there any more. */
+bool RunOriginCls::FindHalts (const LineListCls& lines)
 {
-    halts[line] = {copyOf (state), nullptr};
+    std::map<int, HaltStates> found;
+    for (auto& [line, halt] : halts)
+    {
+        const int count = lines.GetLineCount();
+        int distance = 0;
+        const auto isThere = [&, text = halt.text] (int at) { return at >= 0 && at < count && lines.GetLine (at) == text; };
+        while (distance < count && ! isThere (line - distance) && ! isThere (line + distance))
+            ++distance;
+        if (distance == count)
+            return false;
+        found[isThere (line - distance) ? line - distance : line + distance] = std::move (halt);
+    }
+    halts = std::move (found);
+    return true;
+}
+
+void RunOriginCls::Halt (int line, const LineListCls& lines, const ModalStateCls& state)
+{
     halted = &halts[line];
+    *halted = {line >= 0 && line < lines.GetLineCount() ? lines.GetLine (line) : "", copyOf (state), nullptr};
 }
 
 void RunOriginCls::GoOn (const ModalStateCls& state)
@@ -143,9 +172,10 @@ void RunOriginCls::GoOn (const ModalStateCls& state)
 void RunOriginCls::PassHalt (int line, ModalStateCls& state) const
 {
     const auto halt = halts.find (line);
-    if (halt == halts.end() || halt->second.end == nullptr)
+    if (halt == halts.end() || halt->second.end == nullptr || now == nullptr)
         return;
     take<IsRepeated> (state, *halt->second.begin, *halt->second.end);
+    take<IsRepeated> (state, *end, *now); // what has been changed since the run holds everywhere
     state.MachineToWork();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "interpreter/parser/LineList.h"
 #include "interpreter/state/ModalState.h"
 
 #include <map>
@@ -24,12 +25,16 @@ public:
     void Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file, bool reachedEnd,
                bool fromLine);
     /** The place where the run began, and all else as it was there, except what has been changed since that run. */
-    void GoBack (ModalStateCls& state) const;
+    void GoBack (ModalStateCls& state, const LineListCls& lines);
 
     /** The program halts behind a line, and the operator may set zeros there, or put in another tool, until it goes on or ends.
      */
-    void ForgetHalts() { halts.clear(); }
-    void Halt (int line, const ModalStateCls& state);
+    void ForgetHalts()
+    {
+        halts.clear();
+        halted = nullptr;
+    }
+    void Halt (int line, const LineListCls& lines, const ModalStateCls& state);
     void GoOn (const ModalStateCls& state);
     /** A skipped line: what he has changed there holds again from here on. */
     void PassHalt (int line, ModalStateCls& state) const;
@@ -37,11 +42,14 @@ public:
 private:
     struct HaltStates
     {
+        std::string text; // of the line
         std::unique_ptr<ModalStateCls> begin, end;
     };
 
-    std::unique_ptr<ModalStateCls> begin, end;
-    std::map<int, HaltStates> halts; // by line
+    bool FindHalts (const LineListCls& lines);
+
+    std::unique_ptr<ModalStateCls> begin, end, now; // `now`: as lines are skipped
+    std::map<int, HaltStates> halts;                // by line
     HaltStates* halted = nullptr;
     std::wstring program;
 };

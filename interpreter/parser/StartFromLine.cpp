@@ -159,7 +159,7 @@ void LineParseCls::SkipToStartLine()
     modalState = privateState.get();
     if (! runOrigin.IsOf (program->GetName()))
         runOrigin.Forget();
-    runOrigin.GoBack (*modalState);
+    runOrigin.GoBack (*modalState, *program);
     modalState->spindleState = spindleFound->state;
     modalState->spindleSpeed = spindleFound->speed;
     startedFromLine = true;

@@ -278,6 +278,29 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
     }
 }
 
+// A zero for the tool that he has put in, usually.
+TEST (StartFromLine, WhatTheOperatorChangesAtAHaltHoldsBehindIt)
+{
+    const char* program = "G0 X1 Z5\nG1 F9 Z-1\nG0 Z5\nM0\nG0 X2\nZ5\nG1 F9 Z-1\nX3";
+    ScriptRunner runner;
+    auto& interpreter = runner.interpreter;
+    for (int status = runner.Start (program, 0, 0); status == 0 && runner.machine.OfType (MotionCmd::Pause).empty();)
+        status = interpreter.NextInterp();
+    interpreter.KeepModes();
+    runner.Type ("G10 L2 P1 Z20\nG55");
+    interpreter.RestoreModes();
+    interpreter.NextInterp();
+    interpreter.UnwindFrames();
+    interpreter.Finish();
+    runner.Type ("G53 G0 Z40");
+
+    EXPECT_EQ (runner.Run (program, 0, 7), "X2 Y0 Z40;X2 Y0 Z-1;X3 Y0 Z-1;") << "in G55";
+    runner.Type ("G10 L2 P2 Z10\nG53 G0 Z40"); // for the next tool
+    EXPECT_EQ (runner.Run (std::string ("G21\n") + program, 0, 8), "X2 Y0 Z40;X2 Y0 Z9;X3 Y0 Z9;");
+    runner.Type ("G53 G0 Z40");
+    EXPECT_EQ (runner.Run (program, 0, 2), "X1 Y0 Z40;X1 Y0 Z-1;X1 Y0 Z5;X2 Y0 Z5;X2 Y0 Z5;X2 Y0 Z-1;X3 Y0 Z-1;");
+}
+
 // It would go down as far as the tool before, and with a longer one into the part.
 TEST (StartFromLine, AToolThatWasJustChangedStaysAbove)
 {
