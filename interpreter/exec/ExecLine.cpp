@@ -142,6 +142,7 @@ bool LineParseCls::OfferQueuedCommand()
     if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse &&
         record->move.speedMode < MotionCmd::SpeedSynchronised) // which follow a spindle that doesn't turn
     {
+        NoteSkippedCut (record->move);
         skippedSpeed = record->move.speed;
         constexpr double level = 0.001;
         const auto& move = record->move;
@@ -196,7 +197,10 @@ int LineParseCls::Cmd_Pause (bool optional)
 {
     modalState->wayIn.ForgetTool();
     if (! live)
+    {
         NoteSkippedChange (false, false);
+        skippedHeights.hasHalted = true;
+    }
     if (commandConsumer != nullptr)
     {
         TouchTool(); // the operator may have the next one in already

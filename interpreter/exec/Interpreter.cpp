@@ -301,8 +301,7 @@ void InterpreterCls::KeepModes()
     if (ownModes != nullptr)
         return;
     ownModes = std::make_unique<const ModalValues> (*modalState);
-    if (const auto* program = parser.GetProgram())
-        parser.runOrigin.Halt (parser.currentMainLine, *program, *modalState);
+    parser.runOrigin.Halt (*modalState);
 }
 
 void InterpreterCls::RestoreModes()

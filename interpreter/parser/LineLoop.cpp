@@ -165,8 +165,6 @@ bool LineParseCls::ControlRun (int& status)
         status = EndSequence();
         return true;
     }
-    if (! live && inMain)
-        runOrigin.PassHalt (currentMainLine, *modalState);
     const bool starts = ! live && runStartLine > 0 && inMain && frame.currentLine >= runStartLine;
     if (starts)
         FetchAgain (runStartLine); // a refusal names it
@@ -177,6 +175,7 @@ bool LineParseCls::ControlRun (int& status)
     }
     if (starts && ! IsSkipping()) // a branch that is not taken is no place to begin
     {
+        runOrigin.KeepZeros (*modalState);
         bool stop = false;
         status = StartFromLine (true, stop);
         if (status == 0 && stop)

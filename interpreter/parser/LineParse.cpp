@@ -248,9 +248,15 @@ void LineParseCls::NoteSkippedZ()
 void LineParseCls::NoteSkippedChange (bool isSure, bool hasOtherLength)
 {
     const double z = modalState->machinePosition.Z;
-    if (hasOtherLength || z > skippedHeights.lowest)
+    if (hasOtherLength || z > skippedHeights.highestCut)
         skippedHeights.ofChange = z;
     skippedWay.ChangeTool (isSure);
+}
+
+void LineParseCls::NoteSkippedCut (const MotionCmd::MoveData& move)
+{
+    skippedHeights.highestCut = std::max (skippedHeights.highestCut, std::min (move.startPosition[2], move.endPosition[2]));
+    skippedHeights.ofChange = ModalStateCls::notSet;
 }
 
 // ---- The line ----

@@ -176,6 +176,7 @@ public:
     // While lines are skipped.
     void NoteSkippedZ();
     void NoteSkippedChange (bool isSure, bool hasOtherLength);
+    void NoteSkippedCut (const MotionCmd::MoveData& move);
 
     // ---- Execution: the line as a whole ----
 
@@ -422,8 +423,10 @@ public:
         int tool = -1;
         double length = 0.0;
         double lowest = std::numeric_limits<double>::infinity(), highest = -lowest;
-        double highestTip = highest;             // less the length of its tool
-        double ofChange = ModalStateCls::notSet; // until the tool has left it
+        double highestTip = highest; // less the length of its tool
+        double highestCut = highest;
+        double ofChange = ModalStateCls::notSet; // until the tool has left it, or cuts there
+        bool hasHalted = false;
     } skippedHeights;
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out

@@ -8,12 +8,6 @@ namespace Interpreter
 namespace
 {
 
-enum Rule
-{
-    GoesBack,   // to the begin, what is still as the end has left it
-    IsRepeated, // what has been changed from the begin to the end
-};
-
 bool isSame (double a, double b)
 {
     return a == b || (std::isnan (a) && std::isnan (b));
@@ -30,60 +24,62 @@ bool isSame (const TransformCls& a, const TransformCls& b)
     return a.IsEqual (b);
 }
 
-template <Rule rule, typename Value>
-void take (Value& now, const Value& begin, const Value& end)
+template <typename Rule, typename Value, typename... Others>
+void take (const Rule& rule, Value& value, const Others&... others)
 {
-    if (rule == GoesBack && isSame (now, end))
-        now = begin;
-    else if (rule == IsRepeated && ! isSame (begin, end))
-        now = end;
+    rule (value, others...);
 }
 
 /** Each axis for itself: a new zero in Z leaves X and Y to the run. */
-template <Rule rule>
-void take (POSITION& now, const POSITION& begin, const POSITION& end)
+template <typename Rule, typename... Others>
+void take (const Rule& rule, POSITION& position, const Others&... others)
 {
     for (int axis = 0; axis < axisCount; ++axis)
-        take<rule> (now.values[axis], begin.values[axis], end.values[axis]);
+        rule (position.values[axis], others.values[axis]...);
 }
 
-/** The tool table is left out: what has been measured since stays measured. */
-template <Rule rule>
-void take (ModalStateCls& now, const ModalStateCls& begin, const ModalStateCls& end)
+template <typename Rule, typename... States>
+void takeModes (const Rule& rule, ModalStateCls& state, const States&... others)
 {
     using State = ModalStateCls;
-    const auto all = [&] (auto... fields) { (take<rule> (now.*fields, begin.*fields, end.*fields), ...); };
+    const auto one = [&] (auto field) { take (rule, state.*field, others.*field...); };
+    const auto all = [&] (auto... fields) { (one (fields), ...); };
     all (&State::units, &State::plane, &State::distanceMode, &State::arcCentreMode, &State::rotaryDistanceMode, &State::latheMode,
          &State::cycleReturnMode, &State::polarMode, &State::motionMode);
-    all (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign,
-         &State::toolOffsetSign, &State::toolOffsetTool, &State::coordSys);
-    all (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
-         &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
-         &State::rotationAngleUVW, &State::home1, &State::home2);
     all (&State::blendMode, &State::blendTolerance, &State::feedMode, &State::feedPerMinute, &State::feedPerRevolution,
          &State::spindleMode, &State::spindleSpeed, &State::spindleSurfaceSpeed, &State::spindleSpeedLimit);
     all (&State::motorsEnabled, &State::hardLimitsEnabled, &State::softLimitsEnabled, &State::feedOverrideEnabled,
          &State::spindleOverrideEnabled, &State::pauseEnabled, &State::thcOn, &State::thcValue, &State::thcFlag);
-    all (&State::transformOn, &State::metaOn, &State::warpOn, &State::axisSwapOn, &State::transform);
+    all (&State::metaOn, &State::warpOn, &State::axisSwapOn);
+}
 
-    auto place = end.coordSysTable.Begin();
-    for (const CoordSysTableEntry* left = nullptr; end.coordSysTable.Next (place, left);)
+/** The tool table is left out: what has been measured since stays measured. */
+template <typename Rule, typename... States>
+void takeZeros (const Rule& rule, ModalStateCls& state, const States&... others)
+{
+    using State = ModalStateCls;
+    const auto one = [&] (auto field) { take (rule, state.*field, others.*field...); };
+    const auto all = [&] (auto... fields) { (one (fields), ...); };
+    all (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign,
+         &State::toolOffsetSign, &State::toolOffsetTool, &State::coordSys);
+    all (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
+         &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
+         &State::rotationAngleUVW, &State::home1, &State::home2, &State::transformOn, &State::transform);
+
+    auto place = state.coordSysTable.Begin();
+    for (CoordSysTableEntry* entry = nullptr; state.coordSysTable.Next (place, entry);)
     {
-        auto* entry = now.coordSysTable.Find (left->number);
-        const auto* old = begin.coordSysTable.Find (left->number);
-        if (entry != nullptr && old != nullptr)
+        const auto find = [&] (const ModalStateCls& other)
         {
-            take<rule> (entry->offsets, old->offsets, left->offsets);
-            take<rule> (entry->rotation, old->rotation, left->rotation);
-        }
-        else if (rule == IsRepeated)
-            now.coordSysTable.Store (*left);
-        else if (entry != nullptr && entry->offsets == left->offsets && entry->rotation == left->rotation)
-            now.coordSysTable.Remove (left->number); // the run has made it
+            const auto* found = other.coordSysTable.Find (entry->number);
+            return found != nullptr ? *found : CoordSysTableEntry();
+        };
+        take (rule, entry->offsets, find (others).offsets...);
+        take (rule, entry->rotation, find (others).rotation...);
     }
-    const auto* system = now.coordSysTable.Find (now.coordSys);
-    now.coordSysOffset = system != nullptr ? system->offsets : POSITION();
-    now.coordSysRotation = system != nullptr ? system->rotation : 0.0;
+    const auto* system = state.coordSysTable.Find (state.coordSys);
+    state.coordSysOffset = system != nullptr ? system->offsets : POSITION();
+    state.coordSysRotation = system != nullptr ? system->rotation : 0.0;
 }
 
 std::unique_ptr<ModalStateCls> copyOf (const ModalStateCls& state)
@@ -100,8 +96,14 @@ void RunOriginCls::Forget()
     begin.reset();
     end.reset();
     now.reset();
-    halts.clear();
-    halted = nullptr;
+    ForgetHalts();
+}
+
+void RunOriginCls::ForgetHalts()
+{
+    halted.reset();
+    before.reset();
+    after.reset();
 }
 
 void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file,
@@ -119,64 +121,65 @@ void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateC
     end = copyOf (left);
 }
 
-void RunOriginCls::GoBack (ModalStateCls& state, const LineListCls& lines)
+void RunOriginCls::GoBack (ModalStateCls& state)
 {
-    if (begin == nullptr || ! FindHalts (lines))
-    {
-        Forget();
+    if (begin == nullptr)
         return;
-    }
     now = copyOf (state);
-    const double limit = state.GetHighestZ (state.GetSettings()), here = state.machinePosition.Z;
-    take<GoesBack> (state, *begin, *end);
-    // With a longer tool, and a zero for it, the place lies higher; but not above the machine.
-    auto& place = state.machinePosition;
-    place = begin->machinePosition;
-    const double room = std::isfinite (limit) ? limit : std::max (here, place.Z);
-    place.Z = std::max (place.Z, std::min (room, state.ToMachine (begin->ToWork (place)).Z));
+    const auto unlessChanged = [] (auto& value, const auto& atBegin, const auto& atEnd)
+    {
+        if (isSame (value, atEnd))
+            value = atBegin;
+    };
+    takeModes (unlessChanged, state, *begin, *end);
+    takeZeros (unlessChanged, state, *begin, *end);
+    KeepZeros (state);
+    state.machinePosition = begin->machinePosition;
     state.wayIn.BeginInTheOpen();
     state.MachineToWork();
 }
 
-/** The program may have been changed in between. False when a halt isn't there any more. */
-bool RunOriginCls::FindHalts (const LineListCls& lines)
+void RunOriginCls::Halt (const ModalStateCls& state)
 {
-    std::map<int, HaltStates> found;
-    for (auto& [line, halt] : halts)
-    {
-        const int count = lines.GetLineCount();
-        int distance = 0;
-        const auto isThere = [&, text = halt.text] (int at) { return at >= 0 && at < count && lines.GetLine (at) == text; };
-        while (distance < count && ! isThere (line - distance) && ! isThere (line + distance))
-            ++distance;
-        if (distance == count)
-            return false;
-        found[isThere (line - distance) ? line - distance : line + distance] = std::move (halt);
-    }
-    halts = std::move (found);
-    return true;
-}
-
-void RunOriginCls::Halt (int line, const LineListCls& lines, const ModalStateCls& state)
-{
-    halted = &halts[line];
-    *halted = {line >= 0 && line < lines.GetLineCount() ? lines.GetLine (line) : "", copyOf (state), nullptr};
+    halted = copyOf (state);
 }
 
 void RunOriginCls::GoOn (const ModalStateCls& state)
 {
-    if (auto* halt = std::exchange (halted, nullptr))
-        halt->end = copyOf (state);
+    if (halted == nullptr)
+        return;
+    if (before == nullptr)
+    {
+        before = copyOf (*halted);
+        after = copyOf (*halted);
+    }
+    const auto changes = [] (auto& value, const auto& then, const auto& since)
+    {
+        if (! isSame (then, since))
+            value = since;
+    };
+    takeZeros (changes, *after, *halted, state);
+    halted.reset();
 }
 
-void RunOriginCls::PassHalt (int line, ModalStateCls& state) const
+void RunOriginCls::KeepZeros (ModalStateCls& state) const
 {
-    const auto halt = halts.find (line);
-    if (halt == halts.end() || halt->second.end == nullptr || now == nullptr)
+    if (before == nullptr || now == nullptr)
         return;
-    take<IsRepeated> (state, *halt->second.begin, *halt->second.end);
-    take<IsRepeated> (state, *end, *now); // what has been changed since the run holds everywhere
+    const auto operators = [] (auto& value, const auto& then, const auto& since, const auto& atEnd, const auto& inForce)
+    {
+        if (! isSame (then, since) && isSame (since, atEnd)) // else a line of the program has changed it again
+            value = inForce;
+    };
+    takeZeros (operators, state, *before, *after, *end, *now);
     state.MachineToWork();
+}
+
+bool RunOriginCls::HasNewHeight (const ModalStateCls& state) const
+{
+    constexpr double same = 0.0005; // mm
+    return begin != nullptr &&
+           std::abs (state.ToWork (begin->machinePosition).Z - begin->ToWork (begin->machinePosition).Z) > same;
 }
 
 } // namespace Interpreter

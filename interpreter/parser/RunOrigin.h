@@ -1,9 +1,7 @@
 #pragma once
 
-#include "interpreter/parser/LineList.h"
 #include "interpreter/state/ModalState.h"
 
-#include <map>
 #include <memory>
 #include <string>
 
@@ -25,32 +23,21 @@ public:
     void Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file, bool reachedEnd,
                bool fromLine);
     /** The place where the run began, and all else as it was there, except what has been changed since that run. */
-    void GoBack (ModalStateCls& state, const LineListCls& lines);
+    void GoBack (ModalStateCls& state);
 
-    /** The program halts behind a line, and the operator may set zeros there, or put in another tool, until it goes on or ends.
-     */
-    void ForgetHalts()
-    {
-        halts.clear();
-        halted = nullptr;
-    }
-    void Halt (int line, const LineListCls& lines, const ModalStateCls& state);
+    /** While the program halts, the operator may set zeros, or put in another tool, until it goes on or ends. */
+    void Halt (const ModalStateCls& state);
     void GoOn (const ModalStateCls& state);
-    /** A skipped line: what he has changed there holds again from here on. */
-    void PassHalt (int line, ModalStateCls& state) const;
+    void ForgetHalts();
+    /** What he has set there holds as it is in force now, whatever the skipped lines say. */
+    void KeepZeros (ModalStateCls& state) const;
+    /** The tool that began there was another one, or the part lies elsewhere. */
+    bool HasNewHeight (const ModalStateCls& state) const;
 
 private:
-    struct HaltStates
-    {
-        std::string text; // of the line
-        std::unique_ptr<ModalStateCls> begin, end;
-    };
-
-    bool FindHalts (const LineListCls& lines);
-
-    std::unique_ptr<ModalStateCls> begin, end, now; // `now`: as lines are skipped
-    std::map<int, HaltStates> halts;                // by line
-    HaltStates* halted = nullptr;
+    std::unique_ptr<ModalStateCls> begin, end, now; // `now`: as the skipping began
+    std::unique_ptr<ModalStateCls> halted;
+    std::unique_ptr<ModalStateCls> before, after; // what the operator has changed at halts
     std::wstring program;
 };
 

@@ -82,13 +82,15 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, double 
 
 void SkippedWay::ChangeTool (bool isSure)
 {
-    const bool isOff =
-        legs.empty() || side * (legs.back().end.X - GetFarX (cuts)) > near || legs.back().end.Z > cuts.front + near;
-    isChanged = isSure || isOff;
-    if (isChanged)
+    isChanged = isSure;
+    if (legs.empty())
+        return;
+    const VECTOR place = legs.back().end;
+    const bool isOff = side * (place.X - GetFarX (cuts)) > near || place.Z > cuts.front + near;
+    if (isSure || isOff)
         legs.clear();
-    for (auto& leg : legs)
-        leg.kind = Closed;
+    if (! isSure && isOff)
+        Add (Rapid, place, place, place.X - side);
 }
 
 void SkippedWay::Turn()

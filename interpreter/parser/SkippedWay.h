@@ -39,8 +39,8 @@ public:
     /** The part has turned where the tool stands. */
     void Turn();
     /**
-        Another tool begins anew: to its first place it comes from wherever it is, as at each start of the program. It may as well
-       be the same one, if the program has only halted. But in the part nobody changes it.
+        Another tool begins anew: to its first place it comes from wherever it is, as at each start of the program. Where the
+        program has only halted, off the part, it may as well be the same one, and begins there.
     */
     void ChangeTool (bool isSure);
     /** And it has not moved yet. */

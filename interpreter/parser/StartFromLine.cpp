@@ -159,7 +159,9 @@ void LineParseCls::SkipToStartLine()
     modalState = privateState.get();
     if (! runOrigin.IsOf (program->GetName()))
         runOrigin.Forget();
-    runOrigin.GoBack (*modalState, *program);
+    runOrigin.GoBack (*modalState);
+    if (runOrigin.HasNewHeight (*modalState))
+        skippedHeights.ofChange = modalState->machinePosition.Z;
     modalState->spindleState = spindleFound->state;
     modalState->spindleSpeed = spindleFound->speed;
     startedFromLine = true;
@@ -431,11 +433,11 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
             approach += toPlace (legs[i].kind == SkippedWay::Rapid, legs[i].end);
         return approach;
     }
-    // What was changed has no height yet: the program goes down with it. A longer one goes up as far as there is known to be
-    // room.
+    // What was changed has no height yet: the program goes down with it. Nor has a program that leaves that to the operator. A
+    // longer tool goes up as far as there is known to be room.
     const auto& heights = skippedHeights;
     const auto& state = *modalState;
-    const bool isChanged = std::isfinite (heights.ofChange);
+    const bool isChanged = std::isfinite (heights.ofChange) || (heights.hasHalted && heights.lowest == heights.highest);
     const double here = state.machinePosition.Z, highestWay = state.wayIn.GetHighestZ(),
                  limit = state.GetHighestZ (services.GetSettings()),
                  room = std::isfinite (limit) ? limit : std::max ({heights.highest, highestWay, here}),

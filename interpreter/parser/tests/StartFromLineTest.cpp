@@ -298,7 +298,7 @@ TEST (StartFromLine, WhatTheOperatorChangesAtAHaltHoldsBehindIt)
     runner.Type ("G10 L2 P2 Z10\nG53 G0 Z40"); // for the next tool
     EXPECT_EQ (runner.Run (std::string ("G21\n") + program, 0, 8), "X2 Y0 Z40;X2 Y0 Z9;X3 Y0 Z9;");
     runner.Type ("G53 G0 Z40");
-    EXPECT_EQ (runner.Run (program, 0, 2), "X1 Y0 Z40;X1 Y0 Z-1;X1 Y0 Z5;X2 Y0 Z5;X2 Y0 Z5;X2 Y0 Z-1;X3 Y0 Z-1;");
+    EXPECT_EQ (runner.Run (program, 0, 2), "X1 Y0 Z40;X1 Y0 Z9;X1 Y0 Z15;pause;X2 Y0 Z15;X2 Y0 Z15;X2 Y0 Z9;X3 Y0 Z9;");
 }
 
 // It would go down as far as the tool before, and with a longer one into the part.
@@ -367,9 +367,9 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         {parting, 60, 40, 8, "X90 Z90;X30 Z-30;X20 Z-30;"},
         {drilling, 90, 90, 6, "X0 Z5;X0 Z-9;"}, // not the way of the tool before
         {drilling, 90, 90, 7, "X0 Z5;X0 Z-9;"},
-        {byHand, 90, 90, 4, closed},
-        {byHand, 90, 90, 8, "X20 Z5;X20 Z-9;"},
-        {byHand, 90, 90, 9, "X20 Z5;X20 Z-9;"},
+        {byHand, 90, 90, 4, "X30 Z9;X20 Z9;X20 Z-20;X20 Z-25;"},
+        {byHand, 90, 90, 8, "X30 Z30;X20 Z5;X20 Z-9;"},
+        {byHand, 90, 90, 9, "X30 Z30;X20 Z5;X20 Z-9;"},
         {offsets, 90, 90, 5, "X90 Z90;X30 Z9;X10 Z9;X10 Z-20;X10 Z-21;"},
         {slot, 60, 40, 3, closed},
         {slot, 20, -20, 3, closed}, // the part has to turn
