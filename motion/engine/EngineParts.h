@@ -81,6 +81,7 @@ public:
     double GetSpindleIdxSpeed() override { return engine.machine.GetSpindleIdxSpeed(); }
     double GetSpindleEncSpeed() override { return engine.machine.GetSpindleEncSpeed(); }
     int GetSpindleDir() override { return engine.machine.GetSpindleDir(); }
+    bool IsSpindleTurning (int direction) override { return engine.IsSpindleTurning (direction); }
     bool LimitSpindle() override { return engine.LimitSpindle(); }
 
     bool IsExactStop() override;

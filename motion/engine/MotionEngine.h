@@ -189,6 +189,7 @@ private:
     bool CyclePlanner();
     void TrackExecution();
     void TrackSpindleFactor (int index);
+    void TrackTurning();
     void TrackSwitches();
     bool HandleWaits();
     void ShowWait (double seconds);
@@ -249,6 +250,8 @@ private:
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void NoteSpindle (int sourceIndex, double speed);
     bool LimitSpindle();
+    double MeasureSpindle();
+    bool IsSpindleTurning (int direction);
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
     void SyncForReply (int sourceIndex, const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);
@@ -319,6 +322,10 @@ private:
         int lastDirection = 1;
         double speed = 0.0;     // set last, by anybody
         double startTime = 0.0; // ms, of the last start that was no program's
+        int turning = 0;        // the direction in which it really turns
+        double measured = 0.0;  // rpm
+        double highest = 0.0;   // since it was told another direction
+        double lowest = 0.0;
     };
     Spindle spindle;
 

@@ -63,6 +63,11 @@ int MotionEngineCls::GetAwaitedSpindleDir() const
     return IsRunIdle() ? 0 : planner->GetAwaitedSpindleDir();
 }
 
+static int getSpindleSensor (const SettingsStruct& settings)
+{
+    return settings.spindleSync != 0 ? settings.spindleSync : settings.uiSpindleRPM;
+}
+
 /** After its delay, and as fast as it was told where that is measured. Nobody waits for one that was switched off again. */
 bool MotionEngineCls::IsSpindleReady()
 {
@@ -72,15 +77,52 @@ bool MotionEngineCls::IsSpindleReady()
         return true;
     if (Clock::Milliseconds() - spindle.startTime < 1000.0 * settings.spindleDelayStart)
         return false;
-    const int sensor = settings.spindleSync != 0 ? settings.spindleSync : settings.uiSpindleRPM;
-    if (sensor == 0)
+    if (getSpindleSensor (settings) == 0)
         return true;
     double speed = spindle.speed;
     if (machine.IsSpindleOverrideEnabled())
         speed *= std::min (1.0, readLive (settings.speedSpindleOverride));
     if (settings.spindleSpeedMax > 0.0)
         speed = std::min (speed, settings.spindleSpeedMax);
-    return std::abs (sensor == 1 ? machine.GetSpindleIdxSpeed() : machine.GetSpindleEncSpeed()) >= nearly * speed;
+    return std::abs (MeasureSpindle()) >= nearly * speed;
+}
+
+/** 0 where nothing measures it. */
+double MotionEngineCls::MeasureSpindle()
+{
+    switch (getSpindleSensor (services.GetSettings()))
+    {
+        case 0: return 0.0;
+        case 1: return machine.GetSpindleIdxSpeed();
+        default: return machine.GetSpindleEncSpeed();
+    }
+}
+
+/**
+    A spindle that is told another direction turns on in the old one until it has come to rest. An index doesn't tell which
+    way, and rest may fall between two reports: then its speed has fallen, and rises again.
+*/
+void MotionEngineCls::TrackTurning()
+{
+    constexpr double uneven = 5.0; // rpm
+    const int told = machine.GetSpindleDir();
+    const double measured = MeasureSpindle(), speed = std::abs (measured);
+    const bool rises = spindle.lowest < 0.5 * spindle.highest && speed > 1.1 * spindle.lowest + uneven;
+    const bool reverses = measured * std::exchange (spindle.measured, measured) < 0.0;
+    if (spindle.turning == 0 || speed < uneven || rises || reverses)
+        spindle.turning = told;
+    const bool isSettled = spindle.turning == told;
+    spindle.highest = isSettled ? speed : std::max (spindle.highest, speed);
+    spindle.lowest = isSettled ? speed : std::min (spindle.lowest, speed);
+}
+
+bool MotionEngineCls::IsSpindleTurning (int direction)
+{
+    const int now = machine.GetSpindleDir(), programmed = spindle.direction;
+    if (direction == 0)
+        direction = programmed != 0 ? programmed : now; // the operator may have switched it on
+    const bool isOnItsWay = work.spindleIndex >= 0;
+    return ! isOnItsWay && now == direction && spindle.turning == direction;
 }
 
 /** Commands of the operator are immediate; those of a program, and of the planner in a tap, are not. */

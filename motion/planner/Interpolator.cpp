@@ -173,8 +173,6 @@ void Interpolator_v1::ProcessNewPoint()
             AnalyzeSpeedMode4();
             return;
         }
-        if (record.move.speedMode == MotionCmd::SpeedSynchronised && IsFasterThanMachine (record))
-            record.move.speed = 0.0; // it will wait for the spindle, and begins from rest
         if (record.move.speedMode == MotionCmd::SpeedPerMinute && record.GetMaxGroupDistance() > tiny && record.move.speed < tiny)
         {
             FinishWithError (PlanZeroSpeed, StateZeroSpeed, GetPrevious ({record.id, 0}));

@@ -212,7 +212,6 @@ protected:
     void CheckThread (const MotionCmd::MoveData& move);
     double FollowSpindle (const MotionCmd::MoveData& move, double feed);
     double GetHighestSpeed (const MotionCmd::MoveData& move) const;
-    bool IsFasterThanMachine (const MotionCmd::Data& record) const;
     void AnalyzeSpeedMode4();
     void StartSynchronised (const MotionCmd::Data& record);
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);

@@ -45,6 +45,8 @@ public:
     virtual double GetSpindleEncSpeed() { return 0.0; }
     /** As it is switched, whether it turns already or not: 1 clockwise, -1 counter-clockwise, 0 off. */
     virtual int GetSpindleDir() { return 0; }
+    /** The way it really turns, or rests. Direction 0: as the program has told it last. */
+    virtual bool IsSpindleTurning (int /*direction*/) { return true; }
     /** The operator's factor must not make it outrun the thread that begins. False: the program itself makes it too fast. */
     virtual bool LimitSpindle() { return true; }
 

@@ -264,6 +264,7 @@ void Interpolator_v1::InitPause()
 
     if (ResumeSynchronised())
         return;
+    isInThread = false;
     if (state == StateHalted)
         planStart = execPoint;
     analysePoint = planStart;

@@ -162,7 +162,9 @@ double Interpolator_v1::JunctionVelocity (const MotionCmd::Data& record, const d
                                           const MotionCmd::Data& next) const
 {
     const auto& settings = services.GetSettings();
-    if (NeedsStop (record))
+    const bool beginsThread =
+        next.move.speedMode == MotionCmd::SpeedSynchronised && record.move.speedMode != MotionCmd::SpeedSynchronised;
+    if (NeedsStop (record) || beginsThread) // its spindle may not be ready
         return 0.0;
 
     double speed = startVelocity;

@@ -81,8 +81,8 @@ void Interpolator_v1::RenewSpindleFeed (MotionCmd::MoveData& move) const
     const double feed = std::fabs (_GetSpindleRPM()) * move.feedRate / 60.0;
     if (move.speedMode == MotionCmd::SpeedPerRevolution)
         move.speed = feed;
-    else if (move.speedMode == MotionCmd::SpeedSynchronised && isInThread)
-        move.speed = std::min (feed, GetHighestSpeed (move));
+    else if (move.speedMode == MotionCmd::SpeedSynchronised)
+        move.speed = isInThread ? std::min (feed, GetHighestSpeed (move)) : 0.0; // it will wait for the spindle
 }
 
 /** A move begins. A thread may go on with the next one; else it needs a spindle that the axes can follow. */
@@ -96,8 +96,8 @@ void Interpolator_v1::CheckThread (const MotionCmd::MoveData& move)
 }
 
 /**
-    One cycle of a thread. The axes wait in front of it until the spindle has become slow enough. Where it asks for more than they
-    can later, they fall behind it.
+    One cycle of a thread. The axes wait in front of it until the spindle turns as it was told, and slowly enough. Where it asks
+    for more than they can later, they fall behind it.
 */
 double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double feed)
 {
@@ -106,7 +106,11 @@ double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double f
     const double speed = std::min (feed, GetHighestSpeed (move));
     if (! isInThread)
     {
-        if (feed > speed + tiny || turnsBehind > mostTurnsBehind || IsStoppingSpindle())
+        const bool isOff = feed < tiny && services.GetSpindleDir() == 0; // whoever switches it on may take his time
+        if (isOff)
+            return 0.0;
+        if (feed < tiny || feed > speed + tiny || ! services.IsSpindleTurning (0) || turnsBehind > mostTurnsBehind ||
+            IsStoppingSpindle())
         {
             turnsBehind += mostTurnsBehind * cycle / patience;
             return 0.0;
@@ -128,12 +132,6 @@ double Interpolator_v1::GetHighestSpeed (const MotionCmd::MoveData& move) const
         if (settings.motorMaxSpeed[k] > tiny && std::fabs (move.startDir[k]) > tiny)
             highest = std::min (highest, settings.motorMaxSpeed[k] / std::fabs (move.startDir[k]));
     return highest;
-}
-
-/** A synchronised move that its axes can't follow would cut a wrong pitch, or lose steps. */
-bool Interpolator_v1::IsFasterThanMachine (const MotionCmd::Data& record) const
-{
-    return record.move.speed > GetHighestSpeed (record.move) + tiny;
 }
 
 double Interpolator_v1::GetHighestSpindleSpeed() const
@@ -265,7 +263,7 @@ void Interpolator_v1::NextSyncPhase()
     switch (syncPhase)
     {
         case SyncForward:
-            if (const int now = services.GetSpindleDir(); now != 0)
+            if (const int now = services.GetSpindleDir(); now != 0 && isInThread)
                 forwardSpindleDir = now;
             [[fallthrough]];
 
@@ -317,7 +315,7 @@ void Interpolator_v1::NextSyncPhase()
 /** The tap is still in its thread: the feed follows no spindle that was started the other way, nor one that runs out. */
 bool Interpolator_v1::IsAwaitingSpindle() const
 {
-    return syncPhase == SyncPaused && awaitedSpindleDir != 0 && services.GetSpindleDir() != awaitedSpindleDir;
+    return syncPhase == SyncPaused && awaitedSpindleDir != 0 && ! services.IsSpindleTurning (awaitedSpindleDir);
 }
 
 /** The return pass is over. The rest is an ordinary move, back to the start or, with the P word, nowhere. */

@@ -621,6 +621,33 @@ TEST_F (LinkedMachineTest, NoThreadBeginsWithASpindleThatWillOutrunIt)
     }
 }
 
+TEST_F (LinkedMachineTest, NoThreadBeginsWhileItsSpindleStillTurnsTheOtherWay)
+{
+    constexpr int surface = -20; // steps
+    const auto last = std::make_shared<CtrlStatus>();
+    std::atomic<int> against{0};
+    watch = [this, last, &against]
+    {
+        const auto now = device.GetStatus();
+        const int way = now.Position[2] - last->Position[2], turn = now.CtrlSpindleValue - last->CtrlSpindleValue;
+        if (now.Position[2] < surface && way < 0 && turn > 0)
+            against += -way;
+        *last = now;
+    };
+    device.SetSpindleRamp (1.0);
+    world.Connect (MakeDriver());
+    for (const int sensor : {1, 2}) // an index doesn't tell the direction
+        for (const juce::String thread : {"G33.1 Z-5 K1", "G33 Z-5 K1\nG0 Z0"})
+        {
+            world.settings.spindleSync = sensor;
+            ASSERT_TRUE (world.Run ("G21 G90 M3 S600\nG4 P1.5\nM4 S600\n" + thread + "\nM2"));
+            ASSERT_TRUE (GoOnToTheEnd (30.0));
+            EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+            EXPECT_EQ (against, 0) << sensor << thread;
+            EXPECT_EQ (device.GetPosition()[2], 0);
+        }
+}
+
 // The spindle has turned on meanwhile: the tap would tear its thread, or break.
 TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
 {

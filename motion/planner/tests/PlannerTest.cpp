@@ -861,6 +861,7 @@ struct TappingRig : PlannerRig
     }
 
     int GetSpindleDir() override { return target == 0.0 ? 0 : target > 0.0 ? 1 : -1; }
+    bool IsSpindleTurning (int told) override { return (told == 0 || told == GetSpindleDir()) && spindleSpeed * target >= 0.0; }
 
     void TapProgram (double depth, double pWord)
     {
