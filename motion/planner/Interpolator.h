@@ -210,6 +210,7 @@ protected:
     bool CheckSpeedMode (MotionCmd::Data& record);
     void RenewSpindleFeed (MotionCmd::MoveData& move) const;
     void CheckThread (const MotionCmd::MoveData& move);
+    void CheckReversal();
     double FollowSpindle (const MotionCmd::MoveData& move, double feed);
     double GetHighestSpeed (const MotionCmd::MoveData& move) const;
     void AnalyzeSpeedMode4();
@@ -329,7 +330,7 @@ protected:
     int syncPhaseSaved = SyncForward;
     double syncTravel = 0.0; // of the current pass
     int spindleDir = 1;
-    int forwardSpindleDir = 0; // as it is switched in the forward pass
+    int forwardSpindleDir = 0; // as it was switched when the thread began
     int lastSpindleDir = 0;    // as it was switched on last, by whomever
     std::atomic<int> awaitedSpindleDir{0};
     bool spindleStopped = false;

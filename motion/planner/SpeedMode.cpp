@@ -16,6 +16,7 @@ namespace
 {
 constexpr double tiny = 1e-11;
 constexpr double near = 1e-10;
+constexpr double reversalDelay = 0.2; // s: so long the planner's own reversal may not show yet
 constexpr double switchDelay = 0.4; // s, in which somebody may still press the spindle's button because he sees it turning
 } // namespace
 
@@ -43,6 +44,8 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
         return false;
     }
 
+    if (running)
+        CheckReversal();
     const double rpm = _GetSpindleRPM();
     const double feed = std::fabs (rpm) * move.feedRate / 60.0;
     const int direction = std::fabs (rpm) <= tiny ? 0 : rpm > 0.0 ? 1 : -1;
@@ -91,8 +94,18 @@ void Interpolator_v1::CheckThread (const MotionCmd::MoveData& move)
     if (move.speedMode != MotionCmd::SpeedSynchronised)
         turnsBehind = 0.0;
     isInThread = isInThread && move.speedMode >= MotionCmd::SpeedSynchronised;
+    if (! isInThread)
+        awaitedSpindleDir = 0;
     if (move.speedMode >= MotionCmd::SpeedSynchronised && ! isInThread && ! services.LimitSpindle())
         turnsBehind = std::numeric_limits<double>::infinity();
+}
+
+/** Somebody reverses the spindle in the middle of a thread: the run ends, and stops it, before it turns back. */
+void Interpolator_v1::CheckReversal()
+{
+    const bool isInPass = isInThread && (syncPhase == SyncForward || syncPhase == SyncReturn);
+    if (isInPass && awaitedSpindleDir != 0 && services.GetSpindleDir() == -awaitedSpindleDir)
+        turnsBehind += mostTurnsBehind * services.GetSettings().cycleTime / reversalDelay;
 }
 
 /**
@@ -117,6 +130,9 @@ double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double f
         }
         isInThread = true;
         turnsBehind = 0.0;
+        if (const int now = services.GetSpindleDir(); now != 0)
+            forwardSpindleDir = now;
+        awaitedSpindleDir = forwardSpindleDir;
     }
     turnsBehind += (feed - speed) / move.feedRate * cycle;
     return speed;
@@ -263,15 +279,12 @@ void Interpolator_v1::NextSyncPhase()
     switch (syncPhase)
     {
         case SyncForward:
-            if (const int now = services.GetSpindleDir(); now != 0 && isInThread)
-                forwardSpindleDir = now;
-            [[fallthrough]];
-
         case SyncReturn:
             if (atEnd)
             {
                 _SpindleStop();
                 syncPhase = syncPhase == SyncForward ? SyncEndStop : SyncStartStop;
+                awaitedSpindleDir = 0;
             }
             break;
 
@@ -281,6 +294,7 @@ void Interpolator_v1::NextSyncPhase()
                 _SpindleReverse();
                 spindleStopped = false;
                 syncPhase = SyncReturn;
+                awaitedSpindleDir = -forwardSpindleDir;
                 UpdatePointSpindleTurn();
             }
             break;
@@ -304,18 +318,16 @@ void Interpolator_v1::NextSyncPhase()
 
         case SyncPaused:
             if (move.speed > tiny) // the spindle turns again
-            {
                 syncPhase = syncPhaseSaved;
-                awaitedSpindleDir = 0;
-            }
             break;
     }
 }
 
-/** The tap is still in its thread: the feed follows no spindle that was started the other way, nor one that runs out. */
+/** The tap rests in its thread: the feed follows no spindle that was started the other way, nor one that runs out. */
 bool Interpolator_v1::IsAwaitingSpindle() const
 {
-    return syncPhase == SyncPaused && awaitedSpindleDir != 0 && ! services.IsSpindleTurning (awaitedSpindleDir);
+    const bool rests = syncPhase == SyncPaused || (isInThread && pathVelocity < tiny);
+    return rests && awaitedSpindleDir != 0 && ! services.IsSpindleTurning (awaitedSpindleDir);
 }
 
 /** The return pass is over. The rest is an ordinary move, back to the start or, with the P word, nowhere. */

@@ -1047,6 +1047,30 @@ TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
     }
 }
 
+TEST (Tapping, NoPassGoesOnWithASpindleThatSomebodyReverses)
+{
+    for (const int phase : {OpenPlanner::SyncForward, OpenPlanner::SyncReturn})
+    {
+        TappingRig rig;
+        rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+        rig.TapProgram (30, 0);
+        while (rig.planner.syncPhase != phase || std::fabs (rig.planner.position[2] + 15.0) > 1.0)
+            rig.Cycle();
+        const int direction = phase == OpenPlanner::SyncForward ? 1 : -1;
+        EXPECT_EQ (rig.planner.GetAwaitedSpindleDir(), direction); // the way in which his button starts it again
+        rig.target = -direction * 600;
+        rig.onSend = [&] (const PlannerRig::Sent&)
+        {
+            EXPECT_GE (rig.spindleSpeed * direction, 0.0);
+            return true;
+        };
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateSyncFailed);
+        EXPECT_EQ (rig.spindleCommands.back(), 1);
+        EXPECT_LT (rig.GetLast().position[2], -1.0);
+    }
+}
+
 TEST (Tapping, NoThreadGoesOnBehindASpindleThatOutrunsItsAxis)
 {
     constexpr double fastest = 16.0; // 640 rpm
