@@ -35,13 +35,6 @@ void setPin (Interpreter::ModalStateCls& state, int pin, bool on)
     state.outputs = on ? state.outputs | bit : state.outputs & ~bit;
 }
 
-/** As programmed where the machine is. The driver applies the operator's factor. */
-double spindleSpeed()
-{
-    const auto values = machine().GetModalValues();
-    return std::abs (values->spindleMode == 1 ? values->programSpindleRpm : values->spindleSpeed);
-}
-
 bool numberOf (const CommandArgsStruct* args, double& value)
 {
     if (args == nullptr || args->kind != CommandArgsStruct::Value || ! std::isfinite (args->value))
@@ -127,7 +120,7 @@ void CommandsCls::SpindleSwitched (int direction, bool direct)
 {
     if (direct)
         changeModalState (
-            [direction, speed = spindleSpeed()] (auto& state)
+            [direction, speed = machine().GetProgrammedSpindleSpeed()] (auto& state)
             {
                 const auto& s = Settings();
                 const auto& engine = *Globals().motionEngine;
@@ -167,7 +160,6 @@ bool CommandsCls::SwitchSpindle (int direction, bool reverse)
                                                     return;
                                                 }
                                                 record.spindle.direction = direction;
-                                                record.spindle.speed = spindleSpeed();
                                                 record.spindle.immediate = 1;
                                             })
                              : RunText (direction == 0  ? "M5"
@@ -225,7 +217,6 @@ bool CommandsCls::machine_ApplySpindleOverride()
                  [] (MotionCmd::Data& record)
                  {
                      record.spindleCmd.code = 3;
-                     record.spindleCmd.speed = spindleSpeed();
                      record.spindleCmd.immediate = 1;
                  });
     return true;

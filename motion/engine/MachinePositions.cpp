@@ -68,6 +68,12 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
     return ! state->machinePosition.IsEqual (old);
 }
 
+double MachineStateCls::GetProgrammedSpindleSpeed() const
+{
+    const auto values = GetModalValues();
+    return std::abs (values->spindleMode == 1 ? values->programSpindleRpm : values->spindleSpeed);
+}
+
 std::shared_ptr<const ModalValues> MachineStateCls::GetModalValues() const
 {
     {

@@ -221,6 +221,8 @@ public:
 
     /** The modes, offsets and switches that hold where the machine is; the interpreter is ahead of it. On any thread. */
     std::shared_ptr<const ModalValues> GetModalValues() const;
+    /** Where the machine is, in rpm. The driver applies the operator's factor. */
+    double GetProgrammedSpindleSpeed() const;
     /** By the engine. Null: nothing has been read ahead, so those of the modal state hold. */
     void SetModalValues (std::shared_ptr<const ModalValues> values);
     /** The work position of a place on the machine, under these modes. On any thread. */

@@ -173,7 +173,19 @@ void MotionEngineCls::SendImmediateCommands()
     }
     for (const auto& record : commands)
         if (isImmediateType (record->type))
+        {
+            TakeSpindleSpeed (*record);
             SendCommand (-1, record.get(), nullptr, false);
+        }
+}
+
+/** The program may have changed it since the operator pressed his button. */
+void MotionEngineCls::TakeSpindleSpeed (MotionCmd::Data& record) const
+{
+    if (record.type == MotionCmd::Spindle && record.spindle.direction != 0)
+        record.spindle.speed = machine.GetProgrammedSpindleSpeed();
+    else if (record.type == MotionCmd::SpindleCmd && record.spindleCmd.code == 3)
+        record.spindleCmd.speed = machine.GetProgrammedSpindleSpeed();
 }
 
 void MotionEngineCls::DropImmediateCommands()

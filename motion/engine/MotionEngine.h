@@ -80,7 +80,7 @@ public:
     // ---- State ----
 
     int GetPlannerState() const { return plannerState; }
-    /** How the operator's switch has to turn the spindle for a tap that was paused; 0: as he has chosen. */
+    /** How the operator's switch has to turn the spindle for a tap in its thread; 0: as he has chosen. */
     int GetAwaitedSpindleDir() const;
     /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
     bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
@@ -249,6 +249,7 @@ private:
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void NoteSpindle (int sourceIndex, double speed);
+    void TakeSpindleSpeed (MotionCmd::Data& record) const;
     bool LimitSpindle();
     double MeasureSpindle();
     bool IsSpindleTurning (int direction);

@@ -531,6 +531,22 @@ TEST_F (LinkedMachineTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
     EXPECT_EQ (device.GetStatus().SpindleDir, 0);
 }
 
+TEST_F (LinkedMachineTest, AFactorPressedBeforeANewSpeedBringsBackNoOldOne)
+{
+    world.settings.spindleSpeedMin = 1.0;
+    world.Connect (MakeDriver());
+    ASSERT_TRUE (world.Run ("G21 G90 M3 S3000\nG1 X10 F1800\nM3 S600\nG1 X30\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() > 800; })); // the engine waits for the M3
+    auto record = std::make_unique<MotionCmd::Data> (MotionCmd::SpindleCmd);
+    record->spindleCmd.code = 3;
+    record->spindleCmd.immediate = 1;
+    record->spindleCmd.speed = 3000.0;
+    ASSERT_TRUE (world.engine.AddCommand (std::move (record)));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() > 2000; }));
+    EXPECT_EQ (device.GetStatus().SpindleSpeed, 600.0f);
+    ASSERT_TRUE (GoOnToTheEnd());
+}
+
 TEST_F (LinkedMachineTest, ATapNeverMovesAgainstItsThread)
 {
     constexpr int surface = -100, halfway = -300, bottom = -500; // steps
