@@ -176,9 +176,11 @@ bool CommandsCls::machine_Spindle()
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     const bool turning = machine().GetSpindleDir() != 0;
-    if (! turning && PressMoment::HasLapsed())
+    const auto& engine = *Globals().motionEngine;
+    const int awaited = engine.GetAwaitedSpindleDir();
+    const bool holdsTap = awaited != 0 && engine.CanResume(); // it would turn in its thread without the feed
+    if (! turning && (holdsTap || PressMoment::HasLapsed()))
         return false;
-    const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
     const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;
     return SwitchSpindle (turning ? 0 : chosen, false);
 }

@@ -104,7 +104,8 @@ void Interpolator_v1::CheckThread (const MotionCmd::MoveData& move)
 void Interpolator_v1::CheckReversal()
 {
     const bool isInPass = isInThread && (syncPhase == SyncForward || syncPhase == SyncReturn);
-    if (isInPass && awaitedSpindleDir != 0 && services.GetSpindleDir() == -awaitedSpindleDir)
+    const int direction = syncPhase == SyncReturn ? -forwardSpindleDir : forwardSpindleDir;
+    if (isInPass && direction != 0 && services.GetSpindleDir() == -direction)
         turnsBehind += mostTurnsBehind * services.GetSettings().cycleTime / reversalDelay;
 }
 
@@ -132,7 +133,7 @@ double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double f
         turnsBehind = 0.0;
         if (const int now = services.GetSpindleDir(); now != 0)
             forwardSpindleDir = now;
-        awaitedSpindleDir = forwardSpindleDir;
+        awaitedSpindleDir = IsTapping() ? forwardSpindleDir : 0;
     }
     turnsBehind += (feed - speed) / move.feedRate * cycle;
     return speed;
