@@ -208,7 +208,7 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     for (size_t i = 0; isStick && i < before.size(); ++i)
         if (before[i] && ! request.held[i])
             LetGo (request, i);
-    if (IsHeldBack (request))
+    if ((asks && interrupted) || IsHeldBack (request))
         Refuse (request);
     if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
         return; // who has to let go first, or is at rest, ends nobody else's
