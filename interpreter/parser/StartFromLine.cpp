@@ -433,20 +433,22 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
             approach += toPlace (legs[i].kind == SkippedWay::Rapid, legs[i].end);
         return approach;
     }
-    // What was changed has no height yet: the program goes down with it. Nor has a program that leaves that to the operator. A
-    // longer tool goes up as far as there is known to be room.
     const auto& heights = skippedHeights;
     const auto& state = *modalState;
-    const bool isChanged = std::isfinite (heights.ofChange) || (heights.hasHalted && heights.lowest == heights.highest);
+    // What was changed has no height yet: the program goes down with it. And one that names no height leaves that to the
+    // operator, who may have set it anew where it has halted.
+    const bool isChanged = std::isfinite (heights.ofChange);
+    const bool isByHand = ! isChanged && heights.hasHalted && heights.lowest == heights.highest;
+    // A longer tool goes up as far as there is known to be room.
     const double here = state.machinePosition.Z, highestWay = state.wayIn.GetHighestZ(),
                  limit = state.GetHighestZ (services.GetSettings()),
                  room = std::isfinite (limit) ? limit : std::max ({heights.highest, highestWay, here}),
                  highest = std::max ({heights.highestTip + state.GetToolLength(), highestWay, isChanged ? here : target.Z});
-    if (! IsLathe() && highest > here)
+    if (! IsLathe() && ! isByHand && highest > here)
         approach += toZ (true, std::min (highest, room));
     POSITION across = target;
     across.Z = ModalStateCls::notSet;
-    return approach + move (true, across) + spindleStart + (isChanged ? "" : toZ (false, target.Z));
+    return approach + move (true, across) + spindleStart + (isChanged || isByHand ? "" : toZ (false, target.Z));
 }
 
 } // namespace Interpreter
