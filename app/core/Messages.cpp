@@ -1,5 +1,6 @@
 #include "app/core/Messages.h"
 
+#include "app/core/NoteBox.h"
 #include "core/MessageThread.h"
 #include "core/Permission.h"
 
@@ -24,9 +25,12 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
             [answered, counted] (int) mutable
             {
                 counted = nullptr;
-                answered();
+                if (answered)
+                    answered();
             });
         juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr, callback);
+        if (auto* box = juce::Component::getCurrentlyModalComponent(); box != nullptr && ! answered)
+            box->getProperties().set (noteBox, true);
     };
 }
 
@@ -68,7 +72,7 @@ void MessagesCls::ShowMessageAsync (juce::MessageBoxIconType icon, const juce::S
     if (closed != nullptr || isMessageThread())
         ShowMessage (icon, title, text);
     else
-        juce::MessageManager::callAsync (MakeBox (icon, title, text, [] {}));
+        juce::MessageManager::callAsync (MakeBox (icon, title, text, {}));
     if (closed != nullptr)
         closed->signal();
 }
@@ -81,7 +85,7 @@ void MessagesCls::ShowMessageAsyncTranslated (juce::MessageBoxIconType icon, con
 
 void MessagesCls::PostWarning (const juce::String& text)
 {
-    juce::MessageManager::callAsync (MakeBox (juce::MessageBoxIconType::WarningIcon, Translate ("Warning"), text, [] {}));
+    juce::MessageManager::callAsync (MakeBox (juce::MessageBoxIconType::WarningIcon, Translate ("Warning"), text, {}));
 }
 
 void MessagesCls::WithUserInterface (std::function<void (UserInterface&)> call)

@@ -374,7 +374,13 @@ TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
                 done = true;
             });
         EXPECT_TRUE (Until ([] { return Box() != nullptr; }));
-        Wait (1); // he has seen it
+        const auto* question = Box();
+        Globals().PostWarning ("Something");
+        EXPECT_TRUE (Until ([&] { return Box() != question; }));
+        Wait (1);                                  // he has seen it
+        Box()->getPeer()->handleKeyPress (escape); // which says nothing about the question
+        EXPECT_TRUE (Until ([&] { return Box() == question; }));
+        Wait (1);
         Box()->getPeer()->handleKeyPress (answer);
         EXPECT_TRUE (Until ([&] { return done.load(); }));
         client.join();
