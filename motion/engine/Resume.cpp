@@ -65,7 +65,8 @@ int MotionEngineCls::GetAwaitedSpindleDir() const
 
 static int getSpindleSensor (const SettingsStruct& settings)
 {
-    return settings.spindleSync != 0 ? settings.spindleSync : settings.uiSpindleRPM;
+    const int sensor = readLive (settings.spindleSync);
+    return sensor != 0 ? sensor : readLive (settings.uiSpindleRPM);
 }
 
 /** After its delay, and as fast as it was told where that is measured. Nobody waits for one that was switched off again. */

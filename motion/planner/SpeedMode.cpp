@@ -22,7 +22,7 @@ constexpr double switchDelay = 0.4; // s, in which somebody may still press the 
 
 double Interpolator_v1::_GetSpindleRPM() const
 {
-    switch (services.GetSettings().spindleSync)
+    switch (readLive (services.GetSettings().spindleSync))
     {
         case 1: return services.GetSpindleIdxSpeed();
         case 2: return services.GetSpindleEncSpeed();

@@ -655,7 +655,7 @@ TEST_F (LinkedMachineTest, NoThreadBeginsWhileItsSpindleStillTurnsTheOtherWay)
     for (const int sensor : {1, 2}) // an index doesn't tell the direction
         for (const juce::String thread : {"G33.1 Z-5 K1", "G33 Z-5 K1\nG0 Z0"})
         {
-            world.settings.spindleSync = sensor;
+            writeLive (world.settings.spindleSync, sensor);
             ASSERT_TRUE (world.Run ("G21 G90 M3 S600\nG4 P1.5\nM4 S600\n" + thread + "\nM2"));
             ASSERT_TRUE (GoOnToTheEnd (30.0));
             EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
