@@ -175,7 +175,6 @@ bool LineParseCls::ControlRun (int& status)
     }
     if (starts && ! IsSkipping()) // a branch that is not taken is no place to begin
     {
-        runOrigin.KeepZeros (*modalState);
         bool stop = false;
         status = StartFromLine (true, stop);
         if (status == 0 && stop)

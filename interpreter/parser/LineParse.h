@@ -426,7 +426,7 @@ public:
         double highestTip = highest; // less the length of its tool
         double highestCut = highest;
         double ofChange = ModalStateCls::notSet; // until the tool has left it, or cuts there
-        bool hasHalted = false;
+        bool hasHalted = false, isNamed = false;
     } skippedHeights;
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out

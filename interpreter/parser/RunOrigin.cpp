@@ -82,6 +82,13 @@ void takeZeros (const Rule& rule, ModalStateCls& state, const States&... others)
     state.coordSysRotation = system != nullptr ? system->rotation : 0.0;
 }
 
+/** He has changed it at a halt, and no line of the program since. */
+template <typename Value>
+bool isOperators (const Value& then, const Value& since, const Value& atEnd)
+{
+    return ! isSame (then, since) && isSame (since, atEnd);
+}
+
 std::unique_ptr<ModalStateCls> copyOf (const ModalStateCls& state)
 {
     auto copy = std::make_unique<ModalStateCls>();
@@ -164,15 +171,25 @@ void RunOriginCls::GoOn (const ModalStateCls& state)
 
 void RunOriginCls::KeepZeros (ModalStateCls& state) const
 {
-    if (before == nullptr || now == nullptr)
+    if (before == nullptr)
         return;
-    const auto operators = [] (auto& value, const auto& then, const auto& since, const auto& atEnd, const auto& inForce)
-    {
-        if (! isSame (then, since) && isSame (since, atEnd)) // else a line of the program has changed it again
-            value = inForce;
-    };
-    takeZeros (operators, state, *before, *after, *end, *now);
-    state.MachineToWork();
+    takeZeros (
+        [] (auto& value, const auto& then, const auto& since, const auto& atEnd, const auto& inForce)
+        {
+            if (isOperators (then, since, atEnd))
+                value = inForce;
+        },
+        state, *before, *after, *end, *now);
+}
+
+bool RunOriginCls::HasKeptZeros (const ModalStateCls& state) const
+{
+    bool kept = true;
+    if (before != nullptr && now != nullptr)
+        takeZeros ([&kept] (const auto& value, const auto& then, const auto& since, const auto& atEnd, const auto& inForce)
+                   { kept = kept && (! isOperators (then, since, atEnd) || isSame (value, inForce)); },
+                   *copyOf (state), *before, *after, *end, *now);
+    return kept;
 }
 
 bool RunOriginCls::HasNewHeight (const ModalStateCls& state) const

@@ -29,12 +29,14 @@ public:
     void Halt (const ModalStateCls& state);
     void GoOn (const ModalStateCls& state);
     void ForgetHalts();
-    /** What he has set there holds as it is in force now, whatever the skipped lines say. */
-    void KeepZeros (ModalStateCls& state) const;
+    /** Behind the skipped lines: what he has set there is in force as the display shows it. They may have set it, too. */
+    bool HasKeptZeros (const ModalStateCls& state) const;
     /** The tool that began there was another one, or the part lies elsewhere. */
     bool HasNewHeight (const ModalStateCls& state) const;
 
 private:
+    void KeepZeros (ModalStateCls& state) const;
+
     std::unique_ptr<ModalStateCls> begin, end, now; // `now`: as the skipping began
     std::unique_ptr<ModalStateCls> halted;
     std::unique_ptr<ModalStateCls> before, after; // what the operator has changed at halts

@@ -302,6 +302,9 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     auto& real = *modalState;
     if (skipped.currentTool != real.currentTool)
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
+    if (! runOrigin.HasKeptZeros (skipped))
+        return Fail ("RestoreSkipped",
+                     "What was set by hand at a halt of the program does not hold there. Start from its first line.");
     if (real.IsToolUnmeasured() || skipped.HasForeignLength())
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
@@ -380,16 +383,17 @@ int LineParseCls::CheckLatheWay (const POSITION& target)
 {
     if (IsThere (target))
         return 0;
-    if (skippedWay.IsChanged())
-        return 0;
-    skippedWay.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->ToMachine ({}).X);
-    if (! skippedWay.IsKnown())
+    auto way = skippedWay;
+    way.Add (SkippedWay::Rapid, target.GetXYZ(), target.GetXYZ(), modalState->ToMachine ({}).X);
+    if (! skippedWay.IsChanged())
+        skippedWay = way;
+    if (! way.IsKnown())
         return Fail ("CheckLatheWay", "The tool can not go to that line by itself. Start from a line in front of it.");
     auto place = modalState->machinePosition;
-    if (skippedWay.IsOff (place.GetXYZ()))
+    if (way.IsOff (place.GetXYZ()))
         return 0;
-    place.X = skippedWay.GetOff().X;
-    place.Z = skippedWay.GetOff().Z;
+    place.X = way.GetOff().X;
+    place.Z = way.GetOff().Z;
     const auto& settings = services.GetSettings();
     const auto shown = modalState->ToWork (place).MmToInch (settings.units != 0);
     return Fail ("CheckLatheWay", "The tool has to begin off the part. Jog it to X%s Z%s or farther first.",
@@ -438,13 +442,13 @@ std::string LineParseCls::GetApproachText (const POSITION& target, const std::st
     // What was changed has no height yet: the program goes down with it. And one that names no height leaves that to the
     // operator, who may have set it anew where it has halted.
     const bool isChanged = std::isfinite (heights.ofChange);
-    const bool isByHand = ! isChanged && heights.hasHalted && heights.lowest == heights.highest;
+    const bool isByHand = ! isChanged && heights.hasHalted && ! heights.isNamed;
     // A longer tool goes up as far as there is known to be room.
     const double here = state.machinePosition.Z, highestWay = state.wayIn.GetHighestZ(),
                  limit = state.GetHighestZ (services.GetSettings()),
                  room = std::isfinite (limit) ? limit : std::max ({heights.highest, highestWay, here}),
                  highest = std::max ({heights.highestTip + state.GetToolLength(), highestWay, isChanged ? here : target.Z});
-    if (! IsLathe() && ! isByHand && highest > here)
+    if (! IsLathe() && highest > here)
         approach += toZ (true, std::min (highest, room));
     POSITION across = target;
     across.Z = ModalStateCls::notSet;
