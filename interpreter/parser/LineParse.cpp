@@ -239,7 +239,6 @@ void LineParseCls::NoteSkippedZ()
     else if (z != heights.ofChange)
         heights.ofChange = ModalStateCls::notSet;
     heights.length = length;
-    heights.lowest = std::min (heights.lowest, z);
     heights.highest = std::max (heights.highest, z);
     heights.highestTip = std::max (heights.highestTip, z - length);
 }

@@ -422,7 +422,7 @@ public:
     {
         int tool = -1;
         double length = 0.0;
-        double lowest = std::numeric_limits<double>::infinity(), highest = -lowest;
+        double highest = -std::numeric_limits<double>::infinity();
         double highestTip = highest; // less the length of its tool
         double highestCut = highest;
         double ofChange = ModalStateCls::notSet; // until the tool has left it, or cuts there
@@ -430,16 +430,16 @@ public:
     } skippedHeights;
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
-    int skippedProbeLine = -1;                             // the first line that would have probed
-    int skippedEndLine = -1;                               // the last one that would have ended the program
-    double skippedSpeed = 0.0;                             // of the last feed move, in mm/s
-    double skippedPlungeSpeed = 0.0;                       // of the slowest one into the material, be it a ramp
-    std::shared_ptr<const ModalValues> skippedSwitches;    // in force when the tool has come to the start line
+    int skippedProbeLine = -1;                      // the first line that would have probed
+    int skippedEndLine = -1;                        // the last one that would have ended the program
+    double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
+    double skippedPlungeSpeed = 0.0;                // of the slowest one into the material, be it a ramp
+    std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
     bool startedFromLine = false;
-    bool cutShort = false;                              // by a stop, a failure or the last line that was asked for
-    RunOriginCls runOrigin;                             // outlives the runs of a program
+    bool cutShort = false;  // by a stop, a failure or the last line that was asked for
+    RunOriginCls runOrigin; // outlives the runs of a program
     std::optional<ModalStateCls::Spindle> spindleFound; // by this run; by a command only when it has switched it
 
     // ---- Execution ----
@@ -452,10 +452,10 @@ public:
     VECTOR splineContinuation;
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
-    int toolToLoad = -1;     // by the changer's program in work, until its M6 has told that the tool is there
-    bool toolLoaded = false; // by the changer's program that ran last
+    int toolToLoad = -1;                     // by the changer's program in work, until its M6 has told that the tool is there
+    bool toolLoaded = false;                 // by the changer's program that ran last
     ToolLength lengthBeforeChange = ToolLength::Known; // as that program has found it
-    std::shared_ptr<ModalValues> lineValues;           // of the records that the line in work has made; null when there are none
+    std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;
     int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first

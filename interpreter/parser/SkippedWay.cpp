@@ -90,7 +90,7 @@ void SkippedWay::ChangeTool (bool isSure)
     if (isSure || isOff)
         legs.clear();
     if (! isSure && isOff)
-        Add (Rapid, place, place, place.X - side);
+        Add (Rapid, place, place, place.X - side); // on the same side
 }
 
 void SkippedWay::Turn()

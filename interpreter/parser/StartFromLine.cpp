@@ -304,7 +304,7 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
     if (! runOrigin.HasKeptZeros (skipped))
         return Fail ("RestoreSkipped",
-                     "What was set by hand at a halt of the program does not hold there. Start from its first line.");
+                     "What was set by hand at a halt does not hold there. Start the program from its first line.");
     if (real.IsToolUnmeasured() || skipped.HasForeignLength())
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
