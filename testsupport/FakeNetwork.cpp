@@ -129,7 +129,7 @@ void FakeNetwork::AnswerDatagram()
     if (Happens (faults.lostRequests))
         return;
     auto answer = answerOf (request);
-    if (answer.empty() || Happens (faults.lostAnswers))
+    if (answer.empty() || Happens (faults.lostAnswers) || (faults.nextLost > 0 && faults.nextLost-- > 0))
         return;
 
     const auto send = [&] (int from, size_t bytes)

@@ -269,14 +269,15 @@ TEST (MpgSpeed, CountsOfAGapMoveNothing)
     EXPECT_FALSE (wheel.IsInDoubt());
 }
 
+// Whichever answer it is that is lost.
 TEST_F (ControllerKestrovanTest, EachContactIsToldOnABadNetwork)
 {
     Open();
     device.AddLimitSwitch (0, -1, 0, 1);
-    network.faults.lostAnswers = 2;
     for (int x = -1; x >= -8; --x)
     {
         ASSERT_TRUE (driver.CmdAbort());
+        network.faults.nextLost = -x % 4;
         ASSERT_TRUE (MoveX (x, 7, 0x41));
         ASSERT_TRUE (Drain());
         EXPECT_NE (services.run.GetPendingEvent(), 0) << x;
