@@ -111,12 +111,30 @@ ParsedText::ParsedText (const std::string& text)
     waits = state.waits;
     moves = state.moves;
     calls = std::move (state.calls);
+    names = std::move (state.names);
 }
 
 bool ParsedText::MayStop (ExprServices& services) const
 {
     return std::any_of (calls.begin(), calls.end(),
                         [&] (const TermRef& call) { return static_cast<FunctionTerm&> (*call).MayStop (services); });
+}
+
+static bool asksForJog (const TermRef& call)
+{
+    return compareNoCase (call->GetName(), "jog") == 0;
+}
+
+bool ParsedText::MayJog() const
+{
+    return std::any_of (calls.begin(), calls.end(), asksForJog);
+}
+
+bool ParsedText::MayEndJogs (ExprServices& services) const
+{
+    return std::any_of (calls.begin(), calls.end(),
+                        [&] (const TermRef& call)
+                        { return asksForJog (call) && static_cast<FunctionTerm&> (*call).MayStop (services); });
 }
 
 bool OnlyStops (const std::string& text, ExprServices& services)

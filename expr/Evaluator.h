@@ -4,6 +4,7 @@
 #include "expr/Value.h"
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -40,6 +41,10 @@ public:
     bool MayMove() const { return moves; }
     /** It may stop the machine, or end a jog. The services know the commands. */
     bool MayStop (ExprServices& services) const;
+    bool MayJog() const;
+    /** Whatever its values are: as jog (0, 0, 0, 0) does. */
+    bool MayEndJogs (ExprServices& services) const;
+    bool Uses (const std::string& variable) const { return names.count (variable) != 0; }
 
 private:
     friend class Evaluator;
@@ -55,6 +60,7 @@ private:
     bool waits = false;
     bool moves = false;
     std::vector<TermRef> calls;
+    std::set<std::string> names;
     /** The calls in the statements write their text here. */
     std::string textResult;
 };

@@ -317,7 +317,10 @@ TermRef Parser::ParseName()
     // Here the second character decides: "x == 1" and "x <= 1" read x, "x = 1" sets it.
     SkipSpace();
     if (Peek (1) == '=' || ! Consume ('='))
+    {
+        state.names.insert (name);
         return new SymbolTerm (name);
+    }
 
     TermRef value = Expression();
     if (! value)

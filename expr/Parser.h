@@ -2,6 +2,7 @@
 
 #include "expr/Value.h"
 
+#include <set>
 #include <vector>
 
 namespace Kestrovan
@@ -28,6 +29,7 @@ struct ParseState
     bool waits = false;
     bool moves = false;
     std::vector<TermRef> calls; // of functions
+    std::set<std::string> names; // whose values it reads
 };
 
 /** The next statement up to and including its ";". An empty one gives the number 0. On failure there is no term and the

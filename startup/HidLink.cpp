@@ -34,14 +34,19 @@ void HidLink::LoadPendantKeys()
     keys.Load (globals.GetProfileFolder().getChildFile ("Handwheel.txt"));
 }
 
-void HidLink::KeepJog (const std::string& device)
+void HidLink::KeepJog (const std::string& sender, const std::string& device)
 {
-    globals.jogDevice->KeepExpressionJog (device);
+    globals.jogDevice->KeepExpressionJog (sender, device);
 }
 
-void HidLink::EndJog (const std::string& device)
+void HidLink::EndJog (const std::string& sender, const std::string& device)
 {
-    globals.jogDevice->EndExpressionJog (device);
+    globals.jogDevice->EndExpressionJog (sender, device);
+}
+
+void HidLink::EndAllJogs()
+{
+    globals.jogDevice->ForgetDevices();
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

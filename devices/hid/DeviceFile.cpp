@@ -63,11 +63,14 @@ public:
         for (const auto& line : lines)
         {
             if (line.trimStart().startsWith ("exit"))
-                return;
+                break;
             if (line == lostLines)
                 device = nullptr; // nobody knows which one the next lines are for
             ReadLine (line.trim());
         }
+        for (auto each = read.begin(); each != read.end(); ++each)
+            for (auto other = read.begin(); other != each; ++other)
+                (*each)->JogWith (**other);
     }
 
 private:
@@ -121,6 +124,7 @@ private:
             return;
         }
         device = created.get();
+        read.push_back (device);
         manager.devices.push_back (std::move (created));
     }
 
@@ -208,6 +212,7 @@ private:
     static constexpr int keyCount = 13;
 
     HidManager& manager;
+    std::vector<HidGenericDevice*> read;
     HidGenericDevice* device = nullptr;                       // none: its lines are passed over
     HidGenericDevice::HidDeviceCommandCls* command = nullptr; // none: outside of a block
     bool toReadStatements = true;                             // where statements go; also for the devices that follow
@@ -234,6 +239,7 @@ void HidManager::LoadDeviceFile()
     StopThreads();
     const auto held = pendant != nullptr ? pendant->GetKeys() : HidMpg_HB04B::Keys();
     CloseAll();
+    services.EndAllJogs();
 
     const std::lock_guard<std::mutex> guard (listLock);
     if (auto found = HidMpg_HB04B::Create (services))

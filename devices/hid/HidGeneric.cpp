@@ -104,7 +104,7 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     if (result == 0)
     {
         allHeard = now;
-        services.KeepJog (GetIdentity());
+        services.KeepJog (GetJogSender(), GetIdentity());
         result = Read (readSize, timeoutMs);
     }
 
@@ -115,7 +115,7 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
         lastAnswer = now;
     else if (! wasGone)
     {
-        services.EndJog (GetIdentity());
+        services.EndJog (GetJogSender(), GetIdentity());
         for (const auto& value : values)
             evaluator.Doubt (value.name);
     }
@@ -155,6 +155,7 @@ void HidGenericDevice::Obey (const HidRequest& request)
 
 void HidGenericDevice::TakeReport()
 {
+    services.KeepJog (GetJogSender(), GetIdentity());
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
             SetVariable (value.name, value.format->read (report.data() + value.offset), true);
@@ -188,10 +189,29 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked)
 {
     auto permission = gone ? Permission::None() : asked;
     const Permission::Scope scope (permission);
-    const JogSender sender (GetIdentity(), JogSender::TellsChanges);
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
+    {
+        const bool isOfKeys = each->MayEndJogs (*evaluator.GetServices());
+        const JogSender sender (GetJogSender(), isOfKeys ? JogSender::TellsKeys : JogSender::TellsChanges);
         each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
+    }
+}
+
+// Two whose statements use each other's values, as where the same one stands with both, tell of one jog: whichever reports.
+void HidGenericDevice::JogWith (const HidGenericDevice& other)
+{
+    if (UsesValuesOf (other) && other.UsesValuesOf (*this))
+        partner = other.GetJogSender();
+}
+
+bool HidGenericDevice::UsesValuesOf (const HidGenericDevice& other) const
+{
+    for (const auto& statement : readStatements)
+        for (const auto& value : other.values)
+            if (statement.MayJog() && statement.Uses (value.name))
+                return true;
+    return false;
 }
 
 // ---- Reports for the device ----

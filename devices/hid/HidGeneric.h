@@ -50,6 +50,7 @@ public:
     };
 
     int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
+    void JogWith (const HidGenericDevice& other);
 
     int readSize = reportSize;
     std::vector<HidValueStruct> values;
@@ -63,6 +64,8 @@ private:
     void TakeReport();
     void ForgetValues();
     void SetVariable (const std::string& variable, double value, bool isKnown);
+    std::string GetJogSender() const { return partner.empty() ? GetIdentity() : partner; }
+    bool UsesValuesOf (const HidGenericDevice& other) const;
     bool IsDue (HidDeviceCommandCls& command, double now);
     void Run (Statements& statements, const Permission& asked);
     void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {});
@@ -70,6 +73,7 @@ private:
 
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
+    std::string partner; // with whom it asks for jogs
     bool gone = false;
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked

@@ -197,7 +197,8 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     const Guard guard (lock);
     const auto* sender = JogSender::Current();
     const bool isStick = sender != nullptr && sender->kind != JogSender::Asks, asks = isAnySet (velocities);
-    const bool endsAll = ! asks && ! isStick && isKnown (velocities);
+    const bool isMeant = ! isStick || sender->kind == JogSender::TellsKeys;
+    const bool endsAll = ! asks && isMeant && isKnown (velocities);
     const double asked = Permission::Current().GetMoment();
     if (asks && ! isStick && asked < allEnded)
         return; // an end that was asked for later has overtaken it
@@ -213,7 +214,12 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
         return; // who has to let go first, or is at rest, ends nobody else's
     if (endsAll)
+    {
         allEnded = std::max (allEnded, asked);
+        for (auto& [name, other] : requests)
+            if (&other != &request && &other != &external)
+                Refuse (other); // else its next report would undo that
+    }
     expression = &request;
     expressionSpeed = newSpeed;
     expressionAmount = amount;
@@ -231,6 +237,12 @@ void JogDeviceCls::LetGo (const Request& request, size_t axis)
             other.held[axis] = Permission(); // what it has told is out of date
 }
 
+bool JogDeviceCls::AreAllHeard (const Request& request)
+{
+    const double since = Clock::Seconds() - longestHoldUp;
+    return std::all_of (request.heard.begin(), request.heard.end(), [=] (const auto& device) { return device.second >= since; });
+}
+
 /** It can't be heard, and may have been let go. */
 void JogDeviceCls::LoseStick (Request& request)
 {
@@ -238,7 +250,7 @@ void JogDeviceCls::LoseStick (Request& request)
         if (request.held[i])
             LetGo (request, i);
     Refuse (request);
-    request.heard = std::numeric_limits<double>::infinity();
+    request.isOpen = false;
 }
 
 /** What was held through a stop has to be let go first, also where another stick tells of it. */
@@ -283,20 +295,31 @@ void JogDeviceCls::ForgetSenders()
     }
 }
 
-void JogDeviceCls::KeepExpressionJog (const std::string& device)
+void JogDeviceCls::KeepExpressionJog (const std::string& sender, const std::string& device)
 {
     const Guard guard (lock);
-    if (const auto found = requests.find (device); found != requests.end())
-        found->second.heard = std::max (found->second.heard, Clock::Seconds());
+    requests[sender].heard[device] = Clock::Seconds();
 }
 
-void JogDeviceCls::EndExpressionJog (const std::string& device)
+void JogDeviceCls::EndExpressionJog (const std::string& sender, const std::string& device)
 {
     const Guard guard (lock);
-    auto& request = requests[device];
+    auto& request = requests[sender];
+    request.heard.erase (device);
     LoseStick (request);
     request.released = true; // as far as others are concerned
     request.free = Clock::Seconds();
+}
+
+void JogDeviceCls::ForgetDevices()
+{
+    const Guard guard (lock);
+    for (auto& [sender, request] : requests)
+    {
+        request.heard.clear();
+        if (request.isOpen)
+            LoseStick (request);
+    }
 }
 
 void JogDeviceCls::EndRequests()
@@ -349,7 +372,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     }
     copyVelocities (velocities, request.velocity);
     const auto* sender = JogSender::Current();
-    const bool isOpen = sender != nullptr && sender->kind == JogSender::TellsChanges && ! step;
+    const bool isOpen = sender != nullptr && sender->kind >= JogSender::TellsChanges && ! step;
     for (size_t i = 0; i < request.held.size(); ++i)
         if (std::abs (velocities[i]) < smallestVelocity)
             request.held[i].reset();
@@ -368,7 +391,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     request.step = step;
     request.valid = true;
     request.time = lastTime = now;
-    request.heard = isOpen ? now : std::numeric_limits<double>::infinity();
+    request.isOpen = isOpen && ! request.released;
 }
 
 /** One that was in force has been made until now, and may still be repeated. */
@@ -723,7 +746,7 @@ bool JogDeviceCls::RefreshVelocities()
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
             for (auto& [sender, request] : requests)
-                if (Clock::Seconds() - request.heard > longestHoldUp)
+                if (request.isOpen && ! AreAllHeard (request))
                     LoseStick (request);
             if (! IsInForce (*expression) || (expression->step && ! stepActive))
                 return false;

@@ -36,9 +36,10 @@ class JogSender
 public:
     enum Kind
     {
-        Asks,        // when he wants something: his zeros end every jog
-        TellsPlace,  // of a stick, again and again: zeros are its rest, and end only what it has held
-        TellsChanges // the same, but it is silent while it is held still
+        Asks,         // when he wants something: his zeros end every jog
+        TellsPlace,   // of a stick, again and again: zeros are its rest, and end only what it has held
+        TellsChanges, // the same, but it is silent while it is held still
+        TellsKeys     // silent as well, but its zeros are meant: they end every jog
     };
 
     /** isNew: it may be the next process of a tool that starts one for each request, and goes on where the last new one was. */
@@ -98,10 +99,12 @@ public:
     /** All of them 0, or a second without any request: who has asked lets go. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
-    /** The device has told all about its stick, which is held as it was. */
-    void KeepExpressionJog (const std::string& device);
+    /** One of the sender's devices has told all about its stick, which is held as it was. */
+    void KeepExpressionJog (const std::string& sender, const std::string& device);
     /** The device is gone, and nobody knows what has become of its stick. */
-    void EndExpressionJog (const std::string& device);
+    void EndExpressionJog (const std::string& sender, const std::string& device);
+    /** Others may be there from now on. */
+    void ForgetDevices();
     /** Of expressions and other programs: who still asks has to let go first. */
     void EndRequests();
     /** The engine says all the time that the process runs. */
@@ -146,7 +149,8 @@ private:
         double free = 0.0;                                      // from then on it counts as let go
         double ended = 0.0;                                     // when it was last let go with zeros
         bool released = true;                                   // with zeros, as far as is known, and not made since
-        double heard = std::numeric_limits<double>::infinity(); // when it was last known to be held; others ask again
+        bool isOpen = false;                                    // held as long as its devices can be heard
+        std::map<std::string, double> heard;                    // when each of them was
     };
 
     struct Binding
@@ -184,6 +188,7 @@ private:
     void SetRequest (Request& request, bool step, const double* velocities);
     void LetGo (const Request& request, size_t axis);
     void LoseStick (Request& request);
+    static bool AreAllHeard (const Request& request);
     bool IsHeldBack (const Request& request) const;
     bool TakeRequest (Request& request);
     bool IsHandwheelAtRest() const;

@@ -202,6 +202,56 @@ TEST_F (GenericDeviceTest, AStickThatIsHeldThroughAStopHasToBeLetGoByItself)
     }
 }
 
+// A lever and its pedal or selector, which report changes only.
+TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
+{
+    hid.world.ConnectSimulator();
+    FakeHid lever (vendor, 4), other (vendor, 5);
+    const struct
+    {
+        const char *ofLever, *ofOther;
+        std::vector<std::pair<int, int>> places; // of lever and other device
+        const char* axes;                        // that move behind each change
+    } rows[] = {
+        {"jog (0, x * (2 - o) / 100, x * (o - 1) / 100, 0)",
+         nullptr,
+         {{0, 1}, {50, 1}, {50, 2}, {0, 2}, {50, 2}, {0, 2}},
+         "-XY-Y-"},
+        {"jog (0, x * o / 100, 0, 0)", nullptr, {{50, 0}, {50, 1}, {50, 0}, {0, 0}, {0, 1}, {50, 1}, {0, 1}}, "-X---X-"},
+        {"jog (0, x * o / 100, 0, 0)", "if (o < 1, jog (0, 0, 0, 0), 0)", {{0, 1}, {50, 1}, {50, 0}, {0, 0}}, "-X--"},
+        {"jog (0, x / 100, 0, 0)", "if (o < 1, jog (0, 0, 0, 0), 0)", {{0, 1}, {50, 1}, {50, 0}, {51, 0}}, "-X--"},
+    };
+    for (const auto& row : rows)
+    {
+        SCOPED_TRACE (&row - rows);
+        Load (std::string ("hid:0x1234,4\nread:x,0,0,S1\nexpr:") + row.ofLever +
+              "\nhid:0x1234,5\nread:o,0,0,S1\nexpr:" + (row.ofOther != nullptr ? row.ofOther : row.ofLever) + "\n");
+        const auto moving = [&]
+        {
+            double velocities[axisCount];
+            bool blocked[axisCount] = {};
+            hid.world.jog.GetVelocities (velocities, blocked);
+            return velocities[0] != 0.0 ? 'X' : velocities[1] != 0.0 ? 'Y' : '-';
+        };
+        std::pair<int, int> before (-1, -1);
+        for (size_t i = 0; i < row.places.size(); ++i)
+        {
+            const auto places = row.places[i];
+            if (places.first != before.first)
+                lever.Report ({uint8_t (places.first)});
+            if (places.second != before.second)
+                other.Report ({uint8_t (places.second)});
+            before = places;
+            EXPECT_TRUE (Becomes ("x", places.first) && Becomes ("o", places.second));
+            EXPECT_TRUE (EngineWorld::WaitFor ([&] { return moving() == row.axes[i]; })) << i;
+            Clock::Sleep (30);
+            EXPECT_EQ (moving(), row.axes[i]) << i;
+        }
+        lever.Report ({0});
+        ASSERT_TRUE (Becomes ("x", 0));
+    }
+}
+
 TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
 {
     FakeHid pad (vendor, 6), pendant (0x10ce, 0xeb91, FakeHid::WithDisplay);
