@@ -129,7 +129,9 @@ void FakeNetwork::AnswerDatagram()
     if (Happens (faults.lostRequests))
         return;
     auto answer = answerOf (request);
-    if (answer.empty() || Happens (faults.lostAnswers) || (faults.nextLost > 0 && faults.nextLost-- > 0))
+    const unsigned nextLost = faults.nextLost;
+    faults.nextLost = nextLost >> 1;
+    if (answer.empty() || Happens (faults.lostAnswers) || (nextLost & 1) != 0)
         return;
 
     const auto send = [&] (int from, size_t bytes)

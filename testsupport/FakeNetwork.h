@@ -16,8 +16,8 @@ struct NetworkFaults
     std::atomic<int> lostRequests{0}, lostAnswers{0}, lateAnswers{0}, repeatedAnswers{0}, damagedAnswers{0};
     /** Cut off, or in two parts on a stream, which loses nothing. */
     std::atomic<int> shortAnswers{0};
-    /** How many answers are lost from now on. */
-    std::atomic<int> nextLost{0};
+    /** Which of the next answers are lost: a bit for each. */
+    std::atomic<unsigned> nextLost{0};
     /** Before each answer, another computer sends one with a false position. */
     std::atomic<bool> foreignSender{false};
 };

@@ -274,10 +274,10 @@ TEST_F (ControllerKestrovanTest, EachContactIsToldOnABadNetwork)
 {
     Open();
     device.AddLimitSwitch (0, -1, 0, 1);
-    for (int x = -1; x >= -8; --x)
+    for (int x = -1; x >= -14; --x)
     {
         ASSERT_TRUE (driver.CmdAbort());
-        network.faults.nextLost = -x % 4;
+        network.faults.nextLost = unsigned (-x);
         ASSERT_TRUE (MoveX (x, 7, 0x41));
         ASSERT_TRUE (Drain());
         EXPECT_NE (services.run.GetPendingEvent(), 0) << x;
@@ -762,10 +762,10 @@ TEST_F (ControllerKestrovanTest, DeviceThatHasRestartedIsFoundBeforeItMoves)
 TEST_F (ControllerKestrovanTest, WhoIsSentToZeroHasNotRestarted)
 {
     Open();
-    network.faults.lostAnswers = 4;
     const int32_t zero[9] = {};
-    for (int i = 0; i < 6; ++i)
+    for (int i = 0; i < 8; ++i)
     {
+        network.faults.nextLost = unsigned (i) * 0x11;
         ASSERT_TRUE (MoveX (500));
         ASSERT_TRUE (Drain());
         if (i % 2 == 0)
@@ -782,10 +782,12 @@ TEST_F (ControllerKestrovanTest, WhoIsSentToZeroHasNotRestarted)
 TEST_F (ControllerKestrovanTest, WhoPassesZeroHasNotRestarted)
 {
     Open();
-    network.faults.lostAnswers = 4;
     for (int i = 0; i < 10; ++i)
         for (const int steps : {1, 0, -1, 0})
+        {
+            network.faults.nextLost = unsigned (i % 8);
             ASSERT_TRUE (MoveX (steps, 7, 32)) << i;
+        }
     ASSERT_TRUE (Drain());
     EXPECT_TRUE (driver.IsOpen());
 }
