@@ -120,21 +120,13 @@ bool ParsedText::MayStop (ExprServices& services) const
                         [&] (const TermRef& call) { return static_cast<FunctionTerm&> (*call).MayStop (services); });
 }
 
-static bool asksForJog (const TermRef& call)
-{
-    return compareNoCase (call->GetName(), "jog") == 0;
-}
-
-bool ParsedText::MayJog() const
-{
-    return std::any_of (calls.begin(), calls.end(), asksForJog);
-}
-
-bool ParsedText::MayEndJogs (ExprServices& services) const
+bool ParsedText::MayJog (ExprServices& services) const
 {
     return std::any_of (calls.begin(), calls.end(),
-                        [&] (const TermRef& call)
-                        { return asksForJog (call) && static_cast<FunctionTerm&> (*call).MayStop (services); });
+                        [&] (const TermRef& call) {
+                            return compareNoCase (call->GetName(), "jog") == 0 &&
+                                   ! static_cast<FunctionTerm&> (*call).MayStop (services);
+                        });
 }
 
 bool OnlyStops (const std::string& text, ExprServices& services)

@@ -41,9 +41,8 @@ public:
     bool MayMove() const { return moves; }
     /** It may stop the machine, or end a jog. The services know the commands. */
     bool MayStop (ExprServices& services) const;
-    bool MayJog() const;
-    /** Whatever its values are: as jog (0, 0, 0, 0) does. */
-    bool MayEndJogs (ExprServices& services) const;
+    /** And not only end a jog. */
+    bool MayJog (ExprServices& services) const;
     bool Uses (const std::string& variable) const { return names.count (variable) != 0; }
 
 private:

@@ -34,19 +34,14 @@ void HidLink::LoadPendantKeys()
     keys.Load (globals.GetProfileFolder().getChildFile ("Handwheel.txt"));
 }
 
-void HidLink::KeepJog (const std::string& sender, const std::string& device)
+void HidLink::KeepJog (const std::string& device)
 {
-    globals.jogDevice->KeepExpressionJog (sender, device);
+    globals.jogDevice->KeepExpressionJog (device);
 }
 
-void HidLink::EndJog (const std::string& sender, const std::string& device)
+void HidLink::EndJog (const std::string& device)
 {
-    globals.jogDevice->EndExpressionJog (sender, device);
-}
-
-void HidLink::EndAllJogs()
-{
-    globals.jogDevice->ForgetDevices();
+    globals.jogDevice->EndExpressionJog (device);
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

@@ -19,9 +19,8 @@ public:
     void PrintLine (const juce::String& text) override;
     void LoadPendantKeys() override;
     void PressPendantKey (int keyWord, bool late) override { keys.Press (keyWord, late); }
-    void KeepJog (const std::string& sender, const std::string& device) override;
-    void EndJog (const std::string& sender, const std::string& device) override;
-    void EndAllJogs() override;
+    void KeepJog (const std::string& device) override;
+    void EndJog (const std::string& device) override;
     void ChangeOverride (Override which, double by) override;
     void ResetOverride (Override which) override;
 

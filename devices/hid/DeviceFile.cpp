@@ -68,9 +68,8 @@ public:
                 device = nullptr; // nobody knows which one the next lines are for
             ReadLine (line.trim());
         }
-        for (auto each = read.begin(); each != read.end(); ++each)
-            for (auto other = read.begin(); other != each; ++other)
-                (*each)->JogWith (**other);
+        for (auto* each : created)
+            each->FindPartners ({created.begin(), created.end()});
     }
 
 private:
@@ -115,17 +114,17 @@ private:
         device = nullptr;
         if (manager.FindDeviceById (vendor, product, number) != nullptr)
             return;
-        auto created = std::make_unique<HidGenericDevice> (manager.services);
-        if (! created->Open (vendor, product, number))
+        auto opened = std::make_unique<HidGenericDevice> (manager.services);
+        if (! opened->Open (vendor, product, number))
         {
             manager.services.PrintLine (
                 juce::String::formatted ("|!|b|iHID Connection Failed: VID:0x%04x, PID:0x%04x", vendor, product) +
                 (comment.isNotEmpty() ? ", " + comment : juce::String()));
             return;
         }
-        device = created.get();
-        read.push_back (device);
-        manager.devices.push_back (std::move (created));
+        device = opened.get();
+        created.push_back (device);
+        manager.devices.push_back (std::move (opened));
     }
 
     void ReadName (const juce::String& value)
@@ -212,7 +211,7 @@ private:
     static constexpr int keyCount = 13;
 
     HidManager& manager;
-    std::vector<HidGenericDevice*> read;
+    std::vector<HidGenericDevice*> created;
     HidGenericDevice* device = nullptr;                       // none: its lines are passed over
     HidGenericDevice::HidDeviceCommandCls* command = nullptr; // none: outside of a block
     bool toReadStatements = true;                             // where statements go; also for the devices that follow
@@ -239,7 +238,6 @@ void HidManager::LoadDeviceFile()
     StopThreads();
     const auto held = pendant != nullptr ? pendant->GetKeys() : HidMpg_HB04B::Keys();
     CloseAll();
-    services.EndAllJogs();
 
     const std::lock_guard<std::mutex> guard (listLock);
     if (auto found = HidMpg_HB04B::Create (services))

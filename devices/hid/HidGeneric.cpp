@@ -3,7 +3,6 @@
 #include "core/Clock.h"
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
-#include "motion/engine/JogDevice.h"
 
 #include <cstring>
 
@@ -104,7 +103,7 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     if (result == 0)
     {
         allHeard = now;
-        services.KeepJog (GetJogSender(), GetIdentity());
+        services.KeepJog (GetIdentity());
         result = Read (readSize, timeoutMs);
     }
 
@@ -115,7 +114,7 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
         lastAnswer = now;
     else if (! wasGone)
     {
-        services.EndJog (GetJogSender(), GetIdentity());
+        services.EndJog (GetIdentity());
         for (const auto& value : values)
             evaluator.Doubt (value.name);
     }
@@ -155,7 +154,6 @@ void HidGenericDevice::Obey (const HidRequest& request)
 
 void HidGenericDevice::TakeReport()
 {
-    services.KeepJog (GetJogSender(), GetIdentity());
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
             SetVariable (value.name, value.format->read (report.data() + value.offset), true);
@@ -189,29 +187,38 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked)
 {
     auto permission = gone ? Permission::None() : asked;
     const Permission::Scope scope (permission);
+    const JogSender sender (GetIdentity(), jogs, false, partners);
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
-    {
-        const bool isOfKeys = each->MayEndJogs (*evaluator.GetServices());
-        const JogSender sender (GetJogSender(), isOfKeys ? JogSender::TellsKeys : JogSender::TellsChanges);
         each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
-    }
 }
 
-// Two whose statements use each other's values, as where the same one stands with both, tell of one jog: whichever reports.
-void HidGenericDevice::JogWith (const HidGenericDevice& other)
+/**
+    Two that use each other's values, as where the same statement stands with a lever and its pedal, tell of one jog: whichever
+    reports. One that never asks for a jog means those of others.
+*/
+void HidGenericDevice::FindPartners (const std::vector<const HidGenericDevice*>& others)
 {
-    if (UsesValuesOf (other) && other.UsesValuesOf (*this))
-        partner = other.GetJogSender();
+    jogs = AsksForJogs() ? JogSender::TellsChanges : JogSender::EndsAll;
+    for (const auto* other : others)
+        if (other != this && AsksForJogs() && other->AsksForJogs() && UsesValuesOf (*other) && other->UsesValuesOf (*this))
+            partners.push_back (other->GetIdentity());
+}
+
+bool HidGenericDevice::AsksForJogs() const
+{
+    return std::any_of (readStatements.begin(), readStatements.end(),
+                        [this] (const auto& each) { return each.MayJog (*evaluator.GetServices()); });
 }
 
 bool HidGenericDevice::UsesValuesOf (const HidGenericDevice& other) const
 {
-    for (const auto& statement : readStatements)
-        for (const auto& value : other.values)
-            if (statement.MayJog() && statement.Uses (value.name))
-                return true;
-    return false;
+    return std::any_of (readStatements.begin(), readStatements.end(),
+                        [&] (const auto& each)
+                        {
+                            return std::any_of (other.values.begin(), other.values.end(),
+                                                [&] (const HidValueStruct& value) { return each.Uses (value.name); });
+                        });
 }
 
 // ---- Reports for the device ----

@@ -4,6 +4,7 @@
 #include "devices/hid/HidDevice.h"
 #include "devices/hid/HidServices.h"
 #include "expr/Evaluator.h"
+#include "motion/engine/JogDevice.h"
 
 #include <list>
 #include <map>
@@ -50,7 +51,7 @@ public:
     };
 
     int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
-    void JogWith (const HidGenericDevice& other);
+    void FindPartners (const std::vector<const HidGenericDevice*>& others);
 
     int readSize = reportSize;
     std::vector<HidValueStruct> values;
@@ -64,7 +65,7 @@ private:
     void TakeReport();
     void ForgetValues();
     void SetVariable (const std::string& variable, double value, bool isKnown);
-    std::string GetJogSender() const { return partner.empty() ? GetIdentity() : partner; }
+    bool AsksForJogs() const;
     bool UsesValuesOf (const HidGenericDevice& other) const;
     bool IsDue (HidDeviceCommandCls& command, double now);
     void Run (Statements& statements, const Permission& asked);
@@ -73,7 +74,8 @@ private:
 
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
-    std::string partner; // with whom it asks for jogs
+    JogSender::Kind jogs = JogSender::TellsChanges;
+    JogSender::Partners partners;
     bool gone = false;
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked

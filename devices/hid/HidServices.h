@@ -29,10 +29,8 @@ public:
     virtual void PressPendantKey (int keyWord, bool late) = 0;
 
     // The one that the device's expressions have asked for. It ends by itself when it isn't kept.
-    // The sender is one device, or several ones that ask with the same statement.
-    virtual void KeepJog (const std::string& sender, const std::string& device) = 0;
-    virtual void EndJog (const std::string& sender, const std::string& device) = 0;
-    virtual void EndAllJogs() = 0; // before other devices are opened
+    virtual void KeepJog (const std::string& device) = 0;
+    virtual void EndJog (const std::string& device) = 0;
 
     enum Override
     {

@@ -44,8 +44,9 @@ static bool isKnown (const double* velocities)
 
 static thread_local const JogSender* senderOfThread = nullptr;
 
-JogSender::JogSender (std::string sender, Kind newKind, bool hasJustBegun)
-    : name (std::move (sender)), kind (newKind), isNew (hasJustBegun), previous (std::exchange (senderOfThread, this))
+JogSender::JogSender (std::string sender, Kind newKind, bool hasJustBegun, const Partners& with)
+    : name (std::move (sender)), kind (newKind), isNew (hasJustBegun), partners (with),
+      previous (std::exchange (senderOfThread, this))
 {
 }
 
@@ -197,8 +198,7 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     const Guard guard (lock);
     const auto* sender = JogSender::Current();
     const bool isStick = sender != nullptr && sender->kind != JogSender::Asks, asks = isAnySet (velocities);
-    const bool isMeant = ! isStick || sender->kind == JogSender::TellsKeys;
-    const bool endsAll = ! asks && isMeant && isKnown (velocities);
+    const bool endsAll = ! asks && (! isStick || sender->kind == JogSender::EndsAll) && isKnown (velocities);
     const double asked = Permission::Current().GetMoment();
     if (asks && ! isStick && asked < allEnded)
         return; // an end that was asked for later has overtaken it
@@ -209,6 +209,8 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     for (size_t i = 0; isStick && i < before.size(); ++i)
         if (before[i] && ! request.held[i])
             LetGo (request, i);
+    request.partners = sender != nullptr ? sender->partners : JogSender::Partners();
+    LetGoOfPartners (request, velocities);
     if ((asks && interrupted) || IsHeldBack (request))
         Refuse (request);
     if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
@@ -237,13 +239,39 @@ void JogDeviceCls::LetGo (const Request& request, size_t axis)
             other.held[axis] = Permission(); // what it has told is out of date
 }
 
-bool JogDeviceCls::AreAllHeard (const Request& request)
+/** They have asked with its values, too, and may not have heard of the new ones. */
+void JogDeviceCls::LetGoOfPartners (const Request& request, const double* velocities)
 {
-    const double since = Clock::Seconds() - longestHoldUp;
-    return std::all_of (request.heard.begin(), request.heard.end(), [=] (const auto& device) { return device.second >= since; });
+    for (const auto& name : request.partners)
+    {
+        const auto found = requests.find (name);
+        if (found == requests.end() || found->second.released)
+            continue;
+        auto& other = found->second;
+        for (size_t i = 0; i < other.held.size(); ++i)
+            if (std::abs (velocities[i]) < smallestVelocity)
+            {
+                other.held[i].reset();
+                other.velocity[i] = 0.0;
+            }
+        other.released = std::none_of (other.held.begin(), other.held.end(), [] (const auto& axis) { return axis.has_value(); });
+        if (other.released)
+            other.free = Clock::Seconds();
+    }
 }
 
-/** It can't be heard, and may have been let go. */
+bool JogDeviceCls::IsHeard (const Request& request) const
+{
+    const double since = Clock::Seconds() - longestHoldUp;
+    return request.heard >= since && std::all_of (request.partners.begin(), request.partners.end(),
+                                                  [&] (const std::string& name)
+                                                  {
+                                                      const auto found = requests.find (name);
+                                                      return found == requests.end() || found->second.heard >= since;
+                                                  });
+}
+
+/** It can't be heard, or its partners can't, and may have been let go. */
 void JogDeviceCls::LoseStick (Request& request)
 {
     for (size_t i = 0; i < request.held.size(); ++i)
@@ -257,6 +285,8 @@ void JogDeviceCls::LoseStick (Request& request)
 bool JogDeviceCls::IsHeldBack (const Request& request) const
 {
     const double now = Clock::Seconds();
+    if (request.isOpen && ! IsHeard (request))
+        return true;
     for (const auto& [sender, other] : requests)
         if (&other == &request || (request.isStick && other.isStick && other.free > now))
             for (size_t i = 0; i < other.held.size(); ++i)
@@ -295,31 +325,23 @@ void JogDeviceCls::ForgetSenders()
     }
 }
 
-void JogDeviceCls::KeepExpressionJog (const std::string& sender, const std::string& device)
+void JogDeviceCls::KeepExpressionJog (const std::string& device)
 {
     const Guard guard (lock);
-    requests[sender].heard[device] = Clock::Seconds();
+    requests[device].heard = Clock::Seconds();
 }
 
-void JogDeviceCls::EndExpressionJog (const std::string& sender, const std::string& device)
+void JogDeviceCls::EndExpressionJog (const std::string& device)
 {
     const Guard guard (lock);
-    auto& request = requests[sender];
-    request.heard.erase (device);
+    auto& request = requests[device];
     LoseStick (request);
+    for (const auto& name : request.partners)
+        if (const auto found = requests.find (name); found != requests.end())
+            LoseStick (found->second);
     request.released = true; // as far as others are concerned
     request.free = Clock::Seconds();
-}
-
-void JogDeviceCls::ForgetDevices()
-{
-    const Guard guard (lock);
-    for (auto& [sender, request] : requests)
-    {
-        request.heard.clear();
-        if (request.isOpen)
-            LoseStick (request);
-    }
+    request.heard = std::numeric_limits<double>::infinity(); // nobody waits for it
 }
 
 void JogDeviceCls::EndRequests()
@@ -392,6 +414,8 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     request.valid = true;
     request.time = lastTime = now;
     request.isOpen = isOpen && ! request.released;
+    if (isOpen)
+        request.heard = now;
 }
 
 /** One that was in force has been made until now, and may still be repeated. */
@@ -746,7 +770,7 @@ bool JogDeviceCls::RefreshVelocities()
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
             for (auto& [sender, request] : requests)
-                if (request.isOpen && ! AreAllHeard (request))
+                if (request.isOpen && ! IsHeard (request))
                     LoseStick (request);
             if (! IsInForce (*expression) || (expression->step && ! stepActive))
                 return false;

@@ -39,11 +39,14 @@ public:
         Asks,         // when he wants something: his zeros end every jog
         TellsPlace,   // of a stick, again and again: zeros are its rest, and end only what it has held
         TellsChanges, // the same, but it is silent while it is held still
-        TellsKeys     // silent as well, but its zeros are meant: they end every jog
+        EndsAll       // as a pedal that is let go: silent as well, and its zeros end every jog
     };
 
+    /** With whom it jogs, as a lever with its pedal: what one of them tells to rest, the others have let go of. */
+    using Partners = std::vector<std::string>;
+
     /** isNew: it may be the next process of a tool that starts one for each request, and goes on where the last new one was. */
-    explicit JogSender (std::string name, Kind kind = Asks, bool isNew = false);
+    explicit JogSender (std::string name, Kind kind = Asks, bool isNew = false, const Partners& partners = {});
     ~JogSender();
     JogSender (const JogSender&) = delete;
     JogSender& operator= (const JogSender&) = delete;
@@ -53,6 +56,7 @@ public:
     const std::string name;
     const Kind kind;
     const bool isNew;
+    const Partners partners;
 
 private:
     const JogSender* const previous;
@@ -99,12 +103,10 @@ public:
     /** All of them 0, or a second without any request: who has asked lets go. */
     void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
     void SetExternalJog (bool step, const double* velocities);
-    /** One of the sender's devices has told all about its stick, which is held as it was. */
-    void KeepExpressionJog (const std::string& sender, const std::string& device);
+    /** The device has told all about its stick, which is held as it was. */
+    void KeepExpressionJog (const std::string& device);
     /** The device is gone, and nobody knows what has become of its stick. */
-    void EndExpressionJog (const std::string& sender, const std::string& device);
-    /** Others may be there from now on. */
-    void ForgetDevices();
+    void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
     void EndRequests();
     /** The engine says all the time that the process runs. */
@@ -149,8 +151,9 @@ private:
         double free = 0.0;                                      // from then on it counts as let go
         double ended = 0.0;                                     // when it was last let go with zeros
         bool released = true;                                   // with zeros, as far as is known, and not made since
-        bool isOpen = false;                                    // held as long as its devices can be heard
-        std::map<std::string, double> heard;                    // when each of them was
+        bool isOpen = false;                                    // held as long as it can be heard; others ask again
+        double heard = std::numeric_limits<double>::infinity(); // when it last was
+        JogSender::Partners partners;
     };
 
     struct Binding
@@ -187,8 +190,9 @@ private:
     void ForgetSenders();
     void SetRequest (Request& request, bool step, const double* velocities);
     void LetGo (const Request& request, size_t axis);
+    void LetGoOfPartners (const Request& request, const double* velocities);
     void LoseStick (Request& request);
-    static bool AreAllHeard (const Request& request);
+    bool IsHeard (const Request& request) const;
     bool IsHeldBack (const Request& request) const;
     bool TakeRequest (Request& request);
     bool IsHandwheelAtRest() const;

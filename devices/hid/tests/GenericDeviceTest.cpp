@@ -218,6 +218,14 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
          {{0, 1}, {50, 1}, {50, 2}, {0, 2}, {50, 2}, {0, 2}},
          "-XY-Y-"},
         {"jog (0, x * o / 100, 0, 0)", nullptr, {{50, 0}, {50, 1}, {50, 0}, {0, 0}, {0, 1}, {50, 1}, {0, 1}}, "-X---X-"},
+        {"v = x * o / 100\nexpr:jog (0, v, 0, 0)",
+         nullptr,
+         {{0, 1}, {50, 1}, {50, 0}, {0, 0}, {50, 0}, {50, 1}, {0, 1}},
+         "-X---X-"},
+        {"jog (0, x / 100, 0, 0)",
+         "if (o == 1, jog (0, 0, 1, 0), jog (0, 0, 0, 0))",
+         {{0, 0}, {50, 0}, {50, 0}, {50, 1}, {50, 0}},
+         "-XXY-"},
         {"jog (0, x * o / 100, 0, 0)", "if (o < 1, jog (0, 0, 0, 0), 0)", {{0, 1}, {50, 1}, {50, 0}, {0, 0}}, "-X--"},
         {"jog (0, x / 100, 0, 0)", "if (o < 1, jog (0, 0, 0, 0), 0)", {{0, 1}, {50, 1}, {50, 0}, {51, 0}}, "-X--"},
     };
@@ -239,7 +247,7 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
             const auto places = row.places[i];
             if (places.first != before.first)
                 lever.Report ({uint8_t (places.first)});
-            if (places.second != before.second)
+            if (places.second != before.second || places == before)
                 other.Report ({uint8_t (places.second)});
             before = places;
             EXPECT_TRUE (Becomes ("x", places.first) && Becomes ("o", places.second));

@@ -17,9 +17,8 @@ struct HidWorld : HidServices
     void PrintLine (const juce::String& text) override { log.add (text); }
     void LoadPendantKeys() override {}
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
-    void KeepJog (const std::string& sender, const std::string& device) override { world.jog.KeepExpressionJog (sender, device); }
-    void EndJog (const std::string& sender, const std::string& device) override { world.jog.EndExpressionJog (sender, device); }
-    void EndAllJogs() override { world.jog.ForgetDevices(); }
+    void KeepJog (const std::string& device) override { world.jog.KeepExpressionJog (device); }
+    void EndJog (const std::string& device) override { world.jog.EndExpressionJog (device); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 

@@ -502,7 +502,7 @@ TEST_F (JogDeviceTest, SticksMayTellEachOthersPlaces)
     {
         clock.Advance (50);
         for (const char* device : devices)
-            jog.KeepExpressionJog (device, device);
+            jog.KeepExpressionJog (device);
         if (jog.IsActive())
             jog.CheckTimeout();
         if (! jog.IsJogging())
@@ -537,7 +537,7 @@ TEST_F (JogDeviceTest, SticksMayTellEachOthersPlaces)
         move ("b", z, 0.4);
         EXPECT_EQ (move ("b", z, 0.0), Places (0.5, 0.0));
         if (isGone)
-            jog.EndExpressionJog ("a", "a");
+            jog.EndExpressionJog ("a");
         for (int i = 0; i < 10; ++i)
             hear ({"b"});
         EXPECT_EQ (hear ({"b"}), Places());
