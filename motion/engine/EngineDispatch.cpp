@@ -146,7 +146,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
 
     if ((! work.hasMoved && ! permission.IsValid()) || IsLateJog())
     {
-        RequestStop(); // before it has begun to move
+        EndUnasked(); // before it has begun to move
         return true;
     }
     work.hasMoved = true;
@@ -308,14 +308,20 @@ void MotionEngineCls::EndMotion()
     planner->LoseSpeed();
     if (GetRunMode() == JogRunning)
     {
-        if (jog.IsJogging())
-            Permission::Stop(); // who still asks has to let go first
-        jog.Reset (true);
-        ReportEnd (nullptr);
+        EndUnasked();
         return;
     }
     work.tellGap = GetAbortState() == AbortNone;
     RequestPause(); // one that was pressed in the gap holds, and so does a stop
+}
+
+/** Only what is in work now: a program that halts below it goes on when it is resumed. */
+void MotionEngineCls::EndUnasked()
+{
+    if (jog.IsJogging())
+        Permission::Stop(); // who still asks has to let go first
+    jog.Reset (true);
+    ReportEnd (nullptr);
 }
 
 /** The spindle has turned on without the tap, which must not move in its hole any more, neither on nor back. */

@@ -239,6 +239,7 @@ private:
     void StandInGap (const int32_t* steps);
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
     bool IsLateJog();
+    void EndUnasked();
     bool IsBehindSpindle (const MotionCmd::Data& record);
     void EndMotion();
     void LoseThread();

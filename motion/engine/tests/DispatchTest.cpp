@@ -455,6 +455,15 @@ TEST_F (LinkedMachineTest, AProgramGoesOnBehindAJogThatAGapHasEnded)
     device.SetSilent (false);
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && isHalted(); }));
     world.jog.SetExternalJog (false, none);
+
+    // Nor does one that was asked for in the gap.
+    const auto z = device.GetPosition()[2];
+    device.SetSilent (true);
+    world.jog.SetJog (up, true, JogDeviceCls::SourceKeys);
+    std::this_thread::sleep_for (std::chrono::milliseconds (900));
+    device.SetSilent (false);
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && isHalted(); }));
+    EXPECT_EQ (device.GetPosition()[2], z);
     ASSERT_TRUE (GoOnToTheEnd());
     EXPECT_EQ (X(), 100);
 }
