@@ -149,6 +149,8 @@ void CommandsCls::MarkSpindleDirection (int direction)
 
 bool CommandsCls::SwitchSpindle (int direction, bool reverse)
 {
+    if (direction != 0 && Globals().motionEngine->IsSpindleTaken())
+        return false;
     const bool direct = Settings().uiSpindleCmd == 0;
     const bool done = direct ? QueueRecord (reverse ? MotionCmd::SpindleCmd : MotionCmd::Spindle,
                                             [&] (MotionCmd::Data& record)
@@ -176,11 +178,9 @@ bool CommandsCls::machine_Spindle()
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     const bool turning = machine().GetSpindleDir() != 0;
-    const auto& engine = *Globals().motionEngine;
-    const int awaited = engine.GetAwaitedSpindleDir();
-    const bool holdsTap = awaited != 0 && engine.CanResume(); // it would turn in its thread without the feed
-    if (! turning && (holdsTap || PressMoment::HasLapsed()))
+    if (! turning && PressMoment::HasLapsed())
         return false;
+    const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
     const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;
     return SwitchSpindle (turning ? 0 : chosen, false);
 }

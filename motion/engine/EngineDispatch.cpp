@@ -430,13 +430,14 @@ static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& 
 }
 
 /**
-    The spindle of a thread must not outrun the axes that follow it. The operator's factor is turned back to what they can, also
-   for the next hole.
+    The spindle of a thread must not outrun the axes that follow it, as fast as it really turns. The operator's factor is turned
+    back to what they can, also for the next hole.
 */
-static void limitSpindleFactor (EngineServices& services, MachineStateCls& machine, double highest, double speed)
+void MotionEngineCls::LimitSpindleFactor (double speed)
 {
     constexpr double reserve = 0.98; // no spindle turns quite evenly
     auto& settings = services.GetSettings();
+    const double highest = planner->GetHighestSpindleSpeed() / spindle.pace;
     if (getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed) <= highest)
         return;
     auto& factor = settings.speedSpindleOverride;
@@ -452,12 +453,13 @@ bool MotionEngineCls::LimitSpindle()
     const bool isOnItsWay = work.spindleIndex >= 0; // then it gets the new factor when it has arrived
     const double speed = isOnItsWay ? work.spindleSpeed : spindle.speed;
     const double highest = planner->GetHighestSpindleSpeed();
+    const double told = getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed);
     const bool isOn = spindle.direction != 0 || machine.GetSpindleDir() != 0; // by the program, or by the operator
-    if (! isOn || getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed) <= highest)
+    if (! isOn || told <= highest / spindle.pace)
         return true;
-    if (getSpindleSpeed (settings, 1.0, speed) > highest)
+    if (told > highest && getSpindleSpeed (settings, 1.0, speed) > highest)
         return false;
-    limitSpindleFactor (services, machine, highest, speed);
+    LimitSpindleFactor (speed);
     if (! isOnItsWay)
         machine.CtrlSpindleCmd (-1, -1, 3, true, (float) speed);
     return true;
@@ -465,7 +467,7 @@ bool MotionEngineCls::LimitSpindle()
 
 void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
 {
-    limitSpindleFactor (services, machine, planner->GetHighestSpindleSpeed(), speed);
+    LimitSpindleFactor (speed);
     if (sourceIndex < 0) // at once
         return;
     work.spindleIndex = sourceIndex;
@@ -482,7 +484,7 @@ void MotionEngineCls::TrackSpindleFactor (int index)
     if (! reached)
         return;
     work.spindleIndex = -1;
-    limitSpindleFactor (services, machine, planner->GetHighestSpindleSpeed(), work.spindleSpeed);
+    LimitSpindleFactor (work.spindleSpeed);
     if (work.spindleFactor != getSpindleFactor (machine, services.GetSettings()) && machine.GetSpindleDir() != 0)
         machine.CtrlSpindleCmd (-1, -1, 3, true, (float) work.spindleSpeed);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/Clock.h"
 #include "expr/Evaluator.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/LineList.h"
@@ -62,7 +63,11 @@ public:
     {
         return engine.SendCommand (sourceIndex, record, position, backlashOnly);
     }
-    bool AddCommand (std::unique_ptr<MotionCmd::Data> record) override { return engine.AddCommand (std::move (record)); }
+    bool AddCommand (std::unique_ptr<MotionCmd::Data> record) override
+    {
+        engine.spindle.tapTime = Clock::Milliseconds();
+        return engine.AddCommand (std::move (record));
+    }
 
     int GetAbortState() override { return engine.GetAbortState(); }
     bool SetPaused() override { return engine.SetPaused(); }

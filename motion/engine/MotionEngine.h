@@ -82,6 +82,8 @@ public:
     int GetPlannerState() const { return plannerState; }
     /** How the operator's switch has to turn the spindle for a tap in its thread; 0: as he has chosen. */
     int GetAwaitedSpindleDir() const;
+    /** By a tap, which stops and turns it itself, or rests in its thread: nobody else switches it on. */
+    bool IsSpindleTaken() const;
     /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
     bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
@@ -190,6 +192,7 @@ private:
     void TrackExecution();
     void TrackSpindleFactor (int index);
     void TrackTurning();
+    void TrackPace();
     void TrackSwitches();
     bool HandleWaits();
     void ShowWait (double seconds);
@@ -251,6 +254,7 @@ private:
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void NoteSpindle (int sourceIndex, double speed);
     void TakeSpindleSpeed (MotionCmd::Data& record) const;
+    void LimitSpindleFactor (double speed);
     bool LimitSpindle();
     double MeasureSpindle();
     bool IsSpindleTurning (int direction);
@@ -324,10 +328,15 @@ private:
         int lastDirection = 1;
         double speed = 0.0;     // set last, by anybody
         double startTime = 0.0; // ms, of the last start that was no program's
+        Live<double> tapTime;   // ms, when a tap has last stopped or turned it
         int turning = 0;        // the direction in which it really turns
         double measured = 0.0;  // rpm
         double highest = 0.0;   // since it was told another direction
         double lowest = 0.0;
+        double pace = 1.0; // how much faster it turns than it was told, at least 1
+        double told = 0.0; // rpm, and how fast it has turned evenly since then
+        double even = 0.0;
+        double evenTime = 0.0; // ms
     };
     Spindle spindle;
 

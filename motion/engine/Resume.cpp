@@ -63,6 +63,15 @@ int MotionEngineCls::GetAwaitedSpindleDir() const
     return IsRunIdle() ? 0 : planner->GetAwaitedSpindleDir();
 }
 
+bool MotionEngineCls::IsSpindleTaken() const
+{
+    constexpr double reportDelay = 200.0; // ms: so long what the tap has told it may not show yet
+    if (IsRunIdle())
+        return false;
+    const bool rests = planner->GetAwaitedSpindleDir() != 0 && CanResume();
+    return rests || planner->IsStoppingSpindle() || Clock::Milliseconds() - spindle.tapTime < reportDelay;
+}
+
 static int getSpindleSensor (const SettingsStruct& settings)
 {
     const int sensor = readLive (settings.spindleSync);
@@ -115,6 +124,26 @@ void MotionEngineCls::TrackTurning()
     const bool isSettled = spindle.turning == told;
     spindle.highest = isSettled ? speed : std::max (spindle.highest, speed);
     spindle.lowest = isSettled ? speed : std::min (spindle.lowest, speed);
+}
+
+/** An inverter may turn it faster than it was told. That shows where it turns evenly, not while it runs up or down. */
+void MotionEngineCls::TrackPace()
+{
+    constexpr double moment = 300.0; // ms
+    constexpr double uneven = 0.01;
+    const double now = Clock::Milliseconds();
+    const bool isFollowed = readLive (services.GetSettings().spindleSync) != 0; // else threads follow what it is told
+    const double told = std::abs (machine.GetSpindleSpeed()), speed = isFollowed ? std::abs (MeasureSpindle()) : told;
+    const bool isEven = told > 0.0 && told == spindle.told && std::abs (speed - spindle.even) <= uneven * speed;
+    if (isEven && now - spindle.evenTime < moment)
+        return;
+    spindle.told = told;
+    spindle.even = speed;
+    spindle.evenTime = now;
+    if (! isEven)
+        return;
+    spindle.pace = std::max (1.0, speed / told);
+    LimitSpindle(); // of a thread that has begun already
 }
 
 bool MotionEngineCls::IsSpindleTurning (int direction)

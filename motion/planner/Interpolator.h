@@ -39,6 +39,8 @@ public:
     bool IsTapping() const { return planMode == PlanSynchronised; }
     /** How the spindle has to turn so that a tap that was paused can go on; 0: none was, or it may turn as it likes. */
     int GetAwaitedSpindleDir() const { return awaitedSpindleDir; }
+    /** A tap stops it, and its feed follows it to rest. */
+    bool IsStoppingSpindle() const;
     /** In rpm: the axes can't follow the spindle above it. Infinite while they don't have to. */
     double GetHighestSpindleSpeed() const;
     /** Turns of the spindle that a tap or thread may be behind: so many its holder gives way to. */
@@ -217,7 +219,6 @@ protected:
     void StartSynchronised (const MotionCmd::Data& record);
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4();
-    bool IsStoppingSpindle() const;
     bool IsAwaitingSpindle() const;
     void KeepSpindleStopping();
     void NextSyncPhase();
@@ -326,7 +327,7 @@ protected:
     bool isInThread = false;  // else the axes wait for a spindle that they can follow
     double turnsBehind = 0.0; // since the thread began
     bool threadLost = false;  // they were too many
-    int syncPhase = SyncForward;
+    std::atomic<int> syncPhase{SyncForward};
     int syncPhaseSaved = SyncForward;
     double syncTravel = 0.0; // of the current pass
     int spindleDir = 1;

@@ -247,24 +247,21 @@ void Interpolator_v1::InterpolateSpeedMode4()
 
 bool Interpolator_v1::IsStoppingSpindle() const
 {
-    return syncPhase == SyncEndStop || syncPhase == SyncStartStop || syncPhase == SyncPauseRequested ||
-           syncPhase == SyncStopRequested;
+    const int phase = syncPhase;
+    return phase == SyncEndStop || phase == SyncStartStop || phase == SyncPauseRequested || phase == SyncStopRequested;
 }
 
 /**
     Somebody may switch it on while the feed still follows it to rest, perhaps to switch off what he sees turning. Then it is
-    stopped again, and leads the tool no further than the move would have gone.
+    stopped again. The feed goes on following it, wherever that leads: else the tool would leave its thread.
 */
 void Interpolator_v1::KeepSpindleStopping()
 {
     constexpr double reportDelay = 0.1; // s: so long the last stop may not show yet
     const bool on = services.GetSpindleDir() != 0;
-    const double way = syncTravel + CalcJogStopDist (execRec->move.regionDecel[3], pathVelocity);
-    if (on && spindleSeenOff && way > execRec->GetMaxGroupDistance() - execRec->move.startCorr.length[0])
-        spindleStopped = true;
     spindleSeenOff = spindleSeenOff || ! on;
     spindleStopAge += services.GetSettings().cycleTime;
-    if (on && spindleStopAge > reportDelay)
+    if (on && (spindleSeenOff || spindleStopAge > reportDelay))
         _SpindleStop();
 }
 
@@ -274,8 +271,6 @@ void Interpolator_v1::NextSyncPhase()
     const bool atRest = pathVelocity < tiny;
     if (IsStoppingSpindle())
         KeepSpindleStopping();
-    else
-        spindleSeenOff = false;
     const bool atEnd = syncTravel > execRec->GetMaxGroupDistance() - move.startCorr.length[0];
     switch (syncPhase)
     {
@@ -483,6 +478,7 @@ bool Interpolator_v1::ResumeSynchronised()
         syncPhase = syncPhaseSaved;
         awaitedSpindleDir = 0;
         spindleStopped = true;
+        spindleSeenOff = false;
         spindleStopAge = 0.0;
     }
     return true;
@@ -490,6 +486,7 @@ bool Interpolator_v1::ResumeSynchronised()
 
 bool Interpolator_v1::_SpindleStop()
 {
+    spindleSeenOff = false;
     spindleStopAge = 0.0;
     return SendSpindleCommand (1);
 }

@@ -241,6 +241,20 @@ TEST_F (CommandsTest, SpindleCoolantAndOutputs)
     EXPECT_FALSE (Run (400, CommandArgsStruct::WithValue (std::nan (""))));
 }
 
+// A tap that squeals on the bottom of its hole is where somebody presses the button.
+TEST_F (CommandsTest, NobodySwitchesOnTheSpindleThatATapIsTurningRound)
+{
+    Settings().spindleSync = 2;
+    ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G91 M3 S3000\nG4 P0.5\nG33.1 Z-5 K0.2")));
+    ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() == 1; }));
+    ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; }));
+    EXPECT_FALSE (Run (396));
+    EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == -1; }));
+    ASSERT_TRUE (UntilIdle());
+    EXPECT_TRUE (Run (396)); // off
+    EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; }));
+}
+
 // From a button, and from a program, whose thread waits for the window's.
 TEST_F (CommandsTest, ExpressionsRunCommandsAndTheMachine)
 {

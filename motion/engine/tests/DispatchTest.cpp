@@ -646,6 +646,29 @@ TEST_F (LinkedMachineTest, NoThreadBeginsWithASpindleThatWillOutrunIt)
     }
 }
 
+TEST_F (LinkedMachineTest, NoFactorLetsASpindleThatTurnsFasterThanToldOutrunItsThread)
+{
+    world.settings.spindleSpeedMin = 1.0;
+    world.settings.spindleSync = 1;
+    world.settings.motorMaxSpeed[2] = 12.0; // 144 rpm
+    device.SetSpindlePace (1.15);
+    world.Connect (MakeDriver());
+    for (const bool isInThread : {true, false})
+    {
+        writeLive (world.settings.speedSpindleOverride, isInThread ? 1.0 : 1.5);
+        ASSERT_TRUE (world.Run ("G21 G90 M3 S120\nG4 P0.6\nG33.1 Z-30 K5\nM2"));
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] < -200; }));
+        writeLive (world.settings.speedSpindleOverride, 1.5);
+        auto record = std::make_unique<MotionCmd::Data> (MotionCmd::SpindleCmd);
+        record->spindleCmd.code = 3;
+        record->spindleCmd.immediate = 1;
+        ASSERT_TRUE (world.engine.AddCommand (std::move (record)));
+        ASSERT_TRUE (GoOnToTheEnd());
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "") << isInThread;
+        EXPECT_EQ (device.GetPosition()[2], 0);
+    }
+}
+
 TEST_F (LinkedMachineTest, NoThreadBeginsWhileItsSpindleStillTurnsTheOtherWay)
 {
     constexpr int surface = -20; // steps

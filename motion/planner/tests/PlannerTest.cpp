@@ -1047,6 +1047,37 @@ TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
     }
 }
 
+TEST (Tapping, ASpindleSwitchedOnAsItStopsTakesNoTapOutOfItsThread)
+{
+    constexpr double pitch = 1.5;
+    TappingRig rig;
+    rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+    rig.settings.motionMaxDeceleration = rig.settings.motorMaxDeceleration[2] = 500.0; // the axis could stop at once
+    rig.TapProgram (20, 0);
+    double depth = 0.0; // to which the spindle has turned the tap
+    bool isPressed = false;
+    rig.onCycle = [&, turn = rig.onCycle]
+    {
+        turn();
+        depth += pitch * rig.spindleSpeed / 60.0 * rig.settings.cycleTime;
+        if (rig.planner.syncPhase == OpenPlanner::SyncForward)
+            depth = -rig.planner.position[2];
+        else if (rig.spindleSpeed < 500.0 && ! std::exchange (isPressed, true))
+            rig.target = 600.0;
+    };
+    double furthest = 0.0;
+    rig.onSend = [&] (const PlannerRig::Sent& s)
+    {
+        if (rig.planner.syncPhase == OpenPlanner::SyncReturn)
+            furthest = std::max (furthest, std::fabs (s.position[2] + depth));
+        return true;
+    };
+    ASSERT_TRUE (rig.Run());
+    EXPECT_TRUE (isPressed);
+    EXPECT_LT (furthest, 0.1 * pitch);
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+}
+
 TEST (Tapping, NoPassGoesOnWithASpindleThatSomebodyReverses)
 {
     for (const int phase : {OpenPlanner::SyncForward, OpenPlanner::SyncReturn})
