@@ -249,7 +249,8 @@ void LineParseCls::NoteSkippedChange (bool isSure, bool hasOtherLength)
     const double z = modalState->machinePosition.Z;
     if (hasOtherLength || z > skippedHeights.highestCut)
         skippedHeights.ofChange = z;
-    skippedWay.ChangeTool (isSure);
+    if (isSure)
+        skippedWay.ChangeTool();
 }
 
 void LineParseCls::NoteSkippedCut (const MotionCmd::MoveData& move)

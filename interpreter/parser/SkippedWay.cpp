@@ -80,17 +80,10 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, double 
         legs.back() = {end, Closed};
 }
 
-void SkippedWay::ChangeTool (bool isSure)
+void SkippedWay::ChangeTool()
 {
-    isChanged = isSure;
-    if (legs.empty())
-        return;
-    const VECTOR place = legs.back().end;
-    const bool isOff = side * (place.X - GetFarX (cuts)) > near || place.Z > cuts.front + near;
-    if (isSure || isOff)
-        legs.clear();
-    if (! isSure && isOff)
-        Add (Rapid, place, place, place.X - side); // on the same side
+    legs.clear();
+    isChanged = true;
 }
 
 void SkippedWay::Turn()

@@ -38,11 +38,8 @@ public:
     void Add (Kind kind, const VECTOR& start, const VECTOR& end, double axis);
     /** The part has turned where the tool stands. */
     void Turn();
-    /**
-        Another tool begins anew: to its first place it comes from wherever it is, as at each start of the program. Where the
-        program has only halted, off the part, it may as well be the same one, and begins there.
-    */
-    void ChangeTool (bool isSure);
+    /** Another one begins anew: to its first place it comes from wherever it is, as at each start of the program. */
+    void ChangeTool();
     /** And it has not moved yet. */
     bool IsChanged() const { return isChanged && legs.empty(); }
 

@@ -339,6 +339,7 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
     const std::string byHand =
         "G0 X30 Z9\nX20\nG1 F9 Z-20\nM1\nG1 Z-25\nG0 X30\nZ30\nM0\nG0 X20 Z5\nG1 Z-9"; // no line names a tool
     const std::string offsets = "G53 G0 X90 Z90\nG92 X130\nG0 X70 Z9\nX50\nG1 F9 Z-20\nZ-21";
+    const std::string collar = "G0 X60 Z60\nX45 Z-40\nX27\nG1 F9 X18\nG0 X30\nM0\nZ-50\nG1 X18"; // of 40, in front of its neck
     const std::string on = "error: The tool has to begin off the part. Jog it to X50 Z9 or farther first.";
     const struct
     {
@@ -368,8 +369,9 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         {drilling, 90, 90, 6, "X0 Z5;X0 Z-9;"}, // not the way of the tool before
         {drilling, 90, 90, 7, "X0 Z5;X0 Z-9;"},
         {byHand, 90, 90, 4, "X30 Z9;X20 Z9;X20 Z-20;X20 Z-25;"},
-        {byHand, 90, 90, 8, "X30 Z30;X20 Z5;X20 Z-9;"},
-        {byHand, 90, 90, 9, "X30 Z30;X20 Z5;X20 Z-9;"},
+        {byHand, 90, 90, 8, "X30 Z9;X30 Z30;X20 Z5;X20 Z-9;"},
+        {byHand, 90, 90, 9, "X30 Z9;X30 Z30;X20 Z5;X20 Z-9;"},
+        {collar, 60, 60, 6, "X60 Z60;X45 Z-40;X30 Z-40;X30 Z-50;"},
         {offsets, 90, 90, 5, "X90 Z90;X30 Z9;X10 Z9;X10 Z-20;X10 Z-21;"},
         {slot, 60, 40, 3, closed},
         {slot, 20, -20, 3, closed}, // the part has to turn
