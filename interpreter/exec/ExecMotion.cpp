@@ -138,10 +138,12 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
         move.axisGiven[axis] = words.Axis (axis).present || (polar && axis < 2);
         move.axisFollows[axis] = move.axisGiven[axis] != 0 ? mode == 1 && ! isWayHome : ! homesAll;
     }
+    const bool tellsHeight = move.axisGiven[2] != 0 && move.axisFollows[2] == 0;
+    isHeightOpen = isHeightOpen && ! tellsHeight;
     if (! live && move.axisGiven[2] != 0)
     {
         skippedHeights.isNamed = true;
-        if (move.axisFollows[2] == 0)
+        if (tellsHeight)
             skippedHeights.ofChange = ModalStateCls::notSet;
     }
 

@@ -121,12 +121,11 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     return 0;
 }
 
-/** Skipped lines measure nothing. The tool that they change to is in the spindle, with the length that it was found to have. */
+/** Skipped lines measure nothing. The tool that they change to is in the spindle, with the length that was found for it. */
 void LineParseCls::TakeMeasuredOffset()
 {
     const auto& real = *realModalState;
-    if (readLive (services.GetSettings().tcToolMeasure) == 0 || real.currentTool != modalState->currentTool ||
-        real.toolOffsetForeign)
+    if (real.currentTool != modalState->currentTool || real.toolOffsetForeign)
         return;
     modalState->toolOffset = real.toolOffset;
     modalState->toolOffsetForeign = false;

@@ -126,6 +126,14 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     return 0;
 }
 
+static bool changesTool (const char* line)
+{
+    for (; *line != 0; ++line)
+        if (ToUpper (*line) == 'M' && std::strtol (line + 1, nullptr, 10) == 6)
+            return true;
+    return false;
+}
+
 // Ends, restarts and switches that are due before the next line is read.
 bool LineParseCls::ControlRun (int& status)
 {
@@ -148,6 +156,7 @@ bool LineParseCls::ControlRun (int& status)
     const bool inMain = frames.GetCount() == 1;
     if (live && inMain && skippedSwitches != nullptr)
     {
+        isHeightOpen = IsHeightLeft();
         restoreState = std::move (skippedSwitches);
         return true;
     }
@@ -173,6 +182,10 @@ bool LineParseCls::ControlRun (int& status)
         status = RefuseStartInSubprogram();
         return true;
     }
+    // It may be the change to the tool that is in already.
+    const bool isOtherTool = starts && modalState->currentTool != realModalState->currentTool;
+    if (isOtherTool && frame.currentLine == runStartLine && changesTool (text))
+        return false;
     if (starts && ! IsSkipping()) // a branch that is not taken is no place to begin
     {
         bool stop = false;

@@ -69,7 +69,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     if (options.kind == RunKind::Program)
         realModalState->wayIn.ForgetTool();
     if (cmd != nullptr)
-        runOrigin.ForgetHalts();
+        runOrigin.ForgetHands();
     bool stop = false;
     if (StartFromLine (true, stop) != 0)
         return 1;
@@ -161,6 +161,7 @@ void LineParseCls::Reset (bool full)
     resumeCode = 0;
     resumeWords.clear();
     skippedHeights = {};
+    isHeightOpen = false;
     skippedWay = {};
     skippedProbeLine = skippedEndLine = -1;
     readVariables.clear();

@@ -428,6 +428,7 @@ public:
         double ofChange = ModalStateCls::notSet; // until the tool has left it, or cuts there
         bool hasHalted = false, isNamed = false;
     } skippedHeights;
+    bool isHeightOpen = false;                             // from the start line on, until a line tells it
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
     int skippedProbeLine = -1;                      // the first line that would have probed
@@ -613,6 +614,7 @@ private:
     void NoteSkippedWay (const MotionCmd::Data& record, const POSITION& start, const POSITION& end);
     int CheckLatheWay (const POSITION& target);
     bool IsThere (const POSITION& target) const;
+    bool IsHeightLeft() const;
     std::string GetApproachText (const POSITION& target, const std::string& spindleStart) const;
 
     // Steps of ProcessLine.

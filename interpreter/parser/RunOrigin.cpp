@@ -1,5 +1,7 @@
 #include "interpreter/parser/RunOrigin.h"
 
+#include "interpreter/state/TransformStep.h"
+
 #include <cmath>
 
 namespace Interpreter
@@ -45,7 +47,7 @@ void takeModes (const Rule& rule, ModalStateCls& state, const States&... others)
     const auto one = [&] (auto field) { take (rule, state.*field, others.*field...); };
     const auto all = [&] (auto... fields) { (one (fields), ...); };
     all (&State::units, &State::plane, &State::distanceMode, &State::arcCentreMode, &State::rotaryDistanceMode, &State::latheMode,
-         &State::cycleReturnMode, &State::polarMode, &State::motionMode);
+         &State::cycleReturnMode, &State::polarMode, &State::motionMode, &State::selectedTool);
     all (&State::blendMode, &State::blendTolerance, &State::feedMode, &State::feedPerMinute, &State::feedPerRevolution,
          &State::spindleMode, &State::spindleSpeed, &State::spindleSurfaceSpeed, &State::spindleSpeedLimit);
     all (&State::motorsEnabled, &State::hardLimitsEnabled, &State::softLimitsEnabled, &State::feedOverrideEnabled,
@@ -53,40 +55,50 @@ void takeModes (const Rule& rule, ModalStateCls& state, const States&... others)
     all (&State::metaOn, &State::warpOn, &State::axisSwapOn);
 }
 
-/** The tool table is left out: what has been measured since stays measured. */
+template <typename Table, typename Entry>
+Entry entryOf (const Table& table, const Entry& other)
+{
+    const auto* found = table.Find (other.number);
+    return found != nullptr ? *found : Entry();
+}
+
+template <typename Rule, typename... States>
+void takeLengths (const Rule& rule, ModalStateCls& state, const States&... others)
+{
+    auto place = state.toolTable.First();
+    for (ToolTableEntry* entry = nullptr; state.toolTable.Next (place, entry);)
+        take (rule, entry->offset, entryOf (others.toolTable, *entry).offset...);
+}
+
+template <typename Rule, typename... States>
+void takeTool (const Rule& rule, ModalStateCls& state, const States&... others)
+{
+    using State = ModalStateCls;
+    const auto one = [&] (auto field) { take (rule, state.*field, others.*field...); };
+    const auto all = [&] (auto... fields) { (one (fields), ...); };
+    all (&State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign, &State::toolOffsetSign,
+         &State::toolOffsetTool);
+}
+
 template <typename Rule, typename... States>
 void takeZeros (const Rule& rule, ModalStateCls& state, const States&... others)
 {
     using State = ModalStateCls;
     const auto one = [&] (auto field) { take (rule, state.*field, others.*field...); };
     const auto all = [&] (auto... fields) { (one (fields), ...); };
-    all (&State::selectedTool, &State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign,
-         &State::toolOffsetSign, &State::toolOffsetTool, &State::coordSys);
-    all (&State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ, &State::scaleCentreUVW,
-         &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
+    all (&State::coordSys, &State::workOffset, &State::axisOffset, &State::scaleCentreXYZ, &State::scaleXYZ,
+         &State::scaleCentreUVW, &State::scaleUVW, &State::rotationCentreXYZ, &State::rotationAngleXYZ, &State::rotationCentreUVW,
          &State::rotationAngleUVW, &State::home1, &State::home2, &State::transformOn, &State::transform);
 
     auto place = state.coordSysTable.Begin();
     for (CoordSysTableEntry* entry = nullptr; state.coordSysTable.Next (place, entry);)
     {
-        const auto find = [&] (const ModalStateCls& other)
-        {
-            const auto* found = other.coordSysTable.Find (entry->number);
-            return found != nullptr ? *found : CoordSysTableEntry();
-        };
-        take (rule, entry->offsets, find (others).offsets...);
-        take (rule, entry->rotation, find (others).rotation...);
+        take (rule, entry->offsets, entryOf (others.coordSysTable, *entry).offsets...);
+        take (rule, entry->rotation, entryOf (others.coordSysTable, *entry).rotation...);
     }
     const auto* system = state.coordSysTable.Find (state.coordSys);
     state.coordSysOffset = system != nullptr ? system->offsets : POSITION();
     state.coordSysRotation = system != nullptr ? system->rotation : 0.0;
-}
-
-/** He has changed it at a halt, and no line of the program since. */
-template <typename Value>
-bool isOperators (const Value& then, const Value& since, const Value& atEnd)
-{
-    return ! isSame (then, since) && isSame (since, atEnd);
 }
 
 std::unique_ptr<ModalStateCls> copyOf (const ModalStateCls& state)
@@ -98,49 +110,39 @@ std::unique_ptr<ModalStateCls> copyOf (const ModalStateCls& state)
 
 } // namespace
 
-void RunOriginCls::Forget()
-{
-    begin.reset();
-    end.reset();
-    now.reset();
-    ForgetHalts();
-}
-
-void RunOriginCls::ForgetHalts()
-{
-    halted.reset();
-    before.reset();
-    after.reset();
-}
-
 void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateCls& left, const std::wstring& file,
                          bool reachedEnd, bool fromLine)
 {
     if (begun == nullptr) // not a line of it was read
         return;
-    if (reachedEnd && ! (fromLine && IsOf (file)))
-    {
-        Forget();
-        return;
-    }
-    program = file;
-    begin = std::move (begun);
     end = copyOf (left);
+    if (fromLine && IsOf (file))
+        return;
+    program = file;
+    begin = reachedEnd ? nullptr : std::move (begun);
 }
 
 void RunOriginCls::GoBack (ModalStateCls& state)
 {
+    if (end == nullptr)
+        return;
+    Halt (*end);
+    GoOn (state);
     if (begin == nullptr)
         return;
-    now = copyOf (state);
     const auto unlessChanged = [] (auto& value, const auto& atBegin, const auto& atEnd)
     {
         if (isSame (value, atEnd))
             value = atBegin;
     };
     takeModes (unlessChanged, state, *begin, *end);
-    takeZeros (unlessChanged, state, *begin, *end);
-    KeepZeros (state);
+    const auto unlessByHand = [] (auto& value, const auto& atBegin, const auto& then, const auto& since)
+    {
+        if (isSame (then, since) || ! isSame (since, value)) // or a line of the program has set it behind him
+            value = atBegin;
+    };
+    takeTool (unlessByHand, state, *begin, *before, *after); // what has been measured into the table stays there
+    takeZeros (unlessByHand, state, *begin, *before, *after);
     state.machinePosition = begin->machinePosition;
     state.wayIn.BeginInTheOpen();
     state.MachineToWork();
@@ -155,41 +157,57 @@ void RunOriginCls::GoOn (const ModalStateCls& state)
 {
     if (halted == nullptr)
         return;
-    if (before == nullptr)
+    const auto unlessSet = [] (auto& value, const auto& other, const auto& earlier)
     {
-        before = copyOf (*halted);
-        after = copyOf (*halted);
-    }
-    const auto changes = [] (auto& value, const auto& then, const auto& since)
-    {
-        if (! isSame (then, since))
-            value = since;
+        if (isSame (value, other))
+            value = earlier;
     };
-    takeZeros (changes, *after, *halted, state);
+    const auto merge = [&] (const ModalStateCls& own, const ModalStateCls& other, std::unique_ptr<ModalStateCls>& earlier)
+    {
+        auto merged = copyOf (own);
+        if (earlier != nullptr)
+        {
+            takeLengths (unlessSet, *merged, other, *earlier);
+            takeTool (unlessSet, *merged, other, *earlier);
+            takeZeros (unlessSet, *merged, other, *earlier);
+        }
+        earlier = std::move (merged);
+    };
+    merge (*halted, state, before);
+    merge (state, *halted, after);
     halted.reset();
 }
 
-void RunOriginCls::KeepZeros (ModalStateCls& state) const
+void RunOriginCls::ForgetHands()
 {
-    if (before == nullptr)
-        return;
-    takeZeros (
-        [] (auto& value, const auto& then, const auto& since, const auto& atEnd, const auto& inForce)
-        {
-            if (isOperators (then, since, atEnd))
-                value = inForce;
-        },
-        state, *before, *after, *end, *now);
+    halted.reset();
+    before.reset();
+    after.reset();
 }
 
-bool RunOriginCls::HasKeptZeros (const ModalStateCls& state) const
+std::string RunOriginCls::FindUndone (const ModalStateCls& skipped, const ModalStateCls& shown) const
 {
-    bool kept = true;
-    if (before != nullptr && now != nullptr)
-        takeZeros ([&kept] (const auto& value, const auto& then, const auto& since, const auto& atEnd, const auto& inForce)
-                   { kept = kept && (! isOperators (then, since, atEnd) || isSame (value, inForce)); },
-                   *copyOf (state), *before, *after, *end, *now);
-    return kept;
+    if (before == nullptr)
+        return {};
+    bool undone = false;
+    const auto compare = [&undone] (const auto& value, const auto& inForce, const auto& then, const auto& since)
+    { undone = undone || (! isSame (then, since) && ! isSame (value, inForce)); };
+    const auto state = copyOf (skipped);
+
+    compare (state->coordSys, shown.coordSys, before->coordSys, after->coordSys);
+    if (undone)
+        return state->coordSys <= 6 ? "G" + std::to_string (53 + state->coordSys) : "another coordinate system";
+    takeZeros (compare, *state, shown, *before, *after);
+    if (undone)
+        return "another zero";
+    takeLengths (compare, *state, shown, *before, *after);
+    if (! shown.toolOffsetForeign) // else that is the length of another tool
+    {
+        POSITION length = toolOnMachine (skipped);
+        const POSITION byHand = toolOnMachine (*after); // which the program may have switched off
+        take (compare, length, shown.toolOffsetOn ? toolOnMachine (shown) : byHand, toolOnMachine (*before), byHand);
+    }
+    return undone ? "another tool length" : "";
 }
 
 bool RunOriginCls::HasNewHeight (const ModalStateCls& state) const

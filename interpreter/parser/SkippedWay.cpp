@@ -39,7 +39,7 @@ bool FindMeeting (const VECTOR& a, const VECTOR& b, const VECTOR& c, const VECTO
 
 } // namespace
 
-void SkippedWay::Extent::Add (const VECTOR& place)
+void SkippedWay::AddPlace (const VECTOR& place)
 {
     lowestX = std::min (lowestX, place.X);
     highestX = std::max (highestX, place.X);
@@ -52,7 +52,7 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, double 
     {
         *this = {};
         legs = {{kind == Rapid ? end : start, Rapid}};
-        places.Add (legs[0].end);
+        AddPlace (legs[0].end);
     }
     else if (kind == Rapid && IsOff (end, touches))
     {
@@ -62,12 +62,7 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, double 
     for (const double x : {legs[0].end.X, end.X})
         if (side == 0 && std::abs (x - axis) > near)
             side = x > axis ? 1 : -1;
-    places.Add (end);
-    if (kind != Rapid)
-    {
-        cuts.Add (start);
-        cuts.Add (end);
-    }
+    AddPlace (end);
     CutShort (kind == Closed ? end : start, end);
     if (legs.back().end.Distance (end) < touches)
         return;
@@ -114,12 +109,12 @@ void SkippedWay::CutShort (const VECTOR& start, const VECTOR& end)
 
 VECTOR SkippedWay::GetOff() const
 {
-    return {GetFarX (places), legs.front().end.Y, places.front};
+    return {side < 0 ? lowestX : highestX, legs.front().end.Y, front};
 }
 
 bool SkippedWay::IsOff (const VECTOR& place, double further) const
 {
-    return side * (place.X - GetOff().X) >= further && place.Z >= places.front + further;
+    return side * (place.X - GetOff().X) >= further && place.Z >= front + further;
 }
 
 bool SkippedWay::IsKnown() const

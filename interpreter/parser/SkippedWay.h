@@ -53,21 +53,13 @@ public:
 private:
     static constexpr double near = 0.05; // mm, as somebody jogs
 
-    struct Extent
-    {
-        double lowestX = std::numeric_limits<double>::infinity(), highestX = -lowestX, front = highestX;
-
-        void Add (const VECTOR& place);
-    };
-
-    /** The one that lies farther out on the side of the tool. */
-    double GetFarX (const Extent& extent) const { return side < 0 ? extent.lowestX : extent.highestX; }
+    void AddPlace (const VECTOR& place);
     void CutShort (const VECTOR& start, const VECTOR& end);
 
     std::vector<Leg> legs;
     bool isChanged = false;
     int side = 0; // of the axis, which moves with each offset: 1 or -1 in X; 0: on it
-    Extent places, cuts;
+    double lowestX = std::numeric_limits<double>::infinity(), highestX = -lowestX, front = highestX;
 };
 
 } // namespace Interpreter

@@ -77,6 +77,16 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
     to.shapes.polys.swap (from.shapes.polys);
 }
 
+/** M0 or M1, and nothing else. */
+bool isHalt (const char* line)
+{
+    int number = 0, code = -1, end = 0;
+    std::sscanf (line, " %*1[Nn]%*d%n", &number);
+    const bool hasCode = std::sscanf (line + number, " %*1[Mm]%d %n", &code, &end) == 1;
+    const char next = line[number + end];
+    return hasCode && (code == 0 || code == 1) && (next == 0 || next == '(' || next == ';');
+}
+
 } // namespace
 
 /*
@@ -235,7 +245,10 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
         return 0;
     std::string restoreText;
     if (skipped != nullptr && RestoreSkipped (*skipped, arguments, restoreText) != 0)
+    {
+        begun.reset(); // it was no run
         return Trace ("StartFromLine");
+    }
 
     const POSITION place =
         modalState->PositionFromMM (skipped != nullptr ? skipped->machinePosition : modalState->machinePosition);
@@ -302,9 +315,14 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     auto& real = *modalState;
     if (skipped.currentTool != real.currentTool)
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
-    if (! runOrigin.HasKeptZeros (skipped))
-        return Fail ("RestoreSkipped",
-                     "What was set by hand at a halt does not hold there. Start the program from its first line.");
+    if (const auto undone = runOrigin.FindUndone (skipped, real); ! undone.empty())
+    {
+        const double z = skipped.machinePosition.Z;
+        if (! isHalt (text) || IsLathe() || z <= skippedHeights.highestCut)
+            return Fail ("RestoreSkipped", "What was set by hand does not hold there: the program has %s. Start from the %s.",
+                         undone.c_str(), skippedHeights.hasHalted ? "halt, and set it there again" : "first line");
+        skippedHeights.ofChange = z; // above the work, until he has set it
+    }
     if (real.IsToolUnmeasured() || skipped.HasForeignLength())
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
@@ -405,6 +423,13 @@ bool LineParseCls::IsThere (const POSITION& target) const
     const auto& place = modalState->machinePosition;
     return std::equal (target.values, target.values + axisCount, place.values,
                        [] (double there, double here) { return std::abs (there - here) < standing; });
+}
+
+/** The way has left the height to the lines behind it. A program that names none leaves it to the operator. */
+bool LineParseCls::IsHeightLeft() const
+{
+    const bool went = services.GetSettings().eventStartFromPosition != 0 && ! IsLathe();
+    return went && skippedHeights.isNamed && std::isfinite (skippedHeights.ofChange);
 }
 
 /*

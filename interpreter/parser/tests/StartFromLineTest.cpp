@@ -278,27 +278,68 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
     }
 }
 
+// The program halts, and the operator sets zeros there, or when it was stopped.
+static void halt (ScriptRunner& runner, const std::string& program, const char* typed, const char* typedBehind = "")
+{
+    auto& interpreter = runner.interpreter;
+    for (int status = runner.Start (program, 0, 0); status == 0 && runner.machine.OfType (MotionCmd::Pause).empty();)
+        status = interpreter.NextInterp();
+    interpreter.KeepModes();
+    runner.Type (typed);
+    interpreter.RestoreModes();
+    interpreter.NextInterp();
+    interpreter.UnwindFrames();
+    interpreter.Finish();
+    runner.Type (typedBehind);
+}
+
 // A zero for the tool that he has put in, usually.
 TEST (StartFromLine, WhatTheOperatorChangesAtAHaltHoldsBehindIt)
 {
     const char* program = "G0 X1 Z5\nG1 F9 Z-1\nG0 Z5\nM0\nG0 X2\nZ5\nG1 F9 Z-1\nX3";
     ScriptRunner runner;
-    auto& interpreter = runner.interpreter;
-    for (int status = runner.Start (program, 0, 0); status == 0 && runner.machine.OfType (MotionCmd::Pause).empty();)
-        status = interpreter.NextInterp();
-    interpreter.KeepModes();
-    runner.Type ("G10 L2 P1 Z20\nG55");
-    interpreter.RestoreModes();
-    interpreter.NextInterp();
-    interpreter.UnwindFrames();
-    interpreter.Finish();
-    runner.Type ("G53 G0 Z40");
+    halt (runner, program, "G10 L2 P1 Z20\nG55", "G53 G0 Z40");
 
     EXPECT_EQ (runner.Run (program, 0, 7), "X2 Y0 Z40;X2 Y0 Z-1;X3 Y0 Z-1;") << "in G55";
     runner.Type ("G10 L2 P2 Z10\nG53 G0 Z40"); // for the next tool
     EXPECT_EQ (runner.Run (std::string ("G21\n") + program, 0, 8), "X2 Y0 Z40;X2 Y0 Z9;X3 Y0 Z9;");
     runner.Type ("G53 G0 Z40");
     EXPECT_EQ (runner.Run (program, 0, 2), "X1 Y0 Z40;X1 Y0 Z9;X1 Y0 Z15;pause;X2 Y0 Z15;X2 Y0 Z15;X2 Y0 Z9;X3 Y0 Z9;");
+}
+
+// The display shows another place than the one where it would cut.
+TEST (StartFromLine, SkippedLinesUndoNothingThatWasSetByHand)
+{
+    const std::pair<const char*, const char*> cases[] = {{"G54", "G55"},
+                                                         {"G43 H1", "M61 Q2\nG43"},
+                                                         {"G92 Z0", "G92 Z7"},
+                                                         {"G10 L2 P1 Z3", "G10 L20 P1 Z0"},
+                                                         {"G10 L1 P1 Z33", "G10 L1 P1 Z66"},
+                                                         {"G69", "G68 X0 Y0 R10"}};
+    for (const auto& [header, typed] : cases)
+        for (const char* when : {"at the halt", "behind the stop", "behind the end"})
+        {
+            const std::string program = std::string (header) + "\nG0 X1 Z5\nM0\nG0 X2\nX3";
+            ScriptRunner runner;
+            runner.Run ("G10 L1 P1 Z30\nG10 L1 P2 Z75\nG10 L2 P2 X50");
+            runner.Type ("M61 Q1");
+            if (*when == 'a')
+                halt (runner, program, typed);
+            else if (strstr (when, "stop") != nullptr)
+                halt (runner, program, "", typed);
+            else
+            {
+                runner.Run (program);
+                runner.Type (typed);
+            }
+            for (int press = 0; press < 2; press++)
+                EXPECT_EQ (runner.Run (program, 0, 4).substr (0, 25), "error: What was set by ha")
+                    << header << " " << when << press;
+            runner.Type ("G53 G0 Z90");
+            EXPECT_NE (runner.Run (program, 0, 2).find ("Z90;pause"), std::string::npos) << header << " " << when;
+            runner.Run (program);
+            EXPECT_NE (runner.Run (program, 0, 4).substr (0, 5), "error") << header << " " << when;
+        }
 }
 
 // It would go down as far as the tool before, and with a longer one into the part.
@@ -309,7 +350,8 @@ TEST (StartFromLine, AToolThatWasJustChangedStaysAbove)
     {
         int start;
         const char* way;
-    } cases[] = {{6, "X0 Y0 Z80;X1 Y0 Z80;S1;X6 Y0 Z80;X6 Y0 Z80;X6 Y0 Z72;X7 Y0 Z72;"},
+    } cases[] = {{5, "X0 Y0 Z80;X1 Y0 Z80;S1;X6 Y0 Z80;X6 Y0 Z80;X6 Y0 Z72;X7 Y0 Z72;"}, // the change to the one that is in
+                 {6, "X0 Y0 Z80;X1 Y0 Z80;S1;X6 Y0 Z80;X6 Y0 Z80;X6 Y0 Z72;X7 Y0 Z72;"},
                  {9, "X0 Y0 Z80;X6 Y0 Z80;S1;X6 Y0 Z80;X6 Y0 Z72;X7 Y0 Z72;"},
                  {11, "X0 Y0 Z80;X6 Y0 Z80;S1;X6 Y0 Z72;X7 Y0 Z72;"}};
     for (const auto& c : cases)
@@ -319,6 +361,33 @@ TEST (StartFromLine, AToolThatWasJustChangedStaysAbove)
         runner.Run ("G10 L1 P1 Z30\nG10 L1 P2 Z75");
         runner.state.currentTool = 2;
         EXPECT_EQ (runner.Run (program, 0, c.start), c.way) << c.start;
+        runner.Type ("G10 L1 P2 Z70\nG43 H2\nG53 G0 X0 Z80"); // measured anew
+        EXPECT_NE (runner.Run (program, 0, c.start).substr (0, 5), "error") << c.start;
+    }
+}
+
+TEST (StartFromLine, ALineThatCountsFromNoKnownHeightIsRefused)
+{
+    const char* program = "G0 X1 Z5\nG1 F9 Z-3\nG0 Z5\nM0\nG0 X2\nG91 G1 Z-8\nX1\nG90 G0 Z5";
+    ScriptRunner runner;
+    runner.Type ("G0 Z40");
+    for (const int start : {4, 5})
+        EXPECT_EQ (runner.Run (program, 0, start).substr (0, 40), "error: This line counts from a height th") << start;
+    EXPECT_EQ (runner.Run (program, 0, 3), "X1 Y0 Z40;X1 Y0 Z5;pause;X2 Y0 Z5;X2 Y0 Z-3;X3 Y0 Z-3;X3 Y0 Z5;");
+}
+
+// However often it was stopped behind a start line.
+TEST (StartFromLine, ALongerToolNeverBeginsWhereTheOneBeforeDid)
+{
+    const char* program = "M3\nG0 X1\nG1 F9 Z-3\nX6\nG0 Z5";
+    ScriptRunner runner;
+    runner.Type ("G0 Z5");
+    runner.Break (program, 3);
+    for (const char* since : {"G53 G0 Z80\nG10 L2 P1 Z22", "G53 G0 Z80"})
+    {
+        runner.Type (since);
+        runner.Break (program, 3, 1);
+        EXPECT_EQ (runner.Told(), "S0;X0 Y0 Z80;S1;X1 Y0 Z80;X1 Y0 Z19;");
     }
 }
 
