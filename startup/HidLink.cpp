@@ -44,6 +44,11 @@ void HidLink::EndJog (const std::string& device)
     globals.jogDevice->EndExpressionJog (device);
 }
 
+void HidLink::EndReport (const std::string& device, double since)
+{
+    globals.jogDevice->EndDeviceReport (device, since);
+}
+
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.
 void HidLink::ChangeOverride (Override which, double by)
 {

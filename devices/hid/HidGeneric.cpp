@@ -157,7 +157,10 @@ void HidGenericDevice::TakeReport()
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
             SetVariable (value.name, value.format->read (report.data() + value.offset), true);
+    const double now = Clock::Seconds();
     Run (readStatements, OwnPermission());
+    if (! asksByTime)
+        services.EndReport (GetIdentity(), now);
 }
 
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
@@ -199,25 +202,33 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked)
 */
 void HidGenericDevice::FindPartners (const std::vector<const HidGenericDevice*>& others)
 {
-    jogs = AsksForJogs() ? JogSender::TellsChanges : JogSender::EndsAll;
+    asksByTime = AskForJogs (regular.statements) ||
+                 std::any_of (commands.begin(), commands.end(),
+                              [this] (const auto& command) { return AskForJogs (command.second.statements); });
+    jogs = asksByTime || AskForJogs (readStatements) ? JogSender::TellsChanges : JogSender::EndsAll;
     for (const auto* other : others)
-        if (other != this && AsksForJogs() && other->AsksForJogs() && UsesValuesOf (*other) && other->UsesValuesOf (*this))
+        if (other != this && AskForJogs (readStatements) && other->AskForJogs (other->readStatements) && UsesValuesOf (*other) &&
+            other->UsesValuesOf (*this))
             partners.push_back (other->GetIdentity());
 }
 
-bool HidGenericDevice::AsksForJogs() const
+bool HidGenericDevice::AskForJogs (const Statements& statements) const
 {
-    return std::any_of (readStatements.begin(), readStatements.end(),
+    return std::any_of (statements.begin(), statements.end(),
                         [this] (const auto& each) { return each.MayJog (*evaluator.GetServices()); });
 }
 
+// What it reads itself, as from a second stick with the same section, is its own.
 bool HidGenericDevice::UsesValuesOf (const HidGenericDevice& other) const
 {
+    const auto isOwn = [this] (const std::string& name)
+    { return std::any_of (values.begin(), values.end(), [&] (const HidValueStruct& value) { return value.name == name; }); };
     return std::any_of (readStatements.begin(), readStatements.end(),
                         [&] (const auto& each)
                         {
                             return std::any_of (other.values.begin(), other.values.end(),
-                                                [&] (const HidValueStruct& value) { return each.Uses (value.name); });
+                                                [&] (const HidValueStruct& value)
+                                                { return each.Uses (value.name) && ! isOwn (value.name); });
                         });
 }
 

@@ -65,7 +65,7 @@ private:
     void TakeReport();
     void ForgetValues();
     void SetVariable (const std::string& variable, double value, bool isKnown);
-    bool AsksForJogs() const;
+    bool AskForJogs (const Statements& statements) const;
     bool UsesValuesOf (const HidGenericDevice& other) const;
     bool IsDue (HidDeviceCommandCls& command, double now);
     void Run (Statements& statements, const Permission& asked);
@@ -75,6 +75,7 @@ private:
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     JogSender::Kind jogs = JogSender::TellsChanges;
+    bool asksByTime = false; // also between its reports
     JogSender::Partners partners;
     bool gone = false;
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it

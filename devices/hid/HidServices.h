@@ -31,6 +31,7 @@ public:
     // The one that the device's expressions have asked for. It ends by itself when it isn't kept.
     virtual void KeepJog (const std::string& device) = 0;
     virtual void EndJog (const std::string& device) = 0;
+    virtual void EndReport (const std::string& device, double since) = 0; // its statements have run since then
 
     enum Override
     {

@@ -216,12 +216,10 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
         return; // who has to let go first, or is at rest, ends nobody else's
     if (endsAll)
-    {
         allEnded = std::max (allEnded, asked);
-        for (auto& [name, other] : requests)
-            if (&other != &request && &other != &external)
-                Refuse (other); // else its next report would undo that
-    }
+    for (auto& [name, other] : requests)
+        if (endsAll && isStick && &other != &request && &other != &external)
+            Refuse (other); // else its next report would undo that
     expression = &request;
     expressionSpeed = newSpeed;
     expressionAmount = amount;
@@ -331,6 +329,18 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
     requests[device].heard = Clock::Seconds();
 }
 
+void JogDeviceCls::EndDeviceReport (const std::string& device, double since)
+{
+    const Guard guard (lock);
+    const auto found = requests.find (device);
+    if (found == requests.end() || found->second.time >= since || found->second.released)
+        return;
+    auto& request = found->second; // the jog that it has asked for goes on
+    request.held = {};
+    request.released = true;
+    request.free = Clock::Seconds();
+}
+
 void JogDeviceCls::EndExpressionJog (const std::string& device)
 {
     const Guard guard (lock);
@@ -423,7 +433,7 @@ void JogDeviceCls::ClearRequests()
 {
     for (auto& [sender, request] : requests)
     {
-        if (isAnySet (request.velocity))
+        if (isAnySet (request.velocity) && ! request.released)
             request.free = std::max (request.free, Clock::Seconds() + letGo);
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
         request.valid = false;

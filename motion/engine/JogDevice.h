@@ -105,6 +105,8 @@ public:
     void SetExternalJog (bool step, const double* velocities);
     /** The device has told all about its stick, which is held as it was. */
     void KeepExpressionJog (const std::string& device);
+    /** Its statements have run behind a report, the first one then. Without asking for a jog, they have let go. */
+    void EndDeviceReport (const std::string& device, double since);
     /** The device is gone, and nobody knows what has become of its stick. */
     void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */

@@ -260,6 +260,54 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
     }
 }
 
+TEST_F (GenericDeviceTest, WhoAsksForNothingHasLetGo)
+{
+    hid.world.ConnectSimulator();
+    FakeHid pad (vendor, 4);
+    Load ("hid:0x1234,4\nread:b,0,0,U1\nexpr:if (b == 1, jog (0, 0, 0, 1), 0)\n");
+    const auto press = [&] (bool on)
+    {
+        pad.Report ({uint8_t (on)});
+        EXPECT_TRUE (Becomes ("b", on));
+    };
+    const auto stop = [&]
+    {
+        Permission::Stop();
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+        Clock::Sleep (30);
+    };
+    for (const bool isHeldThrough : {false, true, false})
+    {
+        press (true);
+        EXPECT_TRUE (Jogs());
+        if (! isHeldThrough)
+            press (false);
+        stop();
+        press (true);
+        EXPECT_EQ (Jogs(), ! isHeldThrough);
+        stop();
+        press (false);
+    }
+}
+
+// The other one's rest lets go of nothing.
+TEST_F (GenericDeviceTest, TwoSticksWithTheSameSectionJogEachForItself)
+{
+    hid.world.ConnectSimulator();
+    FakeHid first (vendor, 4), second (vendor, 5);
+    Load ("hid:0x1234,4\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\nhid:0x1234,5\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    second.Report ({0});
+    ASSERT_TRUE (Becomes ("x", 0));
+    first.Report ({50});
+    EXPECT_TRUE (Jogs());
+    Permission::Stop();
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+    second.Report ({0});
+    ASSERT_TRUE (Becomes ("x", 0));
+    first.Report ({51});
+    EXPECT_FALSE (Jogs());
+}
+
 TEST_F (GenericDeviceTest, ThePendantsKeysWorkWhileAStatementWaits)
 {
     FakeHid pad (vendor, 6), pendant (0x10ce, 0xeb91, FakeHid::WithDisplay);
