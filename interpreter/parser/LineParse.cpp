@@ -59,7 +59,11 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
             if (! name.empty())
                 frame.locals.SetValue (name, true, true, -1, false, value);
 
-    if ((cmd != nullptr && options.kind == RunKind::Program) || runStartLine > 0)
+    const auto& real = *realModalState;
+    const bool isProgram = cmd != nullptr && options.kind == RunKind::Program;
+    if (isProgram && real.wayIn.IsInThread (real.machinePosition.GetXYZ(), real.currentTool, IsLathe()))
+        return Fail ("StartRun", "The tool is still in its thread. Loosen it, and jog away from there first.");
+    if (isProgram || runStartLine > 0)
         FindSpindle();
     if (runStartLine > 0)
     {

@@ -327,8 +327,6 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
         return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
-    if (real.wayIn.IsInThread (real.machinePosition.GetXYZ(), real.currentTool, IsLathe()))
-        return Fail ("RestoreSkipped", "The tool is still in its thread. Loosen it, and jog away from there first.");
     if (skippedProbeLine >= 0) // offsets and parameters may hang on what it would have found
         return Fail ("RestoreSkipped", "The probe move of line %d can not be skipped", skippedProbeLine + 1);
     const bool goesThere = (skipped.motionLineCount > 0 || runOrigin.IsKnown()) && settings.eventStartFromPosition != 0;

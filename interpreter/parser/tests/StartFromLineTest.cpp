@@ -472,7 +472,7 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
     }
 }
 
-// A spindle that stands would pull it out. Whoever frees it may jog, and start the program anew.
+// A spindle that stands would pull it out. Whoever frees it may jog, or type the lines that turn it out.
 TEST (StartFromLine, NeverPullsATapOutOfItsHole)
 {
     const std::string inThread = "error: The tool is still in its thread. Loosen it, and jog away from there first.";
@@ -495,6 +495,9 @@ TEST (StartFromLine, NeverPullsATapOutOfItsHole)
             runner.state.machinePosition.Z = plane == 2 ? 12.0 : 3.0; // a lathe's tool begins in front of the part
             EXPECT_NE (runner.Run (program, 0, 3).substr (0, 5), "error") << line << plane;
             runner.Break (program, moves);
+            runner.state.machinePosition.Z = -12.5;
+            EXPECT_EQ (runner.Run (program) == inThread, ! leavesAcross) << line << plane;
+            runner.Type ("G53 G0 Z20");
             EXPECT_NE (runner.Run (program).substr (0, 5), "error") << line << plane;
         }
 }
