@@ -44,9 +44,9 @@ void HidLink::EndJog (const std::string& device)
     globals.jogDevice->EndExpressionJog (device);
 }
 
-void HidLink::EndReport (const std::string& device, double since)
+void HidLink::EndReport (const JogSender& sender, double since)
 {
-    globals.jogDevice->EndDeviceReport (device, since);
+    globals.jogDevice->EndReport (sender, since);
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

@@ -154,13 +154,19 @@ void HidGenericDevice::Obey (const HidRequest& request)
 
 void HidGenericDevice::TakeReport()
 {
+    bool letGo = false;
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
-            SetVariable (value.name, value.format->read (report.data() + value.offset), true);
+        {
+            double before = 0.0;
+            const double now = value.format->read (report.data() + value.offset);
+            letGo = letGo || (now == 0.0 && evaluator.GetVariable (value.name, before) && before != 0.0);
+            SetVariable (value.name, now, true);
+        }
     const double now = Clock::Seconds();
     Run (readStatements, OwnPermission());
-    if (! asksByTime)
-        services.EndReport (GetIdentity(), now);
+    if (! asksByTime && (letGo || jogs != JogSender::EndsAll))
+        services.EndReport (JogSender (GetIdentity(), jogs, false, partners), now);
 }
 
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
@@ -198,17 +204,18 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked)
 
 /**
     Two that use each other's values, as where the same statement stands with a lever and its pedal, tell of one jog: whichever
-    reports. One that never asks for a jog means those of others.
+    reports. One that never asks for a jog means those of others, and what they ask with its values.
 */
 void HidGenericDevice::FindPartners (const std::vector<const HidGenericDevice*>& others)
 {
     asksByTime = AskForJogs (regular.statements) ||
                  std::any_of (commands.begin(), commands.end(),
                               [this] (const auto& command) { return AskForJogs (command.second.statements); });
-    jogs = asksByTime || AskForJogs (readStatements) ? JogSender::TellsChanges : JogSender::EndsAll;
+    const bool asks = asksByTime || AskForJogs (readStatements);
+    jogs = asks ? JogSender::TellsChanges : JogSender::EndsAll;
     for (const auto* other : others)
-        if (other != this && AskForJogs (readStatements) && other->AskForJogs (other->readStatements) && UsesValuesOf (*other) &&
-            other->UsesValuesOf (*this))
+        if (other != this && other->AskForJogs (other->readStatements) && other->UsesValuesOf (*this) &&
+            (! asks || UsesValuesOf (*other)))
             partners.push_back (other->GetIdentity());
 }
 

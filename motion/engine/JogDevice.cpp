@@ -210,7 +210,8 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
         if (before[i] && ! request.held[i])
             LetGo (request, i);
     request.partners = sender != nullptr ? sender->partners : JogSender::Partners();
-    LetGoOfPartners (request, velocities);
+    if (sender != nullptr)
+        LetGoOfPartners (*sender, velocities);
     if ((asks && interrupted) || IsHeldBack (request))
         Refuse (request);
     if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
@@ -238,9 +239,9 @@ void JogDeviceCls::LetGo (const Request& request, size_t axis)
 }
 
 /** They have asked with its values, too, and may not have heard of the new ones. */
-void JogDeviceCls::LetGoOfPartners (const Request& request, const double* velocities)
+void JogDeviceCls::LetGoOfPartners (const JogSender& sender, const double* velocities)
 {
-    for (const auto& name : request.partners)
+    for (const auto& name : sender.partners)
     {
         const auto found = requests.find (name);
         if (found == requests.end() || found->second.released)
@@ -249,8 +250,9 @@ void JogDeviceCls::LetGoOfPartners (const Request& request, const double* veloci
         for (size_t i = 0; i < other.held.size(); ++i)
             if (std::abs (velocities[i]) < smallestVelocity)
             {
-                other.held[i].reset();
                 other.velocity[i] = 0.0;
+                if (sender.kind != JogSender::EndsAll) // else the stick is held still
+                    other.held[i].reset();
             }
         other.released = std::none_of (other.held.begin(), other.held.end(), [] (const auto& axis) { return axis.has_value(); });
         if (other.released)
@@ -329,16 +331,21 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
     requests[device].heard = Clock::Seconds();
 }
 
-void JogDeviceCls::EndDeviceReport (const std::string& device, double since)
+void JogDeviceCls::EndReport (const JogSender& sender, double since)
 {
+    constexpr double none[axisCount] = {};
     const Guard guard (lock);
-    const auto found = requests.find (device);
-    if (found == requests.end() || found->second.time >= since || found->second.released)
+    auto& request = GetRequest (&sender);
+    if (request.time >= since)
         return;
-    auto& request = found->second; // the jog that it has asked for goes on
-    request.held = {};
+    for (size_t i = 0; i < request.held.size(); ++i)
+        if (std::exchange (request.held[i], {}))
+            LetGo (request, i);
+    copyVelocities (none, request.velocity);
     request.released = true;
     request.free = Clock::Seconds();
+    request.partners = sender.partners;
+    LetGoOfPartners (sender, none);
 }
 
 void JogDeviceCls::EndExpressionJog (const std::string& device)

@@ -105,8 +105,8 @@ public:
     void SetExternalJog (bool step, const double* velocities);
     /** The device has told all about its stick, which is held as it was. */
     void KeepExpressionJog (const std::string& device);
-    /** Its statements have run behind a report, the first one then. Without asking for a jog, they have let go. */
-    void EndDeviceReport (const std::string& device, double since);
+    /** Behind a report, the sender's statements have run since then. Without asking for a jog, they have let go. */
+    void EndReport (const JogSender& sender, double since);
     /** The device is gone, and nobody knows what has become of its stick. */
     void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
@@ -192,7 +192,7 @@ private:
     void ForgetSenders();
     void SetRequest (Request& request, bool step, const double* velocities);
     void LetGo (const Request& request, size_t axis);
-    void LetGoOfPartners (const Request& request, const double* velocities);
+    void LetGoOfPartners (const JogSender& sender, const double* velocities);
     void LoseStick (Request& request);
     bool IsHeard (const Request& request) const;
     bool IsHeldBack (const Request& request) const;

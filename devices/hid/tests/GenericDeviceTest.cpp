@@ -218,6 +218,11 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
          {{0, 1}, {50, 1}, {50, 2}, {0, 2}, {50, 2}, {0, 2}},
          "-XY-Y-"},
         {"jog (0, x * o / 100, 0, 0)", nullptr, {{50, 0}, {50, 1}, {50, 0}, {0, 0}, {0, 1}, {50, 1}, {0, 1}}, "-X---X-"},
+        {"if (o == 1, jog (0, x / 100, 0, 0), 0)",
+         nullptr,
+         {{0, 1}, {50, 1}, {50, 0}, {0, 0}, {0, 1}, {50, 1}, {0, 1}},
+         "-X---X-"},
+        {"jog (0, x * o / 100, 0, 0)", "", {{0, 1}, {50, 1}, {50, 0}, {0, 0}, {0, 1}, {50, 1}, {0, 1}}, "-X---X-"},
         {"v = x * o / 100\nexpr:jog (0, v, 0, 0)",
          nullptr,
          {{0, 1}, {50, 1}, {50, 0}, {0, 0}, {50, 0}, {50, 1}, {0, 1}},
@@ -281,7 +286,10 @@ TEST_F (GenericDeviceTest, WhoAsksForNothingHasLetGo)
         press (true);
         EXPECT_TRUE (Jogs());
         if (! isHeldThrough)
+        {
             press (false);
+            EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+        }
         stop();
         press (true);
         EXPECT_EQ (Jogs(), ! isHeldThrough);
