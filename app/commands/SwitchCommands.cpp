@@ -149,7 +149,8 @@ void CommandsCls::MarkSpindleDirection (int direction)
 
 bool CommandsCls::SwitchSpindle (int direction, bool reverse)
 {
-    if (direction != 0 && Globals().motionEngine->IsSpindleTaken())
+    const int wanted = reverse ? -machine().GetSpindleDir() : direction;
+    if (wanted != 0 && Globals().motionEngine->IsSpindleTaken (wanted))
         return false;
     const bool direct = Settings().uiSpindleCmd == 0;
     const bool done = direct ? QueueRecord (reverse ? MotionCmd::SpindleCmd : MotionCmd::Spindle,

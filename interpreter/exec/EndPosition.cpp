@@ -86,8 +86,7 @@ int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machi
         return 1;
     const bool goesDown = std::isfinite (programmed.Z) && machineEnd.Z < modalState->machinePosition.Z;
     if (isHeightOpen && goesDown && modalState->distanceMode == 1)
-        return Fail ("FindEndPos",
-                     "This line counts from a height that is not known. Start in front of the halt or tool change.");
+        return Fail ("FindEndPos", "%s", unknownHeightText);
     for (int axis = 0; axis < axisCount; ++axis)
     {
         bool good = std::abs (machineEnd.values[axis]) <= farthestPosition; // false for NaN

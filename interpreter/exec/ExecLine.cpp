@@ -1,3 +1,4 @@
+#include "core/Live.h"
 #include "interpreter/exec/ExecWords.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/CodeTables.h"
@@ -196,10 +197,10 @@ int LineParseCls::QueueProgramEnd()
 int LineParseCls::Cmd_Pause (bool optional)
 {
     modalState->wayIn.ForgetTool();
-    if (! live)
+    if (! live && (! optional || readLive (services.GetSettings().pauseOptionalEnabled) != 0))
     {
         NoteSkippedChange (false, false);
-        skippedHeights.hasHalted = true;
+        skippedHeights.hasHalted = skippedHeights.isAtHalt = true;
     }
     if (commandConsumer != nullptr)
     {

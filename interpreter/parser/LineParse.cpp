@@ -5,6 +5,7 @@
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/ProgramModes.h"
+#include "interpreter/state/TransformStep.h"
 
 #include <cstdarg>
 
@@ -73,7 +74,7 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
     if (options.kind == RunKind::Program)
         realModalState->wayIn.ForgetTool();
     if (cmd != nullptr)
-        runOrigin.ForgetHands();
+        runOrigin.BeginAnew (program->GetName());
     bool stop = false;
     if (StartFromLine (true, stop) != 0)
         return 1;
@@ -241,8 +242,13 @@ void LineParseCls::NoteSkippedZ()
     const int before = std::exchange (heights.tool, modalState->currentTool);
     if (before >= 0 && before != heights.tool)
         NoteSkippedChange (true, length != heights.length);
-    else if (z != heights.ofChange)
-        heights.ofChange = ModalStateCls::notSet;
+    // The offset of another tool, which the operator has put in by hand.
+    const POSITION place = modalState->machinePosition, offset = toolOnMachine (*modalState);
+    if (heights.isAtHalt && (offset.X != heights.offset.X || offset.Z != heights.offset.Z))
+        skippedWay.ChangeTool();
+    heights.isAtHalt = heights.isAtHalt && place.X == heights.place.X && place.Z == heights.place.Z;
+    heights.place = place;
+    heights.offset = offset;
     heights.length = length;
     heights.highest = std::max (heights.highest, z);
     heights.highestTip = std::max (heights.highestTip, z - length);
@@ -261,7 +267,6 @@ void LineParseCls::NoteSkippedChange (bool isSure, bool hasOtherLength)
 void LineParseCls::NoteSkippedCut (const MotionCmd::MoveData& move)
 {
     skippedHeights.highestCut = std::max (skippedHeights.highestCut, std::min (move.startPosition[2], move.endPosition[2]));
-    skippedHeights.ofChange = ModalStateCls::notSet;
 }
 
 // ---- The line ----

@@ -427,7 +427,11 @@ public:
         double highestCut = highest;
         double ofChange = ModalStateCls::notSet; // until the tool has left it, or cuts there
         bool hasHalted = false, isNamed = false;
+        bool isAtHalt = false; // and stands there still
+        POSITION place, offset;
     } skippedHeights;
+    static constexpr const char* unknownHeightText =
+        "This line counts from a height that is not known. Start in front of the halt or tool change.";
     bool isHeightOpen = false;                             // from the start line on, until a line tells it
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out

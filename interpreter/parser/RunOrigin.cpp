@@ -119,6 +119,9 @@ void RunOriginCls::Keep (std::unique_ptr<ModalStateCls> begun, const ModalStateC
     if (fromLine && IsOf (file))
         return;
     program = file;
+    const POSITION way = left.machinePosition - begun->machinePosition;
+    if (earlier.program == file && (reachedEnd || way.X != 0.0 || way.Y != 0.0))
+        earlier = {};
     begin = reachedEnd ? nullptr : std::move (begun);
 }
 
@@ -141,8 +144,8 @@ void RunOriginCls::GoBack (ModalStateCls& state)
         if (isSame (then, since) || ! isSame (since, value)) // or a line of the program has set it behind him
             value = atBegin;
     };
-    takeTool (unlessByHand, state, *begin, *before, *after); // what has been measured into the table stays there
-    takeZeros (unlessByHand, state, *begin, *before, *after);
+    takeTool (unlessByHand, state, *begin, *hands.before, *hands.after); // what has been measured into the table stays there
+    takeZeros (unlessByHand, state, *begin, *hands.before, *hands.after);
     state.machinePosition = begin->machinePosition;
     state.wayIn.BeginInTheOpen();
     state.MachineToWork();
@@ -173,19 +176,27 @@ void RunOriginCls::GoOn (const ModalStateCls& state)
         }
         earlier = std::move (merged);
     };
-    merge (*halted, state, before);
-    merge (state, *halted, after);
+    merge (*halted, state, hands.before);
+    merge (state, *halted, hands.after);
     halted.reset();
 }
 
-void RunOriginCls::ForgetHands()
+void RunOriginCls::BeginAnew (const std::wstring& file)
 {
     halted.reset();
-    before.reset();
-    after.reset();
+    if (hands.before != nullptr && ! hands.FindUndone (*hands.before, *hands.after).empty())
+        earlier = std::move (hands);
+    hands = {};
+    hands.program = file;
 }
 
-std::string RunOriginCls::FindUndone (const ModalStateCls& skipped, const ModalStateCls& shown) const
+std::string RunOriginCls::FindUndone (const std::wstring& file, const ModalStateCls& skipped, const ModalStateCls& shown) const
+{
+    const auto undone = hands.FindUndone (skipped, shown);
+    return undone.empty() && earlier.program == file ? earlier.FindUndone (skipped, shown) : undone;
+}
+
+std::string RunOriginCls::Hands::FindUndone (const ModalStateCls& skipped, const ModalStateCls& shown) const
 {
     if (before == nullptr)
         return {};

@@ -13,7 +13,8 @@ namespace Interpreter
     stopped, those that depend on its place would shift the job.
 
     What the operator has set by hand since a program was started from its first line, at a halt or between runs, is in force as
-    the display shows it. Skipped lines may set it, too, but not otherwise.
+    the display shows it. Skipped lines may set it, too, but not otherwise. A program that was stopped before it
+    has gone anywhere changes nothing of that, nor does another program.
 */
 class RunOriginCls
 {
@@ -34,14 +35,23 @@ public:
     /** The program has left this state to the operator, until it goes on or ends. */
     void Halt (const ModalStateCls& state);
     void GoOn (const ModalStateCls& state);
-    void ForgetHands();
+    void BeginAnew (const std::wstring& file);
     /** What the skipped lines have in its place, by name; empty when they undo nothing. */
-    std::string FindUndone (const ModalStateCls& skipped, const ModalStateCls& shown) const;
+    std::string FindUndone (const std::wstring& file, const ModalStateCls& skipped, const ModalStateCls& shown) const;
 
 private:
+    /** Differ in what has been set by hand. */
+    struct Hands
+    {
+        std::string FindUndone (const ModalStateCls& skipped, const ModalStateCls& shown) const;
+
+        std::unique_ptr<ModalStateCls> before, after;
+        std::wstring program; // that was started from its first line then
+    };
+
     std::unique_ptr<ModalStateCls> begin, end;
     std::unique_ptr<ModalStateCls> halted;
-    std::unique_ptr<ModalStateCls> before, after; // differ in what has been set by hand
+    Hands hands, earlier;
     std::wstring program;
 };
 

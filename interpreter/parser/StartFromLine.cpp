@@ -1,3 +1,4 @@
+#include "core/Live.h"
 #include "core/NumberText.h"
 #include "core/TextConvert.h"
 #include "expr/Evaluator.h"
@@ -77,14 +78,14 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
     to.shapes.polys.swap (from.shapes.polys);
 }
 
-/** M0 or M1, and nothing else. */
-bool isHalt (const char* line)
+/** M0, or M1 where it halts, and nothing else. */
+bool isHalt (const char* line, bool pauseOptionalEnabled)
 {
     int number = 0, code = -1, end = 0;
     std::sscanf (line, " %*1[Nn]%*d%n", &number);
     const bool hasCode = std::sscanf (line + number, " %*1[Mm]%d %n", &code, &end) == 1;
     const char next = line[number + end];
-    return hasCode && (code == 0 || code == 1) && (next == 0 || next == '(' || next == ';');
+    return hasCode && (code == 0 || (code == 1 && pauseOptionalEnabled)) && (next == 0 || next == '(' || next == ';');
 }
 
 } // namespace
@@ -315,10 +316,12 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     auto& real = *modalState;
     if (skipped.currentTool != real.currentTool)
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
-    if (const auto undone = runOrigin.FindUndone (skipped, real); ! undone.empty())
+    const double z = skipped.machinePosition.Z;
+    const auto undone = runOrigin.FindUndone (program->GetName(), skipped, real);
+    if (! undone.empty())
     {
-        const double z = skipped.machinePosition.Z;
-        if (! isHalt (text) || IsLathe() || z <= skippedHeights.highestCut)
+        const bool isAbove = IsLathe() || z > skippedHeights.highestCut;
+        if (! isHalt (text, readLive (settings.pauseOptionalEnabled) != 0) || ! isAbove)
             return Fail ("RestoreSkipped", "What was set by hand does not hold there: the program has %s. Start from the %s.",
                          undone.c_str(), skippedHeights.hasHalted ? "halt, and set it there again" : "first line");
         skippedHeights.ofChange = z; // above the work, until he has set it
@@ -329,9 +332,13 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
     if (skippedProbeLine >= 0) // offsets and parameters may hang on what it would have found
         return Fail ("RestoreSkipped", "The probe move of line %d can not be skipped", skippedProbeLine + 1);
-    const bool goesThere = (skipped.motionLineCount > 0 || runOrigin.IsKnown()) && settings.eventStartFromPosition != 0;
+    const bool staysOff = IsLathe() && ! undone.empty(); // a lathe's tool, until he has set it
+    const bool goesThere =
+        (skipped.motionLineCount > 0 || runOrigin.IsKnown()) && settings.eventStartFromPosition != 0 && ! staysOff;
     if (goesThere && IsLathe() && CheckLatheWay (skipped.machinePosition) != 0)
         return 1;
+    if (goesThere && IsHeightLeft() && z != skippedHeights.ofChange)
+        return Fail ("RestoreSkipped", "%s", unknownHeightText);
 
     if (settings.eventStartFromState != 0 && skipped.valid)
     {

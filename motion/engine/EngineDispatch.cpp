@@ -437,7 +437,7 @@ void MotionEngineCls::LimitSpindleFactor (double speed)
 {
     constexpr double reserve = 0.98; // no spindle turns quite evenly
     auto& settings = services.GetSettings();
-    const double highest = planner->GetHighestSpindleSpeed() / spindle.pace;
+    const double highest = planner->GetHighestSpindleSpeed() / spindle.GetPace (speed);
     if (getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed) <= highest)
         return;
     auto& factor = settings.speedSpindleOverride;
@@ -455,7 +455,7 @@ bool MotionEngineCls::LimitSpindle()
     const double highest = planner->GetHighestSpindleSpeed();
     const double told = getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed);
     const bool isOn = spindle.direction != 0 || machine.GetSpindleDir() != 0; // by the program, or by the operator
-    if (! isOn || told <= highest / spindle.pace)
+    if (! isOn || told <= highest / spindle.GetPace (speed))
         return true;
     if (told > highest && getSpindleSpeed (settings, 1.0, speed) > highest)
         return false;

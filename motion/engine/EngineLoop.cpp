@@ -218,6 +218,7 @@ void MotionEngineCls::TrackExecution()
         foreignIndex = -1;
     else
         index = -1;
+    spindle.isFollowed = planner->IsTapping();
     TrackTurning();
     TrackPace();
     TrackSpindleFactor (index);

@@ -82,8 +82,8 @@ public:
     int GetPlannerState() const { return plannerState; }
     /** How the operator's switch has to turn the spindle for a tap in its thread; 0: as he has chosen. */
     int GetAwaitedSpindleDir() const;
-    /** By a tap, which stops and turns it itself, or rests in its thread: nobody else switches it on. */
-    bool IsSpindleTaken() const;
+    /** By a tap, which stops and turns it itself, or rests in its thread: nobody else switches it on, or reverses it. */
+    bool IsSpindleTaken (int direction) const;
     /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
     bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
@@ -329,14 +329,18 @@ private:
         double speed = 0.0;     // set last, by anybody
         double startTime = 0.0; // ms, of the last start that was no program's
         Live<double> tapTime;   // ms, when a tap has last stopped or turned it
+        Live<bool> isFollowed;  // by the axes, in a tap or thread
         int turning = 0;        // the direction in which it really turns
         double measured = 0.0;  // rpm
         double highest = 0.0;   // since it was told another direction
         double lowest = 0.0;
-        double pace = 1.0; // how much faster it turns than it was told, at least 1
+        double pace = 1.0;      // how much faster it turns than it was told, at least 1
+        double paceSpeed = 0.0; // that was set then: at another one it may turn as told
         double told = 0.0; // rpm, and how fast it has turned evenly since then
         double even = 0.0;
         double evenTime = 0.0; // ms
+
+        double GetPace (double ofSpeed) const { return ofSpeed == paceSpeed ? pace : 1.0; }
     };
     Spindle spindle;
 

@@ -63,11 +63,13 @@ int MotionEngineCls::GetAwaitedSpindleDir() const
     return IsRunIdle() ? 0 : planner->GetAwaitedSpindleDir();
 }
 
-bool MotionEngineCls::IsSpindleTaken() const
+bool MotionEngineCls::IsSpindleTaken (int direction) const
 {
     constexpr double reportDelay = 200.0; // ms: so long what the tap has told it may not show yet
     if (IsRunIdle())
         return false;
+    if (spindle.isFollowed && direction == -machine.GetSpindleDir())
+        return true;
     const bool rests = planner->GetAwaitedSpindleDir() != 0 && CanResume();
     return rests || planner->IsStoppingSpindle() || Clock::Milliseconds() - spindle.tapTime < reportDelay;
 }
@@ -143,6 +145,7 @@ void MotionEngineCls::TrackPace()
     if (! isEven)
         return;
     spindle.pace = std::max (1.0, speed / told);
+    spindle.paceSpeed = spindle.speed;
     LimitSpindle(); // of a thread that has begun already
 }
 

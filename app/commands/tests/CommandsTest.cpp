@@ -246,7 +246,8 @@ TEST_F (CommandsTest, NobodySwitchesOnTheSpindleThatATapIsTurningRound)
 {
     Settings().spindleSync = 2;
     ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G91 M3 S3000\nG4 P0.5\nG33.1 Z-5 K0.2")));
-    ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() == 1; }));
+    ASSERT_TRUE (Until ([] { return machine().GetMotorPositionAxis (2) < -0.5; }));
+    EXPECT_FALSE (Run (398)); // the tap would go on into the hole
     ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; }));
     EXPECT_FALSE (Run (396));
     EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == -1; }));

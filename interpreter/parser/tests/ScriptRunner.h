@@ -46,7 +46,7 @@ public:
     {
         machine.records.clear();
         errors.Clear();
-        lines.LoadText (text.c_str(), text.size(), L"", false);
+        lines.LoadText (text.c_str(), text.size(), file, false);
         interpreter.SetModalState (&state, &stored);
         interpreter.SetOptions (options);
         interpreter.SetStartRange (loops, firstLine, lastLine);
@@ -54,6 +54,8 @@ public:
         interpreter.SetProgram (&lines);
         return interpreter.InitInterp (true, nullptr);
     }
+
+    const wchar_t* file = L""; // from which the program comes
 
     // What the machine was told, or the error.
     std::string Run (const std::string& text, int loops = 0, int firstLine = 0, int lastLine = 0)
