@@ -5,7 +5,6 @@
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/CodeTables.h"
 #include "interpreter/state/ProgramModes.h"
-#include "interpreter/state/TransformStep.h"
 
 #include <cstdarg>
 
@@ -242,13 +241,15 @@ void LineParseCls::NoteSkippedZ()
     const int before = std::exchange (heights.tool, modalState->currentTool);
     if (before >= 0 && before != heights.tool)
         NoteSkippedChange (true, length != heights.length);
-    // The offset of another tool, which the operator has put in by hand.
-    const POSITION place = modalState->machinePosition, offset = toolOnMachine (*modalState);
-    if (heights.isAtHalt && (offset.X != heights.offset.X || offset.Z != heights.offset.Z))
+    // The operator has put in another tool there, or has turned the part over.
+    const POSITION place = modalState->machinePosition, zero = modalState->ToMachine ({});
+    if (heights.isAtHalt && (zero.X != heights.zero.X || zero.Z != heights.zero.Z))
         skippedWay.ChangeTool();
+    if (place.Z != heights.place.Z)
+        heights.wentUp = place.Z > heights.place.Z;
     heights.isAtHalt = heights.isAtHalt && place.X == heights.place.X && place.Z == heights.place.Z;
     heights.place = place;
-    heights.offset = offset;
+    heights.zero = zero;
     heights.length = length;
     heights.highest = std::max (heights.highest, z);
     heights.highestTip = std::max (heights.highestTip, z - length);
@@ -258,10 +259,16 @@ void LineParseCls::NoteSkippedZ()
 void LineParseCls::NoteSkippedChange (bool isSure, bool hasOtherLength)
 {
     const double z = modalState->machinePosition.Z;
-    if (hasOtherLength || z > skippedHeights.highestCut)
+    if (hasOtherLength || IsAboveWork (z))
         skippedHeights.ofChange = z;
     if (isSure)
         skippedWay.ChangeTool();
+}
+
+/** Some programs feed where others go in rapid. */
+bool LineParseCls::IsAboveWork (double z) const
+{
+    return z > skippedHeights.highestCut || skippedHeights.wentUp;
 }
 
 void LineParseCls::NoteSkippedCut (const MotionCmd::MoveData& move)

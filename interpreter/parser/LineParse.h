@@ -176,6 +176,7 @@ public:
     // While lines are skipped.
     void NoteSkippedZ();
     void NoteSkippedChange (bool isSure, bool hasOtherLength);
+    bool IsAboveWork (double z) const;
     void NoteSkippedCut (const MotionCmd::MoveData& move);
 
     // ---- Execution: the line as a whole ----
@@ -428,7 +429,8 @@ public:
         double ofChange = ModalStateCls::notSet; // until the tool has left it, or cuts there
         bool hasHalted = false, isNamed = false;
         bool isAtHalt = false; // and stands there still
-        POSITION place, offset;
+        bool wentUp = false;   // when it last changed
+        POSITION place, zero;
     } skippedHeights;
     static constexpr const char* unknownHeightText =
         "This line counts from a height that is not known. Start in front of the halt or tool change.";

@@ -133,12 +133,8 @@ void RunOriginCls::GoBack (ModalStateCls& state)
     GoOn (state);
     if (begin == nullptr)
         return;
-    const auto unlessChanged = [] (auto& value, const auto& atBegin, const auto& atEnd)
-    {
-        if (isSame (value, atEnd))
-            value = atBegin;
-    };
-    takeModes (unlessChanged, state, *begin, *end);
+    // A typed G91, to raise the tool, is not for the program.
+    takeModes ([] (auto& value, const auto& atBegin) { value = atBegin; }, state, *begin);
     const auto unlessByHand = [] (auto& value, const auto& atBegin, const auto& then, const auto& since)
     {
         if (isSame (then, since) || ! isSame (since, value)) // or a line of the program has set it behind him

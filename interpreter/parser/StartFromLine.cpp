@@ -320,7 +320,7 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     const auto undone = runOrigin.FindUndone (program->GetName(), skipped, real);
     if (! undone.empty())
     {
-        const bool isAbove = IsLathe() || z > skippedHeights.highestCut;
+        const bool isAbove = IsLathe() || IsAboveWork (z);
         if (! isHalt (text, readLive (settings.pauseOptionalEnabled) != 0) || ! isAbove)
             return Fail ("RestoreSkipped", "What was set by hand does not hold there: the program has %s. Start from the %s.",
                          undone.c_str(), skippedHeights.hasHalted ? "halt, and set it there again" : "first line");

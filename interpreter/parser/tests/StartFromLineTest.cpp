@@ -390,12 +390,15 @@ TEST (StartFromLine, AToolThatWasJustChangedStaysAbove)
 
 TEST (StartFromLine, ALineThatCountsFromNoKnownHeightIsRefused)
 {
-    const char* program = "G0 X1 Z5\nG1 F9 Z-3\nG0 Z5\nM0\nG0 X2\nG91 G1 Z-8\nX1\nG90 G0 Z5";
-    ScriptRunner runner;
-    runner.Type ("G0 Z40");
-    for (const int start : {4, 5, 6})
-        EXPECT_EQ (runner.Run (program, 0, start).substr (0, 40), "error: This line counts from a height th") << start;
-    EXPECT_EQ (runner.Run (program, 0, 3), "X1 Y0 Z40;X1 Y0 Z5;pause;X2 Y0 Z5;X2 Y0 Z-3;X3 Y0 Z-3;X3 Y0 Z5;");
+    for (const std::string up : {"G0", "G1"}) // some programs feed where others go in rapid
+    {
+        const auto program = "G0 X1 Z5\nG1 F9 Z-3\n" + up + " Z5\nM0\nG0 X2\nG91 G1 Z-8\nX1\nG90 G0 Z5";
+        ScriptRunner runner;
+        runner.Type ("G0 Z40");
+        for (const int start : {4, 5, 6})
+            EXPECT_EQ (runner.Run (program, 0, start).substr (0, 40), "error: This line counts from a height th") << up << start;
+        EXPECT_EQ (runner.Run (program, 0, 3), "X1 Y0 Z40;X1 Y0 Z5;pause;X2 Y0 Z5;X2 Y0 Z-3;X3 Y0 Z-3;X3 Y0 Z5;") << up;
+    }
 }
 
 // However often it was stopped behind a start line.
@@ -431,6 +434,8 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         "G0 X30 Z9\nX20\nG1 F9 Z-20\nM1\nG1 Z-25\nG0 X30\nZ30\nM0\nG0 X20 Z5\nG1 Z-9"; // no line names a tool
     const std::string lengths =
         "G10 L1 P3 X0 Z5\nG0 X30 Z9\nG1 F9 Z-20\nG0 X50\nZ60\nM0\nG43 H3\nG0 X0 Z5\nG1 Z-9"; // nor the change
+    const std::string turnedOver =
+        "G10 L2 P2 Z-30\nG0 X30 Z9\nG1 F9 Z-20\nG0 X50\nZ60\nM0\nG55\nG0 X0 Z5\nG1 Z-9"; // nor the other end's
     const std::string offsets = "G53 G0 X90 Z90\nG92 X130\nG0 X70 Z9\nX50\nG1 F9 Z-20\nZ-21";
     const std::string collar = "G0 X60 Z60\nX45 Z-40\nX27\nG1 F9 X18\nG0 X30\nM0\nZ-50\nG1 X18"; // of 40, in front of its neck
     const std::string on = "error: The tool has to begin off the part. Jog it to X50 Z9 or farther first.";
@@ -465,6 +470,7 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         {byHand, 90, 90, 8, "X30 Z9;X30 Z30;X20 Z5;X20 Z-9;"},
         {byHand, 90, 90, 9, "X30 Z9;X30 Z30;X20 Z5;X20 Z-9;"},
         {lengths, 90, 90, 7, "X0 Z10;X0 Z-4;"},
+        {turnedOver, 90, 90, 7, "X0 Z-25;X0 Z-39;"},
         {lengths, 90, 90, 8, "X0 Z10;X0 Z-4;"},
         {collar, 60, 60, 6, "X60 Z60;X45 Z-40;X30 Z-40;X30 Z-50;"},
         {offsets, 90, 90, 5, "X90 Z90;X30 Z9;X10 Z9;X10 Z-20;X10 Z-21;"},
