@@ -17,6 +17,7 @@ std::atomic<int> stopCount{0};
 std::atomic<int> pauseCount{0};
 std::atomic<int> endCount{0};
 std::atomic<int> leftCount{0};       // questions
+std::atomic<int> haltCount{0};       // of those who go on by themselves
 std::atomic<double> lastStop{never}; // s
 std::atomic<double> lastPause{never};
 std::atomic<double> lastEnd{never};
@@ -125,7 +126,7 @@ Permission Permission::Begun() const
     {
         begun.end = std::numeric_limits<double>::infinity();
         begun.late = false;
-        begun.acted = true;
+        begun.NoteAct();
     }
     return begun;
 }
@@ -133,7 +134,7 @@ Permission Permission::Begun() const
 bool Permission::IsValid() const
 {
     const std::lock_guard<std::mutex> guard (lock);
-    return stops == stopCount && ends >= endCount;
+    return stops == stopCount && ends >= endCount && (! acted || halts == haltCount);
 }
 
 bool Permission::MayMove() const
@@ -155,7 +156,18 @@ void Permission::Act()
 {
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
-        own->acted = true;
+        own->NoteAct();
+}
+
+void Permission::NoteAct()
+{
+    if (! std::exchange (acted, true))
+        halts = haltCount;
+}
+
+void Permission::StopGoingOn()
+{
+    ++haltCount;
 }
 
 void Permission::Stop()

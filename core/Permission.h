@@ -61,6 +61,10 @@ public:
     static void Stop();
     static void Pause();
 
+    /** Somebody has pressed a stop key while the machine stood, where a menu or an editor takes it: who has moved it before and
+       is still at work, as a script that makes one part after the other, starts nothing more until somebody acts. */
+    static void StopGoingOn();
+
     /** This thread releases an emergency stop, and goes on where that is what ends it. */
     static void Release();
     /** The controller tells that it is free: whatever was asked for by then never begins. Where somebody else's emergency stop
@@ -116,10 +120,12 @@ public:
 
 private:
     void Take (const Permission& other);
+    void NoteAct();
 
     int stops;
     int pauses;
     int ends;                                               // of emergency stops; who releases one has counted it already
+    int halts = 0;                                          // of those who go on, when this one had first moved the machine
     double asked = std::numeric_limits<double>::infinity(); // s
     double pressed = std::numeric_limits<double>::infinity();
     double end = std::numeric_limits<double>::infinity();

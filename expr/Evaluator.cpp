@@ -112,6 +112,7 @@ ParsedText::ParsedText (const std::string& text)
     moves = state.moves;
     calls = std::move (state.calls);
     names = std::move (state.names);
+    acts = state.acts;
 }
 
 bool ParsedText::MayStop (ExprServices& services) const

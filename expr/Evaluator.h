@@ -43,6 +43,8 @@ public:
     bool MayStop (ExprServices& services) const;
     /** And not only end a jog. */
     bool MayJog (ExprServices& services) const;
+    /** It may run once more: only a jog would come of it. */
+    bool MayRepeat() const { return ! acts; }
     bool Uses (const std::string& variable) const { return names.count (variable) != 0; }
 
 private:
@@ -58,6 +60,7 @@ private:
     std::vector<Statement> statements;
     bool waits = false;
     bool moves = false;
+    bool acts = false;
     std::vector<TermRef> calls;
     std::set<std::string> names;
     /** The calls in the statements write their text here. */

@@ -353,6 +353,11 @@ bool FunctionWaits (const std::string& name)
     return Has (name, Waits);
 }
 
+bool FunctionActs (const std::string& name)
+{
+    return Has (name, Outside);
+}
+
 bool FunctionMoves (const std::string& name)
 {
     return Has (name, Moves);

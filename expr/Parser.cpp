@@ -325,6 +325,7 @@ TermRef Parser::ParseName()
     TermRef value = Expression();
     if (! value)
         return Fail ("Expected expression after \"=\"");
+    state.acts = state.acts || state.names.count (name) != 0; // as a counter
     return new Assign (new SymbolTerm (name), value);
 }
 
@@ -332,6 +333,7 @@ TermRef Parser::Call (const std::string& name)
 {
     state.waits = state.waits || FunctionWaits (name);
     state.moves = state.moves || FunctionMoves (name);
+    state.acts = state.acts || (FunctionActs (name) && compareNoCase (name, "jog") != 0);
     auto* function = new FunctionTerm (name, state.context);
     TermRef call = function;
     state.calls.push_back (call);

@@ -44,9 +44,9 @@ void HidLink::EndJog (const std::string& device)
     globals.jogDevice->EndExpressionJog (device);
 }
 
-void HidLink::EndReport (const JogSender& sender, double since)
+bool HidLink::EndReport (const std::string& device, double since, bool byOther)
 {
-    globals.jogDevice->EndReport (sender, since);
+    return globals.jogDevice->EndReport (device, since, byOther);
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

@@ -69,7 +69,7 @@ public:
             ReadLine (line.trim());
         }
         for (auto* each : created)
-            each->FindPartners ({created.begin(), created.end()});
+            each->FindListeners (created);
     }
 
 private:

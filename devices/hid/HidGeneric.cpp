@@ -99,6 +99,8 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     }
 
     const double now = Clock::Seconds();
+    if (firstLook == 0.0)
+        firstLook = now;
     int result = Read (readSize, 0);
     if (result == 0)
     {
@@ -109,7 +111,7 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
 
     const Turn turn;
     auto& lastReport = lastReportOfAny();
-    const bool wasGone = std::exchange (gone, result < 0);
+    const bool wasGone = gone.exchange (result < 0);
     if (! gone)
         lastAnswer = now;
     else if (! wasGone)
@@ -117,6 +119,7 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
         services.EndJog (GetIdentity());
         for (const auto& value : values)
             evaluator.Doubt (value.name);
+        TellListeners();
     }
     if (result > 0)
     {
@@ -154,19 +157,47 @@ void HidGenericDevice::Obey (const HidRequest& request)
 
 void HidGenericDevice::TakeReport()
 {
-    bool letGo = false;
+    bool isNew = false;
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
         {
             double before = 0.0;
             const double now = value.format->read (report.data() + value.offset);
-            letGo = letGo || (now == 0.0 && evaluator.GetVariable (value.name, before) && before != 0.0);
+            isNew = isNew || ! evaluator.GetVariable (value.name, before) || now != before || ! evaluator.IsKnown (value.name);
             SetVariable (value.name, now, true);
         }
-    const double now = Clock::Seconds();
-    Run (readStatements, OwnPermission());
-    if (! asksByTime && (letGo || jogs != JogSender::EndsAll))
-        services.EndReport (JogSender (GetIdentity(), jogs, false, partners), now);
+    // One that reports all the time may have been held, or lain on its side, since before anybody looked.
+    constexpr double longestPause = 0.05; // s, between two of its reports
+    const bool isOld = std::exchange (isFirst, false) && Clock::Seconds() - firstLook < longestPause;
+    Run (readStatements, isOld ? Permission::None() : OwnPermission());
+    if (isNew)
+        TellListeners();
+}
+
+void HidGenericDevice::TellListeners()
+{
+    for (auto* listener : listeners)
+        listener->JogAgain (OwnPermission());
+}
+
+// What it has asked for with the values of another device may not hold any more, and it reports only its own changes.
+void HidGenericDevice::JogAgain (const Permission& asked)
+{
+    Run (readStatements, asked, true);
+}
+
+// Who doesn't ask for a jog any more has let go, unless only another device keeps him from it.
+void HidGenericDevice::EndPass (const Statements& statements, double begun, bool byOther)
+{
+    const auto own = passes.find (&statements);
+    if (own == passes.end())
+        return;
+    own->second = begun;
+    for (const auto& [others, time] : passes)
+        begun = std::min (begun, time); // they may have asked since
+    const bool asks = ! services.EndReport (GetIdentity(), begun, byOther || isHeldUp);
+    isHeldUp = ! asks && (isHeldUp || (byOther && isAsking));
+    isAsking = asks;
 }
 
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
@@ -192,31 +223,38 @@ Permission HidGenericDevice::OwnPermission() const
 }
 
 // What a device that is gone has reported last moves nothing, whoever asks.
-void HidGenericDevice::Run (Statements& statements, const Permission& asked)
+void HidGenericDevice::Run (Statements& statements, const Permission& asked, bool again)
 {
+    std::unique_lock<std::mutex> guard (running, std::defer_lock);
+    if (! again)
+        guard.lock();
+    else if (! guard.try_lock())
+        return; // one of them waits
     auto permission = gone ? Permission::None() : asked;
     const Permission::Scope scope (permission);
-    const JogSender sender (GetIdentity(), jogs, false, partners);
+    const JogSender sender (GetIdentity(), jogs);
+    const double begun = Clock::Seconds();
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
-        each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
+        each = (again && ! each->MayRepeat()) || evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
+    EndPass (statements, begun, again);
 }
 
-/**
-    Two that use each other's values, as where the same statement stands with a lever and its pedal, tell of one jog: whichever
-    reports. One that never asks for a jog means those of others, and what they ask with its values.
-*/
-void HidGenericDevice::FindPartners (const std::vector<const HidGenericDevice*>& others)
+// Whose jogs hang on its values. One that never asks for a jog itself means theirs when it ends jogs.
+void HidGenericDevice::FindListeners (const std::vector<HidGenericDevice*>& others)
 {
-    asksByTime = AskForJogs (regular.statements) ||
-                 std::any_of (commands.begin(), commands.end(),
-                              [this] (const auto& command) { return AskForJogs (command.second.statements); });
-    const bool asks = asksByTime || AskForJogs (readStatements);
-    jogs = asks ? JogSender::TellsChanges : JogSender::EndsAll;
-    for (const auto* other : others)
-        if (other != this && other->AskForJogs (other->readStatements) && other->UsesValuesOf (*this) &&
-            (! asks || UsesValuesOf (*other)))
-            partners.push_back (other->GetIdentity());
+    std::vector<Statements*> all{&readStatements, &regular.statements};
+    for (auto& [commandName, command] : commands)
+        all.push_back (&command.statements);
+    for (const auto* each : all)
+        if (AskForJogs (*each))
+            passes[each] = std::numeric_limits<double>::infinity();
+    // A jog that the statements of the last file had asked for.
+    services.EndReport (GetIdentity(), std::numeric_limits<double>::infinity(), true);
+    jogs = passes.empty() ? JogSender::EndsAll : JogSender::TellsChanges;
+    for (auto* other : others)
+        if (other != this && other->AskForJogs (other->readStatements) && other->UsesValuesOf (*this))
+            listeners.push_back (other);
 }
 
 bool HidGenericDevice::AskForJogs (const Statements& statements) const

@@ -6,8 +6,10 @@
 #include "expr/Evaluator.h"
 #include "motion/engine/JogDevice.h"
 
+#include <atomic>
 #include <list>
 #include <map>
+#include <mutex>
 
 // How a value lies in a report, lowest byte first.
 struct HidValueFormat
@@ -51,7 +53,7 @@ public:
     };
 
     int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
-    void FindPartners (const std::vector<const HidGenericDevice*>& others);
+    void FindListeners (const std::vector<HidGenericDevice*>& others);
 
     int readSize = reportSize;
     std::vector<HidValueStruct> values;
@@ -67,18 +69,26 @@ private:
     void SetVariable (const std::string& variable, double value, bool isKnown);
     bool AskForJogs (const Statements& statements) const;
     bool UsesValuesOf (const HidGenericDevice& other) const;
+    void TellListeners();
+    void JogAgain (const Permission& asked);
+    void EndPass (const Statements& statements, double begun, bool byOther);
     bool IsDue (HidDeviceCommandCls& command, double now);
-    void Run (Statements& statements, const Permission& asked);
+    void Run (Statements& statements, const Permission& asked, bool again = false);
     void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {});
     bool GetValue (const std::string& variable, const std::vector<double>& arguments, double& value);
 
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     JogSender::Kind jogs = JogSender::TellsChanges;
-    bool asksByTime = false; // also between its reports
-    JogSender::Partners partners;
-    bool gone = false;
+    std::map<const Statements*, double> passes; // of those that ask for jogs, when they have last begun, in s
+    std::atomic<bool> isAsking{false};          // for a jog
+    std::atomic<bool> isHeldUp{false};          // another device keeps it from that
+    std::vector<HidGenericDevice*> listeners;   // jog with its values, as a lever with those of its pedal
+    std::mutex running;                         // guards the statements
+    std::atomic<bool> gone{false};
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
+    double firstLook = 0.0;                   // s
+    bool isFirst = true;                      // of its reports
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
     double allHeard = lastAnswer;             // s; no report waited then, and the next one may have been made at once
 };

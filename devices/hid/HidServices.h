@@ -3,7 +3,6 @@
 #include <juce_core/juce_core.h>
 
 struct SettingsStruct;
-class JogSender;
 class MachineStateCls;
 
 namespace Kestrovan::ExpressionUtils
@@ -32,7 +31,7 @@ public:
     // The one that the device's expressions have asked for. It ends by itself when it isn't kept.
     virtual void KeepJog (const std::string& device) = 0;
     virtual void EndJog (const std::string& device) = 0;
-    virtual void EndReport (const JogSender& sender, double since) = 0; // its statements have run since then
+    virtual bool EndReport (const std::string& device, double since, bool byOther) = 0;
 
     enum Override
     {

@@ -116,7 +116,8 @@ void MotionEngineCls::HandleFinished()
     if (! work.finishing)
     {
         work.finishing = true;
-        endPermission = GetAbortState() == AbortNone ? Permission() : Permission::None(); // a pause has come too late to hold it
+        endPermission =
+            GetAbortState() == AbortNone ? Permission().Begun() : Permission::None(); // a pause has come too late to hold it
         work.drainTime = Clock::Milliseconds();
         work.broken = work.broken || work.interpreterStatus != 0;
         queue.DiscardUnread();

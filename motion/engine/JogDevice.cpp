@@ -44,9 +44,8 @@ static bool isKnown (const double* velocities)
 
 static thread_local const JogSender* senderOfThread = nullptr;
 
-JogSender::JogSender (std::string sender, Kind newKind, bool hasJustBegun, const Partners& with)
-    : name (std::move (sender)), kind (newKind), isNew (hasJustBegun), partners (with),
-      previous (std::exchange (senderOfThread, this))
+JogSender::JogSender (std::string sender, Kind newKind, bool hasJustBegun)
+    : name (std::move (sender)), kind (newKind), isNew (hasJustBegun), previous (std::exchange (senderOfThread, this))
 {
 }
 
@@ -204,15 +203,13 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
         return; // an end that was asked for later has overtaken it
     auto& request = GetRequest (sender);
     const auto before = request.held;
+    const bool hasStepped = isStick && request.step && ! step && ! request.released; // it has to be let go before it drives on
     SetRequest (request, step, velocities);
     request.isStick = isStick;
     for (size_t i = 0; isStick && i < before.size(); ++i)
         if (before[i] && ! request.held[i])
             LetGo (request, i);
-    request.partners = sender != nullptr ? sender->partners : JogSender::Partners();
-    if (sender != nullptr)
-        LetGoOfPartners (*sender, velocities);
-    if ((asks && interrupted) || IsHeldBack (request))
+    if ((asks && (interrupted || hasStepped)) || IsHeldBack (request))
         Refuse (request);
     if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
         return; // who has to let go first, or is at rest, ends nobody else's
@@ -238,55 +235,20 @@ void JogDeviceCls::LetGo (const Request& request, size_t axis)
             other.held[axis] = Permission(); // what it has told is out of date
 }
 
-/** They have asked with its values, too, and may not have heard of the new ones. */
-void JogDeviceCls::LetGoOfPartners (const JogSender& sender, const double* velocities)
-{
-    for (const auto& name : sender.partners)
-    {
-        const auto found = requests.find (name);
-        if (found == requests.end() || found->second.released)
-            continue;
-        auto& other = found->second;
-        for (size_t i = 0; i < other.held.size(); ++i)
-            if (std::abs (velocities[i]) < smallestVelocity)
-            {
-                other.velocity[i] = 0.0;
-                if (sender.kind != JogSender::EndsAll) // else the stick is held still
-                    other.held[i].reset();
-            }
-        other.released = std::none_of (other.held.begin(), other.held.end(), [] (const auto& axis) { return axis.has_value(); });
-        if (other.released)
-            other.free = Clock::Seconds();
-    }
-}
-
-bool JogDeviceCls::IsHeard (const Request& request) const
-{
-    const double since = Clock::Seconds() - longestHoldUp;
-    return request.heard >= since && std::all_of (request.partners.begin(), request.partners.end(),
-                                                  [&] (const std::string& name)
-                                                  {
-                                                      const auto found = requests.find (name);
-                                                      return found == requests.end() || found->second.heard >= since;
-                                                  });
-}
-
-/** It can't be heard, or its partners can't, and may have been let go. */
+/** It can't be heard, and may have been let go. */
 void JogDeviceCls::LoseStick (Request& request)
 {
     for (size_t i = 0; i < request.held.size(); ++i)
         if (request.held[i])
             LetGo (request, i);
     Refuse (request);
-    request.isOpen = false;
+    request.heard = std::numeric_limits<double>::infinity();
 }
 
 /** What was held through a stop has to be let go first, also where another stick tells of it. */
 bool JogDeviceCls::IsHeldBack (const Request& request) const
 {
     const double now = Clock::Seconds();
-    if (request.isOpen && ! IsHeard (request))
-        return true;
     for (const auto& [sender, other] : requests)
         if (&other == &request || (request.isStick && other.isStick && other.free > now))
             for (size_t i = 0; i < other.held.size(); ++i)
@@ -328,24 +290,28 @@ void JogDeviceCls::ForgetSenders()
 void JogDeviceCls::KeepExpressionJog (const std::string& device)
 {
     const Guard guard (lock);
-    requests[device].heard = Clock::Seconds();
+    if (const auto found = requests.find (device); found != requests.end())
+        found->second.heard = std::max (found->second.heard, Clock::Seconds());
 }
 
-void JogDeviceCls::EndReport (const JogSender& sender, double since)
+bool JogDeviceCls::EndReport (const std::string& device, double since, bool byOther)
 {
-    constexpr double none[axisCount] = {};
     const Guard guard (lock);
-    auto& request = GetRequest (&sender);
+    const auto found = requests.find (device);
+    if (found == requests.end())
+        return true;
+    auto& request = found->second;
     if (request.time >= since)
-        return;
+        return false;
+    std::fill (request.velocity, request.velocity + axisCount, 0.0);
+    if (byOther || request.released)
+        return true;
     for (size_t i = 0; i < request.held.size(); ++i)
         if (std::exchange (request.held[i], {}))
             LetGo (request, i);
-    copyVelocities (none, request.velocity);
     request.released = true;
     request.free = Clock::Seconds();
-    request.partners = sender.partners;
-    LetGoOfPartners (sender, none);
+    return true;
 }
 
 void JogDeviceCls::EndExpressionJog (const std::string& device)
@@ -353,12 +319,8 @@ void JogDeviceCls::EndExpressionJog (const std::string& device)
     const Guard guard (lock);
     auto& request = requests[device];
     LoseStick (request);
-    for (const auto& name : request.partners)
-        if (const auto found = requests.find (name); found != requests.end())
-            LoseStick (found->second);
     request.released = true; // as far as others are concerned
     request.free = Clock::Seconds();
-    request.heard = std::numeric_limits<double>::infinity(); // nobody waits for it
 }
 
 void JogDeviceCls::EndRequests()
@@ -430,9 +392,12 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     request.step = step;
     request.valid = true;
     request.time = lastTime = now;
-    request.isOpen = isOpen && ! request.released;
-    if (isOpen)
-        request.heard = now;
+    const bool isServed = IsMoving() && (&request == &external ? mode == SourceExternal : mode == SourceExpression);
+    if (request.released || isServed)
+        request.waits = 0.0;
+    else if (request.waits == 0.0)
+        request.waits = now;
+    request.heard = isOpen ? now : std::numeric_limits<double>::infinity();
 }
 
 /** One that was in force has been made until now, and may still be repeated. */
@@ -440,7 +405,7 @@ void JogDeviceCls::ClearRequests()
 {
     for (auto& [sender, request] : requests)
     {
-        if (isAnySet (request.velocity) && ! request.released)
+        if (isAnySet (request.velocity))
             request.free = std::max (request.free, Clock::Seconds() + letGo);
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
         request.valid = false;
@@ -556,7 +521,8 @@ bool JogDeviceCls::TakeRequest (Request& request)
     constexpr double patience = 0.5; // s
     const bool asked = request.valid && isAnySet (request.velocity);
     request.valid = false;
-    if (! asked || Clock::Seconds() - request.time <= patience)
+    const double since = std::exchange (request.waits, 0.0);
+    if (! asked || since == 0.0 || Clock::Seconds() - since <= patience)
         return asked;
     Refuse (request);
     return false;
@@ -787,7 +753,7 @@ bool JogDeviceCls::RefreshVelocities()
         case SourcePendant: return RefreshFromWheel (ReadPendant());
         case SourceExpression:
             for (auto& [sender, request] : requests)
-                if (request.isOpen && ! IsHeard (request))
+                if (Clock::Seconds() - request.heard > longestHoldUp)
                     LoseStick (request);
             if (! IsInForce (*expression) || (expression->step && ! stepActive))
                 return false;

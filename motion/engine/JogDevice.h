@@ -39,14 +39,11 @@ public:
         Asks,         // when he wants something: his zeros end every jog
         TellsPlace,   // of a stick, again and again: zeros are its rest, and end only what it has held
         TellsChanges, // the same, but it is silent while it is held still
-        EndsAll       // as a pedal that is let go: silent as well, and its zeros end every jog
+        EndsAll       // of a pedal that is let go: silent as well, and its zeros end every jog
     };
 
-    /** With whom it jogs, as a lever with its pedal: what one of them tells to rest, the others have let go of. */
-    using Partners = std::vector<std::string>;
-
     /** isNew: it may be the next process of a tool that starts one for each request, and goes on where the last new one was. */
-    explicit JogSender (std::string name, Kind kind = Asks, bool isNew = false, const Partners& partners = {});
+    explicit JogSender (std::string name, Kind kind = Asks, bool isNew = false);
     ~JogSender();
     JogSender (const JogSender&) = delete;
     JogSender& operator= (const JogSender&) = delete;
@@ -56,7 +53,6 @@ public:
     const std::string name;
     const Kind kind;
     const bool isNew;
-    const Partners partners;
 
 private:
     const JogSender* const previous;
@@ -105,8 +101,11 @@ public:
     void SetExternalJog (bool step, const double* velocities);
     /** The device has told all about its stick, which is held as it was. */
     void KeepExpressionJog (const std::string& device);
-    /** Behind a report, the sender's statements have run since then. Without asking for a jog, they have let go. */
-    void EndReport (const JogSender& sender, double since);
+    /**
+        A device's statements have run since then. Without asking for a jog, it has let go; or only another device has told what
+        keeps it from jogging. False: they have asked for one.
+    */
+    bool EndReport (const std::string& device, double since, bool byOther);
     /** The device is gone, and nobody knows what has become of its stick. */
     void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
@@ -150,12 +149,11 @@ private:
         bool valid = false;                                     // not taken yet
         Permission permission;                                  // since it was let go
         double time = 0.0;                                      // when it was made
+        double waits = 0.0;                                     // since it was made first, and nobody has taken it; 0: it doesn't
         double free = 0.0;                                      // from then on it counts as let go
         double ended = 0.0;                                     // when it was last let go with zeros
         bool released = true;                                   // with zeros, as far as is known, and not made since
-        bool isOpen = false;                                    // held as long as it can be heard; others ask again
-        double heard = std::numeric_limits<double>::infinity(); // when it last was
-        JogSender::Partners partners;
+        double heard = std::numeric_limits<double>::infinity(); // when it was last known to be held; others ask again
     };
 
     struct Binding
@@ -192,9 +190,7 @@ private:
     void ForgetSenders();
     void SetRequest (Request& request, bool step, const double* velocities);
     void LetGo (const Request& request, size_t axis);
-    void LetGoOfPartners (const JogSender& sender, const double* velocities);
     void LoseStick (Request& request);
-    bool IsHeard (const Request& request) const;
     bool IsHeldBack (const Request& request) const;
     bool TakeRequest (Request& request);
     bool IsHandwheelAtRest() const;

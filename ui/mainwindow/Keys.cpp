@@ -174,6 +174,7 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     if (! moving && ! atHome)
     {
         noteQuestionLeft (juce::Component::getCurrentlyModalComponent());
+        Permission::StopGoingOn();
         return false; // keeps its meaning in editors, menus and boxes
     }
 

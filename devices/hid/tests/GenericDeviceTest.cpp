@@ -15,6 +15,7 @@ struct GenericDeviceTest : testing::Test
         hid.profile.write ("Usb.txt", text);
         manager.LoadDeviceFile();
         manager.StartThreads();
+        Clock::Sleep (80); // what is reported at once may be older
     }
     bool Becomes (const std::string& variable, double value)
     {
@@ -222,6 +223,11 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
          nullptr,
          {{0, 1}, {50, 1}, {50, 0}, {0, 0}, {0, 1}, {50, 1}, {0, 1}},
          "-X---X-"},
+        {"jog (0, x * (1 - o) / 100, 0, 0)", "", {{0, 0}, {50, 0}, {50, 1}, {0, 1}, {0, 0}, {50, 0}}, "-X---X"},
+        {"if (o == 0, jog (0, x / 100, 0, 0), 0)",
+         "if (x == 0, jog (0, 0, o / 100, 0), 0)",
+         {{0, 0}, {50, 0}, {50, 9}, {0, 9}},
+         "-X-Y"},
         {"jog (0, x * o / 100, 0, 0)", "", {{0, 1}, {50, 1}, {50, 0}, {0, 0}, {0, 1}, {50, 1}, {0, 1}}, "-X---X-"},
         {"v = x * o / 100\nexpr:jog (0, v, 0, 0)",
          nullptr,
@@ -269,33 +275,57 @@ TEST_F (GenericDeviceTest, WhoAsksForNothingHasLetGo)
 {
     hid.world.ConnectSimulator();
     FakeHid pad (vendor, 4);
-    Load ("hid:0x1234,4\nread:b,0,0,U1\nexpr:if (b == 1, jog (0, 0, 0, 1), 0)\n");
-    const auto press = [&] (bool on)
+    for (const char* place : {"", "writetime:20\nwritesize:0\n"}) // behind each report, or by time
     {
-        pad.Report ({uint8_t (on)});
-        EXPECT_TRUE (Becomes ("b", on));
-    };
-    const auto stop = [&]
-    {
-        Permission::Stop();
-        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
-        Clock::Sleep (30);
-    };
-    for (const bool isHeldThrough : {false, true, false})
-    {
-        press (true);
-        EXPECT_TRUE (Jogs());
-        if (! isHeldThrough)
+        Load (std::string ("hid:0x1234,4\nread:b,0,0,U1\n") + place + "expr:if (b == 1, jog (0, 0, 0, 1), 0)\n");
+        const auto press = [&] (bool on)
         {
-            press (false);
+            pad.Report ({uint8_t (on)});
+            EXPECT_TRUE (Becomes ("b", on));
+        };
+        const auto stop = [&]
+        {
+            Permission::Stop();
             EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+            Clock::Sleep (30);
+        };
+        for (const bool isHeldThrough : {false, true, false})
+        {
+            press (true);
+            EXPECT_TRUE (Jogs());
+            if (! isHeldThrough)
+            {
+                press (false);
+                EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+            }
+            stop();
+            press (true);
+            EXPECT_EQ (Jogs(), ! isHeldThrough);
+            stop();
+            press (false);
         }
-        stop();
-        press (true);
-        EXPECT_EQ (Jogs(), ! isHeldThrough);
-        stop();
-        press (false);
     }
+}
+
+TEST_F (GenericDeviceTest, AStickThatStoodOutBeforeAnybodyLookedHasToBeLetGo)
+{
+    hid.world.ConnectSimulator();
+    FakeHid stick (vendor, 4);
+    std::atomic<int> place{50}, end{0};
+    std::thread reports (
+        [&]
+        {
+            for (; end == 0; std::this_thread::sleep_for (std::chrono::milliseconds (8)))
+                stick.Report ({uint8_t (place.load())});
+        });
+    Load ("hid:0x1234,4\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    EXPECT_FALSE (Jogs());
+    place = 0;
+    EXPECT_TRUE (Becomes ("x", 0));
+    place = 50;
+    EXPECT_TRUE (Jogs());
+    end = 1;
+    reports.join();
 }
 
 // The other one's rest lets go of nothing.

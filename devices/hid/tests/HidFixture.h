@@ -19,7 +19,10 @@ struct HidWorld : HidServices
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
     void KeepJog (const std::string& device) override { world.jog.KeepExpressionJog (device); }
     void EndJog (const std::string& device) override { world.jog.EndExpressionJog (device); }
-    void EndReport (const JogSender& sender, double since) override { world.jog.EndReport (sender, since); }
+    bool EndReport (const std::string& device, double since, bool byOther) override
+    {
+        return world.jog.EndReport (device, since, byOther);
+    }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 
