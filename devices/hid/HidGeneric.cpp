@@ -99,8 +99,6 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     }
 
     const double now = Clock::Seconds();
-    if (firstLook == 0.0)
-        firstLook = now;
     int result = Read (readSize, 0);
     if (result == 0)
     {
@@ -166,10 +164,7 @@ void HidGenericDevice::TakeReport()
             isNew = isNew || ! evaluator.GetVariable (value.name, before) || now != before || ! evaluator.IsKnown (value.name);
             SetVariable (value.name, now, true);
         }
-    // One that reports all the time may have been held, or lain on its side, since before anybody looked.
-    constexpr double longestPause = 0.05; // s, between two of its reports
-    const bool isOld = std::exchange (isFirst, false) && Clock::Seconds() - firstLook < longestPause;
-    Run (readStatements, isOld ? Permission::None() : OwnPermission());
+    Run (readStatements, OwnPermission());
     if (isNew)
         TellListeners();
 }
@@ -249,8 +244,7 @@ void HidGenericDevice::FindListeners (const std::vector<HidGenericDevice*>& othe
     for (const auto* each : all)
         if (AskForJogs (*each))
             passes[each] = std::numeric_limits<double>::infinity();
-    // A jog that the statements of the last file had asked for.
-    services.EndReport (GetIdentity(), std::numeric_limits<double>::infinity(), true);
+    services.EndJog (GetIdentity()); // it may have stood out for long
     jogs = passes.empty() ? JogSender::EndsAll : JogSender::TellsChanges;
     for (auto* other : others)
         if (other != this && other->AskForJogs (other->readStatements) && other->UsesValuesOf (*this))

@@ -87,8 +87,6 @@ private:
     std::mutex running;                         // guards the statements
     std::atomic<bool> gone{false};
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
-    double firstLook = 0.0;                   // s
-    bool isFirst = true;                      // of its reports
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
     double allHeard = lastAnswer;             // s; no report waited then, and the next one may have been made at once
 };

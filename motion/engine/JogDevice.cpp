@@ -207,7 +207,7 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     SetRequest (request, step, velocities);
     request.isStick = isStick;
     for (size_t i = 0; isStick && i < before.size(); ++i)
-        if (before[i] && ! request.held[i])
+        if (before[i] && before[i]->MayMove() && ! request.held[i])
             LetGo (request, i);
     if ((asks && (interrupted || hasStepped)) || IsHeldBack (request))
         Refuse (request);
@@ -304,13 +304,13 @@ bool JogDeviceCls::EndReport (const std::string& device, double since, bool byOt
     if (request.time >= since)
         return false;
     std::fill (request.velocity, request.velocity + axisCount, 0.0);
-    if (byOther || request.released)
+    if (byOther)
         return true;
     for (size_t i = 0; i < request.held.size(); ++i)
-        if (std::exchange (request.held[i], {}))
+        if (const auto held = std::exchange (request.held[i], {}); held && held->MayMove())
             LetGo (request, i);
-    request.released = true;
-    request.free = Clock::Seconds();
+    if (! std::exchange (request.released, true))
+        request.free = Clock::Seconds();
     return true;
 }
 
@@ -319,6 +319,7 @@ void JogDeviceCls::EndExpressionJog (const std::string& device)
     const Guard guard (lock);
     auto& request = requests[device];
     LoseStick (request);
+    request.held.fill (Permission::None());
     request.released = true; // as far as others are concerned
     request.free = Clock::Seconds();
 }
@@ -379,10 +380,10 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
             request.held[i].reset();
         else if (! std::isnan (velocities[i]) && ! request.held[i])
             request.held[i] = Permission::Current().Begun();
-    request.released = ! isAnySet (velocities);
+    const bool wasReleased = std::exchange (request.released, ! isAnySet (velocities));
     if (request.released)
     {
-        request.free = now;
+        request.free = wasReleased ? request.free : now;
         request.ended = std::max (request.ended, asked);
     }
     else

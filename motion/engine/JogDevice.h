@@ -106,7 +106,7 @@ public:
         keeps it from jogging. False: they have asked for one.
     */
     bool EndReport (const std::string& device, double since, bool byOther);
-    /** The device is gone, and nobody knows what has become of its stick. */
+    /** The device is gone, or new, and nobody knows where its stick stands: it has to be seen at rest first. */
     void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
     void EndRequests();

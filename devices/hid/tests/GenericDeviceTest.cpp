@@ -15,15 +15,20 @@ struct GenericDeviceTest : testing::Test
         hid.profile.write ("Usb.txt", text);
         manager.LoadDeviceFile();
         manager.StartThreads();
-        Clock::Sleep (80); // what is reported at once may be older
+    }
+    // Each stick has to be seen so first.
+    void Rest (FakeHid& stick, const std::vector<uint8_t>& report = {0})
+    {
+        stick.Report (report);
+        Clock::Sleep (50);
     }
     bool Becomes (const std::string& variable, double value)
     {
         return EngineWorld::WaitFor ([&] { return hid.Variable (variable) == value; });
     }
-    bool Jogs()
+    bool Jogs (double patience = 0.2) // s; one that is due waits for the end of the last motion
     {
-        return EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging(); }, 0.2);
+        return EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging(); }, patience);
     }
 };
 }
@@ -146,6 +151,7 @@ TEST_F (GenericDeviceTest, AStickThatIsUnpluggedMovesNothing)
     FakeHid stick (vendor, 4);
     Load ("hid:0x1234,4\nread:x,0,1,U1\nexpr:jog (0, (x - 128) / 127, 0, 0)\n"
           "cmd:again\nwritesize:1\nexectime:1\nexec:again\nexpr:jog (0, (x - 128) / 127, 0, 0)\n");
+    Rest (stick, {0, 128});
     stick.Report ({0, 255});
     ASSERT_TRUE (Jogs());
     std::this_thread::sleep_for (std::chrono::milliseconds (200));
@@ -168,6 +174,9 @@ TEST_F (GenericDeviceTest, AStickThatHasNotReportedYetMovesNothing)
     ASSERT_TRUE (Becomes ("key", 1));
     EXPECT_FALSE (Jogs());
     stick.Report ({1, 255});
+    EXPECT_FALSE (Jogs()) << "it may have stood there before";
+    Rest (stick, {1, 128});
+    stick.Report ({1, 255});
     EXPECT_TRUE (Jogs());
 }
 
@@ -179,6 +188,7 @@ TEST_F (GenericDeviceTest, AStickThatIsHeldThroughAStopHasToBeLetGoByItself)
                                                                     "writetime:20\nwritesize:0\n" + jog +
                                                                     "hid:0x1234,5\nread:z,0,0,S1\nexpr:jog (0, 0, 0, z / 100)\n";
     Load (file);
+    Rest (stick);
     const auto jogsAt = [&] (int x)
     {
         stick.Report ({uint8_t (x)});
@@ -243,8 +253,8 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
     for (const auto& row : rows)
     {
         SCOPED_TRACE (&row - rows);
-        Load (std::string ("hid:0x1234,4\nread:x,0,0,S1\nexpr:") + row.ofLever +
-              "\nhid:0x1234,5\nread:o,0,0,S1\nexpr:" + (row.ofOther != nullptr ? row.ofOther : row.ofLever) + "\n");
+        Load (std::string ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:") + row.ofLever +
+              "\nhid:0x1234,5\nreadsize:64\nread:o,0,0,S1\nexpr:" + (row.ofOther != nullptr ? row.ofOther : row.ofLever) + "\n");
         const auto moving = [&]
         {
             double velocities[axisCount];
@@ -277,7 +287,7 @@ TEST_F (GenericDeviceTest, WhoAsksForNothingHasLetGo)
     FakeHid pad (vendor, 4);
     for (const char* place : {"", "writetime:20\nwritesize:0\n"}) // behind each report, or by time
     {
-        Load (std::string ("hid:0x1234,4\nread:b,0,0,U1\n") + place + "expr:if (b == 1, jog (0, 0, 0, 1), 0)\n");
+        Load (std::string ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\n") + place + "expr:if (b == 1, jog (0, 0, 0, 1), 0)\n");
         const auto press = [&] (bool on)
         {
             pad.Report ({uint8_t (on)});
@@ -289,10 +299,11 @@ TEST_F (GenericDeviceTest, WhoAsksForNothingHasLetGo)
             EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
             Clock::Sleep (30);
         };
+        Rest (pad);
         for (const bool isHeldThrough : {false, true, false})
         {
             press (true);
-            EXPECT_TRUE (Jogs());
+            EXPECT_TRUE (Jogs (1.0));
             if (! isHeldThrough)
             {
                 press (false);
@@ -300,7 +311,7 @@ TEST_F (GenericDeviceTest, WhoAsksForNothingHasLetGo)
             }
             stop();
             press (true);
-            EXPECT_EQ (Jogs(), ! isHeldThrough);
+            EXPECT_EQ (Jogs (isHeldThrough ? 0.2 : 1.0), ! isHeldThrough);
             stop();
             press (false);
         }
@@ -318,7 +329,7 @@ TEST_F (GenericDeviceTest, AStickThatStoodOutBeforeAnybodyLookedHasToBeLetGo)
             for (; end == 0; std::this_thread::sleep_for (std::chrono::milliseconds (8)))
                 stick.Report ({uint8_t (place.load())});
         });
-    Load ("hid:0x1234,4\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
     EXPECT_FALSE (Jogs());
     place = 0;
     EXPECT_TRUE (Becomes ("x", 0));
@@ -333,9 +344,11 @@ TEST_F (GenericDeviceTest, TwoSticksWithTheSameSectionJogEachForItself)
 {
     hid.world.ConnectSimulator();
     FakeHid first (vendor, 4), second (vendor, 5);
-    Load ("hid:0x1234,4\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\nhid:0x1234,5\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, "
+          "0)\nhid:0x1234,5\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
     second.Report ({0});
     ASSERT_TRUE (Becomes ("x", 0));
+    Rest (first);
     first.Report ({50});
     EXPECT_TRUE (Jogs());
     Permission::Stop();
@@ -366,6 +379,7 @@ TEST_F (GenericDeviceTest, AStickThatReportsAllTheTimeIsHeardAtOnceWhateverOther
     FakeHid pad (vendor, 6), stick (vendor, 4);
     Load ("hid:0x1234,6\nread:key,0,1,U1\nexpr:waits = 1; sleep (30)\n"
           "hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    Rest (stick);
     for (const bool waits : {false, true})
     {
         if (waits)
@@ -386,6 +400,7 @@ TEST_F (GenericDeviceTest, AStickThatIsNotHeardForLongMovesNothing)
     FakeHid stick (vendor, 4);
     Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\n"
           "expr:jog (0, x / 100, 0, 0)\nexpr:if (key == 1, sleep (30), 0)\n");
+    Rest (stick, {0, 0});
     stick.Report ({0, 50});
     ASSERT_TRUE (Jogs());
     stick.Report ({1, 50});
@@ -399,6 +414,7 @@ TEST_F (GenericDeviceTest, WhatMayHaveBeenPressedBeforeAStopIsOlderThanTheStop)
     FakeHid stick (vendor, 4);
     Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\n"
           "expr:waits = key; if (key == 1, sleep (0.2), 0)\nexpr:jog (0, x / 100, 0, 0)\n");
+    Rest (stick, {0, 0});
     for (const bool stopped : {false, true})
     {
         stick.Report ({1, 0});
