@@ -151,7 +151,7 @@ TEST_F (ControllerRunRealTime, GoesOnWhenTheDeviceIsBack)
     const auto close = [] (const std::string& until)
     { return waitUntil ([&] { return std::system ("xdotool key Return") == 0 && Ask (until) == "1"; }); };
     ASSERT_TRUE (close ("iscmdenabled 973"));
-    ASSERT_EQ (Ask ("cmdexec 973"), "1");
+    ASSERT_TRUE (close ("cmdexec 973")); // the last message may come only now
     ASSERT_TRUE (Until ("iscontrollerready"));
     ASSERT_TRUE (close ("iscodeexenabled"));
     const auto place = device.GetPosition()[0];
