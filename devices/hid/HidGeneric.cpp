@@ -169,16 +169,11 @@ void HidGenericDevice::TakeReport()
         TellListeners();
 }
 
+// What they have asked for with the old values may not hold any more, and they report only their own changes.
 void HidGenericDevice::TellListeners()
 {
     for (auto* listener : listeners)
-        listener->JogAgain (OwnPermission());
-}
-
-// What it has asked for with the values of another device may not hold any more, and it reports only its own changes.
-void HidGenericDevice::JogAgain (const Permission& asked)
-{
-    Run (readStatements, asked, true);
+        listener->Run (listener->readStatements, OwnPermission(), true);
 }
 
 // Who doesn't ask for a jog any more has let go, unless only another device keeps him from it.

@@ -70,7 +70,6 @@ private:
     bool AskForJogs (const Statements& statements) const;
     bool UsesValuesOf (const HidGenericDevice& other) const;
     void TellListeners();
-    void JogAgain (const Permission& asked);
     void EndPass (const Statements& statements, double begun, bool byOther);
     bool IsDue (HidDeviceCommandCls& command, double now);
     void Run (Statements& statements, const Permission& asked, bool again = false);
