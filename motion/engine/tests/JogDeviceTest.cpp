@@ -612,14 +612,17 @@ TEST_F (JogDeviceTest, ARequestWaitsForTheEndOfTheLastMotion)
     starter.ready = true;
     EXPECT_TRUE (jog.Process());
 
-    jog.Reset (true);
-    jog.SetExternalJog (false, std::array<double, axisCount>{}.data());
-    jog.Process();
-    starter.ready = false;
-    jog.SetExternalJog (false, right);
-    clock.Advance (1000.0); // he has given it up
-    starter.ready = true;
-    EXPECT_FALSE (jog.Process());
+    for (const int repetitions : {1, 10}) // he has given it up, or holds his stick still
+    {
+        jog.Reset (true);
+        jog.SetExternalJog (false, std::array<double, axisCount>{}.data());
+        jog.Process();
+        starter.ready = false;
+        for (int i = 0; i < repetitions; ++i, clock.Advance (1000.0 / repetitions))
+            jog.SetExternalJog (false, right);
+        starter.ready = true;
+        EXPECT_FALSE (jog.Process()) << repetitions;
+    }
 }
 
 TEST_F (JogDeviceTest, AStepIsNoSpeedForAJogThatStillBrakes)

@@ -389,6 +389,21 @@ TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
     }
 }
 
+// As between two parts that a script makes.
+TEST_F (MainWindowTest, AStopKeyThatABoxTakesEndsWhatGoesOnByItself)
+{
+    const juce::KeyPress escape (juce::KeyPress::escapeKey, {}, 27);
+    Globals().PostWarning ("Something");
+    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
+    Wait (1);
+    const auto hasMoved = Permission().Begun();
+    const Permission isNew;
+    Box()->getPeer()->handleKeyPress (escape);
+    EXPECT_TRUE (Until ([] { return Box() == nullptr; }));
+    EXPECT_FALSE (hasMoved.MayMove());
+    EXPECT_TRUE (isNew.MayMove());
+}
+
 TEST_F (MainWindowTest, AQuestionsFieldTakesWhatIsTyped)
 {
     const juce::KeyPress letter ('a', {}, 'a'), enter (juce::KeyPress::returnKey, {}, '\r');
