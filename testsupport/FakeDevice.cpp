@@ -3,6 +3,8 @@
 #include "core/Clock.h"
 #include "devices/link/Payload.h"
 
+#include <thread>
+
 using namespace CtrlCommand;
 
 static constexpr size_t bufferSize = 128;
@@ -27,6 +29,7 @@ std::optional<CtrlFrame> FakeDevice::Answer (const CtrlFrame& request)
     const std::lock_guard<std::mutex> guard (lock);
     if (request.command == CtrlCommand::EStop && request.p2 == estopOn && std::exchange (estopId, request.id) != request.id)
         estopTime = Clock::Milliseconds();
+    asked = true;
     if (silent || request.code != CtrlFrame::Request || request.checksum != request.CalcChecksum())
         return {};
     Run();
@@ -478,6 +481,18 @@ void FakeDevice::SetSilent (bool on)
 {
     const Guard guard (lock);
     silent = on;
+    asked = false;
+}
+
+void FakeDevice::WaitUntilAsked()
+{
+    const auto isAsked = [this]
+    {
+        const Guard guard (lock);
+        return asked;
+    };
+    while (! isAsked())
+        std::this_thread::sleep_for (std::chrono::milliseconds (1));
 }
 
 void FakeDevice::LosePower()

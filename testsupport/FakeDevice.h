@@ -41,6 +41,8 @@ public:
     void SetSpindlePace (double factor);
     /** Plugged out, or switched off. */
     void SetSilent (bool on);
+    /** Until somebody asks the silent device for something. */
+    void WaitUntilAsked();
     /** Its power fails for a moment: it has forgotten everything. */
     void LosePower();
     /** Refuses everything. */
@@ -145,5 +147,5 @@ private:
     int handwheel = 0, handwheelTold = 0;
     std::deque<CtrlStatusExt> news;
     CtrlStatusExt lastNews;
-    bool silent = false, refusing = false;
+    bool silent = false, asked = false, refusing = false;
 };

@@ -530,7 +530,7 @@ TEST_F (ControllerKestrovanTest, NothingIsSwitchedOnBehindAStop)
         std::thread operatorThread (
             [&]
             {
-                std::this_thread::sleep_for (std::chrono::milliseconds (50));
+                device.WaitUntilAsked();
                 if (stopped)
                     services.run.RequestStop();
                 device.SetSilent (false);
@@ -552,7 +552,7 @@ TEST_F (ControllerKestrovanTest, NothingSafeIsLostWhoeverPressesMeanwhile)
     std::thread operatorThread (
         [&]
         {
-            std::this_thread::sleep_for (std::chrono::milliseconds (50));
+            device.WaitUntilAsked();
             services.run.RequestEStop();
             for (const bool on : {true, false})
                 services.PostEStop (on);
