@@ -111,8 +111,7 @@ ParsedText::ParsedText (const std::string& text)
     waits = state.waits;
     moves = state.moves;
     calls = std::move (state.calls);
-    names = std::move (state.names);
-    acts = state.acts;
+    targets = std::move (state.targets);
 }
 
 bool ParsedText::MayStop (ExprServices& services) const

@@ -43,9 +43,8 @@ public:
     bool MayStop (ExprServices& services) const;
     /** And not only end a jog. */
     bool MayJog (ExprServices& services) const;
-    /** It may run once more: only a jog would come of it. */
-    bool MayRepeat() const { return ! acts; }
-    bool Uses (const std::string& variable) const { return names.count (variable) != 0; }
+    /** The names that it sets. */
+    const std::set<std::string>& GetTargets() const { return targets; }
 
 private:
     friend class Evaluator;
@@ -60,9 +59,8 @@ private:
     std::vector<Statement> statements;
     bool waits = false;
     bool moves = false;
-    bool acts = false;
     std::vector<TermRef> calls;
-    std::set<std::string> names;
+    std::set<std::string> targets;
     /** The calls in the statements write their text here. */
     std::string textResult;
 };
@@ -95,6 +93,8 @@ public:
     }
     /** Who has told a variable is heard no more, or hasn't been yet: no axis moves by its value. */
     void Doubt (const std::string& name) { scope.Doubt (name); }
+    /** He is heard again, and it is as he has told it last. */
+    void Trust (const std::string& name) { scope.Trust (name); }
     bool IsKnown (const std::string& name) { return scope.IsKnown (name); }
     void ClearVariables() { scope.Clear(); }
 

@@ -34,7 +34,9 @@ enum Effect
     /** May take longer than a machine in motion can go on without new positions. */
     Waits = 4,
     /** May set the machine in motion: gives 0 when it was stopped since the text began. */
-    Moves = 8
+    Moves = 8,
+    /** Who finds out about jogs may ask it all the same. */
+    Tells = 16
 };
 
 struct Row
@@ -272,7 +274,7 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "sound_unload", "n", Outside, FnSoundUnload, "slot|forgets it" },
         { "sound_play", "n", Outside, FnSoundPlay, "slot|plays it from its start" },
         { "sound_stop", "n", Outside, FnSoundStop, "slot|stops it" },
-        { "sound_isplaying", "n", Outside, FnSoundIsPlaying, "slot|1 while it plays" },
+        { "sound_isplaying", "n", Outside | Tells, FnSoundIsPlaying, "slot|1 while it plays" },
 
         // Units and parameters
         { "tomachine", "nn", Pure, FnToMachine, "value, axis|work to machine coordinate" },
@@ -308,7 +310,7 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "pause", "n", Outside, FnPause, "on|1 pauses, 0 goes on", IfNotZero },
         { "out", "nn", Outside, FnOut, "output, on|switches an output" },
         { "outpwm", CheckNoOutPwm, Outside, [] (Call&) { return 0.0; }, "|not available" },
-        { "jog", CheckJog, Outside, FnJog, "mode, x, y, z [, a, b, c, u, v, w]|moves while it is asked to", IfLetGo },
+        { "jog", CheckJog, Outside | Tells, FnJog, "mode, x, y, z [, a, b, c, u, v, w]|moves while it is asked to", IfLetGo },
         { "usb", "tt+", Outside, FnUsb, "device, command, value, ...|sends a command to a pendant or USB device" },
 
         // MIDI
@@ -316,10 +318,10 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "midi_noteOff", CheckNoteOff, Outside, FnMidiNoteOff, "channel, note [, velocity]|ends it" },
         { "midi_ctrl", "nnn.", Outside, FnMidiController, "channel, controller, value|sets a controller" },
         { "midi_prog", "nn.", Outside, FnMidiProgram, "channel, program|chooses an instrument" },
-        { "midiin_channel", ".", Outside, [] (Call& c) { return double (c.services.GetMidiInChannel()); }, "|channel of the last message received" },
-        { "midiin_prog", ".", Outside, [] (Call& c) { return double (c.services.GetMidiInProgram()); }, "|last program received" },
-        { "midiin_note", "n.", Outside, [] (Call& c) { return double (c.services.GetMidiInNote (c.Integer (0))); }, "note|velocity while the key is held, else 0" },
-        { "midiin_ctrl", "n.", Outside, [] (Call& c) { return double (c.services.GetMidiInController (c.Integer (0))); }, "controller|last value of a controller" },
+        { "midiin_channel", ".", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInChannel()); }, "|channel of the last message received" },
+        { "midiin_prog", ".", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInProgram()); }, "|last program received" },
+        { "midiin_note", "n.", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInNote (c.Integer (0))); }, "note|velocity while the key is held, else 0" },
+        { "midiin_ctrl", "n.", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInController (c.Integer (0))); }, "controller|last value of a controller" },
 
         // Camera
         { "cam_grab", "", Pure, [] (Call& c) { return Truth (c.services.GrabCamera()); }, "|takes a picture with the camera" },
@@ -351,11 +353,6 @@ bool Has (const std::string& name, Effect effect)
 bool FunctionWaits (const std::string& name)
 {
     return Has (name, Waits);
-}
-
-bool FunctionActs (const std::string& name)
-{
-    return Has (name, Outside);
 }
 
 bool FunctionMoves (const std::string& name)
@@ -409,7 +406,8 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
     else
         CheckLetters (call, row->arguments.letters);
 
-    if ((row->effect & Outside) != 0 && (scope.IsDry() || services == nullptr))
+    const bool isDry = scope.IsDry() && (scope.GetJogs() == nullptr || (row->effect & Tells) == 0);
+    if ((row->effect & Outside) != 0 && (isDry || services == nullptr))
         return 0.0;
     if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! FunctionStops (name, args, call.services))
         return 0.0;

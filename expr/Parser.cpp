@@ -317,15 +317,12 @@ TermRef Parser::ParseName()
     // Here the second character decides: "x == 1" and "x <= 1" read x, "x = 1" sets it.
     SkipSpace();
     if (Peek (1) == '=' || ! Consume ('='))
-    {
-        state.names.insert (name);
         return new SymbolTerm (name);
-    }
 
     TermRef value = Expression();
     if (! value)
         return Fail ("Expected expression after \"=\"");
-    state.acts = state.acts || state.names.count (name) != 0; // as a counter
+    state.targets.insert (name);
     return new Assign (new SymbolTerm (name), value);
 }
 
@@ -333,7 +330,6 @@ TermRef Parser::Call (const std::string& name)
 {
     state.waits = state.waits || FunctionWaits (name);
     state.moves = state.moves || FunctionMoves (name);
-    state.acts = state.acts || (FunctionActs (name) && compareNoCase (name, "jog") != 0);
     auto* function = new FunctionTerm (name, state.context);
     TermRef call = function;
     state.calls.push_back (call);

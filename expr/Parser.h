@@ -29,8 +29,7 @@ struct ParseState
     bool waits = false;
     bool moves = false;
     std::vector<TermRef> calls; // of functions
-    std::set<std::string> names; // whose values it reads
-    bool acts = false;           // somebody notices when it runs once more, but for its jogs
+    std::set<std::string> targets; // the names that it sets
 };
 
 /** The next statement up to and including its ";". An empty one gives the number 0. On failure there is no term and the

@@ -32,7 +32,8 @@ void Computation::ReadUnknown (const std::string& name)
 
 Scope::Scope (Scope& variablesOf, const DryRun& run)
     : providers (variablesOf.providers), services (run.services != nullptr ? run.services : variablesOf.services),
-      base (&variablesOf), own (run.variables != nullptr ? run.variables : &variables), state (run.state), dry (true)
+      base (&variablesOf), own (run.variables != nullptr ? run.variables : &variables), state (run.state), jogs (run.jogs),
+      dry (true)
 {
     if (state != nullptr)
         providers = {state};
@@ -53,6 +54,14 @@ double Scope::GetValue (const std::string& name)
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
+    const auto ownValue = own->find (name);
+    const bool isOwn = own != &store.variables && ownValue != own->end();
+    if (isOwn && jogs != nullptr)
+    {
+        if (std::isnan (ownValue->second))
+            Computation::ReadUnknown (name);
+        return ownValue->second;
+    }
     if (store.unknown.count (name) != 0)
         Computation::ReadUnknown (name);
 
@@ -67,10 +76,10 @@ double Scope::GetValue (const std::string& name)
         }
     }
 
-    for (const auto* names : {own, &store.variables})
-        if (const auto found = names->find (name); found != names->end())
-            return found->second;
-    return std::numeric_limits<double>::quiet_NaN();
+    if (isOwn)
+        return ownValue->second;
+    const auto found = store.variables.find (name);
+    return found != store.variables.end() ? found->second : std::numeric_limits<double>::quiet_NaN();
 }
 
 void Scope::SetValue (const std::string& name, bool useProviders, double value, bool isKnown)
@@ -80,6 +89,11 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value, 
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
+    if (jogs != nullptr)
+    {
+        (*own)[name] = isKnown ? value : std::numeric_limits<double>::quiet_NaN();
+        return;
+    }
     if (! dry && isKnown)
         unknown.erase (name);
     else if (! dry)
@@ -103,6 +117,12 @@ void Scope::Doubt (const std::string& name)
 {
     const std::lock_guard<std::mutex> lock (mutex);
     unknown.insert (name);
+}
+
+void Scope::Trust (const std::string& name)
+{
+    const std::lock_guard<std::mutex> lock (mutex);
+    unknown.erase (name);
 }
 
 bool Scope::IsKnown (const std::string& name)

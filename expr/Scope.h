@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <mutex>
 #include <string>
 #include <unordered_map>
@@ -31,7 +32,17 @@ protected:
 
 using Variables = std::unordered_map<std::string, double>;
 
-/** A run that only reads a program (preview, verification, conversion): built-in functions change nothing outside. */
+struct JogWish
+{
+    bool step;
+    std::array<double, 9> axes; // no number: it isn't known
+    double speed, stepOrRound;
+};
+
+/**
+    A run that only reads a program (preview, verification, conversion), or finds out about jogs: built-in functions change
+   nothing outside.
+*/
 struct DryRun
 {
     /** Takes the place of the scope's providers; without it their names can be read, not written. */
@@ -40,6 +51,8 @@ struct DryRun
     ExprServices* services = nullptr;
     /** The names that the run has set: others see them no more than the machine does. Without it they end with the text. */
     Variables* variables = nullptr;
+    /** Takes the jogs that the text would ask for now. */
+    std::vector<JogWish>* jogs = nullptr;
 };
 
 /** What a thread computes may go by values that nobody knows. One for each statement, and for each name that it sets. */
@@ -80,6 +93,7 @@ public:
     void SetValue (const std::string& name, bool useProviders, double value, bool isKnown = true);
     /** Its value stays, but nobody knows it until it is set again: no axis moves by it. */
     void Doubt (const std::string& name);
+    void Trust (const std::string& name);
     bool IsKnown (const std::string& name);
     void Clear();
 
@@ -91,6 +105,7 @@ public:
     ExprServices* GetServices() const { return services; }
 
     bool IsDry() const { return dry; }
+    std::vector<JogWish>* GetJogs() const { return jogs; }
 
 private:
     SymbolProvider* FindProvider (const std::string& name) const;
@@ -104,6 +119,7 @@ private:
     Scope* base = nullptr;
     Variables* own = &variables; // where this scope writes
     SymbolProvider* state = nullptr;
+    std::vector<JogWish>* jogs = nullptr;
     bool dry = false;
 };
 

@@ -44,9 +44,9 @@ void HidLink::EndJog (const std::string& device)
     globals.jogDevice->EndExpressionJog (device);
 }
 
-bool HidLink::EndReport (const std::string& device, double since, bool byOther)
+void HidLink::EndReport (const std::string& device, double since)
 {
-    return globals.jogDevice->EndReport (device, since, byOther);
+    globals.jogDevice->EndReport (device, since);
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

@@ -21,7 +21,7 @@ public:
     void PressPendantKey (int keyWord, bool late) override { keys.Press (keyWord, late); }
     void KeepJog (const std::string& device) override;
     void EndJog (const std::string& device) override;
-    bool EndReport (const std::string& device, double since, bool byOther) override;
+    void EndReport (const std::string& device, double since) override;
     void ChangeOverride (Override which, double by) override;
     void ResetOverride (Override which) override;
 

@@ -69,7 +69,7 @@ public:
             ReadLine (line.trim());
         }
         for (auto* each : created)
-            each->FindListeners (created);
+            each->Join (created);
     }
 
 private:

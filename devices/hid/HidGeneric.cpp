@@ -3,11 +3,21 @@
 #include "core/Clock.h"
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
+#include "expr/ExprServices.h"
 
 #include <cstring>
 
+using namespace Kestrovan::ExpressionUtils;
+
 namespace
 {
+bool isAnyMotion (const std::vector<JogWish>& jogs)
+{
+    const auto moves = [] (double axis) { return ! std::isnan (axis) && axis != 0.0; };
+    return std::any_of (jogs.begin(), jogs.end(),
+                        [&] (const JogWish& jog) { return std::any_of (jog.axes.begin(), jog.axes.end(), moves); });
+}
+
 template <typename T>
 double readAs (const uint8_t* bytes)
 {
@@ -103,29 +113,30 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     if (result == 0)
     {
         allHeard = now;
-        services.KeepJog (GetIdentity());
+        Trust();
+        for (const auto& [statements, stick] : sticks)
+            services.KeepJog (stick);
         result = Read (readSize, timeoutMs);
     }
 
     const Turn turn;
     auto& lastReport = lastReportOfAny();
-    const bool wasGone = gone.exchange (result < 0);
+    const bool wasGone = std::exchange (gone, result < 0);
     if (! gone)
         lastAnswer = now;
     else if (! wasGone)
-    {
-        services.EndJog (GetIdentity());
-        for (const auto& value : values)
-            evaluator.Doubt (value.name);
-        TellListeners();
-    }
+        Lose();
     if (result > 0)
     {
         lastReport = now;
         TakeReport();
     }
-    else if (now - std::min (lastReport.load(), lastAnswer) > patience)
-        ForgetValues();
+    else
+    {
+        if (now - std::min (lastReport.load(), lastAnswer) > patience)
+            ForgetValues();
+        AskAgain();
+    }
 
     for (auto& [commandName, command] : commands)
         if (IsDue (command, now))
@@ -155,39 +166,109 @@ void HidGenericDevice::Obey (const HidRequest& request)
 
 void HidGenericDevice::TakeReport()
 {
-    bool isNew = false;
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
         {
-            double before = 0.0;
             const double now = value.format->read (report.data() + value.offset);
-            isNew = isNew || ! evaluator.GetVariable (value.name, before) || now != before || ! evaluator.IsKnown (value.name);
             SetVariable (value.name, now, true);
+            const std::lock_guard<std::mutex> guard (tells);
+            told[value.name] = now;
         }
+    for (const auto& [variable, value] : FindValues()) // they may have been forgotten, though nothing has changed
+        if (! evaluator.IsKnown (variable))
+            SetVariable (variable, value, true);
+
+    const bool asks = isAnyMotion (FindJogs());
     Run (readStatements, OwnPermission());
-    if (isNew)
-        TellListeners();
+    lasts = ! asks || isAnyMotion (FindJogs());
 }
 
-// What they have asked for with the old values may not hold any more, and they report only their own changes.
-void HidGenericDevice::TellListeners()
+void HidGenericDevice::Lose()
 {
-    for (auto* listener : listeners)
-        listener->Run (listener->readStatements, OwnPermission(), true);
+    for (const auto& [statements, stick] : sticks)
+        services.EndJog (stick);
+    const std::lock_guard<std::mutex> guard (tells);
+    Doubt();
+    doubted.clear();
+    told.clear();
+    lasts = false;
 }
 
-// Who doesn't ask for a jog any more has let go, unless only another device keeps him from it.
-void HidGenericDevice::EndPass (const Statements& statements, double begun, bool byOther)
+/** Nobody knows what it would tell, nor what its statements would make of that. */
+void HidGenericDevice::Doubt()
 {
-    const auto own = passes.find (&statements);
-    if (own == passes.end())
+    for (const auto& variable : variables)
+        if (evaluator.IsKnown (variable))
+        {
+            evaluator.Doubt (variable);
+            doubted.push_back (variable);
+        }
+}
+
+void HidGenericDevice::Trust()
+{
+    const std::lock_guard<std::mutex> guard (tells);
+    for (const auto& variable : doubted)
+        evaluator.Trust (variable);
+    doubted.clear();
+}
+
+/** Another device's thread asks. */
+void HidGenericDevice::Tell (Variables& into)
+{
+    const std::lock_guard<std::mutex> guard (tells);
+    if (Clock::Seconds() - allHeard > JogDeviceCls::longestHoldUp)
+        Doubt();
+    else
+        into.insert (told.begin(), told.end());
+}
+
+/** As far as anybody can be heard. */
+Variables HidGenericDevice::FindValues()
+{
+    auto all = told;
+    for (auto* other : others)
+        other->Tell (all);
+    return all;
+}
+
+/** That the device would ask for now. */
+std::vector<JogWish> HidGenericDevice::FindJogs()
+{
+    struct Silent : Callback
+    {
+        void OnResult (const std::string&, const std::string&, double) override {}
+        void OnError (const std::string&, const std::string&) override {}
+    } silent;
+    std::vector<JogWish> jogs;
+    if (sticks.count (&readStatements) == 0)
+        return jogs;
+    auto now = FindValues();
+    const DryRun look{nullptr, nullptr, &now, &jogs};
+    double result = 0.0;
+    for (auto& each : readStatements)
+        evaluator.Evaluate (each, result, &silent, &look);
+    return jogs;
+}
+
+void HidGenericDevice::AskAgain()
+{
+    if (! lasts || sticks.count (&readStatements) == 0)
         return;
-    own->second = begun;
-    for (const auto& [others, time] : passes)
-        begun = std::min (begun, time); // they may have asked since
-    const bool asks = ! services.EndReport (GetIdentity(), begun, byOther || isHeldUp);
-    isHeldUp = ! asks && (isHeldUp || (byOther && isAsking));
-    isAsking = asks;
+    auto permission = OwnPermission();
+    const Permission::Scope scope (permission);
+    const JogSender sender (sticks[&readStatements], JogSender::TellsChanges);
+    const double begun = Clock::Seconds();
+    for (const auto& jog : FindJogs())
+        evaluator.GetServices()->SetJog (jog.step, jog.axes, jog.speed, jog.stepOrRound);
+    EndPass (readStatements, begun);
+}
+
+/** Who doesn't ask for a jog any more has let go. */
+void HidGenericDevice::EndPass (const Statements& statements, double begun)
+{
+    if (const auto stick = sticks.find (&statements); stick != sticks.end())
+        services.EndReport (stick->second, begun);
 }
 
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
@@ -213,57 +294,42 @@ Permission HidGenericDevice::OwnPermission() const
 }
 
 // What a device that is gone has reported last moves nothing, whoever asks.
-void HidGenericDevice::Run (Statements& statements, const Permission& asked, bool again)
+void HidGenericDevice::Run (Statements& statements, const Permission& asked)
 {
-    std::unique_lock<std::mutex> guard (running, std::defer_lock);
-    if (! again)
-        guard.lock();
-    else if (! guard.try_lock())
-        return; // one of them waits
     auto permission = gone ? Permission::None() : asked;
     const Permission::Scope scope (permission);
-    const JogSender sender (GetIdentity(), jogs);
+    const auto stick = sticks.find (&statements);
+    // One that never asks for a jog means everybody's when it ends jogs.
+    const JogSender sender (stick != sticks.end() ? stick->second : GetIdentity(),
+                            sticks.empty() ? JogSender::EndsAll : JogSender::TellsChanges);
     const double begun = Clock::Seconds();
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
-        each = (again && ! each->MayRepeat()) || evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
-    EndPass (statements, begun, again);
+        each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
+    EndPass (statements, begun);
 }
 
-// Whose jogs hang on its values. One that never asks for a jog itself means theirs when it ends jogs.
-void HidGenericDevice::FindListeners (const std::vector<HidGenericDevice*>& others)
+void HidGenericDevice::Join (const std::vector<HidGenericDevice*>& all)
 {
-    std::vector<Statements*> all{&readStatements, &regular.statements};
-    for (auto& [commandName, command] : commands)
-        all.push_back (&command.statements);
-    for (const auto* each : all)
-        if (AskForJogs (*each))
-            passes[each] = std::numeric_limits<double>::infinity();
-    services.EndJog (GetIdentity()); // it may have stood out for long
-    jogs = passes.empty() ? JogSender::EndsAll : JogSender::TellsChanges;
-    for (auto* other : others)
-        if (other != this && other->AskForJogs (other->readStatements) && other->UsesValuesOf (*this))
-            listeners.push_back (other);
-}
-
-bool HidGenericDevice::AskForJogs (const Statements& statements) const
-{
-    return std::any_of (statements.begin(), statements.end(),
-                        [this] (const auto& each) { return each.MayJog (*evaluator.GetServices()); });
-}
-
-// What it reads itself, as from a second stick with the same section, is its own.
-bool HidGenericDevice::UsesValuesOf (const HidGenericDevice& other) const
-{
-    const auto isOwn = [this] (const std::string& name)
-    { return std::any_of (values.begin(), values.end(), [&] (const HidValueStruct& value) { return value.name == name; }); };
-    return std::any_of (readStatements.begin(), readStatements.end(),
-                        [&] (const auto& each)
-                        {
-                            return std::any_of (other.values.begin(), other.values.end(),
-                                                [&] (const HidValueStruct& value)
-                                                { return each.Uses (value.name) && ! isOwn (value.name); });
-                        });
+    const auto find = [this] (const Statements& statements, const std::string& part)
+    {
+        const auto mayJog = [this] (const auto& each) { return each.MayJog (*evaluator.GetServices()); };
+        if (std::any_of (statements.begin(), statements.end(), mayJog))
+            sticks[&statements] = GetIdentity() + part;
+    };
+    find (readStatements, {});
+    find (regular.statements, " by time");
+    for (const auto& [commandName, command] : commands)
+        find (command.statements, " " + commandName);
+    for (const auto& [statements, stick] : sticks)
+        services.EndJog (stick); // it may have stood out for long
+    for (const auto& value : values)
+        variables.insert (value.name);
+    for (const auto& each : readStatements)
+        variables.insert (each.GetTargets().begin(), each.GetTargets().end());
+    for (const auto& variable : variables)
+        evaluator.Doubt (variable); // until it has told them
+    std::copy_if (all.begin(), all.end(), std::back_inserter (others), [this] (const auto* each) { return each != this; });
 }
 
 // ---- Reports for the device ----
@@ -273,9 +339,11 @@ bool HidGenericDevice::IsDue (HidDeviceCommandCls& command, double now)
     if (command.period <= 0.0 || now - command.lastWrite <= command.period)
         return false;
     double holds = 0.0;
-    if (command.condition != nullptr && evaluator.Evaluate (*command.condition, holds))
-        return holds > 0.0;
-    command.period = 0.0;
+    if (command.condition == nullptr || ! evaluator.Evaluate (*command.condition, holds))
+        command.period = 0.0;
+    else if (holds > 0.0)
+        return true;
+    EndPass (command.statements, Clock::Seconds());
     return false;
 }
 

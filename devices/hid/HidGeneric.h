@@ -10,6 +10,7 @@
 #include <list>
 #include <map>
 #include <mutex>
+#include <set>
 
 // How a value lies in a report, lowest byte first.
 struct HidValueFormat
@@ -30,7 +31,12 @@ struct HidValueStruct
     int reportId = 0;                       // above 0: stands only in reports of this number
 };
 
-/** Any device that the profile describes: its reports become variables, and variables become reports for it. */
+/**
+    Any device that the profile describes: its reports become variables, and variables become reports for it.
+
+    A jog may hang on more than its own device tells: on another one's pedal, an input, a variable. So while the device is silent,
+    its statements are looked at again and again. Nothing comes of that but the jog that they would ask for now.
+*/
 class HidGenericDevice : public HidDeviceCls
 {
 public:
@@ -53,7 +59,8 @@ public:
     };
 
     int Process (int timeoutMs, const std::vector<HidRequest>& requests) override;
-    void FindListeners (const std::vector<HidGenericDevice*>& others);
+    /** All that the profile describes, this one too. */
+    void Join (const std::vector<HidGenericDevice*>& all);
 
     int readSize = reportSize;
     std::vector<HidValueStruct> values;
@@ -67,25 +74,31 @@ private:
     void TakeReport();
     void ForgetValues();
     void SetVariable (const std::string& variable, double value, bool isKnown);
-    bool AskForJogs (const Statements& statements) const;
-    bool UsesValuesOf (const HidGenericDevice& other) const;
-    void TellListeners();
-    void EndPass (const Statements& statements, double begun, bool byOther);
+    void Lose();
+    void Doubt();
+    void Trust();
+    void Tell (Kestrovan::ExpressionUtils::Variables& into);
+    Kestrovan::ExpressionUtils::Variables FindValues();
+    std::vector<Kestrovan::ExpressionUtils::JogWish> FindJogs();
+    void AskAgain();
+    void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
-    void Run (Statements& statements, const Permission& asked, bool again = false);
+    void Run (Statements& statements, const Permission& asked);
     void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {});
     bool GetValue (const std::string& variable, const std::vector<double>& arguments, double& value);
 
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
-    JogSender::Kind jogs = JogSender::TellsChanges;
-    std::map<const Statements*, double> passes; // of those that ask for jogs, when they have last begun, in s
-    std::atomic<bool> isAsking{false};          // for a jog
-    std::atomic<bool> isHeldUp{false};          // another device keeps it from that
-    std::vector<HidGenericDevice*> listeners;   // jog with its values, as a lever with those of its pedal
-    std::mutex running;                         // guards the statements
-    std::atomic<bool> gone{false};
+    std::vector<HidGenericDevice*> others;
+    std::set<std::string> variables;                 // that it tells, and that come of them
+    std::map<const Statements*, std::string> sticks; // those that may ask for jogs, each for itself
+    bool lasts = false; // the jog asked for last; some are asked for once when a key is pressed, and once when it is released
+    bool gone = false;
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
-    double allHeard = lastAnswer;             // s; no report waited then, and the next one may have been made at once
+    std::atomic<double> allHeard{lastAnswer}; // s; no report waited then, and the next one may have been made at once
+
+    std::mutex tells;                           // guards what others look at:
+    Kestrovan::ExpressionUtils::Variables told; // as its last reports have it
+    std::vector<std::string> doubted;           // while it can't be heard
 };

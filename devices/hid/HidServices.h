@@ -31,8 +31,8 @@ public:
     // The one that the device's expressions have asked for. It ends by itself when it isn't kept.
     virtual void KeepJog (const std::string& device) = 0;
     virtual void EndJog (const std::string& device) = 0;
-    // The device's statements have run since then. False: they have asked for a jog.
-    virtual bool EndReport (const std::string& device, double since, bool byOther) = 0;
+    // The device's statements have run since then, and may not have asked for it any more.
+    virtual void EndReport (const std::string& device, double since) = 0;
 
     enum Override
     {

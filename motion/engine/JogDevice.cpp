@@ -211,7 +211,11 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
             LetGo (request, i);
     if ((asks && (interrupted || hasStepped)) || IsHeldBack (request))
         Refuse (request);
-    if (asks ? ! IsInForce (request) : ! endsAll && expression != &request)
+    bool isPushed = ! isStick; // and not only held, while somebody has pushed another one since
+    for (size_t i = 0; i < before.size(); ++i)
+        isPushed = isPushed || (request.held[i] && ! before[i]);
+    const bool mayTake = isPushed || expression == &request || ! IsInForce (*expression);
+    if (asks ? ! mayTake || ! IsInForce (request) : ! endsAll && expression != &request)
         return; // who has to let go first, or is at rest, ends nobody else's
     if (endsAll)
         allEnded = std::max (allEnded, asked);
@@ -294,24 +298,19 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
         found->second.heard = std::max (found->second.heard, Clock::Seconds());
 }
 
-bool JogDeviceCls::EndReport (const std::string& device, double since, bool byOther)
+void JogDeviceCls::EndReport (const std::string& device, double since)
 {
     const Guard guard (lock);
     const auto found = requests.find (device);
-    if (found == requests.end())
-        return true;
+    if (found == requests.end() || found->second.time >= since)
+        return;
     auto& request = found->second;
-    if (request.time >= since)
-        return false;
     std::fill (request.velocity, request.velocity + axisCount, 0.0);
-    if (byOther)
-        return true;
     for (size_t i = 0; i < request.held.size(); ++i)
         if (const auto held = std::exchange (request.held[i], {}); held && held->MayMove())
             LetGo (request, i);
     if (! std::exchange (request.released, true))
         request.free = Clock::Seconds();
-    return true;
 }
 
 void JogDeviceCls::EndExpressionJog (const std::string& device)
@@ -364,6 +363,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     if (lastBeat > 0.0)
         Beat();
     const double now = Clock::Seconds(), asked = Permission::Current().GetMoment();
+    request.time = now;
     if (isAnySet (velocities) && asked < request.ended)
         return; // its own end has overtaken it
     if (asked >= request.free)
@@ -392,7 +392,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         std::fill (request.velocity, request.velocity + axisCount, 0.0);
     request.step = step;
     request.valid = true;
-    request.time = lastTime = now;
+    lastTime = now;
     const bool isServed = IsMoving() && (&request == &external ? mode == SourceExternal : mode == SourceExpression);
     if (request.released || isServed)
         request.waits = 0.0;

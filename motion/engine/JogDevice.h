@@ -101,11 +101,8 @@ public:
     void SetExternalJog (bool step, const double* velocities);
     /** The device has told all about its stick, which is held as it was. */
     void KeepExpressionJog (const std::string& device);
-    /**
-        A device's statements have run since then. Without asking for a jog, it has let go; or only another device has told what
-        keeps it from jogging. False: they have asked for one.
-    */
-    bool EndReport (const std::string& device, double since, bool byOther);
+    /** A device's statements have run since then. Without asking for a jog, it has let go. */
+    void EndReport (const std::string& device, double since);
     /** The device is gone, or new, and nobody knows where its stick stands: it has to be seen at rest first. */
     void EndExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */

@@ -246,10 +246,20 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
         {"jog (0, x / 100, 0, 0)",
          "if (o == 1, jog (0, 0, 1, 0), jog (0, 0, 0, 0))",
          {{0, 0}, {50, 0}, {50, 0}, {50, 1}, {50, 0}},
-         "-XXY-"},
+         "-XXYX"},
         {"jog (0, x * o / 100, 0, 0)", "if (o < 1, jog (0, 0, 0, 0), 0)", {{0, 1}, {50, 1}, {50, 0}, {0, 0}}, "-X--"},
         {"jog (0, x / 100, 0, 0)", "if (o < 1, jog (0, 0, 0, 0), 0)", {{0, 1}, {50, 1}, {50, 0}, {51, 0}}, "-X--"},
+        {"jog (0, x * may / 100, 0, 0)", "may = if (o > 0, 1, 0)", {{0, 1}, {50, 1}, {50, 0}, {50, 1}}, "-X-X"},
+        {"v = x * o / 100; v = if (abs (v) < 0.1, 0, v); jog (0, v, 0, 0); n = n + 1; out (3, o)",
+         "",
+         {{0, 1}, {50, 1}, {50, 2}, {50, 0}, {5, 0}, {5, 1}},
+         "-XX---"},
+        {"jog (0, x / 100, 0, 0)",
+         "if (o * (1 - o0), jog (0, 0, 1, 0), 0); if (o0 * (1 - o), jog (0, 0, 0, 0), 0); o0 = o", // once for each press
+         {{0, 0}, {0, 1}, {0, 0}},
+         "-Y-"},
     };
+    hid.evaluator.SetVariable ("o0", false, 0);
     for (const auto& row : rows)
     {
         SCOPED_TRACE (&row - rows);
@@ -337,6 +347,44 @@ TEST_F (GenericDeviceTest, AStickThatStoodOutBeforeAnybodyLookedHasToBeLetGo)
     EXPECT_TRUE (Jogs());
     end = 1;
     reports.join();
+}
+
+// Whatever it is that a jog hangs on.
+TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
+{
+    hid.world.ConnectSimulator();
+    FakeHid lever (vendor, 4), pedal (vendor, 5);
+    const auto follows = [&] (bool moves)
+    { return EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging() == moves; }, 1.0); };
+
+    hid.evaluator.SetVariable ("gate", false, 1);
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * gate / 100, 0, 0)\n"
+          "cmd:key\nwritesize:0\nexectime:1\nexec:key\nexpr:jog (0, 0, 1, 0)\n");
+    Rest (lever);
+    lever.Report ({50});
+    EXPECT_TRUE (follows (true));
+    EXPECT_TRUE (Becomes ("x", 0)) << "the others forget what is silent for long";
+    for (const bool open : {false, true, false})
+    {
+        hid.evaluator.SetVariable ("gate", false, open);
+        EXPECT_TRUE (follows (open));
+    }
+    for (const bool pressed : {true, false, true, false})
+    {
+        hid.evaluator.SetVariable ("key", false, pressed);
+        EXPECT_TRUE (follows (pressed));
+    }
+
+    // Nobody hears the pedal while its section waits. Then it is where it was.
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * may / 100, 0, 0)\n"
+          "hid:0x1234,5\nreadsize:64\nread:o,0,0,U1\nread:key,0,1,U1\nexpr:may = o; if (key == 1, sleep (1), 0)\n");
+    pedal.Report ({1, 0});
+    Rest (lever);
+    lever.Report ({50});
+    EXPECT_TRUE (follows (true));
+    pedal.Report ({1, 1});
+    EXPECT_TRUE (follows (false));
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging(); }, 2.0));
 }
 
 // The other one's rest lets go of nothing.

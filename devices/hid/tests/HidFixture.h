@@ -19,10 +19,7 @@ struct HidWorld : HidServices
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
     void KeepJog (const std::string& device) override { world.jog.KeepExpressionJog (device); }
     void EndJog (const std::string& device) override { world.jog.EndExpressionJog (device); }
-    bool EndReport (const std::string& device, double since, bool byOther) override
-    {
-        return world.jog.EndReport (device, since, byOther);
-    }
+    void EndReport (const std::string& device, double since) override { world.jog.EndReport (device, since); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 
