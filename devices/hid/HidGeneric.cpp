@@ -159,7 +159,7 @@ void HidGenericDevice::Obey (const HidRequest& request)
             arguments.push_back (value);
     auto permission = request.permission;
     permission.Arrive();
-    Send (found->second, permission, arguments);
+    Send (found->second, permission, arguments, true);
 }
 
 // ---- Reports of the device ----
@@ -294,19 +294,20 @@ Permission HidGenericDevice::OwnPermission() const
 }
 
 // What a device that is gone has reported last moves nothing, whoever asks.
-void HidGenericDevice::Run (Statements& statements, const Permission& asked)
+void HidGenericDevice::Run (Statements& statements, const Permission& asked, bool once)
 {
     auto permission = gone ? Permission::None() : asked;
     const Permission::Scope scope (permission);
-    const auto stick = sticks.find (&statements);
+    const auto stick = once ? sticks.end() : sticks.find (&statements);
     // One that never asks for a jog means everybody's when it ends jogs.
-    const JogSender sender (stick != sticks.end() ? stick->second : GetIdentity(),
-                            sticks.empty() ? JogSender::EndsAll : JogSender::TellsChanges);
+    const auto kind = once ? JogSender::Asks : sticks.empty() ? JogSender::EndsAll : JogSender::TellsChanges;
+    const JogSender sender (once ? GetIdentity() + ", once" : stick != sticks.end() ? stick->second : GetIdentity(), kind);
     const double begun = Clock::Seconds();
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
         each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
-    EndPass (statements, begun);
+    if (! once)
+        EndPass (statements, begun);
 }
 
 void HidGenericDevice::Join (const std::vector<HidGenericDevice*>& all)
@@ -347,9 +348,10 @@ bool HidGenericDevice::IsDue (HidDeviceCommandCls& command, double now)
     return false;
 }
 
-void HidGenericDevice::Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments)
+void HidGenericDevice::Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments,
+                             bool once)
 {
-    Run (command.statements, asked);
+    Run (command.statements, asked, once);
     if (command.writeSize < 1)
         return;
     output[0] = uint8_t (command.reportId);

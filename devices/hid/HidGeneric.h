@@ -83,8 +83,10 @@ private:
     void AskAgain();
     void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
-    void Run (Statements& statements, const Permission& asked);
-    void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {});
+    /** once: somebody has asked for it, and not the device. */
+    void Run (Statements& statements, const Permission& asked, bool once = false);
+    void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {},
+               bool once = false);
     bool GetValue (const std::string& variable, const std::vector<double>& arguments, double& value);
 
     HidServices& services;

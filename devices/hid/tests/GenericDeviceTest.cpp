@@ -358,8 +358,9 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
     { return EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging() == moves; }, 1.0); };
 
     hid.evaluator.SetVariable ("gate", false, 1);
-    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * gate / 100, 0, 0)\n"
-          "cmd:key\nwritesize:0\nexectime:1\nexec:key\nexpr:jog (0, 0, 1, 0)\n");
+    Load ("hid:0x1234,4\nname:lever\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * gate / 100, 0, 0)\n"
+          "cmd:key\nwritesize:0\nexectime:1\nexec:key\nexpr:jog (0, 0, 1, 0)\n"
+          "cmd:once\nwritesize:0\nexpr:jog (0, 1, 0, 0)\n");
     Rest (lever);
     lever.Report ({50});
     EXPECT_TRUE (follows (true));
@@ -374,6 +375,16 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
         hid.evaluator.SetVariable ("key", false, pressed);
         EXPECT_TRUE (follows (pressed));
     }
+    const auto rests = [&] { return EngineWorld::WaitFor ([&] { return hid.world.engine.IsReadyForCommand(); }); };
+    ASSERT_TRUE (rests());
+    manager.QueueCommand ("lever", "once");
+    EXPECT_TRUE (follows (true));
+    Permission::Stop();
+    ASSERT_TRUE (follows (false) && rests());
+    hid.evaluator.SetVariable ("gate", false, 1);
+    Rest (lever);
+    lever.Report ({50});
+    EXPECT_TRUE (follows (true)) << "it holds up no stick";
 
     // Nobody hears the pedal while its section waits. Then it is where it was.
     Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * may / 100, 0, 0)\n"
