@@ -201,6 +201,7 @@ int LineParseCls::Cmd_Pause (bool optional)
     {
         NoteSkippedChange (false, false);
         skippedHeights.hasHalted = skippedHeights.isAtHalt = true;
+        skippedWay.Halt (modalState->machinePosition.GetXYZ());
     }
     if (commandConsumer != nullptr)
     {

@@ -39,7 +39,7 @@ bool FindMeeting (const VECTOR& a, const VECTOR& b, const VECTOR& c, const VECTO
 
 } // namespace
 
-void SkippedWay::AddPlace (const VECTOR& place)
+void SkippedWay::Extent::Add (const VECTOR& place)
 {
     lowestX = std::min (lowestX, place.X);
     highestX = std::max (highestX, place.X);
@@ -52,7 +52,7 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, double 
     {
         *this = {};
         legs = {{kind == Rapid ? end : start, Rapid}};
-        AddPlace (legs[0].end);
+        all.Add (legs[0].end);
     }
     else if (kind == Rapid && IsOff (end, touches))
     {
@@ -62,7 +62,12 @@ void SkippedWay::Add (Kind kind, const VECTOR& start, const VECTOR& end, double 
     for (const double x : {legs[0].end.X, end.X})
         if (side == 0 && std::abs (x - axis) > near)
             side = x > axis ? 1 : -1;
-    AddPlace (end);
+    all.Add (end);
+    if (kind != Rapid)
+    {
+        cuts.Add (start);
+        cuts.Add (end);
+    }
     CutShort (kind == Closed ? end : start, end);
     if (legs.back().end.Distance (end) < touches)
         return;
@@ -79,6 +84,15 @@ void SkippedWay::ChangeTool()
 {
     legs.clear();
     isChanged = true;
+}
+
+void SkippedWay::Halt (const VECTOR& place)
+{
+    const bool hasCut = std::isfinite (cuts.front);
+    if (! hasCut || side * (place.X - cuts.GetFurthestX (side)) < touches || place.Z < cuts.front + touches)
+        return;
+    *this = {};
+    Add (Rapid, place, place, place.X);
 }
 
 void SkippedWay::Turn()
@@ -109,12 +123,12 @@ void SkippedWay::CutShort (const VECTOR& start, const VECTOR& end)
 
 VECTOR SkippedWay::GetOff() const
 {
-    return {side < 0 ? lowestX : highestX, legs.front().end.Y, front};
+    return {all.GetFurthestX (side), legs.front().end.Y, all.front};
 }
 
 bool SkippedWay::IsOff (const VECTOR& place, double further) const
 {
-    return side * (place.X - GetOff().X) >= further && place.Z >= front + further;
+    return side * (place.X - GetOff().X) >= further && place.Z >= all.front + further;
 }
 
 bool SkippedWay::IsKnown() const

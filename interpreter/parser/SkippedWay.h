@@ -40,6 +40,8 @@ public:
     void Turn();
     /** Another one begins anew: to its first place it comes from wherever it is, as at each start of the program. */
     void ChangeTool();
+    /** The operator may turn the part over: from in front of all that was cut, and further off, the way begins anew. */
+    void Halt (const VECTOR& place);
     /** And it has not moved yet. */
     bool IsChanged() const { return isChanged && legs.empty(); }
 
@@ -53,13 +55,20 @@ public:
 private:
     static constexpr double near = 0.05; // mm, as somebody jogs
 
-    void AddPlace (const VECTOR& place);
+    struct Extent
+    {
+        void Add (const VECTOR& place);
+        double GetFurthestX (int side) const { return side < 0 ? lowestX : highestX; }
+
+        double lowestX = std::numeric_limits<double>::infinity(), highestX = -lowestX, front = highestX;
+    };
+
     void CutShort (const VECTOR& start, const VECTOR& end);
 
     std::vector<Leg> legs;
     bool isChanged = false;
     int side = 0; // of the axis, which moves with each offset: 1 or -1 in X; 0: on it
-    double lowestX = std::numeric_limits<double>::infinity(), highestX = -lowestX, front = highestX;
+    Extent all, cuts;
 };
 
 } // namespace Interpreter

@@ -317,11 +317,14 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     if (skipped.currentTool != real.currentTool)
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
     const double z = skipped.machinePosition.Z;
+    const bool halts = isHalt (text, readLive (settings.pauseOptionalEnabled) != 0);
+    if (halts)
+        skippedWay.Halt (skipped.machinePosition.GetXYZ());
     const auto undone = runOrigin.FindUndone (program->GetName(), skipped, real);
     if (! undone.empty())
     {
         const bool isAbove = IsLathe() || IsAboveWork (z);
-        if (! isHalt (text, readLive (settings.pauseOptionalEnabled) != 0) || ! isAbove)
+        if (! halts || ! isAbove)
             return Fail ("RestoreSkipped", "What was set by hand does not hold there: the program has %s. Start from the %s.",
                          undone.c_str(), skippedHeights.hasHalted ? "halt, and set it there again" : "first line");
         skippedHeights.ofChange = z; // above the work, until he has set it

@@ -435,7 +435,7 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
     const std::string lengths =
         "G10 L1 P3 X0 Z5\nG0 X30 Z9\nG1 F9 Z-20\nG0 X50\nZ60\nM0\nG43 H3\nG0 X0 Z5\nG1 Z-9"; // nor the change
     const std::string turnedOver =
-        "G10 L2 P2 Z-30\nG0 X30 Z9\nG1 F9 Z-20\nG0 X50\nZ60\nM0\nG55\nG0 X0 Z5\nG1 Z-9"; // nor the other end's
+        "G10 L2 P2 Z-30\nG0 X80 Z80\nX30 Z9\nG1 F9 Z-20\nG0 X50\nZ60\nM0\nG55\nG0 X0 Z5\nG1 Z-9"; // nor the other end's
     const std::string offsets = "G53 G0 X90 Z90\nG92 X130\nG0 X70 Z9\nX50\nG1 F9 Z-20\nZ-21";
     const std::string collar = "G0 X60 Z60\nX45 Z-40\nX27\nG1 F9 X18\nG0 X30\nM0\nZ-50\nG1 X18"; // of 40, in front of its neck
     const std::string on = "error: The tool has to begin off the part. Jog it to X50 Z9 or farther first.";
@@ -467,10 +467,12 @@ TEST (StartFromLine, ALatheToolGoesAsTheSkippedLinesWent)
         {drilling, 90, 90, 6, "X0 Z5;X0 Z-9;"}, // not the way of the tool before
         {drilling, 90, 90, 7, "X0 Z5;X0 Z-9;"},
         {byHand, 90, 90, 4, "X30 Z9;X20 Z9;X20 Z-20;X20 Z-25;"},
-        {byHand, 90, 90, 8, "X30 Z9;X30 Z30;X20 Z5;X20 Z-9;"},
-        {byHand, 90, 90, 9, "X30 Z9;X30 Z30;X20 Z5;X20 Z-9;"},
+        {byHand, 90, 90, 8, "X30 Z30;X20 Z5;X20 Z-9;"},
+        {byHand, 90, 90, 9, "X30 Z30;X20 Z5;X20 Z-9;"},
         {lengths, 90, 90, 7, "X0 Z10;X0 Z-4;"},
-        {turnedOver, 90, 90, 7, "X0 Z-25;X0 Z-39;"},
+        {turnedOver, 90, 90, 8, "X0 Z-25;X0 Z-39;"},
+        {turnedOver, 90, 90, 6, "X50 Z60;pause;X0 Z-25;X0 Z-39;"}, // from the halt on
+        {turnedOver, 90, 90, 7, "X50 Z60;X0 Z-25;X0 Z-39;"},
         {lengths, 90, 90, 8, "X0 Z10;X0 Z-4;"},
         {collar, 60, 60, 6, "X60 Z60;X45 Z-40;X30 Z-40;X30 Z-50;"},
         {offsets, 90, 90, 5, "X90 Z90;X30 Z9;X10 Z9;X10 Z-20;X10 Z-21;"},
