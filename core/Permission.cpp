@@ -21,6 +21,7 @@ std::atomic<int> haltCount{0};       // of those who go on by themselves
 std::atomic<double> lastStop{never}; // s
 std::atomic<double> lastPause{never};
 std::atomic<double> lastEnd{never};
+std::atomic<double> lastHalt{never};
 thread_local Permission* ofThread = nullptr;
 thread_local Permission* ofPress = nullptr;
 thread_local std::shared_ptr<Permission> ofScript;
@@ -37,7 +38,7 @@ Permission* currentOrScripts()
 }
 }
 
-Permission::Permission() : stops (stopCount), pauses (pauseCount), ends (endCount) {}
+Permission::Permission() : stops (stopCount), pauses (pauseCount), ends (endCount), halts (haltCount) {}
 
 Permission Permission::Current()
 {
@@ -98,6 +99,7 @@ Permission Permission::For (double seconds, double asked)
     limited.stops -= lastStop >= asked ? 1 : 0;
     limited.pauses -= lastPause >= asked ? 1 : 0;
     limited.ends -= lastEnd >= asked ? 1 : 0;
+    limited.halts -= lastHalt >= asked ? 1 : 0;
     limited.asked = std::min (asked, Clock::Seconds());
     limited.end = limited.asked + seconds;
     return limited;
@@ -126,7 +128,7 @@ Permission Permission::Begun() const
     {
         begun.end = std::numeric_limits<double>::infinity();
         begun.late = false;
-        begun.NoteAct();
+        begun.acted = true;
     }
     return begun;
 }
@@ -134,7 +136,7 @@ Permission Permission::Begun() const
 bool Permission::IsValid() const
 {
     const std::lock_guard<std::mutex> guard (lock);
-    return stops == stopCount && ends >= endCount && (! acted || halts == haltCount);
+    return stops == stopCount && ends >= endCount && (halts == haltCount || questions > 0);
 }
 
 bool Permission::MayMove() const
@@ -156,17 +158,12 @@ void Permission::Act()
 {
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
-        own->NoteAct();
-}
-
-void Permission::NoteAct()
-{
-    if (! std::exchange (acted, true))
-        halts = haltCount;
+        own->acted = true;
 }
 
 void Permission::StopGoingOn()
 {
+    lastHalt = Clock::Seconds();
     ++haltCount;
 }
 
@@ -194,8 +191,10 @@ void Permission::Pause()
 void Permission::Take (const Permission& other)
 {
     auto script = std::move (whole);
+    const int open = questions;
     *this = other;
     whole = std::move (script);
+    questions = open;
 }
 
 void Permission::Release()
@@ -240,15 +239,24 @@ void Permission::Renew (const Permission& answer)
         own->Take (answer);
 }
 
-Permission::Question::Question() : before (leftCount) {}
+Permission::Question::Question() : before (leftCount)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
+        ++own->questions;
+}
 
 Permission::Question::~Question()
 {
-    if (leftCount == before)
-        return;
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
-        --own->stops; // as if there had been one
+    {
+        --own->questions;
+        if (leftCount == before)
+            own->halts = haltCount;
+        else
+            --own->stops; // as if there had been one
+    }
 }
 
 void Permission::Question::LeftByStopKey()

@@ -61,8 +61,8 @@ public:
     static void Stop();
     static void Pause();
 
-    /** Somebody has pressed a stop key while the machine stood, where a menu or an editor takes it: who has moved it before and
-       is still at work, as a script that makes one part after the other, starts nothing more until somebody acts. */
+    /** Somebody has pressed a stop key while the machine stood, where a menu or an editor takes it: who is at work by himself, as
+       a script that makes one part after the other, starts nothing more until somebody acts. */
     static void StopGoingOn();
 
     /** This thread releases an emergency stop, and goes on where that is what ends it. */
@@ -83,8 +83,8 @@ public:
     /** Somebody has answered: he wants all that has waited for it to go on, also behind a stop. */
     static void Renew (const Permission& answer);
 
-    /** While one lives, its thread waits for somebody's answer. When he leaves a question by a stop key, he has not said "go on":
-        the thread starts nothing more until somebody acts. */
+    /** While one lives, its thread waits for somebody's answer, and doesn't go on by itself. When he leaves a question by a stop
+        key, he has not said "go on": the thread starts nothing more until somebody acts. */
     class Question
     {
     public:
@@ -120,12 +120,12 @@ public:
 
 private:
     void Take (const Permission& other);
-    void NoteAct();
 
     int stops;
     int pauses;
     int ends;                                               // of emergency stops; who releases one has counted it already
-    int halts = 0;                                          // of those who go on, when this one had first moved the machine
+    int halts;                                              // of those who go on by themselves
+    int questions = 0;                                      // that are open
     double asked = std::numeric_limits<double>::infinity(); // s
     double pressed = std::numeric_limits<double>::infinity();
     double end = std::numeric_limits<double>::infinity();

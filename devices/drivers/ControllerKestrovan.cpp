@@ -17,7 +17,7 @@ ControllerKestrovan::ControllerKestrovan (ControllerServices& s, IOGroupList gro
 
 ControllerKestrovan::~ControllerKestrovan()
 {
-    services.GetStatus().Reset();
+    ControllerKestrovan::Close();
 }
 
 // ---- Connection ----
@@ -76,13 +76,16 @@ bool ControllerKestrovan::IsInUse()
 }
 
 /**
-    What a connection that has ended has left behind only gets less, until nothing is left; a program that is about to switch
-    something goes on behind that. Each look may take the number of a request of that program, so there are few.
+    What a connection that has ended has left behind only gets less, until nothing is left, or a dwell holds it up; a program that
+    is about to switch something goes on behind that. Each look may take the number of a request of that program, so there are
+   few.
 */
 bool ControllerKestrovan::IsMovedByOthers()
 {
     constexpr double shortest = 100.0; // ms
     constexpr int mostPacked = 20;
+    if (services.HasJustLeft ((int) link->Serial, Clock::Milliseconds()))
+        return false;
     const auto& settings = services.GetSettings();
     const double longestCommand = 1000.0 * settings.cycleTime * juce::jlimit (1, mostPacked, settings.deviceMaxPacket);
     const double time = std::max (shortest, 4.0 * longestCommand);
@@ -139,6 +142,8 @@ bool ControllerKestrovan::StopDevice()
 
 void ControllerKestrovan::Close()
 {
+    if (serial != 0)
+        services.LeaveDevice (serial, lastStatusTime);
     services.GetStatus().Reset();
     link = nullptr;
     serial = 0;

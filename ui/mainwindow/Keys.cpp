@@ -88,12 +88,14 @@ KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
     reportOnlyRealKeyReleases();
     window.addKeyListener (this);
     HeldKeys::stops = [this] (const auto& key, auto* origin) { return StopKeyPressed (key, origin); };
+    HeldKeys::menuOpens = [this] (auto& menu) { Watch (&menu); };
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
 KeyHandler::~KeyHandler()
 {
     HeldKeys::stops = nullptr;
+    HeldKeys::menuOpens = nullptr;
     juce::Desktop::getInstance().removeFocusChangeListener (this);
     for (const auto& place : watched)
         if (place != nullptr)

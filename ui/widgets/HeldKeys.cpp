@@ -59,6 +59,7 @@ bool HeldKeys::IsStale() const
 }
 
 std::function<bool (const juce::KeyPress&, juce::Component*)> HeldKeys::stops;
+std::function<void (juce::Component&)> HeldKeys::menuOpens;
 
 bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {

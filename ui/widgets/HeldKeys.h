@@ -30,6 +30,8 @@ class HeldKeys : public juce::KeyListener
 public:
     // Asked first: a stop is one for the machine, also in a window that has only just opened.
     static std::function<bool (const juce::KeyPress& key, juce::Component* origin)> stops;
+    // The same for a menu, whose first key may come before anybody hears of its focus.
+    static std::function<void (juce::Component& menu)> menuOpens;
 
     // As it opens; with everything in it, since the focused part comes first.
     void Watch (juce::Component& window);

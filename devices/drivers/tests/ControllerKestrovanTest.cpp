@@ -64,6 +64,8 @@ TEST_F (ControllerKestrovanTest, NextConnectionFindsTheMachineAtRest)
     {
         Open();
         ASSERT_TRUE (driver.CmdLimitsHardEnable (-1, -1, false, true));
+        for (int x = 0; x < 150; x += 7) // they end while it looks whether somebody moves the machine
+            ASSERT_TRUE (MoveX (x));
         ASSERT_TRUE (driver.CmdDelay (7, 3, 60.0));
         ASSERT_TRUE (MoveX (1000, 7, 32));
         if (pressed)

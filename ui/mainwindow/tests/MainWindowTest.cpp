@@ -397,11 +397,12 @@ TEST_F (MainWindowTest, AStopKeyThatABoxTakesEndsWhatGoesOnByItself)
     ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
     Wait (1);
     const auto hasMoved = Permission().Begun();
-    const Permission isNew;
+    const Permission waits; // as a script does before it makes its first part
     Box()->getPeer()->handleKeyPress (escape);
     EXPECT_TRUE (Until ([] { return Box() == nullptr; }));
     EXPECT_FALSE (hasMoved.MayMove());
-    EXPECT_TRUE (isNew.MayMove());
+    EXPECT_FALSE (waits.MayMove());
+    EXPECT_TRUE (Permission().MayMove());
 }
 
 TEST_F (MainWindowTest, AQuestionsFieldTakesWhatIsTyped)
@@ -584,25 +585,34 @@ TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromEachWindow)
 {
     ASSERT_TRUE (Load ("G1 X200 F100\n"));
     auto& desktop = juce::Desktop::getInstance();
-    const std::pair<const char*, std::function<void()>> windows[] = {{"box", [] { Globals().PostWarning ("Something"); }},
-                                                                     {"menu",
-                                                                      []
-                                                                      {
-                                                                          juce::PopupMenu menu;
-                                                                          menu.addItem (1, "Something");
-                                                                          menu.showMenuAsync ({});
-                                                                      }},
-                                                                     {"about", [] { Handlers::showAbout(); }}};
-    for (const auto& [name, open] : windows)
+    const auto openMenu = []
+    {
+        juce::PopupMenu menu;
+        menu.addItem (1, "Something");
+        menu.showMenuAsync ({});
+    };
+    const struct
+    {
+        const char* name;
+        std::function<void()> open;
+        bool isSeen = true;
+    } windows[] = {{"box", [] { Globals().PostWarning ("Something"); }},
+                   {"menu", openMenu},
+                   {"menu that only just opens", openMenu, false},
+                   {"about", [] { Handlers::showAbout(); }}};
+    for (const auto& [name, open, isSeen] : windows)
     {
         SCOPED_TRACE (name);
         ASSERT_TRUE (Run (350));
         ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
         const int before = desktop.getNumComponents();
         open();
-        ASSERT_TRUE (Until ([&] { return desktop.getNumComponents() > before; }));
-        Wait (0.3);
-        juce::Component::unfocusAllComponents();
+        if (isSeen)
+        {
+            ASSERT_TRUE (Until ([&] { return desktop.getNumComponents() > before; }));
+            Wait (0.3);
+            juce::Component::unfocusAllComponents();
+        }
         const juce::Component::SafePointer<juce::Component> opened (desktop.getComponent (desktop.getNumComponents() - 1));
         opened->getPeer()->handleKeyPress (KeyOf (349));
         EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));

@@ -1,5 +1,6 @@
 #include "app/core/Messages.h"
 #include "settings/Settings.h"
+#include "ui/widgets/HeldKeys.h"
 #include "ui/widgets/LookAndFeel.h"
 
 // ---- Popup menus ----
@@ -7,6 +8,8 @@
 // One that opens upwards stays off the menu bar, which takes a click there for its own.
 void MyLookAndFeel::preparePopupMenuWindow (juce::Component& menu)
 {
+    if (HeldKeys::menuOpens != nullptr)
+        HeldKeys::menuOpens (menu);
     auto* ui = Messages().userInterface.load();
     auto* window = ui != nullptr && ui->GetForm() != nullptr ? ui->GetForm()->getTopLevelComponent() : nullptr;
     const auto* title = dynamic_cast<MenuTitleBar*> (window);
