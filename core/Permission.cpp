@@ -16,12 +16,12 @@ std::mutex lock; // guards what the threads of a script share: a stop, and whom 
 std::atomic<int> stopCount{0};
 std::atomic<int> pauseCount{0};
 std::atomic<int> endCount{0};
-std::atomic<int> leftCount{0};       // questions
 std::atomic<int> haltCount{0};       // of those who go on by themselves
 std::atomic<double> lastStop{never}; // s
 std::atomic<double> lastPause{never};
 std::atomic<double> lastEnd{never};
-std::atomic<double> lastHalt{never};
+std::atomic<double> lastHalt{never};  // when its key went down
+std::atomic<double> lastPress{never}; // of any key or button
 thread_local Permission* ofThread = nullptr;
 thread_local Permission* ofPress = nullptr;
 thread_local std::shared_ptr<Permission> ofScript;
@@ -91,6 +91,8 @@ double Permission::GetMoment() const
 void Permission::SetPress (Permission* press)
 {
     ofPress = press;
+    if (press != nullptr)
+        lastPress = std::max (lastPress.load(), press->pressed);
 }
 
 Permission Permission::For (double seconds, double asked)
@@ -139,6 +141,12 @@ bool Permission::IsValid() const
     return stops == stopCount && ends >= endCount && (halts == haltCount || questions > 0);
 }
 
+bool Permission::IsStopped() const
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    return stops != stopCount || ends < endCount;
+}
+
 bool Permission::MayMove() const
 {
     return IsValid() && pauses == pauseCount && Clock::Seconds() <= end;
@@ -163,8 +171,14 @@ void Permission::Act()
 
 void Permission::StopGoingOn()
 {
-    lastHalt = Clock::Seconds();
+    lastHalt = ofPress != nullptr ? ofPress->pressed : Clock::Seconds();
     ++haltCount;
+}
+
+void Permission::GoOn()
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    halts = haltCount;
 }
 
 void Permission::Stop()
@@ -226,6 +240,7 @@ void Permission::Leave (Permission& script)
     {
         ofThread->stops = script.stops;
         ofThread->ends = script.ends;
+        ofThread->halts = script.halts;
     }
     script.whole = nullptr;
 }
@@ -239,7 +254,7 @@ void Permission::Renew (const Permission& answer)
         own->Take (answer);
 }
 
-Permission::Question::Question() : before (leftCount)
+Permission::Question::Question() : before (haltCount)
 {
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
@@ -248,20 +263,15 @@ Permission::Question::Question() : before (leftCount)
 
 Permission::Question::~Question()
 {
+    constexpr double inaccuracy = 0.05; // s: when a key went down is told twice, the second time as it goes up
+    const bool isLeft = haltCount != before && lastPress <= lastHalt + inaccuracy; // by that key, which its window took
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
     {
         --own->questions;
-        if (leftCount == before)
-            own->halts = haltCount;
-        else
-            --own->stops; // as if there had been one
+        own->halts = haltCount;
+        own->stops -= isLeft ? 1 : 0; // as if there had been one
     }
-}
-
-void Permission::Question::LeftByStopKey()
-{
-    ++leftCount;
 }
 
 Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)) {}

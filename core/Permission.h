@@ -41,6 +41,8 @@ public:
 
     /** No stop has come since. */
     bool IsValid() const;
+    /** One has, and not only for those who go on by themselves. */
+    bool IsStopped() const;
     /** Nor a pause, and who asked still waits. */
     bool MayMove() const;
     /** A jog also has to begin at once: who asks for it looks at the machine, and lets go when it doesn't move. */
@@ -64,6 +66,8 @@ public:
     /** Somebody has pressed a stop key while the machine stood, where a menu or an editor takes it: who is at work by himself, as
        a script that makes one part after the other, starts nothing more until somebody acts. */
     static void StopGoingOn();
+    /** Somebody has answered, or has sent on what is at work under this one. */
+    void GoOn();
 
     /** This thread releases an emergency stop, and goes on where that is what ends it. */
     static void Release();
@@ -92,8 +96,6 @@ public:
         ~Question();
         Question (const Question&) = delete;
         Question& operator= (const Question&) = delete;
-
-        static void LeftByStopKey();
 
     private:
         const int before;

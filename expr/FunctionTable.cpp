@@ -35,7 +35,7 @@ enum Effect
     Waits = 4,
     /** May set the machine in motion: gives 0 when it was stopped since the text began. */
     Moves = 8,
-    /** Who finds out about jogs may ask it all the same. */
+    /** Who looks what a text would ask for may call it all the same. */
     Tells = 16
 };
 
@@ -406,7 +406,7 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
     else
         CheckLetters (call, row->arguments.letters);
 
-    const bool isDry = scope.IsDry() && (scope.GetJogs() == nullptr || (row->effect & Tells) == 0);
+    const bool isDry = scope.IsDry() && (scope.GetLook() == nullptr || (row->effect & Tells) == 0);
     if ((row->effect & Outside) != 0 && (isDry || services == nullptr))
         return 0.0;
     if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! FunctionStops (name, args, call.services))

@@ -86,8 +86,8 @@ double FnJog (FunctionCall& call)
     const bool stepMode = mode > 0.0;
     const auto settings = call.services.GetJogSettings();
     const JogWish wish{stepMode, axes, settings.speed, stepMode ? settings.step : settings.round};
-    if (auto* jogs = call.scope.GetJogs(); jogs != nullptr)
-        jogs->push_back (wish);
+    if (auto* look = call.scope.GetLook(); look != nullptr)
+        look->jogs.push_back (wish);
     else
         call.services.SetJog (wish.step, wish.axes, wish.speed, wish.stepOrRound);
     return 0.0;

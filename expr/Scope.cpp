@@ -13,26 +13,28 @@ Computation::~Computation()
 {
     ofThread = outer;
     if (outer != nullptr)
-        outer->isKnown = outer->isKnown && isKnown;
+        outer->unknown.merge (unknown);
 }
 
 bool Computation::IsKnown()
 {
-    const auto* computation = ofThread;
-    while (computation != nullptr && computation->isKnown)
-        computation = computation->outer;
-    return computation == nullptr;
+    const std::string set = ofThread != nullptr ? ofThread->target : std::string();
+    for (const auto* computation = ofThread; computation != nullptr; computation = computation->outer)
+        for (const auto& name : computation->unknown)
+            if (name != set)
+                return false;
+    return true;
 }
 
 void Computation::ReadUnknown (const std::string& name)
 {
-    if (ofThread != nullptr && name != ofThread->target)
-        ofThread->isKnown = false;
+    if (ofThread != nullptr)
+        ofThread->unknown.insert (name);
 }
 
 Scope::Scope (Scope& variablesOf, const DryRun& run)
     : providers (variablesOf.providers), services (run.services != nullptr ? run.services : variablesOf.services),
-      base (&variablesOf), own (run.variables != nullptr ? run.variables : &variables), state (run.state), jogs (run.jogs),
+      base (&variablesOf), own (run.variables != nullptr ? run.variables : &variables), state (run.state), look (run.look),
       dry (true)
 {
     if (state != nullptr)
@@ -54,14 +56,13 @@ double Scope::GetValue (const std::string& name)
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
-    const auto ownValue = own->find (name);
-    const bool isOwn = own != &store.variables && ownValue != own->end();
-    if (isOwn && jogs != nullptr)
-    {
-        if (std::isnan (ownValue->second))
-            Computation::ReadUnknown (name);
-        return ownValue->second;
-    }
+    if (look != nullptr)
+        if (const auto found = look->variables.find (name); found != look->variables.end())
+        {
+            if (look->unknown.count (name) != 0)
+                Computation::ReadUnknown (name);
+            return found->second;
+        }
     if (store.unknown.count (name) != 0)
         Computation::ReadUnknown (name);
 
@@ -76,10 +77,10 @@ double Scope::GetValue (const std::string& name)
         }
     }
 
-    if (isOwn)
-        return ownValue->second;
-    const auto found = store.variables.find (name);
-    return found != store.variables.end() ? found->second : std::numeric_limits<double>::quiet_NaN();
+    for (const auto* names : {own, &store.variables})
+        if (const auto found = names->find (name); found != names->end())
+            return found->second;
+    return std::numeric_limits<double>::quiet_NaN();
 }
 
 void Scope::SetValue (const std::string& name, bool useProviders, double value, bool isKnown)
@@ -89,11 +90,8 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value, 
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
-    if (jogs != nullptr)
-    {
-        (*own)[name] = isKnown ? value : std::numeric_limits<double>::quiet_NaN();
-        return;
-    }
+    if (look != nullptr)
+        return look->Set (name, value, isKnown);
     if (! dry && isKnown)
         unknown.erase (name);
     else if (! dry)

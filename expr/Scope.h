@@ -2,6 +2,7 @@
 
 #include <array>
 #include <mutex>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -39,9 +40,26 @@ struct JogWish
     double speed, stepOrRound;
 };
 
+/** What a text would ask for now. It begins with these variables in place of those of the same name, and leaves its own here. */
+struct Look
+{
+    void Set (const std::string& name, double value, bool isKnown)
+    {
+        variables[name] = value;
+        if (isKnown)
+            unknown.erase (name);
+        else
+            unknown.insert (name);
+    }
+
+    Variables variables;
+    std::unordered_set<std::string> unknown;
+    std::vector<JogWish> jogs;
+};
+
 /**
-    A run that only reads a program (preview, verification, conversion), or finds out about jogs: built-in functions change
-   nothing outside.
+    A run that only reads a program (preview, verification, conversion), or looks what a text would ask for: built-in functions
+    change nothing outside.
 */
 struct DryRun
 {
@@ -51,8 +69,7 @@ struct DryRun
     ExprServices* services = nullptr;
     /** The names that the run has set: others see them no more than the machine does. Without it they end with the text. */
     Variables* variables = nullptr;
-    /** Takes the jogs that the text would ask for now. */
-    std::vector<JogWish>* jogs = nullptr;
+    Look* look = nullptr;
 };
 
 /** What a thread computes may go by values that nobody knows. One for each statement, and for each name that it sets. */
@@ -65,16 +82,16 @@ public:
     Computation (const Computation&) = delete;
     Computation& operator= (const Computation&) = delete;
 
-    /** Whether this thread has gone by known values only so far. */
+    /** Whether this thread has gone by known values only so far, and by what it sets now. */
     static bool IsKnown();
     /** The same of this one alone. */
-    bool IsItselfKnown() const { return isKnown; }
+    bool IsItselfKnown() const { return unknown.empty(); }
     static void ReadUnknown (const std::string& name);
 
 private:
     const std::string target;
     Computation* const outer;
-    bool isKnown = true;
+    std::set<std::string> unknown; // that it has gone by
 };
 
 /** The variables of an evaluator. Names are case-sensitive; a variable that was never set reads as NaN. */
@@ -105,7 +122,7 @@ public:
     ExprServices* GetServices() const { return services; }
 
     bool IsDry() const { return dry; }
-    std::vector<JogWish>* GetJogs() const { return jogs; }
+    Look* GetLook() const { return look; }
 
 private:
     SymbolProvider* FindProvider (const std::string& name) const;
@@ -119,7 +136,7 @@ private:
     Scope* base = nullptr;
     Variables* own = &variables; // where this scope writes
     SymbolProvider* state = nullptr;
-    std::vector<JogWish>* jogs = nullptr;
+    Look* look = nullptr;
     bool dry = false;
 };
 

@@ -1,5 +1,7 @@
 #include "machine/RunState.h"
 
+#include "core/Clock.h"
+
 /*
     operation       from            to      false in
     RequestPause    0               1       above 0
@@ -114,7 +116,10 @@ bool RunStateCls::RequestEStop()
         {
             estopReleased = false;
             if (s < EStopRequested) // a controller reports one that is in force again and again
+            {
                 Permission::Stop();
+                estopBegin = Clock::Milliseconds();
+            }
             return s <= EStopRequested ? EStopRequested : refused;
         });
 }

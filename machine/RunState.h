@@ -46,6 +46,8 @@ public:
     int GetRunMode() const { return runMode; }
     bool IsRunIdle() const { return runMode == RunIdle; }
     int GetAbortState() const { return abortState; }
+    /** In ms of the clock, when the last emergency stop came into force, wherever it was pressed. */
+    double GetEStopBegin() const { return estopBegin; }
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
     int GetRunItemCount() const { return runItemCount; }
 
@@ -101,4 +103,5 @@ private:
     Live<int> pendingEvent;
     Permission resume; // of who requested it
     bool estopReleased = false;
+    std::atomic<double> estopBegin{-1e9};
 };

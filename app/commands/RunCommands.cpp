@@ -44,7 +44,7 @@ bool CommandsCls::IsMachineMoving() const
     auto& globals = Globals();
     const auto& engine = *globals.motionEngine;
     auto& machine = *globals.machineState;
-    const bool waits = engine.IsRunIdle() || engine.CanResume() || engine.IsBusy() || globals.GetOpenMessageBoxCount() > 0;
+    const bool waits = engine.IsRunIdle() || engine.CanResume() || engine.IsBusy() || globals.GetOpenQuestionCount() > 0;
     return globals.jogDevice->IsJogging() ||
            (IsControllerReady() && (! waits || ! machine.IsBufferEmpty() || machine.GetSpindleDir() != 0));
 }
@@ -54,7 +54,8 @@ bool CommandsCls::IsMachineMoving() const
 std::optional<bool> CommandsCls::PressEStop()
 {
     constexpr double quickMs = 700;
-    const double since = 1000.0 * PressMoment::Get() - estopTime.exchange (Clock::Milliseconds());
+    const double last = std::max (estopTime.exchange (Clock::Milliseconds()), Globals().motionEngine->GetEStopBegin());
+    const double since = 1000.0 * PressMoment::Get() - last;
     const bool inForce = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
     if (since < quickMs && (inForce || (since >= 0.0 && ! IsMachineMoving()))) // one that arrives late may still stop
     {

@@ -1,6 +1,5 @@
 #include "app/core/Messages.h"
 
-#include "app/core/NoteBox.h"
 #include "core/MessageThread.h"
 #include "core/Permission.h"
 
@@ -17,8 +16,9 @@ bool isMessageThread()
 std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                             std::function<void()> answered)
 {
-    ++openMessageBoxes;
-    std::shared_ptr<void> counted (nullptr, [this] (void*) { --openMessageBoxes; });
+    auto& notes = answered ? openQuestions : openNotes;
+    ++notes;
+    std::shared_ptr<void> counted (nullptr, [&notes] (void*) { --notes; });
     return [icon, title, text, button = Translate ("OK"), answered = std::move (answered), counted = std::move (counted)]
     {
         auto* callback = juce::ModalCallbackFunction::create (
@@ -29,8 +29,6 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
                     answered();
             });
         juce::AlertWindow::showMessageBoxAsync (icon, title, text, button, nullptr, callback);
-        if (auto* box = juce::Component::getCurrentlyModalComponent(); box != nullptr && ! answered)
-            box->getProperties().set (noteBox, true);
     };
 }
 
@@ -41,9 +39,9 @@ void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String
     const Permission::Scope operators; // what the operator does meanwhile is his own
     if (isMessageThread() && ! stop)
     {
-        ++openMessageBoxes;
+        ++openQuestions;
         juce::AlertWindow::showMessageBox (icon, title, text, Translate ("OK"));
-        --openMessageBoxes;
+        --openQuestions;
     }
     else
         WaitForBox (icon, title, text, stop);
@@ -147,5 +145,5 @@ bool MessagesCls::IsUIReady() const
 {
     const auto* ui = userInterface.load();
     return ui != nullptr && ! uiLocked && ! ui->IsBlockingWindowOpen() && ! IsEngineBusy() && ! IsProgramLoading() &&
-           openMessageBoxes == 0;
+           GetOpenMessageBoxCount() == 0;
 }

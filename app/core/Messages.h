@@ -24,7 +24,9 @@ public:
                                      juce::WaitableEvent* closed);
     // Never waits, whatever the thread.
     void PostWarning (const juce::String& text);
-    int GetOpenMessageBoxCount() const { return openMessageBoxes; }
+    int GetOpenMessageBoxCount() const { return openQuestions + openNotes; }
+    /** For which somebody waits. */
+    int GetOpenQuestionCount() const { return openQuestions; }
 
     // These do nothing while there is no window. Off the message thread they return at once.
     void SetStatusText (const juce::String& text);
@@ -54,7 +56,8 @@ private:
                      const std::function<bool()>& stop);
     void WithUserInterface (std::function<void (UserInterface&)> call);
 
-    std::atomic<int> openMessageBoxes{0};
+    std::atomic<int> openQuestions{0};
+    std::atomic<int> openNotes{0};
     std::mutex uiLockMutex; // guards changes of uiLocked
     std::atomic<bool> uiLocked{false};
 };

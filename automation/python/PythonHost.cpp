@@ -306,7 +306,7 @@ bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* resu
     const auto asked = Permission::Current();
     bool waits = true;
     while (waits && ! run->ended.wait (1))
-        waits = services.WhileWaiting() && (onEngine ? asked.IsValid() : ! run->IsStopped());
+        waits = services.WhileWaiting() && ! (onEngine ? asked.IsStopped() : run->IsStopped());
     run->Leave();
     if (! waits)
         return false;

@@ -11,13 +11,6 @@ using namespace Kestrovan::ExpressionUtils;
 
 namespace
 {
-bool isAnyMotion (const std::vector<JogWish>& jogs)
-{
-    const auto moves = [] (double axis) { return ! std::isnan (axis) && axis != 0.0; };
-    return std::any_of (jogs.begin(), jogs.end(),
-                        [&] (const JogWish& jog) { return std::any_of (jog.axes.begin(), jog.axes.end(), moves); });
-}
-
 template <typename T>
 double readAs (const uint8_t* bytes)
 {
@@ -166,37 +159,36 @@ void HidGenericDevice::Obey (const HidRequest& request)
 
 void HidGenericDevice::TakeReport()
 {
+    Remember();
+    for (auto* other : others)
+        other->IsHeard() ? other->Remember() : other->Doubt();
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
-        {
-            const double now = value.format->read (report.data() + value.offset);
-            SetVariable (value.name, now, true);
-            const std::lock_guard<std::mutex> guard (tells);
-            told[value.name] = now;
-        }
-    for (const auto& [variable, value] : FindValues()) // they may have been forgotten, though nothing has changed
-        if (! evaluator.IsKnown (variable))
-            SetVariable (variable, value, true);
+            SetVariable (value.name, value.format->read (report.data() + value.offset), true);
 
-    const bool asks = isAnyMotion (FindJogs());
+    lastPass = {};
+    for (const auto& variable : variables)
+        if (double value; evaluator.GetVariable (variable, value))
+            lastPass.Set (variable, value, evaluator.IsKnown (variable));
+    hasReported = true;
     Run (readStatements, OwnPermission());
-    lasts = ! asks || isAnyMotion (FindJogs());
 }
 
 void HidGenericDevice::Lose()
 {
     for (const auto& [statements, stick] : sticks)
         services.EndJog (stick);
-    const std::lock_guard<std::mutex> guard (tells);
     Doubt();
+    const std::lock_guard<std::mutex> guard (tells);
     doubted.clear();
-    told.clear();
-    lasts = false;
+    forgotten.clear();
+    hasReported = false;
 }
 
 /** Nobody knows what it would tell, nor what its statements would make of that. */
 void HidGenericDevice::Doubt()
 {
+    const std::lock_guard<std::mutex> guard (tells);
     for (const auto& variable : variables)
         if (evaluator.IsKnown (variable))
         {
@@ -213,54 +205,54 @@ void HidGenericDevice::Trust()
     doubted.clear();
 }
 
-/** Another device's thread asks. */
-void HidGenericDevice::Tell (Variables& into)
+/** Somebody reports again, and what this one has told still holds. */
+void HidGenericDevice::Remember()
 {
     const std::lock_guard<std::mutex> guard (tells);
-    if (Clock::Seconds() - allHeard > JogDeviceCls::longestHoldUp)
-        Doubt();
-    else
-        into.insert (told.begin(), told.end());
+    for (const auto& [variable, value] : forgotten)
+        SetVariable (variable, value, true);
+    forgotten.clear();
 }
 
-/** As far as anybody can be heard. */
-Variables HidGenericDevice::FindValues()
+/** Another device's thread looks what its own statements would ask for. */
+void HidGenericDevice::Tell (Look& look)
 {
-    auto all = told;
-    for (auto* other : others)
-        other->Tell (all);
-    return all;
+    if (! IsHeard())
+        return Doubt();
+    const std::lock_guard<std::mutex> guard (tells);
+    for (const auto& [variable, value] : forgotten)
+        look.Set (variable, value, true);
 }
 
-/** That the device would ask for now. */
-std::vector<JogWish> HidGenericDevice::FindJogs()
+/** The last report once more, with what has changed elsewhere since. */
+void HidGenericDevice::AskAgain()
 {
+    if (! hasReported || sticks.count (&readStatements) == 0)
+        return;
     struct Silent : Callback
     {
         void OnResult (const std::string&, const std::string&, double) override {}
         void OnError (const std::string&, const std::string&) override {}
     } silent;
-    std::vector<JogWish> jogs;
-    if (sticks.count (&readStatements) == 0)
-        return jogs;
-    auto now = FindValues();
-    const DryRun look{nullptr, nullptr, &now, &jogs};
+    Look look;
+    for (auto* other : others)
+        other->Tell (look);
+    for (const auto& [variable, value] : lastPass.variables)
+        look.Set (variable, value, lastPass.unknown.count (variable) == 0);
+    const DryRun run{nullptr, nullptr, nullptr, &look};
+    const double begun = Clock::Seconds();
     double result = 0.0;
     for (auto& each : readStatements)
-        evaluator.Evaluate (each, result, &silent, &look);
-    return jogs;
-}
+        evaluator.Evaluate (each, result, &silent, &run);
 
-void HidGenericDevice::AskAgain()
-{
-    if (! lasts || sticks.count (&readStatements) == 0)
-        return;
     auto permission = OwnPermission();
     const Permission::Scope scope (permission);
     const JogSender sender (sticks[&readStatements], JogSender::TellsChanges);
-    const double begun = Clock::Seconds();
-    for (const auto& jog : FindJogs())
-        evaluator.GetServices()->SetJog (jog.step, jog.axes, jog.speed, jog.stepOrRound);
+    for (const auto& jog : look.jogs)
+        if (jog.step)
+            return; // made once for each report
+        else
+            evaluator.GetServices()->SetJog (jog.step, jog.axes, jog.speed, jog.stepOrRound);
     EndPass (readStatements, begun);
 }
 
@@ -274,11 +266,14 @@ void HidGenericDevice::EndPass (const Statements& statements, double begun)
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
 void HidGenericDevice::ForgetValues()
 {
+    const std::lock_guard<std::mutex> guard (tells);
     for (const auto& value : values)
     {
         double last = 0.0;
-        const bool isZero = evaluator.GetVariable (value.name, last) && last == 0.0;
-        SetVariable (value.name, 0.0, isZero && evaluator.IsKnown (value.name));
+        const bool isKnown = evaluator.GetVariable (value.name, last) && evaluator.IsKnown (value.name);
+        if (isKnown && last != 0.0 && ! gone)
+            forgotten[value.name] = last;
+        SetVariable (value.name, 0.0, isKnown && last == 0.0);
     }
 }
 
@@ -328,8 +323,6 @@ void HidGenericDevice::Join (const std::vector<HidGenericDevice*>& all)
         variables.insert (value.name);
     for (const auto& each : readStatements)
         variables.insert (each.GetTargets().begin(), each.GetTargets().end());
-    for (const auto& variable : variables)
-        evaluator.Doubt (variable); // until it has told them
     std::copy_if (all.begin(), all.end(), std::back_inserter (others), [this] (const auto* each) { return each != this; });
 }
 

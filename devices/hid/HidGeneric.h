@@ -74,12 +74,12 @@ private:
     void TakeReport();
     void ForgetValues();
     void SetVariable (const std::string& variable, double value, bool isKnown);
+    bool IsHeard() const { return Clock::Seconds() - allHeard <= JogDeviceCls::longestHoldUp; }
     void Lose();
     void Doubt();
     void Trust();
-    void Tell (Kestrovan::ExpressionUtils::Variables& into);
-    Kestrovan::ExpressionUtils::Variables FindValues();
-    std::vector<Kestrovan::ExpressionUtils::JogWish> FindJogs();
+    void Remember();
+    void Tell (Kestrovan::ExpressionUtils::Look& look);
     void AskAgain();
     void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
@@ -94,13 +94,14 @@ private:
     std::vector<HidGenericDevice*> others;
     std::set<std::string> variables;                 // that it tells, and that come of them
     std::map<const Statements*, std::string> sticks; // those that may ask for jogs, each for itself
-    bool lasts = false; // the jog asked for last; some are asked for once when a key is pressed, and once when it is released
+    bool hasReported = false;
+    Kestrovan::ExpressionUtils::Look lastPass; // the variables as the statements found them behind the last report
     bool gone = false;
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
     std::atomic<double> allHeard{lastAnswer}; // s; no report waited then, and the next one may have been made at once
 
     std::mutex tells;                           // guards what others look at:
-    Kestrovan::ExpressionUtils::Variables told; // as its last reports have it
-    std::vector<std::string> doubted;           // while it can't be heard
+    Kestrovan::ExpressionUtils::Variables forgotten; // though it still holds
+    std::vector<std::string> doubted;                // while it can't be heard
 };

@@ -39,7 +39,10 @@ void MotionEngineCls::TakeDialogAnswers()
 {
     const auto answers = dialogs->Take();
     if (answers.closed)
+    {
         services.RequestRefresh();
+        permission.GoOn();
+    }
     if (IsRunIdle())
         return;
     if (answers.script.has_value())

@@ -277,6 +277,7 @@ private:
     static POSITION parsePoint (const char* text);
     void AddPoint (const POSITION& position);
     void ChangePoints (int kind, const char* text);
+    void RunText (const std::function<void()>& run);
     void RunPython (const char* script, bool threaded);
 
     // Dialogs (EngineScriptDialog.cpp)

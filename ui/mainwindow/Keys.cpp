@@ -4,7 +4,6 @@
 #include "app/commands/Commands.h"
 #include "app/commands/KeyText.h"
 #include "app/core/Globals.h"
-#include "app/core/NoteBox.h"
 #include "app/core/PressMoment.h"
 #include "core/Clock.h"
 #include "core/Permission.h"
@@ -67,20 +66,6 @@ CommandID findCommand (const juce::KeyPress& key)
             return id;
     return 0;
 }
-}
-
-// When a stop key closes it. The key presses its button by a message of its own; who waits for the box hears of it behind that.
-static void noteQuestionLeft (juce::Component* question)
-{
-    if (question == nullptr || question->getProperties().contains (noteBox))
-        return;
-    const juce::Component::SafePointer<juce::Component> box (question);
-    const auto look = [box]
-    {
-        if (box == nullptr || ! box->isCurrentlyModal (false))
-            Permission::Question::LeftByStopKey();
-    };
-    juce::MessageManager::callAsync ([look] { juce::MessageManager::callAsync (look); });
 }
 
 KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
@@ -175,7 +160,6 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
                         juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
     if (! moving && ! atHome)
     {
-        noteQuestionLeft (juce::Component::getCurrentlyModalComponent());
         Permission::StopGoingOn();
         return false; // keeps its meaning in editors, menus and boxes
     }

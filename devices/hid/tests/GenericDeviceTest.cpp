@@ -258,6 +258,12 @@ TEST_F (GenericDeviceTest, TwoDevicesMayTellOfOneJog)
          "if (o * (1 - o0), jog (0, 0, 1, 0), 0); if (o0 * (1 - o), jog (0, 0, 0, 0), 0); o0 = o", // once for each press
          {{0, 0}, {0, 1}, {0, 0}},
          "-Y-"},
+        {"if (x == 1, on = 1 - (def (on, 0) == 1), 0); jog (0, on * 0.3, 0, 0)", // and with memory
+         "",
+         {{0, 0}, {1, 0}, {0, 0}, {1, 0}, {0, 0}},
+         "-XX--"},
+        {"f = def (f, 0) * 0.5 + x * 0.5; jog (0, f / 100, 0, 0)", "", {{0, 0}, {50, 0}}, "-X"},
+        {"g = def (g, 0) + (x == 9); jog (0, 0, if (g > 0, x / 100, 0), 0)", "", {{0, 0}, {9, 0}, {50, 0}}, "-YY"},
     };
     hid.evaluator.SetVariable ("o0", false, 0);
     for (const auto& row : rows)
@@ -385,6 +391,26 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
     Rest (lever);
     lever.Report ({50});
     EXPECT_TRUE (follows (true)) << "it holds up no stick";
+
+    // One press, one step
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:if (x == 1, jog (1, 1, 0, 0), 0)\n");
+    Rest (lever);
+    const int before = hid.functions.jogs;
+    lever.Report ({1});
+    Clock::Sleep (300);
+    EXPECT_EQ (hid.functions.jogs, before + 1);
+
+    // A pedal whose section puts its value right
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * pressed / 100, 0, 0)\n"
+          "hid:0x1234,5\nreadsize:64\nread:pressed,0,0,U1\nexpr:pressed = if (pressed > 50, 1, 0)\n");
+    for (const int place : {30, 60, 30})
+    {
+        pedal.Report ({uint8_t (place)});
+        Rest (lever);
+        lever.Report ({50});
+        Clock::Sleep (50);
+        EXPECT_TRUE (follows (place > 50));
+    }
 
     // Nobody hears the pedal while its section waits. Then it is where it was.
     Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * may / 100, 0, 0)\n"

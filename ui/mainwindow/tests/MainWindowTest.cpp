@@ -381,7 +381,10 @@ TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
         Box()->getPeer()->handleKeyPress (escape); // which says nothing about the question
         EXPECT_TRUE (Until ([&] { return Box() == question; }));
         Wait (1);
-        Box()->getPeer()->handleKeyPress (answer);
+        {
+            const PressMoment::Elsewhere press (Clock::Seconds());
+            Box()->getPeer()->handleKeyPress (answer);
+        }
         EXPECT_TRUE (Until ([&] { return done.load(); }));
         client.join();
         Until ([] { return engine().IsRunIdle(); });

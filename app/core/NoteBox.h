@@ -1,4 +1,0 @@
-#pragma once
-
-/** Among the properties of a message box that nobody waits for. */
-constexpr const char* noteBox = "isNote";
