@@ -21,7 +21,7 @@ std::atomic<double> lastStop{never}; // s
 std::atomic<double> lastPause{never};
 std::atomic<double> lastEnd{never};
 std::atomic<double> lastHalt{never};  // when its key went down
-std::atomic<double> lastPress{never}; // of any key or button
+std::atomic<double> lastPress{never}; // the same of the key or button that was handled last, be it as it went up
 thread_local Permission* ofThread = nullptr;
 thread_local Permission* ofPress = nullptr;
 thread_local std::shared_ptr<Permission> ofScript;
@@ -92,7 +92,7 @@ void Permission::SetPress (Permission* press)
 {
     ofPress = press;
     if (press != nullptr)
-        lastPress = std::max (lastPress.load(), press->pressed);
+        lastPress = press->pressed;
 }
 
 Permission Permission::For (double seconds, double asked)

@@ -87,7 +87,7 @@ double ExprEventsCls::RunList (Event event)
     }
 
     Permission permission = Permission::Current(); // one for all lines: a stop during one of them holds for the rest
-    const Permission::Scope scope (permission);
+    std::optional<Permission::Scope> scope (std::in_place, permission);
     const JogSender sender (sections[event], event == Loop ? JogSender::TellsPlace : JogSender::Asks);
     double result = 0.0;
     std::vector<int> failed;
@@ -100,6 +100,8 @@ double ExprEventsCls::RunList (Event event)
             failed.push_back (number);
         }
     }
+    scope.reset();
+    Permission::TakeBack (permission); // somebody may have said no, or yes behind a stop key
     if (! failed.empty())
     {
         const std::lock_guard<std::mutex> guard (lock);

@@ -171,7 +171,25 @@ void HidGenericDevice::TakeReport()
         if (double value; evaluator.GetVariable (variable, value))
             lastPass.Set (variable, value, evaluator.IsKnown (variable));
     hasReported = true;
+    hasStepped.reset();
     Run (readStatements, OwnPermission());
+
+    results.clear();
+    for (const auto& each : readStatements)
+        for (const auto& variable : each.GetTargets())
+            evaluator.GetVariable (variable, results[variable]);
+    for (const auto& value : values)
+        results.erase (value.name); // it knows them best
+}
+
+/** Another section may set them too. */
+bool HidGenericDevice::IsSetElsewhere (const std::string& variable)
+{
+    const auto result = results.find (variable);
+    double now = 0.0;
+    if (result == results.end() || ! evaluator.GetVariable (variable, now))
+        return false;
+    return now != result->second && ! (std::isnan (now) && std::isnan (result->second));
 }
 
 void HidGenericDevice::Lose()
@@ -238,7 +256,8 @@ void HidGenericDevice::AskAgain()
     for (auto* other : others)
         other->Tell (look);
     for (const auto& [variable, value] : lastPass.variables)
-        look.Set (variable, value, lastPass.unknown.count (variable) == 0);
+        if (! IsSetElsewhere (variable))
+            look.Set (variable, value, lastPass.unknown.count (variable) == 0);
     const DryRun run{nullptr, nullptr, nullptr, &look};
     const double begun = Clock::Seconds();
     double result = 0.0;
@@ -248,12 +267,15 @@ void HidGenericDevice::AskAgain()
     auto permission = OwnPermission();
     const Permission::Scope scope (permission);
     const JogSender sender (sticks[&readStatements], JogSender::TellsChanges);
-    for (const auto& jog : look.jogs)
-        if (jog.step)
-            return; // made once for each report
-        else
-            evaluator.GetServices()->SetJog (jog.step, jog.axes, jog.speed, jog.stepOrRound);
-    EndPass (readStatements, begun);
+    // A step is made once, by the report itself. Where another device calls for steps now, a motion that lasts ends.
+    const bool steps = std::any_of (look.jogs.begin(), look.jogs.end(), [] (const JogWish& jog) { return jog.step; });
+    if (! hasStepped)
+        hasStepped = steps;
+    if (! steps)
+        for (const auto& jog : look.jogs)
+            evaluator.GetServices()->SetJog (false, jog.axes, jog.speed, jog.stepOrRound);
+    if (! steps || ! *hasStepped)
+        EndPass (readStatements, begun);
 }
 
 /** Who doesn't ask for a jog any more has let go. */
@@ -300,7 +322,14 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
     const double begun = Clock::Seconds();
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
-        each = evaluator.Evaluate (*each, result) ? std::next (each) : statements.erase (each);
+        if (evaluator.Evaluate (*each, result))
+            ++each;
+        else
+        {
+            for (const auto& variable : each->GetTargets())
+                evaluator.Doubt (variable); // nobody sets them any more
+            each = statements.erase (each);
+        }
     if (! once)
         EndPass (statements, begun);
 }

@@ -80,6 +80,7 @@ private:
     void Trust();
     void Remember();
     void Tell (Kestrovan::ExpressionUtils::Look& look);
+    bool IsSetElsewhere (const std::string& variable);
     void AskAgain();
     void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
@@ -92,10 +93,12 @@ private:
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     std::vector<HidGenericDevice*> others;
-    std::set<std::string> variables;                 // that it tells, and that come of them
+    std::set<std::string> variables;                 // that it tells, and that its statements set
     std::map<const Statements*, std::string> sticks; // those that may ask for jogs, each for itself
     bool hasReported = false;
-    Kestrovan::ExpressionUtils::Look lastPass; // the variables as the statements found them behind the last report
+    std::optional<bool> hasStepped;                // by the last report, as far as is known
+    Kestrovan::ExpressionUtils::Look lastPass;     // the variables as the statements found them behind the last report
+    Kestrovan::ExpressionUtils::Variables results; // what they have made of them
     bool gone = false;
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
