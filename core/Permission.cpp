@@ -263,8 +263,8 @@ Permission::Question::Question() : before (haltCount)
 
 Permission::Question::~Question()
 {
-    constexpr double inaccuracy = 0.05; // s: when a key went down is told twice, the second time as it goes up
-    const bool isLeft = haltCount != before && lastPress <= lastHalt + inaccuracy; // by that key, which its window took
+    // By that key, which its window took as it went up. So soon behind it nobody answers.
+    const bool isLeft = haltCount != before && lastPress <= lastHalt + reaction;
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
     {

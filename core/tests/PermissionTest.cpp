@@ -38,7 +38,7 @@ TEST (Permission, WhoLeavesAQuestionByAStopKeyHasSaidNo)
             }
             if (closedBy == OtherKeyMeanwhile)
                 press (now + 0.1, now + 0.1);
-            closedBy >= AnswerBehindIt ? press (now + 0.3, now + 0.2) : press (now + 0.3, now);
+            closedBy >= AnswerBehindIt ? press (now + 0.8, now + 0.7) : press (now + 0.3, now);
         }
         EXPECT_EQ (script.MayMove(), closedBy >= AnswerBehindIt);
     }

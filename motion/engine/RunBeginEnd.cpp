@@ -127,6 +127,8 @@ void MotionEngineCls::BeginRun()
 bool MotionEngineCls::TakeStop()
 {
     const int abort = TakePauseAndStop();
+    if (abort == PauseRequested || abort == Paused) // too late to hold this run, but not what a script would make behind it
+        Permission::StopGoingOn();
     work.estopped = work.estopped || abort >= EStopRequested;
     work.stopped = work.stopped || abort == StopRequested || abort == Stopped;
     return work.estopped || work.stopped;
