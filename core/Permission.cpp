@@ -31,6 +31,12 @@ Permission* current()
     return ofThread != nullptr ? ofThread : ofPress;
 }
 
+// A window takes the key as it goes up. So soon behind it nobody answers.
+bool isLastPressStop()
+{
+    return lastPress <= lastHalt + Permission::reaction;
+}
+
 // Guarded by the lock: others share that of a script.
 Permission* currentOrScripts()
 {
@@ -175,10 +181,12 @@ void Permission::StopGoingOn()
     ++haltCount;
 }
 
-void Permission::GoOn()
+bool Permission::GoOn()
 {
     const std::lock_guard<std::mutex> guard (lock);
+    const bool isLeft = halts != haltCount && isLastPressStop();
     halts = haltCount;
+    return ! isLeft;
 }
 
 void Permission::Stop()
@@ -263,8 +271,7 @@ Permission::Question::Question() : before (haltCount)
 
 Permission::Question::~Question()
 {
-    // By that key, which its window took as it went up. So soon behind it nobody answers.
-    const bool isLeft = haltCount != before && lastPress <= lastHalt + reaction;
+    const bool isLeft = haltCount != before && isLastPressStop();
     const std::lock_guard<std::mutex> guard (lock);
     for (auto* own = currentOrScripts(); own != nullptr; own = own->whole.get())
     {

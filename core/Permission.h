@@ -66,8 +66,8 @@ public:
     /** Somebody has pressed a stop key while the machine stood, where a menu or an editor takes it: who is at work by himself, as
        a script that makes one part after the other, starts nothing more until somebody acts. */
     static void StopGoingOn();
-    /** Somebody has answered, or has sent on what is at work under this one. */
-    void GoOn();
+    /** Somebody has closed a question of what is at work under this one. False: by a stop key, or right behind one. */
+    bool GoOn();
 
     /** This thread releases an emergency stop, and goes on where that is what ends it. */
     static void Release();

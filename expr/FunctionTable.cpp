@@ -407,6 +407,8 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
         CheckLetters (call, row->arguments.letters);
 
     const bool isDry = scope.IsDry() && (scope.GetLook() == nullptr || (row->effect & Tells) == 0);
+    if (auto* look = scope.GetLook(); look != nullptr && isDry)
+        look->stops = look->stops || FunctionStops (name, args, call.services);
     if ((row->effect & Outside) != 0 && (isDry || services == nullptr))
         return 0.0;
     if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! FunctionStops (name, args, call.services))

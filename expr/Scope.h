@@ -55,6 +55,7 @@ struct Look
     Variables variables;
     std::unordered_set<std::string> unknown;
     std::vector<JogWish> jogs;
+    bool stops = false; // the machine, or a jog by a command
 };
 
 /**

@@ -263,6 +263,8 @@ void HidGenericDevice::AskAgain()
     double result = 0.0;
     for (auto& each : readStatements)
         evaluator.Evaluate (each, result, &silent, &run);
+    if (look.stops)
+        return; // it has been done, and lets go of nothing
 
     auto permission = OwnPermission();
     const Permission::Scope scope (permission);
@@ -319,6 +321,7 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
     // One that never asks for a jog means everybody's when it ends jogs.
     const auto kind = once ? JogSender::Asks : sticks.empty() ? JogSender::EndsAll : JogSender::TellsChanges;
     const JogSender sender (once ? GetIdentity() + ", once" : stick != sticks.end() ? stick->second : GetIdentity(), kind);
+    const auto before = permission;
     const double begun = Clock::Seconds();
     double result = 0.0;
     for (auto each = statements.begin(); each != statements.end();)
@@ -330,7 +333,9 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
                 evaluator.Doubt (variable); // nobody sets them any more
             each = statements.erase (each);
         }
-    if (! once)
+    if (stick != sticks.end() && ! gone && before.IsStopped())
+        services.EndJog (stick->second); // what is held has to be let go first, also where the same statements ask for it
+    else if (! once)
         EndPass (statements, begun);
 }
 

@@ -111,12 +111,12 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
     }
 }
 
-/** Who leaves its question by a stop key doesn't want the program to go on. */
+/** Who leaves its question by a stop key, or cuts its wait short by one, doesn't want the program to go on. */
 void MotionEngineCls::RunText (const std::function<void()>& run)
 {
-    const bool wasStopped = permission.IsStopped();
+    const bool wasValid = permission.IsValid();
     run();
-    if (permission.IsStopped() && ! wasStopped)
+    if (wasValid && ! permission.IsValid())
         RequestStop();
 }
 

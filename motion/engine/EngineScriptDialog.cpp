@@ -37,11 +37,12 @@ void MotionEngineCls::SendDialogButtonsASync (bool ok, bool cancel, juce::Waitab
 /** The operator's answers are used here, on the engine's thread, and only while their run is still there. */
 void MotionEngineCls::TakeDialogAnswers()
 {
-    const auto answers = dialogs->Take();
+    auto answers = dialogs->Take();
     if (answers.closed)
     {
         services.RequestRefresh();
-        permission.GoOn();
+        const bool isLeft = ! permission.GoOn();
+        answers.cancelled = answers.cancelled || (isLeft && dialogWait);
     }
     if (IsRunIdle())
         return;

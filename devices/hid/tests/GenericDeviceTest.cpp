@@ -406,6 +406,23 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
     Clock::Sleep (300);
     EXPECT_EQ (hid.functions.jogs, before + 1);
 
+    // A stop key of its own: what is held has to be let go first
+    for (const char* form : {"if (key == 1, stop(), jog (0, x / 100, 0, 0))", "if (key == 1, stop(), 0); jog (0, x / 100, 0, 0)"})
+    {
+        Load (std::string ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nread:key,0,1,U1\nexpr:") + form + "\n");
+        Rest (lever, {0, 0});
+        lever.Report ({50, 0});
+        EXPECT_TRUE (follows (true));
+        lever.Report ({50, 1});
+        EXPECT_TRUE (follows (false));
+        Clock::Sleep (50);
+        lever.Report ({50, 0});
+        EXPECT_FALSE (Jogs()) << form;
+        Rest (lever, {0, 0});
+        lever.Report ({50, 0});
+        EXPECT_TRUE (follows (true));
+    }
+
     // A pedal whose section puts its value right
     Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * pressed / 100, 0, 0)\n"
           "hid:0x1234,5\nreadsize:64\nread:pressed,0,0,U1\nexpr:pressed = if (pressed > 50, 1, 0)\n");

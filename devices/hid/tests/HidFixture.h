@@ -43,6 +43,11 @@ struct HidWorld : HidServices
             jog.SetExpressionJog (step, axes.data(), 5.0, 0.0);
             ++jogs;
         }
+        bool Stop() override
+        {
+            Permission::Stop();
+            return true;
+        }
         bool StartCode (const std::string&, const Kestrovan::ExpressionUtils::StopWaiting&) override
         {
             ++starts;
