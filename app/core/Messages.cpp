@@ -16,9 +16,9 @@ bool isMessageThread()
 std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                             std::function<void()> answered)
 {
-    auto& notes = answered ? openQuestions : openNotes;
-    ++notes;
-    std::shared_ptr<void> counted (nullptr, [&notes] (void*) { --notes; });
+    auto& open = answered ? openQuestions : openNotes;
+    ++open;
+    std::shared_ptr<void> counted (nullptr, [&open] (void*) { --open; });
     return [icon, title, text, button = Translate ("OK"), answered = std::move (answered), counted = std::move (counted)]
     {
         auto* callback = juce::ModalCallbackFunction::create (

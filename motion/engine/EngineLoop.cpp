@@ -58,8 +58,9 @@ void MotionEngineCls::Pass()
 void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
-    dialogWait = dialogs->IsRunWaiting(); // looked at first: an answer that comes now counts in the next pass
-    TakeDialogAnswers();
+    // Looked at first: an answer that comes now counts in the next pass.
+    const bool hasWaited = std::exchange (dialogWait, dialogs->IsRunWaiting());
+    TakeDialogAnswers (hasWaited);
 }
 
 /** True when there is no controller, or another one than before. A run can't go on with it. */

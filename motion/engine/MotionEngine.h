@@ -283,7 +283,7 @@ private:
     // Dialogs (EngineScriptDialog.cpp)
     void ShowError (const juce::String& message);
     void ShowDialogWnd();
-    void TakeDialogAnswers();
+    void TakeDialogAnswers (bool runHasWaited);
     void TakeScriptAnswer (const ScriptAnswer& answer);
 
     EngineServices& services;
