@@ -49,6 +49,11 @@ void HidLink::EndReport (const std::string& device, double since)
     globals.jogDevice->EndReport (device, since);
 }
 
+void HidLink::EndStep (const std::string& device)
+{
+    globals.jogDevice->EndStep (device);
+}
+
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.
 void HidLink::ChangeOverride (Override which, double by)
 {

@@ -114,20 +114,21 @@ bool ControllerKestrovan::IsMovedByOthers()
 */
 bool ControllerKestrovan::IsHeldByOthers()
 {
-    constexpr int mostTries = 5, looks = 3;
+    constexpr int mostTries = 5, heardOften = 3, silentOften = 2; // he may be held up for a moment
     constexpr double interval = 100.0; // ms
     int result = ctrlReadInfo (*link);
     for (int i = 0; i < mostTries && result == CtrlAccepted; ++i)
         result = ctrlReadAgain (*link);
     if (result != CtrlDuplicate)
         return false; // it doesn't tell
-    for (int i = 0; i < looks; ++i)
+    int heard = 0, silent = 0;
+    while (heard < heardOften && silent < silentOften && result >= 0)
     {
         Clock::Sleep (interval);
-        if (ctrlReadAgain (*link) != CtrlAccepted)
-            return false;
+        result = ctrlReadAgain (*link);
+        ++(result == CtrlAccepted ? heard : silent);
     }
-    return true;
+    return heard == heardOften;
 }
 
 /**

@@ -242,11 +242,9 @@ void HidGenericDevice::Tell (Look& look)
         look.Set (variable, value, true);
 }
 
-/** The last report once more, with what has changed elsewhere since. */
-void HidGenericDevice::AskAgain()
+/** What the statements would ask for, if they found again these of the variables that they have found behind the last report. */
+Look HidGenericDevice::LookAgain (const std::function<bool (const std::string&)>& isAsItWas)
 {
-    if (! hasReported || sticks.count (&readStatements) == 0)
-        return;
     struct Silent : Callback
     {
         void OnResult (const std::string&, const std::string&, double) override {}
@@ -256,13 +254,36 @@ void HidGenericDevice::AskAgain()
     for (auto* other : others)
         other->Tell (look);
     for (const auto& [variable, value] : lastPass.variables)
-        if (! IsSetElsewhere (variable))
+        if (isAsItWas (variable))
             look.Set (variable, value, lastPass.unknown.count (variable) == 0);
     const DryRun run{nullptr, nullptr, nullptr, &look};
-    const double begun = Clock::Seconds();
     double result = 0.0;
     for (auto& each : readStatements)
         evaluator.Evaluate (each, result, &silent, &run);
+    return look;
+}
+
+/**
+    The same report once more would ask for no jog: a wheel's count has been taken in. A key or a lever that is held would go on
+    asking.
+*/
+bool HidGenericDevice::IsAtRest()
+{
+    const auto look = LookAgain (
+        [this] (const std::string& variable)
+        { return std::any_of (values.begin(), values.end(), [&] (const auto& value) { return value.name == variable; }); });
+    const auto asks = [] (const JogWish& jog)
+    { return std::any_of (jog.axes.begin(), jog.axes.end(), [] (double axis) { return axis != 0.0; }); };
+    return ! look.stops && std::none_of (look.jogs.begin(), look.jogs.end(), asks);
+}
+
+/** The last report once more, with what has changed elsewhere since. */
+void HidGenericDevice::AskAgain()
+{
+    if (! hasReported || sticks.count (&readStatements) == 0)
+        return;
+    const double begun = Clock::Seconds();
+    const auto look = LookAgain ([this] (const std::string& variable) { return ! IsSetElsewhere (variable); });
     if (look.stops)
         return; // it has been done, and lets go of nothing
 
@@ -272,7 +293,11 @@ void HidGenericDevice::AskAgain()
     // A step is made once, by the report itself. Where another device calls for steps now, a motion that lasts ends.
     const bool steps = std::any_of (look.jogs.begin(), look.jogs.end(), [] (const JogWish& jog) { return jog.step; });
     if (! hasStepped)
+    {
         hasStepped = steps;
+        if (steps && IsAtRest())
+            services.EndStep (sticks[&readStatements]);
+    }
     if (! steps)
         for (const auto& jog : look.jogs)
             evaluator.GetServices()->SetJog (false, jog.axes, jog.speed, jog.stepOrRound);

@@ -7,6 +7,7 @@
 #include "motion/engine/JogDevice.h"
 
 #include <atomic>
+#include <functional>
 #include <list>
 #include <map>
 #include <mutex>
@@ -81,6 +82,8 @@ private:
     void Remember();
     void Tell (Kestrovan::ExpressionUtils::Look& look);
     bool IsSetElsewhere (const std::string& variable);
+    Kestrovan::ExpressionUtils::Look LookAgain (const std::function<bool (const std::string&)>& isAsItWas);
+    bool IsAtRest();
     void AskAgain();
     void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);

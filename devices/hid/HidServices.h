@@ -33,6 +33,8 @@ public:
     virtual void EndJog (const std::string& device) = 0;
     // The device's statements have run since then, and may not have asked for it any more.
     virtual void EndReport (const std::string& device, double since) = 0;
+    // The last step came from a wheel: nothing is held.
+    virtual void EndStep (const std::string& device) = 0;
 
     enum Override
     {

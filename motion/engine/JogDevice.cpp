@@ -313,6 +313,17 @@ void JogDeviceCls::EndReport (const std::string& device, double since)
         request.free = Clock::Seconds();
 }
 
+void JogDeviceCls::EndStep (const std::string& device)
+{
+    const Guard guard (lock);
+    const auto found = requests.find (device);
+    if (found == requests.end() || ! found->second.step || found->second.released)
+        return;
+    found->second.held = {};
+    found->second.released = true;
+    found->second.free = Clock::Seconds();
+}
+
 void JogDeviceCls::EndExpressionJog (const std::string& device)
 {
     const Guard guard (lock);

@@ -406,6 +406,22 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
     Clock::Sleep (300);
     EXPECT_EQ (hid.functions.jogs, before + 1);
 
+    // A ring and a wheel: the count has been taken in, while a lever is held through a step
+    for (const char* form : {"d = w - old; old = w; if (d, jog (1, d, 0, 0), jog (0, x / 100, 0, 0))",
+                             "if (w != old, jog (1, w - old, 0, 0), 0); old = w; if (x, jog (0, x / 100, 0, 0), 0)"})
+        for (const uint8_t held : {0, 50})
+        {
+            hid.evaluator.SetVariable ("old", false, 7);
+            Load (std::string ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nread:w,0,1,U1\nexpr:") + form + "\n");
+            Rest (lever, {0, 7});
+            lever.Report ({held, 7});
+            EXPECT_TRUE (follows (held != 0));
+            lever.Report ({held, 8});
+            Clock::Sleep (600);
+            lever.Report ({50, 8});
+            EXPECT_EQ (Jogs(), held == 0) << form;
+        }
+
     // A stop key of its own: what is held has to be let go first
     for (const char* form : {"if (key == 1, stop(), jog (0, x / 100, 0, 0))", "if (key == 1, stop(), 0); jog (0, x / 100, 0, 0)"})
     {

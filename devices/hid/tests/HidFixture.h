@@ -20,6 +20,7 @@ struct HidWorld : HidServices
     void KeepJog (const std::string& device) override { world.jog.KeepExpressionJog (device); }
     void EndJog (const std::string& device) override { world.jog.EndExpressionJog (device); }
     void EndReport (const std::string& device, double since) override { world.jog.EndReport (device, since); }
+    void EndStep (const std::string& device) override { world.jog.EndStep (device); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 
