@@ -44,9 +44,14 @@ void HidLink::EndJog (const std::string& device)
     globals.jogDevice->EndExpressionJog (device);
 }
 
-void HidLink::EndReport (const std::string& device, double since)
+void HidLink::EndReport (const std::string& device, double since, bool isUnknown)
 {
-    globals.jogDevice->EndReport (device, since);
+    globals.jogDevice->EndReport (device, since, isUnknown);
+}
+
+bool HidLink::HasAsked (const std::string& device, double since)
+{
+    return globals.jogDevice->HasAsked (device, since);
 }
 
 void HidLink::EndStep (const std::string& device)

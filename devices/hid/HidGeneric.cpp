@@ -108,13 +108,15 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
         allHeard = now;
         Trust();
         for (const auto& [statements, stick] : sticks)
-            services.KeepJog (stick);
+            services.KeepJog (stick.name);
         result = Read (readSize, timeoutMs);
     }
 
     const Turn turn;
     auto& lastReport = lastReportOfAny();
-    const bool wasGone = std::exchange (gone, result < 0);
+    if (result > 0)
+        NoteRepeats (size_t (result), now);
+    const bool wasGone = std::exchange (gone, result < 0 || IsOutOfReach (now));
     if (! gone)
         lastAnswer = now;
     else if (! wasGone)
@@ -137,6 +139,33 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     if (regular.period > 0.0 && now - regular.lastWrite > regular.period)
         Send (regular, OwnPermission());
     return result;
+}
+
+void HidGenericDevice::NoteRepeats (size_t size, double now)
+{
+    constexpr double longestPeriod = 0.05; // s
+    constexpr int often = 10;
+    const bool isSame =
+        now - lastOwnReport < longestPeriod && std::equal (report.begin(), report.begin() + size, lastBytes.begin());
+    repeats = isSame ? repeats + 1 : 0;
+    alwaysReports = alwaysReports || repeats >= often;
+    std::copy_n (report.begin(), size, lastBytes.begin());
+    lastOwnReport = now;
+}
+
+/**
+    A device that tells the same again and again is silent only when it can't be heard, as one without wires may be. One that
+   rests may have gone to sleep.
+*/
+bool HidGenericDevice::IsOutOfReach (double now)
+{
+    constexpr double longestGap = 0.3; // s
+    const auto isSet = [this] (const HidValueStruct& value)
+    {
+        double last = 0.0;
+        return evaluator.GetVariable (value.name, last) && last != 0.0;
+    };
+    return alwaysReports && now - lastOwnReport > longestGap && (gone || std::any_of (values.begin(), values.end(), isSet));
 }
 
 void HidGenericDevice::Obey (const HidRequest& request)
@@ -192,10 +221,19 @@ bool HidGenericDevice::IsSetElsewhere (const std::string& variable)
     return now != result->second && ! (std::isnan (now) && std::isnan (result->second));
 }
 
+/** Nobody knows how long its sticks have been held: they have to be seen at rest first. */
+void HidGenericDevice::Refuse()
+{
+    for (auto& [statements, stick] : sticks)
+    {
+        stick.held = Held();
+        services.EndJog (stick.name);
+    }
+}
+
 void HidGenericDevice::Lose()
 {
-    for (const auto& [statements, stick] : sticks)
-        services.EndJog (stick);
+    Refuse();
     Doubt();
     const std::lock_guard<std::mutex> guard (tells);
     doubted.clear();
@@ -237,30 +275,62 @@ void HidGenericDevice::Tell (Look& look)
 {
     if (! IsHeard())
         return Doubt();
+    TellForgotten (look);
+}
+
+void HidGenericDevice::TellForgotten (Look& look)
+{
     const std::lock_guard<std::mutex> guard (tells);
     for (const auto& [variable, value] : forgotten)
         look.Set (variable, value, true);
 }
 
-/** What the statements would ask for, if they found again these of the variables that they have found behind the last report. */
-Look HidGenericDevice::LookAgain (const std::function<bool (const std::string&)>& isAsItWas)
+/** What is known now. Statements behind a report find again what they have found behind the last one, but for what has changed
+    elsewhere since. */
+Look HidGenericDevice::GetNow (const Statements& statements)
+{
+    Look look;
+    for (auto* other : others)
+        other->Tell (look);
+    if (&statements != &readStatements)
+        TellForgotten (look);
+    else
+        for (const auto& [variable, value] : lastPass.variables)
+            if (! IsSetElsewhere (variable))
+                look.Set (variable, value, lastPass.unknown.count (variable) == 0);
+    return look;
+}
+
+/** What the statements would ask for then. */
+void HidGenericDevice::Ask (Statements& statements, Look& look)
 {
     struct Silent : Callback
     {
         void OnResult (const std::string&, const std::string&, double) override {}
         void OnError (const std::string&, const std::string&) override {}
     } silent;
-    Look look;
-    for (auto* other : others)
-        other->Tell (look);
-    for (const auto& [variable, value] : lastPass.variables)
-        if (isAsItWas (variable))
-            look.Set (variable, value, lastPass.unknown.count (variable) == 0);
     const DryRun run{nullptr, nullptr, nullptr, &look};
     double result = 0.0;
-    for (auto& each : readStatements)
+    for (auto& [commandName, command] : commands)
+        if (&command.statements == &statements && command.condition != nullptr &&
+            ! (evaluator.Evaluate (*command.condition, result, &silent, &run) && result > 0.0))
+            return;
+    for (auto& each : statements)
         evaluator.Evaluate (each, result, &silent, &run);
-    return look;
+}
+
+static std::array<double, axisCount> sumOfJogs (const Look& look)
+{
+    std::array<double, axisCount> sum{};
+    for (const auto& jog : look.jogs)
+        for (size_t i = 0; i < sum.size(); ++i)
+            sum[i] += jog.axes[i];
+    return sum;
+}
+
+static bool asksForJog (const Look& look)
+{
+    return sumOfJogs (look) != std::array<double, axisCount>{};
 }
 
 /**
@@ -269,34 +339,38 @@ Look HidGenericDevice::LookAgain (const std::function<bool (const std::string&)>
 */
 bool HidGenericDevice::IsAtRest()
 {
-    const auto look = LookAgain (
-        [this] (const std::string& variable)
-        { return std::any_of (values.begin(), values.end(), [&] (const auto& value) { return value.name == variable; }); });
-    const auto asks = [] (const JogWish& jog)
-    { return std::any_of (jog.axes.begin(), jog.axes.end(), [] (double axis) { return axis != 0.0; }); };
-    return ! look.stops && std::none_of (look.jogs.begin(), look.jogs.end(), asks);
+    Look look;
+    for (auto* other : others)
+        other->Tell (look);
+    for (const auto& value : values)
+        if (const auto found = lastPass.variables.find (value.name); found != lastPass.variables.end())
+            look.Set (value.name, found->second, lastPass.unknown.count (value.name) == 0);
+    Ask (readStatements, look);
+    return ! look.stops && ! asksForJog (look);
 }
 
 /** The last report once more, with what has changed elsewhere since. */
 void HidGenericDevice::AskAgain()
 {
-    if (! hasReported || sticks.count (&readStatements) == 0)
+    const auto stick = sticks.find (&readStatements);
+    if (! hasReported || stick == sticks.end())
         return;
     const double begun = Clock::Seconds();
-    const auto look = LookAgain ([this] (const std::string& variable) { return ! IsSetElsewhere (variable); });
+    auto look = GetNow (readStatements);
+    Ask (readStatements, look);
     if (look.stops)
         return; // it has been done, and lets go of nothing
 
     auto permission = OwnPermission();
     const Permission::Scope scope (permission);
-    const JogSender sender (sticks[&readStatements], JogSender::TellsChanges);
+    const JogSender sender (stick->second.name, JogSender::TellsChanges);
     // A step is made once, by the report itself. Where another device calls for steps now, a motion that lasts ends.
     const bool steps = std::any_of (look.jogs.begin(), look.jogs.end(), [] (const JogWish& jog) { return jog.step; });
     if (! hasStepped)
     {
         hasStepped = steps;
         if (steps && IsAtRest())
-            services.EndStep (sticks[&readStatements]);
+            services.EndStep (stick->second.name);
     }
     if (! steps)
         for (const auto& jog : look.jogs)
@@ -305,11 +379,82 @@ void HidGenericDevice::AskAgain()
         EndPass (readStatements, begun);
 }
 
-/** Who doesn't ask for a jog any more has let go. */
-void HidGenericDevice::EndPass (const Statements& statements, double begun)
+Variables HidGenericDevice::GetValues (const Look& look)
 {
-    if (const auto stick = sticks.find (&statements); stick != sticks.end())
-        services.EndReport (stick->second, begun);
+    Variables result;
+    const auto add = [&] (const HidGenericDevice& device)
+    {
+        for (const auto& variable : device.variables)
+            if (const auto found = look.variables.find (variable); found != look.variables.end())
+                result[variable] = found->second;
+            else
+                evaluator.GetVariable (variable, result[variable]);
+    };
+    add (*this);
+    for (const auto* other : others)
+        add (*other);
+    return result;
+}
+
+/**
+    Whether a key that has been pressed since is all that keeps an axis at rest: without it, something else that is held would
+   move one.
+*/
+bool HidGenericDevice::IsHeldBehindKey (Statements& statements, const Look& now, const Variables& before)
+{
+    auto without = now, atRest = now;
+    bool isPressed = false;
+    for (const auto& [variable, value] : GetValues (now))
+    {
+        const auto found = before.find (variable);
+        const bool isKey = value != 0.0 && found != before.end() && found->second == 0.0;
+        isPressed = isPressed || isKey;
+        if (isKey)
+            without.Set (variable, 0.0, true);
+        atRest.Set (variable, 0.0, true);
+    }
+    if (! isPressed)
+        return false;
+    Ask (statements, without);
+    Ask (statements, atRest);
+    return asksForJog (without) && sumOfJogs (without) != sumOfJogs (atRest);
+}
+
+/**
+    Who doesn't ask for a jog any more has let go, but for what nobody knows now, and for what a key holds up: when a stop comes
+    then, as out of that key, the axis mustn't go on as it is let go.
+*/
+void HidGenericDevice::EndPass (Statements& statements, double begun)
+{
+    const auto found = sticks.find (&statements);
+    if (found == sticks.end())
+        return;
+    auto& [name, held] = found->second;
+    bool isUnknown = false;
+    if (services.HasAsked (name, begun))
+    {
+        if (! held || held->ended)
+            held = Held{OwnPermission().Begun()};
+        held->values = GetValues (GetNow (statements));
+    }
+    else if (held)
+    {
+        const auto now = GetNow (statements);
+        auto look = now;
+        const Computation computation;
+        Ask (statements, look);
+        isUnknown = gone || asksForJog (look) || ! computation.IsItselfKnown();
+        if (isUnknown)
+            ;
+        else if (! IsHeldBehindKey (statements, now, held->values))
+            held.reset();
+        else if (! held->since.MayMove())
+        {
+            held->ended = true;
+            return services.EndJog (name);
+        }
+    }
+    services.EndReport (name, begun, isUnknown);
 }
 
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
@@ -345,7 +490,7 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
     const auto stick = once ? sticks.end() : sticks.find (&statements);
     // One that never asks for a jog means everybody's when it ends jogs.
     const auto kind = once ? JogSender::Asks : sticks.empty() ? JogSender::EndsAll : JogSender::TellsChanges;
-    const JogSender sender (once ? GetIdentity() + ", once" : stick != sticks.end() ? stick->second : GetIdentity(), kind);
+    const JogSender sender (once ? GetIdentity() + ", once" : stick != sticks.end() ? stick->second.name : GetIdentity(), kind);
     const auto before = permission;
     const double begun = Clock::Seconds();
     double result = 0.0;
@@ -359,7 +504,7 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
             each = statements.erase (each);
         }
     if (stick != sticks.end() && ! gone && before.IsStopped())
-        services.EndJog (stick->second); // what is held has to be let go first, also where the same statements ask for it
+        services.EndJog (stick->second.name); // what is held has to be let go first, also where the same statements ask for it
     else if (! once)
         EndPass (statements, begun);
 }
@@ -370,14 +515,13 @@ void HidGenericDevice::Join (const std::vector<HidGenericDevice*>& all)
     {
         const auto mayJog = [this] (const auto& each) { return each.MayJog (*evaluator.GetServices()); };
         if (std::any_of (statements.begin(), statements.end(), mayJog))
-            sticks[&statements] = GetIdentity() + part;
+            sticks[&statements].name = GetIdentity() + part;
     };
     find (readStatements, {});
     find (regular.statements, " by time");
     for (const auto& [commandName, command] : commands)
         find (command.statements, " " + commandName);
-    for (const auto& [statements, stick] : sticks)
-        services.EndJog (stick); // it may have stood out for long
+    Refuse();
     for (const auto& value : values)
         variables.insert (value.name);
     for (const auto& each : readStatements)

@@ -7,7 +7,6 @@
 #include "motion/engine/JogDevice.h"
 
 #include <atomic>
-#include <functional>
 #include <list>
 #include <map>
 #include <mutex>
@@ -70,22 +69,42 @@ public:
     std::map<std::string, HidDeviceCommandCls> commands;
 
 private:
+    struct Held
+    {
+        Permission since = Permission::None();          // it was pushed
+        Kestrovan::ExpressionUtils::Variables values{}; // when it has asked for a jog last
+        bool ended = false;                             // by a stop
+    };
+    struct Stick
+    {
+        std::string name;
+        std::optional<Held> held;
+    };
+
     Permission OwnPermission() const;
+    void NoteRepeats (size_t size, double now);
+    bool IsOutOfReach (double now);
     void Obey (const HidRequest& request);
     void TakeReport();
     void ForgetValues();
     void SetVariable (const std::string& variable, double value, bool isKnown);
     bool IsHeard() const { return Clock::Seconds() - allHeard <= JogDeviceCls::longestHoldUp; }
+    void Refuse();
     void Lose();
     void Doubt();
     void Trust();
     void Remember();
     void Tell (Kestrovan::ExpressionUtils::Look& look);
     bool IsSetElsewhere (const std::string& variable);
-    Kestrovan::ExpressionUtils::Look LookAgain (const std::function<bool (const std::string&)>& isAsItWas);
+    void TellForgotten (Kestrovan::ExpressionUtils::Look& look);
+    Kestrovan::ExpressionUtils::Look GetNow (const Statements& statements);
+    void Ask (Statements& statements, Kestrovan::ExpressionUtils::Look& look);
     bool IsAtRest();
     void AskAgain();
-    void EndPass (const Statements& statements, double begun);
+    Kestrovan::ExpressionUtils::Variables GetValues (const Kestrovan::ExpressionUtils::Look& look);
+    bool IsHeldBehindKey (Statements& statements, const Kestrovan::ExpressionUtils::Look& now,
+                          const Kestrovan::ExpressionUtils::Variables& before);
+    void EndPass (Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
     /** once: somebody has asked for it, and not the device. */
     void Run (Statements& statements, const Permission& asked, bool once = false);
@@ -97,12 +116,16 @@ private:
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     std::vector<HidGenericDevice*> others;
     std::set<std::string> variables;                 // that it tells, and that its statements set
-    std::map<const Statements*, std::string> sticks; // those that may ask for jogs, each for itself
+    std::map<const Statements*, Stick> sticks;       // those that may ask for jogs, each for itself
     bool hasReported = false;
     std::optional<bool> hasStepped;                // by the last report, as far as is known
     Kestrovan::ExpressionUtils::Look lastPass;     // the variables as the statements found them behind the last report
     Kestrovan::ExpressionUtils::Variables results; // what they have made of them
     bool gone = false;
+    std::array<uint8_t, reportSize> lastBytes{}; // of its last report
+    double lastOwnReport = 0.0;                  // s
+    int repeats = 0;
+    bool alwaysReports = false;               // not only when something changes
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
     std::atomic<double> allHeard{lastAnswer}; // s; no report waited then, and the next one may have been made at once

@@ -298,7 +298,14 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
         found->second.heard = std::max (found->second.heard, Clock::Seconds());
 }
 
-void JogDeviceCls::EndReport (const std::string& device, double since)
+bool JogDeviceCls::HasAsked (const std::string& device, double since)
+{
+    const Guard guard (lock);
+    const auto found = requests.find (device);
+    return found != requests.end() && found->second.time >= since && ! found->second.released;
+}
+
+void JogDeviceCls::EndReport (const std::string& device, double since, bool isUnknown)
 {
     const Guard guard (lock);
     const auto found = requests.find (device);
@@ -306,7 +313,7 @@ void JogDeviceCls::EndReport (const std::string& device, double since)
         return;
     auto& request = found->second;
     std::fill (request.velocity, request.velocity + axisCount, 0.0);
-    for (size_t i = 0; i < request.held.size(); ++i)
+    for (size_t i = 0; i < request.held.size() && ! isUnknown; ++i)
         if (const auto held = std::exchange (request.held[i], {}); held && held->MayMove())
             LetGo (request, i);
     if (! std::exchange (request.released, true))

@@ -172,7 +172,8 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
         if (! stopped && (moving || ! repeated))
             commands()->RunCommand (stop);
     }
-    else if (const auto on = commands()->PressEStop(); on && (*on || atHome))
+    else if (const auto on = commands()->PressEStop();
+             on && (*on || (atHome && ! PressMoment::GoesOn()))) // a held key may have closed a box
         commands()->machine_SetEStop (*on);
     return true;
 }

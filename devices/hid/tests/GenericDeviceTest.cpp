@@ -20,7 +20,7 @@ struct GenericDeviceTest : testing::Test
     void Rest (FakeHid& stick, const std::vector<uint8_t>& report = {0})
     {
         stick.Report (report);
-        Clock::Sleep (50);
+        Clock::Sleep (100);
     }
     bool Becomes (const std::string& variable, double value)
     {

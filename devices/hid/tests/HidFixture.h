@@ -19,7 +19,11 @@ struct HidWorld : HidServices
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
     void KeepJog (const std::string& device) override { world.jog.KeepExpressionJog (device); }
     void EndJog (const std::string& device) override { world.jog.EndExpressionJog (device); }
-    void EndReport (const std::string& device, double since) override { world.jog.EndReport (device, since); }
+    void EndReport (const std::string& device, double since, bool isUnknown) override
+    {
+        world.jog.EndReport (device, since, isUnknown);
+    }
+    bool HasAsked (const std::string& device, double since) override { return world.jog.HasAsked (device, since); }
     void EndStep (const std::string& device) override { world.jog.EndStep (device); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
