@@ -2,6 +2,9 @@
 
 #include "core/Permission.h"
 #include "core/StringUtils.h"
+#include "expr/Repetition.h"
+
+#include <optional>
 
 namespace Kestrovan
 {
@@ -36,7 +39,9 @@ enum Effect
     /** May set the machine in motion: gives 0 when it was stopped since the text began. */
     Moves = 8,
     /** Who looks what a text would ask for may call it all the same. */
-    Tells = 16
+    Tells = 16,
+    /** What it calls may set the machine in motion. */
+    Passes = 32
 };
 
 struct Row
@@ -301,17 +306,17 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "mdi", CheckCommand, Outside | Waits | Moves, FnMdi, "name [, values]|runs a command by its MDI name", ByCommand<true> },
         { "startfn", "t", Outside | Waits | Moves, FnStartFile, "file|starts a program file" },
         { "startcode", "t", Outside | Waits | Moves, FnStartCode, "text|starts G-code" },
-        { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits" },
-        { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else" },
+        { "py", "t", Outside | Waits | Passes, FnPython, "code|runs Python and waits" },
+        { "pythr", "t", Outside | Passes, FnPythonThread, "code|runs Python beside all else" },
 
         // Machine and devices
         { "start", "", Outside | Waits | Moves, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },
         { "stop", "", Outside, [] (Call& c) { return Truth (c.services.Stop()); }, "|stops it", Always },
-        { "pause", "n", Outside, FnPause, "on|1 pauses, 0 goes on", IfNotZero },
+        { "pause", "n", Outside | Passes, FnPause, "on|1 pauses, 0 goes on", IfNotZero },
         { "out", "nn", Outside, FnOut, "output, on|switches an output" },
         { "outpwm", CheckNoOutPwm, Outside, [] (Call&) { return 0.0; }, "|not available" },
         { "jog", CheckJog, Outside | Tells, FnJog, "mode, x, y, z [, a, b, c, u, v, w]|moves while it is asked to", IfLetGo },
-        { "usb", "tt+", Outside, FnUsb, "device, command, value, ...|sends a command to a pendant or USB device" },
+        { "usb", "tt+", Outside | Passes, FnUsb, "device, command, value, ...|sends a command to a pendant or USB device" },
 
         // MIDI
         { "midi_noteOn", "nnn", Outside, FnMidiNoteOn, "channel, note, velocity|plays a note" },
@@ -408,10 +413,21 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
 
     const bool isDry = scope.IsDry() && (scope.GetLook() == nullptr || (row->effect & Tells) == 0);
     if (auto* look = scope.GetLook(); look != nullptr && isDry)
-        look->stops = look->stops || FunctionStops (name, args, call.services);
+    {
+        const bool stops = FunctionStops (name, args, call.services);
+        look->stops = look->stops || stops;
+        look->moves = look->moves || ((row->effect & (Moves | Passes)) != 0 && ! stops);
+    }
     if ((row->effect & Outside) != 0 && (isDry || services == nullptr))
         return 0.0;
-    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! FunctionStops (name, args, call.services))
+    if ((row->effect & (Moves | Passes)) == 0 || FunctionStops (name, args, call.services))
+        return row->body (call);
+
+    auto permission = Repetition::FindEarlier (row->name, args);
+    std::optional<Permission::Scope> scopeOfPress;
+    if (permission)
+        scopeOfPress.emplace (*permission);
+    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid())
         return 0.0;
     return row->body (call);
 }

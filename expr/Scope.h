@@ -56,6 +56,7 @@ struct Look
     std::unordered_set<std::string> unknown;
     std::vector<JogWish> jogs;
     bool stops = false; // the machine, or a jog by a command
+    bool moves = false; // the machine, other than by a jog
 };
 
 /**

@@ -39,7 +39,8 @@ struct ModalValues
     ToolLength toolLength = ToolLength::Known;
     bool toolOffsetOn = false;
     POSITION toolOffset;
-    bool toolOffsetForeign = false; // it is still that of the tool before
+    bool toolOffsetForeign = false;    // it is still that of the tool before
+    bool toolOffsetProgrammed = false; // by a line of the program, and neither measured nor set by hand
     int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative
     int toolOffsetTool = -1; // the tool that H of G43 or G44 names; -1: the one in the spindle
     int toolCompMode = 0;    // 0 off (G40), 1 left, 2 right

@@ -166,7 +166,7 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
         using V = ModalValues;
         const auto keep = [&] (auto... fields) { ((state.*fields = before.*fields), ...); };
         keep (&V::selectedTool, &V::currentTool, &V::toolUnknown, &V::toolLength, &V::toolOffsetOn, &V::toolOffset,
-              &V::toolOffsetForeign, &V::toolOffsetSign, &V::toolOffsetTool);
+              &V::toolOffsetForeign, &V::toolOffsetSign, &V::toolOffsetTool, &V::toolOffsetProgrammed);
         keep (&V::transformOn, &V::metaOn, &V::warpOn, &V::axisSwapOn);
         state.toolChangeName.clear();
     }

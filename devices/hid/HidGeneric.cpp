@@ -482,6 +482,21 @@ Permission HidGenericDevice::OwnPermission() const
     return Permission::ForPress (allHeard, allHeard);
 }
 
+/** A key that is held asks again with each report. It is let go when nobody would ask for more than jogs, as far as is known. */
+void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Calls& calls)
+{
+    auto& held = presses[&statements];
+    if (calls.empty() && ! held.empty())
+    {
+        auto look = GetNow (statements);
+        const Computation computation;
+        Ask (statements, look);
+        if (gone || look.moves || ! computation.IsItselfKnown())
+            return;
+    }
+    held = calls;
+}
+
 // What a device that is gone has reported last moves nothing, whoever asks.
 void HidGenericDevice::Run (Statements& statements, const Permission& asked, bool once)
 {
@@ -493,16 +508,21 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
     const JogSender sender (once ? GetIdentity() + ", once" : stick != sticks.end() ? stick->second.name : GetIdentity(), kind);
     const auto before = permission;
     const double begun = Clock::Seconds();
-    double result = 0.0;
-    for (auto each = statements.begin(); each != statements.end();)
-        if (evaluator.Evaluate (*each, result))
-            ++each;
-        else
-        {
-            for (const auto& variable : each->GetTargets())
-                evaluator.Doubt (variable); // nobody sets them any more
-            each = statements.erase (each);
-        }
+    {
+        const Repetition repetition (once ? Repetition::Calls() : presses[&statements]);
+        double result = 0.0;
+        for (auto each = statements.begin(); each != statements.end();)
+            if (evaluator.Evaluate (*each, result))
+                ++each;
+            else
+            {
+                for (const auto& variable : each->GetTargets())
+                    evaluator.Doubt (variable); // nobody sets them any more
+                each = statements.erase (each);
+            }
+        if (! once)
+            KeepPresses (statements, repetition.GetCalls());
+    }
     if (stick != sticks.end() && ! gone && before.IsStopped())
         services.EndJog (stick->second.name); // what is held has to be let go first, also where the same statements ask for it
     else if (! once)
@@ -540,6 +560,7 @@ bool HidGenericDevice::IsDue (HidDeviceCommandCls& command, double now)
         command.period = 0.0;
     else if (holds > 0.0)
         return true;
+    KeepPresses (command.statements, {});
     EndPass (command.statements, Clock::Seconds());
     return false;
 }

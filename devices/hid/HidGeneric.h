@@ -4,6 +4,7 @@
 #include "devices/hid/HidDevice.h"
 #include "devices/hid/HidServices.h"
 #include "expr/Evaluator.h"
+#include "expr/Repetition.h"
 #include "motion/engine/JogDevice.h"
 
 #include <atomic>
@@ -104,6 +105,7 @@ private:
     Kestrovan::ExpressionUtils::Variables GetValues (const Kestrovan::ExpressionUtils::Look& look);
     bool IsHeldBehindKey (Statements& statements, const Kestrovan::ExpressionUtils::Look& now,
                           const Kestrovan::ExpressionUtils::Variables& before);
+    void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);
     void EndPass (Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
     /** once: somebody has asked for it, and not the device. */
@@ -117,6 +119,7 @@ private:
     std::vector<HidGenericDevice*> others;
     std::set<std::string> variables;                 // that it tells, and that its statements set
     std::map<const Statements*, Stick> sticks;       // those that may ask for jogs, each for itself
+    std::map<const Statements*, Kestrovan::ExpressionUtils::Repetition::Calls> presses; // of keys that are held
     bool hasReported = false;
     std::optional<bool> hasStepped;                // by the last report, as far as is known
     Kestrovan::ExpressionUtils::Look lastPass;     // the variables as the statements found them behind the last report

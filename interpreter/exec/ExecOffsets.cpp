@@ -121,12 +121,21 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     return 0;
 }
 
-/** Skipped lines measure nothing. The tool that they change to is in the spindle, with the length that was found for it. */
+/**
+    Skipped lines measure nothing. The tool that they change to is in the spindle, with the length that was found for it, unless a
+    later line of the program has put another one in its place.
+*/
 void LineParseCls::TakeMeasuredOffset()
 {
     const auto& real = *realModalState;
     if (real.currentTool != modalState->currentTool || real.toolOffsetForeign)
         return;
+    if (real.toolOffsetProgrammed)
+    {
+        const bool isLost = readLive (real.GetSettings().tcToolMeasure) == 1 && real.IsMeasuredByChange (real.currentTool);
+        modalState->toolOffsetForeign = modalState->toolOffsetForeign || isLost;
+        return;
+    }
     modalState->toolOffset = real.toolOffset;
     modalState->toolOffsetForeign = false;
 }
@@ -156,6 +165,7 @@ int LineParseCls::ExecToolOffset()
     // A length that changes don't take from where it was told holds until the next one only, which has to measure.
     const int measuredInto = readLive (modalState->GetSettings().tcToolMeasure);
     const double lengthBefore = modalState->toolOffset.ValidOrZero().Z;
+    const bool isProgrammed = options.kind == RunKind::Program && ! IsIn (SubsCls::CalledByMCode, 6);
     switch (code)
     {
         case 430:
@@ -177,6 +187,7 @@ int LineParseCls::ExecToolOffset()
                 NoteUnknownLength (tool);
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
+            modalState->toolOffsetProgrammed = isProgrammed;
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
             if (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)) // else it was never measured
                 modalState->toolOffsetForeign = false;
@@ -190,6 +201,7 @@ int LineParseCls::ExecToolOffset()
         case 441:
             modalState->toolOffsetSign = code == 431 ? 1 : -1;
             modalState->toolOffsetTool = -1;
+            modalState->toolOffsetProgrammed = isProgrammed;
             if (words.Z.present)
                 modalState->TakeToolLength (true, false);
             Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);

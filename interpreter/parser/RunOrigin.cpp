@@ -77,7 +77,7 @@ void takeTool (const Rule& rule, ModalStateCls& state, const States&... others)
     const auto one = [&] (auto field) { take (rule, state.*field, others.*field...); };
     const auto all = [&] (auto... fields) { (one (fields), ...); };
     all (&State::currentTool, &State::toolOffsetOn, &State::toolOffset, &State::toolOffsetForeign, &State::toolOffsetSign,
-         &State::toolOffsetTool);
+         &State::toolOffsetTool, &State::toolOffsetProgrammed);
 }
 
 template <typename Rule, typename... States>

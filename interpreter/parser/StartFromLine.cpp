@@ -43,6 +43,7 @@ void TakeOverOffsets (const ModalStateCls& from, ModalStateCls& to)
     to.selectedTool = from.selectedTool; // which the next change brings
     to.toolOffset = from.toolOffset;
     to.toolOffsetForeign = from.toolOffsetForeign;
+    to.toolOffsetProgrammed = from.toolOffsetProgrammed;
     to.toolOffsetSign = from.toolOffsetSign;
     to.toolOffsetTool = from.toolOffsetTool;
     to.workOffset = from.workOffset;

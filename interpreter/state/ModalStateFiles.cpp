@@ -16,6 +16,7 @@ namespace Interpreter
 using Guard = std::lock_guard<StateLock>;
 
 static constexpr int workOffsetNumber = 120, home1Number = 188, home2Number = 197, coordSysNumber = 163;
+static constexpr int isForeign = 1, isProgrammed = 2; // flags of a tool offset
 static constexpr int selectedToolNumber = 65, currentToolNumber = 66, toolOffsetOnNumber = 68, toolOffsetNumber = 69;
 
 void ModalStateCls::TellOperator (const std::string& text) const
@@ -246,10 +247,11 @@ void addTool (std::string& content, const ModalValues& values)
     else
         add (currentToolNumber, values.currentTool);
     // Readers that don't know where the offset comes from take the first number only.
-    if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0 || values.toolOffsetForeign)
+    const int source = values.toolOffsetForeign * isForeign + values.toolOffsetProgrammed * isProgrammed;
+    if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0 || source != 0)
         content += std::string (findSystemParameter (toolOffsetOnNumber)->name) + (values.toolOffsetOn ? " 1.0 " : " 0.0 ") +
                    std::to_string (values.toolOffsetSign) + " " + std::to_string (values.toolOffsetTool) +
-                   (values.toolOffsetForeign ? " 1\n" : "\n");
+                   (source != 0 ? " " + std::to_string (source) + "\n" : "\n");
     else
         add (toolOffsetOnNumber, values.toolOffsetOn);
     for (int axis = 0; axis < axisCount; ++axis)
@@ -263,7 +265,9 @@ void readToolOffsetSource (const std::vector<std::string>& words, ModalValues& v
         return;
     values.toolOffsetSign = sign < 0.0 ? -1 : 1;
     values.toolOffsetTool = tool >= 0.0 && tool < 1e9 ? (int) tool : -1;
-    values.toolOffsetForeign = words.size() > 4;
+    const int source = words.size() > 4 ? std::atoi (words[4].c_str()) : 0;
+    values.toolOffsetForeign = (source & isForeign) != 0;
+    values.toolOffsetProgrammed = (source & isProgrammed) != 0;
 }
 
 } // namespace
@@ -330,6 +334,7 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
         toolOffsetSign = left.toolOffsetSign;
         toolOffsetTool = left.toolOffsetTool;
         toolOffsetForeign = left.toolOffsetForeign;
+        toolOffsetProgrammed = left.toolOffsetProgrammed;
     }
     parameterFileName = bound ? path : std::wstring();
     return opened && bound ? 0 : -1;

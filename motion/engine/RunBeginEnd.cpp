@@ -366,7 +366,7 @@ bool MotionEngineCls::IsToolSaved (const ModalValues& values) const
     const auto get = [] (const ModalValues& v)
     {
         return std::tie (v.currentTool, v.toolUnknown, v.toolLength, v.toolOffsetOn, v.toolOffsetForeign, v.toolOffsetSign,
-                         v.toolOffsetTool);
+                         v.toolOffsetTool, v.toolOffsetProgrammed);
     };
     return get (values) == get (savedTool) && values.toolOffset.ValidOrZero().IsEqual (savedTool.toolOffset.ValidOrZero());
 }

@@ -388,6 +388,23 @@ TEST (StartFromLine, AToolThatWasJustChangedStaysAbove)
     }
 }
 
+// The run that has come to its end, or was stopped, has left the length of a later line.
+TEST (StartFromLine, AChangeBringsNoLengthThatALaterLineHasSet)
+{
+    for (const char* later : {"G43 H11", "G43.1 Z3"})
+    {
+        const auto program =
+            "T1 M6\nG43 H1\nG0 Z9\nG1 F9 X1 Z1\nG0 Z9\nT1 M6\nG0 X2\nG1 Z1\nX3\nG0 Z9\n" + std::string (later) + "\nX4 Z1\nM2";
+        ScriptRunner runner;
+        runner.services.settings.motionLimitPos[2] = runner.services.settings.motorLimitPos[2] = 100;
+        runner.Run ("G10 L1 P1 Z12\nG10 L1 P11 Z7");
+        runner.Run (program);
+        EXPECT_NE (runner.Run (program, 0, 8).find ("X3 Y0 Z13;"), std::string::npos) << later;
+        runner.Type ("G43.1 Z20"); // touched off by hand
+        EXPECT_NE (runner.Run (program, 0, 8).find ("X3 Y0 Z21;"), std::string::npos) << later;
+    }
+}
+
 TEST (StartFromLine, ALineThatCountsFromNoKnownHeightIsRefused)
 {
     for (const std::string up : {"G0", "G1"}) // some programs feed where others go in rapid

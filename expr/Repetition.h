@@ -1,0 +1,42 @@
+#pragma once
+
+#include "core/Permission.h"
+#include "expr/Value.h"
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace Kestrovan
+{
+namespace ExpressionUtils
+{
+
+/**
+    While one lives, its thread runs a text that is run again and again, as for each report of a device. A call that the run
+   before has made too, be it by a key that is held, was asked for then: what has stopped the machine since has stopped that as
+   well.
+*/
+class Repetition
+{
+public:
+    using Calls = std::map<std::string, Permission>;
+
+    explicit Repetition (Calls before);
+    ~Repetition();
+    Repetition (const Repetition&) = delete;
+    Repetition& operator= (const Repetition&) = delete;
+
+    /** Of a call that may set the machine in motion; empty when it is new. */
+    static std::optional<Permission> FindEarlier (const std::string& name, const std::vector<Value>& args);
+    const Calls& GetCalls() const { return calls; }
+
+private:
+    const Calls last;
+    Calls calls;
+    Repetition* const outer;
+};
+
+} // namespace ExpressionUtils
+} // namespace Kestrovan
