@@ -20,6 +20,7 @@
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
+#include "ui/widgets/FileDialog.h"
 #include "view3d/Vertices.h"
 #include "view3d/View.h"
 
@@ -52,6 +53,7 @@ void MyGlobalsCls::Init()
 
     mainWindow = std::make_shared<MainWindow>();
     userInterface = mainWindow.get();
+    fileDialog = askForFile;
     listing->GetMDI().LoadHistory();
 
     commands->SetMainSettings (nullptr);

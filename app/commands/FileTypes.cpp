@@ -61,20 +61,6 @@ juce::File startFolder (const juce::File& start, bool lastFolder)
     return folder.isDirectory() ? folder : Globals().GetProfileFolder();
 }
 
-// Both filters and native windows need a dialog program of the desktop.
-bool hasNativeDialog()
-{
-    return juce::FileChooser::isPlatformDialogAvailable();
-}
-
-juce::File askForFile (const FileQuestion& question)
-{
-    const bool native = Settings().uiDialogType != 0 && hasNativeDialog();
-    juce::FileChooser chooser (question.title, question.initial, native ? question.filter : "*", native);
-    const bool chosen = question.save ? chooser.browseForFileToSave (true) : chooser.browseForFileToOpen();
-    return chosen ? chooser.getResult() : juce::File();
-}
-
 bool mayReplace (const juce::File& file)
 {
     return ! file.existsAsFile() ||
@@ -83,7 +69,7 @@ bool mayReplace (const juce::File& file)
 }
 }
 
-std::function<juce::File (const FileQuestion&)> fileDialog = askForFile;
+std::function<juce::File (const FileQuestion&)> fileDialog = [] (const FileQuestion&) { return juce::File(); };
 
 juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& start, bool save, juce::String& extension,
                                           juce::String& filter)

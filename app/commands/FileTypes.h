@@ -36,5 +36,5 @@ struct FileQuestion
     bool save;
 };
 
-// Asks the operator; no file when he cancels. Tests answer in his place.
+// Asks the operator, where there are windows; no file when he cancels. Tests answer in his place.
 extern std::function<juce::File (const FileQuestion&)> fileDialog;

@@ -397,14 +397,23 @@ Variables HidGenericDevice::GetValues (const Look& look)
 }
 
 /**
-    Whether a key that has been pressed since is all that keeps an axis at rest: without it, something else that is held would
-   move one.
+    Whether it is held as it was, or a key that has been pressed since is all that keeps an axis at rest: without it, something
+   else that is held would move one.
 */
-bool HidGenericDevice::IsHeldBehindKey (Statements& statements, const Look& now, const Variables& before)
+bool HidGenericDevice::IsHeldStill (Statements& statements, const Look& now, const Variables& before)
 {
+    const auto current = GetValues (now);
+    const auto isAsItWas = [&] (const HidValueStruct& value)
+    {
+        const auto found = before.find (value.name), other = current.find (value.name);
+        return found != before.end() && other != current.end() && found->second == other->second;
+    };
+    if (! values.empty() && std::all_of (values.begin(), values.end(), isAsItWas))
+        return true;
+
     auto without = now, atRest = now;
     bool isPressed = false;
-    for (const auto& [variable, value] : GetValues (now))
+    for (const auto& [variable, value] : current)
     {
         const auto found = before.find (variable);
         const bool isKey = value != 0.0 && found != before.end() && found->second == 0.0;
@@ -421,8 +430,8 @@ bool HidGenericDevice::IsHeldBehindKey (Statements& statements, const Look& now,
 }
 
 /**
-    Who doesn't ask for a jog any more has let go, but for what nobody knows now, and for what a key holds up: when a stop comes
-    then, as out of that key, the axis mustn't go on as it is let go.
+    Who doesn't ask for a jog any more has let go, but for what nobody knows now, and for what somebody else or a key holds up:
+   when a stop comes then, as out of that key, the axis mustn't go on as it is let go.
 */
 void HidGenericDevice::EndPass (Statements& statements, double begun)
 {
@@ -444,11 +453,10 @@ void HidGenericDevice::EndPass (Statements& statements, double begun)
         const Computation computation;
         Ask (statements, look);
         isUnknown = gone || asksForJog (look) || ! computation.IsItselfKnown();
-        if (isUnknown)
-            ;
-        else if (! IsHeldBehindKey (statements, now, held->values))
+        const bool isHeld = isUnknown || IsHeldStill (statements, now, held->values);
+        if (! isHeld)
             held.reset();
-        else if (! held->since.MayMove())
+        else if (! isUnknown && ! held->since.MayMove())
         {
             held->ended = true;
             return services.EndJog (name);

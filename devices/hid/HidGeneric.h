@@ -103,8 +103,8 @@ private:
     bool IsAtRest();
     void AskAgain();
     Kestrovan::ExpressionUtils::Variables GetValues (const Kestrovan::ExpressionUtils::Look& look);
-    bool IsHeldBehindKey (Statements& statements, const Kestrovan::ExpressionUtils::Look& now,
-                          const Kestrovan::ExpressionUtils::Variables& before);
+    bool IsHeldStill (Statements& statements, const Kestrovan::ExpressionUtils::Look& now,
+                      const Kestrovan::ExpressionUtils::Variables& before);
     void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);
     void EndPass (Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);

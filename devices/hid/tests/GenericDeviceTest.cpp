@@ -439,6 +439,35 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
         EXPECT_TRUE (follows (true));
     }
 
+    // Also where the stop comes from elsewhere while the key, a door or a forgotten value ends the jog
+    const std::string halt = "cmd:halt\nwritesize:0\nexectime:10\nexec:key\nexpr:stop ()\n";
+    for (const std::string& form :
+         {"expr:if (key == 0, jog (0, x / 100, 0, 0), 0)\n" + halt, "expr:jog (0, x * (1 - key) / 100, 0, 0)\n" + halt,
+          std::string ("expr:jog (0, x * gate / 100, 0, 0)\n"),
+          std::string ("cmd:go\nwritesize:0\nexectime:20\nexec:abs (x) > 5\nexpr:jog (0, x / 100, 0, 0)\n")})
+    {
+        SCOPED_TRACE (form);
+        Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nread:key,0,1,U1\n" + form);
+        Rest (lever, {0, 0});
+        lever.Report ({50, 0});
+        EXPECT_TRUE (follows (true));
+        const bool hasKey = form.find ("key") != std::string::npos;
+        if (hasKey)
+            lever.Report ({50, 1});
+        else
+            Permission::Stop();
+        EXPECT_TRUE (follows (false));
+        hid.evaluator.SetVariable ("gate", false, 0);
+        Clock::Sleep (hasKey ? 100 : 1200);
+        hid.evaluator.SetVariable ("gate", false, 1);
+        lever.Report ({uint8_t (hasKey ? 50 : 51), 0});
+        EXPECT_FALSE (Jogs());
+        Rest (lever, {0, 0});
+        lever.Report ({50, 0});
+        EXPECT_TRUE (follows (true));
+        Rest (lever, {0, 0});
+    }
+
     // A pedal whose section puts its value right
     Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * pressed / 100, 0, 0)\n"
           "hid:0x1234,5\nreadsize:64\nread:pressed,0,0,U1\nexpr:pressed = if (pressed > 50, 1, 0)\n");
@@ -516,6 +545,53 @@ TEST_F (GenericDeviceTest, AStickThatReportsAllTheTimeIsHeardAtOnceWhateverOther
         stick.Report ({0});
         EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }, 0.3)) << waits;
     }
+}
+
+TEST_F (GenericDeviceTest, WhoAlwaysReportsCantBeHeardWhenItIsSilent)
+{
+    hid.world.ConnectSimulator();
+    FakeHid stick (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    Rest (stick);
+    const auto hold = [&]
+    {
+        for (int i = 0; i < 40; ++i)
+        {
+            stick.Report ({50});
+            Clock::Sleep (8);
+        }
+    };
+    hold();
+    EXPECT_TRUE (Jogs());
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }, 2.0));
+    hold();
+    EXPECT_FALSE (Jogs());
+    Rest (stick);
+    hold();
+    EXPECT_TRUE (Jogs());
+}
+
+TEST_F (GenericDeviceTest, AHeldKeyStartsOnce)
+{
+    hid.world.ConnectSimulator();
+    FakeHid pad (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\nexpr:if (key == 1, startcode ('M3'), 0)\n");
+    uint8_t tremble = 0;
+    const auto count = [&] (bool pressed)
+    {
+        for (int i = 0; i < 20; ++i)
+        {
+            pad.Report ({uint8_t (pressed), ++tremble});
+            Clock::Sleep (8);
+        }
+        return hid.functions.starts.exchange (0);
+    };
+    EXPECT_EQ (count (false), 0);
+    EXPECT_GT (count (true), 0);
+    Permission::Stop();
+    EXPECT_EQ (count (true), 0);
+    EXPECT_EQ (count (false), 0);
+    EXPECT_GT (count (true), 0);
 }
 
 TEST_F (GenericDeviceTest, AStickThatIsNotHeardForLongMovesNothing)

@@ -9,6 +9,7 @@
 #include "ui/mainwindow/PendantKeys.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
+#include "ui/widgets/FileDialog.h"
 #include "ui/widgets/HeldKeys.h"
 #include "ui/widgets/MessageBox.h"
 
@@ -195,6 +196,24 @@ TEST_F (MainWindowTest, StopButtonsWorkAtOnceAfterNewSettings)
     Globals().SetLock (false);
     ASSERT_TRUE (Run (351));
     EXPECT_TRUE (UntilIdle());
+}
+
+TEST_F (MainWindowTest, StopButtonsWorkBesideAFileDialog)
+{
+    int open = 0, blocked = 0;
+    juce::Timer::callAfterDelay (300,
+                                 [&]
+                                 {
+                                     auto* box = juce::Component::getCurrentlyModalComponent();
+                                     open = box != nullptr;
+                                     for (const CommandID id : {349, 350, 351})
+                                         blocked = 2 * blocked + ButtonOf (id)->isCurrentlyBlockedByAnotherModalComponent();
+                                     if (box != nullptr)
+                                         box->exitModalState (0);
+                                 });
+    EXPECT_EQ (askForFile ({"Open", Globals().GetProfileFolder(), "*", false}), juce::File());
+    EXPECT_EQ (open, 1);
+    EXPECT_EQ (blocked, 2) << "only the start waits";
 }
 
 TEST_F (MainWindowTest, MenusFollowTheirTables)

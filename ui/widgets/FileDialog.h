@@ -1,0 +1,6 @@
+#pragma once
+
+#include "app/commands/FileTypes.h"
+
+// With the toolkit's dialog or the desktop's, as it is set.
+juce::File askForFile (const FileQuestion& question);
