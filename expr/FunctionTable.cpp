@@ -420,15 +420,22 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
     }
     if ((row->effect & Outside) != 0 && (isDry || services == nullptr))
         return 0.0;
-    if ((row->effect & (Moves | Passes)) == 0 || FunctionStops (name, args, call.services))
+    if ((row->effect & (Moves | Passes)) == 0)
         return row->body (call);
 
-    auto permission = Repetition::FindEarlier (row->name, args);
-    std::optional<Permission::Scope> scopeOfPress;
-    if (permission)
-        scopeOfPress.emplace (*permission);
-    if ((row->effect & Moves) != 0 && ! Permission::Current().IsValid())
+    // A key that is held has asked already; a value, as of a knob, holds as long as it is told.
+    const auto earlier = Repetition::FindEarlier (row->name, args);
+    const bool isSetting = args.size() > 1 && args[1].kind == Value::Number;
+    const auto isJog = [&] { return ! args.empty() && call.services.IsJog (args[0].text, row->stops == ByCommand<true>); };
+    if (earlier && (row->effect & Moves) != 0 && ! isSetting && ! isJog())
         return 0.0;
+    if (! earlier && (row->effect & Moves) != 0 && ! Permission::Current().IsValid() &&
+        ! FunctionStops (name, args, call.services))
+        return 0.0;
+    auto permission = earlier.value_or (Permission::Current());
+    std::optional<Permission::Scope> scopeOfPress;
+    if (earlier)
+        scopeOfPress.emplace (permission);
     return row->body (call);
 }
 

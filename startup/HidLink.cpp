@@ -49,11 +49,6 @@ void HidLink::EndReport (const std::string& device, double since, bool isUnknown
     globals.jogDevice->EndReport (device, since, isUnknown);
 }
 
-bool HidLink::HasAsked (const std::string& device, double since)
-{
-    return globals.jogDevice->HasAsked (device, since);
-}
-
 void HidLink::EndStep (const std::string& device)
 {
     globals.jogDevice->EndStep (device);

@@ -22,7 +22,6 @@ public:
     void KeepJog (const std::string& device) override;
     void EndJog (const std::string& device) override;
     void EndReport (const std::string& device, double since, bool isUnknown) override;
-    bool HasAsked (const std::string& device, double since) override;
     void EndStep (const std::string& device) override;
     void ChangeOverride (Override which, double by) override;
     void ResetOverride (Override which) override;

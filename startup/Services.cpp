@@ -417,10 +417,20 @@ static CommandArgsStruct commandArgs (const Kestrovan::ExpressionUtils::CommandA
     return {a.kind, a.integer, a.value, a.value2, a.text}; // the kinds have the same numbers
 }
 
+static CommandID findCommand (const CommandsCls& commands, const std::string& command, bool isMdi)
+{
+    return isMdi ? commands.GetCommandIdFromMdi (command) : commands.GetCommandIdFromName (command);
+}
+
 bool ExprLink::IsStop (const std::string& command, bool isMdi)
 {
-    const auto& commands = *globals.commands;
-    return Command::mayStop (isMdi ? commands.GetCommandIdFromMdi (command) : commands.GetCommandIdFromName (command));
+    return Command::mayStop (findCommand (*globals.commands, command, isMdi));
+}
+
+bool ExprLink::IsJog (const std::string& command, bool isMdi)
+{
+    const auto id = findCommand (*globals.commands, command, isMdi);
+    return id >= Command::firstJog && id < Command::firstStep;
 }
 
 bool ExprLink::RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,

@@ -154,8 +154,8 @@ void HidGenericDevice::NoteRepeats (size_t size, double now)
 }
 
 /**
-    A device that tells the same again and again is silent only when it can't be heard, as one without wires may be. One that
-   rests may have gone to sleep.
+    A device that tells the same again and again is silent only when it can't be heard, as one without wires may be. One at rest
+    may have gone to sleep.
 */
 bool HidGenericDevice::IsOutOfReach (double now)
 {
@@ -165,7 +165,10 @@ bool HidGenericDevice::IsOutOfReach (double now)
         double last = 0.0;
         return evaluator.GetVariable (value.name, last) && last != 0.0;
     };
-    return alwaysReports && now - lastOwnReport > longestGap && (gone || std::any_of (values.begin(), values.end(), isSet));
+    const auto asks = [] (const auto* other) { return other->asking.load(); };
+    const bool matters =
+        asking || (std::any_of (values.begin(), values.end(), isSet) && std::any_of (others.begin(), others.end(), asks));
+    return alwaysReports && now - lastOwnReport > longestGap && (gone || matters);
 }
 
 void HidGenericDevice::Obey (const HidRequest& request)
@@ -224,11 +227,8 @@ bool HidGenericDevice::IsSetElsewhere (const std::string& variable)
 /** Nobody knows how long its sticks have been held: they have to be seen at rest first. */
 void HidGenericDevice::Refuse()
 {
-    for (auto& [statements, stick] : sticks)
-    {
-        stick.held = Held();
+    for (const auto& [statements, stick] : sticks)
         services.EndJog (stick.name);
-    }
 }
 
 void HidGenericDevice::Lose()
@@ -301,8 +301,8 @@ Look HidGenericDevice::GetNow (const Statements& statements)
     return look;
 }
 
-/** What the statements would ask for then. */
-void HidGenericDevice::Ask (Statements& statements, Look& look)
+/** What the statements would ask for then. True when all that they went by is known. */
+bool HidGenericDevice::Ask (Statements& statements, Look& look)
 {
     struct Silent : Callback
     {
@@ -310,27 +310,33 @@ void HidGenericDevice::Ask (Statements& statements, Look& look)
         void OnError (const std::string&, const std::string&) override {}
     } silent;
     const DryRun run{nullptr, nullptr, nullptr, &look};
-    double result = 0.0;
+    bool isKnown = true;
+    const auto evaluate = [&] (ParsedText& text)
+    {
+        const Computation computation; // each for itself
+        double result = 0.0;
+        const bool holds = evaluator.Evaluate (text, result, &silent, &run) && result > 0.0;
+        isKnown = isKnown && computation.IsItselfKnown();
+        return holds;
+    };
     for (auto& [commandName, command] : commands)
-        if (&command.statements == &statements && command.condition != nullptr &&
-            ! (evaluator.Evaluate (*command.condition, result, &silent, &run) && result > 0.0))
-            return;
+        if (&command.statements == &statements && command.condition != nullptr && ! evaluate (*command.condition))
+            return isKnown;
     for (auto& each : statements)
-        evaluator.Evaluate (each, result, &silent, &run);
+        evaluate (each);
+    return isKnown;
 }
 
-static std::array<double, axisCount> sumOfJogs (const Look& look)
+using Axes = std::array<double, axisCount>;
+static constexpr Axes none{};
+
+static Axes sumOfJogs (const Look& look)
 {
-    std::array<double, axisCount> sum{};
+    Axes sum{};
     for (const auto& jog : look.jogs)
         for (size_t i = 0; i < sum.size(); ++i)
             sum[i] += jog.axes[i];
     return sum;
-}
-
-static bool asksForJog (const Look& look)
-{
-    return sumOfJogs (look) != std::array<double, axisCount>{};
 }
 
 /**
@@ -346,7 +352,7 @@ bool HidGenericDevice::IsAtRest()
         if (const auto found = lastPass.variables.find (value.name); found != lastPass.variables.end())
             look.Set (value.name, found->second, lastPass.unknown.count (value.name) == 0);
     Ask (readStatements, look);
-    return ! look.stops && ! asksForJog (look);
+    return ! look.stops && sumOfJogs (look) == none;
 }
 
 /** The last report once more, with what has changed elsewhere since. */
@@ -356,10 +362,9 @@ void HidGenericDevice::AskAgain()
     if (! hasReported || stick == sticks.end())
         return;
     const double begun = Clock::Seconds();
-    auto look = GetNow (readStatements);
-    Ask (readStatements, look);
+    const auto look = LookForPush (readStatements, stick->second);
     if (look.stops)
-        return; // it has been done, and lets go of nothing
+        return services.EndJog (stick->second.name); // what is held has to be let go first
 
     auto permission = OwnPermission();
     const Permission::Scope scope (permission);
@@ -379,90 +384,110 @@ void HidGenericDevice::AskAgain()
         EndPass (readStatements, begun);
 }
 
-Variables HidGenericDevice::GetValues (const Look& look)
+double HidGenericDevice::GetNow (const Look& look, const std::string& variable)
 {
-    Variables result;
-    const auto add = [&] (const HidGenericDevice& device)
-    {
-        for (const auto& variable : device.variables)
-            if (const auto found = look.variables.find (variable); found != look.variables.end())
-                result[variable] = found->second;
-            else
-                evaluator.GetVariable (variable, result[variable]);
-    };
-    add (*this);
-    for (const auto* other : others)
-        add (*other);
-    return result;
+    double value = 0.0;
+    if (const auto found = look.variables.find (variable); found != look.variables.end())
+        value = found->second;
+    else
+        evaluator.GetVariable (variable, value);
+    return value;
 }
 
-/**
-    Whether it is held as it was, or a key that has been pressed since is all that keeps an axis at rest: without it, something
-   else that is held would move one.
-*/
-bool HidGenericDevice::IsHeldStill (Statements& statements, const Look& now, const Variables& before)
+template <typename Call>
+void HidGenericDevice::ForEachDevice (const Call& call) const
 {
-    const auto current = GetValues (now);
-    const auto isAsItWas = [&] (const HidValueStruct& value)
+    call (*this);
+    for (const auto* other : others)
+        call (*other);
+}
+
+/** Whether the axes would rest if what has been pushed since were back where it was. */
+bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Variables& rest)
+{
+    const auto getJog = [&] (Look look, const std::string& variable, double value)
     {
-        const auto found = before.find (value.name), other = current.find (value.name);
-        return found != before.end() && other != current.end() && found->second == other->second;
+        look.Set (variable, value, true);
+        Ask (statements, look);
+        return sumOfJogs (look);
     };
-    if (! values.empty() && std::all_of (values.begin(), values.end(), isAsItWas))
+    auto before = now;
+    ForEachDevice (
+        [&] (const HidGenericDevice& device)
+        {
+            bool isPushed = false;
+            for (const auto& value : device.values)
+            {
+                const auto found = rest.find (value.name);
+                const double current = GetNow (now, value.name), last = found != rest.end() ? found->second : current;
+                if (current == last)
+                    continue;
+                // A key is 0 when it is let go. A lever may be pushed there, and moves the axes otherwise on its way.
+                const double halfway = std::trunc (0.5 * last);
+                const bool isLetGo = current == 0.0 && (halfway == 0.0 || getJog (now, value.name, halfway) == none ||
+                                                        getJog (now, value.name, halfway) == getJog (now, value.name, current));
+                if (! isLetGo)
+                    before.Set (value.name, last, true);
+                isPushed = isPushed || ! isLetGo;
+            }
+            for (const auto& variable : device.variables)
+                if (const auto found = rest.find (variable); isPushed && &device != this && found != rest.end())
+                    before.Set (variable, found->second, true); // what its statements have made of that
+        });
+    Ask (statements, before);
+    if (sumOfJogs (before) == none)
         return true;
 
-    auto without = now, atRest = now;
-    bool isPressed = false;
-    for (const auto& [variable, value] : current)
-    {
-        const auto found = before.find (variable);
-        const bool isKey = value != 0.0 && found != before.end() && found->second == 0.0;
-        isPressed = isPressed || isKey;
-        if (isKey)
-            without.Set (variable, 0.0, true);
-        atRest.Set (variable, 0.0, true);
-    }
-    if (! isPressed)
-        return false;
+    auto without = now; // and all that devices tell: somebody else asks for it
+    ForEachDevice (
+        [&] (const HidGenericDevice& device)
+        {
+            for (const auto& value : device.values)
+                without.Set (value.name, 0.0, true);
+        });
     Ask (statements, without);
-    Ask (statements, atRest);
-    return asksForJog (without) && sumOfJogs (without) != sumOfJogs (atRest);
+    auto look = now;
+    Ask (statements, look);
+    return sumOfJogs (without) == sumOfJogs (look);
 }
 
 /**
-    Who doesn't ask for a jog any more has let go, but for what nobody knows now, and for what somebody else or a key holds up:
-   when a stop comes then, as out of that key, the axis mustn't go on as it is let go.
+    Behind a stop, an axis moves only when somebody pushes something: not as a key is let go, a door closes or a value is told
+    again, while a lever is held all the time. Gives what the statements ask for.
 */
-void HidGenericDevice::EndPass (Statements& statements, double begun)
+Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
 {
-    const auto found = sticks.find (&statements);
-    if (found == sticks.end())
-        return;
-    auto& [name, held] = found->second;
-    bool isUnknown = false;
-    if (services.HasAsked (name, begun))
+    const auto now = GetNow (statements);
+    auto look = now;
+    const bool isKnown = Ask (statements, look);
+    const auto sum = sumOfJogs (look);
+    const bool asks = sum != none;
+    stick.isUnknown = asks ? std::any_of (sum.begin(), sum.end(), [] (double axis) { return std::isnan (axis); }) : ! isKnown;
+    if (stick.isUnknown)
+        return look;
+    if (asks && ! stick.asks && ! stick.pushed.MayMove())
     {
-        if (! held || held->ended)
-            held = Held{OwnPermission().Begun()};
-        held->values = GetValues (GetNow (statements));
+        if (! IsPush (statements, now, stick.rest))
+            services.EndJog (stick.name);
+        stick.pushed = OwnPermission().Begun();
     }
-    else if (held)
-    {
-        const auto now = GetNow (statements);
-        auto look = now;
-        const Computation computation;
-        Ask (statements, look);
-        isUnknown = gone || asksForJog (look) || ! computation.IsItselfKnown();
-        const bool isHeld = isUnknown || IsHeldStill (statements, now, held->values);
-        if (! isHeld)
-            held.reset();
-        else if (! isUnknown && ! held->since.MayMove())
-        {
-            held->ended = true;
-            return services.EndJog (name);
-        }
-    }
-    services.EndReport (name, begun, isUnknown);
+    if (! asks)
+        ForEachDevice (
+            [&] (const HidGenericDevice& device)
+            {
+                for (const auto& variable : device.variables)
+                    stick.rest[variable] = GetNow (now, variable);
+            });
+    stick.asks = asks;
+    asking = std::any_of (sticks.begin(), sticks.end(), [] (const auto& each) { return each.second.asks; });
+    return look;
+}
+
+/** Who doesn't ask for a jog any more has let go, but for what nobody knows now. */
+void HidGenericDevice::EndPass (const Statements& statements, double begun)
+{
+    if (const auto found = sticks.find (&statements); found != sticks.end())
+        services.EndReport (found->second.name, begun, gone || found->second.isUnknown || found->second.asks);
 }
 
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
@@ -497,9 +522,8 @@ void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Ca
     if (calls.empty() && ! held.empty())
     {
         auto look = GetNow (statements);
-        const Computation computation;
-        Ask (statements, look);
-        if (gone || look.moves || ! computation.IsItselfKnown())
+        const bool isKnown = Ask (statements, look);
+        if (gone || look.moves || ! isKnown)
             return;
     }
     held = calls;
@@ -516,6 +540,8 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
     const JogSender sender (once ? GetIdentity() + ", once" : stick != sticks.end() ? stick->second.name : GetIdentity(), kind);
     const auto before = permission;
     const double begun = Clock::Seconds();
+    if (stick != sticks.end() && ! gone)
+        LookForPush (statements, stick->second);
     {
         const Repetition repetition (once ? Repetition::Calls() : presses[&statements]);
         double result = 0.0;
@@ -569,6 +595,8 @@ bool HidGenericDevice::IsDue (HidDeviceCommandCls& command, double now)
     else if (holds > 0.0)
         return true;
     KeepPresses (command.statements, {});
+    if (const auto stick = sticks.find (&command.statements); stick != sticks.end() && ! gone)
+        LookForPush (command.statements, stick->second);
     EndPass (command.statements, Clock::Seconds());
     return false;
 }

@@ -70,16 +70,13 @@ public:
     std::map<std::string, HidDeviceCommandCls> commands;
 
 private:
-    struct Held
-    {
-        Permission since = Permission::None();          // it was pushed
-        Kestrovan::ExpressionUtils::Variables values{}; // when it has asked for a jog last
-        bool ended = false;                             // by a stop
-    };
     struct Stick
     {
         std::string name;
-        std::optional<Held> held;
+        Permission pushed;                          // when it has begun to ask
+        Kestrovan::ExpressionUtils::Variables rest; // what all devices told when it asked for nothing
+        bool asks = false;                          // for a jog, when it was looked at last
+        bool isUnknown = true;
     };
 
     Permission OwnPermission() const;
@@ -99,14 +96,17 @@ private:
     bool IsSetElsewhere (const std::string& variable);
     void TellForgotten (Kestrovan::ExpressionUtils::Look& look);
     Kestrovan::ExpressionUtils::Look GetNow (const Statements& statements);
-    void Ask (Statements& statements, Kestrovan::ExpressionUtils::Look& look);
+    bool Ask (Statements& statements, Kestrovan::ExpressionUtils::Look& look);
     bool IsAtRest();
     void AskAgain();
-    Kestrovan::ExpressionUtils::Variables GetValues (const Kestrovan::ExpressionUtils::Look& look);
-    bool IsHeldStill (Statements& statements, const Kestrovan::ExpressionUtils::Look& now,
-                      const Kestrovan::ExpressionUtils::Variables& before);
+    double GetNow (const Kestrovan::ExpressionUtils::Look& look, const std::string& variable);
+    template <typename Call>
+    void ForEachDevice (const Call& call) const;
+    bool IsPush (Statements& statements, const Kestrovan::ExpressionUtils::Look& now,
+                 const Kestrovan::ExpressionUtils::Variables& rest);
+    Kestrovan::ExpressionUtils::Look LookForPush (Statements& statements, Stick& stick);
     void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);
-    void EndPass (Statements& statements, double begun);
+    void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
     /** once: somebody has asked for it, and not the device. */
     void Run (Statements& statements, const Permission& asked, bool once = false);
@@ -124,6 +124,7 @@ private:
     std::optional<bool> hasStepped;                // by the last report, as far as is known
     Kestrovan::ExpressionUtils::Look lastPass;     // the variables as the statements found them behind the last report
     Kestrovan::ExpressionUtils::Variables results; // what they have made of them
+    std::atomic<bool> asking{false};               // for a jog
     bool gone = false;
     std::array<uint8_t, reportSize> lastBytes{}; // of its last report
     double lastOwnReport = 0.0;                  // s

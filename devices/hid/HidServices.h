@@ -34,7 +34,6 @@ public:
     // The device's statements have run since then, and may not have asked for it any more. Where nobody knows whether the stick
     // is held still, the axes rest, but it counts as held.
     virtual void EndReport (const std::string& device, double since, bool isUnknown) = 0;
-    virtual bool HasAsked (const std::string& device, double since) = 0;
     // The last step came from a wheel: nothing is held.
     virtual void EndStep (const std::string& device) = 0;
 

@@ -443,7 +443,8 @@ void LineParseCls::EndToolChange()
     else                                                  // it has found the right tool in the spindle
         modalState->toolLength = lengthBeforeChange;
     // It may have measured before it took over the number.
-    if (modalState->toolLength == ToolLength::Known && readLive (modalState->GetSettings().tcToolMeasure) == 1)
+    const bool isSkipped = modalState != realModalState; // nothing has been measured
+    if (! isSkipped && modalState->toolLength == ToolLength::Known && readLive (modalState->GetSettings().tcToolMeasure) == 1)
         modalState->toolOffsetForeign = false;
 }
 

@@ -128,9 +128,9 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
 void LineParseCls::TakeMeasuredOffset()
 {
     const auto& real = *realModalState;
-    if (real.currentTool != modalState->currentTool || real.toolOffsetForeign)
+    if (real.currentTool != modalState->currentTool)
         return;
-    if (real.toolOffsetProgrammed)
+    if (real.toolOffsetForeign || real.toolOffsetProgrammed)
     {
         const bool isLost = readLive (real.GetSettings().tcToolMeasure) == 1 && real.IsMeasuredByChange (real.currentTool);
         modalState->toolOffsetForeign = modalState->toolOffsetForeign || isLost;

@@ -204,7 +204,11 @@ std::string RunOriginCls::Hands::FindUndone (const ModalStateCls& skipped, const
     compare (state->coordSys, shown.coordSys, before->coordSys, after->coordSys);
     if (undone)
         return state->coordSys <= 6 ? "G" + std::to_string (53 + state->coordSys) : "another coordinate system";
-    takeZeros (compare, *state, shown, *before, *after);
+    const auto inForce = copyOf (shown);
+    for (const auto offset : {&ModalStateCls::workOffset, &ModalStateCls::axisOffset})
+        if ((shown.*offset).ValidOrZero().IsZero()) // the program may have switched it off
+            (*inForce).*offset = (*after).*offset;
+    takeZeros (compare, *state, *inForce, *before, *after);
     if (undone)
         return "another zero";
     takeLengths (compare, *state, shown, *before, *after);

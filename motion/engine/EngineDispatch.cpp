@@ -311,7 +311,7 @@ void MotionEngineCls::EndMotion()
         EndUnasked();
         return;
     }
-    work.tellGap = GetAbortState() == AbortNone;
+    work.tellGap = work.tellGap || GetAbortState() == AbortNone;
     RequestPause(); // one that was pressed in the gap holds, and so does a stop
 }
 
@@ -368,6 +368,9 @@ bool MotionEngineCls::CatchUp (int sourceIndex, const MotionCmd::Data& record, c
     while (! machine.IsBufferEmpty())
         if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
+    machine.CtrlPollNow();
+    if (GetPendingEvent() != 0)
+        return true; // a contact has ended the motion, and the controller takes nothing until it is told to begin anew
     machine.CtrlBegin (sourceIndex, record.line, 0, steps); // moves go by differences from where they stand
     int32_t start[axisCount], way = 0;
     for (int i = 0; i < axisCount; ++i)

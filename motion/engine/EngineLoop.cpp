@@ -58,9 +58,21 @@ void MotionEngineCls::Pass()
 void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
+    PauseBehindSilence();
     // Looked at first: an answer that comes now counts in the next pass.
     const bool hasWaited = std::exchange (dialogWait, dialogs->IsRunWaiting());
     TakeDialogAnswers (hasWaited);
+}
+
+/** Who has seen the machine stand for long doesn't expect that it goes on by itself, whatever it has waited for. */
+void MotionEngineCls::PauseBehindSilence()
+{
+    constexpr double longest = 1000.0; // ms
+    const bool wasSilent = MachineStateCls::TakeLongestCall() > longest;
+    if (! wasSilent || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() || planner->IsTapping())
+        return;
+    work.tellGap = true;
+    RequestPause();
 }
 
 /** True when there is no controller, or another one than before. A run can't go on with it. */

@@ -298,13 +298,6 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
         found->second.heard = std::max (found->second.heard, Clock::Seconds());
 }
 
-bool JogDeviceCls::HasAsked (const std::string& device, double since)
-{
-    const Guard guard (lock);
-    const auto found = requests.find (device);
-    return found != requests.end() && found->second.time >= since && ! found->second.released;
-}
-
 void JogDeviceCls::EndReport (const std::string& device, double since, bool isUnknown)
 {
     const Guard guard (lock);

@@ -103,8 +103,6 @@ public:
     void KeepExpressionJog (const std::string& device);
     /** A device's statements have run since then. Without asking for a jog, it has let go, unless nobody knows. */
     void EndReport (const std::string& device, double since, bool isUnknown = false);
-    /** For a motion that it may not get. */
-    bool HasAsked (const std::string& device, double since);
     /** The device holds nothing behind the step that it has asked for, which is made all the same. */
     void EndStep (const std::string& device);
     /** The device is gone, or new, and nobody knows where its stick stands: it has to be seen at rest first. */

@@ -214,6 +214,7 @@ private:
     // Planner states (EngineStates.cpp)
     bool HandleState();
     void TellGap();
+    void PauseBehindSilence();
     void ReportEnd (const char* message);
     void RestInPause();
     void IgnoreTouch();

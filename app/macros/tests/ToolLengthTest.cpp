@@ -136,6 +136,11 @@ TEST_F (ToolLengths, HoldsBehindSkippedLines)
     ASSERT_TRUE (engine().StartProgram ({}, 2, 0, 1));
     ASSERT_TRUE (Until (IsReady));
     EXPECT_NEAR (machine().GetMotorPosition().Z, -3, 0.1);
+
+    Do ("G53 G0 Z0\nT5 M6\nG53 G0 Z0\nM61 Q7"); // put back by hand
+    engine().StartProgram ({}, 2, 0, 1);
+    ASSERT_TRUE (Until (IsReady));
+    EXPECT_NEAR (machine().GetMotorPosition().Z, 0, 0.1) << "nobody has measured it";
 }
 
 TEST_F (ToolLengths, CountInTheHaltOfAChange)

@@ -468,6 +468,18 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
         Rest (lever, {0, 0});
     }
 
+    // A lever may be pushed to 0, and rest elsewhere
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,U1\nread:y,0,1,U1\nexpr:jog (0, (x - 128) / 128, (y - 128) / 128, 0)\n");
+    Rest (lever, {128, 128});
+    for (const uint8_t place : {0, 0, 200})
+    {
+        lever.Report ({place, 128});
+        EXPECT_TRUE (follows (true));
+        Rest (lever, {128, 128});
+        Permission::Stop();
+        Clock::Sleep (100);
+    }
+
     // A pedal whose section puts its value right
     Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x * pressed / 100, 0, 0)\n"
           "hid:0x1234,5\nreadsize:64\nread:pressed,0,0,U1\nexpr:pressed = if (pressed > 50, 1, 0)\n");
@@ -587,11 +599,10 @@ TEST_F (GenericDeviceTest, AHeldKeyStartsOnce)
         return hid.functions.starts.exchange (0);
     };
     EXPECT_EQ (count (false), 0);
-    EXPECT_GT (count (true), 0);
-    Permission::Stop();
+    EXPECT_EQ (count (true), 1);
     EXPECT_EQ (count (true), 0);
     EXPECT_EQ (count (false), 0);
-    EXPECT_GT (count (true), 0);
+    EXPECT_EQ (count (true), 1);
 }
 
 TEST_F (GenericDeviceTest, AStickThatIsNotHeardForLongMovesNothing)

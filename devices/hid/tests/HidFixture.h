@@ -23,7 +23,6 @@ struct HidWorld : HidServices
     {
         world.jog.EndReport (device, since, isUnknown);
     }
-    bool HasAsked (const std::string& device, double since) override { return world.jog.HasAsked (device, since); }
     void EndStep (const std::string& device) override { world.jog.EndStep (device); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }

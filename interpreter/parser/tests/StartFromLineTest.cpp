@@ -279,7 +279,8 @@ TEST (StartFromLine, GoesDownAsTheSkippedLinesFed)
 }
 
 // The program halts, and the operator sets zeros there, or when it was stopped.
-static void halt (ScriptRunner& runner, const std::string& program, const char* typed, const char* typedBehind = "")
+static void halt (ScriptRunner& runner, const std::string& program, const char* typed, const char* typedBehind = "",
+                  bool toTheEnd = false)
 {
     auto& interpreter = runner.interpreter;
     for (int status = runner.Start (program, 0, 0); status == 0 && runner.machine.OfType (MotionCmd::Pause).empty();)
@@ -287,7 +288,9 @@ static void halt (ScriptRunner& runner, const std::string& program, const char* 
     interpreter.KeepModes();
     runner.Type (typed);
     interpreter.RestoreModes();
-    interpreter.NextInterp();
+    while (interpreter.NextInterp() == 0 && toTheEnd)
+    {
+    }
     interpreter.UnwindFrames();
     interpreter.Finish();
     runner.Type (typedBehind);
@@ -348,6 +351,14 @@ TEST (StartFromLine, SkippedLinesUndoNothingThatWasSetByHand)
             runner.Run (program);
             EXPECT_NE (runner.Run (program, 0, 4).substr (0, 5), "error") << header << " " << when;
         }
+}
+
+TEST (StartFromLine, AZeroOfTheOperatorIsNotLostWhereTheProgramEndsWithout)
+{
+    const std::string program = "G0 X1 Z50\nM0\nG0 X2\nZ5\nX3\nG92.1\nM2";
+    ScriptRunner runner;
+    halt (runner, program, "G92 Z20", "", true);
+    EXPECT_EQ (runner.Run (program, 0, 3).substr (0, 25), "error: What was set by ha");
 }
 
 // He can't set anything there.
