@@ -402,6 +402,15 @@ void HidGenericDevice::ForEachDevice (const Call& call) const
         call (*other);
 }
 
+/** Its value is 0 then, or has lost a bit where several keys share one. */
+static bool isKeyUp (double before, double now)
+{
+    if (now == 0.0 || ! (now > 0.0 && before > now && before <= std::numeric_limits<uint32_t>::max()))
+        return now == 0.0;
+    const auto last = uint32_t (before), current = uint32_t (now), lost = last - current;
+    return (last & current) == current && (lost & (lost - 1)) == 0;
+}
+
 /** Whether the axes would rest if what has been pushed since were back where it was. */
 bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Variables& rest)
 {
@@ -422,10 +431,12 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Va
                 const double current = GetNow (now, value.name), last = found != rest.end() ? found->second : current;
                 if (current == last)
                     continue;
-                // A key is 0 when it is let go. A lever may be pushed there, and moves the axes otherwise on its way.
-                const double halfway = std::trunc (0.5 * last);
-                const bool isLetGo = current == 0.0 && (halfway == 0.0 || getJog (now, value.name, halfway) == none ||
-                                                        getJog (now, value.name, halfway) == getJog (now, value.name, current));
+                // A lever may be pushed to where a key is let go, and moves the axes otherwise elsewhere on its way.
+                const double other = current == 0.0 ? std::trunc (0.5 * last) : 2.0 * current - last;
+                const auto moves = [&] { return getJog (now, value.name, other); };
+                const bool isKey = current == 0.0 ? other == 0.0 : other < 0.0;
+                const bool isLetGo =
+                    isKeyUp (last, current) && (isKey || moves() == none || moves() == getJog (now, value.name, current));
                 if (! isLetGo)
                     before.Set (value.name, last, true);
                 isPushed = isPushed || ! isLetGo;

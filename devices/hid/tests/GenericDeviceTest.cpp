@@ -468,6 +468,18 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
         Rest (lever, {0, 0});
     }
 
+    // Keys that share a value
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nread:keys,0,1,U1\n"
+          "expr:if (keys == 1, jog (0, x / 100, 0, 0), 0)\n");
+    Rest (lever, {0, 1});
+    lever.Report ({50, 1});
+    EXPECT_TRUE (follows (true));
+    Permission::Stop();
+    EXPECT_TRUE (follows (false));
+    Rest (lever, {50, 3});
+    lever.Report ({50, 1});
+    EXPECT_FALSE (Jogs());
+
     // A lever may be pushed to 0, and rest elsewhere
     Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,U1\nread:y,0,1,U1\nexpr:jog (0, (x - 128) / 128, (y - 128) / 128, 0)\n");
     Rest (lever, {128, 128});
