@@ -177,6 +177,8 @@ void MotionEngineCls::TakeEvent()
     work.syncWait = true;
     work.eventCode = code != 0 ? code : noEvent;
     work.eventArmed = true;
+    if (code != 0)
+        work.gap = RunWork::GapNone; // the axes stand where the contact has stopped them, and not where they were planned to be
     SetPendingEvent (0);
 }
 
