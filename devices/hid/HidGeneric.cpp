@@ -327,12 +327,11 @@ bool HidGenericDevice::Ask (Statements& statements, Look& look)
     return isKnown;
 }
 
-using Axes = std::array<double, axisCount>;
-static constexpr Axes none{};
+static constexpr std::array<double, axisCount> none{};
 
-static Axes sumOfJogs (const Look& look)
+static std::array<double, axisCount> sumOfJogs (const Look& look)
 {
-    Axes sum{};
+    auto sum = none;
     for (const auto& jog : look.jogs)
         for (size_t i = 0; i < sum.size(); ++i)
             sum[i] += jog.axes[i];
@@ -411,8 +410,8 @@ static bool isKeyUp (double before, double now)
     return (last & current) == current && (lost & (lost - 1)) == 0;
 }
 
-/** Whether the axes would rest if what has been pushed since were back where it was. */
-bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Variables& rest)
+/** Whether the axes would rest if what has been pushed since were back where it was. They are asked to move by `jog`. */
+bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Axes& jog, const Variables& rest)
 {
     const auto getJog = [&] (Look look, const std::string& variable, double value)
     {
@@ -435,8 +434,7 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Va
                 const double other = current == 0.0 ? std::trunc (0.5 * last) : 2.0 * current - last;
                 const auto moves = [&] { return getJog (now, value.name, other); };
                 const bool isKey = current == 0.0 ? other == 0.0 : other < 0.0;
-                const bool isLetGo =
-                    isKeyUp (last, current) && (isKey || moves() == none || moves() == getJog (now, value.name, current));
+                const bool isLetGo = isKeyUp (last, current) && (isKey || moves() == none || moves() == jog);
                 if (! isLetGo)
                     before.Set (value.name, last, true);
                 isPushed = isPushed || ! isLetGo;
@@ -457,9 +455,7 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Va
                 without.Set (value.name, 0.0, true);
         });
     Ask (statements, without);
-    auto look = now;
-    Ask (statements, look);
-    return sumOfJogs (without) == sumOfJogs (look);
+    return sumOfJogs (without) == jog;
 }
 
 /**
@@ -478,7 +474,7 @@ Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
         return look;
     if (asks && ! stick.asks && ! stick.pushed.MayMove())
     {
-        if (! IsPush (statements, now, stick.rest))
+        if (! IsPush (statements, now, sum, stick.rest))
             services.EndJog (stick.name);
         stick.pushed = OwnPermission().Begun();
     }

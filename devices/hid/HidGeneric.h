@@ -102,7 +102,8 @@ private:
     double GetNow (const Kestrovan::ExpressionUtils::Look& look, const std::string& variable);
     template <typename Call>
     void ForEachDevice (const Call& call) const;
-    bool IsPush (Statements& statements, const Kestrovan::ExpressionUtils::Look& now,
+    using Axes = std::array<double, axisCount>;
+    bool IsPush (Statements& statements, const Kestrovan::ExpressionUtils::Look& now, const Axes& jog,
                  const Kestrovan::ExpressionUtils::Variables& rest);
     Kestrovan::ExpressionUtils::Look LookForPush (Statements& statements, Stick& stick);
     void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);

@@ -121,6 +121,12 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     return 0;
 }
 
+/** Nobody has typed it, and no change measures with it. */
+bool LineParseCls::IsLineOfProgram() const
+{
+    return options.kind == RunKind::Program && ! IsIn (SubsCls::CalledByMCode, 6);
+}
+
 /**
     Skipped lines measure nothing. The tool that they change to is in the spindle, with the length that was found for it, unless a
     later line of the program has put another one in its place.
@@ -165,7 +171,6 @@ int LineParseCls::ExecToolOffset()
     // A length that changes don't take from where it was told holds until the next one only, which has to measure.
     const int measuredInto = readLive (modalState->GetSettings().tcToolMeasure);
     const double lengthBefore = modalState->toolOffset.ValidOrZero().Z;
-    const bool isProgrammed = options.kind == RunKind::Program && ! IsIn (SubsCls::CalledByMCode, 6);
     switch (code)
     {
         case 430:
@@ -187,7 +192,7 @@ int LineParseCls::ExecToolOffset()
                 NoteUnknownLength (tool);
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
-            modalState->toolOffsetProgrammed = isProgrammed;
+            modalState->toolOffsetProgrammed = IsLineOfProgram();
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
             if (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)) // else it was never measured
                 modalState->toolOffsetForeign = false;
@@ -201,7 +206,7 @@ int LineParseCls::ExecToolOffset()
         case 441:
             modalState->toolOffsetSign = code == 431 ? 1 : -1;
             modalState->toolOffsetTool = -1;
-            modalState->toolOffsetProgrammed = isProgrammed;
+            modalState->toolOffsetProgrammed = IsLineOfProgram();
             if (words.Z.present)
                 modalState->TakeToolLength (true, false);
             Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);

@@ -253,6 +253,7 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
     if (inForce)
     {
         modalState->toolOffset.SetValid (entry->offset * modalState->toolOffsetSign);
+        modalState->toolOffsetProgrammed = IsLineOfProgram();
         RecomputeWorkPosition();
     }
     return 0;

@@ -517,6 +517,7 @@ private:
     void QueueComment (int kind, const std::string& argument);
 
     CmdQueueCls::Record MakeRecord (int type);
+    bool IsLineOfProgram() const;
     void TakeMeasuredOffset();
     void TouchTool();
     int RequireToolLength();

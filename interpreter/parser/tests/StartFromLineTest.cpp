@@ -414,6 +414,14 @@ TEST (StartFromLine, AChangeBringsNoLengthThatALaterLineHasSet)
         runner.Type ("G43.1 Z20"); // touched off by hand
         EXPECT_NE (runner.Run (program, 0, 8).find ("X3 Y0 Z21;"), std::string::npos) << later;
     }
+
+    const std::string tools = "T1 M6\nG43 H1\nG0 X1 Z9\nT2 M6\nG0 X2\nG43 H2\nG0 X3\nZ5\nM2";
+    ScriptRunner runner;
+    runner.services.settings.motionLimitPos[2] = runner.services.settings.motorLimitPos[2] = 100;
+    runner.Run ("G10 L1 P1 Z30\nG10 L1 P2 Z20");
+    runner.Run (tools);
+    runner.Type ("G10 L1 P2 Z25"); // measured anew
+    EXPECT_NE (runner.Run (tools, 0, 4).find ("X3 Y0 Z30;"), std::string::npos);
 }
 
 TEST (StartFromLine, ALineThatCountsFromNoKnownHeightIsRefused)
