@@ -48,6 +48,8 @@ public:
     /** A jog also has to begin at once: who asks for it looks at the machine, and lets go when it doesn't move. */
     bool MayJog() const { return ! late && MayMove(); }
 
+    /** Seconds for which somebody waits for what he has asked for. */
+    static constexpr double patience = 10.0;
     /** Seconds until somebody has seen what is new. What he presses earlier was meant for what was there before. */
     static constexpr double reaction = 0.5;
     /** Who presses must have seen that the machine rests, as it does since then; programs, clients and scripts decide alone.

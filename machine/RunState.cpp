@@ -63,7 +63,7 @@ bool RunStateCls::RequestResume()
         {
             if (s != Paused || ! asked.MayMove())
                 return refused;
-            resume = asked;
+            resume = asked.ForLater (Permission::patience);
             return (int) ResumeRequested;
         });
 }

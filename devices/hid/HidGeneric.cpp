@@ -196,7 +196,11 @@ void HidGenericDevice::TakeReport()
         other->IsHeard() ? other->Remember() : other->Doubt();
     for (const auto& value : values)
         if ((value.reportId <= 0 || value.reportId == report[0]) && fits (value, 0))
-            SetVariable (value.name, value.format->read (report.data() + value.offset), true);
+        {
+            const double told = value.format->read (report.data() + value.offset);
+            NoteHabit (value.name, told);
+            SetVariable (value.name, told, true);
+        }
 
     lastPass = {};
     for (const auto& variable : variables)
@@ -212,6 +216,19 @@ void HidGenericDevice::TakeReport()
             evaluator.GetVariable (variable, results[variable]);
     for (const auto& value : values)
         results.erase (value.name); // it knows them best
+}
+
+void HidGenericDevice::NoteHabit (const std::string& value, double told)
+{
+    const std::lock_guard<std::mutex> guard (tells);
+    habits[value].Take (told, Clock::Seconds(), ! asking);
+}
+
+ValueHabit HidGenericDevice::GetHabit (const std::string& value) const
+{
+    const std::lock_guard<std::mutex> guard (tells);
+    const auto found = habits.find (value);
+    return found != habits.end() ? found->second : ValueHabit();
 }
 
 /** Another section may set them too. */
@@ -234,6 +251,8 @@ void HidGenericDevice::Refuse()
 void HidGenericDevice::Lose()
 {
     Refuse();
+    for (auto& [statements, stick] : sticks)
+        stick.pushed = Permission::None(); // as behind a stop
     Doubt();
     const std::lock_guard<std::mutex> guard (tells);
     doubted.clear();
@@ -401,24 +420,9 @@ void HidGenericDevice::ForEachDevice (const Call& call) const
         call (*other);
 }
 
-/** Its value is 0 then, or has lost a bit where several keys share one. */
-static bool isKeyUp (double before, double now)
-{
-    if (now == 0.0 || ! (now > 0.0 && before > now && before <= std::numeric_limits<uint32_t>::max()))
-        return now == 0.0;
-    const auto last = uint32_t (before), current = uint32_t (now), lost = last - current;
-    return (last & current) == current && (lost & (lost - 1)) == 0;
-}
-
 /** Whether the axes would rest if what has been pushed since were back where it was. They are asked to move by `jog`. */
 bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Axes& jog, const Variables& rest)
 {
-    const auto getJog = [&] (Look look, const std::string& variable, double value)
-    {
-        look.Set (variable, value, true);
-        Ask (statements, look);
-        return sumOfJogs (look);
-    };
     auto before = now;
     ForEachDevice (
         [&] (const HidGenericDevice& device)
@@ -430,11 +434,7 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Ax
                 const double current = GetNow (now, value.name), last = found != rest.end() ? found->second : current;
                 if (current == last)
                     continue;
-                // A lever may be pushed to where a key is let go, and moves the axes otherwise elsewhere on its way.
-                const double other = current == 0.0 ? std::trunc (0.5 * last) : 2.0 * current - last;
-                const auto moves = [&] { return getJog (now, value.name, other); };
-                const bool isKey = current == 0.0 ? other == 0.0 : other < 0.0;
-                const bool isLetGo = isKeyUp (last, current) && (isKey || moves() == none || moves() == jog);
+                const bool isLetGo = device.GetHabit (value.name).IsLetGo (last, current);
                 if (! isLetGo)
                     before.Set (value.name, last, true);
                 isPushed = isPushed || ! isLetGo;
@@ -522,18 +522,40 @@ Permission HidGenericDevice::OwnPermission() const
     return Permission::ForPress (allHeard, allHeard);
 }
 
+/** By which the last report has brought about what the statements call. */
+HidGenericDevice::Keys HidGenericDevice::FindKeys (Statements& statements)
+{
+    const auto now = GetNow (statements);
+    for (const auto& value : values)
+    {
+        const auto habit = GetHabit (value.name);
+        if (habit.GetPushed() == 0)
+            continue;
+        auto before = now;
+        before.Set (value.name, habit.GetPrevious(), true);
+        Ask (statements, before);
+        if (! before.moves)
+            return {value.name, habit.GetPushed()};
+    }
+    return {};
+}
+
 /** A key that is held asks again with each report. It is let go when nobody would ask for more than jogs, as far as is known. */
 void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Calls& calls)
 {
-    auto& held = presses[&statements];
-    if (calls.empty() && ! held.empty())
+    auto& press = presses[&statements];
+    if (! calls.empty() && press.calls.empty())
+        press.keys = FindKeys (statements);
+    if (calls.empty() && ! press.calls.empty())
     {
+        if (GetHabit (press.keys.value).IsHeld (press.keys.bits))
+            return; // another one was pressed beside it
         auto look = GetNow (statements);
         const bool isKnown = Ask (statements, look);
         if (gone || look.moves || ! isKnown)
             return;
     }
-    held = calls;
+    press.calls = calls;
 }
 
 // What a device that is gone has reported last moves nothing, whoever asks.
@@ -550,7 +572,7 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
     if (stick != sticks.end() && ! gone)
         LookForPush (statements, stick->second);
     {
-        const Repetition repetition (once ? Repetition::Calls() : presses[&statements]);
+        const Repetition repetition (once ? Repetition::Calls() : presses[&statements].calls);
         double result = 0.0;
         for (auto each = statements.begin(); each != statements.end();)
             if (evaluator.Evaluate (*each, result))

@@ -3,6 +3,7 @@
 #include "core/Clock.h"
 #include "devices/hid/HidDevice.h"
 #include "devices/hid/HidServices.h"
+#include "devices/hid/ValueHabit.h"
 #include "expr/Evaluator.h"
 #include "expr/Repetition.h"
 #include "motion/engine/JogDevice.h"
@@ -79,7 +80,20 @@ private:
         bool isUnknown = true;
     };
 
+    struct Keys
+    {
+        std::string value;
+        uint32_t bits = 0;
+    };
+    struct Press
+    {
+        Kestrovan::ExpressionUtils::Repetition::Calls calls;
+        Keys keys; // that are held for them
+    };
+
     Permission OwnPermission() const;
+    void NoteHabit (const std::string& value, double told);
+    ValueHabit GetHabit (const std::string& value) const;
     void NoteRepeats (size_t size, double now);
     bool IsOutOfReach (double now);
     void Obey (const HidRequest& request);
@@ -106,6 +120,7 @@ private:
     bool IsPush (Statements& statements, const Kestrovan::ExpressionUtils::Look& now, const Axes& jog,
                  const Kestrovan::ExpressionUtils::Variables& rest);
     Kestrovan::ExpressionUtils::Look LookForPush (Statements& statements, Stick& stick);
+    Keys FindKeys (Statements& statements);
     void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);
     void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
@@ -120,7 +135,7 @@ private:
     std::vector<HidGenericDevice*> others;
     std::set<std::string> variables;                 // that it tells, and that its statements set
     std::map<const Statements*, Stick> sticks;       // those that may ask for jogs, each for itself
-    std::map<const Statements*, Kestrovan::ExpressionUtils::Repetition::Calls> presses; // of keys that are held
+    std::map<const Statements*, Press> presses;      // of keys that are held
     bool hasReported = false;
     std::optional<bool> hasStepped;                // by the last report, as far as is known
     Kestrovan::ExpressionUtils::Look lastPass;     // the variables as the statements found them behind the last report
@@ -135,7 +150,8 @@ private:
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked
     std::atomic<double> allHeard{lastAnswer}; // s; no report waited then, and the next one may have been made at once
 
-    std::mutex tells;                           // guards what others look at:
+    mutable std::mutex tells;                        // guards what others look at:
     Kestrovan::ExpressionUtils::Variables forgotten; // though it still holds
     std::vector<std::string> doubted;                // while it can't be heard
+    std::map<std::string, ValueHabit> habits;        // by the name of the value
 };

@@ -513,6 +513,19 @@ void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& recor
     }
 }
 
+/** Who has seen the machine stand for long doesn't expect that the spindle begins to turn. It turns when he resumes. */
+void MotionEngineCls::SendSpindle (int source, const MotionCmd::Data& record)
+{
+    const auto& wish = record.spindle;
+    const bool turnsWithResume = wish.direction != 0 && wish.immediate == 0 && services.GetSettings().eventStartFromSpindle != 0;
+    if (turnsWithResume && PauseBehindSilence())
+        return;
+    NoteSpindle (source, wish.speed);
+    machine.CtrlSpindle (source, record.line, wish.direction, wish.immediate != 0, (float) wish.speed);
+    if (turnsWithResume && PauseBehindSilence()) // it was told in the silence
+        machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+}
+
 void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const double* position)
 {
     const int line = r.line;
@@ -545,10 +558,7 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             if (r.NeedsStop (readLive (services.GetSettings().pauseOptionalEnabled) != 0))
                 work.stopPause = work.syncWait = work.syncReplan = true;
             break;
-        case MotionCmd::Spindle:
-            NoteSpindle (source, r.spindle.speed);
-            machine.CtrlSpindle (source, line, r.spindle.direction, r.spindle.immediate != 0, (float) r.spindle.speed);
-            break;
+        case MotionCmd::Spindle: SendSpindle (source, r); break;
         case MotionCmd::SpindleCmd:
             if (r.spindleCmd.code == 3)
                 NoteSpindle (source, r.spindleCmd.speed);

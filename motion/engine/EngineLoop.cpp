@@ -65,14 +65,14 @@ void MotionEngineCls::Poll()
 }
 
 /** Who has seen the machine stand for long doesn't expect that it goes on by itself, whatever it has waited for. */
-void MotionEngineCls::PauseBehindSilence()
+bool MotionEngineCls::PauseBehindSilence()
 {
     constexpr double longest = 1000.0; // ms
     const bool wasSilent = MachineStateCls::TakeLongestCall() > longest;
     if (! wasSilent || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() || planner->IsTapping())
-        return;
+        return false;
     work.tellGap = true;
-    RequestPause();
+    return RequestPause();
 }
 
 /** True when there is no controller, or another one than before. A run can't go on with it. */

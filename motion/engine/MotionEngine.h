@@ -214,7 +214,7 @@ private:
     // Planner states (EngineStates.cpp)
     bool HandleState();
     void TellGap();
-    void PauseBehindSilence();
+    bool PauseBehindSilence();
     void ReportEnd (const char* message);
     void RestInPause();
     void IgnoreTouch();
@@ -250,6 +250,7 @@ private:
     bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     bool EndMoveBehindGap (int sourceIndex, const MotionCmd::Data& record);
     bool CatchUp (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
+    void SendSpindle (int source, const MotionCmd::Data& record);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
@@ -304,6 +305,7 @@ private:
     std::vector<std::unique_ptr<RunItem>> prepared; // by BeginCommand, not started yet
     Callback programDone;
     Permission admitted;                                  // of the run that was admitted last
+    double admitTime = 0.0;                               // s
     Interpreter::InterpreterCls* currentInterp = nullptr; // of the run in work, null for a jog; only the engine's thread
 
     std::mutex pendingLock; // guards pendingCommands

@@ -28,6 +28,7 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
     if (! AdmitRun (mode, asked))
         return false;
     admitted = asked.Begun();
+    admitTime = Clock::Seconds();
     NoteMover (asked);
     Permission::Act();
     runStartTime = stopwatchStart = 0.0;
@@ -98,7 +99,10 @@ void MotionEngineCls::BeginRun()
         motorOutputs = GetMotorOutputs();
     }
 
-    bool begun = machine.IsVersionValid();
+    const bool inTime = Clock::Seconds() - admitTime <= Permission::patience; // a silent link may have held it up
+    if (! inTime)
+        ShowError (services.Translate ("Motion engine is not ready!"));
+    bool begun = inTime && machine.IsVersionValid();
     if (begun && isJog)
     {
         services.GetProgram().state.UpdateFromMachine();

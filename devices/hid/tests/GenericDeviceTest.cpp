@@ -480,9 +480,26 @@ TEST_F (GenericDeviceTest, AJogLastsAsLongAsItWouldBeAskedFor)
     lever.Report ({50, 1});
     EXPECT_FALSE (Jogs());
 
+    // Arrows and a stop key in one value: 1 is the stop key, and 2 to 16 move
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nread:keys,0,1,U1\n"
+          "expr:if (keys > 2 * floor (keys / 2), stop (), jog (0, (keys == 16) - (keys == 8), (keys == 4) - (keys == 2), 0))\n");
+    for (const uint8_t arrow : {16, 8, 4, 2})
+    {
+        Rest (lever, {0, 0});
+        lever.Report ({0, arrow});
+        EXPECT_TRUE (follows (true));
+        lever.Report ({0, uint8_t (arrow + 1)});
+        EXPECT_TRUE (follows (false));
+        Clock::Sleep (50);
+        lever.Report ({0, arrow});
+        EXPECT_FALSE (Jogs()) << int (arrow);
+    }
+    Rest (lever, {0, 0});
+
     // A lever may be pushed to 0, and rest elsewhere
     Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,U1\nread:y,0,1,U1\nexpr:jog (0, (x - 128) / 128, (y - 128) / 128, 0)\n");
     Rest (lever, {128, 128});
+    Clock::Sleep (3500);
     for (const uint8_t place : {0, 0, 200})
     {
         lever.Report ({place, 128});
@@ -601,11 +618,11 @@ TEST_F (GenericDeviceTest, AHeldKeyStartsOnce)
     FakeHid pad (vendor, 4);
     Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\nexpr:if (key == 1, startcode ('M3'), 0)\n");
     uint8_t tremble = 0;
-    const auto count = [&] (bool pressed)
+    const auto count = [&] (int keys)
     {
         for (int i = 0; i < 20; ++i)
         {
-            pad.Report ({uint8_t (pressed), ++tremble});
+            pad.Report ({uint8_t (keys), ++tremble});
             Clock::Sleep (8);
         }
         return hid.functions.starts.exchange (0);
@@ -615,6 +632,10 @@ TEST_F (GenericDeviceTest, AHeldKeyStartsOnce)
     EXPECT_EQ (count (true), 0);
     EXPECT_EQ (count (false), 0);
     EXPECT_EQ (count (true), 1);
+    EXPECT_EQ (count (3), 0) << "another key beside it";
+    EXPECT_EQ (count (1), 0);
+    EXPECT_EQ (count (2), 0);
+    EXPECT_EQ (count (1), 1);
 }
 
 TEST_F (GenericDeviceTest, AStickThatIsNotHeardForLongMovesNothing)
