@@ -24,6 +24,7 @@ std::atomic<double> lastHalt{never};  // when its key went down
 std::atomic<double> lastPress{never}; // the same of the key or button that was handled last, be it as it went up
 thread_local Permission* ofThread = nullptr;
 thread_local Permission* ofPress = nullptr;
+thread_local int waiting = 0;
 thread_local std::shared_ptr<Permission> ofScript;
 
 Permission* current()
@@ -281,9 +282,19 @@ Permission::Question::~Question()
     }
 }
 
-Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)) {}
+int Permission::CountWaiting()
+{
+    return waiting;
+}
+
+Permission::Scope::Scope (Permission* permission)
+    : previous (std::exchange (ofThread, permission)), waits (permission == nullptr)
+{
+    waiting += waits ? 1 : 0;
+}
 
 Permission::Scope::~Scope()
 {
+    waiting -= waits ? 1 : 0;
     ofThread = previous;
 }

@@ -77,6 +77,8 @@ public:
        was in force behind a release, that holds for who has released it, too. */
     static void EndEStop (bool releasedHere = true);
 
+    /** How many pieces of this thread's work wait, while it does something for others. */
+    static int CountWaiting();
     /** What this thread works under has lapsed: what was asked for can't begin at once, and must not begin later. */
     static void Lapse() { TakeBack (None()); }
 
@@ -120,6 +122,7 @@ public:
     private:
         explicit Scope (Permission* permission);
         Permission* previous;
+        const bool waits;
     };
 
 private:

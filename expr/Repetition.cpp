@@ -9,24 +9,31 @@ namespace ExpressionUtils
 
 static thread_local Repetition* ofThread = nullptr;
 
-Repetition::Repetition (Calls before) : last (std::move (before)), outer (std::exchange (ofThread, this)) {}
+Repetition::Repetition (Calls before, Kind k)
+    : last (std::move (before)), kind (k), depth (Permission::CountWaiting()), outer (std::exchange (ofThread, this))
+{
+}
 
 Repetition::~Repetition()
 {
     ofThread = outer;
 }
 
-std::optional<Permission> Repetition::FindEarlier (const std::string& name, const std::vector<Value>& args)
+std::optional<Permission> Repetition::FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript)
 {
-    if (ofThread == nullptr)
+    if (ofThread == nullptr || ofThread->depth != Permission::CountWaiting() || (runsScript && ofThread->kind != OfDevice))
         return {};
     std::string call = name;
     for (const auto& arg : args)
         call += "," + (arg.kind == Value::String ? arg.text : std::to_string (arg.number));
     const auto before = ofThread->last.find (call);
     const bool isNew = before == ofThread->last.end();
-    ofThread->calls.emplace (call, isNew ? Permission::Current() : before->second);
-    return isNew ? std::optional<Permission>() : before->second;
+    if (isNew && ofThread->kind != AtRest)
+    {
+        ofThread->calls.emplace (call, Permission::Current());
+        return {};
+    }
+    return ofThread->calls.emplace (call, isNew ? Permission::None() : before->second).first->second;
 }
 
 } // namespace ExpressionUtils

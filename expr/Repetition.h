@@ -23,17 +23,27 @@ class Repetition
 public:
     using Calls = std::map<std::string, Permission>;
 
-    explicit Repetition (Calls before);
+    enum Kind
+    {
+        OfDevice, // its reports
+        OfTicks,  // by time, whatever happens; scripts in them decide by themselves when to ask
+        AtRest    // the same as the machine has just come to rest: that is nobody's wish to go on
+    };
+
+    /** What its thread does for others while it waits is none of it. */
+    explicit Repetition (Calls before, Kind kind = OfDevice);
     ~Repetition();
     Repetition (const Repetition&) = delete;
     Repetition& operator= (const Repetition&) = delete;
 
     /** Of a call that may set the machine in motion; empty when it is new. */
-    static std::optional<Permission> FindEarlier (const std::string& name, const std::vector<Value>& args);
+    static std::optional<Permission> FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript);
     const Calls& GetCalls() const { return calls; }
 
 private:
     const Calls last;
+    const Kind kind;
+    const int depth;
     Calls calls;
     Repetition* const outer;
 };

@@ -179,7 +179,7 @@ bool CommandsCls::machine_Spindle()
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     const bool turning = machine().GetSpindleDir() != 0;
-    if (! turning && PressMoment::HasLapsed())
+    if (! turning && (PressMoment::HasLapsed() || Permission::Current().IsStopped()))
         return false;
     const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
     const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;

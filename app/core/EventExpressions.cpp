@@ -1,9 +1,12 @@
 #include "app/core/EventExpressions.h"
 
 #include "app/core/Globals.h"
+#include "core/Clock.h"
 #include "core/FileLines.h"
-#include "core/Permission.h"
 #include "motion/engine/JogDevice.h"
+#include "motion/engine/MotionEngine.h"
+
+using Kestrovan::ExpressionUtils::Repetition;
 
 namespace
 {
@@ -78,6 +81,16 @@ void ExprEventsCls::LoadProfile (const juce::File& folder)
         found = Load (numberedFile (folder, number));
 }
 
+/** A stop, a pause or a halt has brought it there. Behind the end of a program the next one may begin at once. */
+bool ExprEventsCls::IsJustAtRest()
+{
+    const auto& engine = *Globals().motionEngine;
+    const bool isHeld = engine.CanResume(), isStopped = engine.GetAbortState() != RunStateCls::AbortNone;
+    if (engine.GetRunMode() == RunStateCls::ProgramRunning && ! isHeld && ! isStopped)
+        running = Permission();
+    return (isHeld || ! running.MayMove()) && Clock::Seconds() - engine.GetLastRest() < Permission::reaction;
+}
+
 double ExprEventsCls::RunList (Event event)
 {
     Lines lines;
@@ -89,6 +102,9 @@ double ExprEventsCls::RunList (Event event)
     Permission permission = Permission::Current(); // one for all lines: a stop during one of them holds for the rest
     std::optional<Permission::Scope> scope (std::in_place, permission);
     const JogSender sender (sections[event], event == Loop ? JogSender::TellsPlace : JogSender::Asks);
+    std::optional<Repetition> repetition;
+    if (event == Loop)
+        repetition.emplace (std::exchange (calls, {}), IsJustAtRest() ? Repetition::AtRest : Repetition::OfTicks);
     double result = 0.0;
     std::vector<int> failed;
     auto& evaluator = *Globals().evaluator;
@@ -100,6 +116,12 @@ double ExprEventsCls::RunList (Event event)
             failed.push_back (number);
         }
     }
+    if (repetition)
+    {
+        calls = repetition->GetCalls();
+        Globals().jogDevice->KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
+    }
+    repetition.reset();
     scope.reset();
     Permission::TakeBack (permission); // somebody may have said no, or yes behind a stop key
     if (! failed.empty())

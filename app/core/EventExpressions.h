@@ -1,5 +1,7 @@
 #pragma once
 
+#include "expr/Repetition.h"
+
 #include <array>
 #include <juce_core/juce_core.h>
 #include <mutex>
@@ -45,8 +47,13 @@ private:
         std::shared_ptr<Kestrovan::ExpressionUtils::ParsedText> parsed; // of the loop, which one thread runs on every tick
     };
     using Lines = std::vector<Line>;
+    bool IsJustAtRest();
 
     std::mutex lock; // guards lists and nextNumber; never held while an expression is evaluated
     std::array<Lines, eventCount> lists;
     int nextNumber = 0;
+
+    // What the loop has called with its last tick; a switch that is held calls again and again.
+    Kestrovan::ExpressionUtils::Repetition::Calls calls;
+    Permission running; // the last one while the program ran
 };

@@ -31,7 +31,7 @@ private:
         double time;           // ms; of its arrival
         Permission permission; // from then on
         std::atomic<bool> cancelled{false};
-        bool deserted = false; // nobody waits for the reply
+        std::atomic<bool> deserted{false}; // nobody waits for the reply
     };
 
     // A request of a plain client, which may have further lines.
@@ -89,7 +89,7 @@ private:
     double unfinishedTime = 0;                     // ms; of its last piece
     std::pair<juce::String, juce::String> doubted; // a line's begin, and the request that was taken for its end
 
-    std::mutex requestLock; // guards the next three, and deserted
+    std::mutex requestLock; // guards the next three
     std::deque<std::shared_ptr<Request>> requests;
     std::shared_ptr<Request> running;
     int requestCount = 0; // that have arrived, of all kinds

@@ -376,6 +376,23 @@ bool TextWord::OnlyStops (const juce::String& request)
     return word != nullptr && word->onlyStops != nullptr && word->onlyStops (argumentOf (request));
 }
 
+bool TextWord::AlsoStops (const juce::String& request)
+{
+    const auto* word = Find (request);
+    if (word == nullptr || word->onlyStops != isStopText || ! OperationFrame::isUp())
+        return false;
+    struct Silent : Kestrovan::ExpressionUtils::Callback
+    {
+        void OnResult (const std::string&, const std::string&, double) override {}
+        void OnError (const std::string&, const std::string&) override {}
+    } silent;
+    Kestrovan::ExpressionUtils::Look look;
+    const Kestrovan::ExpressionUtils::DryRun run{nullptr, nullptr, nullptr, &look};
+    double result = 0.0;
+    Globals().evaluator->Evaluate (argumentOf (request).toStdString(), result, &silent, &run);
+    return look.stops;
+}
+
 TextReply runTextCommand (const juce::String& request)
 {
     // Options and the profile of a command line are no commands.

@@ -33,6 +33,8 @@ struct TextWord
     static bool Is (Trait trait, const juce::String& request);
     // By its argument: a single command or call that stops the machine, or releases it, and that nothing can delay.
     static bool OnlyStops (const juce::String& request);
+    // By its argument: a text that would stop the machine now, whatever else it does.
+    static bool AlsoStops (const juce::String& request);
     // It is answered at once, whoever else waits.
     static bool IsInstant (const juce::String& request) { return Is (Instant, request) || OnlyStops (request); }
 };

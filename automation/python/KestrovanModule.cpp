@@ -206,7 +206,7 @@ PyMethodDef kestrovanFunctions[] = {
     row ("estop", engage<API_EStop>),
     row ("estopToggle", toggle<API_EStopToggle, API_IsEStop>),
     row ("stop", call<API_Stop>),
-    row ("pause", engage<API_Pause>),
+    row ("pause", call<API_Pause>), // behind a stop it goes on with nothing, but the script may watch on
     row ("pauseToggle", toggle<API_PauseToggle, API_IsPause>),
     row ("start", start<API_Start>),
     row ("open", call<API_Open>),

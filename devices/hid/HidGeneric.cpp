@@ -144,11 +144,18 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
 void HidGenericDevice::NoteRepeats (size_t size, double now)
 {
     constexpr double longestPeriod = 0.05; // s
-    constexpr int often = 10;
-    const bool isSame =
-        now - lastOwnReport < longestPeriod && std::equal (report.begin(), report.begin() + size, lastBytes.begin());
-    repeats = isSame ? repeats + 1 : 0;
-    alwaysReports = alwaysReports || repeats >= often;
+    constexpr int often = 20, inARow = 100;
+    const bool isSoon = now - lastOwnReport < longestPeriod;
+    const bool isSame = isSoon && std::equal (report.begin(), report.begin() + size, lastBytes.begin());
+    const auto isUnchanged = [&] (const HidValueStruct& value)
+    {
+        return ! fits (value, 0) || std::equal (report.begin() + value.offset, report.begin() + value.offset + value.format->size,
+                                                lastBytes.begin() + value.offset);
+    };
+    repeats += isSame ? 1 : 0;
+    // Some count their reports, or tell the time.
+    unchanged = isSoon && std::all_of (values.begin(), values.end(), isUnchanged) ? unchanged + 1 : 0;
+    alwaysReports = alwaysReports || repeats >= often || unchanged >= inARow;
     std::copy_n (report.begin(), size, lastBytes.begin());
     lastOwnReport = now;
 }
@@ -206,7 +213,11 @@ void HidGenericDevice::TakeReport()
     for (const auto& variable : variables)
         if (double value; evaluator.GetVariable (variable, value))
             lastPass.Set (variable, value, evaluator.IsKnown (variable));
-    hasReported = true;
+    // One that reports only changes was at rest until now.
+    if (constexpr double longAgo = 0.5; ! std::exchange (hasReported, true) && ! isHeard && Clock::Seconds() - joined > longAgo)
+        for (const auto& [statements, stick] : sticks)
+            services.EndReport (stick.name, Clock::Seconds(), false);
+    isHeard = true;
     hasStepped.reset();
     Run (readStatements, OwnPermission());
 
@@ -221,7 +232,7 @@ void HidGenericDevice::TakeReport()
 void HidGenericDevice::NoteHabit (const std::string& value, double told)
 {
     const std::lock_guard<std::mutex> guard (tells);
-    habits[value].Take (told, Clock::Seconds(), ! asking);
+    habits[value].Take (told, Clock::Seconds(), asking);
 }
 
 ValueHabit HidGenericDevice::GetHabit (const std::string& value) const
@@ -430,11 +441,12 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Ax
             bool isPushed = false;
             for (const auto& value : device.values)
             {
+                const auto habit = device.GetHabit (value.name);
                 const auto found = rest.find (value.name);
-                const double current = GetNow (now, value.name), last = found != rest.end() ? found->second : current;
+                const double current = GetNow (now, value.name), last = found != rest.end() ? found->second : habit.GetRest();
                 if (current == last)
                     continue;
-                const bool isLetGo = device.GetHabit (value.name).IsLetGo (last, current);
+                const bool isLetGo = habit.IsLetGo (last, current);
                 if (! isLetGo)
                     before.Set (value.name, last, true);
                 isPushed = isPushed || ! isLetGo;
@@ -522,20 +534,24 @@ Permission HidGenericDevice::OwnPermission() const
     return Permission::ForPress (allHeard, allHeard);
 }
 
-/** By which the last report has brought about what the statements call. */
-HidGenericDevice::Keys HidGenericDevice::FindKeys (Statements& statements)
+/** By which the statements set the machine in motion. */
+HidGenericDevice::Key HidGenericDevice::FindKey (Statements& statements)
 {
     const auto now = GetNow (statements);
+    const auto moves = [&] (Look look)
+    {
+        Ask (statements, look);
+        return look.moves;
+    };
+    if (! moves (now))
+        return {};
     for (const auto& value : values)
     {
         const auto habit = GetHabit (value.name);
-        if (habit.GetPushed() == 0)
-            continue;
-        auto before = now;
-        before.Set (value.name, habit.GetPrevious(), true);
-        Ask (statements, before);
-        if (! before.moves)
-            return {value.name, habit.GetPushed()};
+        auto without = now;
+        without.Set (value.name, habit.GetRest(), true);
+        if (habit.GetValue() != habit.GetRest() && ! moves (without))
+            return {value.name, habit.GetValue()};
     }
     return {};
 }
@@ -545,10 +561,10 @@ void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Ca
 {
     auto& press = presses[&statements];
     if (! calls.empty() && press.calls.empty())
-        press.keys = FindKeys (statements);
+        press.key = FindKey (statements);
     if (calls.empty() && ! press.calls.empty())
     {
-        if (GetHabit (press.keys.value).IsHeld (press.keys.bits))
+        if (! press.key.value.empty() && GetHabit (press.key.value).IsHeld (press.key.pressed))
             return; // another one was pressed beside it
         auto look = GetNow (statements);
         const bool isKnown = Ask (statements, look);
@@ -594,6 +610,7 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
 
 void HidGenericDevice::Join (const std::vector<HidGenericDevice*>& all)
 {
+    joined = Clock::Seconds();
     const auto find = [this] (const Statements& statements, const std::string& part)
     {
         const auto mayJog = [this] (const auto& each) { return each.MayJog (*evaluator.GetServices()); };

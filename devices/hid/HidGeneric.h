@@ -80,15 +80,15 @@ private:
         bool isUnknown = true;
     };
 
-    struct Keys
+    struct Key
     {
         std::string value;
-        uint32_t bits = 0;
+        double pressed = 0.0; // what it was then
     };
     struct Press
     {
         Kestrovan::ExpressionUtils::Repetition::Calls calls;
-        Keys keys; // that are held for them
+        Key key; // that is held for them
     };
 
     Permission OwnPermission() const;
@@ -120,7 +120,7 @@ private:
     bool IsPush (Statements& statements, const Kestrovan::ExpressionUtils::Look& now, const Axes& jog,
                  const Kestrovan::ExpressionUtils::Variables& rest);
     Kestrovan::ExpressionUtils::Look LookForPush (Statements& statements, Stick& stick);
-    Keys FindKeys (Statements& statements);
+    Key FindKey (Statements& statements);
     void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);
     void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
@@ -137,6 +137,8 @@ private:
     std::map<const Statements*, Stick> sticks;       // those that may ask for jogs, each for itself
     std::map<const Statements*, Press> presses;      // of keys that are held
     bool hasReported = false;
+    bool isHeard = false; // it has reported at all
+    double joined = 0.0;  // s
     std::optional<bool> hasStepped;                // by the last report, as far as is known
     Kestrovan::ExpressionUtils::Look lastPass;     // the variables as the statements found them behind the last report
     Kestrovan::ExpressionUtils::Variables results; // what they have made of them
@@ -144,7 +146,7 @@ private:
     bool gone = false;
     std::array<uint8_t, reportSize> lastBytes{}; // of its last report
     double lastOwnReport = 0.0;                  // s
-    int repeats = 0;
+    int repeats = 0, unchanged = 0;
     bool alwaysReports = false;               // not only when something changes
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked

@@ -1,6 +1,41 @@
 #include "devices/hid/ValueHabit.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstdint>
+#include <utility>
+
+void ValueHabit::Take (double value, double now, bool asks)
+{
+    constexpr double longest = 2.0; // s: neither a selector nor something that lies on a key counts for more
+    constexpr int often = 5;
+    constexpr size_t most = 100;
+    const double since = std::exchange (last, now);
+    if (reports == 1 && ! askedBefore)
+        drives = asks;
+    drives = drives && asks;
+    if (reports > 0 && ! drives && stay < longest && (stays.size() < most || stays.count (current) > 0))
+    {
+        const double more = std::min (now - since, longest - stay);
+        stay += more;
+        const bool isUntouched = ! isTouched && reports > often; // it tells again and again that it rests
+        if ((stays[current] += more) > stays[rest] || isUntouched)
+            rest = current;
+    }
+    ++reports;
+    if (value == current)
+        return;
+    isTouched = isTouched || reports > 2;
+    previous = std::exchange (current, value);
+    askedBefore = asks;
+    stay = 0.0;
+    reports = 1;
+}
+
+bool ValueHabit::IsLetGo (double before, double now) const
+{
+    return std::abs (now - rest) <= std::abs (before - rest);
+}
 
 static uint32_t toBits (double value)
 {
@@ -8,30 +43,9 @@ static uint32_t toBits (double value)
     return std::abs (value) <= largest ? uint32_t (int64_t (value)) : 0; // false for NaN
 }
 
-uint32_t ValueHabit::GetKeys (double value) const
+bool ValueHabit::IsHeld (double pressed) const
 {
-    return toBits (value) ^ toBits (rest);
-}
-
-void ValueHabit::Take (double value, double now, bool isAtRest)
-{
-    if (value == current && begin >= 0.0)
-        return;
-    if (begin >= 0.0 && isAtRest && now - begin > longestRest)
-    {
-        longestRest = now - begin;
-        rest = current;
-    }
-    previous = current;
-    current = value;
-    begin = now;
-    pushed = GetKeys (value) & ~GetKeys (previous);
-}
-
-bool ValueHabit::IsLetGo (double before, double now) const
-{
-    const auto last = GetKeys (before), keys = GetKeys (now), lost = last & ~keys;
-    const bool isOne = (lost & (lost - 1)) == 0;
-    // A lever that trembles at rest may have lost bits, too, when it is pushed: then it is farther away.
-    return now == rest || ((last & keys) == keys && (isOne || std::abs (now - rest) < std::abs (before - rest)));
+    const auto home = toBits (rest), key = toBits (pressed) ^ home, now = toBits (current) ^ home, before = toBits (previous) ^ home;
+    const bool wasOnlyLetGo = (before & now) == now;
+    return current != rest && ((now & key) == key || ! wasOnlyLetGo);
 }

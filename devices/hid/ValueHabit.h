@@ -1,25 +1,25 @@
 #pragma once
 
-#include <cstdint>
+#include <map>
 
-/** What a value of a device has been like so far: where it rests, and which of its bits are keys that are held. */
+/** Where a value of a device rests, as far as it has been seen, and where it is now. */
 class ValueHabit
 {
 public:
-    /** A report tells it, at that time in seconds. isAtRest: nobody has asked for a jog until now. */
-    void Take (double value, double now, bool isAtRest);
-    /** Between the two, keys were let go, or the lever: nobody has pushed anything. */
+    /** A report tells it, at that time in seconds. The one before has asked for a jog, or not. */
+    void Take (double value, double now, bool asks);
+    double GetRest() const { return rest; }
+    double GetValue() const { return current; }
+    /** From one to the other, a key or lever was let go, be it a part of the way: nobody has pushed it. */
     bool IsLetGo (double before, double now) const;
-    /** The bits that the last change has taken away from rest; 0 when it was no push of keys. */
-    uint32_t GetPushed() const { return pushed; }
-    double GetPrevious() const { return previous; }
-    bool IsHeld (uint32_t keys) const { return keys != 0 && (GetKeys (current) & keys) == keys; }
+    /** A key that had given this value is still held, though another one beside it may have changed it. */
+    bool IsHeld (double pressed) const;
 
 private:
-    uint32_t GetKeys (double value) const;
-
-    double rest = 0.0, longestRest = 3.0; // s; another value has to stand for longer
-    double current = 0.0, previous = 0.0;
-    double begin = -1.0; // s; below 0 until there is a first report
-    uint32_t pushed = 0;
+    double rest = 0.0, current = 0.0, previous = 0.0;
+    double last = 0.0, stay = 0.0; // s; the last report, and how long it has stood there
+    int reports = 0;               // of the current one
+    bool isTouched = false;
+    bool askedBefore = false, drives = false; // a jog, by having come there
+    std::map<double, double> stays{{0.0, 1.0}}; // s; at each value, but for those that drive a jog
 };

@@ -195,10 +195,7 @@ int LineParseCls::ExecToolOffset()
             modalState->toolOffsetProgrammed = IsLineOfProgram();
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
             if (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)) // else it was never measured
-            {
                 modalState->toolOffsetForeign = false;
-                ++modalState->lengthsTold;
-            }
             if (measuredInto != 2 && ! isNearZero (modalState->toolOffset.ValidOrZero().Z - lengthBefore))
                 modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
             Set_ToolOffsetEnabled (true);
@@ -228,7 +225,6 @@ int LineParseCls::ExecToolOffset()
 int LineParseCls::Set_WorkOffset (const POSITION& values)
 {
     modalState->workOffset.SetValid (values);
-    modalState->NoteZero (values);
     RecomputeWorkPosition();
     return 0;
 }
@@ -425,8 +421,6 @@ int LineParseCls::Set_CoordinateSystemSelected (unsigned number)
     modalState->coordSysOffset = entry != nullptr ? entry->offsets : POSITION();
     modalState->coordSysRotation = entry != nullptr ? entry->rotation : 0.0;
     modalState->coordSys = (int) number;
-    if (! live)
-        skippedSystemLine = mainLine;
     RecomputeWorkPosition();
     return 0;
 }

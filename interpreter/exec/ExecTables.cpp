@@ -289,7 +289,6 @@ int LineParseCls::WriteCoordSysEntry (int number, const POSITION& offsets, doubl
 {
     CoordSysTable& table = modalState->coordSysTable;
     modalState->KeepCoordSysEntry (number);
-    modalState->NoteZero (offsets);
     CoordSysTableEntry* entry = table.Find (number);
     if (entry == nullptr)
         entry = table.Add (number);

@@ -309,7 +309,7 @@ void InterpreterCls::RestoreModes()
     const std::lock_guard<StateLock> hold (modalState->lock);
     if (const auto own = std::move (ownModes))
         takeReadingModes (*modalState, *own);
-    parser.runOrigin.GoOn (*modalState, parser.currentMainLine);
+    parser.runOrigin.GoOn (*modalState);
 }
 
 void InterpreterCls::GoOnWithSpindle (bool ofProgram)

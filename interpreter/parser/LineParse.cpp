@@ -167,7 +167,7 @@ void LineParseCls::Reset (bool full)
     skippedHeights = {};
     isHeightOpen = false;
     skippedWay = {};
-    skippedProbeLine = skippedSystemLine = skippedEndLine = -1;
+    skippedProbeLine = skippedEndLine = -1;
     readVariables.clear();
     skippedSpeed = skippedPlungeSpeed = 0.0;
     skippedSwitches.reset();

@@ -438,7 +438,6 @@ public:
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
     int skippedProbeLine = -1;                      // the first line that would have probed
-    int skippedSystemLine = -1;                     // the last one that has chosen a coordinate system
     int skippedEndLine = -1;                        // the last one that would have ended the program
     double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
     double skippedPlungeSpeed = 0.0;                // of the slowest one into the material, be it a ramp
@@ -617,7 +616,6 @@ private:
     std::string GetSpindleText (bool skipped);
     void QueueBeforeLine (SubsCls::Data& record);
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
-    std::string FindUndone (const ModalStateCls& skipped) const;
     int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
     bool IsLathe() const;
     void NoteSkippedWay (const MotionCmd::Data& record, const POSITION& start, const POSITION& end);

@@ -131,6 +131,7 @@ void RunOriginCls::GoBack (ModalStateCls& state)
         return;
     Halt (*end);
     GoOn (state);
+    end = copyOf (state); // what is put back behind a start that was refused is another change
     if (begin == nullptr)
         return;
     // A typed G91, to raise the tool, is not for the program.
@@ -152,11 +153,10 @@ void RunOriginCls::Halt (const ModalStateCls& state)
     halted = copyOf (state);
 }
 
-void RunOriginCls::GoOn (const ModalStateCls& state, int line)
+void RunOriginCls::GoOn (const ModalStateCls& state)
 {
     if (halted == nullptr)
         return;
-    hands.Note (*halted, state, line);
     const auto unlessSet = [] (auto& value, const auto& other, const auto& earlier)
     {
         if (isSame (value, other))
@@ -181,8 +181,7 @@ void RunOriginCls::GoOn (const ModalStateCls& state, int line)
 void RunOriginCls::BeginAnew (const std::wstring& file)
 {
     halted.reset();
-    const bool isTold = hands.length.byHand || hands.zero.byHand;
-    if (hands.before != nullptr && (isTold || ! hands.FindUndone (*hands.before, *hands.after).empty()))
+    if (hands.before != nullptr && ! hands.FindUndone (*hands.before, *hands.after).empty())
         earlier = std::move (hands);
     hands = {};
     hands.program = file;
@@ -192,62 +191,6 @@ std::string RunOriginCls::FindUndone (const std::wstring& file, const ModalState
 {
     const auto undone = hands.FindUndone (skipped, shown);
     return undone.empty() && earlier.program == file ? earlier.FindUndone (skipped, shown) : undone;
-}
-
-const RunOriginCls::Hands& RunOriginCls::GetHands (const std::wstring& file) const
-{
-    const bool isNew = ! hands.length.byHand && ! hands.zero.byHand && ! hands.system.byHand;
-    return isNew && earlier.program == file ? earlier : hands;
-}
-
-std::string RunOriginCls::FindForeign (const std::wstring& file, const ModalStateCls& skipped, const ModalStateCls& shown,
-                                       int line) const
-{
-    return GetHands (file).FindForeign (skipped, shown, line);
-}
-
-int RunOriginCls::FindLeftSystem (const std::wstring& file, const ModalStateCls& shown) const
-{
-    const auto& set = GetHands (file);
-    return set.system.byHand && set.after->coordSys != shown.coordSys ? set.system.line : noLine;
-}
-
-static double zeroOf (const ModalStateCls& state)
-{
-    double xyz = 0.0, uvw = 0.0;
-    return state.GetProgramOrigin (xyz, uvw).Z;
-}
-
-void RunOriginCls::Hands::Note (const ModalStateCls& found, const ModalStateCls& left, int line)
-{
-    const int tool = left.currentTool;
-    if (found.lengthsTold != left.lengthsTold || ! isSame (toolOnMachine (found).Z, toolOnMachine (left).Z))
-        length = {true, line, tool};
-    if (found.zerosTold != left.zerosTold || ! isSame (zeroOf (found), zeroOf (left)))
-    {
-        zero = {true, line, line == noLine && found.zerosTold != left.zerosTold ? left.zeroTool : tool};
-        zeroPerTool = zeroPerTool || (line != noLine && found.currentTool != tool);
-    }
-    else if (line != noLine)
-        zero.tool = tool; // he has let the program go on so
-    if (found.coordSys != left.coordSys)
-        system = {true, line, tool};
-}
-
-std::string RunOriginCls::Hands::FindForeign (const ModalStateCls& skipped, const ModalStateCls& shown, int line) const
-{
-    const bool hasLength = toolOnMachine (skipped).Z != 0.0;
-    const bool isLengthByHand = length.byHand && hasLength && ! skipped.toolOffsetProgrammed;
-    if (isLengthByHand && ! shown.IsMeasuredByChange (shown.currentTool))
-    {
-        if (length.line >= line)
-            return "the tool length is that of a later halt";
-        if (shown.toolOffsetForeign)
-            return "the tool length is that of another tool";
-    }
-    if (zero.byHand && zero.line >= line)
-        return "the zero in Z is that of a later halt";
-    return zeroPerTool && ! hasLength && shown.currentTool != zero.tool ? "the zero in Z is that of another tool" : "";
 }
 
 std::string RunOriginCls::Hands::FindUndone (const ModalStateCls& skipped, const ModalStateCls& shown) const

@@ -32,40 +32,22 @@ public:
     /** The tool that began there was another one, or the part lies elsewhere. */
     bool HasNewHeight (const ModalStateCls& state) const;
 
-    /** The program has left this state to the operator, until it goes on behind its line or ends. */
+    /** The program has left this state to the operator, until it goes on or ends. */
     void Halt (const ModalStateCls& state);
-    void GoOn (const ModalStateCls& state, int line = noLine);
+    void GoOn (const ModalStateCls& state);
     void BeginAnew (const std::wstring& file);
     /** What the skipped lines have in its place, by name; empty when they undo nothing. */
     std::string FindUndone (const std::wstring& file, const ModalStateCls& skipped, const ModalStateCls& shown) const;
-    /** Heights that were told for the work behind a later halt, or for another tool, and not anew since; empty without. */
-    std::string FindForeign (const std::wstring& file, const ModalStateCls& skipped, const ModalStateCls& shown, int line) const;
-    /** The halt at which the operator has chosen a coordinate system that the program has left since; noLine without. */
-    int FindLeftSystem (const std::wstring& file, const ModalStateCls& shown) const;
-
-    static constexpr int noLine = -1;
 
 private:
-    /** What has been set by hand. */
+    /** Differ in what has been set by hand. */
     struct Hands
     {
-        void Note (const ModalStateCls& found, const ModalStateCls& left, int line);
         std::string FindUndone (const ModalStateCls& skipped, const ModalStateCls& shown) const;
-        std::string FindForeign (const ModalStateCls& skipped, const ModalStateCls& shown, int line) const;
 
-        std::unique_ptr<ModalStateCls> before, after; // differ in it
-        std::wstring program;                         // that was started from its first line then
-
-        struct Told
-        {
-            bool byHand = false;
-            int line = noLine; // of the halt
-            int tool = 0;
-        };
-        Told length, zero, system;
-        bool zeroPerTool = false; // he touches off each tool that he puts in
+        std::unique_ptr<ModalStateCls> before, after;
+        std::wstring program; // that was started from its first line then
     };
-    const Hands& GetHands (const std::wstring& file) const;
 
     std::unique_ptr<ModalStateCls> begin, end;
     std::unique_ptr<ModalStateCls> halted;

@@ -311,22 +311,6 @@ int LineParseCls::FindEventProgram (const wchar_t* fileName, SubsCls::Data*& rec
     return 0;
 }
 
-/** What the operator has set by hand, and where the start line's own work has something else. */
-std::string LineParseCls::FindUndone (const ModalStateCls& skipped) const
-{
-    const auto& real = *modalState;
-    const auto name = program->GetName();
-    auto undone = runOrigin.FindUndone (name, skipped, real);
-    const int systemLine = runOrigin.FindLeftSystem (name, real);
-    if (undone.empty() && systemLine > skippedSystemLine && systemLine < runStartLine)
-        undone = "another coordinate system";
-    if (! undone.empty())
-        return "the program has " + undone + ". Start from the " +
-               (skippedHeights.hasHalted ? "halt, and set it there again" : "first line");
-    const auto foreign = runOrigin.FindForeign (name, skipped, real, runStartLine);
-    return foreign.empty() ? "" : foreign + ". Set it anew first";
-}
-
 int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText)
 {
     const auto& settings = services.GetSettings();
@@ -337,12 +321,13 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
     const bool halts = isHalt (text, readLive (settings.pauseOptionalEnabled) != 0);
     if (halts)
         skippedWay.Halt (skipped.machinePosition.GetXYZ());
-    const bool mayBeSetThere = halts && (IsLathe() || IsAboveWork (z));
-    const auto undone = FindUndone (skipped);
+    const auto undone = runOrigin.FindUndone (program->GetName(), skipped, real);
     if (! undone.empty())
     {
-        if (! mayBeSetThere)
-            return Fail ("RestoreSkipped", "What was set by hand does not hold there: %s.", undone.c_str());
+        const bool isAbove = IsLathe() || IsAboveWork (z);
+        if (! halts || ! isAbove)
+            return Fail ("RestoreSkipped", "What was set by hand does not hold there: the program has %s. Start from the %s.",
+                         undone.c_str(), skippedHeights.hasHalted ? "halt, and set it there again" : "first line");
         skippedHeights.ofChange = z; // above the work, until he has set it
     }
     if (real.IsToolUnmeasured() || skipped.HasForeignLength())

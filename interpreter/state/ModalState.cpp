@@ -172,9 +172,6 @@ void ModalStateCls::CopyFrom (const ModalStateCls* source, bool copyNamed)
     coordSysTable.Clear();
     coordSysTable.CopyFrom (s.coordSysTable);
     coordSysTableChanged = false;
-    lengthsTold = s.lengthsTold;
-    zerosTold = s.zerosTold;
-    zeroTool = s.zeroTool;
     meta.CopyFrom (s.meta);
     warpPoints.CopyFrom (s.warpPoints);
     motionLineCount = s.motionLineCount;
@@ -277,15 +274,6 @@ void ModalStateCls::TakeToolLength (bool inOffset, bool inTable)
     const bool isFound = (measuredInto == 1 && inOffset) || (measuredInto == 2 && inTable);
     toolOffsetForeign = ! inOffset && (toolOffsetForeign || toolLength == ToolLength::Unmeasured);
     toolLength = isFound ? ToolLength::Known : ToolLength::Named;
-    ++lengthsTold;
-}
-
-void ModalStateCls::NoteZero (const POSITION& told)
-{
-    if (! std::isfinite (told.Z))
-        return;
-    ++zerosTold;
-    zeroTool = currentTool;
 }
 
 bool ModalStateCls::IsMeasuredByChange (int tool) const

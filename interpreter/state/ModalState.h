@@ -113,7 +113,6 @@ public:
     void NameTool (int tool);
     /** The length of the tool in the spindle was measured or told, and stands there now. */
     void TakeToolLength (bool inOffset, bool inTable);
-    void NoteZero (const POSITION& told);
     bool IsMeasuredByChange (int tool) const;
     /** Its change was broken off in front of the measuring: no program may go by its length. */
     bool IsToolUnmeasured() const;
@@ -224,10 +223,6 @@ public:
         None: as it is now.
     */
     std::optional<Spindle> spindleFound;
-
-    // Count how often a length or a zero in Z was told: who tells the same again has seen to it.
-    int lengthsTold = 0, zerosTold = 0;
-    int zeroTool = 0; // in the spindle then
 
     MetaCls meta;
     WarpPointsCls warpPoints;

@@ -68,7 +68,7 @@ void MotionEngineCls::Poll()
 bool MotionEngineCls::PauseBehindSilence()
 {
     constexpr double longest = 1000.0; // ms
-    const bool wasSilent = MachineStateCls::TakeLongestCall() > longest;
+    const bool wasSilent = std::max (MachineStateCls::TakeLongestCall(), Clock::TakeLongestOversleep()) > longest;
     if (! wasSilent || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() || planner->IsTapping())
         return false;
     work.tellGap = true;
@@ -567,7 +567,10 @@ void MotionEngineCls::ReportRunEnd()
 {
     runEnded = false;
     services.GetProgram().state.UpdateFromMachine();
-    services.RunEnded (lastLine + 1);
+    {
+        const Permission::Scope scope (endPermission); // a host may start the next program
+        services.RunEnded (lastLine + 1);
+    }
     lastLine = -1;
     machine.GetStatus().lastLine = -1;
 }

@@ -409,7 +409,8 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         request.waits = 0.0;
     else if (request.waits == 0.0)
         request.waits = now;
-    request.heard = isOpen ? now : std::numeric_limits<double>::infinity();
+    const bool isPlace = sender != nullptr && sender->kind >= JogSender::TellsPlace && ! step;
+    request.heard = isPlace ? now : std::numeric_limits<double>::infinity();
 }
 
 /** One that was in force has been made until now, and may still be repeated. */

@@ -634,6 +634,7 @@ TEST_F (GenericDeviceTest, AHeldKeyStartsOnce)
     EXPECT_EQ (count (true), 1);
     EXPECT_EQ (count (3), 0) << "another key beside it";
     EXPECT_EQ (count (1), 0);
+    EXPECT_EQ (count (3), 0);
     EXPECT_EQ (count (2), 0);
     EXPECT_EQ (count (1), 1);
 }

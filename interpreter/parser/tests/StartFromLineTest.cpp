@@ -361,56 +361,6 @@ TEST (StartFromLine, AZeroOfTheOperatorIsNotLostWhereTheProgramEndsWithout)
     EXPECT_EQ (runner.Run (program, 0, 3).substr (0, 25), "error: What was set by ha");
 }
 
-// Without lengths that changes measure, he touches off each tool where the program halts for it.
-TEST (StartFromLine, AHeightThatWasToldForOtherWorkIsRefused)
-{
-    const std::string program = "G0 Z90\nM0\nG0 X1 Z9\nG1 F9 X2 Z1\nG0 Z90\nM0\nG0 X3 Z9\nG1 X4 Z1\nG0 Z90\nG54\nM2";
-    constexpr int first = 3, second = 7;
-    struct Case
-    {
-        const char *atFirst, *atSecond, *behind;
-        int start;
-        const char* result;
-    };
-    const Case cases[] = {
-        {"M61 Q1\nG43.1 Z40", "M61 Q2\nG43.1 Z6", "", second, "X"},
-        {"M61 Q1\nG43.1 Z40", "M61 Q2\nG43.1 Z6", "M61 Q1", first, "error: What was set by hand does not hold there: the tool l"},
-        {"G43.1 Z40", "G43.1 Z6", "", first, "error: What was set by hand does not hold there: the tool l"},
-        {"M61 Q1\nG43.1 Z40", "M61 Q2\nG43.1 Z6", "M61 Q1\nG43.1 Z40", first, "X"},
-        {"M61 Q1\nG43.1 Z40", "M61 Q2\nG43.1 Z6", "M61 Q1\nG43.1 Z40\nM61 Q2", second,
-         "error: What was set by hand does not hold there: the tool l"},
-        {"M61 Q1\nG10 L20 P1 Z40", "M61 Q2\nG10 L20 P1 Z6", "", second, "X"},
-        {"M61 Q1\nG10 L20 P1 Z40", "M61 Q2\nG10 L20 P1 Z6", "M61 Q1", first,
-         "error: What was set by hand does not hold there: the zero"},
-        {"G92 Z40", "G92 Z6", "", first, "error: What was set by hand does not hold there: the zero"},
-        {"G92 Z40", "G92 Z6", "G92 Z6", first, "X"}, // he has looked, and it is the same
-        {"M61 Q1\nG10 L20 P1 Z40", "M61 Q2\nG10 L20 P1 Z6", "M61 Q1\nG10 L20 P1 Z40\nM61 Q2", second,
-         "error: What was set by hand does not hold there: the zero"},
-        {"G10 L20 P1 Z40", "M61 Q2", "", second, "X"}, // all are of one length
-        {"G10 L20 P1 Z40", "M61 Q2", "M61 Q1", first, "X"},
-        {"G55", "", "", second, "error: What was set by hand does not hold there: the program"},
-        {"G55", "", "G55", second, "X"},
-    };
-    for (const auto& c : cases)
-    {
-        ScriptRunner runner;
-        auto& interpreter = runner.interpreter;
-        size_t halts = 0;
-        for (int status = runner.Start (program); status == 0; status = interpreter.NextInterp())
-            if (runner.machine.OfType (MotionCmd::Pause).size() > halts)
-            {
-                interpreter.KeepModes();
-                runner.Type (halts++ == 0 ? c.atFirst : c.atSecond);
-                interpreter.RestoreModes();
-            }
-        interpreter.Finish();
-        runner.Type (c.behind);
-        const auto told = runner.Run (program, 0, c.start);
-        EXPECT_EQ (told.substr (0, strlen (c.result)), c.result)
-            << c.atFirst << "; " << c.atSecond << "; " << c.behind << ": " << c.start << " " << told;
-    }
-}
-
 // He can't set anything there.
 TEST (StartFromLine, AnOptionalStopThatIsOffIsNoHalt)
 {
