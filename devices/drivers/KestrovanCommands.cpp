@@ -166,16 +166,15 @@ int ControllerKestrovan::SendUnless (Condition isPointless, Request request)
     return result;
 }
 
-/** What a program would still switch on when it has been stopped meanwhile, nobody would switch off again. */
+/** What would still be switched on when the machine has been stopped meanwhile, nobody would switch off again. */
 template <typename Request>
 bool ControllerKestrovan::SendSwitch (bool on, bool immediate, Request request)
 {
-    if (! on && immediate)
-        return SendSurely (request);
-    if (! on || immediate)
-        return Send (immediate, request);
-    const auto isStopped = [this] { return services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
-    return WaitForSlots (0, false) && ! isStopped() && Finish (SendUnless (isStopped, request));
+    if (! on)
+        return immediate ? SendSurely (request) : Send (false, request);
+    const auto isStopped = [this, immediate, asked = Permission()]
+    { return immediate ? asked.IsStopped() : services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
+    return WaitForSlots (0, immediate) && ! isStopped() && Finish (SendUnless (isStopped, request));
 }
 
 /**
@@ -352,7 +351,8 @@ bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool im
     // What is sent at once meets the spindle as it turns now, not as the queued commands will leave it.
     const bool turns = immediate && link != nullptr ? link->Status.SpindleDir != 0 : spindleTurns;
     const auto signal = toLink (calcSpindleSignal (services, code == setSpeed ? turns : code != stop, speed));
-    return SendSwitch (code != stop, immediate,
+    const bool onlySpeed = immediate && code == setSpeed;
+    return SendSwitch (code != stop && ! onlySpeed, immediate,
                        [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
 }
 

@@ -588,11 +588,7 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             machine.CtrlI2C (source, line, r.bus.address, r.bus.data, r.bus.length, r.bus.replyParam, r.bus.replyCount);
             SyncForReply (source, r);
             break;
-        case MotionCmd::WaitForInput:
-            work.waitInput = r.waitForInput.input;
-            work.waitInputStart = Clock::Milliseconds();
-            work.syncWait = true;
-            break;
+        case MotionCmd::WaitForInput: WaitForInput (r.waitForInput.input); break;
         case MotionCmd::Option:
             ApplyOption (source, r);
             work.syncWait = work.syncWait || source >= 0;

@@ -40,6 +40,7 @@ void MotionEngineCls::Pass()
         PassIdle();
         return;
     }
+    SendImmediateCommands();
     TrackExecution();
     TrackSwitches();
     services.GetProgram().state.TellUnsaved();
@@ -82,10 +83,11 @@ bool MotionEngineCls::IsNewConnection()
     if (time != 0 && time == connectTime)
         return false;
     machine.SetRunConnection (time);
+    if (connectTime != 0)
+        DropImmediateCommands(); // they were meant for the old one
     if (! IsRunIdle())
     {
         const bool lost = time == 0 || connectTime != 0;
-        DropImmediateCommands();
         work.broken = true;
         Permission::Stop(); // nor does anything that was asked for on the old one
         jog.Reset (true);
@@ -120,7 +122,6 @@ void MotionEngineCls::PassJogRunning()
     }
     if (dialogWait)
         jog.Interrupt(); // behind it nobody hears that the key is released
-    SendImmediateCommands();
     RunPlanner();
     if (! IsSynchronising() && ! HandleState())
         FeedQueue();
@@ -134,7 +135,6 @@ void MotionEngineCls::PassProgramRunning()
         Clock::Sleep (1.0);
         return;
     }
-    SendImmediateCommands();
     if (HandleWaits())
     {
         Clock::Sleep (1.0);
@@ -277,7 +277,10 @@ void MotionEngineCls::TrackSwitches()
 
 // ---- Waits ----
 
-/** For files, an input, a long dwell, or the spindle behind a pause. A stop ends each, and a pause all but the first. */
+/**
+    For files, an input, a long dwell, or the spindle behind a pause. A stop ends each, and a pause all but the first. Where the
+    program has paused by itself, nobody meant to end the wait for an input.
+*/
 bool MotionEngineCls::HandleWaits()
 {
     const double now = Clock::Milliseconds();
@@ -297,7 +300,10 @@ bool MotionEngineCls::HandleWaits()
     }
     if (work.waitInput > 0)
     {
-        if (interrupted || (machine.GetInputs() >> (work.waitInput - 1) & 1u) != 0)
+        const bool isOn = (machine.GetInputs() >> (work.waitInput - 1) & 1u) != 0;
+        if (interrupted && ! isOn && work.tellGap)
+            work.inputBehindPause = work.waitInput;
+        if (interrupted || isOn)
             EndWait();
         else
             ShowWait ((now - work.waitInputStart) * 0.001);
@@ -321,6 +327,13 @@ void MotionEngineCls::ShowWait (double seconds)
         return;
     work.progressTime = now;
     services.SetProgressText (juce::String (seconds, 1) + "s");
+}
+
+void MotionEngineCls::WaitForInput (int input)
+{
+    work.waitInput = input;
+    work.waitInputStart = Clock::Milliseconds();
+    work.syncWait = true;
 }
 
 void MotionEngineCls::EndWait()
@@ -479,19 +492,21 @@ void MotionEngineCls::PassInLine()
     if (! std::exchange (work.reading, true))
         work.heldWhenReading = GetHeldCommands();
     Poll();
+    SendImmediateCommands();
     if (GetRunMode() == ProgramRunning)
         PassProgramRunning();
-    else
-        SendImmediateCommands();
     work.inLine = inLine;
 }
 
 void MotionEngineCls::WhileWaiting()
 {
     if (work.inLine)
+    {
         PassInLine();
-    else
-        machine.CtrlPoll();
+        return;
+    }
+    machine.CtrlPoll();
+    SendImmediateCommands();
 }
 
 /** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */
@@ -559,7 +574,6 @@ void MotionEngineCls::PassIdle()
     }
     if (runEnded)
         ReportRunEnd();
-    SendImmediateCommands();
     jog.Process();
 }
 

@@ -149,7 +149,7 @@ bool MotionEngineCls::AddCommand (std::unique_ptr<MotionCmd::Data> record)
     const std::lock_guard<std::mutex> guard (pendingLock);
     if (record == nullptr || ! machine.IsVersionValid())
         return false;
-    pendingCommands.push_back (std::move (record));
+    pendingCommands.push_back ({std::move (record), Permission::For (Permission::patience)});
     pendingCount = (int) pendingCommands.size();
     return true;
 }
@@ -160,23 +160,68 @@ static bool isImmediateType (int type)
            type == MotionCmd::ProbeTrigger || type == MotionCmd::THCTrigger;
 }
 
+/** What takes its turn in the controller's buffer would wait there behind a dwell, and could spoil an awaited answer. */
+bool MotionEngineCls::MustWait (const MotionCmd::Data& record) const
+{
+    const bool isQueued = ! record.IsImmediate() && record.type != MotionCmd::THCTrigger;
+    return isQueued && work.syncWait && work.waitInput == 0;
+}
+
+/** It starts nothing, and changes no output, of which nobody knows what hangs on it. */
+static bool leavesSafe (const MotionCmd::Data& record)
+{
+    constexpr int reverse = 2;
+    switch (record.type)
+    {
+        case MotionCmd::Spindle: return record.spindle.direction == 0;
+        case MotionCmd::SpindleCmd: return record.spindleCmd.code != reverse; // a tap's, or only the speed
+        case MotionCmd::CoolantMist:
+        case MotionCmd::CoolantFlood:
+        case MotionCmd::MotorsEnable: return record.onOff.on == 0;
+        case MotionCmd::LimitsHardEnable: return record.onOff.on != 0;
+        case MotionCmd::THCTrigger: return record.thcTrigger.value == 0; // it stops the torch
+        default: return false;
+    }
+}
+
+/** The machine was stopped since, or nobody expects it any more. */
+bool MotionEngineCls::HasLapsed (const PendingCommand& command)
+{
+    const bool isLate = Clock::Seconds() - command.asked.GetMoment() > Permission::patience;
+    return (isLate || command.asked.IsStopped()) && ! leavesSafe (*command.record);
+}
+
+/** The operator's switches go out at once, whatever the program waits for. */
 void MotionEngineCls::SendImmediateCommands()
 {
-    if (work.syncWait || pendingCount < 1)
+    if (pendingCount < 1 || machine.GetConnectTime() != connectTime)
         return;
     // Sending may wait for the controller, and nobody who adds a command shall wait with it.
-    std::vector<std::unique_ptr<MotionCmd::Data>> commands;
+    std::vector<PendingCommand> commands, waiting;
     {
         const std::lock_guard<std::mutex> guard (pendingLock);
         commands.swap (pendingCommands);
         pendingCount = 0;
     }
-    for (const auto& record : commands)
-        if (isImmediateType (record->type))
+    for (auto& command : commands)
+    {
+        auto& record = *command.record;
+        if (! isImmediateType (record.type))
+            continue;
+        if (HasLapsed (command))
+            switches = unknownSwitches; // the buttons show it as done
+        else if (MustWait (record))
+            waiting.push_back (std::move (command));
+        else
         {
-            TakeSpindleSpeed (*record);
-            SendCommand (-1, record.get(), nullptr, false);
+            TakeSpindleSpeed (record);
+            SendCommand (-1, &record, nullptr, false);
         }
+    }
+    const std::lock_guard<std::mutex> guard (pendingLock);
+    pendingCommands.insert (pendingCommands.begin(), std::make_move_iterator (waiting.begin()),
+                            std::make_move_iterator (waiting.end()));
+    pendingCount = (int) pendingCommands.size();
 }
 
 /** The program may have changed it since the operator pressed his button. */

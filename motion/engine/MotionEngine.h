@@ -15,6 +15,7 @@
 #include <array>
 #include <fstream>
 #include <functional>
+#include <limits>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -132,6 +133,13 @@ private:
 
     // Lifecycle (MotionEngine.cpp)
     void SetRunMode (int mode);
+    struct PendingCommand
+    {
+        std::unique_ptr<MotionCmd::Data> record;
+        Permission asked;
+    };
+    static bool HasLapsed (const PendingCommand& command);
+    bool MustWait (const MotionCmd::Data& record) const;
     void SendImmediateCommands();
     void DropImmediateCommands();
     void AbortStateChanged() override;
@@ -196,6 +204,7 @@ private:
     void TrackSwitches();
     bool HandleWaits();
     void ShowWait (double seconds);
+    void WaitForInput (int input);
     void EndWait();
     bool IsControllerDone();
     bool IsSynchronising();
@@ -309,7 +318,7 @@ private:
     Interpreter::InterpreterCls* currentInterp = nullptr; // of the run in work, null for a jog; only the engine's thread
 
     std::mutex pendingLock; // guards pendingCommands
-    std::vector<std::unique_ptr<MotionCmd::Data>> pendingCommands;
+    std::vector<PendingCommand> pendingCommands;
     Live<int> pendingCount;
 
     std::shared_ptr<DialogLink> dialogs;
@@ -366,6 +375,7 @@ private:
     int executedIndex = -1;                      // reported
     int foreignIndex = -1;                       // was reported before anything was sent on this connection
     int switches = 0;                            // spindle and coolant, as the buttons last knew them
+    static constexpr int unknownSwitches = std::numeric_limits<int>::min();
     bool toldOfBacklash = false;
 
     FileWorker saves;                              // tables and parameters of the profile

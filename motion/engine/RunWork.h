@@ -72,6 +72,7 @@ struct RunWork
 
     // What the loop waits for.
     int waitInput = 0;
+    int inputBehindPause = 0; // for which it still waits when it goes on
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
     bool waitSpindle = false;         // until it is up to speed

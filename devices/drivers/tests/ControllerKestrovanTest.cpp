@@ -525,24 +525,26 @@ TEST_F (ControllerKestrovanTest, NothingThatTheDeviceHoldsOutlivesAnEmergencySto
 TEST_F (ControllerKestrovanTest, NothingIsSwitchedOnBehindAStop)
 {
     Open();
-    for (const bool stopped : {false, true})
-    {
-        device.SetSilent (true);
-        services.run.SetRunMode (RunStateCls::ProgramRunning);
-        std::thread operatorThread (
-            [&]
-            {
-                device.WaitUntilAsked();
-                if (stopped)
-                    services.run.RequestStop();
-                device.SetSilent (false);
-            });
-        EXPECT_NE (driver.CmdSpindle (1, 1, 1, false, 1000.0f), stopped);
-        operatorThread.join();
-        EXPECT_NE (driver.CmdFlood (1, 1, true, false), stopped);
-        EXPECT_TRUE (driver.CmdSpindle (1, 1, 0, false, 0.0f));
-        EXPECT_TRUE (driver.CmdFlood (1, 1, false, false));
-    }
+    services.run.SetRunMode (RunStateCls::ProgramRunning);
+    for (const bool byHand : {false, true})
+        for (const bool stopped : {false, true})
+        {
+            device.SetSilent (true);
+            std::thread operatorThread (
+                [&]
+                {
+                    device.WaitUntilAsked();
+                    if (stopped)
+                        services.run.RequestStop();
+                    device.SetSilent (false);
+                });
+            EXPECT_NE (driver.CmdSpindle (1, 1, 1, byHand, 1000.0f), stopped);
+            operatorThread.join();
+            EXPECT_EQ (driver.CmdFlood (1, 1, true, byHand), byHand || ! stopped); // pressed behind the stop
+            EXPECT_TRUE (driver.CmdSpindle (1, 1, 0, byHand, 0.0f));
+            EXPECT_TRUE (driver.CmdFlood (1, 1, false, byHand));
+            services.run.ClearStop();
+        }
 }
 
 // Neither the emergency stop that is released at once, nor what a run that was stopped has switched off.
