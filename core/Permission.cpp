@@ -114,10 +114,11 @@ Permission Permission::For (double seconds, double asked)
     return limited;
 }
 
-Permission Permission::ForPress (double made, double begun)
+Permission Permission::ForPress (double made, double begun, double shown)
 {
     auto permission = For (std::numeric_limits<double>::infinity(), made);
     permission.pressed = begun;
+    permission.shown = shown;
     return permission;
 }
 
@@ -164,7 +165,7 @@ bool Permission::MaySendOn (double rest, double mover) const
     if (std::isinf (pressed))
         return true;
     if (rest <= asked)
-        return pressed - rest >= reaction;
+        return pressed - std::max (rest, shown) >= reaction;
     // It has come to rest since. A script that has been at work for a while may know, but not the second of two quick presses.
     return acted || std::min (Clock::Seconds() - asked, std::abs (pressed - mover)) >= reaction;
 }

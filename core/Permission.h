@@ -28,8 +28,9 @@ public:
     /** Somebody waits for the answer only so long from now on: nothing may begin behind his back. He may have asked earlier, in
         seconds of the clock. */
     static Permission For (double seconds, double asked = std::numeric_limits<double>::infinity());
-    /** Somebody has pressed for it. A key that repeats, or a button that goes up, went down earlier: at `begun`. */
-    static Permission ForPress (double made, double begun);
+    /** Somebody has pressed for it. A key that repeats, or a button that goes up, went down earlier: at `begun`. What he looked
+       at may have been covered until `shown`. */
+    static Permission ForPress (double made, double begun, double shown = -std::numeric_limits<double>::infinity());
     /** For what goes on as long as it likes when it has begun in time. */
     Permission Begun() const;
     /** What was asked for is carried out now. */
@@ -52,8 +53,8 @@ public:
     static constexpr double patience = 10.0;
     /** Seconds until somebody has seen what is new. What he presses earlier was meant for what was there before. */
     static constexpr double reaction = 0.5;
-    /** Who presses must have seen that the machine rests, as it does since then; programs, clients and scripts decide alone.
-        `mover` is the press that had set it in motion. */
+    /** Who presses must have seen that the machine rests, as it does since then, and no window was in his way; programs, clients
+       and scripts decide alone. `mover` is the press that had set it in motion. */
     bool MaySendOn (double rest, double mover) const;
     /** Infinity when nobody has pressed for it. */
     double GetPress() const { return pressed; }
@@ -135,6 +136,7 @@ private:
     int questions = 0;                                      // that are open
     double asked = std::numeric_limits<double>::infinity(); // s
     double pressed = std::numeric_limits<double>::infinity();
+    double shown = -std::numeric_limits<double>::infinity();
     double end = std::numeric_limits<double>::infinity();
     bool late = false;
     bool acted = false;

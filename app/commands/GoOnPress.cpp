@@ -14,7 +14,7 @@ void questionShown()
 
 bool isQuestionSeen (double pressed)
 {
-    return PressMoment::HasSeen (shown, pressed);
+    return PressMoment::HasSeen (PressMoment::ShownSince (shown), pressed);
 }
 
 void answerOK()

@@ -57,8 +57,10 @@ std::optional<bool> CommandsCls::PressEStop()
     const double last = std::max (estopTime.exchange (Clock::Milliseconds()), Globals().motionEngine->GetEStopBegin());
     const double since = 1000.0 * PressMoment::Get() - last;
     const bool inForce = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
-    const bool goesOn = 1000.0 * PressMoment::GetBegin() < last;                           // the same press still
-    if ((since < quickMs || goesOn) && (inForce || (since >= 0.0 && ! IsMachineMoving()))) // one that arrives late may still stop
+    const bool goesOn = 1000.0 * PressMoment::GetBegin() < last;                         // the same press still
+    const bool isUnseen = inForce && ! PressMoment::HasSeen (PressMoment::ShownSince()); // pressed to close a box
+    const bool mayStop = since < 0.0 || IsMachineMoving();                               // also one that arrives late
+    if ((since < quickMs || goesOn || isUnseen) && (inForce || ! mayStop))
     {
         if (inForce)
             Permission::Stop(); // he doesn't know whose it is: nobody else may release it, and go on

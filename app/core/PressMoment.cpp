@@ -7,11 +7,14 @@
 #include "core/Permission.h"
 #include "motion/engine/MotionEngine.h"
 
+#include <juce_gui_basics/juce_gui_basics.h>
+
 #include <algorithm>
 #include <atomic>
 #include <cmath>
 #include <map>
 #include <utility>
+#include <vector>
 
 namespace
 {
@@ -55,9 +58,35 @@ void leave (int press, int messages)
         });
 }
 
+// The windows at the last look, and when one that stood there was gone. What it covered can't have been read before.
+struct Window
+{
+    juce::Component::SafePointer<juce::Component> component;
+    bool blocks; // the others, until somebody has answered: it may still show for a moment
+
+    bool IsThere() const
+    {
+        return component != nullptr && component->isVisible() && (! blocks || component->isCurrentlyModal (false));
+    }
+};
+
+std::vector<Window> windows; // message thread
+std::atomic<double> uncovered{-HUGE_VAL};
+
+void lookAtWindows()
+{
+    if (! std::all_of (windows.begin(), windows.end(), [] (const Window& each) { return each.IsThere(); }))
+        uncovered = Clock::Seconds();
+    windows.clear();
+    for (int i = juce::TopLevelWindow::getNumTopLevelWindows(); --i >= 0;)
+        if (auto* window = juce::TopLevelWindow::getTopLevelWindow (i); window->isVisible())
+            windows.push_back ({window, window->isCurrentlyModal (false)});
+}
+
 void end()
 {
     constexpr int mostMessages = 3;
+    lookAtWindows();
     if (! std::exchange (handling, false))
         return;
     showCurrent();
@@ -70,7 +99,7 @@ void begin (double delay, double held)
     const double moment = Clock::Seconds() - delay;
     const auto& engine = Globals().motionEngine;
     const bool holds = delay <= patience && (engine == nullptr || engine->GetLastRest() <= moment);
-    auto permission = holds ? Permission::ForPress (moment, moment - held) : Permission::None();
+    auto permission = holds ? Permission::ForPress (moment, moment - held, uncovered) : Permission::None();
     permission.Arrive();
     presses.emplace (++lastPress, Press{moment, moment - held, permission});
     handling = true;
@@ -97,6 +126,8 @@ PressMoment::~PressMoment()
     showCurrent();
     moving = false;
     movedUntil = -HUGE_VAL;
+    windows.clear();
+    uncovered = -HUGE_VAL;
 }
 
 void PressMoment::timerCallback()
@@ -104,6 +135,7 @@ void PressMoment::timerCallback()
     const bool now = Globals().commands != nullptr && Globals().commands->IsMachineMoving();
     if (moving.exchange (now) || now)
         movedUntil = Clock::Seconds();
+    lookAtWindows();
 }
 
 PressMoment::Elsewhere::Elsewhere (double moment)
@@ -141,6 +173,19 @@ bool PressMoment::HasLapsed()
 bool PressMoment::HasSeen (double since, double pressed)
 {
     return pressed - since >= Permission::reaction;
+}
+
+double PressMoment::ShownSince (double opened)
+{
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        lookAtWindows();
+    return std::max (opened, uncovered.load());
+}
+
+bool PressMoment::HasRead (double opened, bool isOwn)
+{
+    const double shown = ShownSince (opened);
+    return HasSeen (shown) || (isOwn && shown <= opened);
 }
 
 bool PressMoment::WasMoving()

@@ -2,6 +2,8 @@
 
 #include <juce_events/juce_events.h>
 
+#include <cmath>
+
 /**
     Knows when somebody made the press that the message thread works on. Where that was held up (by other work, a disk that hangs,
     or with the whole computer), presses arrive late. What they ask for has the permission of their own moment, and none when the
@@ -35,6 +37,10 @@ public:
     static bool HasLapsed();
     /** Somebody who pressed then has seen what there is since that time. */
     static bool HasSeen (double since, double pressed = GetBegin());
+    /** Since when somebody can see what opened then, or else the main window: each window that closes may have covered it. */
+    static double ShownSince (double opened = -HUGE_VAL);
+    /** Whoever presses has read what opened then. His own dialog he knows as it opens, but not what has covered and left it. */
+    static bool HasRead (double opened, bool isOwn = false);
     /** The machine moved then, or so shortly before that somebody who presses a stop hasn't seen its end. */
     static bool WasMoving();
 

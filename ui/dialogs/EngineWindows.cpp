@@ -153,13 +153,13 @@ void EngineWindows::PressButtons (bool ok, bool cancel, juce::WaitableEvent* don
 {
     const auto press = [=]
     {
-        if (ok || cancel)
-        {
-            if (script != nullptr)
-                EndScript (! cancel);
-            else if (alert != nullptr)
-                alert->exitModalState (cancel ? 0 : 1);
-        }
+        // Nobody says yes to what another window covers.
+        const auto mayPress = [=] (const juce::Component* window)
+        { return window != nullptr && (cancel || (ok && ! window->isCurrentlyBlockedByAnotherModalComponent())); };
+        if (script != nullptr && mayPress (scriptWindow))
+            EndScript (! cancel);
+        else if (mayPress (alert))
+            alert->exitModalState (cancel ? 0 : 1);
         if (done != nullptr)
             done->signal();
     };

@@ -1,7 +1,5 @@
 #include "ui/dialogs/ScriptDialog.h"
 
-#include "app/core/PressMoment.h"
-#include "core/Clock.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Sliders.h"
 
@@ -212,6 +210,6 @@ MyDocumentWindow* openScriptDialog (Comp_DlgCustom& dialog, std::function<void (
     options.ownsPanel = false;
     options.beforeShown = [&dialog] (MyDocumentWindow& window) { fitWindow (window, dialog); };
     dialog.TakeOnlyFreshKeys();
-    dialog.mayAccept = [opened = Clock::Seconds()] { return PressMoment::HasSeen (opened); };
+    dialog.OpenAsQuestion();
     return openDialog (&dialog, std::move (closed), options);
 }

@@ -127,7 +127,7 @@ void PendantKeys::Press (int keyWord, bool late)
     else if ((bound != nullptr || command != 0) && ! IsWorking())
     {
         const double now = Clock::Seconds();
-        worker.work = [bound, command, now, permission = Permission::ForPress (now, now)]() mutable
+        worker.work = [bound, command, now, permission = Permission::ForPress (now, now, PressMoment::ShownSince())]() mutable
         {
             const Permission::Scope scope (permission);
             if (command != 0)

@@ -53,9 +53,15 @@ void HeldKeys::Watch (juce::Component& window)
     listenTo (window, *this);
 }
 
+// Pressed for something else, be it a window above this one that has closed since.
+bool HeldKeys::IsOlder() const
+{
+    return PressMoment::GetBegin() < PressMoment::ShownSince (opened);
+}
+
 bool HeldKeys::IsStale() const
 {
-    return PressMoment::HasLapsed() || PressMoment::Get() < opened;
+    return PressMoment::HasLapsed() || PressMoment::Get() < PressMoment::ShownSince (opened);
 }
 
 std::function<bool (const juce::KeyPress&, juce::Component*)> HeldKeys::stops;
@@ -85,13 +91,13 @@ bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
         typing.KeyCame();
         typingInText->KeyCame();
     }
-    return (typed && ! forField) || std::find (held.begin(), held.end(), key.getKeyCode()) != held.end();
+    return (typed && ! forField) || IsOlder() || std::find (held.begin(), held.end(), key.getKeyCode()) != held.end();
 }
 
 // The toolkit's buttons answer when their key goes up.
 bool HeldKeys::keyStateChanged (bool, juce::Component*)
 {
-    return LetGo() || typing.GoesOn() || IsStale();
+    return LetGo() || typing.GoesOn() || IsOlder() || IsStale();
 }
 
 bool HeldKeys::LetGo()

@@ -22,9 +22,9 @@ private:
     int quietTicks = 0;
 };
 
-// A key that is down as a window opens was pressed for something else. It is no answer, nor are its repeats, until it has been
-// let go and pressed again. Nor is what somebody types who hasn't seen yet that a window took the keys from his text; a field
-// of the window shows it.
+// A key that is down as a window opens, or as another one above it closes, was pressed for something else. It is no answer, nor
+// are its repeats, until it has been let go and pressed again. Nor is what somebody types who hasn't seen yet that a window took
+// the keys from his text; a field of the window shows it.
 class HeldKeys : public juce::KeyListener
 {
 public:
@@ -43,6 +43,7 @@ public:
 
 private:
     bool LetGo(); // true when one was
+    bool IsOlder() const; // the key, than what there is to see
 
     juce::Component* watched = nullptr;
     double opened = 0.0; // s

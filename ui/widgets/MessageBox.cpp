@@ -16,13 +16,12 @@ void MyAlertWindow::visibilityChanged()
     const juce::KeyPress enter (juce::KeyPress::returnKey);
     const auto isField = [] (const juce::Component* child) { return dynamic_cast<const juce::TextEditor*> (child) != nullptr; };
     const auto& children = getChildren();
-    if (std::any_of (children.begin(), children.end(), isField))
-        return;
+    const bool hasField = std::any_of (children.begin(), children.end(), isField);
     for (auto* child : children)
         if (auto* ok = dynamic_cast<juce::Button*> (child); ok != nullptr && ok->isRegisteredForShortcut (enter))
-            ok->onClick = [opened = Clock::Seconds(), answer = std::move (ok->onClick)]
+            ok->onClick = [opened = PressMoment::ShownSince (Clock::Seconds()), hasField, answer = std::move (ok->onClick)]
             {
-                if (PressMoment::HasSeen (opened))
+                if (PressMoment::HasRead (opened, hasField))
                     answer();
             };
 }

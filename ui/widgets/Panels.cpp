@@ -2,6 +2,8 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
+#include "core/Clock.h"
 #include "core/Units.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Drawing.h"
@@ -83,7 +85,7 @@ int limitButtonSize (int size, int minimum, int maximum)
 Comp_WithButtons::Comp_WithButtons (bool redrawOnOK, bool applyMode, bool showOK, bool showCancel, int buttonWidth,
                                     int buttonHeight)
     : Comp_Base (FrameBox), redrawOnOK (redrawOnOK), applyMode (applyMode), buttonWidth (limitButtonSize (buttonWidth, 70, 140)),
-      buttonHeight (limitButtonSize (buttonHeight, 26, 70))
+      buttonHeight (limitButtonSize (buttonHeight, 26, 70)), opened (PressMoment::ShownSince (Clock::Seconds()))
 {
     setWantsKeyboardFocus (true);
     addKeyListener (this);
@@ -122,9 +124,15 @@ void Comp_WithButtons::resized()
     ResizedContent (area);
 }
 
+void Comp_WithButtons::OpenAsQuestion()
+{
+    opened = Clock::Seconds();
+    isQuestion = true;
+}
+
 void Comp_WithButtons::Accept()
 {
-    if (mayAccept != nullptr && ! mayAccept())
+    if (! PressMoment::HasRead (opened, ! isQuestion))
         return;
     const juce::Component::SafePointer<MyDocumentWindow> window (GetDocumentWindow());
     const bool redraw = redrawOnOK, stays = StaysOpen();

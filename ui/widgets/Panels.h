@@ -94,8 +94,9 @@ public:
     int GetButtonWidth() const { return buttonWidth; }
     int GetButtonHeight() const { return buttonHeight; }
 
+    void OpenAsQuestion(); // of a program or script: nobody knows it before he has read it
+
     MyTextButton okButton, cancelButton;
-    std::function<bool()> mayAccept; // asked when somebody presses OK
 
 private:
     bool StaysOpen() const;
@@ -104,6 +105,8 @@ private:
 
     const bool redrawOnOK, applyMode;
     const int buttonWidth, buttonHeight;
+    double opened; // s
+    bool isQuestion = false;
 };
 
 // Base of the panes: a toolbar at the left, the content right of it. Call UpdateSettings once after construction: it fills the

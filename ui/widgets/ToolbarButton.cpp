@@ -3,6 +3,7 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
+#include "app/core/PressMoment.h"
 #include "app/core/StateManager.h"
 #include "core/Clock.h"
 #include "core/NumberText.h"
@@ -308,7 +309,8 @@ std::string getStopExpression (int kind, std::string code)
 void runStopExpression (const std::string& expression, bool late)
 {
     const double now = Clock::Seconds();
-    auto permission = late || ! Globals().IsUIReady() ? Permission::None() : Permission::ForPress (now, now);
+    auto permission =
+        late || ! Globals().IsUIReady() ? Permission::None() : Permission::ForPress (now, now, PressMoment::ShownSince());
     const Permission::Scope scope (permission);
     double result = 0;
     Globals().evaluator->Evaluate (expression, result);

@@ -848,6 +848,71 @@ TEST_F (StopKeys, AHeldPressIsAsOldAsItsBegin)
     EXPECT_TRUE (UntilIdle());
 }
 
+// Who wants to be rid of a note presses twice, or holds the key.
+TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
+{
+    constexpr CommandID start = 350;
+    constexpr int startKey = 2;
+    constexpr double untilSeen = Permission::reaction + 0.1, untilTyped = 1.5;
+    const auto placeOf = [] (const juce::Component& component)
+    {
+        const auto place = component.getScreenBounds().getCentre();
+        return "mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " ";
+    };
+    const auto cover = []
+    {
+        const auto* below = Box();
+        Globals().PostWarning ("Something");
+        EXPECT_TRUE (Until ([&] { return Box() != nullptr && Box() != below; }));
+        Wait (untilSeen);
+    };
+    PendantKeys pendant;
+    window().toFront (true);
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n(msg,Clamped?)\nG1 X1\n"));
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    const auto pressStart = placeOf (*ButtonOf (start)) + "click 1";
+    cover();
+    ASSERT_TRUE (Type ("key Return sleep 0.3 " + pressStart + " &")); // the window has to work meanwhile
+    Wait (untilTyped);
+    EXPECT_EQ (Box(), nullptr);
+    EXPECT_TRUE (engine().CanResume());
+    ASSERT_TRUE (Type (pressStart));
+
+    UntilAsked();
+    const auto* question = Box();
+    for (const char* answer : {"keydown Return sleep 1 keyup Return", "click --repeat 2 --delay 150 1"})
+    {
+        cover();
+        pendant.Press (startKey);
+        const auto& buttons = Box()->getChildren();
+        const auto* ok = *std::find_if (buttons.begin(), buttons.end(),
+                                        [] (auto* each) { return dynamic_cast<juce::Button*> (each) != nullptr; });
+        ASSERT_TRUE (Type (placeOf (*ok) + answer + " &"));
+        Wait (untilTyped);
+        ASSERT_EQ (Box(), question) << answer;
+    }
+    ASSERT_TRUE (Type ("key Return"));
+    EXPECT_TRUE (Until ([] { return Box() == nullptr; }, 1));
+    EXPECT_TRUE (UntilIdle());
+}
+
+TEST_F (StopKeys, TwoPressesOnANoteReleaseNoEmergencyStop)
+{
+    commands().machine_SetEStop (true);
+    ASSERT_TRUE (Until ([] { return machine().IsEStop(); }));
+    window().toFront (true);
+    Globals().PostWarning ("Something");
+    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
+    Wait (1); // the second of two quick presses releases nothing anyway
+    ASSERT_TRUE (Type ("key --delay 200 Escape Escape &"));
+    Wait (2);
+    EXPECT_EQ (Box(), nullptr);
+    EXPECT_TRUE (machine().IsEStop());
+    ASSERT_TRUE (Type ("key Escape"));
+    EXPECT_TRUE (Until ([] { return ! machine().IsEStop(); }));
+}
+
 // What a press begins is asked for by that press, until it goes on by itself.
 class OwnButtons : public MainWindowTest
 {
