@@ -288,8 +288,7 @@ int Permission::CountWaiting()
     return waiting;
 }
 
-Permission::Scope::Scope (Permission* permission)
-    : previous (std::exchange (ofThread, permission)), waits (permission == nullptr)
+Permission::Scope::Scope (Permission* permission) : previous (std::exchange (ofThread, permission)), waits (permission == nullptr)
 {
     waiting += waits ? 1 : 0;
 }

@@ -427,7 +427,8 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
     const auto earlier = Repetition::FindEarlier (row->name, args, (row->effect & Passes) != 0 && row->stops == nullptr);
     const bool isSetting = args.size() > 1 && args[1].kind == Value::Number;
     const auto isJog = [&] { return ! args.empty() && call.services.IsJog (args[0].text, row->stops == ByCommand<true>); };
-    if (earlier && (row->effect & Moves) != 0 && ! isSetting && ! isJog())
+    const bool goesOn = row->stops == IfNotZero && ! FunctionStops (name, args, call.services);
+    if (earlier && (goesOn || (row->effect & Moves) != 0) && ! isSetting && ! isJog())
         return 0.0;
     if (! earlier && (row->effect & Moves) != 0 && ! Permission::Current().IsValid() &&
         ! FunctionStops (name, args, call.services))

@@ -383,9 +383,8 @@ void NamedPipeReaderCls::WorkerCls::run()
         if (request->cancelled)
             Permission::Lapse();
         // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
-        const bool runs =
-            request->deserted ? TextWord::AlsoStops (request->text)
-                              : ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
+        const bool runs = request->deserted ? TextWord::AlsoStops (request->text)
+                                            : ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
         const auto reply = runs ? runFor (request->client, request->text) : TextReply (false);
         if (owner.End (*request))
             owner.Send (reply, request->client);

@@ -137,8 +137,8 @@ private:
     std::map<const Statements*, Stick> sticks;       // those that may ask for jogs, each for itself
     std::map<const Statements*, Press> presses;      // of keys that are held
     bool hasReported = false;
-    bool isHeard = false; // it has reported at all
-    double joined = 0.0;  // s
+    bool isHeard = false;                          // it has reported at all
+    double joined = 0.0;                           // s
     std::optional<bool> hasStepped;                // by the last report, as far as is known
     Kestrovan::ExpressionUtils::Look lastPass;     // the variables as the statements found them behind the last report
     Kestrovan::ExpressionUtils::Variables results; // what they have made of them

@@ -45,7 +45,8 @@ static uint32_t toBits (double value)
 
 bool ValueHabit::IsHeld (double pressed) const
 {
-    const auto home = toBits (rest), key = toBits (pressed) ^ home, now = toBits (current) ^ home, before = toBits (previous) ^ home;
+    const auto home = toBits (rest), key = toBits (pressed) ^ home, now = toBits (current) ^ home,
+               before = toBits (previous) ^ home;
     const bool wasOnlyLetGo = (before & now) == now;
     return current != rest && ((now & key) == key || ! wasOnlyLetGo);
 }

@@ -20,6 +20,6 @@ private:
     double last = 0.0, stay = 0.0; // s; the last report, and how long it has stood there
     int reports = 0;               // of the current one
     bool isTouched = false;
-    bool askedBefore = false, drives = false; // a jog, by having come there
+    bool askedBefore = false, drives = false;   // a jog, by having come there
     std::map<double, double> stays{{0.0, 1.0}}; // s; at each value, but for those that drive a jog
 };

@@ -194,7 +194,10 @@ int LineParseCls::ExecToolOffset()
             modalState->toolOffsetTool = words.H.present ? tool : -1;
             modalState->toolOffsetProgrammed = IsLineOfProgram();
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
-            if (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)) // else it was never measured
+            // An entry without a length was never measured, but by the change that has just done so: the first tool may be as
+            // long as the sensor's place was set for.
+            const bool isMeasured = measuredInto == 2 && modalState->toolLength == ToolLength::Known;
+            if (words.H.present || (entry != nullptr && (entry->offset.Z != 0.0 || isMeasured)))
                 modalState->toolOffsetForeign = false;
             if (measuredInto != 2 && ! isNearZero (modalState->toolOffset.ValidOrZero().Z - lengthBefore))
                 modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);

@@ -437,7 +437,7 @@ public:
     bool isHeightOpen = false;                             // from the start line on, until a line tells it
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
-    int skippedProbeLine = -1;                      // the first line that would have probed
+    int skippedProbeLine = -1;                             // the first line that would have probed
     int skippedEndLine = -1;                        // the last one that would have ended the program
     double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
     double skippedPlungeSpeed = 0.0;                // of the slowest one into the material, be it a ramp

@@ -236,6 +236,9 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     }
     if (isJog (id) || Globals().jogDevice->IsJogging() || (repeated && ! goesOnWhileHeld (id)))
         return true;
+    // Who corrects what he has just typed sends no machine on, though his text has given up the keys.
+    if (Typing::IsCorrection (key) && typing->MayBeCorrected() && Globals().motionEngine->CanResume())
+        return true;
 
     // The commands check their own conditions, but none of them counts on a worker that has the program.
     commands()->RefreshCommand (id);

@@ -6,6 +6,7 @@
 #include "core/NumberText.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
+#include "ui/widgets/HeldKeys.h"
 #include "ui/widgets/TypedNumber.h"
 
 namespace
@@ -227,6 +228,8 @@ void Comp_PositionPanel::DoubleClicked()
     const auto* item = command != 0 ? Globals().commands->GetCommand (command) : nullptr;
     if (item != nullptr && item->enabled)
         EditValue (command);
+    else
+        juce::SharedResourcePointer<Typing>()->KeyCame(); // he doesn't know yet that no field opens
 }
 
 void Comp_PositionPanel::Run (const Action& action)

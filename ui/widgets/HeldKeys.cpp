@@ -16,8 +16,20 @@ bool Typing::IsText (const juce::KeyPress& key)
            ! modifiers.isAltDown();
 }
 
+bool Typing::IsCorrection (const juce::KeyPress& key)
+{
+    return key.isKeyCode (juce::KeyPress::backspaceKey) || key.isKeyCode (juce::KeyPress::deleteKey);
+}
+
+bool Typing::MayBeCorrected() const
+{
+    constexpr double glance = 5.0; // s
+    return Clock::Seconds() - lastKey < glance;
+}
+
 void Typing::KeyCame()
 {
+    lastKey = Clock::Seconds();
     constexpr int tick = 100; // ms
     quietTicks = 0;
     startTimer (tick);
@@ -84,8 +96,8 @@ bool HeldKeys::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     // Letters and corrections keep it going, also a letter that nothing in the window takes. Whoever only presses Return means
     // the window at last.
     const bool isLetter = key.getTextCharacter() > ' ' && Typing::IsText (key);
-    const bool isCorrection = key.isKeyCode (juce::KeyPress::backspaceKey) || key.isKeyCode (juce::KeyPress::deleteKey) ||
-                              key.isKeyCode (juce::KeyPress::leftKey) || key.isKeyCode (juce::KeyPress::rightKey);
+    const bool isCorrection =
+        Typing::IsCorrection (key) || key.isKeyCode (juce::KeyPress::leftKey) || key.isKeyCode (juce::KeyPress::rightKey);
     if ((isLetter && (typed || origin == watched)) || (isCorrection && typing.GoesOn()))
     {
         typing.KeyCame();

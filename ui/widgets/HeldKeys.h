@@ -10,7 +10,10 @@ class Typing : private juce::Timer
 {
 public:
     static bool IsText (const juce::KeyPress& key);
+    static bool IsCorrection (const juce::KeyPress& key);
     void KeyCame();
+    /** Somebody types, or wants to: the next corrections are meant for that. */
+    bool MayBeCorrected() const;
     void End() { stopTimer(); }
     bool GoesOn() const { return isTimerRunning(); }
 
@@ -20,6 +23,7 @@ private:
     void timerCallback() override;
 
     int quietTicks = 0;
+    double lastKey = -1e9; // s
 };
 
 // A key that is down as a window opens, or as another one above it closes, was pressed for something else. It is no answer, nor

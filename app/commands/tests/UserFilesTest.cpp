@@ -97,6 +97,40 @@ TEST_F (UserFilesTest, ExpressionsOfTheOperatorWatch)
     EXPECT_EQ (Count ("|!Abort"), 1);
 }
 
+// A switch that is held, and who waits for the machine to be free.
+TEST_F (UserFilesTest, WhatTheLoopStartsGoesOnBehindNoStop)
+{
+    const auto isRunning = [] { return engine().GetRunMode() == RunStateCls::ProgramRunning && ! engine().CanResume(); };
+    auto& events = Globals().stateManager->events;
+    auto& evaluator = *Globals().evaluator;
+    evaluator.SetVariable ("held", false, 0);
+    events.Clear();
+    ASSERT_TRUE (events.Load (
+        juce::File (folder.write ("Loop.txt", "if (held == 1, start (), 0)\nif (held == 2 && _hw_idle, start (), 0)\n"
+                                              "pause (low == 1)\n"))));
+    for (const int held : {1, 2})
+    {
+        ASSERT_TRUE (Load ("G91 F600\nG1 X5\nM0\nG1 X5\n"));
+        Wait (0.6); // until somebody has seen it rest
+        evaluator.SetVariable ("held", false, held);
+        ASSERT_TRUE (Until (isRunning)) << held << Count ("Expression Error");
+        ASSERT_TRUE (Until ([] { return engine().CanResume(); }, 5));
+        Wait (1.5);
+        EXPECT_TRUE (engine().CanResume()) << "a halt";
+        ASSERT_TRUE (Run (351));
+        Wait (1.5);
+        EXPECT_TRUE (engine().IsRunIdle()) << "a stop";
+        evaluator.SetVariable ("held", false, 0);
+        Wait (0.3);
+        evaluator.SetVariable ("held", false, held);
+        EXPECT_TRUE (Until (isRunning)) << "pressed again";
+        evaluator.SetVariable ("held", false, 0);
+        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (UntilIdle());
+    }
+    events.Clear();
+}
+
 TEST_F (UserFilesTest, WhatADamagedFileHasLostRunsForNoOtherEvent)
 {
     const std::string zeros (5, '\0');

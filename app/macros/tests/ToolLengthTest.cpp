@@ -1,5 +1,6 @@
 #include "app/commands/CommandIds.h"
 #include "app/macros/tests/MachineScripts.h"
+#include "core/NumberText.h"
 
 // Tool 5 is 5 mm long, tool 7 is 7 mm long, and a sensor measures them.
 class ToolLengths : public MachineScripts
@@ -121,6 +122,19 @@ TEST_F (ToolLengths, IsNeverThatOfAnotherTool)
             EXPECT_NEAR (machine().GetMotorPosition().Z, c.result == Refused ? 0 : length - 10, 0.1) << move;
         }
     }
+}
+
+// The sensor's place was set with this tool.
+TEST_F (ToolLengths, MayBeZero)
+{
+    Set ("_tc_toolmeasure = 2; _tc_tooloff_en = 2");
+    Do ("G49\nT5 M6");
+    const auto sensor = Globals().program->state.GetToolLength() - 20;
+    Set ("_tooloff_sensorz = " + formatFixed (sensor, 6, true));
+    Do ("G49\nM61 Q0\nT5 M6");
+    EXPECT_EQ (Globals().program->state.GetToolLength(), 0);
+    Do ("G53 G0 Z0\nG0 Z-3");
+    EXPECT_NEAR (machine().GetMotorPosition().Z, -3, 0.01);
 }
 
 TEST_F (ToolLengths, HoldsBehindSkippedLines)

@@ -848,6 +848,25 @@ TEST_F (StopKeys, AHeldPressIsAsOldAsItsBegin)
     EXPECT_TRUE (UntilIdle());
 }
 
+TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOn)
+{
+    constexpr CommandID start = 350;
+    window().toFront (true);
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    Wait (0.6); // until somebody has seen it
+    auto& typing = *juce::SharedResourcePointer<Typing>();
+    typing.KeyCame();
+    ASSERT_TRUE (Type ("key BackSpace"));
+    Wait (0.5);
+    EXPECT_TRUE (engine().CanResume());
+    Wait (5);
+    ASSERT_TRUE (Type ("key BackSpace"));
+    EXPECT_TRUE (UntilIdle());
+    EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
+}
+
 // Who wants to be rid of a note presses twice, or holds the key.
 TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
 {
