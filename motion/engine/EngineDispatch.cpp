@@ -157,7 +157,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (! ToSteps (position, backlashType == 2, steps))
         return false;
     const int16_t* const play = backlashType == 2 ? backlash : nullptr;
-    const double gap = FindGap();
+    const double gap = FindGap (record);
     if (IsBehindSpindle (record) || (gap > 0.0 && ! GoesOnBehind (gap, record)))
         StandInGap (steps);
     else if (gap > 0.0)
@@ -206,10 +206,16 @@ int MotionEngineCls::GetHeldCommands()
     return work.emptyRoom - machine.GetBufferAvailable();
 }
 
-/** Milliseconds for which the controller has had nothing to do in mid-motion but the last command; 0: it is no gap. */
-double MotionEngineCls::FindGap()
+static bool isSentAlone (const MotionCmd::Data& record)
 {
-    constexpr double recent = 100.0, shortest = 10.0;
+    const bool isToContact = record.IsMove() && record.move.probeMode > 0;
+    return record.type == MotionCmd::Jog || (isToContact && record.move.speedMode < MotionCmd::SpeedSynchronised);
+}
+
+/** Milliseconds for which the controller has had nothing to do in mid-motion but the last command; 0: it is no gap. */
+double MotionEngineCls::FindGap (const MotionCmd::Data& record)
+{
+    constexpr double recent = 100.0, shortest = 10.0, mostCycles = 4.0;
     const double now = Clock::MillisecondsWithSleep();
     int held = GetHeldCommands();
     work.mostHeld = std::max (work.mostHeld, held);
@@ -221,8 +227,12 @@ double MotionEngineCls::FindGap()
         held = GetHeldCommands();
         work.mostHeld = std::max (work.mostHeld, held);
     }
+    // In a jog, and on the way to a contact, each cycle is sent by itself and waits for its answer. The axes go more slowly then,
+    // but don't stand.
+    const double interval = now - std::exchange (work.lastCycle, now);
+    const bool isFed = isSentAlone (record) && interval <= mostCycles * 1000.0 * services.GetSettings().cycleTime;
     // One that touched something has dropped its moves itself.
-    if (held > nothingElse || work.mostHeld < 1 || work.emptyRoom < enough || ! planner->IsMoving() || GetPendingEvent() != 0)
+    if (isFed || held > nothingElse || work.mostHeld < 1 || work.emptyRoom < enough || ! planner->IsMoving() || GetPendingEvent() != 0)
         work.busyTime = now;
     const double gap = now - work.busyTime;
     if (gap < shortest)
