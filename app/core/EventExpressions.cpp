@@ -81,14 +81,24 @@ void ExprEventsCls::LoadProfile (const juce::File& folder)
         found = Load (numberedFile (folder, number));
 }
 
+/** Statements may go by the machine's state. What they ask for as it has only just changed is nobody's wish. */
+bool ExprEventsCls::HasJustRested()
+{
+    const auto& engine = *Globals().motionEngine;
+    const double now = Clock::Seconds();
+    if (const int state = engine.GetAbortState(); std::exchange (abortState, state) != state)
+        stateTime = now;
+    return now - std::max (engine.GetLastRest(), stateTime) < Permission::reaction;
+}
+
 /** A stop, a pause or a halt has brought it there. Behind the end of a program the next one may begin at once. */
-bool ExprEventsCls::IsJustAtRest()
+bool ExprEventsCls::IsHeldUp()
 {
     const auto& engine = *Globals().motionEngine;
     const bool isHeld = engine.CanResume(), isStopped = engine.GetAbortState() != RunStateCls::AbortNone;
     if (engine.GetRunMode() == RunStateCls::ProgramRunning && ! isHeld && ! isStopped)
         running = Permission();
-    return (isHeld || ! running.MayMove()) && Clock::Seconds() - engine.GetLastRest() < Permission::reaction;
+    return isHeld || ! running.MayMove();
 }
 
 double ExprEventsCls::RunList (Event event)
@@ -103,8 +113,12 @@ double ExprEventsCls::RunList (Event event)
     std::optional<Permission::Scope> scope (std::in_place, permission);
     const JogSender sender (sections[event], event == Loop ? JogSender::TellsPlace : JogSender::Asks);
     std::optional<Repetition> repetition;
+    const bool hasJustRested = event == Loop && HasJustRested();
     if (event == Loop)
-        repetition.emplace (std::exchange (calls, {}), IsJustAtRest() ? Repetition::AtRest : Repetition::OfTicks);
+    {
+        const bool mayStart = ! IsHeldUp() || ! hasJustRested;
+        repetition.emplace (std::exchange (calls, {}), mayStart ? Repetition::OfTicks : Repetition::AtRest);
+    }
     double result = 0.0;
     std::vector<int> failed;
     auto& evaluator = *Globals().evaluator;
@@ -120,6 +134,8 @@ double ExprEventsCls::RunList (Event event)
     {
         calls = repetition->GetCalls();
         Globals().jogDevice->KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
+        if (hasJustRested)
+            Globals().jogDevice->RefuseExpressionJog (sections[Loop]);
     }
     repetition.reset();
     scope.reset();

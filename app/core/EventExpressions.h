@@ -47,7 +47,8 @@ private:
         std::shared_ptr<Kestrovan::ExpressionUtils::ParsedText> parsed; // of the loop, which one thread runs on every tick
     };
     using Lines = std::vector<Line>;
-    bool IsJustAtRest();
+    bool HasJustRested();
+    bool IsHeldUp();
 
     std::mutex lock; // guards lists and nextNumber; never held while an expression is evaluated
     std::array<Lines, eventCount> lists;
@@ -56,4 +57,6 @@ private:
     // What the loop has called with its last tick; a switch that is held calls again and again.
     Kestrovan::ExpressionUtils::Repetition::Calls calls;
     Permission running; // the last one while the program ran
+    int abortState = 0;
+    double stateTime = 0.0; // s; when that has changed
 };

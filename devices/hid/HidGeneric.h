@@ -83,7 +83,7 @@ private:
     struct Key
     {
         std::string value;
-        double pressed = 0.0; // what it was then
+        double before = 0.0, pressed = 0.0; // what it was then
     };
     struct Press
     {

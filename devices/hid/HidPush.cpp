@@ -219,7 +219,7 @@ void HidGenericDevice::EndPass (const Statements& statements, double begun)
         services.EndReport (found->second.name, begun, gone || found->second.isUnknown || found->second.asks);
 }
 
-/** By which the statements set the machine in motion. */
+/** Whose last change has made the statements set the machine in motion. */
 HidGenericDevice::Key HidGenericDevice::FindKey (Statements& statements)
 {
     const auto now = GetNow (statements);
@@ -234,9 +234,9 @@ HidGenericDevice::Key HidGenericDevice::FindKey (Statements& statements)
     {
         const auto habit = GetHabit (value.name);
         auto without = now;
-        without.Set (value.name, habit.GetRest(), true);
-        if (habit.GetValue() != habit.GetRest() && ! moves (without))
-            return {value.name, habit.GetValue()};
+        without.Set (value.name, habit.GetPrevious(), true);
+        if (! moves (without))
+            return {value.name, habit.GetPrevious(), habit.GetValue()};
     }
     return {};
 }
@@ -249,7 +249,7 @@ void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Ca
         press.key = FindKey (statements);
     if (calls.empty() && ! press.calls.empty())
     {
-        if (! press.key.value.empty() && GetHabit (press.key.value).IsHeld (press.key.pressed))
+        if (! press.key.value.empty() && GetHabit (press.key.value).IsHeld (press.key.before, press.key.pressed))
             return; // another one was pressed beside it
         auto look = GetNow (statements);
         const bool isKnown = Ask (statements, look);

@@ -7,7 +7,7 @@
 
 void ValueHabit::Take (double value, double now, bool asks)
 {
-    constexpr double longest = 2.0; // s: neither a selector nor something that lies on a key counts for more
+    constexpr double longest = 20.0; // s: neither a selector nor something that lies on a key counts for more
     constexpr int often = 5;
     constexpr size_t most = 100;
     const double since = std::exchange (last, now);
@@ -43,10 +43,10 @@ static uint32_t toBits (double value)
     return std::abs (value) <= largest ? uint32_t (int64_t (value)) : 0; // false for NaN
 }
 
-bool ValueHabit::IsHeld (double pressed) const
+bool ValueHabit::IsHeld (double before, double pressed) const
 {
-    const auto home = toBits (rest), key = toBits (pressed) ^ home, now = toBits (current) ^ home,
-               before = toBits (previous) ^ home;
-    const bool wasOnlyLetGo = (before & now) == now;
-    return current != rest && ((now & key) == key || ! wasOnlyLetGo);
+    const auto home = toBits (before), key = toBits (pressed) ^ home, now = toBits (current) ^ home,
+               last = toBits (previous) ^ home;
+    const bool wasOnlyLetGo = (last & now) == now;
+    return current != before && ((now & key) == key || ! wasOnlyLetGo);
 }

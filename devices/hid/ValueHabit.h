@@ -12,8 +12,9 @@ public:
     double GetValue() const { return current; }
     /** From one to the other, a key or lever was let go, be it a part of the way: nobody has pushed it. */
     bool IsLetGo (double before, double now) const;
-    /** A key that had given this value is still held, though another one beside it may have changed it. */
-    bool IsHeld (double pressed) const;
+    double GetPrevious() const { return previous; }
+    /** A key that had changed the value so is still held, though another one beside it may have changed it since. */
+    bool IsHeld (double before, double pressed) const;
 
 private:
     double rest = 0.0, current = 0.0, previous = 0.0;
@@ -21,5 +22,5 @@ private:
     int reports = 0;               // of the current one
     bool isTouched = false;
     bool askedBefore = false, drives = false;   // a jog, by having come there
-    std::map<double, double> stays{{0.0, 1.0}}; // s; at each value, but for those that drive a jog
+    std::map<double, double> stays{{0.0, 3.0}}; // s; at each value, but for those that drive a jog
 };

@@ -215,7 +215,7 @@ static bool isSentAlone (const MotionCmd::Data& record)
 /** Milliseconds for which the controller has had nothing to do in mid-motion but the last command; 0: it is no gap. */
 double MotionEngineCls::FindGap (const MotionCmd::Data& record)
 {
-    constexpr double recent = 100.0, shortest = 10.0, mostCycles = 4.0;
+    constexpr double recent = 100.0, shortest = 10.0, mostCycles = 3.0;
     const double now = Clock::MillisecondsWithSleep();
     int held = GetHeldCommands();
     work.mostHeld = std::max (work.mostHeld, held);

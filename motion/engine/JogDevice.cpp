@@ -334,6 +334,13 @@ void JogDeviceCls::EndExpressionJog (const std::string& device)
     request.free = Clock::Seconds();
 }
 
+void JogDeviceCls::RefuseExpressionJog (const std::string& device)
+{
+    const Guard guard (lock);
+    if (const auto found = requests.find (device); found != requests.end() && ! found->second.released)
+        EndExpressionJog (device);
+}
+
 void JogDeviceCls::EndRequests()
 {
     const Guard guard (lock);

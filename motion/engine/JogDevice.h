@@ -107,6 +107,8 @@ public:
     void EndStep (const std::string& device);
     /** The device is gone, or new, and nobody knows where its stick stands: it has to be seen at rest first. */
     void EndExpressionJog (const std::string& device);
+    /** What it asks for now has to be let go first. */
+    void RefuseExpressionJog (const std::string& device);
     /** Of expressions and other programs: who still asks has to let go first. */
     void EndRequests();
     /** The engine says all the time that the process runs. */

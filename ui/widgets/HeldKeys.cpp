@@ -23,8 +23,9 @@ bool Typing::IsCorrection (const juce::KeyPress& key)
 
 bool Typing::MayBeCorrected() const
 {
-    constexpr double glance = 5.0; // s
-    return Clock::Seconds() - lastKey < glance;
+    constexpr double glance = 5.0, longAgo = 60.0; // s; he may have read a box in between
+    const double now = Clock::Seconds();
+    return now - lastKey < longAgo && now - PressMoment::ShownSince (lastKey) < glance;
 }
 
 void Typing::KeyCame()
