@@ -199,6 +199,17 @@ bool Evaluator::Evaluate (ParsedText& text, double& result, Callback* receiver, 
     return Execute (text, result, errorText, receiver, dryRun);
 }
 
+bool Evaluator::Foresee (ParsedText& text, Look& look, double& result)
+{
+    struct Silent : Callback
+    {
+        void OnResult (const std::string&, const std::string&, double) override {}
+        void OnError (const std::string&, const std::string&) override {}
+    } silent;
+    const DryRun run{nullptr, nullptr, nullptr, &look};
+    return Evaluate (text, result, &silent, &run);
+}
+
 bool Evaluator::ExecuteW (const std::wstring& text, double& result, std::string& errorText, Callback* receiver)
 {
     return Execute (wideToUtf8 (text), result, errorText, receiver);

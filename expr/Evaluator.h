@@ -84,6 +84,9 @@ public:
                   const DryRun* dryRun = nullptr);
     bool Evaluate (ParsedText& text, double& result, Callback* callback = nullptr, const DryRun* dryRun = nullptr);
 
+    /** What the text would ask for now, and its result. Nothing comes of that, and nobody is told of an error. */
+    bool Foresee (ParsedText& text, Look& look, double& result);
+
     /** NaN for a name without a value; false only when reading fails. */
     bool GetVariable (const std::string& name, double& value);
     /** With useProviders a provider that owns the name takes the value, else the evaluator's own variable. */

@@ -32,7 +32,6 @@ static int endWithoutDisplay (void*)
     _exit (1);
 }
 
-static constexpr double patience = 10.0;           // s; nobody waits longer for what a command line asks for
 static constexpr const char* argumentEnd = "\x1f"; // no argument has one, while a program's text has lines
 
 const juce::String KestrovanApplication::getApplicationName()
@@ -71,7 +70,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     if (splash != nullptr)
         keepAbove (*splash, *Globals().mainWindow);
     {
-        auto permission = Permission::For (patience, begun); // this start may have taken long
+        auto permission = Permission::For (Permission::patience, begun); // this start may have taken long
         const Permission::Scope scope (permission);
         processCommandLine (arguments);
     }
@@ -83,7 +82,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
                 const auto command = CommandLineRequest (received).command;
                 if (TextWord::Is (TextWord::Stops, command)) // waits for nobody
                     return Globals().commands->ExecuteTextCommand (command);
-                auto permission = Permission::For (patience, asked);
+                auto permission = Permission::For (Permission::patience, asked);
                 if (TextWord::IsInstant (command))
                 {
                     const Permission::Scope scope (permission);

@@ -18,8 +18,6 @@
 
 namespace
 {
-constexpr double patience = 10.0; // s
-
 struct Press
 {
     double moment;
@@ -98,7 +96,7 @@ void begin (double delay, double held)
     end();
     const double moment = Clock::Seconds() - delay;
     const auto& engine = Globals().motionEngine;
-    const bool holds = delay <= patience && (engine == nullptr || engine->GetLastRest() <= moment);
+    const bool holds = delay <= Permission::patience && (engine == nullptr || engine->GetLastRest() <= moment);
     auto permission = holds ? Permission::ForPress (moment, moment - held, uncovered) : Permission::None();
     permission.Arrive();
     presses.emplace (++lastPress, Press{moment, moment - held, permission});
@@ -167,7 +165,7 @@ bool PressMoment::GoesOn()
 
 bool PressMoment::HasLapsed()
 {
-    return Clock::Seconds() - Get() > patience;
+    return Clock::Seconds() - Get() > Permission::patience;
 }
 
 bool PressMoment::HasSeen (double since, double pressed)

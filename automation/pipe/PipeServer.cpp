@@ -11,7 +11,6 @@
 namespace
 {
 constexpr int readMs = 100, replyMs = 250;
-constexpr double patienceMs = 10000; // of who asks
 constexpr double longAgo = -std::numeric_limits<double>::infinity();
 
 // The stop that a line asks for, or nothing. Behind what somebody has left without an end, an emergency stop counts as well.
@@ -107,7 +106,7 @@ std::string NamedPipeReaderCls::Read (int milliseconds)
         for (; client->Accept (data, request); client = std::make_shared<TextPipe>())
         {
             const auto text = juceStringFromUtf8 (request.data(), int (request.size()) - 1);
-            auto permission = Permission::For (patienceMs / 1000, asked);
+            auto permission = Permission::For (Permission::patience, asked);
             if (const auto stop = stopIn (text); stop.isNotEmpty())
                 Obey (stop, client);
             else
@@ -199,11 +198,11 @@ void NamedPipeReaderCls::Receive (const std::string& data)
     for (const auto& [line, mayStart] : lines)
     {
         moment = std::nextafter (moment, Clock::Seconds()); // who lets go does so behind what stands in front
-        auto permission = mayStart ? Permission::For (patienceMs / 1000, moment) : Permission::None();
+        auto permission = mayStart ? Permission::For (Permission::patience, moment) : Permission::None();
         const bool stops = stopIn (line).isNotEmpty();
         if (! stops)
             AddLine (line, data.size(), permission);
-        if (stops || (permission.MayMove() && ! Permission::For (patienceMs / 1000, moment).MayMove()))
+        if (stops || (permission.MayMove() && ! Permission::For (Permission::patience, moment).MayMove()))
             moment = Clock::Seconds(); // what follows a stop is meant to follow it
     }
     if (begin < data.size())
@@ -364,7 +363,8 @@ bool NamedPipeReaderCls::End (const Request& request)
     DropDeserted();
     const std::lock_guard<std::mutex> guard (requestLock);
     running = nullptr;
-    return ! request.deserted && (Clock::Milliseconds() - request.time < patienceMs || request.number == requestCount);
+    return ! request.deserted &&
+           (Clock::Milliseconds() - request.time < 1000.0 * Permission::patience || request.number == requestCount);
 }
 
 void NamedPipeReaderCls::WorkerCls::run()

@@ -381,15 +381,10 @@ bool TextWord::AlsoStops (const juce::String& request)
     const auto* word = Find (request);
     if (word == nullptr || word->onlyStops != isStopText || ! OperationFrame::isUp())
         return false;
-    struct Silent : Kestrovan::ExpressionUtils::Callback
-    {
-        void OnResult (const std::string&, const std::string&, double) override {}
-        void OnError (const std::string&, const std::string&) override {}
-    } silent;
+    Kestrovan::ExpressionUtils::ParsedText text (argumentOf (request).toStdString());
     Kestrovan::ExpressionUtils::Look look;
-    const Kestrovan::ExpressionUtils::DryRun run{nullptr, nullptr, nullptr, &look};
     double result = 0.0;
-    Globals().evaluator->Evaluate (argumentOf (request).toStdString(), result, &silent, &run);
+    Globals().evaluator->Foresee (text, look, result);
     return look.stops;
 }
 

@@ -61,10 +61,9 @@ HidDeviceCls* HidManager::FindDeviceById (int vendorId, int productId, int inter
 void HidManager::QueueCommand (const std::string& device, const std::string& text)
 {
     constexpr size_t mostTexts = 1000; // the device may never come
-    constexpr double patience = 10.0;  // s
     const std::lock_guard<std::mutex> guard (queueLock);
     auto& queue = queues[device];
-    queue.push_back ({text, Permission::Current().ForLater (patience)});
+    queue.push_back ({text, Permission::Current().ForLater (Permission::patience)});
     if (queue.size() > mostTexts)
         queue.pop_front();
 }

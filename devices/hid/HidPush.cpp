@@ -44,18 +44,12 @@ Look HidGenericDevice::GetNow (const Statements& statements)
 /** What the statements would ask for then. True when all that they went by is known. */
 bool HidGenericDevice::Ask (Statements& statements, Look& look)
 {
-    struct Silent : Callback
-    {
-        void OnResult (const std::string&, const std::string&, double) override {}
-        void OnError (const std::string&, const std::string&) override {}
-    } silent;
-    const DryRun run{nullptr, nullptr, nullptr, &look};
     bool isKnown = true;
     const auto evaluate = [&] (ParsedText& text)
     {
         const Computation computation; // each for itself
         double result = 0.0;
-        const bool holds = evaluator.Evaluate (text, result, &silent, &run) && result > 0.0;
+        const bool holds = evaluator.Foresee (text, look, result) && result > 0.0;
         isKnown = isKnown && computation.IsItselfKnown();
         return holds;
     };

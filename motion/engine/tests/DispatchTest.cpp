@@ -56,6 +56,7 @@ struct LinkedMachineTest : testing::Test
         return std::make_unique<ControllerKestrovan_Cirran> (world.machine, 1234, (int) FakeNetwork::address, network.GetPort());
     }
     int64_t X() { return device.GetPosition()[0]; }
+    bool IsHalted() { return world.engine.CanResume() && world.engine.GetRunMode() == RunStateCls::ProgramRunning; }
     /** A busy computer makes gaps of its own. */
     template <typename Condition>
     bool GoOnUntil (Condition condition, double seconds = 10.0)
@@ -420,7 +421,6 @@ TEST_F (LinkedMachineTest, NoProgramGoesOnByItselfBehindALongSilence)
 // Nobody waits for it any more.
 TEST_F (LinkedMachineTest, WhatWasAskedForInALongSilenceNeverBegins)
 {
-    const auto isHalted = [this] { return world.engine.CanResume() && world.engine.GetRunMode() == RunStateCls::ProgramRunning; };
     const auto endSilence = [this]
     {
         std::this_thread::sleep_for (std::chrono::milliseconds (11000));
@@ -436,12 +436,12 @@ TEST_F (LinkedMachineTest, WhatWasAskedForInALongSilenceNeverBegins)
     EXPECT_TRUE (world.engine.IsRunIdle());
 
     ASSERT_TRUE (world.Start());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return isHalted() && world.engine.IsReadyForCommand(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return IsHalted() && world.engine.IsReadyForCommand(); }));
     device.SetSilent (true);
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
     ASSERT_TRUE (world.engine.RequestResume());
     endSilence();
-    EXPECT_TRUE (isHalted());
+    EXPECT_TRUE (IsHalted());
     EXPECT_EQ (X(), 0);
     ASSERT_TRUE (GoOnToTheEnd());
 }
@@ -507,15 +507,14 @@ TEST_F (LinkedMachineTest, AProgramGoesOnBehindAJogThatAGapHasEnded)
     world.settings.jogSpeed = 20.0;
     world.Connect (MakeDriver());
     world.Load ("G21 G90 F6000\nM0\nG1 X1\nM2\n");
-    const auto isHalted = [this] { return world.engine.CanResume() && world.engine.GetRunMode() == RunStateCls::ProgramRunning; };
     ASSERT_TRUE (world.Start());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return isHalted() && world.engine.IsReadyForCommand(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return IsHalted() && world.engine.IsReadyForCommand(); }));
     world.jog.SetExternalJog (false, up);
     ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] > 100; }));
     device.SetSilent (true);
     std::this_thread::sleep_for (std::chrono::milliseconds (900));
     device.SetSilent (false);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && isHalted(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && IsHalted(); }));
     world.jog.SetExternalJog (false, none);
 
     // Nor does one that was asked for in the gap.
@@ -524,7 +523,7 @@ TEST_F (LinkedMachineTest, AProgramGoesOnBehindAJogThatAGapHasEnded)
     world.jog.SetJog (up, true, JogDeviceCls::SourceKeys);
     std::this_thread::sleep_for (std::chrono::milliseconds (900));
     device.SetSilent (false);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && isHalted(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return ! world.jog.IsJogging() && IsHalted(); }));
     EXPECT_EQ (device.GetPosition()[2], z);
     ASSERT_TRUE (GoOnToTheEnd());
     EXPECT_EQ (X(), 100);
