@@ -424,10 +424,10 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
         return row->body (call);
 
     // A key that is held has asked already; a value, as of a knob, holds as long as it is told.
-    const auto earlier = Repetition::FindEarlier (row->name, args, (row->effect & Passes) != 0 && row->stops == nullptr);
+    const bool goesOn = row->stops == IfNotZero && ! FunctionStops (name, args, call.services);
+    const auto earlier = Repetition::FindEarlier (row->name, args, (row->effect & Passes) != 0 && row->stops == nullptr, goesOn);
     const bool isSetting = args.size() > 1 && args[1].kind == Value::Number;
     const auto isJog = [&] { return ! args.empty() && call.services.IsJog (args[0].text, row->stops == ByCommand<true>); };
-    const bool goesOn = row->stops == IfNotZero && ! FunctionStops (name, args, call.services);
     if (earlier && (goesOn || (row->effect & Moves) != 0) && ! isSetting && ! isJog())
         return 0.0;
     if (! earlier && (row->effect & Moves) != 0 && ! Permission::Current().IsValid() &&

@@ -1,5 +1,8 @@
 #include "expr/Repetition.h"
 
+#include "core/StringUtils.h"
+
+#include <algorithm>
 #include <utility>
 
 namespace Kestrovan
@@ -19,7 +22,8 @@ Repetition::~Repetition()
     ofThread = outer;
 }
 
-std::optional<Permission> Repetition::FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript)
+std::optional<Permission> Repetition::FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript,
+                                                   bool endsEarlier)
 {
     if (ofThread == nullptr || ofThread->depth != Permission::CountWaiting() || (runsScript && ofThread->kind != OfDevice))
         return {};
@@ -28,7 +32,9 @@ std::optional<Permission> Repetition::FindEarlier (const std::string& name, cons
         call += "," + (arg.kind == Value::String ? arg.text : std::to_string (arg.number));
     const auto before = ofThread->last.find (call);
     const bool isNew = before == ofThread->last.end();
-    if (isNew && ofThread->kind != AtRest)
+    const auto isSame = [&] (const auto& each) { return startsWith (each.first, name + ","); };
+    const bool isUndone = endsEarlier && std::any_of (ofThread->last.begin(), ofThread->last.end(), isSame);
+    if (isNew && (ofThread->kind != AtRest || isUndone))
     {
         ofThread->calls.emplace (call, Permission::Current());
         return {};

@@ -36,8 +36,10 @@ public:
     Repetition (const Repetition&) = delete;
     Repetition& operator= (const Repetition&) = delete;
 
-    /** Of a call that may set the machine in motion; empty when it is new. */
-    static std::optional<Permission> FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript);
+    /** Of a call that may set the machine in motion; empty when it is new. endsEarlier: it takes back what the same function has
+       done with another value. */
+    static std::optional<Permission> FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript,
+                                                  bool endsEarlier = false);
     const Calls& GetCalls() const { return calls; }
 
 private:

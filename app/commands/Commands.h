@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/commands/CommandItem.h"
+#include "core/Permission.h"
 #include "core/Position.h"
 #include "core/ThreadHandler.h"
 #include "core/Vector.h"
@@ -380,9 +381,12 @@ public:
 private:
     std::atomic<double> estopTime{-1e9}; // ms; when somebody pressed it last, or it came into force
     bool updatingFirmware = false;       // the program must not end now
+    std::mutex leverLock;
+    std::map<std::string, Permission> levers; // that were pulled, by who tells of them; each holds as long as its own pause
 
     class RefreshTimerCls;
 
+    bool ChangePause (bool pause);
     void CancelRefresh();
     void ConnectPrimaryController();
     void FirmwareUpdateDone (bool success, const juce::String& text);

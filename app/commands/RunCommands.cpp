@@ -12,6 +12,7 @@
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
+#include "motion/planner/MotionInterp.h"
 
 namespace
 {
@@ -126,11 +127,35 @@ bool CommandsCls::machine_Stop()
     return engine.RequestStop() && effective; // without a run it still holds for what is about to start
 }
 
-bool CommandsCls::machine_SetPause (bool pause)
+bool CommandsCls::ChangePause (bool pause)
 {
     auto& engine = *Globals().motionEngine;
     const bool running = ! engine.IsRunIdle();
     return (pause ? engine.RequestPause() : engine.RequestResume()) && running;
+}
+
+// A lever, of which a text tells that runs again and again, goes on only from the pause that it has made itself: neither from a
+// halt nor from somebody else's pause, in which it was pulled as well.
+bool CommandsCls::machine_SetPause (bool pause)
+{
+    const auto* sender = JogSender::Current();
+    if (sender == nullptr || sender->kind == JogSender::Asks)
+        return ChangePause (pause);
+
+    const std::lock_guard<std::mutex> guard (leverLock);
+    const auto lever = levers.find (sender->name);
+    const bool isOwn = lever != levers.end() && lever->second.MayMove();
+    if (pause)
+    {
+        const bool paused = ChangePause (true);
+        levers.insert_or_assign (sender->name, paused || isOwn ? Permission() : Permission::None());
+        return paused;
+    }
+    const bool wasPulled = lever != levers.end();
+    if (wasPulled)
+        levers.erase (lever);
+    const bool isHalted = Globals().motionEngine->GetPlannerState() == MotionInterp::StateHalted;
+    return (! wasPulled || (isOwn && ! isHalted)) && ChangePause (false);
 }
 
 bool CommandsCls::machine_Pause (CommandArgsStruct* args)
@@ -140,7 +165,7 @@ bool CommandsCls::machine_Pause (CommandArgsStruct* args)
     // Pressed twice it must not send on a machine that still moves.
     const auto& engine = *Globals().motionEngine;
     const bool paused = engine.GetAbortState() == RunStateCls::Paused;
-    return (! paused || engine.IsResting()) && machine_SetPause (! paused);
+    return (! paused || engine.IsResting()) && ChangePause (! paused);
 }
 
 std::optional<bool> CommandsCls::RunStop (CommandID id, CommandArgsStruct* args)

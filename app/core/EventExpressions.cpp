@@ -119,6 +119,7 @@ double ExprEventsCls::RunList (Event event)
         const bool mayStart = ! IsHeldUp() || ! hasJustRested;
         repetition.emplace (std::exchange (calls, {}), mayStart ? Repetition::OfTicks : Repetition::AtRest);
     }
+    const double begun = Clock::Seconds();
     double result = 0.0;
     std::vector<int> failed;
     auto& evaluator = *Globals().evaluator;
@@ -133,9 +134,11 @@ double ExprEventsCls::RunList (Event event)
     if (repetition)
     {
         calls = repetition->GetCalls();
-        Globals().jogDevice->KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
+        auto& jog = *Globals().jogDevice;
+        jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
+        jog.EndReport (sections[Loop], begun);
         if (hasJustRested)
-            Globals().jogDevice->RefuseExpressionJog (sections[Loop]);
+            jog.RefuseExpressionJog (sections[Loop]);
     }
     repetition.reset();
     scope.reset();

@@ -131,6 +131,77 @@ TEST_F (UserFilesTest, WhatTheLoopStartsGoesOnBehindNoStop)
     events.Clear();
 }
 
+// As a feed hold at the door: by its place, and by what has changed.
+TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
+{
+    const auto canResume = [] { return engine().CanResume(); };
+    const auto isRunning = [] { return engine().GetRunMode() == RunStateCls::ProgramRunning && ! engine().CanResume(); };
+    auto& events = Globals().stateManager->events;
+    const auto set = [] (double lever, double seconds)
+    {
+        Globals().evaluator->SetVariable ("lever", false, lever);
+        Wait (seconds);
+    };
+    set (0, 0);
+    Globals().evaluator->SetVariable ("last", false, 0);
+    const std::string byPlace = "if (lever, pause (1), pause (0))\n";
+    for (const std::string& text : {byPlace, std::string ("if (lever != last, pause (lever), 0); last = lever\n")})
+    {
+        events.Clear();
+        ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", text))));
+        ASSERT_TRUE (Load ("G91 F600\nG1 X30\nM0\nG1 X5\n"));
+        Wait (0.6);
+        ASSERT_TRUE (Run (350)) << text;
+        ASSERT_TRUE (Until (isRunning));
+        set (1, 0.8);
+        EXPECT_TRUE (canResume()) << text;
+        set (0, 0.8);
+        EXPECT_TRUE (isRunning()) << "its own: " << text;
+        if (text == byPlace)
+        {
+            set (1, 0.2);
+            set (0, 0.4);
+            EXPECT_TRUE (isRunning()) << "let go at once";
+        }
+
+        ASSERT_TRUE (Run (352));
+        ASSERT_TRUE (Until (canResume));
+        Wait (0.6);
+        set (1, 0.6);
+        set (0, 0.6);
+        EXPECT_TRUE (canResume()) << "the operator's: " << text;
+        ASSERT_TRUE (Run (350));
+
+        ASSERT_TRUE (Until (isRunning));
+        ASSERT_TRUE (Until (canResume, 5));
+        Wait (0.6);
+        set (1, 0.6);
+        set (0, 0.6);
+        EXPECT_TRUE (canResume()) << "a halt: " << text;
+        ASSERT_TRUE (Run (351));
+        ASSERT_TRUE (UntilIdle());
+    }
+    events.Clear();
+}
+
+TEST_F (UserFilesTest, AJogOfTheLoopLastsAsLongAsItIsAskedFor)
+{
+    auto& events = Globals().stateManager->events;
+    events.Clear();
+    Globals().evaluator->SetVariable ("held", false, 0);
+    for (const std::string text : {"if (held, jog (0, 1, 0, 0), 0)\n", "if (_hw_idle, jog (0, held, 0, 0), 0)\n"})
+    {
+        ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", text))));
+        const double start = WorkPosition().X;
+        Wait (0.6);
+        Globals().evaluator->SetVariable ("held", false, 1);
+        EXPECT_TRUE (Until ([&] { return WorkPosition().X > start + 0.01; })) << text;
+        Globals().evaluator->SetVariable ("held", false, 0);
+        EXPECT_TRUE (Until ([] { return ! Globals().jogDevice->IsJogging(); }, 1)) << text;
+        events.Clear();
+    }
+}
+
 TEST_F (UserFilesTest, WhatADamagedFileHasLostRunsForNoOtherEvent)
 {
     const std::string zeros (5, '\0');
