@@ -6,6 +6,7 @@ namespace
 {
 constexpr double turnedIn = 0.05; // mm
 constexpr double aside = 1.0;     // mm: who jogs a tap across in its hole has not freed it
+constexpr double straight = 0.05; // mm: so far the axes may rest beside the place that a line names
 }
 
 void WayIn::Add (int32_t type, const MotionCmd::MoveData& move, int toolNumber)
@@ -25,7 +26,13 @@ void WayIn::Add (int32_t type, const MotionCmd::MoveData& move, int toolNumber)
         mouth = comesOut ? end : start;
         depth = comesOut ? start : end;
     }
-    else if (! IsOnThread (end))
+    else
+        RestAt (start); // it may be stopped on its way out
+}
+
+void WayIn::RestAt (const VECTOR& place)
+{
+    if (! IsOnThread (place))
         threadMode = 0;
 }
 
@@ -35,9 +42,22 @@ bool WayIn::IsInThread (const VECTOR& place, int toolNumber, bool isLathe) const
            IsOnThread (place);
 }
 
+bool WayIn::IsAlongThread (const VECTOR& start, const VECTOR& end) const
+{
+    return GetAside (end - start) < straight;
+}
+
 bool WayIn::IsOnThread (const VECTOR& place) const
 {
-    const VECTOR direction = (depth - mouth).Normalized (1.0), distance = place - mouth;
-    const double depthOfPlace = distance.Dot (direction);
-    return depthOfPlace > turnedIn && (distance - direction * depthOfPlace).Length() < aside;
+    return GetDepth (place - mouth) > turnedIn && GetAside (place - mouth) < aside;
+}
+
+double WayIn::GetDepth (const VECTOR& way) const
+{
+    return way.Dot ((depth - mouth).Normalized (1.0));
+}
+
+double WayIn::GetAside (const VECTOR& way) const
+{
+    return (way - (depth - mouth).Normalized (GetDepth (way))).Length();
 }

@@ -13,16 +13,22 @@ public:
     /** The operator may have put in another one, whatever its number. */
     void ForgetTool() { highestZ = -std::numeric_limits<double>::infinity(); }
     void BeginInTheOpen() { threadMode = 0; }
+    /** It rests there. Once it is out of its thread, it may come back to the place above another part. */
+    void RestAt (const VECTOR& place);
 
     /**
         Of a place where it was stopped, or to which it has been jogged since: it comes out only by turning. On a lathe that is a
         tap: what else cuts threads there leaves them across.
     */
     bool IsInThread (const VECTOR& place, int toolNumber, bool isLathe) const;
+    /** A straight way, in or out. */
+    bool IsAlongThread (const VECTOR& start, const VECTOR& end) const;
     double GetHighestZ() const { return highestZ; }
 
 private:
     bool IsOnThread (const VECTOR& place) const;
+    double GetDepth (const VECTOR& way) const;
+    double GetAside (const VECTOR& way) const;
 
     int tool = -1;
     double highestZ = -std::numeric_limits<double>::infinity();

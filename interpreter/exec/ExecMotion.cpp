@@ -118,9 +118,22 @@ int LineParseCls::ExecStraight()
     return 0;
 }
 
+/** No program starts in a thread. Other lines may turn the tool out, or lift it, but go aside only behind that. */
+int LineParseCls::CheckWayOut (int type, const VECTOR& start, const VECTOR& end)
+{
+    const auto& way = modalState->wayIn;
+    if (placeInThread.has_value() && ! way.IsInThread (start, modalState->currentTool, IsLathe()))
+        placeInThread.reset();
+    if (! placeInThread.has_value() || (type != MotionCmd::MoveArc && way.IsAlongThread (*placeInThread, end)))
+        return 0;
+    return Fail ("CheckWayOut", "%s", inThreadText);
+}
+
 int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
                            bool spindleSynchronised)
 {
+    if (CheckWayOut (record.type, start.GetXYZ(), end.GetXYZ()) != 0)
+        return Trace ("SetMove");
     MotionCmd::MoveData& move = record.move;
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);

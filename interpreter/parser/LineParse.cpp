@@ -61,8 +61,10 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
 
     const auto& real = *realModalState;
     const bool isProgram = cmd != nullptr && options.kind == RunKind::Program;
-    if (isProgram && real.wayIn.IsInThread (real.machinePosition.GetXYZ(), real.currentTool, IsLathe()))
-        return Fail ("StartRun", "The tool is still in its thread. Loosen it, and jog away from there first.");
+    if (cmd != nullptr && real.wayIn.IsInThread (real.machinePosition.GetXYZ(), real.currentTool, IsLathe()))
+        placeInThread = real.machinePosition.GetXYZ();
+    if (isProgram && placeInThread.has_value())
+        return Fail ("StartRun", "%s", inThreadText);
     if (isProgram || runStartLine > 0)
         FindSpindle();
     if (runStartLine > 0)
@@ -174,6 +176,7 @@ void LineParseCls::Reset (bool full)
     spindleFound.reset();
     begun.reset();
     startedFromLine = cutShort = false;
+    placeInThread.reset();
     toolToLoad = -1;
     toolLoaded = false;
 

@@ -287,6 +287,7 @@ public:
     int ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out);
     int CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& words, const VECTOR& start, const VECTOR& end, double r,
                             int turns, const VECTOR& ijk, VECTOR& centre);
+    int CheckWayOut (int type, const VECTOR& start, const VECTOR& end);
     /** A move that is cut into n equal pieces has an inverse time factor of n. */
     int SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
                  bool spindleSynchronised);
@@ -447,6 +448,8 @@ public:
     bool startedFromLine = false;
     bool cutShort = false;  // by a stop, a failure or the last line that was asked for
     RunOriginCls runOrigin; // outlives the runs of a program
+    static constexpr const char* inThreadText = "The tool is still in its thread. Loosen it, and jog away from there first.";
+    std::optional<VECTOR> placeInThread;                // where the run has found the tool, until it is out
     std::optional<ModalStateCls::Spindle> spindleFound; // by this run; by a command only when it has switched it
 
     // ---- Execution ----

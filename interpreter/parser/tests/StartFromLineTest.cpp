@@ -572,6 +572,44 @@ TEST (StartFromLine, NeverPullsATapOutOfItsHole)
         }
 }
 
+TEST (StartFromLine, CommandsLeaveAHoleOnlyAlongIt)
+{
+    const struct
+    {
+        const char *text, *told; // before it is refused
+        bool isRefused;
+    } commands[] = {
+        {"G0 X9", "", true},
+        {"G0 X5.5", "", true},
+        {"G0 X9 Z20", "", true},
+        {"G28", "", true},
+        {"G2 I1 F100", "", true},
+        {"G0 Z-2\nX9", "X5 Y0 Z-2;", true},
+        {"G0 X5 Z20\nX9", "X5 Y0 Z20;X9 Y0 Z20;", false},
+        {"M4 S100\nG33 Z3 K1\nG0 X9", "S-1;X5 Y0 Z3;X9 Y0 Z3;", false},
+        {"G38.1 Z1 F100\nG0 Z20\nX9", "X5 Y0 Z99997;X5 Y0 Z20;X9 Y0 Z20;", false},
+    };
+    for (const auto kind : {Interpreter::RunKind::Command, Interpreter::RunKind::StopScript})
+        for (const auto& command : commands)
+        {
+            SCOPED_TRACE (command.text);
+            ScriptRunner runner;
+            runner.Break ("M3 S500\nG0 X5 Z10\nZ2\nG33.1 Z-12 K1\nG0 Z10\nX9", 3);
+            runner.state.machinePosition.Z = -3.0;
+            runner.state.workPosition.Z = -3.0;
+            runner.machine.records.clear();
+            runner.Type (command.text, false, kind);
+            EXPECT_EQ (runner.Told(), command.told);
+            EXPECT_EQ (runner.errors.GetMessage(),
+                       command.isRefused ? "The tool is still in its thread. Loosen it, and jog away from there first." : "");
+        }
+
+    // The same text cuts a thread and leaves it aside: that is the work of a boring head.
+    ScriptRunner runner;
+    runner.Type ("M3 S500\nG0 X5 Z2\nG33 Z-12 K1\nG0 X4\nZ2");
+    EXPECT_EQ (runner.errors.GetMessage(), "");
+}
+
 TEST (StartFromLine, EndsAtTheLastLine)
 {
     ScriptRunner runner;
