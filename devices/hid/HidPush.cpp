@@ -143,7 +143,7 @@ static bool isSameWay (const std::array<double, axisCount>& jog, const std::arra
 bool HidGenericDevice::IsPushedFrom (double start, const std::string& value, const ValueHabit& habit, Statements& statements,
                                      const Look& now, const Axes& jog)
 {
-    if (start == habit.GetValue() || start == habit.GetRest())
+    if (start == habit.GetValue() || habit.HasRestedAt (start))
         return start != habit.GetValue();
     auto fromRest = now;
     fromRest.Set (value, habit.GetRest() + habit.GetValue() - start, true);

@@ -87,6 +87,12 @@ double ValueHabit::GetStart() const
     return start;
 }
 
+bool ValueHabit::HasRestedAt (double place) const
+{
+    const auto found = stays.find (place);
+    return place == rest || (found != stays.end() && found->second > 0.0);
+}
+
 bool ValueHabit::IsHeld (double before, double pressed) const
 {
     const auto home = toBits (before), key = toBits (pressed) ^ home, now = toBits (current) ^ home,

@@ -18,6 +18,8 @@ public:
     double GetValue() const { return current; }
     /** The place nearest to rest where it has been since the last stop, if it can have been let go there; else where it is. */
     double GetStart() const;
+    /** Nobody has touched it there for a while: it may be beside its rest because of a switch that shares the value with keys. */
+    bool HasRestedAt (double place) const;
     /** It may have been held since before, as behind a stop. */
     void Forget() { since = Permission::None(); }
     double GetPrevious() const { return previous; }

@@ -405,6 +405,19 @@ TEST_F (GenericDeviceTest, BehindAStopAnAxisMovesOnlyByAnotherPush)
         Rest (pad, {uint8_t (row.rest)});
     }
 
+    // A switch that was turned on a while ago enables the keys beside it
+    Load ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\nexpr:jog (0, and (b, 16) && and (b, 1), 0, 0)\n");
+    pad.Report ({16});
+    Clock::Sleep (3200);
+    for (int i = 0; i < 2; ++i)
+    {
+        Rest (pad, {16});
+        pad.Report ({17});
+        EXPECT_TRUE (Jogs()) << i;
+        Permission::Stop();
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+    }
+
     // Nobody can hold a wheel
     Load ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\nexpr:if (b != def (old, b), jog (1, b - old, 0, 0), 0); old = b\n");
     Rest (pad, {7});
