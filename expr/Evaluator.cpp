@@ -201,11 +201,7 @@ bool Evaluator::Evaluate (ParsedText& text, double& result, Callback* receiver, 
 
 bool Evaluator::Foresee (ParsedText& text, Look& look, double& result)
 {
-    struct Silent : Callback
-    {
-        void OnResult (const std::string&, const std::string&, double) override {}
-        void OnError (const std::string&, const std::string&) override {}
-    } silent;
+    SilentCallback silent;
     const DryRun run{nullptr, nullptr, nullptr, &look};
     return Evaluate (text, result, &silent, &run);
 }

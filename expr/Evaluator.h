@@ -26,6 +26,13 @@ protected:
     ~Callback() = default;
 };
 
+/** Tells nobody. */
+struct SilentCallback : Callback
+{
+    void OnResult (const std::string&, const std::string&, double) override {}
+    void OnError (const std::string&, const std::string&) override {}
+};
+
 /** A text parsed once, for callers that run the same text again and again. One thread at a time may run it. */
 class ParsedText
 {

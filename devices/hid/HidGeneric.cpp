@@ -172,10 +172,14 @@ bool HidGenericDevice::IsOutOfReach (double now)
         double last = 0.0;
         return evaluator.GetVariable (value.name, last) && last != 0.0;
     };
-    const auto asks = [] (const auto* other) { return other->asking.load(); };
-    const bool matters =
-        asking || (std::any_of (values.begin(), values.end(), isSet) && std::any_of (others.begin(), others.end(), asks));
+    const bool matters = asking || (std::any_of (values.begin(), values.end(), isSet) && IsJogAsked());
     return alwaysReports && now - lastOwnReport > longestGap && (gone || matters);
+}
+
+/** By any device. */
+bool HidGenericDevice::IsJogAsked() const
+{
+    return asking || std::any_of (others.begin(), others.end(), [] (const auto* other) { return other->asking.load(); });
 }
 
 void HidGenericDevice::Obey (const HidRequest& request)
@@ -232,7 +236,7 @@ void HidGenericDevice::TakeReport()
 void HidGenericDevice::NoteHabit (const std::string& value, double told)
 {
     const std::lock_guard<std::mutex> guard (tells);
-    habits[value].Take (told, Clock::Seconds(), asking);
+    habits[value].Take (told, Clock::Seconds(), IsJogAsked(), OwnPermission());
 }
 
 ValueHabit HidGenericDevice::GetHabit (const std::string& value) const
@@ -264,11 +268,22 @@ void HidGenericDevice::Lose()
     Refuse();
     for (auto& [statements, stick] : sticks)
         stick.pushed = Permission::None(); // as behind a stop
+    ForgetPushes();
+    for (auto* other : others)
+        other->ForgetPushes();
     Doubt();
     const std::lock_guard<std::mutex> guard (tells);
     doubted.clear();
     forgotten.clear();
     hasReported = false;
+}
+
+/** What is off its rest has to be let go before it counts as pushed. */
+void HidGenericDevice::ForgetPushes()
+{
+    const std::lock_guard<std::mutex> guard (tells);
+    for (auto& [value, habit] : habits)
+        habit.Forget();
 }
 
 /** Nobody knows what it would tell, nor what its statements would make of that. */
@@ -340,15 +355,17 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
         LookForPush (statements, stick->second);
     {
         const Repetition repetition (once ? Repetition::Calls() : presses[&statements].calls);
+        ObeyStops (statements);
         double result = 0.0;
         for (auto each = statements.begin(); each != statements.end();)
-            if (evaluator.Evaluate (*each, result))
-                ++each;
-            else
+            if (const auto text = each++; ! evaluator.Evaluate (*text, result))
             {
-                for (const auto& variable : each->GetTargets())
+                for (const auto& variable : text->GetTargets())
                     evaluator.Doubt (variable); // nobody sets them any more
-                each = statements.erase (each);
+                if (auto& withStops = failed[&statements]; text->MayStop (*evaluator.GetServices()))
+                    withStops.splice (withStops.end(), statements, text);
+                else
+                    statements.erase (text);
             }
         if (! once)
             KeepPresses (statements, repetition.GetCalls());
@@ -357,6 +374,22 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
         services.EndJog (stick->second.name); // what is held has to be let go first, also where the same statements ask for it
     else if (! once)
         EndPass (statements, begun);
+}
+
+/** A stop key works on, whatever else has failed in its text. */
+void HidGenericDevice::ObeyStops (const Statements& statements)
+{
+    SilentCallback silent; // the log has told of it
+    auto none = Permission::None();
+    const Permission::Scope scope (none);
+    for (auto& text : failed[&statements])
+    {
+        auto look = GetNow (statements);
+        double result = 0.0;
+        evaluator.Foresee (text, look, result);
+        if (look.stops)
+            evaluator.Evaluate (text, result, &silent);
+    }
 }
 
 void HidGenericDevice::Join (const std::vector<HidGenericDevice*>& all)
@@ -373,10 +406,11 @@ void HidGenericDevice::Join (const std::vector<HidGenericDevice*>& all)
     for (const auto& [commandName, command] : commands)
         find (command.statements, " " + commandName);
     Refuse();
+    for (const auto& each : readStatements)
+        computed.insert (each.GetTargets().begin(), each.GetTargets().end());
+    variables = computed;
     for (const auto& value : values)
         variables.insert (value.name);
-    for (const auto& each : readStatements)
-        variables.insert (each.GetTargets().begin(), each.GetTargets().end());
     std::copy_if (all.begin(), all.end(), std::back_inserter (others), [this] (const auto* each) { return each != this; });
 }
 

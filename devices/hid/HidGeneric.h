@@ -44,7 +44,7 @@ class HidGenericDevice : public HidDeviceCls
 public:
     explicit HidGenericDevice (HidServices& s) : services (s), evaluator (s.GetEvaluator()) {}
 
-    /** One that fails is told in the log, and never runs again. */
+    /** One that fails is told in the log, and never runs again, but where it would stop the machine. */
     using Statements = std::list<Kestrovan::ExpressionUtils::ParsedText>;
 
     /** A report for the device: on request, by time, or by time as long as a condition holds. */
@@ -71,12 +71,14 @@ public:
     std::map<std::string, HidDeviceCommandCls> commands;
 
 private:
+    using Axes = std::array<double, axisCount>;
+
     struct Stick
     {
         std::string name;
-        Permission pushed;                          // when it has begun to ask
+        Permission pushed;                          // when somebody has pushed it
         Kestrovan::ExpressionUtils::Variables rest; // what all devices told when it asked for nothing
-        bool asks = false;                          // for a jog, when it was looked at last
+        Axes jog{};                                 // that it asked for when it was looked at last
         bool isUnknown = true;
     };
 
@@ -96,6 +98,7 @@ private:
     ValueHabit GetHabit (const std::string& value) const;
     void NoteRepeats (size_t size, double now);
     bool IsOutOfReach (double now);
+    bool IsJogAsked() const;
     void Obey (const HidRequest& request);
     void TakeReport();
     void ForgetValues();
@@ -103,6 +106,7 @@ private:
     bool IsHeard() const { return Clock::Seconds() - allHeard <= JogDeviceCls::longestHoldUp; }
     void Refuse();
     void Lose();
+    void ForgetPushes();
     void Doubt();
     void Trust();
     void Remember();
@@ -111,12 +115,13 @@ private:
     void TellForgotten (Kestrovan::ExpressionUtils::Look& look);
     Kestrovan::ExpressionUtils::Look GetNow (const Statements& statements);
     bool Ask (Statements& statements, Kestrovan::ExpressionUtils::Look& look);
-    bool IsAtRest();
+    bool IsTakenIn (Statements& statements, Kestrovan::ExpressionUtils::Look look);
     void AskAgain();
     double GetNow (const Kestrovan::ExpressionUtils::Look& look, const std::string& variable);
     template <typename Call>
     void ForEachDevice (const Call& call) const;
-    using Axes = std::array<double, axisCount>;
+    bool IsPushedFrom (double start, const std::string& value, const ValueHabit& habit, Statements& statements,
+                       const Kestrovan::ExpressionUtils::Look& now, const Axes& jog);
     bool IsPush (Statements& statements, const Kestrovan::ExpressionUtils::Look& now, const Axes& jog,
                  const Kestrovan::ExpressionUtils::Variables& rest);
     Kestrovan::ExpressionUtils::Look LookForPush (Statements& statements, Stick& stick);
@@ -126,6 +131,7 @@ private:
     bool IsDue (HidDeviceCommandCls& command, double now);
     /** once: somebody has asked for it, and not the device. */
     void Run (Statements& statements, const Permission& asked, bool once = false);
+    void ObeyStops (const Statements& statements);
     void Send (HidDeviceCommandCls& command, const Permission& asked, const std::vector<double>& arguments = {},
                bool once = false);
     bool GetValue (const std::string& variable, const std::vector<double>& arguments, double& value);
@@ -133,8 +139,10 @@ private:
     HidServices& services;
     Kestrovan::ExpressionUtils::Evaluator& evaluator;
     std::vector<HidGenericDevice*> others;
-    std::set<std::string> variables;                 // that it tells, and that its statements set
+    std::set<std::string> computed;                  // by the statements behind its reports
+    std::set<std::string> variables;                 // these, and what it tells
     std::map<const Statements*, Stick> sticks;       // those that may ask for jogs, each for itself
+    std::map<const Statements*, Statements> failed;  // that may stop the machine
     std::map<const Statements*, Press> presses;      // of keys that are held
     bool hasReported = false;
     bool isHeard = false;                          // it has reported at all

@@ -76,15 +76,10 @@ static std::array<double, axisCount> sumOfJogs (const Look& look)
     The same report once more would ask for no jog: a wheel's count has been taken in. A key or a lever that is held would go on
     asking.
 */
-bool HidGenericDevice::IsAtRest()
+bool HidGenericDevice::IsTakenIn (Statements& statements, Look look)
 {
-    Look look;
-    for (auto* other : others)
-        other->Tell (look);
-    for (const auto& value : values)
-        if (const auto found = lastPass.variables.find (value.name); found != lastPass.variables.end())
-            look.Set (value.name, found->second, lastPass.unknown.count (value.name) == 0);
-    Ask (readStatements, look);
+    look.jogs.clear();
+    Ask (statements, look);
     return ! look.stops && sumOfJogs (look) == none;
 }
 
@@ -107,7 +102,7 @@ void HidGenericDevice::AskAgain()
     if (! hasStepped)
     {
         hasStepped = steps;
-        if (steps && IsAtRest())
+        if (steps && IsTakenIn (readStatements, look))
             services.EndStep (stick->second.name);
     }
     if (! steps)
@@ -135,7 +130,28 @@ void HidGenericDevice::ForEachDevice (const Call& call) const
         call (*other);
 }
 
-/** Whether the axes would rest if what has been pushed since were back where it was. They are asked to move by `jog`. */
+static bool isSameWay (const std::array<double, axisCount>& jog, const std::array<double, axisCount>& other)
+{
+    return std::equal (jog.begin(), jog.end(), other.begin(),
+                       [] (double a, double b) { return (a > 0.0) == (b > 0.0) && (a < 0.0) == (b < 0.0); });
+}
+
+/**
+    Whether the value has come from `start` as it comes from rest when somebody pushes it for that jog: so a switch beside the key
+    doesn't matter. The number of another key does.
+*/
+bool HidGenericDevice::IsPushedFrom (double start, const std::string& value, const ValueHabit& habit, Statements& statements,
+                                     const Look& now, const Axes& jog)
+{
+    if (start == habit.GetValue() || habit.HasRestedAt (start))
+        return start != habit.GetValue();
+    auto fromRest = now;
+    fromRest.Set (value, habit.GetRest() + habit.GetValue() - start, true);
+    Ask (statements, fromRest);
+    return isSameWay (sumOfJogs (fromRest), jog);
+}
+
+/** Whether the axes would rest if what has been pushed since the last stop were let go. They are asked to move by `jog`. */
 bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Axes& jog, const Variables& rest)
 {
     auto before = now;
@@ -146,53 +162,55 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Ax
             for (const auto& value : device.values)
             {
                 const auto habit = device.GetHabit (value.name);
-                const auto found = rest.find (value.name);
-                const double current = GetNow (now, value.name), last = found != rest.end() ? found->second : habit.GetRest();
-                if (current == last)
+                const double start = habit.GetStart();
+                if (! IsPushedFrom (start, value.name, habit, statements, now, jog))
                     continue;
-                const bool isLetGo = habit.IsLetGo (last, current);
-                if (! isLetGo)
-                    before.Set (value.name, last, true);
-                isPushed = isPushed || ! isLetGo;
+                before.Set (value.name, start, true);
+                isPushed = true;
             }
-            for (const auto& variable : device.variables)
-                if (const auto found = rest.find (variable); isPushed && &device != this && found != rest.end())
-                    before.Set (variable, found->second, true); // what its statements have made of that
+            const bool isComputedHere = &device == this && &statements == &readStatements;
+            for (const auto& variable : device.computed)
+                if (const auto found = rest.find (variable); isPushed && ! isComputedHere && found != rest.end())
+                    before.Set (variable, found->second, true);
         });
     Ask (statements, before);
     if (sumOfJogs (before) == none)
         return true;
 
-    auto without = now; // and all that devices tell: somebody else asks for it
+    auto without = now; // all that devices tell: somebody else asks for it
     ForEachDevice (
         [&] (const HidGenericDevice& device)
         {
-            for (const auto& value : device.values)
-                without.Set (value.name, 0.0, true);
+            for (const auto& variable : device.variables)
+                without.Set (variable, 0.0, false);
         });
     Ask (statements, without);
     return sumOfJogs (without) == jog;
 }
 
 /**
-    Behind a stop, an axis moves only when somebody pushes something: not as a key is let go, a door closes or a value is told
-    again, while a lever is held all the time. Gives what the statements ask for.
+    Behind a stop, an axis moves only when somebody pushes something anew: what was held through the stop has to be let go first.
+    Gives what the statements ask for.
 */
 Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
 {
     const auto now = GetNow (statements);
     auto look = now;
     const bool isKnown = Ask (statements, look);
-    const auto sum = sumOfJogs (look);
-    const bool asks = sum != none;
-    stick.isUnknown = asks ? std::any_of (sum.begin(), sum.end(), [] (double axis) { return std::isnan (axis); }) : ! isKnown;
+    const auto jog = sumOfJogs (look);
+    const bool asks = jog != none;
+    stick.isUnknown = asks ? std::any_of (jog.begin(), jog.end(), [] (double axis) { return std::isnan (axis); }) : ! isKnown;
     if (stick.isUnknown)
         return look;
-    if (asks && ! stick.asks && ! stick.pushed.MayMove())
+    bool isMore = false;
+    for (size_t i = 0; i < jog.size(); ++i)
+        isMore = isMore || (jog[i] != 0.0 && stick.jog[i] == 0.0);
+    if (isMore && ! stick.pushed.MayMove() && ! IsTakenIn (statements, look))
     {
-        if (! IsPush (statements, now, sum, stick.rest))
+        if (IsPush (statements, now, jog, stick.rest))
+            stick.pushed = OwnPermission().Begun();
+        else
             services.EndJog (stick.name);
-        stick.pushed = OwnPermission().Begun();
     }
     if (! asks)
         ForEachDevice (
@@ -201,8 +219,8 @@ Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
                 for (const auto& variable : device.variables)
                     stick.rest[variable] = GetNow (now, variable);
             });
-    stick.asks = asks;
-    asking = std::any_of (sticks.begin(), sticks.end(), [] (const auto& each) { return each.second.asks; });
+    stick.jog = jog;
+    asking = std::any_of (sticks.begin(), sticks.end(), [] (const auto& each) { return each.second.jog != none; });
     return look;
 }
 
@@ -210,7 +228,7 @@ Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
 void HidGenericDevice::EndPass (const Statements& statements, double begun)
 {
     if (const auto found = sticks.find (&statements); found != sticks.end())
-        services.EndReport (found->second.name, begun, gone || found->second.isUnknown || found->second.asks);
+        services.EndReport (found->second.name, begun, gone || found->second.isUnknown || found->second.jog != none);
 }
 
 /** Whose last change has made the statements set the machine in motion. */

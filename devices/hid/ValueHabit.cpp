@@ -5,42 +5,92 @@
 #include <cstdint>
 #include <utility>
 
-void ValueHabit::Take (double value, double now, bool asks)
+static constexpr size_t most = 100; // different values that keys, hats and switches tell
+
+void ValueHabit::Take (double value, double now, bool asks, const Permission& heard)
 {
-    constexpr double longest = 20.0; // s: neither a selector nor something that lies on a key counts for more
-    constexpr int often = 5;
-    constexpr size_t most = 100;
-    const double since = std::exchange (last, now);
-    if (reports == 1 && ! askedBefore)
-        drives = asks;
-    drives = drives && asks;
-    if (reports > 0 && ! drives && stay < longest && (stays.size() < most || stays.count (current) > 0))
-    {
-        const double more = std::min (now - since, longest - stay);
-        stay += more;
-        const bool isUntouched = ! isTouched && reports > often; // it tells again and again that it rests
-        if ((stays[current] += more) > stays[rest] || isUntouched)
-            rest = current;
-    }
+    if (std::isnan (value))
+        return;
+    NoteStay (now, asks);
+    NotePlace (heard);
+    lowest = std::min (lowest, value);
+    highest = std::max (highest, value);
     ++reports;
-    if (value == current)
+    if (value == current || IsNoise (value))
         return;
     isTouched = isTouched || reports > 2;
     previous = std::exchange (current, value);
-    askedBefore = asks;
     stay = 0.0;
     reports = 1;
 }
 
-bool ValueHabit::IsLetGo (double before, double now) const
+/** It has stood there until now. */
+void ValueHabit::NoteStay (double now, bool asks)
 {
-    return std::abs (now - rest) <= std::abs (before - rest);
+    constexpr double moment = 3.0;   // s: who only brakes, or moves his thumb from one direction to another, jogs on
+    constexpr double longest = 20.0; // s: neither a selector nor something that lies on a key counts for more
+    constexpr int often = 5;
+    const double since = std::exchange (last, now);
+    if (asks || reports == 0)
+        lastJog = now;
+    if (stays.size() >= most)
+    {
+        isLever = true;
+        stays = {{rest, stays[rest]}};
+    }
+    const double more = std::clamp (now - std::max (since, lastJog + moment), 0.0, longest - stay);
+    stay += more;
+    stays[current] += more;
+    const bool isUntouched = ! isTouched && ! asks && reports > often; // it tells again and again that it rests
+    if (stays[current] > stays[rest] || isUntouched)
+        rest = current;
 }
 
-static uint32_t toBits (double value)
+void ValueHabit::NotePlace (const Permission& heard)
+{
+    if (! since.MayMove())
+    {
+        places.clear();
+        since = heard;
+    }
+    places.insert (current);
+    if (places.size() > most) // the farthest one tells nothing
+        places.erase (rest - *places.begin() > *places.rbegin() - rest ? places.begin() : std::prev (places.end()));
+}
+
+bool ValueHabit::IsNoise (double value) const
+{
+    return isLever && std::abs (value - current) <= (highest - lowest) / 50.0;
+}
+
+static int64_t toBits (double value)
 {
     constexpr double largest = 4294967295.0;
-    return std::abs (value) <= largest ? uint32_t (int64_t (value)) : 0; // false for NaN
+    return std::abs (value) <= largest ? int64_t (value) : 0; // false for NaN
+}
+
+/** A lever comes back nearly to where it rests. Of keys that share the value with a switch, the switch may stay. */
+bool ValueHabit::CanBeLetGoAt (double place) const
+{
+    const double way = isLever ? highest - lowest : std::abs (current - rest);
+    const auto home = toBits (rest), there = toBits (place) ^ home, here = toBits (current) ^ home;
+    return std::abs (place - rest) <= way / 10.0 || (! isLever && (there & here) == there);
+}
+
+double ValueHabit::GetStart() const
+{
+    double start = current;
+    if (since.MayMove())
+        for (const double place : places)
+            if (std::abs (place - rest) < std::abs (start - rest) && CanBeLetGoAt (place))
+                start = place;
+    return start;
+}
+
+bool ValueHabit::HasRestedAt (double place) const
+{
+    const auto found = stays.find (place);
+    return place == rest || (found != stays.end() && found->second > 0.0);
 }
 
 bool ValueHabit::IsHeld (double before, double pressed) const

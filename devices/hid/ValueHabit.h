@@ -1,26 +1,45 @@
 #pragma once
 
-#include <map>
+#include "core/Permission.h"
 
-/** Where a value of a device rests, as far as it has been seen, and where it is now. */
+#include <map>
+#include <set>
+
+/**
+    Where a value of a device rests, as far as it has been seen, and where it is now. It may tell the place of a lever or a hat,
+    the number of a key, or many keys and switches at once, each with its own bits.
+*/
 class ValueHabit
 {
 public:
-    /** A report tells it, at that time in seconds. The one before has asked for a jog, or not. */
-    void Take (double value, double now, bool asks);
+    /** A report tells it, at that time in seconds. Until then somebody has asked for a jog, or not. */
+    void Take (double value, double now, bool asks, const Permission& heard);
     double GetRest() const { return rest; }
     double GetValue() const { return current; }
-    /** From one to the other, a key or lever was let go, be it a part of the way: nobody has pushed it. */
-    bool IsLetGo (double before, double now) const;
+    /** The place nearest to rest where it has been since the last stop, if it can have been let go there; else where it is. */
+    double GetStart() const;
+    /** Nobody has touched it there for a while: it may be beside its rest because of a switch that shares the value with keys. */
+    bool HasRestedAt (double place) const;
+    /** It may have been held since before, as behind a stop. */
+    void Forget() { since = Permission::None(); }
     double GetPrevious() const { return previous; }
     /** A key that had changed the value so is still held, though another one beside it may have changed it since. */
     bool IsHeld (double before, double pressed) const;
 
 private:
+    void NoteStay (double now, bool asks);
+    void NotePlace (const Permission& heard);
+    bool IsNoise (double value) const;
+    bool CanBeLetGoAt (double place) const;
+
     double rest = 0.0, current = 0.0, previous = 0.0;
-    double last = 0.0, stay = 0.0; // s; the last report, and how long it has stood there
-    int reports = 0;               // of the current one
+    double last = 0.0, lastJog = 0.0; // s; the last report, and the last one while a jog was asked for
+    double stay = 0.0;                // s that count of the current one
+    int reports = 0;                  // of the current one
     bool isTouched = false;
-    bool askedBefore = false, drives = false;   // a jog, by having come there
-    std::map<double, double> stays{{0.0, 3.0}}; // s; at each value, but for those that drive a jog
+    std::map<double, double> stays; // s; at each value while no jog was asked for
+    double lowest = 0.0, highest = 0.0;
+    bool isLever = false;    // it tells more different values than keys would
+    std::set<double> places; // where it has been
+    Permission since;
 };

@@ -277,11 +277,7 @@ void Comp_ValueExpr::UpdateState()
     if (! isShowing() || failures > mostFailures)
         return;
 
-    struct Silent : Kestrovan::ExpressionUtils::Callback
-    {
-        void OnResult (const std::string&, const std::string&, double) override {}
-        void OnError (const std::string&, const std::string&) override {}
-    } silent;
+    Kestrovan::ExpressionUtils::SilentCallback silent;
     const SafePointer<Comp_ValueExpr> alive (this); // an expression that waits lets the window work
     const auto text = expression;
     double result = 0;

@@ -340,6 +340,112 @@ TEST_F (GenericDeviceTest, WhoAsksForNothingHasLetGo)
     }
 }
 
+// However the pad tells of its keys
+TEST_F (GenericDeviceTest, BehindAStopAnAxisMovesOnlyByAnotherPush)
+{
+    hid.world.ConnectSimulator();
+    FakeHid pad (vendor, 4);
+    constexpr int stop = -1;
+    const std::string hat = "expr:jog (0, (b == 2) - (b == 6), (b == 0) - (b == 4), 0)\n",
+                      wideHat =
+                          "expr:jog (0, (abs (b - 2) < 2) - (abs (b - 6) < 2), (b < 2) + (b == 7) - (abs (b - 4) < 2), 0)\n",
+                      numbers = "expr:jog (0, (b == 1) - (b == 2), (b == 3) - (b == 4), 0)\n",
+                      bits =
+                          "expr:speed = if (and (b, 16), 1, 0.2); jog (0, speed * ((and (b, 4) > 0) - (and (b, 2) > 0)), 0, 0)\n",
+                      byTime = "writetime:20\nwritesize:0\n";
+    const struct
+    {
+        std::string statements;
+        int rest;
+        std::vector<std::pair<int, bool>> reports; // and whether the axes move then
+    } rows[] = {
+        {hat, 8, {{2, true}, {stop, false}, {1, false}, {2, false}, {3, false}, {2, false}, {0, false}, {8, false}, {2, true}}},
+        {hat, 8, {{0, true}, {stop, false}, {1, false}, {0, false}, {8, false}, {1, false}, {0, true}}},
+        {hat, 15, {{6, true}, {stop, false}, {5, false}, {6, false}, {15, false}, {5, false}, {6, true}}},
+        {wideHat,
+         8,
+         {{2, true}, {stop, false}, {1, false}, {0, false}, {1, false}, {2, false}, {8, false}, {1, true}, {2, true}}},
+        {numbers, 0, {{3, true}, {stop, false}, {1, false}, {3, false}, {5, false}, {3, false}, {0, false}, {3, true}}},
+        {numbers, 0, {{1, true}, {stop, false}, {9, false}, {1, false}, {2, false}, {0, false}, {2, true}}},
+        {bits,
+         0,
+         {{16, false},
+          {20, true},
+          {stop, false},
+          {28, false},
+          {16, false},
+          {20, true},
+          {stop, false},
+          {18, false},
+          {16, false},
+          {18, true}}},
+        {byTime + hat, 8, {{2, true}, {stop, false}, {1, false}, {2, false}, {8, false}, {1, false}, {2, true}}},
+        {byTime + bits, 0, {{16, false}, {20, true}, {stop, false}, {16, false}, {20, true}}},
+    };
+    for (const auto& row : rows)
+    {
+        SCOPED_TRACE (&row - rows);
+        Load ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\n" + row.statements);
+        for (int i = 0; i < 10; ++i)
+        {
+            pad.Report ({uint8_t (row.rest)});
+            Clock::Sleep (8);
+        }
+        for (size_t i = 0; i < row.reports.size(); ++i)
+        {
+            const auto [report, moves] = row.reports[i];
+            if (report == stop)
+                Permission::Stop();
+            else
+                pad.Report ({uint8_t (report)});
+            EXPECT_TRUE (EngineWorld::WaitFor ([&, expected = moves] { return hid.world.jog.IsJogging() == expected; })) << i;
+            Clock::Sleep (100);
+            EXPECT_EQ (hid.world.jog.IsJogging(), moves) << i;
+        }
+        Rest (pad, {uint8_t (row.rest)});
+    }
+
+    // A switch that was turned on a while ago enables the keys beside it
+    Load ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\nexpr:jog (0, and (b, 16) && and (b, 1), 0, 0)\n");
+    pad.Report ({16});
+    Clock::Sleep (3200);
+    for (int i = 0; i < 2; ++i)
+    {
+        Rest (pad, {16});
+        pad.Report ({17});
+        EXPECT_TRUE (Jogs()) << i;
+        Permission::Stop();
+        EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+    }
+
+    // Nobody can hold a wheel
+    Load ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\nexpr:if (b != def (old, b), jog (1, b - old, 0, 0), 0); old = b\n");
+    Rest (pad, {7});
+    for (const uint8_t count : {8, 9, 8})
+    {
+        Permission::Stop();
+        Clock::Sleep (600);
+        pad.Report ({count});
+        EXPECT_TRUE (Jogs()) << int (count);
+    }
+}
+
+TEST_F (GenericDeviceTest, AStopKeyWorksOnWhenItsStatementHasFailed)
+{
+    FakeHid pad (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\n"
+          "expr:if (key == 2, bad (1), 0); runs = key; if (key == 1, stop (), 0)\nexpr:told = key\n");
+    for (const uint8_t key : {0, 2, 3})
+    {
+        pad.Report ({key});
+        ASSERT_TRUE (Becomes ("told", key));
+    }
+    EXPECT_EQ (hid.Variable ("runs"), 0);
+    const Permission permission;
+    pad.Report ({1});
+    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return permission.IsStopped(); }));
+}
+
 TEST_F (GenericDeviceTest, AStickThatStoodOutBeforeAnybodyLookedHasToBeLetGo)
 {
     hid.world.ConnectSimulator();
