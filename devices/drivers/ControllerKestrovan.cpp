@@ -154,6 +154,7 @@ void ControllerKestrovan::Close()
     lastBacklash.fill (0);
     isDoubtful = false;
     estopActive = estopSent = false;
+    toldOfSlowness = false;
     DiscardMoves();
 }
 

@@ -6,6 +6,7 @@
 #include "devices/link/CtrlRequests.h"
 
 #include <array>
+#include <deque>
 
 /**
     The maker's controllers, on USB or the network. Their answers carry the state of the whole machine, which goes to the
@@ -103,9 +104,14 @@ private:
 
     // ---- Moves ----
 
+    double GetLeastCycles() const;
+    int GetHeldCommands() const { return int (link->Info.BufferSize) - 1 - int (link->Status.FreeSlots); }
+    void SlowDown (CtrlMove& move);
+    void TrackEnd (double time);
     bool IsOnlyMarked (const CtrlMove& move) const;
-    bool SendMove (int sourceIndex, int line, const CtrlMove& move);
+    bool SendMove (int sourceIndex, int line, CtrlMove move);
     bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
+    bool JoinLast (const CtrlMove& move, size_t size);
     bool SendHeldMoves (bool motionGoesOn);
     bool SendPlay (int source, int line, const std::array<int64_t, 9>& play);
     template <typename Condition, typename Request>
@@ -113,7 +119,7 @@ private:
     template <typename Request>
     bool SendSwitch (bool on, bool immediate, Request request);
     template <typename Request>
-    bool SendInTime (int cycles, bool motionGoesOn, Request request);
+    bool SendInTime (double time, bool motionGoesOn, Request request);
 
     const int deviceSerial;
     const int address; // first octet in the lowest byte
@@ -139,7 +145,15 @@ private:
     double lastMoveTime = 0.0;    // ms
     bool areAxesFast = false;     // too fast to go on with that from rest
     double movesEnd = 0.0;        // ms: when it has executed its moves, at the earliest
+    std::deque<double> sentTimes; // ms that each of its last moves and dwells takes
+    double slowness = 1.0;        // of moves that go alone
+    bool toldOfSlowness = false;
+    double placesOfMove = 1.0; // of usual ones, that last as long as the last one that was sent
+
     CtrlMoveBlock heldMoves;
+    int heldSource = -1, heldLine = -1; // of the last of them
+    int heldCycles = 0, cyclesOfLast = 0;
+    bool isBlockFast = false;           // as areAxesFast, at its begin
     int looksSince = 0;                 // at the device, when that was long ago
     std::array<double, 8> thcWritten{}; // torch height settings that the device knows
 };

@@ -6,6 +6,7 @@
 #include "settings/Settings.h"
 
 #include <cmath>
+#include <numeric>
 
 // ---- Emergency stop, begin and end ----
 
@@ -42,6 +43,7 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
     std::copy_n (link->Status.Position, 9, lastSteps.begin());
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
     markedCycles = 0;
+    sentTimes.clear();
     spindleTurns = link->Status.SpindleDir != 0;
     mayStopSpindle = reversesSpindle = false;
     services.GetStatus().movesLost = false;
@@ -79,7 +81,9 @@ bool ControllerKestrovan::CmdAbort()
 
 // ---- Moves ----
 
-static constexpr uint8_t followsSpindle = 0x80;
+static constexpr uint8_t followsSpindle = 0x80, jog = 0x20; // flags of moves
+static constexpr double ticksPerMs = 204000.0;
+static constexpr int mostPackedSteps = 32000;
 
 /** Ticks between two steps, so that all of them fill one cycle. */
 static int32_t getStepPeriod (uint32_t cycleTicks, int64_t steps)
@@ -97,7 +101,7 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
                                    float velocity, float acceleration)
 {
     constexpr uint32_t longestCycle = 102000000;
-    constexpr int lastPackable = 31, mostPackedSteps = 32000;
+    constexpr uint8_t lastOfBlocks = 31;
     constexpr double shortestRestart = 100.0; // ms
     if (link == nullptr || services.GetStatus().movesLost)
         return false;
@@ -135,7 +139,8 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     move.acceleration = acceleration;
     move.flags = flags;
 
-    const bool packable = services.GetSettings().deviceMaxPacket > 1 && flags <= lastPackable && most <= mostPackedSteps;
+    const bool packable = services.GetSettings().deviceMaxPacket > 1 && most <= mostPackedSteps &&
+                          (flags <= lastOfBlocks || (flags == jog && GetLeastCycles() > 1.0));
     if (! (packable ? PackMove (sourceIndex, line, move, backlash != nullptr) : SendMove (sourceIndex, line, move)))
         return false;
     std::copy_n (steps, 9, lastSteps.begin());
@@ -143,6 +148,37 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     markedCycles = IsOnlyMarked (move) ? markedCycles + 1 : 0;
     services.GetStatus().bufferEmpty = false;
     return true;
+}
+
+// ms
+static double getCycle (const CtrlContext& link)
+{
+    return link.Config.Clock / ticksPerMs;
+}
+static double getTime (int32_t steps, int32_t period)
+{
+    return std::max (steps, 1) * double (period) / ticksPerMs;
+}
+
+/** Cycles that a request has to hold, so that the axes needn't wait for the next one. */
+double ControllerKestrovan::GetLeastCycles() const
+{
+    constexpr double reserve = 1.3;
+    return reserve * link->UsualTime / getCycle (*link);
+}
+
+/**
+    What goes alone takes at least as long as the answers do: rather than in jerks, the axes move more slowly. How much is settled
+    while they rest. On the way to a contact nothing else helps: each cycle is a move, so that they stop at once.
+*/
+void ControllerKestrovan::SlowDown (CtrlMove& move)
+{
+    constexpr double noticeable = 2.0;
+    if (lastMoveTime > movesEnd)
+        slowness = std::max (1.0, GetLeastCycles() * getCycle (*link) / getTime (move.steps, move.period));
+    if (slowness > noticeable && ! std::exchange (toldOfSlowness, true))
+        services.Print ("The controller answers slowly: jogs and moves to a contact take longer.", true);
+    move.period = int32_t (slowness * move.period);
 }
 
 /**
@@ -177,18 +213,28 @@ bool ControllerKestrovan::SendSwitch (bool on, bool immediate, Request request)
     return WaitForSlots (0, immediate) && ! isStopped() && Finish (SendUnless (isStopped, request));
 }
 
+/** What the device will have done when, at the earliest. It holds nothing but the last ones. */
+void ControllerKestrovan::TrackEnd (double time)
+{
+    sentTimes.push_back (time);
+    while (int (sentTimes.size()) > GetHeldCommands())
+        sentTimes.pop_front();
+    const double now = Clock::Milliseconds();
+    movesEnd = std::min (movesEnd, std::accumulate (sentTimes.begin(), sentTimes.end(), now));
+    services.GetStatus().busyUntil = Clock::MillisecondsWithSleep() + movesEnd - now;
+}
+
 /**
     Moves are repeated only as long as their motion lasts. When the link comes back long after the axes have stopped, or when
     somebody has stopped them meanwhile, they would be carried out at a moment at which nobody wants them any more. So they are
     given up, and the next ones begin anew.
 */
 template <typename Request>
-bool ControllerKestrovan::SendInTime (int cycles, bool motionGoesOn, Request request)
+bool ControllerKestrovan::SendInTime (double time, bool motionGoesOn, Request request)
 {
-    constexpr double ticksPerMs = 204000.0;
     constexpr double longestInStop = 50.0, longestGap = 250.0, longestOfFastAxes = 10.0; // ms
-    const double cycle = link->Config.Clock / ticksPerMs;
-    const int held = int (link->Info.BufferSize) - 1 - int (link->Status.FreeSlots); // also dwells
+    const double cycle = getCycle (*link);
+    const int held = GetHeldCommands(); // also dwells
     movesEnd = std::max ({movesEnd, lastMoveTime, held > 0 ? lastStatusTime + held * cycle : 0.0});
     bool late = false;
     const auto isLate = [&]
@@ -200,14 +246,17 @@ bool ControllerKestrovan::SendInTime (int cycles, bool motionGoesOn, Request req
         return late = standing > (areAxesFast ? longestOfFastAxes : abort != RunStateCls::AbortNone ? longestInStop : longestGap);
     };
     const int result = SendUnless (isLate, request);
-    movesEnd += cycles * cycle;
+    movesEnd += time;
     if (late && result == CtrlGivenUp)
         services.GetStatus().movesLost = true;
-    return Finish (result);
+    if (! Finish (result))
+        return false;
+    TrackEnd (time);
+    return true;
 }
 
 /** Moves that follow the spindle are only queued a little ahead of it, and the last ones take it to its end. */
-bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& move)
+bool ControllerKestrovan::SendMove (int sourceIndex, int line, CtrlMove move)
 {
     if (! SendHeldMoves (true))
         return false;
@@ -215,22 +264,38 @@ bool ControllerKestrovan::SendMove (int sourceIndex, int line, const CtrlMove& m
         return WaitForSlots (0, false) && Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
     const auto send = [&] (CtrlContext& context) { return ctrlMove (context, sourceIndex, line, move); };
     const int reserved = (move.flags & followsSpindle) != 0 ? 128 - services.GetSettings().deviceBufferSync : 0;
-    return WaitForSlots (reserved, false) && SendInTime (1, true, send);
+    const bool isFree = (move.flags & followsSpindle) == 0;
+    if (isFree)
+        SlowDown (move);
+    const double time = getTime (move.steps, move.period);
+    placesOfMove = isFree ? std::max (1.0, time / getCycle (*link)) : 1.0;
+    return WaitForSlots (reserved, false) && SendInTime (time, true, send);
 }
 
-/** Moves of one block have everything in common but their ways. */
+/**
+    Moves of one block have everything in common but their ways. The slower the answers, the more a block holds: also moves of
+    several lines, and then several cycles in one move.
+*/
 bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash)
 {
     const uint8_t form = withBacklash ? CtrlMoveBlock::WithBacklash : CtrlMoveBlock::Plain;
     const size_t size = sizeof (CtrlMoveEntry) + (withBacklash ? sizeof (CtrlMoveBacklash) : 0);
-    const size_t room = std::min (sizeof (heldMoves.entries) / size, size_t (services.GetSettings().deviceMaxPacket));
-    const bool fits =
-        heldMoves.count < room && heldMoves.source == sourceIndex && heldMoves.flags == move.flags && heldMoves.form == form;
-    if (heldMoves.count > 0 && ! fits && ! SendHeldMoves (true))
+    const int fitting = move.flags == jog ? 1 : int (sizeof (heldMoves.entries) / size);
+    const int mostCycles = move.flags == jog ? 8 : 3; // in one move: more would make the speed go in steps
+    const int needed = std::min ((int) std::ceil (GetLeastCycles()), mostCycles * fitting);
+    const int usual = services.GetSettings().deviceMaxPacket;
+    const int room = std::min (fitting, std::max (usual, needed));
+    const bool isSameLine = std::exchange (heldSource, sourceIndex) == sourceIndex;
+    const bool isAlike = heldMoves.flags == move.flags && heldMoves.form == form && (isSameLine || heldCycles < needed);
+    heldLine = line;
+    if (heldMoves.count > 0 && isAlike && cyclesOfLast * fitting < needed && JoinLast (move, size))
+        return true;
+    if (heldMoves.count > 0 && ! (isAlike && heldMoves.count < room) && ! SendHeldMoves (true))
         return false;
 
     if (heldMoves.count == 0)
     {
+        isBlockFast = areAxesFast;
         heldMoves.source = sourceIndex;
         heldMoves.line = line;
         heldMoves.flags = move.flags;
@@ -247,8 +312,62 @@ bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& m
     if (withBacklash)
         std::memcpy (place + sizeof (entry), move.backlash, sizeof (move.backlash));
     heldMoves.countAgain = ++heldMoves.count;
+    ++heldCycles;
+    cyclesOfLast = 1;
     looksSince = 0;
     return true;
+}
+
+/** The last move of the block goes on to the end of this one. */
+bool ControllerKestrovan::JoinLast (const CtrlMove& move, size_t size)
+{
+    auto* place = heldMoves.entries + (heldMoves.count - 1) * size;
+    CtrlMoveEntry entry;
+    std::memcpy (&entry, place, sizeof (entry));
+    int most = 0;
+    for (int i = 0; i < 9; ++i)
+        most = std::max (most, std::abs (entry.deltas[i] + move.deltas[i]));
+    if (most > mostPackedSteps)
+        return false;
+    for (int i = 0; i < 9; ++i)
+        entry.deltas[i] = int16_t (entry.deltas[i] + move.deltas[i]);
+    entry.steps = int16_t (most);
+    entry.period = getStepPeriod (link->Config.Clock * uint32_t (++cyclesOfLast), most);
+    ++heldCycles;
+    std::memcpy (place, &entry, sizeof (entry));
+    if (size > sizeof (entry))
+        std::memcpy (place + sizeof (entry), move.backlash, sizeof (move.backlash));
+    return true;
+}
+
+static double getTime (const CtrlMoveBlock& block)
+{
+    const size_t size = sizeof (CtrlMoveEntry) + (block.form == CtrlMoveBlock::WithBacklash ? sizeof (CtrlMoveBacklash) : 0);
+    double time = 0.0;
+    CtrlMoveEntry entry;
+    for (size_t i = 0; i < block.count; ++i)
+    {
+        std::memcpy (&entry, block.entries + i * size, sizeof (entry));
+        time += getTime (entry.steps, entry.period);
+    }
+    return time;
+}
+
+/** The only one of a block. */
+static CtrlMove toMove (const CtrlMoveBlock& block)
+{
+    CtrlMoveEntry entry;
+    CtrlMove move;
+    std::memcpy (&entry, block.entries, sizeof (entry));
+    std::copy_n (entry.deltas, 9, move.deltas);
+    if (block.form == CtrlMoveBlock::WithBacklash)
+        std::memcpy (move.backlash, block.entries + sizeof (entry), sizeof (move.backlash));
+    move.steps = entry.steps;
+    move.period = entry.period;
+    move.velocity = block.velocity;
+    move.acceleration = block.acceleration;
+    move.flags = block.flags;
+    return move;
 }
 
 /** Whether it succeeds or not: a block is never sent twice. */
@@ -257,20 +376,28 @@ bool ControllerKestrovan::SendHeldMoves (bool motionGoesOn)
     if (heldMoves.count == 0)
         return link != nullptr;
     const auto block = heldMoves;
+    const double time = getTime (block), usual = services.GetSettings().deviceMaxPacket * getCycle (*link);
+    const bool areNextFast = std::exchange (areAxesFast, isBlockFast);
     DiscardMoves();
-    return WaitForSlots (0, false) &&
-           SendInTime (block.count, motionGoesOn,
-                       [&] (CtrlContext& context) { return ctrlSendMoveBlock (context, &block, sizeof (block)); });
+    placesOfMove = std::max (1.0, time / usual);
+    const auto send = [&] (CtrlContext& context) { return ctrlSendMoveBlock (context, &block, sizeof (block)); };
+    const bool done = block.flags == jog ? SendMove (block.source, block.line, toMove (block))
+                                         : WaitForSlots (0, false) && SendInTime (time, motionGoesOn, send);
+    areAxesFast = areNextFast;
+    return done;
 }
 
+/** At its end the motion is on the last line, of which the block may not have told. */
 bool ControllerKestrovan::FlushMoves()
 {
-    return SendHeldMoves (false);
+    const bool isTold = heldMoves.count == 0 || heldMoves.source == heldSource;
+    return SendHeldMoves (false) && (isTold || CmdMarker (heldSource, heldLine));
 }
 
 bool ControllerKestrovan::DiscardMoves()
 {
     heldMoves = {};
+    heldCycles = 0;
     return true;
 }
 
@@ -323,7 +450,10 @@ bool ControllerKestrovan::CmdProbe (int source, int line, int probeMode)
 bool ControllerKestrovan::CmdDelay (int source, int line, double seconds)
 {
     movesEnd = std::max (movesEnd, Clock::Milliseconds()) + 1000.0 * seconds;
-    return Send (false, [=] (CtrlContext& c) { return ctrlDelay (c, source, line, seconds); });
+    if (! Send (false, [=] (CtrlContext& c) { return ctrlDelay (c, source, line, seconds); }))
+        return false;
+    TrackEnd (1000.0 * seconds);
+    return true;
 }
 
 static CtrlSpindle toLink (const SpindleSignal& signal)

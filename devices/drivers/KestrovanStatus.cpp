@@ -75,8 +75,9 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
     status.accel = device.Accel;
     status.axisLock = device.AxisLock;
 
-    // Moves that are still here count as well.
-    const int available = settings.deviceBuffer + device.FreeSlots - 128;
+    // Moves that are still here count as well. What lasts longer leaves less room: so much may follow a stop, and not more.
+    const int waiting = std::max (0, GetHeldCommands() - 1);
+    const int available = settings.deviceBuffer + device.FreeSlots - 128 - int ((placesOfMove - 1.0) * waiting);
     status.bufferAvailable = available;
     status.bufferUtilization = (settings.deviceBuffer - 1 - available) / double (settings.deviceBuffer - 1);
     status.sourceIndex = device.SourceIndex;

@@ -87,7 +87,9 @@ static int exchange (CtrlContext& context, bool readAnswer)
         const int result = awaitAnswer (context, context.Link->GetPatience (context, send));
         if (result != CtrlNoAnswer)
         {
-            context.AnswerTime += 0.1 * (Clock::Milliseconds() - start - context.AnswerTime);
+            const double time = Clock::Milliseconds() - start;
+            context.AnswerTime += 0.1 * (time - context.AnswerTime);
+            context.UsualTime += 0.2 * (std::min (time, 2.0 * context.UsualTime + 1.0) - context.UsualTime);
             return result;
         }
     }

@@ -157,7 +157,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (! ToSteps (position, backlashType == 2, steps))
         return false;
     const int16_t* const play = backlashType == 2 ? backlash : nullptr;
-    const double gap = FindGap (record);
+    const double gap = FindGap();
     if (IsBehindSpindle (record) || (gap > 0.0 && ! GoesOnBehind (gap, record)))
         StandInGap (steps);
     else if (gap > 0.0)
@@ -206,33 +206,26 @@ int MotionEngineCls::GetHeldCommands()
     return work.emptyRoom - machine.GetBufferAvailable();
 }
 
-static bool isSentAlone (const MotionCmd::Data& record)
-{
-    const bool isToContact = record.IsMove() && record.move.probeMode > 0;
-    return record.type == MotionCmd::Jog || (isToContact && record.move.speedMode < MotionCmd::SpeedSynchronised);
-}
-
 /** Milliseconds for which the controller has had nothing to do in mid-motion but the last command; 0: it is no gap. */
-double MotionEngineCls::FindGap (const MotionCmd::Data& record)
+double MotionEngineCls::FindGap()
 {
-    constexpr double recent = 100.0, shortest = 10.0, mostCycles = 3.0;
+    constexpr double recent = 100.0, shortest = 10.0;
     const double now = Clock::MillisecondsWithSleep();
     int held = GetHeldCommands();
     work.mostHeld = std::max (work.mostHeld, held);
+    // A link may be slow, as long as what it brings lasts until the next answer.
+    const bool isBusy = now < machine.GetStatus().busyUntil;
     // Computer or network were held up, and so was the last report: the controller may have used up since what it held then.
-    if (now - work.busyTime > recent || work.reportAge > 1000.0 * services.GetSettings().cycleTime * held)
+    if (! isBusy && (now - work.busyTime > recent || work.reportAge > 1000.0 * services.GetSettings().cycleTime * held))
     {
         machine.CtrlPollNow();
         work.reportAge = 0.0;
         held = GetHeldCommands();
         work.mostHeld = std::max (work.mostHeld, held);
     }
-    // In a jog, and on the way to a contact, each cycle is sent by itself and waits for its answer. The axes go more slowly then,
-    // but don't stand.
-    const double interval = now - std::exchange (work.lastCycle, now);
-    const bool isFed = isSentAlone (record) && interval <= mostCycles * 1000.0 * services.GetSettings().cycleTime;
     // One that touched something has dropped its moves itself.
-    if (isFed || held > nothingElse || work.mostHeld < 1 || work.emptyRoom < enough || ! planner->IsMoving() || GetPendingEvent() != 0)
+    if (isBusy || held > nothingElse || work.mostHeld < 1 || work.emptyRoom < enough || ! planner->IsMoving() ||
+        GetPendingEvent() != 0)
         work.busyTime = now;
     const double gap = now - work.busyTime;
     if (gap < shortest)

@@ -247,7 +247,7 @@ private:
     bool PassGuard (const MotionCmd::Data& record, const double* position);
     bool SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     int GetHeldCommands();
-    double FindGap (const MotionCmd::Data& record);
+    double FindGap();
     bool GoesOnBehind (double gap, const MotionCmd::Data& record);
     void StandInGap (const int32_t* steps);
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);

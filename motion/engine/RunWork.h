@@ -46,7 +46,6 @@ struct RunWork
     int emptyRoom = 0;      // its room when it holds nothing
     int mostHeld = 0;       // commands of the motion in work
     double busyTime = 0.0;  // ms, when it last had more to do than the last of them
-    double lastCycle = 0.0; // ms, when it was to be sent
     double reportAge = 0.0; // ms, at most, of what it has reported of that
     double cyclesEnd = 0.0; // ms, when it will have carried out what it got of a motion that follows the spindle
     double behindSpindle = 0.0; // turns of the spindle by which that was late

@@ -555,6 +555,43 @@ TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartHaltsTheMachineBeforeIt
     EXPECT_EQ (X(), 6000);
 }
 
+// A busy network, or a hub: each answer takes its time, but none is missing.
+TEST_F (LinkedMachineTest, ALinkWhoseAnswersAllTakeTimeStopsNoMotion)
+{
+    constexpr int lines = 200;
+    constexpr double longest = 3000.0; // ms, for half of that
+    std::atomic<int> delay{0};
+    watch = [&delay] { std::this_thread::sleep_for (std::chrono::milliseconds (delay)); };
+    world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 500.0;
+    device.SetSurface (-57);
+    world.Connect (MakeDriver());
+    std::string code = "G21 G90 G1 F3000\n";
+    for (int i = 1; i <= lines; ++i)
+        code += "X" + std::to_string (0.1 * i) + " Y" + std::to_string (0.01 * (i % 2)) + "\n";
+    world.Load (code);
+    for (const int time : {5, 25})
+    {
+        delay = time;
+        std::this_thread::sleep_for (std::chrono::milliseconds (1000)); // it is known by then
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() > 0; }));
+        const double start = Clock::Milliseconds();
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() == 10 * lines; })) << time;
+        EXPECT_LT (Clock::Milliseconds() - start, longest) << time;
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (device.GetStatus().Line, lines);
+
+        // Each cycle goes alone: the axis is slower, but doesn't stand.
+        ASSERT_TRUE (world.Run ("G21 G90 G38.2 Z-5 F3000\nG0 X0 Z0\nM2"));
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_NEAR (world.machine.GetProbePositionAxis (2), -0.57, 0.05) << time;
+        EXPECT_EQ (device.GetPosition()[2], 0);
+        EXPECT_EQ (X(), 0);
+        EXPECT_EQ (device.GetStalls(), 0) << time;
+        EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "") << time;
+    }
+}
+
 TEST_F (LinkedMachineTest, AnOldReportOfAFullStoreSetsNothingInMotion)
 {
     StartMove ("X300");
