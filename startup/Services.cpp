@@ -341,7 +341,8 @@ void ExprLink::ClearLog()
 
 void ExprLink::ShowMessage (const std::string& text, const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {
-    globals.ShowMessage (juce::MessageBoxIconType::InfoIcon, {}, juceStringFromStdString (text), stop);
+    const bool isRun = globals.motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
+    globals.ShowMessage (juce::MessageBoxIconType::InfoIcon, {}, juceStringFromStdString (text), stop, isRun);
 }
 
 void ExprLink::SetStatus (const std::string& text)

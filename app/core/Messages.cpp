@@ -33,7 +33,7 @@ std::function<void()> MessagesCls::MakeBox (juce::MessageBoxIconType icon, const
 }
 
 void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
-                               const std::function<bool()>& stop)
+                               const std::function<bool()>& stop, bool takesAlong)
 {
     const Permission::Question question;
     const Permission::Scope operators; // what the operator does meanwhile is his own
@@ -44,19 +44,32 @@ void MessagesCls::ShowMessage (juce::MessageBoxIconType icon, const juce::String
         --openQuestions;
     }
     else
-        WaitForBox (icon, title, text, stop);
+        WaitForBox (icon, title, text, stop, takesAlong);
 }
 
 void MessagesCls::WaitForBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
-                              const std::function<bool()>& stop)
+                              const std::function<bool()>& stop, bool takesAlong)
 {
     // The box may outlive a caller that gives up, so it signals an event of its own.
     const auto answered = std::make_shared<juce::WaitableEvent> (true);
-    if (! MessageThread::Run (MakeBox (icon, title, text, [answered] { answered->signal(); }), stop))
+    const auto box = std::make_shared<juce::Component::SafePointer<juce::Component>>();
+    auto open = [box, show = MakeBox (icon, title, text, [answered] { answered->signal(); })]
+    {
+        show();
+        *box = juce::Component::getCurrentlyModalComponent();
+    };
+    if (! MessageThread::Run (std::move (open), stop))
         return;
     const bool dispatches = isMessageThread(); // `stop` does it there
     while (! answered->wait (dispatches ? 0 : 10) && ! MessageThread::MustGiveUp() && ! (stop && stop()))
         ;
+    if (takesAlong && ! answered->wait (0))
+        juce::MessageManager::callAsync (
+            [box]
+            {
+                if (*box != nullptr)
+                    (*box)->exitModalState (0);
+            });
 }
 
 void MessagesCls::ShowMessageTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text)

@@ -12,9 +12,9 @@ public:
     virtual ~MessagesCls() = default;
 
     // Returns when the user has closed the box, when the application ends or, off the message thread, when stop says so.
-    // Hold no lock that the message thread needs.
+    // Hold no lock that the message thread needs. Whoever asks only for himself takes the box along when he gives up.
     void ShowMessage (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
-                      const std::function<bool()>& stop = {});
+                      const std::function<bool()>& stop = {}, bool takesAlong = false);
     void ShowMessageTranslated (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text);
 
     // Off the message thread without an event: returns at once. With one: as ShowMessage, and signals it.
@@ -53,7 +53,7 @@ private:
     std::function<void()> MakeBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
                                    std::function<void()> answered);
     void WaitForBox (juce::MessageBoxIconType icon, const juce::String& title, const juce::String& text,
-                     const std::function<bool()>& stop);
+                     const std::function<bool()>& stop, bool takesAlong);
     void WithUserInterface (std::function<void (UserInterface&)> call);
 
     std::atomic<int> openQuestions{0};

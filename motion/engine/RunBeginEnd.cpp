@@ -245,6 +245,8 @@ void MotionEngineCls::EndRun()
                       : work.stopped  ? StopRequested
                       : reachedEnd    ? endReached
                                       : AbortNone;
+    if (auto* windows = services.GetDialogs(); windows != nullptr && (work.stopped || work.estopped))
+        windows->CloseMessage(); // nobody waits for the answer any more
     BeginWork();
     Reset();
     machine.SetModalValues (nullptr);

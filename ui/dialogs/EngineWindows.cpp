@@ -61,10 +61,12 @@ void EngineWindows::ShowAlert (Icon icon, const juce::String& title, const juce:
 
 void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed)
 {
-    alertCallers.push_back (std::move (closed));
     questionShown();
-    if (alert != nullptr)
+    const bool warns = icon == WarningIcon;
+    if (alert != nullptr && alert->isCurrentlyModal (false))
     {
+        alertCallers->push_back (std::move (closed));
+        alertWarns = alertWarns || warns;
         if (text == alertText)
             ++alertRepeats;
         alert->setMessage (text == alertText ? text + " (" + juce::String (alertRepeats) + ")" : text);
@@ -73,8 +75,10 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
     }
     alertText = text;
     alertRepeats = 1;
-    alert = new MyAlertWindow (
-        title, text, icon == InfoIcon ? juce::MessageBoxIconType::InfoIcon : juce::MessageBoxIconType::WarningIcon, nullptr);
+    alertWarns = warns;
+    alertCallers = std::make_shared<AlertCallers> (1, std::move (closed));
+    alert = new MyAlertWindow (title, text, warns ? juce::MessageBoxIconType::WarningIcon : juce::MessageBoxIconType::InfoIcon,
+                               nullptr);
     alert->addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
     for (auto* child : alert->getChildren())
         if (auto* button = dynamic_cast<juce::Button*> (child))
@@ -83,15 +87,24 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
                 if (isQuestionSeen())
                     answer();
             };
-    alert->enterModalState (true, juce::ModalCallbackFunction::create ([this] (int result) { AlertClosed (result); }), true);
+    const auto answer = [callers = alertCallers] (int result) { Answer (*callers, result == 1); };
+    alert->enterModalState (true, juce::ModalCallbackFunction::create (answer), true);
 }
 
-void EngineWindows::AlertClosed (int result)
+void EngineWindows::Answer (AlertCallers& callers, bool ok)
 {
-    alert = nullptr;
-    const auto callers = std::exchange (alertCallers, {});
-    for (const auto& closed : callers)
-        closed (result == 1);
+    for (const auto& closed : std::exchange (callers, {}))
+        closed (ok);
+}
+
+void EngineWindows::CloseMessage()
+{
+    onMessageThread (
+        [this]
+        {
+            if (alert != nullptr && ! alertWarns)
+                alert->exitModalState (0);
+        });
 }
 
 // ---- Script dialog ----
@@ -170,7 +183,8 @@ void EngineWindows::PressButtons (bool ok, bool cancel, juce::WaitableEvent* don
 void EngineWindows::CloseAll()
 {
     delete alert.getComponent();
-    AlertClosed (0);
+    if (alertCallers != nullptr)
+        Answer (*alertCallers, false);
     delete scriptWindow.getComponent();
     ScriptClosed();
 }

@@ -20,6 +20,7 @@ public:
     void ShowScript (const ScriptDialog& description,
                      std::function<void (bool ok, const std::vector<double>& values)> closed) override;
     void CloseScript() override;
+    void CloseMessage() override;
     void PressButtons (bool ok, bool cancel, juce::WaitableEvent* done) override;
 
     /** The application ends, and nobody answers any more. Message thread. */
@@ -27,16 +28,18 @@ public:
 
 private:
     void OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed);
-    void AlertClosed (int result);
     void OpenScript (const ScriptDialog& description, std::function<void (bool, const std::vector<double>&)> closed);
     void ScriptClosed();
     void EndScript (bool ok);
 
     // Message thread only
+    using AlertCallers = std::vector<std::function<void (bool)>>;
+    static void Answer (AlertCallers& callers, bool ok);
     juce::Component::SafePointer<MyAlertWindow> alert;
     juce::String alertText;
     int alertRepeats = 0;
-    std::vector<std::function<void (bool)>> alertCallers;
+    bool alertWarns = false;
+    std::shared_ptr<AlertCallers> alertCallers; // of this one: it may still be closing as the next opens
 
     std::unique_ptr<Comp_DlgCustom> script;
     juce::Component::SafePointer<MyDocumentWindow> scriptWindow;

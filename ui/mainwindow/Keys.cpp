@@ -31,6 +31,13 @@ bool isTextFocused()
            (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
 }
 
+// Return ends a text of one line. Elsewhere, and with Shift, it begins a new one.
+bool endsText (const juce::KeyPress& key)
+{
+    const auto* line = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
+    return line != nullptr && ! line->getReturnKeyStartsNewLine() && key == juce::KeyPress (juce::KeyPress::returnKey);
+}
+
 // These go a step further with each repeat of a held key. What starts, pauses or switches needs a press for each time.
 bool goesOnWhileHeld (CommandID id)
 {
@@ -216,7 +223,9 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     // A key that has jogged belongs to the jog until it goes up, whatever it gives now, and whoever has the focus.
     if (PressMoment::GoesOn() && PressMoment::GetBegin() <= lastHeld)
         return true;
-    if (isTextFocused() && Typing::IsText (key))
+    if (endsText (key))
+        typing->End();
+    else if (isTextFocused() && Typing::IsText (key))
     {
         typing->KeyCame();
         typing->window = origin->getTopLevelComponent();
@@ -236,7 +245,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     }
     if (isJog (id) || Globals().jogDevice->IsJogging() || (repeated && ! goesOnWhileHeld (id)))
         return true;
-    // Who corrects what he has just typed sends no machine on, though his text has given up the keys.
+    // Who corrects what he is still typing sends no machine on, though nothing has taken it or its field is gone.
     if (Typing::IsCorrection (key) && typing->MayBeCorrected() && Globals().motionEngine->CanResume())
         return true;
 

@@ -163,8 +163,8 @@ bool Comp_MDI::keyPressed (const juce::KeyPress& key, juce::Component*)
 
 bool Comp_MDI::ReturnPressed (const juce::ModifierKeys& modifiers)
 {
-    if (PressMoment::HasLapsed())
-        return true;
+    if (PressMoment::HasLapsed() || ! PressMoment::HasSeen (PressMoment::ShownSince()))
+        return true; // meant for a window that has just closed
     const auto fromHistory = std::exchange (chosen, {});
     if (modifiers.isShiftDown() && ! modifiers.isAltDown())
     {

@@ -129,6 +129,7 @@ bool MyDocumentWindow::IsAnyOpen()
 // Buttons and menus show what can be opened now.
 void MyDocumentWindow::visibilityChanged()
 {
+    passFocus (*this);
     juce::DocumentWindow::visibilityChanged();
     if (Globals().uiUp)
         Globals().commands->RequestRefresh();
@@ -205,6 +206,50 @@ void Form_Comp::lookAndFeelChanged()
 juce::String Form_Comp::GetTitle() const
 {
     return panel != nullptr ? panel->title : juce::String();
+}
+
+// ---- Focus ----
+
+// They had the keys as another one opened, the latest behind.
+static std::vector<juce::Component::SafePointer<juce::Component>> covered;
+
+static void takeFocusFromOthers()
+{
+    auto* focused = juce::Component::getCurrentlyFocusedComponent();
+    auto* peer = focused != nullptr ? focused->getPeer() : nullptr;
+    if (peer == nullptr)
+        return;
+    auto* window = &peer->getComponent();
+    covered.erase (
+        std::remove_if (covered.begin(), covered.end(), [=] (const auto& each) { return each == nullptr || each == window; }),
+        covered.end());
+    covered.emplace_back (window);
+    peer->handleFocusLoss(); // it keeps the field; the display would tell it too late, when another window has the keys
+}
+
+static void returnFocus (const juce::Component& closed)
+{
+    const auto* focused = juce::Component::getCurrentlyFocusedComponent();
+    const bool isElsewhere = focused != nullptr && focused != &closed && ! closed.isParentOf (focused);
+    if (isElsewhere || ! juce::Process::isForegroundProcess())
+        return;
+    const auto mayHaveIt = [&] (const auto& each)
+    { return each != nullptr && each != &closed && each->isShowing() && ! each->isCurrentlyBlockedByAnotherModalComponent(); };
+    const auto next = std::find_if (covered.rbegin(), covered.rend(), mayHaveIt);
+    if (next == covered.rend())
+        return;
+    auto* peer = (*next)->getPeer();
+    peer->grabFocus();
+    if (peer->isFocused())
+        peer->handleFocusGain(); // before the next key
+}
+
+void passFocus (const juce::Component& window)
+{
+    if (window.isVisible())
+        takeFocusFromOthers();
+    else
+        returnFocus (window);
 }
 
 // ---- Opening ----

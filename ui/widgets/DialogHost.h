@@ -87,6 +87,10 @@ void keepAbove (const juce::Component& window, const juce::Component& parent);
 // For one that blocks the others: nobody would see what does.
 void keepAboveAll (const juce::Component& window);
 
+// A window that has just been shown or hidden, before the toolkit moves the keys: the field that had them gets them back, also
+// when windows that lie above each other close in another order.
+void passFocus (const juce::Component& window);
+
 // Without a compositing manager the display shows black where a window is transparent: the window loses what lies outside. mask:
 // in pixels of the display, with one piece in each row.
 void cutToOutline (const juce::Component& window, const juce::Image& mask);

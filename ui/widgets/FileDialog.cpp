@@ -13,20 +13,21 @@ public:
     using juce::FileChooserDialogBox::FileChooserDialogBox;
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
+    void visibilityChanged() override
+    {
+        passFocus (*this);
+        juce::FileChooserDialogBox::visibilityChanged();
+    }
 };
 
 juce::File askInOwnBox (const FileQuestion& question)
 {
     using Browser = juce::FileBrowserComponent;
-    const juce::Component::SafePointer<juce::Component> focused (juce::Component::getCurrentlyFocusedComponent());
     const int mode = question.save ? Browser::saveMode | Browser::warnAboutOverwriting : Browser::openMode;
     const juce::WildcardFileFilter all ("*", {}, {});
     Browser browser (mode | Browser::canSelectFiles, question.initial, &all, nullptr);
     FileBox box (question.title, {}, browser, question.save, browser.findColour (juce::AlertWindow::backgroundColourId));
-    const bool chosen = box.show();
-    if (focused != nullptr && focused->isShowing() && ! focused->isCurrentlyBlockedByAnotherModalComponent())
-        focused->grabKeyboardFocus();
-    return chosen ? browser.getSelectedFile (0) : juce::File();
+    return box.show() ? browser.getSelectedFile (0) : juce::File();
 }
 }
 

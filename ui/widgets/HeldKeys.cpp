@@ -36,6 +36,12 @@ void Typing::KeyCame()
     startTimer (tick);
 }
 
+void Typing::End()
+{
+    lastKey = -1e9;
+    stopTimer();
+}
+
 void Typing::timerCallback()
 {
     constexpr int pause = 7;

@@ -14,7 +14,7 @@ public:
     void KeyCame();
     /** Somebody types, or wants to: the next corrections are meant for that. */
     bool MayBeCorrected() const;
-    void End() { stopTimer(); }
+    void End();
     bool GoesOn() const { return isTimerRunning(); }
 
     juce::WeakReference<juce::Component> window; // of the text

@@ -4,8 +4,14 @@
 #include "core/Clock.h"
 #include "ui/widgets/DialogHost.h"
 
+MyAlertWindow::~MyAlertWindow()
+{
+    setVisible (false); // gives the keys back
+}
+
 void MyAlertWindow::visibilityChanged()
 {
+    passFocus (*this);
     juce::AlertWindow::visibilityChanged();
     if (! isVisible())
         return;

@@ -8,6 +8,7 @@ class MyAlertWindow : public juce::AlertWindow
 {
 public:
     using juce::AlertWindow::AlertWindow;
+    ~MyAlertWindow() override;
 
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
     void visibilityChanged() override;

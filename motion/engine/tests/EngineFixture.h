@@ -53,6 +53,7 @@ public:
     }
     bool IsScriptOpen() const { return scriptOpen; }
     void CloseScript() override {}
+    void CloseMessage() override { Close (false); }
     void PressButtons (bool ok, bool, juce::WaitableEvent* done) override
     {
         Close (ok);

@@ -867,6 +867,108 @@ TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOn)
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
 }
 
+TEST_F (StopKeys, ABoxGivesTheKeysBackToTheTextThatItHasCutOff)
+{
+    constexpr CommandID start = 350;
+    window().toFront (true);
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    auto& line = Globals().listing->GetMDI();
+    ASSERT_TRUE (Type ("type g4p1"));
+    ASSERT_TRUE (Until ([&] { return line.getText() == "G4P1"; }));
+    const auto open = []
+    {
+        const auto* below = Box();
+        Globals().PostWarning ("Something");
+        EXPECT_TRUE (Until ([&] { return Box() != nullptr && Box() != below; }));
+        return juce::Component::SafePointer<juce::Component> (Box());
+    };
+    for (const bool upperFirst : {true, false})
+    {
+        const auto lower = open(), upper = open();
+        for (const auto& box : {upperFirst ? upper : lower, upperFirst ? lower : upper})
+        {
+            box->exitModalState (0);
+            ASSERT_TRUE (Until ([&] { return box == nullptr; }));
+        }
+        EXPECT_TRUE (line.hasKeyboardFocus (true)) << upperFirst;
+        const double closed = Clock::Seconds();
+        ASSERT_TRUE (Type ("key Return key BackSpace"));
+        if (Clock::Seconds() - closed > Permission::reaction)
+            return; // the computer was held up
+        EXPECT_TRUE (Until ([&] { return line.getText() == (upperFirst ? "G4P" : "G4"); })) << "Return was meant for the box";
+    }
+    EXPECT_TRUE (engine().CanResume());
+
+    const auto box = open();
+    line.setVisible (false);
+    box->exitModalState (0);
+    EXPECT_TRUE (Until ([] { return window().hasKeyboardFocus (false); }));
+    line.setVisible (true);
+
+    // Behind a line that has ended there is nothing to correct.
+    constexpr double soon = 3.0;
+    Wait (Permission::reaction + 0.1);
+    ASSERT_TRUE (Type ("type p0.1") && Type ("key Return"));
+    ASSERT_TRUE (Until ([&] { return line.isEmpty(); }));
+    Wait (1);
+    const auto goesOn = [] { return Type ("key BackSpace") && Until ([] { return ! engine().CanResume(); }, 0.7); };
+    EXPECT_TRUE (Until (goesOn, soon));
+    EXPECT_TRUE (UntilIdle());
+    EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
+}
+
+TEST_F (StopKeys, TheReturnOfALineAnswersNoBoxButTheNextOneDoes)
+{
+    window().toFront (true);
+    for (const bool held : {true, false})
+    {
+        ASSERT_TRUE (Type ("type \\(msg,hi\\)"));
+        ASSERT_TRUE (Until ([] { return ! Globals().listing->GetMDI().isEmpty(); }));
+        ASSERT_TRUE (Type (held ? "keydown Return" : "key Return"));
+        UntilAsked();
+        Wait (held ? 1.5 : Permission::reaction + 0.05);
+        if (held)
+        {
+            ASSERT_TRUE (Type ("keyup Return"));
+            EXPECT_NE (Box(), nullptr);
+        }
+        ASSERT_TRUE (Type ("key Return"));
+        EXPECT_TRUE (Until ([] { return Box() == nullptr; }, 1)) << held;
+        Wait (Permission::reaction); // a Return right behind it would be meant for the box
+    }
+}
+
+TEST_F (StopKeys, AStopTakesBackWhatItsRunHasAsked)
+{
+    constexpr CommandID start = 350, stop = 351;
+    const struct
+    {
+        const char* question;
+        bool isCovered;
+    } cases[] = {{"(msg,Clamped?)", false}, {"(expr,msg('Clamped?'))", false}, {"(msg,Clamped?)", true}};
+    for (const auto& each : cases)
+    {
+        SCOPED_TRACE (each.question);
+        ASSERT_TRUE (Load (std::string (each.question) + "\nG1 X1 F600\n"));
+        ASSERT_TRUE (Run (start));
+        UntilAsked();
+        const juce::Component::SafePointer<juce::Component> question (Box());
+        if (each.isCovered)
+        {
+            Globals().PostWarning ("Something");
+            ASSERT_TRUE (Until ([&] { return Box() != question; }));
+        }
+        ASSERT_TRUE (Run (stop));
+        EXPECT_TRUE (Until ([&] { return question == nullptr; }, 5));
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_EQ (Box() != nullptr, each.isCovered) << "is no part of the run";
+        EXPECT_EQ (Globals().IsUIReady(), ! each.isCovered);
+        EXPECT_EQ (WorkPosition().X, 0);
+    }
+}
+
 // Who wants to be rid of a note presses twice, or holds the key.
 TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
 {
