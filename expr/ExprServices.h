@@ -75,6 +75,8 @@ public:
     virtual std::string GetCommandMdi (int /*id*/) { return {}; }
     /** The command of this name, or MDI name, may stop the machine. It waits for no other thread. */
     virtual bool IsStop (const std::string& /*command*/, bool /*isMdi*/) { return false; }
+    /** Without a value it would now release what it has stopped, or send it on. */
+    virtual bool GoesOn (const std::string& /*command*/, bool /*isMdi*/) { return false; }
     /** It moves an axis as long as it is repeated. */
     virtual bool IsJog (const std::string& /*command*/, bool /*isMdi*/) { return false; }
     /** Run the command on the message thread and wait for its result. */

@@ -423,20 +423,30 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
     if ((row->effect & (Moves | Passes)) == 0)
         return row->body (call);
 
-    // A key that is held has asked already; a value, as of a knob, holds as long as it is told.
-    const bool goesOn = row->stops == IfNotZero && ! FunctionStops (name, args, call.services);
-    const auto earlier = Repetition::FindEarlier (row->name, args, (row->effect & Passes) != 0 && row->stops == nullptr, goesOn);
+    const bool isMdi = row->stops == ByCommand<true>, isCommand = isMdi || row->stops == ByCommand<false>;
     const bool isSetting = args.size() > 1 && args[1].kind == Value::Number;
-    const auto isJog = [&] { return ! args.empty() && call.services.IsJog (args[0].text, row->stops == ByCommand<true>); };
-    if (earlier && (goesOn || (row->effect & Moves) != 0) && ! isSetting && ! isJog())
+    const bool mayStop = FunctionStops (name, args, call.services);
+    const bool goesOn =
+        ! mayStop ? row->stops == IfNotZero : isCommand && ! isSetting && call.services.GoesOn (args[0].text, isMdi);
+    const bool runsScript = (row->effect & Passes) != 0 && row->stops == nullptr;
+    const auto effect = mayStop && ! goesOn       ? Repetition::Stops
+                        : row->stops == IfNotZero ? Repetition::Ends
+                        : runsScript              ? Repetition::RunsScript
+                                                  : Repetition::Moves;
+    const auto earlier = Repetition::FindEarlier (row->name, args, effect);
+
+    // A key that is held has asked already; a value, as of a knob, holds as long as it is told.
+    const bool isJog = isCommand && call.services.IsJog (args[0].text, isMdi);
+    if (earlier && ! earlier->stops && (goesOn || (row->effect & Moves) != 0) && ! isSetting && ! isJog)
         return 0.0;
-    if (! earlier && (row->effect & Moves) != 0 && ! Permission::Current().IsValid() &&
-        ! FunctionStops (name, args, call.services))
+    if (! earlier && (row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! mayStop)
         return 0.0;
-    auto permission = earlier.value_or (Permission::Current());
-    std::optional<Permission::Scope> scopeOfPress;
-    if (earlier)
-        scopeOfPress.emplace (permission);
+    if (! earlier)
+        return row->body (call);
+    if (earlier->stops && isCommand && args.size() == 1)
+        args.push_back ({Value::Number, 1.0, {}, true}); // without a value, the second call would take it back
+    auto permission = earlier->permission;
+    const Permission::Scope scopeOfPress (permission);
     return row->body (call);
 }
 

@@ -22,24 +22,24 @@ Repetition::~Repetition()
     ofThread = outer;
 }
 
-std::optional<Permission> Repetition::FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript,
-                                                   bool endsEarlier)
+std::optional<Repetition::Call> Repetition::FindEarlier (const std::string& name, const std::vector<Value>& args, Effect effect)
 {
-    if (ofThread == nullptr || ofThread->depth != Permission::CountWaiting() || (runsScript && ofThread->kind != OfDevice))
+    if (ofThread == nullptr || ofThread->depth != Permission::CountWaiting() ||
+        (effect == RunsScript && ofThread->kind != OfDevice))
         return {};
     std::string call = name;
     for (const auto& arg : args)
         call += "," + (arg.kind == Value::String ? arg.text : std::to_string (arg.number));
-    const auto before = ofThread->last.find (call);
-    const bool isNew = before == ofThread->last.end();
+    const auto& last = ofThread->last;
+    if (const auto before = last.find (call); before != last.end())
+        return ofThread->calls.emplace (call, before->second).first->second;
+
     const auto isSame = [&] (const auto& each) { return startsWith (each.first, name + ","); };
-    const bool isUndone = endsEarlier && std::any_of (ofThread->last.begin(), ofThread->last.end(), isSame);
-    if (isNew && (ofThread->kind != AtRest || isUndone))
-    {
-        ofThread->calls.emplace (call, Permission::Current());
-        return {};
-    }
-    return ofThread->calls.emplace (call, isNew ? Permission::None() : before->second).first->second;
+    const bool isWished = effect == Stops || (effect == Ends && std::any_of (last.begin(), last.end(), isSame));
+    if (ofThread->kind == AtRest && ! isWished)
+        return ofThread->calls.emplace (call, Call{Permission::None()}).first->second;
+    ofThread->calls.emplace (call, Call{Permission::Current(), effect == Stops});
+    return {};
 }
 
 } // namespace ExpressionUtils

@@ -21,7 +21,12 @@ namespace ExpressionUtils
 class Repetition
 {
 public:
-    using Calls = std::map<std::string, Permission>;
+    struct Call
+    {
+        Permission permission;
+        bool stops = false; // and keeps the machine so
+    };
+    using Calls = std::map<std::string, Call>;
 
     enum Kind
     {
@@ -36,10 +41,15 @@ public:
     Repetition (const Repetition&) = delete;
     Repetition& operator= (const Repetition&) = delete;
 
-    /** Of a call that may set the machine in motion; empty when it is new. endsEarlier: it takes back what the same function has
-       done with another value. */
-    static std::optional<Permission> FindEarlier (const std::string& name, const std::vector<Value>& args, bool runsScript,
-                                                  bool endsEarlier = false);
+    enum Effect
+    {
+        Moves, // it may set the machine in motion
+        Ends,  // it takes back what the same function has done with another value
+        Stops,
+        RunsScript
+    };
+    /** Empty when the call is new. */
+    static std::optional<Call> FindEarlier (const std::string& name, const std::vector<Value>& args, Effect effect);
     const Calls& GetCalls() const { return calls; }
 
 private:

@@ -428,6 +428,14 @@ bool ExprLink::IsStop (const std::string& command, bool isMdi)
     return Command::mayStop (findCommand (*globals.commands, command, isMdi));
 }
 
+bool ExprLink::GoesOn (const std::string& command, bool isMdi)
+{
+    const auto id = findCommand (*globals.commands, command, isMdi);
+    const int state = globals.motionEngine->GetAbortState();
+    return (id == Command::emergencyStop && state > RunStateCls::Stopped) ||
+           (id == Command::pauseOrGoOn && state == RunStateCls::Paused);
+}
+
 bool ExprLink::IsJog (const std::string& command, bool isMdi)
 {
     const auto id = findCommand (*globals.commands, command, isMdi);

@@ -121,6 +121,7 @@ public:
     std::string GetCommandName (int id) override;
     std::string GetCommandMdi (int id) override;
     bool IsStop (const std::string& command, bool isMdi) override;
+    bool GoesOn (const std::string& command, bool isMdi) override;
     bool IsJog (const std::string& command, bool isMdi) override;
     bool RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
                      const Kestrovan::ExpressionUtils::StopWaiting& stop) override;

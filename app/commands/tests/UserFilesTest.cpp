@@ -184,6 +184,42 @@ TEST_F (UserFilesTest, ALeverOfTheLoopEndsOnlyItsOwnPause)
     events.Clear();
 }
 
+// As of a door, or of an emergency stop that latches.
+TEST_F (UserFilesTest, WhatTheLoopStopsStaysSoWhileItsSwitchIsOn)
+{
+    auto& events = Globals().stateManager->events;
+    const auto set = [] (double open) { Globals().evaluator->SetVariable ("open", false, open); };
+    const auto isRunning = [] { return engine().GetRunMode() == RunStateCls::ProgramRunning && ! engine().CanResume(); };
+    for (const std::string command : {"Stop", "Emergency_Stop", "Pause"})
+    {
+        SCOPED_TRACE (command);
+        set (0);
+        events.Clear();
+        ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", "if (open, cmd ('Machine." + command + "'), 0)\n"))));
+        ASSERT_TRUE (Load ("G91 F600\nG1 X30\n"));
+        ASSERT_TRUE (Run (350));
+        ASSERT_TRUE (Until (isRunning));
+        set (1);
+        ASSERT_TRUE (Until ([&] { return ! isRunning(); }, 3));
+        for (int i = 0; i < 2; ++i)
+        {
+            Wait (0.8);
+            commands().machine_SetEStop (false);
+            commands().machine_Start();
+            Wait (0.3);
+            EXPECT_FALSE (isRunning()) << i;
+        }
+        set (0);
+        Wait (0.1);
+        commands().machine_SetEStop (false);
+        Wait (0.5);
+        EXPECT_EQ (engine().GetAbortState() == RunStateCls::Paused, command == "Pause");
+        Run (351);
+        ASSERT_TRUE (UntilIdle());
+    }
+    events.Clear();
+}
+
 TEST_F (UserFilesTest, AJogOfTheLoopLastsAsLongAsItIsAskedFor)
 {
     auto& events = Globals().stateManager->events;
