@@ -394,6 +394,36 @@ void FunctionCall::ExpectText (size_t index) const
         Fail ("expects 'String' parameter " + std::to_string (index + 1) + ".");
 }
 
+/** What may set the machine in motion, or stop it. In a text that is repeated, a key that is held has asked for it already. */
+static double CallPressed (const Row& row, FunctionCall& call, std::vector<Value>& args)
+{
+    const bool isMdi = row.stops == ByCommand<true>, isCommand = isMdi || row.stops == ByCommand<false>;
+    const bool isSetting = args.size() > 1 && args[1].kind == Value::Number;
+    const bool mayStop = row.stops != nullptr && row.stops (args, call.services);
+    const bool goesOn =
+        ! mayStop ? row.stops == IfNotZero : isCommand && ! isSetting && call.services.GoesOn (args[0].text, isMdi);
+    const bool runsScript = (row.effect & Passes) != 0 && row.stops == nullptr;
+    const auto effect = mayStop && ! goesOn      ? Repetition::Stops
+                        : row.stops == IfNotZero ? Repetition::Ends
+                        : runsScript             ? Repetition::RunsScript
+                                                 : Repetition::Moves;
+    const auto earlier = Repetition::FindEarlier (row.name, args, effect);
+
+    // A value, as of a knob, holds as long as it is told.
+    const bool isJog = isCommand && call.services.IsJog (args[0].text, isMdi);
+    if (earlier && ! earlier->stops && (goesOn || (row.effect & Moves) != 0) && ! isSetting && ! isJog)
+        return 0.0;
+    if (! earlier && (row.effect & Moves) != 0 && ! Permission::Current().IsValid() && ! mayStop)
+        return 0.0;
+    if (! earlier)
+        return row.body (call);
+    if (earlier->stops && isCommand && args.size() == 1)
+        args.push_back ({Value::Number, 1.0, {}, true}); // without a value, the second call would take it back
+    auto permission = earlier->permission;
+    const Permission::Scope scopeOfPress (permission);
+    return row.body (call);
+}
+
 double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::vector<Value>& args, std::string* textResult)
 {
     const Row* row = FindRow (name);
@@ -423,31 +453,7 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
     if ((row->effect & (Moves | Passes)) == 0)
         return row->body (call);
 
-    const bool isMdi = row->stops == ByCommand<true>, isCommand = isMdi || row->stops == ByCommand<false>;
-    const bool isSetting = args.size() > 1 && args[1].kind == Value::Number;
-    const bool mayStop = FunctionStops (name, args, call.services);
-    const bool goesOn =
-        ! mayStop ? row->stops == IfNotZero : isCommand && ! isSetting && call.services.GoesOn (args[0].text, isMdi);
-    const bool runsScript = (row->effect & Passes) != 0 && row->stops == nullptr;
-    const auto effect = mayStop && ! goesOn       ? Repetition::Stops
-                        : row->stops == IfNotZero ? Repetition::Ends
-                        : runsScript              ? Repetition::RunsScript
-                                                  : Repetition::Moves;
-    const auto earlier = Repetition::FindEarlier (row->name, args, effect);
-
-    // A key that is held has asked already; a value, as of a knob, holds as long as it is told.
-    const bool isJog = isCommand && call.services.IsJog (args[0].text, isMdi);
-    if (earlier && ! earlier->stops && (goesOn || (row->effect & Moves) != 0) && ! isSetting && ! isJog)
-        return 0.0;
-    if (! earlier && (row->effect & Moves) != 0 && ! Permission::Current().IsValid() && ! mayStop)
-        return 0.0;
-    if (! earlier)
-        return row->body (call);
-    if (earlier->stops && isCommand && args.size() == 1)
-        args.push_back ({Value::Number, 1.0, {}, true}); // without a value, the second call would take it back
-    auto permission = earlier->permission;
-    const Permission::Scope scopeOfPress (permission);
-    return row->body (call);
+    return CallPressed (*row, call, args);
 }
 
 std::vector<FunctionHelp> GetFunctionHelp()
