@@ -19,6 +19,10 @@ void WayIn::Add (int32_t type, const MotionCmd::MoveData& move, int toolNumber)
     }
     const VECTOR start (move.startPosition), end (move.endPosition);
     highestZ = std::max ({highestZ, start.Z, end.Z});
+    if (move.probeMode > 0)
+        contact = end - start;
+    else if (contact.Dot (end - start) >= 0.0)
+        contact = {};
     if (type == MotionCmd::MoveLine && move.speedMode >= MotionCmd::SpeedSynchronised)
     {
         const bool comesOut = move.speedMode == MotionCmd::SpeedSynchronised && end.Z > start.Z;

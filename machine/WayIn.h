@@ -5,7 +5,7 @@
 
 #include <limits>
 
-/** What the moves of the tool tell about the way back out of the material: how high it has been, and the thread that it is in. */
+/** What the moves of the tool tell about the way back out of the material: how high it has been, and the thread or contact that it is in. */
 class WayIn
 {
 public:
@@ -21,6 +21,8 @@ public:
         tap: what else cuts threads there leaves them across.
     */
     bool IsInThread (const VECTOR& place, int toolNumber, bool isLathe) const;
+    /** The last move has led to a contact, or back from it: the tool may touch it once more. */
+    bool IsAtContact() const { return ! contact.IsZero(); }
     /** A straight way, in or out. */
     bool IsAlongThread (const VECTOR& start, const VECTOR& end) const;
     double GetHighestZ() const { return highestZ; }
@@ -34,4 +36,5 @@ private:
     double highestZ = -std::numeric_limits<double>::infinity();
     int32_t threadMode = 0; // SpeedSynchronised or SpeedTapping; 0: the tool is in none
     VECTOR mouth, depth;
+    VECTOR contact; // the way to it
 };

@@ -136,7 +136,7 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
         ShowDialogWnd(); // skipped lines ask the operator, while the machine rests
         return 1;
     }
-    if (queue.GetFreeCount() < spareRecords)
+    if (queue.GetFreeCount() < spareRecords || MustRestFor (*record))
         return 0;
     if (work.checkStart && record->IsMove())
         CheckStart (*record);

@@ -168,6 +168,8 @@ private:
     void ReturnToPause();
     void GoOn();
     void TurnSpindle();
+    void StartSpindle();
+    bool MustRestFor (const MotionCmd::Data& record);
     bool IsSpindleReady();
     void PauseWithoutSpindle();
     void TrackSpindle (const MotionCmd::Data& record);

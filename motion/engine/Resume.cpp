@@ -28,7 +28,7 @@ void MotionEngineCls::GoOn()
 
 // ---- The spindle ----
 
-/** The operator may have stopped it in the pause. */
+/** The operator may have stopped it in the pause. He touches it then, or puts in a probe: it turns for nothing but a cut. */
 void MotionEngineCls::TurnSpindle()
 {
     const auto& settings = services.GetSettings();
@@ -44,6 +44,14 @@ void MotionEngineCls::TurnSpindle()
     }
     if (spindle.direction == 0 || settings.eventStartFromSpindle == 0)
         return;
+    if (machine.GetSpindleDir() == 0 && ! planner->HasCutAhead())
+        work.spindleStart = RunWork::SpindleHeld;
+    else
+        StartSpindle();
+}
+
+void MotionEngineCls::StartSpindle()
+{
     if (machine.GetSpindleDir() != spindle.direction)
     {
         spindle.startTime = Clock::Milliseconds();
@@ -53,9 +61,23 @@ void MotionEngineCls::TurnSpindle()
     work.waitSpindle = true;
 }
 
+/** It starts where the axes rest, so that the first cut behind the pause has to wait for its turn. */
+bool MotionEngineCls::MustRestFor (const MotionCmd::Data& record)
+{
+    if (work.spindleStart == RunWork::SpindleDue)
+        StartSpindle();
+    if (work.spindleStart != RunWork::SpindleHeld || ! record.IsCut())
+        return false;
+    work.spindleStart = RunWork::SpindleDue;
+    queue.Push (MotionCmd::Data (MotionCmd::Synchronize));
+    return true;
+}
+
 /** No cut begins with a spindle that somebody has switched off while the program waited for it to run up. */
 void MotionEngineCls::PauseWithoutSpindle()
 {
+    if (work.spindleStart < RunWork::SpindleStarting)
+        return;
     if (std::exchange (work.spindleStart, RunWork::SpindleSettled) == RunWork::SpindleTakenBack)
         RequestPause();
 }

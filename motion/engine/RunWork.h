@@ -37,6 +37,8 @@ struct RunWork
     enum SpindleStart
     {
         SpindleSettled,
+        SpindleHeld,     // somebody has switched it off in a pause, and nothing has cut since
+        SpindleDue,      // the next move cuts
         SpindleStarting, // by the program, or its resume: nothing has moved since
         SpindleTakenBack // and somebody has switched it off
     };

@@ -64,6 +64,17 @@ void Interpolator_v1::LoseSpeed()
     std::fill_n (jogVel, 9, 0.0);
 }
 
+bool Interpolator_v1::HasCutAhead() const
+{
+    const auto& queue = services.GetQueue();
+    const bool isPassed = planStart.child >= GetChildCount (planStart.index);
+    for (int i = isPassed ? queue.WrapIndex (planStart.index + 1) : planStart.index; i != queue.GetWriteIndex();
+         i = queue.WrapIndex (i + 1))
+        if (const auto* record = queue.GetItem (i); record != nullptr && record->IsCut())
+            return true;
+    return false;
+}
+
 /** False when nothing is unread. Then the oldest record makes room for those that the planner waits for. */
 bool Interpolator_v1::ReadRecord()
 {
