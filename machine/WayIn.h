@@ -5,7 +5,7 @@
 
 #include <limits>
 
-/** What the moves of the tool tell about the way back out of the material: how high it has been, and the thread or contact that it is in. */
+/** What the moves of the tool tell about its way back: how high it has been, and the thread or contact that it is in. */
 class WayIn
 {
 public:

@@ -228,8 +228,10 @@ void Flood (Now now, Item item)
 
 void Spindle (Now now, Item item)
 {
-    item.enabled = spindleEnabled (now);
     item.checked = machine().GetSpindleDir() != 0;
+    // No box or window may stand between the operator and a spindle that he wants to stop.
+    const bool mayStop = item.checked && now.controllerReady && ::Settings().uiSpindleCmd == 0;
+    item.enabled = spindleEnabled (now) || (mayStop && now.abortState <= RunStateCls::Stopped);
 }
 
 // The last direction stays marked while the spindle stands.

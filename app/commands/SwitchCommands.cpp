@@ -176,9 +176,9 @@ bool CommandsCls::SwitchSpindle (int direction, bool reverse)
 
 bool CommandsCls::machine_Spindle()
 {
-    if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
-        return false;
     const bool turning = machine().GetSpindleDir() != 0;
+    if (IsEditGesture() || ! AreEnabled ({spindle}) || (! turning && ! AreEnabled ({spindleCW, spindleCCW})))
+        return false;
     if (! turning && (PressMoment::HasLapsed() || Permission::Current().IsStopped()))
         return false;
     const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();

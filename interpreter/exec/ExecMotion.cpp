@@ -138,7 +138,7 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
     modalState->wayIn.Add (record.type, move, modalState->currentTool);
-    record.cutsNothing = move.probeMode > 0 || modalState->wayIn.IsAtContact() || IsIn (SubsCls::CalledByMCode, 6);
+    record.cutsNothing = modalState->wayIn.IsAtContact() || IsIn (SubsCls::CalledByMCode, 6);
     if (! live && IsLathe())
         NoteSkippedWay (record, start, end);
 

@@ -135,6 +135,8 @@ void MotionEngineCls::PassProgramRunning()
         Clock::Sleep (1.0);
         return;
     }
+    if (std::exchange (work.offInDialog, false) && GetAbortState() == AbortNone)
+        TurnSpindle();
     if (HandleWaits())
     {
         Clock::Sleep (1.0);
@@ -506,7 +508,9 @@ void MotionEngineCls::WhileWaiting()
         return;
     }
     machine.CtrlPoll();
+    const bool waited = std::exchange (dialogWait, true); // it may have asked the operator
     SendImmediateCommands();
+    dialogWait = waited;
 }
 
 /** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */

@@ -168,7 +168,7 @@ private:
     void ReturnToPause();
     void GoOn();
     void TurnSpindle();
-    void StartSpindle();
+    void SwitchSpindle (int direction);
     bool MustRestFor (const MotionCmd::Data& record);
     bool IsSpindleReady();
     void PauseWithoutSpindle();

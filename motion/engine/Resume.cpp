@@ -28,11 +28,12 @@ void MotionEngineCls::GoOn()
 
 // ---- The spindle ----
 
-/** The operator may have stopped it in the pause. He touches it then, or puts in a probe: it turns for nothing but a cut. */
+/** The operator may have stopped it in the pause. He may touch the tool then, or put a sensor below it. */
 void MotionEngineCls::TurnSpindle()
 {
     const auto& settings = services.GetSettings();
     work.spindleStart = RunWork::SpindleSettled;
+    work.spindleDue = false;
     NoteSpindle (-1, spindle.speed); // an expression may have changed the factor in the middle of a thread
     if (planner->IsTapping())
     {
@@ -43,41 +44,46 @@ void MotionEngineCls::TurnSpindle()
         return;
     }
     if (spindle.direction == 0 || settings.eventStartFromSpindle == 0)
-        return;
-    if (machine.GetSpindleDir() == 0 && ! planner->HasCutAhead())
-        work.spindleStart = RunWork::SpindleHeld;
+        work.spindleHold = RunWork::HoldNone;
+    else if (machine.GetSpindleDir() == 0 && ! planner->HasCutAhead())
+        work.spindleHold = RunWork::HoldStanding;
     else
-        StartSpindle();
+        SwitchSpindle (spindle.direction);
 }
 
-void MotionEngineCls::StartSpindle()
+/** The axes rest until it turns, or stands. */
+void MotionEngineCls::SwitchSpindle (int direction)
 {
-    if (machine.GetSpindleDir() != spindle.direction)
+    if (machine.GetSpindleDir() != direction)
     {
         spindle.startTime = Clock::Milliseconds();
-        machine.CtrlSpindle (-1, -1, spindle.direction, true, (float) spindle.speed);
+        machine.CtrlSpindle (-1, -1, direction, true, (float) spindle.speed);
     }
-    work.spindleStart = RunWork::SpindleStarting;
+    work.spindleStart = direction != 0 ? RunWork::SpindleStarting : RunWork::SpindleSettled;
     work.waitSpindle = true;
 }
 
-/** It starts where the axes rest, so that the first cut behind the pause has to wait for its turn. */
+/** What comes next needs the spindle otherwise than a pause has left it. It is offered again where the axes have come to rest. */
 bool MotionEngineCls::MustRestFor (const MotionCmd::Data& record)
 {
-    if (work.spindleStart == RunWork::SpindleDue)
-        StartSpindle();
-    if (work.spindleStart != RunWork::SpindleHeld || ! record.IsCut())
+    const bool cuts = record.IsCut();
+    const auto wanted = cuts ? RunWork::HoldTurning : RunWork::HoldStanding;
+    if (work.spindleHold == RunWork::HoldNone || work.spindleHold == wanted || (! cuts && record.type != MotionCmd::Probe))
         return false;
-    work.spindleStart = RunWork::SpindleDue;
-    queue.Push (MotionCmd::Data (MotionCmd::Synchronize));
-    return true;
+    work.spindleDue = ! work.spindleDue;
+    if (work.spindleDue)
+    {
+        queue.Push (MotionCmd::Data (MotionCmd::Synchronize));
+        return true;
+    }
+    work.spindleHold = wanted;
+    SwitchSpindle (cuts ? spindle.direction : 0);
+    return false;
 }
 
 /** No cut begins with a spindle that somebody has switched off while the program waited for it to run up. */
 void MotionEngineCls::PauseWithoutSpindle()
 {
-    if (work.spindleStart < RunWork::SpindleStarting)
-        return;
     if (std::exchange (work.spindleStart, RunWork::SpindleSettled) == RunWork::SpindleTakenBack)
         RequestPause();
 }
@@ -109,10 +115,13 @@ bool MotionEngineCls::IsSpindleReady()
 {
     constexpr double nearly = 0.9;
     const auto& settings = services.GetSettings();
+    const bool stops = work.spindleHold == RunWork::HoldStanding;
     if (work.spindleStart == RunWork::SpindleTakenBack)
         return true;
-    if (Clock::Milliseconds() - spindle.startTime < 1000.0 * settings.spindleDelayStart)
+    if (Clock::Milliseconds() - spindle.startTime < 1000.0 * (stops ? settings.spindleDelayStop : settings.spindleDelayStart))
         return false;
+    if (stops)
+        return spindle.turning == 0;
     if (getSpindleSensor (settings) == 0)
         return true;
     double speed = spindle.speed;
@@ -195,6 +204,8 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
         const int direction = record.spindle.direction;
         if (direction != 0)
             spindle.speed = record.spindle.speed;
+        if (direction != 0 || record.spindle.immediate == 0)
+            work.spindleHold = RunWork::HoldNone;
         if (record.spindle.immediate == 0)
         {
             spindle.direction = direction;
@@ -205,6 +216,7 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
             if (direction != 0)
                 spindle.startTime = Clock::Milliseconds();
             switchedByHand (direction == spindle.direction);
+            work.offInDialog = direction == 0 && dialogWait;
         }
     }
     else if (record.type == MotionCmd::SpindleCmd)

@@ -37,12 +37,21 @@ struct RunWork
     enum SpindleStart
     {
         SpindleSettled,
-        SpindleHeld,     // somebody has switched it off in a pause, and nothing has cut since
-        SpindleDue,      // the next move cuts
         SpindleStarting, // by the program, or its resume: nothing has moved since
         SpindleTakenBack // and somebody has switched it off
     };
     SpindleStart spindleStart = SpindleSettled;
+
+    /** Somebody has switched it off in a pause, and nobody on again: it turns for cuts only. */
+    enum SpindleHold
+    {
+        HoldNone,
+        HoldStanding, // since then, or for a contact
+        HoldTurning   // for a cut
+    };
+    SpindleHold spindleHold = HoldNone;
+    bool spindleDue = false;  // it is to be switched where the axes come to rest
+    bool offInDialog = false; // somebody has switched it off while the run waited for an answer
 
     // When the controller has run empty in mid-motion.
     int emptyRoom = 0;      // its room when it holds nothing

@@ -11,6 +11,7 @@
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
 #include "expr/Parser.h"
+#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
 namespace
@@ -316,11 +317,16 @@ void runStopExpression (const std::string& expression, bool late)
     Globals().evaluator->Evaluate (expression, result);
 }
 
+static bool isStopNow (CommandID id)
+{
+    return Command::isStop (id) || (id == Command::spindle && Globals().machineState->GetSpindleDir() != 0);
+}
+
 bool isStopButton (const juce::Component* component)
 {
     for (; component != nullptr; component = component->getParentComponent())
         if (const auto* button = dynamic_cast<const MyToolbarButton*> (component))
-            return (button->GetKind() == ToolbarCommand && Command::isStop (button->GetCommandId())) ||
+            return (button->GetKind() == ToolbarCommand && isStopNow (button->GetCommandId())) ||
                    ! getStopExpression (button->GetKind(), button->GetCode()).empty();
     return false;
 }
