@@ -6,6 +6,7 @@ namespace
 {
 constexpr double turnedIn = 0.05; // mm
 constexpr double aside = 1.0;     // mm: who jogs a tap across in its hole has not freed it
+constexpr double nearlyStraight = 0.99;
 constexpr double straight = 0.05; // mm: so far the axes may rest beside the place that a line names
 }
 
@@ -17,11 +18,11 @@ void WayIn::Add (int32_t type, const MotionCmd::MoveData& move, int toolNumber)
         ForgetTool();
         tool = toolNumber;
     }
-    const VECTOR start (move.startPosition), end (move.endPosition);
+    const VECTOR start (move.startPosition), end (move.endPosition), way = end - start;
     highestZ = std::max ({highestZ, start.Z, end.Z});
     if (move.probeMode > 0)
-        contact = end - start;
-    else if (contact.Dot (end - start) >= 0.0)
+        contact = way;
+    else if (contact.Dot (way) > -nearlyStraight * contact.Length() * way.Length())
         contact = {};
     if (type == MotionCmd::MoveLine && move.speedMode >= MotionCmd::SpeedSynchronised)
     {

@@ -138,7 +138,8 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
     modalState->wayIn.Add (record.type, move, modalState->currentTool);
-    record.cutsNothing = modalState->wayIn.IsAtContact() || IsIn (SubsCls::CalledByMCode, 6);
+    const bool staysThere = record.type == MotionCmd::MoveLine && start.IsEqual (end); // G28 often begins so
+    record.cutsNothing = staysThere || modalState->wayIn.IsAtContact() || IsIn (SubsCls::CalledByMCode, 6);
     if (! live && IsLathe())
         NoteSkippedWay (record, start, end);
 

@@ -77,7 +77,7 @@ bool MotionEngineCls::MustRestFor (const MotionCmd::Data& record)
         return true;
     }
     work.spindleHold = wanted;
-    SwitchSpindle (cuts ? spindle.direction : 0);
+    SwitchSpindle (cuts ? int (spindle.direction) : 0);
     return false;
 }
 

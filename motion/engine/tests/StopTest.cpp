@@ -1,4 +1,5 @@
 #include "motion/engine/tests/EngineFixture.h"
+#include "testsupport/TempFolder.h"
 
 // A stop, a pause or an emergency stop that comes at any time holds: nothing moves that was asked for before it.
 
@@ -271,6 +272,48 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_NEAR (world.X(), 12.0, 0.011);
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+}
+
+// Who has switched it off may have a sensor below the tool. Here cuts go along Y, and nothing else does.
+TEST_F (LongRampTest, ASpindleSwitchedOffInAPauseTurnsForCutsOnly)
+{
+    TempFolder folder;
+    folder.write ("m6.gcode", "M6\nG53 G1 X20 F3000\n");
+    world.program.subsPaths.AddLines (L"./");
+    world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
+    std::atomic<bool> watches{false};
+    std::atomic<int> wrong{0}, cuts{0};
+    machine->AddObstacle (
+        [&, last = POSITION (0, 0, 0)] (const POSITION& tip) mutable
+        {
+            const bool moves = ! tip.IsEqualTol (last, 1e-6), isCut = tip.Y != last.Y;
+            last = tip;
+            cuts += watches && isCut;
+            wrong += watches && moves && isCut != (world.machine.GetSpindleDir() != 0);
+            return false;
+        });
+    for (const char* text :
+         {"M0\nG0 X20\nG38.2 Z-10 F3000\nG91 G1 Z1\nG38.2 Z-5\nG90 G0 Z0\nG1 Y5\nG38.2 Z-10\nG0 Z0\nG1 Y9\nM2\n",
+          "T1 M6\nG1 Y9 F3000\nM2\n"})
+    {
+        SCOPED_TRACE (text);
+        ASSERT_TRUE (world.Run ("G21 G90 G0 X0 Y0 Z0"));
+        ASSERT_TRUE (world.WaitForEnd());
+        world.Load (std::string ("G21 G90 M3 S1000\n") + text);
+        ASSERT_TRUE (world.Start());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0 || world.engine.IsResting(); }));
+        world.engine.RequestPause();
+        ASSERT_TRUE (WaitForPause());
+        world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+        cuts = 0;
+        watches = true;
+        ASSERT_TRUE (world.engine.RequestResume());
+        ASSERT_TRUE (world.WaitForEnd());
+        watches = false;
+        EXPECT_GT (cuts, 0);
+        EXPECT_EQ (wrong, 0);
+        EXPECT_EQ (world.machine.GetSpindleDir(), 1);
+    }
 }
 
 TEST_F (LongRampTest, APauseTakesBackAResumeThatStillWaitsForTheRamp)
