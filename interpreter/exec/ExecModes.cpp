@@ -446,7 +446,6 @@ void LineParseCls::EndToolChange()
     const bool isSkipped = modalState != realModalState; // nothing has been measured
     if (! isSkipped && modalState->toolLength == ToolLength::Known && readLive (modalState->GetSettings().tcToolMeasure) == 1)
         modalState->toolOffsetForeign = false;
-    Cmd_Synchronize (false); // a pause in it must not find the cut behind it read already
 }
 
 bool LineParseCls::IsIn (int callKind, int code) const

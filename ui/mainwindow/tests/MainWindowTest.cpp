@@ -969,6 +969,29 @@ TEST_F (StopKeys, AStopTakesBackWhatItsRunHasAsked)
     }
 }
 
+TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsForTheNextCut)
+{
+    constexpr CommandID start = 350, spindle = 396;
+    const auto turns = [] { return Globals().machineState->GetSpindleDir() != 0; };
+    window().toFront (true);
+    for (const std::string question : {"(msg,Clamped?)", "(expr,msg('Clamped?'))"})
+    {
+        SCOPED_TRACE (question);
+        ASSERT_TRUE (Load ("G91 M3 S1000\n" + question + "\nG0 X1\nG1 X1 F600\n"));
+        ASSERT_TRUE (Run (start));
+        UntilAsked();
+        ASSERT_TRUE (Until (turns));
+        const auto place = ButtonOf (spindle)->getScreenBounds().getCentre();
+        ASSERT_TRUE (Type ("mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1"));
+        EXPECT_TRUE (Until ([&] { return ! turns(); }));
+        EXPECT_FALSE (Run (spindle)) << "it would turn on";
+        Wait (Permission::reaction + 0.1);
+        ASSERT_TRUE (Type ("key Return"));
+        ASSERT_TRUE (UntilIdle());
+        EXPECT_TRUE (turns());
+    }
+}
+
 // Who wants to be rid of a note presses twice, or holds the key.
 TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
 {
