@@ -539,6 +539,8 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
         case MotionCmd::End:
         case MotionCmd::MotionMode: break;
         case MotionCmd::Probe:
+            if (work.spindleHold != RunWork::HoldNone)
+                StopHeldSpindle (source, line);
             machine.ResetProbe();
             machine.CtrlProbe (source, line, r.probe.probeMode);
             work.syncWait = true;

@@ -168,7 +168,8 @@ private:
     void ReturnToPause();
     void GoOn();
     void TurnSpindle();
-    void SwitchSpindle (int direction);
+    void StartSpindle();
+    void StopHeldSpindle (int sourceIndex, int line);
     bool MustRestFor (const MotionCmd::Data& record);
     bool IsSpindleReady();
     void PauseWithoutSpindle();

@@ -43,32 +43,39 @@ void MotionEngineCls::TurnSpindle()
             machine.CtrlSpindle (-1, -1, awaited, true, (float) spindle.speed);
         return;
     }
-    if (spindle.direction == 0 || settings.eventStartFromSpindle == 0)
+    const bool isWanted = spindle.direction != 0 && settings.eventStartFromSpindle != 0;
+    if (! isWanted)
         work.spindleHold = RunWork::HoldNone;
-    else if (machine.GetSpindleDir() == 0 && ! planner->HasCutAhead())
-        work.spindleHold = RunWork::HoldStanding;
-    else
-        SwitchSpindle (spindle.direction);
+    else if (machine.GetSpindleDir() == 0)
+        work.spindleHold = planner->HasCutAhead() ? RunWork::HoldTurning : RunWork::HoldStanding;
+    if (isWanted && work.spindleHold != RunWork::HoldStanding)
+        StartSpindle();
 }
 
-/** The axes rest until it turns, or stands. */
-void MotionEngineCls::SwitchSpindle (int direction)
+void MotionEngineCls::StartSpindle()
 {
-    if (machine.GetSpindleDir() != direction)
+    if (machine.GetSpindleDir() != spindle.direction)
     {
         spindle.startTime = Clock::Milliseconds();
-        machine.CtrlSpindle (-1, -1, direction, true, (float) spindle.speed);
+        machine.CtrlSpindle (-1, -1, spindle.direction, true, (float) spindle.speed);
     }
-    work.spindleStart = direction != 0 ? RunWork::SpindleStarting : RunWork::SpindleSettled;
+    work.spindleStart = RunWork::SpindleStarting;
     work.waitSpindle = true;
 }
 
-/** What comes next needs the spindle otherwise than a pause has left it. It is offered again where the axes have come to rest. */
+/** In front of a contact, behind the moves that the controller still has. */
+void MotionEngineCls::StopHeldSpindle (int sourceIndex, int line)
+{
+    if (std::exchange (work.spindleHold, RunWork::HoldStanding) == RunWork::HoldTurning)
+        machine.CtrlSpindle (sourceIndex, line, 0, false, 0.0f);
+    work.waitSpindle = true;
+    WaitForRoom(); // for the probe's own command
+}
+
+/** The first cut behind it needs the spindle. It is offered again where the axes have come to rest. */
 bool MotionEngineCls::MustRestFor (const MotionCmd::Data& record)
 {
-    const bool cuts = record.IsCut();
-    const auto wanted = cuts ? RunWork::HoldTurning : RunWork::HoldStanding;
-    if (work.spindleHold == RunWork::HoldNone || work.spindleHold == wanted || (! cuts && record.type != MotionCmd::Probe))
+    if (work.spindleHold != RunWork::HoldStanding || ! record.IsCut())
         return false;
     work.spindleDue = ! work.spindleDue;
     if (work.spindleDue)
@@ -76,8 +83,8 @@ bool MotionEngineCls::MustRestFor (const MotionCmd::Data& record)
         queue.Push (MotionCmd::Data (MotionCmd::Synchronize));
         return true;
     }
-    work.spindleHold = wanted;
-    SwitchSpindle (cuts ? int (spindle.direction) : 0);
+    work.spindleHold = RunWork::HoldTurning;
+    StartSpindle();
     return false;
 }
 
@@ -118,10 +125,12 @@ bool MotionEngineCls::IsSpindleReady()
     const bool stops = work.spindleHold == RunWork::HoldStanding;
     if (work.spindleStart == RunWork::SpindleTakenBack)
         return true;
+    if (stops && spindle.turning != 0)
+        spindle.startTime = Clock::Milliseconds(); // of its rest
     if (Clock::Milliseconds() - spindle.startTime < 1000.0 * (stops ? settings.spindleDelayStop : settings.spindleDelayStart))
         return false;
     if (stops)
-        return spindle.turning == 0;
+        return true;
     if (getSpindleSensor (settings) == 0)
         return true;
     double speed = spindle.speed;

@@ -50,7 +50,7 @@ struct RunWork
         HoldTurning   // for a cut
     };
     SpindleHold spindleHold = HoldNone;
-    bool spindleDue = false;  // it is to be switched where the axes come to rest
+    bool spindleDue = false;  // it turns again where the axes come to rest
     bool offInDialog = false; // somebody has switched it off while the run waited for an answer
 
     // When the controller has run empty in mid-motion.
