@@ -4,6 +4,7 @@
 #include "core/Clock.h"
 #include "core/FileLines.h"
 #include "motion/engine/JogDevice.h"
+#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
 using Kestrovan::ExpressionUtils::Repetition;
@@ -101,6 +102,20 @@ bool ExprEventsCls::IsHeldUp()
     return isHeld || ! running.MayMove();
 }
 
+/** What is held then would set the axes in motion again and again. */
+bool ExprEventsCls::AsksAtRest (const Lines& lines)
+{
+    Kestrovan::ExpressionUtils::Look look;
+    for (const auto& [name, value] : {std::pair ("_hw_idle", 1.0), {"_hw_stop", 1.0}, {"_hw_isjog", 0.0}, {"_hw_speed", 0.0}})
+        look.Set (name, value, true);
+    double result = 0.0;
+    for (const auto& line : lines)
+        Globals().evaluator->Foresee (*line.parsed, look, result);
+    const auto moves = [] (const auto& jog)
+    { return std::any_of (jog.axes.begin(), jog.axes.end(), [] (double axis) { return axis != 0.0; }); };
+    return std::any_of (look.jogs.begin(), look.jogs.end(), moves);
+}
+
 double ExprEventsCls::RunList (Event event)
 {
     Lines lines;
@@ -119,6 +134,7 @@ double ExprEventsCls::RunList (Event event)
         const bool mayStart = ! IsHeldUp() || ! hasJustRested;
         repetition.emplace (std::exchange (calls, {}), mayStart ? Repetition::OfTicks : Repetition::AtRest);
     }
+    const bool isMoving = ! Globals().machineState->IsIdle();
     const double begun = Clock::Seconds();
     double result = 0.0;
     std::vector<int> failed;
@@ -136,9 +152,10 @@ double ExprEventsCls::RunList (Event event)
         calls = repetition->GetCalls();
         auto& jog = *Globals().jogDevice;
         jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
-        jog.EndReport (sections[Loop], begun);
-        if (hasJustRested)
+        const bool asks = jog.EndReport (sections[Loop], begun);
+        if (hasJustRested || (asks && isStickHeld))
             jog.RefuseExpressionJog (sections[Loop]);
+        isStickHeld = isMoving && ! asks && AsksAtRest (lines);
     }
     repetition.reset();
     scope.reset();

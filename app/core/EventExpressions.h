@@ -49,6 +49,7 @@ private:
     using Lines = std::vector<Line>;
     bool HasJustRested();
     bool IsHeldUp();
+    static bool AsksAtRest (const Lines& lines);
 
     std::mutex lock; // guards lists and nextNumber; never held while an expression is evaluated
     std::array<Lines, eventCount> lists;
@@ -59,4 +60,5 @@ private:
     Permission running; // the last one while the program ran
     int abortState = 0;
     double stateTime = 0.0; // s; when that has changed
+    bool isStickHeld = false; // which the loop asks for only while the axes rest, and they have moved since
 };

@@ -210,7 +210,7 @@ bool MotionEngineCls::CyclePlanner()
 
     if (work.gap == RunWork::GapFound)
         EndMotion();
-    if (jog.IsActive())
+    if (GetRunMode() == JogRunning || jog.IsActive())
         jog.CheckTimeout();
     TrackExecution();
     const bool newDialog = ! dialogWait && dialogs->IsRunWaiting();

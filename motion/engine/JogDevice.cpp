@@ -298,12 +298,14 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
         found->second.heard = std::max (found->second.heard, Clock::Seconds());
 }
 
-void JogDeviceCls::EndReport (const std::string& device, double since, bool isUnknown)
+bool JogDeviceCls::EndReport (const std::string& device, double since, bool isUnknown)
 {
     const Guard guard (lock);
     const auto found = requests.find (device);
-    if (found == requests.end() || found->second.time >= since)
-        return;
+    if (found == requests.end())
+        return false;
+    if (found->second.time >= since)
+        return true;
     auto& request = found->second;
     std::fill (request.velocity, request.velocity + axisCount, 0.0);
     for (size_t i = 0; i < request.held.size() && ! isUnknown; ++i)
@@ -311,6 +313,7 @@ void JogDeviceCls::EndReport (const std::string& device, double since, bool isUn
             LetGo (request, i);
     if (! std::exchange (request.released, true))
         request.free = Clock::Seconds();
+    return false;
 }
 
 void JogDeviceCls::EndStep (const std::string& device)
@@ -389,6 +392,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         if (! request.released)
             request.held = {}; // by silence
         request.permission = Permission::Current().Begun();
+        request.waits = 0.0;
     }
     copyVelocities (velocities, request.velocity);
     const auto* sender = JogSender::Current();
@@ -553,20 +557,28 @@ bool JogDeviceCls::IsHandwheelAtRest() const
     return machine.GetCtrlMpgVelocity() == 0.0 && ! machine.GetStatus().ctrlMpgInDoubt;
 }
 
-/** Who is silent may ask. Who asks while another one has the machine is refused. */
+/**
+    Who is silent may ask. Who asks while another one has the machine is refused, and so is an input or wheel that was last seen at
+    rest in front of a hold-up: nobody knows when it was pressed.
+*/
 void JogDeviceCls::Listen (bool taken, int owner)
 {
-    const bool silent[] = {
-        true, GetKeys() == 0, IsHandwheelAtRest(), machine.GetPendantState().released, ! expression->valid, ! external.valid};
+    constexpr double interval = 0.05; // s, between two reports at the most
+    const double now = Clock::Seconds(), switchTime = machine.GetStatus().switchTime;
+    const auto pendant = machine.GetPendantState();
+    const double heard[] = {now, switchTime, switchTime, pendant.time};
+    const bool silent[] = {true, GetKeys() == 0, IsHandwheelAtRest(), pendant.released, ! expression->valid, ! external.valid};
     for (int source = SourceInputs; source <= SourceExternal; ++source)
         if (silent[source])
         {
             if (source <= SourcePendant)
-                pressed[source] = Permission();
+                pressed[source] = Permission::For (longestHoldUp + interval - std::max (0.0, now - heard[source]));
             inputsStep = inputsStep && source != SourceInputs;
         }
         else if (taken && source != owner)
             Refuse (source);
+        else if (source <= SourcePendant)
+            pressed[source] = pressed[source].Begun();
 }
 
 /** A request that comes while the last motion still ends waits for that, but no longer than its patience. */
@@ -734,6 +746,8 @@ void JogDeviceCls::CheckTimeout()
     const bool ofWindow = mode == SourceKeys || mode == SourceButtons;
     const bool unseen = ofWindow && ! stepActive && now - lastHeld > longestHoldUp;
     Listen (IsMoving(), mode);
+    if (mode == SourceNone)
+        return;
     if (unseen || (timeout != 0 && now - lastTime > timeout / 1000.0))
     {
         EndJog();

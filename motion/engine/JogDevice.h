@@ -101,8 +101,9 @@ public:
     void SetExternalJog (bool step, const double* velocities);
     /** The device has told all about its stick, which is held as it was. */
     void KeepExpressionJog (const std::string& device);
-    /** A device's statements have run since then. Without asking for a jog, it has let go, unless nobody knows. */
-    void EndReport (const std::string& device, double since, bool isUnknown = false);
+    /** A device's statements have run since then. Without asking for a jog, be it none, it has let go, unless nobody knows. True
+        when they have asked. */
+    bool EndReport (const std::string& device, double since, bool isUnknown = false);
     /** The device holds nothing behind the step that it has asked for, which is made all the same. */
     void EndStep (const std::string& device);
     /** The device is gone, or new, and nobody knows where its stick stands: it has to be seen at rest first. */
@@ -129,7 +130,7 @@ public:
     void EndInterruption();
     /** Starts a jog that a source asks for; true when one started. */
     bool Process();
-    /** After every cycle while IsActive: takes the source's new values, or stops when it has fallen silent. */
+    /** After every cycle of a jog, its ramp included: takes the source's new values, or stops when it has fallen silent. */
     void CheckTimeout();
     bool IsActive();
     /**
