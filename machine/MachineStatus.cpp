@@ -50,7 +50,6 @@ void MachineStatusStruct::Reset()
     }
     inputs = 0;
     limits = 0;
-    switchTime = std::numeric_limits<double>::infinity();
     jogInputs = 0;
     jogPot = 0;
     ctrl = 0;

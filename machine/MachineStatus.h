@@ -3,7 +3,6 @@
 #include "core/Live.h"
 
 #include <cstdint>
-#include <limits>
 
 /**
     What the controller last reported. The driver writes it after every exchange with the device, everybody reads it
@@ -66,7 +65,6 @@ struct MachineStatusStruct
     Live<uint32_t> inputs;
     Live<int32_t> limitCount = 8;
     Live<uint32_t> limits;
-    Live<double> switchTime = std::numeric_limits<double>::infinity(); // s; of the report that told of them; else they always hold
     Live<int32_t> jogCount = 11;
     Live<uint32_t> jogInputs;
     Live<uint16_t> jogPot; // 0 to 1023

@@ -102,17 +102,18 @@ bool ExprEventsCls::IsHeldUp()
     return isHeld || ! running.MayMove();
 }
 
-/** What is held then would set the axes in motion again and again. */
+/** Who asks for a jog only while the axes rest has not let go because they move now. */
 bool ExprEventsCls::AsksAtRest (const Lines& lines)
 {
     Kestrovan::ExpressionUtils::Look look;
-    for (const auto& [name, value] : {std::pair ("_hw_idle", 1.0), {"_hw_stop", 1.0}, {"_hw_isjog", 0.0}, {"_hw_speed", 0.0}})
-        look.Set (name, value, true);
+    for (const char* name : {"_hw_idle", "_hw_stop", "_hw_buffempty"})
+        look.Set (name, 1.0, true);
+    for (const char* name : {"_hw_isjog", "_hw_speed", "_hw_accel"})
+        look.Set (name, 0.0, true);
     double result = 0.0;
     for (const auto& line : lines)
         Globals().evaluator->Foresee (*line.parsed, look, result);
-    const auto moves = [] (const auto& jog)
-    { return std::any_of (jog.axes.begin(), jog.axes.end(), [] (double axis) { return axis != 0.0; }); };
+    const auto moves = [] (const auto& jog) { return jog.axes != std::array<double, axisCount>{}; };
     return std::any_of (look.jogs.begin(), look.jogs.end(), moves);
 }
 
@@ -134,7 +135,7 @@ double ExprEventsCls::RunList (Event event)
         const bool mayStart = ! IsHeldUp() || ! hasJustRested;
         repetition.emplace (std::exchange (calls, {}), mayStart ? Repetition::OfTicks : Repetition::AtRest);
     }
-    const bool isMoving = ! Globals().machineState->IsIdle();
+    const bool isAtRest = Globals().machineState->IsIdle();
     const double begun = Clock::Seconds();
     double result = 0.0;
     std::vector<int> failed;
@@ -153,9 +154,10 @@ double ExprEventsCls::RunList (Event event)
         auto& jog = *Globals().jogDevice;
         jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
         const bool asks = jog.EndReport (sections[Loop], begun);
-        if (hasJustRested || (asks && isStickHeld))
+        if (! asks && ! (isAtRest && Globals().machineState->IsIdle()) && AsksAtRest (lines))
+            jog.EndExpressionJog (sections[Loop]);
+        if (hasJustRested)
             jog.RefuseExpressionJog (sections[Loop]);
-        isStickHeld = isMoving && ! asks && AsksAtRest (lines);
     }
     repetition.reset();
     scope.reset();

@@ -60,5 +60,4 @@ private:
     Permission running; // the last one while the program ran
     int abortState = 0;
     double stateTime = 0.0; // s; when that has changed
-    bool isStickHeld = false; // which the loop asks for only while the axes rest, and they have moved since
 };

@@ -111,7 +111,6 @@ void ControllerKestrovan::ReportSwitches (const CtrlStatus& device)
     status.inputs = device.Inputs;
     status.limits = device.Limits;
     status.jogInputs = device.JogInputs;
-    status.switchTime = Clock::Seconds();
     status.jogPot = device.JogPot;
     status.ctrl = device.Ctrl;
     status.error = (device.Ctrl & errorInput) != 0;

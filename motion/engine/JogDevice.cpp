@@ -170,6 +170,14 @@ void JogDeviceCls::Interrupt()
     interrupted = true;
 }
 
+void JogDeviceCls::RefusePressed()
+{
+    const Guard guard (lock);
+    for (const int source : {SourceInputs, SourceHandwheel, SourcePendant})
+        if (! IsMoving() || source != mode)
+            Refuse (source);
+}
+
 void JogDeviceCls::EndInterruption()
 {
     const Guard guard (lock);
@@ -243,7 +251,7 @@ void JogDeviceCls::LetGo (const Request& request, size_t axis)
 void JogDeviceCls::LoseStick (Request& request)
 {
     for (size_t i = 0; i < request.held.size(); ++i)
-        if (request.held[i])
+        if (request.held[i] && request.held[i]->MayMove())
             LetGo (request, i);
     Refuse (request);
     request.heard = std::numeric_limits<double>::infinity();
@@ -302,10 +310,8 @@ bool JogDeviceCls::EndReport (const std::string& device, double since, bool isUn
 {
     const Guard guard (lock);
     const auto found = requests.find (device);
-    if (found == requests.end())
-        return false;
-    if (found->second.time >= since)
-        return true;
+    if (found == requests.end() || found->second.time >= since)
+        return found != requests.end() && ! found->second.released;
     auto& request = found->second;
     std::fill (request.velocity, request.velocity + axisCount, 0.0);
     for (size_t i = 0; i < request.held.size() && ! isUnknown; ++i)
@@ -557,28 +563,20 @@ bool JogDeviceCls::IsHandwheelAtRest() const
     return machine.GetCtrlMpgVelocity() == 0.0 && ! machine.GetStatus().ctrlMpgInDoubt;
 }
 
-/**
-    Who is silent may ask. Who asks while another one has the machine is refused, and so is an input or wheel that was last seen at
-    rest in front of a hold-up: nobody knows when it was pressed.
-*/
+/** Who is silent may ask. Who asks while another one has the machine is refused. */
 void JogDeviceCls::Listen (bool taken, int owner)
 {
-    constexpr double interval = 0.05; // s, between two reports at the most
-    const double now = Clock::Seconds(), switchTime = machine.GetStatus().switchTime;
-    const auto pendant = machine.GetPendantState();
-    const double heard[] = {now, switchTime, switchTime, pendant.time};
-    const bool silent[] = {true, GetKeys() == 0, IsHandwheelAtRest(), pendant.released, ! expression->valid, ! external.valid};
+    const bool silent[] = {
+        true, GetKeys() == 0, IsHandwheelAtRest(), machine.GetPendantState().released, ! expression->valid, ! external.valid};
     for (int source = SourceInputs; source <= SourceExternal; ++source)
         if (silent[source])
         {
             if (source <= SourcePendant)
-                pressed[source] = Permission::For (longestHoldUp + interval - std::max (0.0, now - heard[source]));
+                pressed[source] = Permission();
             inputsStep = inputsStep && source != SourceInputs;
         }
         else if (taken && source != owner)
             Refuse (source);
-        else if (source <= SourcePendant)
-            pressed[source] = pressed[source].Begun();
 }
 
 /** A request that comes while the last motion still ends waits for that, but no longer than its patience. */
@@ -746,8 +744,6 @@ void JogDeviceCls::CheckTimeout()
     const bool ofWindow = mode == SourceKeys || mode == SourceButtons;
     const bool unseen = ofWindow && ! stepActive && now - lastHeld > longestHoldUp;
     Listen (IsMoving(), mode);
-    if (mode == SourceNone)
-        return;
     if (unseen || (timeout != 0 && now - lastTime > timeout / 1000.0))
     {
         EndJog();

@@ -200,7 +200,7 @@ void MachineStateCls::SetPendantState (const PendantState& state)
     const std::lock_guard<std::mutex> guard (pendantLock);
     pendant = state;
     pendant.released = state.released && state.velocity == 0.0;
-    pendant.time = Clock::Seconds();
+    pendantTime = Clock::Seconds();
 }
 
 MachineStateCls::PendantState MachineStateCls::GetPendantState() const
@@ -208,7 +208,10 @@ MachineStateCls::PendantState MachineStateCls::GetPendantState() const
     constexpr double patience = 0.25; // s; a driver that is held up must not keep the axis going
     const std::lock_guard<std::mutex> guard (pendantLock);
     auto state = pendant;
-    if (Clock::Seconds() - state.time > patience)
+    if (Clock::Seconds() - pendantTime > patience)
+    {
         state.velocity = 0.0;
+        state.released = false; // nobody knows
+    }
     return state;
 }

@@ -258,7 +258,6 @@ public:
         int8_t axisNum = -1;        // that the wheel jogs, -1 none
         double velocity = 0.0;      // counts a second
         bool released = true;       // its driver has seen the wheel at rest since it turned last
-        double time = std::numeric_limits<double>::infinity(); // s; of its driver's report, infinity without one
     };
     /** Repeated as long as the wheel turns: a velocity counts for a quarter of a second. */
     void SetPendantState (const PendantState& state);
@@ -319,4 +318,5 @@ private:
 
     mutable std::mutex pendantLock; // guards these two
     PendantState pendant;
+    double pendantTime = 0.0; // s
 };

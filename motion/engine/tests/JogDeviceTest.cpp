@@ -492,6 +492,11 @@ TEST_F (JogDeviceTest, NobodyLetsGoForSomebodyElse)
     EXPECT_FALSE (ask ("3", right, true));
     ask ("4", none, true);
     EXPECT_TRUE (ask ("5", right, true));
+    Permission::Stop();
+    jog.Interrupt();
+    EXPECT_FALSE (ask ("6", right, true));
+    clock.Advance (2000);
+    EXPECT_TRUE (ask ("7", right, true)) << "he has let go by silence";
 }
 
 // Two levers, and the same statement for both axes with each of them. They report changes only.
