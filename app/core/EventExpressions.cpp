@@ -3,6 +3,7 @@
 #include "app/core/Globals.h"
 #include "core/Clock.h"
 #include "core/FileLines.h"
+#include "expr/RestingMachine.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -102,14 +103,9 @@ bool ExprEventsCls::IsHeldUp()
     return isHeld || ! running.MayMove();
 }
 
-/** Who asks for a jog only while the axes rest has not let go because they move now. */
 bool ExprEventsCls::AsksAtRest (const Lines& lines)
 {
-    Kestrovan::ExpressionUtils::Look look;
-    for (const char* name : {"_hw_idle", "_hw_stop", "_hw_buffempty"})
-        look.Set (name, 1.0, true);
-    for (const char* name : {"_hw_isjog", "_hw_speed", "_hw_accel"})
-        look.Set (name, 0.0, true);
+    auto look = Kestrovan::ExpressionUtils::atRest ({});
     double result = 0.0;
     for (const auto& line : lines)
         Globals().evaluator->Foresee (*line.parsed, look, result);
@@ -154,7 +150,7 @@ double ExprEventsCls::RunList (Event event)
         auto& jog = *Globals().jogDevice;
         jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
         const bool asks = jog.EndReport (sections[Loop], begun);
-        if (! asks && ! (isAtRest && Globals().machineState->IsIdle()) && AsksAtRest (lines))
+        if (! asks && ! isAtRest && AsksAtRest (lines))
             jog.EndExpressionJog (sections[Loop]);
         if (hasJustRested)
             jog.RefuseExpressionJog (sections[Loop]);

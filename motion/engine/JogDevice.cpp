@@ -217,7 +217,8 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     for (size_t i = 0; isStick && i < before.size(); ++i)
         if (before[i] && before[i]->MayMove() && ! request.held[i])
             LetGo (request, i);
-    if ((asks && (interrupted || hasStepped)) || IsHeldBack (request))
+    const bool isLate = isStick && Clock::Seconds() - asked > longestHoldUp; // and may have been let go since
+    if ((asks && (interrupted || hasStepped || isLate)) || IsHeldBack (request))
         Refuse (request);
     bool isPushed = ! isStick; // and not only held, while somebody has pushed another one since
     for (size_t i = 0; i < before.size(); ++i)

@@ -259,7 +259,7 @@ TEST_F (UserFilesTest, AStickThatTheLoopHearsOnlyAtRestMovesOnce)
         Wait (0.5);
         EXPECT_FALSE (moves (1.0)) << i;
         set (0);
-        Wait (0.1);
+        Wait (0.3);
     }
     events.Clear();
 }

@@ -564,6 +564,27 @@ TEST_F (JogDeviceTest, SticksMayTellEachOthersPlaces)
     EXPECT_EQ (move ("a", x, 0.5), Places (0.5, 0.0));
 }
 
+// Its report has waited while the program stood still.
+TEST_F (JogDeviceTest, AStickThatIsHeardLateHasToBeLetGo)
+{
+    constexpr double right[axisCount] = {1.0}, none[axisCount] = {};
+    const auto ask = [&] (const double* places, double waited)
+    {
+        clock.Advance (50);
+        const double pushed = Clock::Seconds() - waited;
+        auto permission = Permission::ForPress (pushed, pushed);
+        const Permission::Scope scope (permission);
+        const JogSender sender ("stick", JogSender::TellsChanges);
+        jog.SetExpressionJog (false, places, 5.0, 0.0);
+        return jog.Process();
+    };
+    clock.Advance (5000);
+    EXPECT_FALSE (ask (right, 2.0));
+    EXPECT_FALSE (ask (right, 0.0));
+    EXPECT_FALSE (ask (none, 0.0));
+    EXPECT_TRUE (ask (right, 0.0));
+}
+
 TEST_F (JogDeviceTest, AnAxisWhoseStickIsNotKnownHoldsUpNoOther)
 {
     constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
