@@ -5,7 +5,6 @@
 #include "core/FileLines.h"
 #include "expr/RestingMachine.h"
 #include "motion/engine/JogDevice.h"
-#include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
 using Kestrovan::ExpressionUtils::Repetition;
@@ -131,7 +130,6 @@ double ExprEventsCls::RunList (Event event)
         const bool mayStart = ! IsHeldUp() || ! hasJustRested;
         repetition.emplace (std::exchange (calls, {}), mayStart ? Repetition::OfTicks : Repetition::AtRest);
     }
-    const bool isAtRest = Globals().machineState->IsIdle();
     const double begun = Clock::Seconds();
     double result = 0.0;
     std::vector<int> failed;
@@ -150,7 +148,7 @@ double ExprEventsCls::RunList (Event event)
         auto& jog = *Globals().jogDevice;
         jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
         const bool asks = jog.EndReport (sections[Loop], begun);
-        if (! asks && ! isAtRest && AsksAtRest (lines))
+        if (! asks && AsksAtRest (lines))
             jog.EndExpressionJog (sections[Loop]);
         if (hasJustRested)
             jog.RefuseExpressionJog (sections[Loop]);

@@ -3,7 +3,6 @@
 #include "core/Clock.h"
 #include "expr/ExprServices.h"
 #include "expr/RestingMachine.h"
-#include "motion/engine/MachineState.h"
 
 using namespace Kestrovan::ExpressionUtils;
 
@@ -196,18 +195,16 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Ax
 */
 Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
 {
-    const bool isMoving = ! services.GetMachine().IsIdle();
     const auto now = GetNow (statements);
     auto look = now;
     const bool isKnown = Ask (statements, look);
     const auto jog = sumOfJogs (look);
     const bool asks = jog != none;
     stick.isUnknown = asks ? std::any_of (jog.begin(), jog.end(), [] (double axis) { return std::isnan (axis); }) : ! isKnown;
-    if (auto resting = atRest (now);
-        isMoving && ! asks && ! stick.isUnknown && Ask (statements, resting) && sumOfJogs (resting) != none)
+    if (auto resting = atRest (now); ! asks && isKnown && Ask (statements, resting) && sumOfJogs (resting) != none)
     {
-        stick.isUnknown = true;
         services.EndJog (stick.name);
+        stick.isUnknown = true;
     }
     if (stick.isUnknown)
         return look;
