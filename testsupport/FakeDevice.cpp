@@ -459,6 +459,12 @@ void FakeDevice::SetError (bool on)
     status.ErrorEStopCnt += on ? 1 : 0;
 }
 
+void FakeDevice::PressJogInputs (uint32_t inputs)
+{
+    const Guard guard (lock);
+    status.JogInputs = inputs;
+}
+
 void FakeDevice::TurnHandwheel (int counts)
 {
     const Guard guard (lock);

@@ -35,6 +35,7 @@ public:
     /** The error input, as from the alarm of a drive. */
     void SetError (bool on);
     void TurnHandwheel (int counts);
+    void PressJogInputs (uint32_t inputs);
     /** How fast the spindle's speed changes. */
     void SetSpindleRamp (double rpmPerMs);
     /** How much faster it turns than it was told. */

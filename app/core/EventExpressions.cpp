@@ -3,6 +3,7 @@
 #include "app/core/Globals.h"
 #include "core/Clock.h"
 #include "core/FileLines.h"
+#include "expr/RestingMachine.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MotionEngine.h"
 
@@ -101,6 +102,16 @@ bool ExprEventsCls::IsHeldUp()
     return isHeld || ! running.MayMove();
 }
 
+bool ExprEventsCls::AsksAtRest (const Lines& lines)
+{
+    auto look = Kestrovan::ExpressionUtils::atRest ({});
+    double result = 0.0;
+    for (const auto& line : lines)
+        Globals().evaluator->Foresee (*line.parsed, look, result);
+    const auto moves = [] (const auto& jog) { return jog.axes != std::array<double, axisCount>{}; };
+    return std::any_of (look.jogs.begin(), look.jogs.end(), moves);
+}
+
 double ExprEventsCls::RunList (Event event)
 {
     Lines lines;
@@ -136,7 +147,9 @@ double ExprEventsCls::RunList (Event event)
         calls = repetition->GetCalls();
         auto& jog = *Globals().jogDevice;
         jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
-        jog.EndReport (sections[Loop], begun);
+        const bool asks = jog.EndReport (sections[Loop], begun);
+        if (! asks && AsksAtRest (lines))
+            jog.EndExpressionJog (sections[Loop]);
         if (hasJustRested)
             jog.RefuseExpressionJog (sections[Loop]);
     }

@@ -49,6 +49,7 @@ private:
     using Lines = std::vector<Line>;
     bool HasJustRested();
     bool IsHeldUp();
+    static bool AsksAtRest (const Lines& lines);
 
     std::mutex lock; // guards lists and nextNumber; never held while an expression is evaluated
     std::array<Lines, eventCount> lists;

@@ -42,8 +42,8 @@ int lengthOfBegunStop (const juce::String& line)
 // A shell names nobody: who writes by one is the same sender as all who do.
 TextReply runFor (const std::shared_ptr<TextPipe>& client, const juce::String& text)
 {
-    const auto process = client != nullptr ? std::to_string (client->GetClient()) : "";
-    const JogSender sender ("client " + process, JogSender::Asks, client != nullptr);
+    const int process = client != nullptr ? client->GetClient() : 0;
+    const JogSender sender ("client " + std::to_string (process), JogSender::Asks, process != 0);
     return runTextCommand (text);
 }
 }

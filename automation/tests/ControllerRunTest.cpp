@@ -58,9 +58,21 @@ struct ControllerRunRealTime : testing::Test
         }
     }
 
+    void WriteInStandstill (const std::string& text)
+    {
+        ASSERT_TRUE (client.IsOpen() || client.Connect());
+        kill (program.process, SIGSTOP);
+        int status = 0;
+        ASSERT_EQ (waitpid (program.process, &status, WUNTRACED), program.process);
+        EXPECT_TRUE (client.Write (text));
+        Clock::Sleep (2500);
+        kill (program.process, SIGCONT);
+    }
+
     FakeDevice device;
     FakeNetwork network{device};
     StartedProgram program{Settings()};
+    TextPipe client;
     bool endsByItself = false;
 };
 } // namespace
@@ -193,16 +205,27 @@ TEST_F (ControllerRunRealTime, AnEmergencyStopOutlivesAStandstillOfTheProgram)
 {
     ASSERT_TRUE (Until ("iscontrollerready"));
     ASSERT_TRUE (Until ("iscodeexenabled"));
-    TextPipe client;
-    ASSERT_TRUE (client.Connect());
-    kill (program.process, SIGSTOP);
-    int status = 0;
-    ASSERT_EQ (waitpid (program.process, &status, WUNTRACED), program.process);
-    EXPECT_TRUE (client.Write ("startcode G0 X9\nevaluate cmd('Machine.Emergency_Stop')\n"));
-    Clock::Sleep (2500);
-    kill (program.process, SIGCONT);
+    WriteInStandstill ("startcode G0 X9\nevaluate cmd('Machine.Emergency_Stop')\n");
     EXPECT_TRUE (Until ("isestop"));
     EXPECT_EQ (Ask ("estop_disable"), "1");
     ASSERT_TRUE (Until ("iscodeexenabled"));
     ExpectAt (0, 0, 0);
+}
+
+TEST_F (ControllerRunRealTime, WhoHasLetGoInAStandstillMayJogAgain)
+{
+    ASSERT_TRUE (Until ("iscontrollerready"));
+    ASSERT_TRUE (Until ("iscodeexenabled"));
+    const auto jogs = [this]
+    {
+        const auto start = device.GetPosition()[0];
+        return client.Write ("evaluate jog(0,1,0,0)\n") && waitUntil ([&] { return device.GetPosition()[0] > start; }, 3);
+    };
+    ASSERT_TRUE (client.Connect());
+    ASSERT_TRUE (jogs());
+    WriteInStandstill ("evaluate jog(0,0,0,0)\n");
+    ASSERT_TRUE (Until ("isidle"));
+    EXPECT_TRUE (jogs());
+    EXPECT_TRUE (client.Write ("evaluate jog(0,0,0,0)\n"));
+    EXPECT_TRUE (Until ("isidle"));
 }

@@ -2,6 +2,7 @@
 
 #include "core/Clock.h"
 #include "expr/ExprServices.h"
+#include "expr/RestingMachine.h"
 
 using namespace Kestrovan::ExpressionUtils;
 
@@ -200,6 +201,11 @@ Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
     const auto jog = sumOfJogs (look);
     const bool asks = jog != none;
     stick.isUnknown = asks ? std::any_of (jog.begin(), jog.end(), [] (double axis) { return std::isnan (axis); }) : ! isKnown;
+    if (auto resting = atRest (now); ! asks && isKnown && Ask (statements, resting) && sumOfJogs (resting) != none)
+    {
+        services.EndJog (stick.name);
+        stick.isUnknown = true;
+    }
     if (stick.isUnknown)
         return look;
     bool isMore = false;

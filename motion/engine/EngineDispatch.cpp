@@ -521,11 +521,11 @@ void MotionEngineCls::SendSpindle (int source, const MotionCmd::Data& record)
 {
     const auto& wish = record.spindle;
     const bool turnsWithResume = wish.direction != 0 && wish.immediate == 0 && services.GetSettings().eventStartFromSpindle != 0;
-    if (turnsWithResume && PauseBehindSilence())
+    if (turnsWithResume && PauseBehindSilence (TakeSilence()))
         return;
     NoteSpindle (source, wish.speed);
     machine.CtrlSpindle (source, record.line, wish.direction, wish.immediate != 0, (float) wish.speed);
-    if (turnsWithResume && PauseBehindSilence()) // it was told in the silence
+    if (turnsWithResume && PauseBehindSilence (TakeSilence())) // it was told in the silence
         machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
 }
 

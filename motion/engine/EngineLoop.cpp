@@ -59,18 +59,29 @@ void MotionEngineCls::Pass()
 void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
-    PauseBehindSilence();
+    const double silence = TakeSilence();
+    PauseBehindSilence (silence);
+    if (silence > 1000.0 * JogDeviceCls::longestHoldUp)
+    {
+        machine.CtrlPollNow(); // the answer that has ended it may be as old
+        jog.RefusePressed();
+    }
     // Looked at first: an answer that comes now counts in the next pass.
     const bool hasWaited = std::exchange (dialogWait, dialogs->IsRunWaiting());
     TakeDialogAnswers (hasWaited);
 }
 
+/** The longest time since the last call for which this thread has heard nothing, in ms. */
+double MotionEngineCls::TakeSilence()
+{
+    return std::max (MachineStateCls::TakeLongestCall(), Clock::TakeLongestOversleep());
+}
+
 /** Who has seen the machine stand for long doesn't expect that it goes on by itself, whatever it has waited for. */
-bool MotionEngineCls::PauseBehindSilence()
+bool MotionEngineCls::PauseBehindSilence (double silence)
 {
     constexpr double longest = 1000.0; // ms
-    const bool wasSilent = std::max (MachineStateCls::TakeLongestCall(), Clock::TakeLongestOversleep()) > longest;
-    if (! wasSilent || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() || planner->IsTapping())
+    if (silence <= longest || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() || planner->IsTapping())
         return false;
     work.tellGap = true;
     return RequestPause();

@@ -170,6 +170,14 @@ void JogDeviceCls::Interrupt()
     interrupted = true;
 }
 
+void JogDeviceCls::RefusePressed()
+{
+    const Guard guard (lock);
+    for (const int source : {SourceInputs, SourceHandwheel, SourcePendant})
+        if (! IsMoving() || source != mode)
+            Refuse (source);
+}
+
 void JogDeviceCls::EndInterruption()
 {
     const Guard guard (lock);
@@ -209,7 +217,8 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
     for (size_t i = 0; isStick && i < before.size(); ++i)
         if (before[i] && before[i]->MayMove() && ! request.held[i])
             LetGo (request, i);
-    if ((asks && (interrupted || hasStepped)) || IsHeldBack (request))
+    const bool isLate = isStick && Clock::Seconds() - asked > longestHoldUp; // and may have been let go since
+    if ((asks && (interrupted || hasStepped || isLate)) || IsHeldBack (request))
         Refuse (request);
     bool isPushed = ! isStick; // and not only held, while somebody has pushed another one since
     for (size_t i = 0; i < before.size(); ++i)
@@ -243,7 +252,7 @@ void JogDeviceCls::LetGo (const Request& request, size_t axis)
 void JogDeviceCls::LoseStick (Request& request)
 {
     for (size_t i = 0; i < request.held.size(); ++i)
-        if (request.held[i])
+        if (request.held[i] && request.held[i]->MayMove())
             LetGo (request, i);
     Refuse (request);
     request.heard = std::numeric_limits<double>::infinity();
@@ -298,12 +307,12 @@ void JogDeviceCls::KeepExpressionJog (const std::string& device)
         found->second.heard = std::max (found->second.heard, Clock::Seconds());
 }
 
-void JogDeviceCls::EndReport (const std::string& device, double since, bool isUnknown)
+bool JogDeviceCls::EndReport (const std::string& device, double since, bool isUnknown)
 {
     const Guard guard (lock);
     const auto found = requests.find (device);
     if (found == requests.end() || found->second.time >= since)
-        return;
+        return found != requests.end() && ! found->second.released;
     auto& request = found->second;
     std::fill (request.velocity, request.velocity + axisCount, 0.0);
     for (size_t i = 0; i < request.held.size() && ! isUnknown; ++i)
@@ -311,6 +320,7 @@ void JogDeviceCls::EndReport (const std::string& device, double since, bool isUn
             LetGo (request, i);
     if (! std::exchange (request.released, true))
         request.free = Clock::Seconds();
+    return false;
 }
 
 void JogDeviceCls::EndStep (const std::string& device)
@@ -389,6 +399,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
         if (! request.released)
             request.held = {}; // by silence
         request.permission = Permission::Current().Begun();
+        request.waits = 0.0;
     }
     copyVelocities (velocities, request.velocity);
     const auto* sender = JogSender::Current();

@@ -101,8 +101,9 @@ public:
     void SetExternalJog (bool step, const double* velocities);
     /** The device has told all about its stick, which is held as it was. */
     void KeepExpressionJog (const std::string& device);
-    /** A device's statements have run since then. Without asking for a jog, it has let go, unless nobody knows. */
-    void EndReport (const std::string& device, double since, bool isUnknown = false);
+    /** A device's statements have run since then. Without asking for a jog, it has let go, unless nobody knows. True when they
+        have. */
+    bool EndReport (const std::string& device, double since, bool isUnknown = false);
     /** The device holds nothing behind the step that it has asked for, which is made all the same. */
     void EndStep (const std::string& device);
     /** The device is gone, or new, and nobody knows where its stick stands: it has to be seen at rest first. */
@@ -125,6 +126,9 @@ public:
     /** A stop, a program or a dialog ends every jog. What is asked for until EndInterruption, or until the next Process, never
         begins. */
     void Interrupt();
+    /** Nobody could be heard for longer than `longestHoldUp`: inputs and wheels that read as pressed now have to be let go first,
+        but for those that move the axes. */
+    void RefusePressed();
     /** Before others see that the machine rests: who asks behind that may begin. */
     void EndInterruption();
     /** Starts a jog that a source asks for; true when one started. */

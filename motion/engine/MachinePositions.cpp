@@ -209,6 +209,9 @@ MachineStateCls::PendantState MachineStateCls::GetPendantState() const
     const std::lock_guard<std::mutex> guard (pendantLock);
     auto state = pendant;
     if (Clock::Seconds() - pendantTime > patience)
+    {
         state.velocity = 0.0;
+        state.released = false; // nobody knows
+    }
     return state;
 }

@@ -226,7 +226,8 @@ private:
     // Planner states (EngineStates.cpp)
     bool HandleState();
     void TellGap();
-    bool PauseBehindSilence();
+    static double TakeSilence();
+    bool PauseBehindSilence (double silence);
     void ReportEnd (const char* message);
     void RestInPause();
     void IgnoreTouch();

@@ -238,6 +238,32 @@ TEST_F (UserFilesTest, AJogOfTheLoopLastsAsLongAsItIsAskedFor)
     }
 }
 
+// The text asks again as soon as the axes rest.
+TEST_F (UserFilesTest, AStickThatTheLoopHearsOnlyAtRestMovesOnce)
+{
+    auto& events = Globals().stateManager->events;
+    const auto set = [] (double held) { Globals().evaluator->SetVariable ("held", false, held); };
+    const auto moves = [] (double seconds)
+    {
+        const double start = WorkPosition().X;
+        return Until ([&] { return WorkPosition().X != start; }, seconds);
+    };
+    set (0);
+    events.Clear();
+    ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", "if (_hw_idle, jog (0, held, 0, 0), jog (0, 0, 0, 0))\n"))));
+    Wait (0.6);
+    for (int i = 0; i < 2; ++i)
+    {
+        set (1);
+        EXPECT_TRUE (moves (1.0)) << i;
+        Wait (0.5);
+        EXPECT_FALSE (moves (1.0)) << i;
+        set (0);
+        Wait (0.3);
+    }
+    events.Clear();
+}
+
 TEST_F (UserFilesTest, WhatADamagedFileHasLostRunsForNoOtherEvent)
 {
     const std::string zeros (5, '\0');

@@ -446,6 +446,43 @@ TEST_F (LinkedMachineTest, WhatWasAskedForInALongSilenceNeverBegins)
     ASSERT_TRUE (GoOnToTheEnd());
 }
 
+// Who has pressed an input or turned the pendant's wheel in it has seen that nothing moves.
+TEST_F (LinkedMachineTest, WhatIsHeldBehindALongSilenceHasToBeLetGo)
+{
+    world.settings.jogSpeedKbd = world.settings.ioMPGModeSpeed[0] = 10.0;
+    world.settings.ioMPGModeStep[0] = 0;
+    world.settings.ioMPGAxisDir[0] = 1;
+    world.jog.AddBinding (1002, 0x1000 + 1);
+    for (const bool isWheel : {false, true})
+    {
+        const auto hold = [&] (bool on, int milliseconds)
+        {
+            MachineStateCls::PendantState wheel;
+            wheel.mode = 1;
+            wheel.axisNum = 0;
+            wheel.velocity = on && isWheel ? 50.0 : 0.0;
+            wheel.released = ! on;
+            device.PressJogInputs (on && ! isWheel);
+            for (int i = 0; i < milliseconds; i += 10, std::this_thread::sleep_for (std::chrono::milliseconds (10)))
+                world.machine.SetPendantState (wheel);
+        };
+        world.Connect (MakeDriver());
+        hold (false, 100);
+        device.SetSilent (true);
+        hold (false, 100);
+        hold (true, 700);
+        device.SetSilent (false);
+        const auto start = X();
+        hold (true, 500);
+        EXPECT_EQ (X(), start) << isWheel;
+        hold (false, 100);
+        hold (true, 500);
+        EXPECT_GT (X(), start) << isWheel;
+        hold (false, 100);
+        ASSERT_TRUE (world.WaitForEnd());
+    }
+}
+
 // It was told to start in the silence, or just before.
 TEST_F (LinkedMachineTest, NoSpindleBeginsToTurnBehindALongSilence)
 {

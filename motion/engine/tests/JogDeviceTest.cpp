@@ -492,6 +492,11 @@ TEST_F (JogDeviceTest, NobodyLetsGoForSomebodyElse)
     EXPECT_FALSE (ask ("3", right, true));
     ask ("4", none, true);
     EXPECT_TRUE (ask ("5", right, true));
+    Permission::Stop();
+    jog.Interrupt();
+    EXPECT_FALSE (ask ("6", right, true));
+    clock.Advance (2000);
+    EXPECT_TRUE (ask ("7", right, true)) << "he has let go by silence";
 }
 
 // Two levers, and the same statement for both axes with each of them. They report changes only.
@@ -557,6 +562,27 @@ TEST_F (JogDeviceTest, SticksMayTellEachOthersPlaces)
     move ("b", z, 0.0);
     move ("a", x, 0.0);
     EXPECT_EQ (move ("a", x, 0.5), Places (0.5, 0.0));
+}
+
+// Its report has waited while the program stood still.
+TEST_F (JogDeviceTest, AStickThatIsHeardLateHasToBeLetGo)
+{
+    constexpr double right[axisCount] = {1.0}, none[axisCount] = {};
+    const auto ask = [&] (const double* places, double waited)
+    {
+        clock.Advance (50);
+        const double pushed = Clock::Seconds() - waited;
+        auto permission = Permission::ForPress (pushed, pushed);
+        const Permission::Scope scope (permission);
+        const JogSender sender ("stick", JogSender::TellsChanges);
+        jog.SetExpressionJog (false, places, 5.0, 0.0);
+        return jog.Process();
+    };
+    clock.Advance (5000);
+    EXPECT_FALSE (ask (right, 2.0));
+    EXPECT_FALSE (ask (right, 0.0));
+    EXPECT_FALSE (ask (none, 0.0));
+    EXPECT_TRUE (ask (right, 0.0));
 }
 
 TEST_F (JogDeviceTest, AnAxisWhoseStickIsNotKnownHoldsUpNoOther)
