@@ -162,10 +162,13 @@ bool CommandsCls::machine_Pause (CommandArgsStruct* args)
 {
     if (isNumber (args))
         return std::isfinite (args->value) && machine_SetPause (args->value > 0.0);
-    // Pressed twice it must not send on a machine that still moves.
+    // Pressed twice it must not send on a machine that still moves, nor pressed again and again one that has come to rest
+    // meanwhile.
     const auto& engine = *Globals().motionEngine;
     const bool paused = engine.GetAbortState() == RunStateCls::Paused;
-    return (! paused || engine.IsResting()) && ChangePause (! paused);
+    const double press = Permission::Current().GetPress();
+    const bool insists = std::isfinite (press) && press - pausePress.exchange (press) < Permission::reaction;
+    return (! paused || (engine.IsResting() && ! insists)) && ChangePause (! paused);
 }
 
 std::optional<bool> CommandsCls::RunStop (CommandID id, CommandArgsStruct* args)

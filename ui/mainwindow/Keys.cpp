@@ -31,6 +31,12 @@ bool isTextFocused()
            (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
 }
 
+// No text, menu or box has a use for these.
+bool isFunctionKey (const juce::KeyPress& key)
+{
+    return key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
+}
+
 // Return ends a text of one line. Elsewhere, and with Shift, it begins a new one.
 bool endsText (const juce::KeyPress& key)
 {
@@ -165,7 +171,7 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     const bool stopped = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
     const bool atHome = (origin == &window || window.isParentOf (origin)) &&
                         juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
-    if (! moving && ! atHome)
+    if (! moving && ! atHome && ! isFunctionKey (key))
     {
         Permission::StopGoingOn();
         return false; // keeps its meaning in editors, menus and boxes
@@ -182,6 +188,17 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     else if (const auto on = commands()->PressEStop();
              on && (*on || (atHome && ! PressMoment::GoesOn()))) // a held key may have closed a box
         commands()->machine_SetEStop (*on);
+    return true;
+}
+
+// Who looks at another window needn't come back to pause. Nothing there sends the machine on.
+bool KeyHandler::PauseKeyPressed (const juce::KeyPress& key, const juce::Component* origin)
+{
+    const auto& engine = *Globals().motionEngine;
+    if (origin == &window || window.isParentOf (origin) || juce::Component::getCurrentlyModalComponent() != nullptr ||
+        isTextFocused() || commands() == nullptr || findCommand (key) != pauseOrGoOn || engine.IsRunIdle() || engine.CanResume())
+        return false;
+    commands()->machine_SetPause (true);
     return true;
 }
 
@@ -218,7 +235,7 @@ void KeyHandler::NoteHeldKeys()
 
 bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    if (StopKeyPressed (key, origin))
+    if (StopKeyPressed (key, origin) || PauseKeyPressed (key, origin))
         return true;
     // A key that has jogged belongs to the jog until it goes up, whatever it gives now, and whoever has the focus.
     if (PressMoment::GoesOn() && PressMoment::GetBegin() <= lastHeld)

@@ -39,6 +39,7 @@ private:
     bool MayCount (const JogKey& now);
     static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
+    bool PauseKeyPressed (const juce::KeyPress& key, const juce::Component* origin);
     bool IsRepeat (int keyCode); // of a press that is known, or was made elsewhere
     bool IsHeld (int keyCode) const;
     void NoteHeldKeys();

@@ -693,7 +693,7 @@ protected:
         const juce::File keys (Globals().requestedProfile + "/Keys.txt");
         keys.create();
         keys.replaceWithText ("Machine/Emergency Stop=" + juce::String (juce::KeyPress::escapeKey) +
-                              "\nMachine/Stop=" + juce::String (juce::KeyPress::endKey) +
+                              "\nMachine/Stop=" + juce::String (juce::KeyPress::F9Key) +
                               "\nMachine/Start=" + juce::String (juce::KeyPress::returnKey) +
                               "\nMachine/Pause=" + juce::String (juce::KeyPress::backspaceKey) + "\n");
     }
@@ -757,6 +757,29 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     EXPECT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     ASSERT_TRUE (Run (stop));
     EXPECT_TRUE (UntilIdle());
+}
+
+TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
+{
+    constexpr CommandID start = 350, pause = 352;
+    ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.0; }));
+    Handlers::showAbout();
+    auto& desktop = juce::Desktop::getInstance();
+    const juce::Component::SafePointer<juce::Component> about (desktop.getComponent (desktop.getNumComponents() - 1));
+    ASSERT_NE (about, nullptr);
+    for (int i = 0; i < 5; ++i)
+    {
+        const PressMoment::Elsewhere press (Clock::Seconds());
+        if (i == 0)
+            about->getPeer()->handleKeyPress (KeyOf (pause));
+        else
+            commands().RunCommand (pause);
+        Wait (0.3);
+        EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused) << i;
+    }
+    delete about.getComponent();
 }
 
 // The second of two quick presses was meant for the machine before it halted, and before it asked.
@@ -946,8 +969,8 @@ TEST_F (StopKeys, AStopTakesBackWhatItsRunHasAsked)
     const struct
     {
         const char* question;
-        bool isCovered;
-    } cases[] = {{"(msg,Clamped?)", false}, {"(expr,msg('Clamped?'))", false}, {"(msg,Clamped?)", true}};
+        bool isByKey, isCovered;
+    } cases[] = {{"(msg,Clamped?)", true, false}, {"(expr,msg('Clamped?'))", false, false}, {"(msg,Clamped?)", false, true}};
     for (const auto& each : cases)
     {
         SCOPED_TRACE (each.question);
@@ -960,7 +983,10 @@ TEST_F (StopKeys, AStopTakesBackWhatItsRunHasAsked)
             Globals().PostWarning ("Something");
             ASSERT_TRUE (Until ([&] { return Box() != question; }));
         }
-        ASSERT_TRUE (Run (stop));
+        if (each.isByKey)
+            Box()->getPeer()->handleKeyPress (KeyOf (stop));
+        else
+            ASSERT_TRUE (Run (stop));
         EXPECT_TRUE (Until ([&] { return question == nullptr; }, 5));
         ASSERT_TRUE (UntilIdle());
         EXPECT_EQ (Box() != nullptr, each.isCovered) << "is no part of the run";
