@@ -11,6 +11,7 @@
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MenuModel.h"
+#include "ui/widgets/Panels.h"
 
 #include <juce_gui_extra/juce_gui_extra.h>
 
@@ -31,10 +32,16 @@ bool isTextFocused()
            (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
 }
 
-// No text, menu or box has a use for these.
-bool isFunctionKey (const juce::KeyPress& key)
+// A text, menu or dialog does for most keys, but not for those with an F. What only shows something has no use for any.
+bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
 {
-    return key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
+    if (key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key)
+        return false;
+    const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
+    const auto* window = dynamic_cast<juce::ResizableWindow*> (origin->getTopLevelComponent());
+    const bool isDialog = window != nullptr && dynamic_cast<Comp_WithButtons*> (window->getContentComponent()) != nullptr;
+    return isDialog || juce::Component::getCurrentlyModalComponent() != nullptr ||
+           (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
 }
 
 // Return ends a text of one line. Elsewhere, and with Shift, it begins a new one.
@@ -171,10 +178,10 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     const bool stopped = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
     const bool atHome = (origin == &window || window.isParentOf (origin)) &&
                         juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
-    if (! moving && ! atHome && ! isFunctionKey (key))
+    if (! moving && hasUseFor (key, origin))
     {
         Permission::StopGoingOn();
-        return false; // keeps its meaning in editors, menus and boxes
+        return false; // keeps its meaning there
     }
 
     if (id == stop)

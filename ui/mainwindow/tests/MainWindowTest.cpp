@@ -779,6 +779,8 @@ TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
         Wait (0.3);
         EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused) << i;
     }
+    about->getPeer()->handleKeyPress (KeyOf (349)); // nor is Escape meant for a window that only shows something
+    EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));
     delete about.getComponent();
 }
 
