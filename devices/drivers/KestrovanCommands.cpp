@@ -236,10 +236,12 @@ bool ControllerKestrovan::SendInTime (double time, bool motionGoesOn, Request re
     const double cycle = getCycle (*link);
     const int held = GetHeldCommands(); // also dwells
     movesEnd = std::max ({movesEnd, lastMoveTime, held > 0 ? lastStatusTime + held * cycle : 0.0});
+    // Until then the request is on its way like every other, and has most probably reached the device in time.
+    const double usualEnd = Clock::Milliseconds() + GetLeastCycles() * cycle;
     bool late = false;
     const auto isLate = [&]
     {
-        const double standing = Clock::Milliseconds() - movesEnd;
+        const double standing = Clock::Milliseconds() - std::max (movesEnd, usualEnd);
         const int abort = services.GetRunState().GetAbortState();
         if (! motionGoesOn) // the end of a move, which what follows counts on
             return late = abort >= RunStateCls::StopRequested && standing > longestInStop;
