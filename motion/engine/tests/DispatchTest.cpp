@@ -579,14 +579,18 @@ TEST_F (LinkedMachineTest, ALinkThatIsALittleLateHaltsNoSlowMotion)
     EXPECT_EQ (device.GetPosition()[2], -100);
 }
 
-TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartStopsNoFastAxis)
+TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartHaltsTheMachineBeforeItIsFastOrNotAtAll)
 {
+    constexpr int64_t soon = 250; // steps
     world.settings.motionMaxAcceleration = world.settings.motorMaxDeceleration[0] = 500.0;
     world.Connect (MakeDriver());
     network.faults.lateAnswers = 1;
     ASSERT_TRUE (world.Run ("G21 G90 G1 X60 F1800"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.CanResume() || X() == 6000; }));
+    EXPECT_GT (X(), 0);
+    EXPECT_TRUE (X() < soon || X() == 6000) << X();
+    network.faults.lateAnswers = 0;
     ASSERT_TRUE (GoOnToTheEnd());
-    EXPECT_EQ (device.GetStalls(), 0);
     EXPECT_EQ (X(), 6000);
 }
 
@@ -648,6 +652,25 @@ TEST_F (LinkedMachineTest, BehindASlowLinkMotionsBeginAtOnceAndFastOnesGoOn)
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (X(), 4000);
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+}
+
+// The quick ones in between bring enough moves for them.
+TEST_F (LinkedMachineTest, SomeLateAnswersOfAQuickLinkHaltNoMotionThatIsUnderWay)
+{
+    constexpr int mostHalts = 2; // as it begins, before the controller has a reserve
+    int halts = 0;
+    world.Connect (MakeDriver());
+    network.faults.lateAnswers = 6;
+    std::this_thread::sleep_for (std::chrono::milliseconds (1000)); // it is known by then
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X300 F3000"));
+    const auto goOn = [&]
+    {
+        halts += world.engine.CanResume() && world.engine.RequestResume();
+        return world.engine.IsIdle();
+    };
+    ASSERT_TRUE (EngineWorld::WaitFor (goOn, 60.0));
+    EXPECT_LE (halts, mostHalts);
+    EXPECT_EQ (X(), 30000);
 }
 
 TEST_F (LinkedMachineTest, AnOldReportOfAFullStoreSetsNothingInMotion)
