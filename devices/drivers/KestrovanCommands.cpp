@@ -236,12 +236,13 @@ bool ControllerKestrovan::SendInTime (double time, bool motionGoesOn, Request re
     const double cycle = getCycle (*link);
     const int held = GetHeldCommands(); // also dwells
     movesEnd = std::max ({movesEnd, lastMoveTime, held > 0 ? lastStatusTime + held * cycle : 0.0});
-    // Until then the request is on its way like every other, and has most probably reached the device in time.
-    const double usualEnd = Clock::Milliseconds() + GetLeastCycles (std::max (link->UsualTime, link->MeanTime)) * cycle;
+    // One that goes out in time has most probably reached the device in time, too, as long as its answer isn't later than others.
+    const double start = Clock::Milliseconds();
+    const double usualEnd = start + GetLeastCycles (std::max (link->UsualTime, link->MeanTime)) * cycle;
     bool late = false;
     const auto isLate = [&]
     {
-        const double standing = Clock::Milliseconds() - std::max (movesEnd, usualEnd);
+        const double standing = std::max (start - movesEnd, Clock::Milliseconds() - std::max (movesEnd, usualEnd));
         const int abort = services.GetRunState().GetAbortState();
         if (! motionGoesOn) // the end of a move, which what follows counts on
             return late = abort >= RunStateCls::StopRequested && standing > longestInStop;
