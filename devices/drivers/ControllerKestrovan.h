@@ -104,7 +104,7 @@ private:
 
     // ---- Moves ----
 
-    double GetLeastCycles() const;
+    double GetLeastCycles (double answerTime) const;
     int GetHeldCommands() const { return int (link->Info.BufferSize) - 1 - int (link->Status.FreeSlots); }
     void SlowDown (CtrlMove& move);
     void TrackEnd (double time);

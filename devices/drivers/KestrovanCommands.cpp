@@ -140,7 +140,7 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     move.flags = flags;
 
     const bool packable = services.GetSettings().deviceMaxPacket > 1 && most <= mostPackedSteps &&
-                          (flags <= lastOfBlocks || (flags == jog && GetLeastCycles() > 1.0));
+                          (flags <= lastOfBlocks || (flags == jog && GetLeastCycles (link->UsualTime) > 1.0));
     if (! (packable ? PackMove (sourceIndex, line, move, backlash != nullptr) : SendMove (sourceIndex, line, move)))
         return false;
     std::copy_n (steps, 9, lastSteps.begin());
@@ -161,10 +161,10 @@ static double getTime (int32_t steps, int32_t period)
 }
 
 /** Cycles that a request has to hold, so that the axes needn't wait for the next one. */
-double ControllerKestrovan::GetLeastCycles() const
+double ControllerKestrovan::GetLeastCycles (double answerTime) const
 {
     constexpr double reserve = 1.3;
-    return reserve * link->UsualTime / getCycle (*link);
+    return reserve * answerTime / getCycle (*link);
 }
 
 /**
@@ -175,7 +175,7 @@ void ControllerKestrovan::SlowDown (CtrlMove& move)
 {
     constexpr double noticeable = 2.0;
     if (lastMoveTime > movesEnd)
-        slowness = std::max (1.0, GetLeastCycles() * getCycle (*link) / getTime (move.steps, move.period));
+        slowness = std::max (1.0, GetLeastCycles (link->UsualTime) * getCycle (*link) / getTime (move.steps, move.period));
     if (slowness > noticeable && ! std::exchange (toldOfSlowness, true))
         services.Print ("The controller answers slowly: jogs and moves to a contact take longer.", true);
     move.period = int32_t (slowness * move.period);
@@ -236,10 +236,13 @@ bool ControllerKestrovan::SendInTime (double time, bool motionGoesOn, Request re
     const double cycle = getCycle (*link);
     const int held = GetHeldCommands(); // also dwells
     movesEnd = std::max ({movesEnd, lastMoveTime, held > 0 ? lastStatusTime + held * cycle : 0.0});
+    // One that goes out in time has most probably reached the device in time, too, as long as its answer isn't later than others.
+    const double start = Clock::Milliseconds();
+    const double usualEnd = start + GetLeastCycles (std::max (link->UsualTime, link->MeanTime)) * cycle;
     bool late = false;
     const auto isLate = [&]
     {
-        const double standing = Clock::Milliseconds() - movesEnd;
+        const double standing = std::max (start - movesEnd, Clock::Milliseconds() - std::max (movesEnd, usualEnd));
         const int abort = services.GetRunState().GetAbortState();
         if (! motionGoesOn) // the end of a move, which what follows counts on
             return late = abort >= RunStateCls::StopRequested && standing > longestInStop;
@@ -282,7 +285,9 @@ bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& m
     const size_t size = sizeof (CtrlMoveEntry) + (withBacklash ? sizeof (CtrlMoveBacklash) : 0);
     const int fitting = move.flags == jog ? 1 : int (sizeof (heldMoves.entries) / size);
     const int mostCycles = move.flags == jog ? 8 : 3; // in one move: more would make the speed go in steps
-    const int needed = std::min ((int) std::ceil (GetLeastCycles()), mostCycles * fitting);
+    // Answers that are late now and then take their time from the others.
+    const double time = move.flags == jog ? link->UsualTime : std::max (link->UsualTime, link->MeanTime);
+    const int needed = std::min ((int) std::ceil (GetLeastCycles (time)), mostCycles * fitting);
     const int usual = services.GetSettings().deviceMaxPacket;
     const int room = std::min (fitting, std::max (usual, needed));
     const bool isSameLine = std::exchange (heldSource, sourceIndex) == sourceIndex;

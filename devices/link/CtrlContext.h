@@ -72,6 +72,7 @@ struct CtrlContext
     bool Urgent = false;      // the device must have what goes out as soon as it can hear
     double AnswerTime = 50.0; // ms: what the last ones took, lost frames among them
     double UsualTime = 0.0;   // the same, but one that is late now and then hardly counts
+    double MeanTime = 0.0;    // the same, with those, but no gap of the link
     uint32_t RequestLength = sizeof (CtrlFrame); // lengths and time-outs (ms) count for USB only
     uint32_t ResponseLength = sizeof (CtrlFrame);
     uint32_t RequestTimeout = 10;

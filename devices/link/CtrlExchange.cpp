@@ -22,6 +22,7 @@ int ctrlRequestInit (CtrlContext& context, unsigned command, uint16_t p1, uint16
 }
 
 static constexpr double longestSlice = 10.0; // ms between two looks at MustStop
+static constexpr double longestLate = 100.0; // ms: beyond that, the link was away
 
 static bool mustStop (const CtrlContext& context)
 {
@@ -90,6 +91,7 @@ static int exchange (CtrlContext& context, bool readAnswer)
             const double time = Clock::Milliseconds() - start;
             context.AnswerTime += 0.1 * (time - context.AnswerTime);
             context.UsualTime += 0.2 * (std::min (time, 2.0 * context.UsualTime + 1.0) - context.UsualTime);
+            context.MeanTime += 0.1 * (std::min (time, longestLate) - context.MeanTime);
             return result;
         }
     }

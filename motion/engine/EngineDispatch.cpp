@@ -144,7 +144,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
-    if ((! work.hasMoved && ! permission.IsValid()) || IsLateJog())
+    if ((! work.hasMoved && ! permission.IsValid()) || IsLateJog (record))
     {
         EndUnasked(); // before it has begun to move
         return true;
@@ -216,7 +216,9 @@ double MotionEngineCls::FindGap()
     // A link may be slow, as long as what it brings lasts until the next answer.
     const bool isBusy = now < machine.GetStatus().busyUntil;
     // Computer or network were held up, and so was the last report: the controller may have used up since what it held then.
-    if (! isBusy && (now - work.busyTime > recent || work.reportAge > 1000.0 * services.GetSettings().cycleTime * held))
+    // While it has got nothing of the motion, there is nothing to ask for: the moves that gather meanwhile would only come later.
+    if (work.mostHeld > 0 && ! isBusy &&
+        (now - work.busyTime > recent || work.reportAge > 1000.0 * services.GetSettings().cycleTime * held))
     {
         machine.CtrlPollNow();
         work.reportAge = 0.0;
@@ -283,14 +285,19 @@ void MotionEngineCls::GatherMoves (int sourceIndex, const MotionCmd::Data& recor
     work.busyTime = Clock::MillisecondsWithSleep();
 }
 
-/** Whoever asks for a jog looks at the machine, and has given it up when nothing moves. */
-bool MotionEngineCls::IsLateJog()
+/** Whoever asks for a jog looks at the machine, and has given it up when nothing moves; all the more who has let go. */
+bool MotionEngineCls::IsLateJog (const MotionCmd::Data& record)
 {
-    constexpr double patience = 500.0; // ms, also for the exchanges in front of the first move
+    constexpr double longest = 500.0, longestBehindRelease = 50.0; // ms, also for the exchanges in front of the first move
+    const int source = jog.GetMode();
+    const bool isWheel = source == JogDeviceCls::SourceHandwheel || source == JogDeviceCls::SourcePendant; // its counts hold
+    const bool isReleased = record.type == MotionCmd::Jog && ! isWheel && ! jog.IsJogging();
+    const bool hasBegun = std::max (work.mostHeld, GetHeldCommands()) > 0 || ! guard.IsSlow (services.GetSettings());
     const double now = Clock::MillisecondsWithSleep();
     const double waited = now - jogTime;
     jogTime = now;
-    return GetRunMode() == JogRunning && work.mostHeld < enough && waited > patience;
+    return GetRunMode() == JogRunning && work.mostHeld < enough &&
+           waited > (isReleased && ! hasBegun ? longestBehindRelease : longest);
 }
 
 void MotionEngineCls::StandInGap (const int32_t* steps)

@@ -255,7 +255,7 @@ private:
     bool GoesOnBehind (double gap, const MotionCmd::Data& record);
     void StandInGap (const int32_t* steps);
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
-    bool IsLateJog();
+    bool IsLateJog (const MotionCmd::Data& record);
     void EndUnasked();
     bool IsBehindSpindle (const MotionCmd::Data& record);
     void EndMotion();

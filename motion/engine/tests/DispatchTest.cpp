@@ -37,6 +37,7 @@ struct LinkedMachineTest : testing::Test
 {
     FakeDevice device;
     std::atomic<bool> late{false}; // answers are on their way as long as this is set
+    std::atomic<int> delay{0};     // ms, of each answer
     std::function<void()> watch;   // looks at the device whenever it has been asked; set while nobody asks
     FakeNetwork network{sizeof (CtrlFrame),
                         [this, answererOfDevice = answererOf (device)] (const std::vector<uint8_t>& request)
@@ -44,6 +45,7 @@ struct LinkedMachineTest : testing::Test
                             auto answer = answererOfDevice (request);
                             if (watch)
                                 watch();
+                            std::this_thread::sleep_for (std::chrono::milliseconds (delay));
                             while (late)
                                 std::this_thread::sleep_for (std::chrono::milliseconds (1));
                             return answer;
@@ -577,16 +579,16 @@ TEST_F (LinkedMachineTest, ALinkThatIsALittleLateHaltsNoSlowMotion)
     EXPECT_EQ (device.GetPosition()[2], -100);
 }
 
-TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartHaltsTheMachineBeforeItIsFast)
+TEST_F (LinkedMachineTest, ALinkThatIsTooSlowFromTheStartHaltsTheMachineBeforeItIsFastOrNotAtAll)
 {
     constexpr int64_t soon = 250; // steps
     world.settings.motionMaxAcceleration = world.settings.motorMaxDeceleration[0] = 500.0;
     world.Connect (MakeDriver());
     network.faults.lateAnswers = 1;
     ASSERT_TRUE (world.Run ("G21 G90 G1 X60 F1800"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.CanResume(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return world.engine.CanResume() || X() == 6000; }));
     EXPECT_GT (X(), 0);
-    EXPECT_LT (X(), soon);
+    EXPECT_TRUE (X() < soon || X() == 6000) << X();
     network.faults.lateAnswers = 0;
     ASSERT_TRUE (GoOnToTheEnd());
     EXPECT_EQ (X(), 6000);
@@ -597,8 +599,6 @@ TEST_F (LinkedMachineTest, ALinkWhoseAnswersAllTakeTimeStopsNoMotion)
 {
     constexpr int lines = 200;
     constexpr double longest = 3000.0; // ms, for half of that
-    std::atomic<int> delay{0};
-    watch = [&delay] { std::this_thread::sleep_for (std::chrono::milliseconds (delay)); };
     world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 500.0;
     device.SetSurface (-57);
     world.Connect (MakeDriver());
@@ -627,6 +627,50 @@ TEST_F (LinkedMachineTest, ALinkWhoseAnswersAllTakeTimeStopsNoMotion)
         EXPECT_EQ (device.GetStalls(), 0) << time;
         EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "") << time;
     }
+}
+
+// What is asked for begins soon or not at all: whoever has stopped it, or let go, goes to the machine.
+TEST_F (LinkedMachineTest, BehindASlowLinkMotionsBeginAtOnceAndFastOnesGoOn)
+{
+    constexpr double longest = 1500.0; // ms; the exchanges in front of the first move take 400
+    const double right[axisCount] = {1.0};
+    world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 500.0;
+    world.Connect (MakeDriver());
+    delay = 45;
+    std::this_thread::sleep_for (std::chrono::milliseconds (1000)); // it is known by then
+
+    ASSERT_TRUE (world.jog.SetJog (right, false, JogDeviceCls::SourceKeys));
+    std::this_thread::sleep_for (std::chrono::milliseconds (100));
+    world.jog.Reset (true);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (X(), 0);
+
+    const double start = Clock::Milliseconds();
+    ASSERT_TRUE (world.Run ("G21 G90 G1 F6000 X40\nM2"));
+    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return X() > 0; }));
+    EXPECT_LT (Clock::Milliseconds() - start, longest);
+    ASSERT_TRUE (world.WaitForEnd());
+    EXPECT_EQ (X(), 4000);
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+}
+
+// The quick ones in between bring enough moves for them.
+TEST_F (LinkedMachineTest, SomeLateAnswersOfAQuickLinkHaltNoMotionThatIsUnderWay)
+{
+    constexpr int mostHalts = 2; // as it begins, before the controller has a reserve
+    int halts = 0;
+    world.Connect (MakeDriver());
+    network.faults.lateAnswers = 6;
+    std::this_thread::sleep_for (std::chrono::milliseconds (1000)); // it is known by then
+    ASSERT_TRUE (world.Run ("G21 G90 G1 X300 F3000"));
+    const auto goOn = [&]
+    {
+        halts += world.engine.CanResume() && world.engine.RequestResume();
+        return world.engine.IsIdle();
+    };
+    ASSERT_TRUE (EngineWorld::WaitFor (goOn, 60.0));
+    EXPECT_LE (halts, mostHalts);
+    EXPECT_EQ (X(), 30000);
 }
 
 TEST_F (LinkedMachineTest, AnOldReportOfAFullStoreSetsNothingInMotion)
