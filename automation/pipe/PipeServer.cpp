@@ -294,7 +294,8 @@ int NamedPipeReaderCls::CountRequest()
     return ++requestCount;
 }
 
-// Their sender has ended. Who has only given up has waited for longer than his request lives.
+// Their sender has ended. Who has only given up has waited for longer than his request lives. Nobody waits apart for what was
+// read late: all of it runs, in its order, though it may start nothing.
 void NamedPipeReaderCls::DropDeserted()
 {
     const std::lock_guard<std::mutex> guard (requestLock);
@@ -302,7 +303,7 @@ void NamedPipeReaderCls::DropDeserted()
     if (running != nullptr)
         all.push_back (running);
     for (const auto& request : all)
-        if (request->client != nullptr && ! request->client->HasReader())
+        if (request->client != nullptr && request->client->GetClient() != 0 && ! request->client->HasReader())
         {
             request->deserted = true;
             request->cancelled = request->cancelled || request->starts;

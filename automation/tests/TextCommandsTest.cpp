@@ -67,10 +67,12 @@ protected:
         EXPECT_EQ (replies + client.Read (1), expected) << texts.back();
     }
 
-    // The thread that reads the requests stands still for 0.6 s, as on a busy computer.
-    static void HoldUpReader()
+    // The thread that reads the requests stands still, as on a busy computer.
+    static void HoldUpReader (double seconds = 0.6)
     {
-        std::signal (SIGUSR1, [] (int) { usleep (600000); });
+        static std::atomic<double> time;
+        time = seconds;
+        std::signal (SIGUSR1, [] (int) { usleep (useconds_t (1e6 * time)); });
         for (const auto& thread : std::filesystem::directory_iterator ("/proc/self/task"))
         {
             std::string name;
@@ -442,6 +444,18 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReplyToWhatIsReadLate)
     EXPECT_TRUE (Until ([&] { return left == 0; }, 5));
     for (auto& client : clients)
         client.join();
+}
+
+// What counts is the last one: a stick may have been let go.
+TEST_F (TextCommandsTest, OfWhatIsReadLateNothingIsLeftOut)
+{
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    HoldUpReader (2.2);
+    for (const char* value : {"1", "2", "3", "0"})
+        EXPECT_TRUE (client.Write ("evaluate readLate=" + std::string (value) + "\n"));
+    double held = 1.0;
+    EXPECT_TRUE (Until ([&] { return Globals().evaluator->GetVariable ("readLate", held) && held == 0.0; }, 5)) << held;
 }
 
 // Whichever way it comes.
