@@ -1,5 +1,6 @@
 #include "devices/hid/HidManager.h"
 #include "devices/hid/tests/HidFixture.h"
+#include "testsupport/FastClock.h"
 
 namespace
 {
@@ -30,6 +31,14 @@ struct GenericDeviceTest : testing::Test
     {
         return EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging(); }, patience);
     }
+};
+
+struct Hurry
+{
+    FastClock clock{20};
+};
+struct HurriedDeviceTest : Hurry, GenericDeviceTest
+{
 };
 }
 
@@ -778,5 +787,21 @@ TEST_F (GenericDeviceTest, WhatMayHaveBeenPressedBeforeAStopIsOlderThanTheStop)
         stick.Report ({0, 0});
         ASSERT_TRUE (Becomes ("x", 0));
         EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+    }
+}
+
+TEST_F (HurriedDeviceTest, AStartKeyWaitsNoLongerThanSomebodyWhoPressesIt)
+{
+    FakeHid pad (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\n"
+          "expr:if (key == 1, startcode ('M3'), 0)\nexpr:told = key; if (key > 1, sleep (key), 0)\n");
+    for (const uint8_t seconds : {3, 14})
+    {
+        pad.Report ({seconds});
+        ASSERT_TRUE (Becomes ("told", seconds));
+        pad.Report ({1});
+        pad.Report ({0});
+        ASSERT_TRUE (Becomes ("told", 0));
+        EXPECT_EQ (hid.functions.starts.exchange (0), seconds < 10);
     }
 }
