@@ -70,11 +70,12 @@ static int64_t toBits (double value)
 }
 
 /** A lever comes back nearly to where it rests. Of keys that share the value with a switch, the switch may stay. */
-bool ValueHabit::CanBeLetGoAt (double place) const
+bool ValueHabit::IsLetGo (double from, double place) const
 {
-    const double way = isLever ? highest - lowest : std::abs (current - rest);
-    const auto home = toBits (rest), there = toBits (place) ^ home, here = toBits (current) ^ home;
-    return std::abs (place - rest) <= way / 10.0 || (! isLever && (there & here) == there);
+    const double way = std::abs (from - rest), left = std::abs (place - rest);
+    const auto home = toBits (rest), there = toBits (place) ^ home, here = toBits (from) ^ home;
+    return (left < way && left <= (isLever ? highest - lowest : way) / 10.0) ||
+           (! isLever && there != here && (there & here) == there);
 }
 
 double ValueHabit::GetStart() const
@@ -82,7 +83,7 @@ double ValueHabit::GetStart() const
     double start = current;
     if (since.MayMove())
         for (const double place : places)
-            if (std::abs (place - rest) < std::abs (start - rest) && CanBeLetGoAt (place))
+            if (IsLetGo (start, place))
                 start = place;
     return start;
 }

@@ -30,7 +30,7 @@ private:
     void NoteStay (double now, bool asks);
     void NotePlace (const Permission& heard);
     bool IsNoise (double value) const;
-    bool CanBeLetGoAt (double place) const;
+    bool IsLetGo (double from, double place) const;
 
     double rest = 0.0, current = 0.0, previous = 0.0;
     double last = 0.0, lastJog = 0.0; // s; the last report, and the last one while a jog was asked for
