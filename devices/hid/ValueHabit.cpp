@@ -43,7 +43,29 @@ void ValueHabit::NoteStay (double now, bool asks)
     stays[current] += more;
     const bool isUntouched = ! isTouched && ! asks && reports > often; // it tells again and again that it rests
     if (stays[current] > stays[rest] || isUntouched)
+    {
         rest = current;
+        isRestSeen = true;
+    }
+    if (asks || reports == 0 || isRestSeen)
+        pause.clear();
+    else if (pause.size() < most)
+        pause[current] += now - since;
+}
+
+void ValueHabit::BeginJog (const Ways& ways, bool isOtherAtZero)
+{
+    isDirection = isDirection || isOtherAtZero;
+    const auto before = std::exchange (lastWays, ways);
+    if (pause.empty() || pause.rbegin()->first - pause.begin()->first > (highest - lowest) / 10.0)
+        return;
+    const auto isShorter = [] (const auto& a, const auto& b) { return a.second < b.second; };
+    const double place = std::max_element (pause.begin(), pause.end(), isShorter)->first;
+    auto& around = waysAround[place];
+    around.forward |= before.forward | ways.forward;
+    around.back |= before.back | ways.back;
+    if (isDirection && (around.forward & around.back) != 0)
+        rest = place;
 }
 
 void ValueHabit::NotePlace (const Permission& heard)
