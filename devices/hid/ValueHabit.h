@@ -47,11 +47,12 @@ private:
     double stay = 0.0;                // s that count of the current one
     int reports = 0;                  // of the current one
     bool isTouched = false;
-    bool isRestSeen = false, isDirection = false;
+    bool isRestSeen = false;        // it has been left alone there
+    bool isDirection = false;       // a lever or a hat
     std::map<double, double> pause; // s; at each value since a jog was asked for
     Ways lastWays;
     std::map<double, Ways> waysAround; // the jogs in front of and behind each place
-    std::map<double, double> stays; // s; at each value while no jog was asked for
+    std::map<double, double> stays;    // s; at each value while no jog was asked for
     double lowest = 0.0, highest = 0.0;
     bool isLever = false;    // it tells more different values than keys would
     std::set<double> places; // where it has been
