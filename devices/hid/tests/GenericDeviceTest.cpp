@@ -819,14 +819,14 @@ TEST_F (GenericDeviceTest, WhatMayHaveBeenPressedBeforeAStopIsOlderThanTheStop)
 TEST_F (HurriedDeviceTest, AStartKeyWaitsNoLongerThanSomebodyWhoPressesIt)
 {
     FakeHid pad (vendor, 4);
-    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\n"
-          "expr:if (key == 1, startcode ('M3'), 0)\nexpr:told = key; if (key > 1, sleep (key), 0)\n");
+    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:seconds,0,1,U1\n"
+          "expr:if (key == 1, startcode ('M3'), 0)\nexpr:told = seconds; if (seconds, sleep (seconds), 0)\n");
     for (const uint8_t seconds : {3, 14})
     {
-        pad.Report ({seconds});
+        pad.Report ({0, seconds});
         ASSERT_TRUE (Becomes ("told", seconds));
-        pad.Report ({1});
-        pad.Report ({0});
+        pad.Report ({1, 0});
+        pad.Report ({0, 0});
         ASSERT_TRUE (Becomes ("told", 0));
         EXPECT_EQ (hid.functions.starts.exchange (0), seconds < 10);
     }
