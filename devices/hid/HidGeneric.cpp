@@ -334,10 +334,15 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value, b
     evaluator.SetVariable (variable, startsWith (variable, "_"), value, isKnown);
 }
 
-// Nobody knows how long a report has waited: its key may have been pressed as soon as the ones before had been heard.
+// Nobody knows how long a report has waited, as behind a statement that waits: its key may have been pressed as soon as the ones
+// before had been heard.
 Permission HidGenericDevice::OwnPermission() const
 {
-    return Permission::ForPress (allHeard, allHeard);
+    if (Clock::Seconds() - allHeard > Permission::patience)
+        return Permission::None();
+    auto permission = Permission::ForPress (allHeard, allHeard);
+    permission.Arrive();
+    return permission;
 }
 
 // What a device that is gone has reported last moves nothing, whoever asks.

@@ -124,6 +124,7 @@ private:
                        const Kestrovan::ExpressionUtils::Look& now, const Axes& jog);
     bool IsPush (Statements& statements, const Kestrovan::ExpressionUtils::Look& now, const Axes& jog,
                  const Kestrovan::ExpressionUtils::Variables& rest);
+    void NoteRest (Statements& statements, const Kestrovan::ExpressionUtils::Look& now, const Axes& jog);
     Kestrovan::ExpressionUtils::Look LookForPush (Statements& statements, Stick& stick);
     Key FindKey (Statements& statements);
     void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);

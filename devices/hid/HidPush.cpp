@@ -152,6 +152,28 @@ bool HidGenericDevice::IsPushedFrom (double start, const std::string& value, con
     return isSameWay (sumOfJogs (fromRest), jog);
 }
 
+static ValueHabit::Ways getWays (const std::array<double, axisCount>& jog)
+{
+    ValueHabit::Ways ways;
+    for (size_t i = 0; i < jog.size(); ++i)
+        (jog[i] > 0.0 ? ways.forward : ways.back) |= jog[i] != 0.0 ? 1u << i : 0u;
+    return ways;
+}
+
+void HidGenericDevice::NoteRest (Statements& statements, const Look& now, const Axes& jog)
+{
+    const auto ways = getWays (jog);
+    for (const auto& value : values)
+    {
+        auto atZero = now;
+        atZero.Set (value.name, 0.0, true);
+        Ask (statements, atZero);
+        const auto others = getWays (sumOfJogs (atZero));
+        const std::lock_guard<std::mutex> guard (tells);
+        habits[value.name].BeginJog (ways, ((others.forward & ~ways.forward) | (others.back & ~ways.back)) != 0);
+    }
+}
+
 /** Whether the axes would rest if what has been pushed since the last stop were let go. They are asked to move by `jog`. */
 bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Axes& jog, const Variables& rest)
 {
@@ -211,6 +233,8 @@ Look HidGenericDevice::LookForPush (Statements& statements, Stick& stick)
     bool isMore = false;
     for (size_t i = 0; i < jog.size(); ++i)
         isMore = isMore || (jog[i] != 0.0 && stick.jog[i] == 0.0);
+    if (asks && stick.jog == none)
+        NoteRest (statements, now, jog);
     if (isMore && ! stick.pushed.MayMove() && ! IsTakenIn (statements, look))
     {
         if (IsPush (statements, now, jog, stick.rest))

@@ -43,7 +43,29 @@ void ValueHabit::NoteStay (double now, bool asks)
     stays[current] += more;
     const bool isUntouched = ! isTouched && ! asks && reports > often; // it tells again and again that it rests
     if (stays[current] > stays[rest] || isUntouched)
+    {
         rest = current;
+        isRestSeen = true;
+    }
+    if (asks || reports == 0 || isRestSeen)
+        pause.clear();
+    else if (pause.size() < most)
+        pause[current] += now - since;
+}
+
+void ValueHabit::BeginJog (const Ways& ways, bool isOtherAtZero)
+{
+    isDirection = isDirection || isOtherAtZero;
+    const auto before = std::exchange (lastWays, ways);
+    if (pause.empty() || pause.rbegin()->first - pause.begin()->first > (highest - lowest) / 10.0)
+        return;
+    const auto isShorter = [] (const auto& a, const auto& b) { return a.second < b.second; };
+    const double place = std::max_element (pause.begin(), pause.end(), isShorter)->first;
+    auto& around = waysAround[place];
+    around.forward |= before.forward | ways.forward;
+    around.back |= before.back | ways.back;
+    if (isDirection && (around.forward & around.back) != 0)
+        rest = place;
 }
 
 void ValueHabit::NotePlace (const Permission& heard)
@@ -70,11 +92,12 @@ static int64_t toBits (double value)
 }
 
 /** A lever comes back nearly to where it rests. Of keys that share the value with a switch, the switch may stay. */
-bool ValueHabit::CanBeLetGoAt (double place) const
+bool ValueHabit::IsLetGo (double from, double place) const
 {
-    const double way = isLever ? highest - lowest : std::abs (current - rest);
-    const auto home = toBits (rest), there = toBits (place) ^ home, here = toBits (current) ^ home;
-    return std::abs (place - rest) <= way / 10.0 || (! isLever && (there & here) == there);
+    const double way = std::abs (from - rest), left = std::abs (place - rest);
+    const auto home = toBits (rest), there = toBits (place) ^ home, here = toBits (from) ^ home;
+    return (left < way && left <= (isLever ? highest - lowest : way) / 10.0) ||
+           (! isLever && there != here && (there & here) == there);
 }
 
 double ValueHabit::GetStart() const
@@ -82,7 +105,7 @@ double ValueHabit::GetStart() const
     double start = current;
     if (since.MayMove())
         for (const double place : places)
-            if (std::abs (place - rest) < std::abs (start - rest) && CanBeLetGoAt (place))
+            if (IsLetGo (start, place))
                 start = place;
     return start;
 }

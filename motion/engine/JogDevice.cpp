@@ -613,18 +613,20 @@ bool JogDeviceCls::Process()
 */
 void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
 {
-    const bool waited = Clock::Seconds() - lastTime > stepRepeat;
+    // A device that always reports asks again and again while a key is held.
+    const bool isHeldKey = mode == SourceExpression && expression->isStick && ! expression->released;
+    const bool waited = Clock::Seconds() - (isHeldKey ? lastHeld : lastTime) > stepRepeat;
     bool silent = false;
     switch (mode)
     {
         case SourceInputs: silent = GetKeys() == 0; break;
         case SourceHandwheel: silent = IsHandwheelAtRest(); break;
         case SourcePendant: silent = machine.GetPendantState().velocity == 0.0; break;
-        case SourceExpression: silent = ! expressionAsked; break;
+        case SourceExpression: silent = ! expressionAsked && ! isHeldKey; break;
         case SourceExternal: silent = ! externalAsked; break;
         default: return;
     }
-    const bool requested = mode == SourceExpression || mode == SourceExternal;
+    const bool requested = (mode == SourceExpression && ! isHeldKey) || mode == SourceExternal;
     if (stepActive && ! (requested ? silent : machine.IsBufferEmpty() && (silent || waited)))
         return;
     EndJog();

@@ -1,5 +1,6 @@
 #include "devices/hid/HidManager.h"
 #include "devices/hid/tests/HidFixture.h"
+#include "testsupport/FastClock.h"
 
 namespace
 {
@@ -30,6 +31,14 @@ struct GenericDeviceTest : testing::Test
     {
         return EngineWorld::WaitFor ([&] { return hid.world.jog.IsJogging(); }, patience);
     }
+};
+
+struct Hurry
+{
+    FastClock clock{20};
+};
+struct HurriedDeviceTest : Hurry, GenericDeviceTest
+{
 };
 }
 
@@ -352,12 +361,29 @@ TEST_F (GenericDeviceTest, BehindAStopAnAxisMovesOnlyByAnotherPush)
                       numbers = "expr:jog (0, (b == 1) - (b == 2), (b == 3) - (b == 4), 0)\n",
                       bits =
                           "expr:speed = if (and (b, 16), 1, 0.2); jog (0, speed * ((and (b, 4) > 0) - (and (b, 2) > 0)), 0, 0)\n",
+                      besideButton = "expr:g = and (b, 15); jog (0, (g == 2) - (g == 6), (g == 0) - (g == 4), 0)\n",
+                      besideBrake = "expr:g = if (and (b, 16), 8, b); jog (0, (g == 2) - (g == 6), (g == 0) - (g == 4), 0)\n",
                       byTime = "writetime:20\nwritesize:0\n";
+    using Reports = std::vector<std::pair<int, bool>>; // and whether the axes move then
+    const auto play = [&] (const Reports& reports)
+    {
+        for (size_t i = 0; i < reports.size(); ++i)
+        {
+            const auto [report, moves] = reports[i];
+            if (report == stop)
+                Permission::Stop();
+            else
+                pad.Report ({uint8_t (report)});
+            EXPECT_TRUE (EngineWorld::WaitFor ([&, expected = moves] { return hid.world.jog.IsJogging() == expected; })) << i;
+            Clock::Sleep (100);
+            EXPECT_EQ (hid.world.jog.IsJogging(), moves) << i;
+        }
+    };
     const struct
     {
         std::string statements;
         int rest;
-        std::vector<std::pair<int, bool>> reports; // and whether the axes move then
+        Reports reports;
     } rows[] = {
         {hat, 8, {{2, true}, {stop, false}, {1, false}, {2, false}, {3, false}, {2, false}, {0, false}, {8, false}, {2, true}}},
         {hat, 8, {{0, true}, {stop, false}, {1, false}, {0, false}, {8, false}, {1, false}, {0, true}}},
@@ -379,6 +405,7 @@ TEST_F (GenericDeviceTest, BehindAStopAnAxisMovesOnlyByAnotherPush)
           {18, false},
           {16, false},
           {18, true}}},
+        {besideButton, 8, {{18, true}, {stop, false}, {24, false}, {18, true}}},
         {byTime + hat, 8, {{2, true}, {stop, false}, {1, false}, {2, false}, {8, false}, {1, false}, {2, true}}},
         {byTime + bits, 0, {{16, false}, {20, true}, {stop, false}, {16, false}, {20, true}}},
     };
@@ -391,19 +418,27 @@ TEST_F (GenericDeviceTest, BehindAStopAnAxisMovesOnlyByAnotherPush)
             pad.Report ({uint8_t (row.rest)});
             Clock::Sleep (8);
         }
-        for (size_t i = 0; i < row.reports.size(); ++i)
-        {
-            const auto [report, moves] = row.reports[i];
-            if (report == stop)
-                Permission::Stop();
-            else
-                pad.Report ({uint8_t (report)});
-            EXPECT_TRUE (EngineWorld::WaitFor ([&, expected = moves] { return hid.world.jog.IsJogging() == expected; })) << i;
-            Clock::Sleep (100);
-            EXPECT_EQ (hid.world.jog.IsJogging(), moves) << i;
-        }
+        play (row.reports);
         Rest (pad, {uint8_t (row.rest)});
     }
+
+    // Nobody has seen it at rest before it is pushed
+    Load ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\n" + besideBrake);
+    Clock::Sleep (600);
+    play ({{1, false},
+           {2, true},
+           {18, false},
+           {2, true},
+           {8, false},
+           {6, true},
+           {stop, false},
+           {22, false},
+           {6, false},
+           {7, false},
+           {6, false},
+           {8, false},
+           {6, true},
+           {8, false}});
 
     // A switch that was turned on a while ago enables the keys beside it
     Load ("hid:0x1234,4\nreadsize:64\nread:b,0,0,U1\nexpr:jog (0, and (b, 16) && and (b, 1), 0, 0)\n");
@@ -778,5 +813,21 @@ TEST_F (GenericDeviceTest, WhatMayHaveBeenPressedBeforeAStopIsOlderThanTheStop)
         stick.Report ({0, 0});
         ASSERT_TRUE (Becomes ("x", 0));
         EXPECT_TRUE (EngineWorld::WaitFor ([&] { return ! hid.world.jog.IsJogging(); }));
+    }
+}
+
+TEST_F (HurriedDeviceTest, AStartKeyWaitsNoLongerThanSomebodyWhoPressesIt)
+{
+    FakeHid pad (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:seconds,0,1,U1\n"
+          "expr:if (key == 1, startcode ('M3'), 0)\nexpr:told = seconds; if (seconds, sleep (seconds), 0)\n");
+    for (const uint8_t seconds : {3, 14})
+    {
+        pad.Report ({0, seconds});
+        ASSERT_TRUE (Becomes ("told", seconds));
+        pad.Report ({1, 0});
+        pad.Report ({0, 0});
+        ASSERT_TRUE (Becomes ("told", 0));
+        EXPECT_EQ (hid.functions.starts.exchange (0), seconds < 10);
     }
 }

@@ -115,6 +115,26 @@ TEST_F (JogDeviceTest, AHeldStepRepeatsWhenTheLastOneIsDone)
     EXPECT_EQ (starter.steps, 3);
 }
 
+TEST_F (JogDeviceTest, AStepKeyThatReportsAllTheTimeIsPressedOnce)
+{
+    const double right[axisCount] = {1.0}, none[axisCount] = {};
+    const auto report = [&] (const double* axes, int milliseconds)
+    {
+        const JogSender sender ("pad", JogSender::TellsChanges);
+        for (int i = 0; i < milliseconds; i += 8)
+        {
+            jog.SetExpressionJog (true, axes, 5.0, 0.1);
+            for (int each = 0; each < 4; ++each, clock.Advance (2))
+                jog.Process();
+        }
+        return std::exchange (starter.steps, 0);
+    };
+    report (none, 50);
+    EXPECT_EQ (report (right, 200), 1);
+    EXPECT_EQ (report (none, 50), 0);
+    EXPECT_EQ (report (right, 800), 3);
+}
+
 TEST_F (JogDeviceTest, AStepWhoseSelectorIsLetGoFirstBecomesNoRun)
 {
     jog.AddBinding (1002, 0x1000 + 1);
