@@ -609,7 +609,6 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
             machine.CtrlMarker (source, line);
             work.syncWait = true;
             work.syncReplan = r.synchronize.refreshPosition != 0;
-            work.syncChoice = r.synchronize.turnsSpindle != 0;
             break;
         case MotionCmd::ProbeTrigger: machine.CtrlProbeTrigger(); break;
         case MotionCmd::THCTrigger: machine.CtrlTHCTrigger (r.thcTrigger.on != 0, r.thcTrigger.value); break;

@@ -162,15 +162,13 @@ void MotionEngineCls::PassProgramRunning()
         Replan();
     else
         StepInterpreter();
-    if (work.choiceBegin > 0.0)
-        ChooseSpindle();
 }
 
 void MotionEngineCls::RunPlanner()
 {
     const int state = GetPlanner();
     const bool halted = state == MotionInterp::StateHalted || state == MotionInterp::StatePaused;
-    if (work.syncWait || work.choiceBegin > 0.0 || (work.replan && ! halted))
+    if (work.syncWait || (work.replan && ! halted))
         return;
     if (work.resting && GetPendingEvent() != 0)
         IgnoreTouch();
@@ -413,15 +411,13 @@ bool MotionEngineCls::IsSynchronising()
         }
         else
         {
-            work.checkStart = queue.GetUnreadCount() == 0; // the next one begins where the machine is
+            work.checkStart = true;
             const bool moved = FollowHeightControl() || work.newPosition;
             work.replan = moved && GetPlanner() != MotionInterp::StateIdle;
         }
     }
     work.newPosition = false;
     work.syncReplan = false;
-    if (std::exchange (work.syncChoice, false))
-        work.choiceBegin = Clock::Milliseconds();
     return false;
 }
 
@@ -445,9 +441,8 @@ void MotionEngineCls::Replan()
 
 void MotionEngineCls::StepInterpreter()
 {
-    const bool hasEnough = queue.GetUnreadCount() > 0 || planner->HasRecordsToPlan();
-    if ((hasEnough && work.choiceBegin == 0.0) || GetPlanner() > MotionInterp::StateAnalysing || work.restart ||
-        work.interpreterStatus != 0)
+    if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan() ||
+        work.restart || work.interpreterStatus != 0)
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;

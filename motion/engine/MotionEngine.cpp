@@ -10,6 +10,7 @@
 using Guard = std::lock_guard<std::recursive_mutex>;
 
 static constexpr int stopTimeout = 15000; // ms
+static constexpr int spareRecords = 4;    // free places without which no record is taken
 
 MotionEngineCls::MotionEngineCls (EngineServices& s, MachineStateCls& m, JogDeviceCls& j)
     : juce::Thread ("MotionEngine"), services (s), machine (m), jog (j), consumer (std::make_unique<Consumer> (*this)),
@@ -135,10 +136,8 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
         ShowDialogWnd(); // skipped lines ask the operator, while the machine rests
         return 1;
     }
-    if (queue.GetFreeCount() < spareRecords)
+    if (queue.GetFreeCount() < spareRecords || MustRestFor (*record))
         return 0;
-    if (record->cuts != 0)
-        RestForSpindle();
     if (work.checkStart && record->IsMove())
         CheckStart (*record);
     queue.Push (*record);

@@ -170,8 +170,7 @@ private:
     void TurnSpindle();
     void StartSpindle();
     void StopHeldSpindle (int sourceIndex, int line);
-    void RestForSpindle();
-    void ChooseSpindle();
+    bool MustRestFor (const MotionCmd::Data& record);
     bool IsSpindleReady();
     void PauseWithoutSpindle();
     void TrackSpindle (const MotionCmd::Data& record);
@@ -371,7 +370,6 @@ private:
     bool toldUnknownTool = false;
     Permission permission; // under which it moves
     static constexpr int endReached = -1;
-    static constexpr int spareRecords = 4; // free places without which no record is taken
     Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
     Permission endPermission; // of what follows a program's end: whoever stops it since then means that, too
     Live<bool> runEnded;      // and until it has been reported

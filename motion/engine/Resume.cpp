@@ -34,7 +34,6 @@ void MotionEngineCls::TurnSpindle()
     const auto& settings = services.GetSettings();
     work.spindleStart = RunWork::SpindleSettled;
     work.spindleDue = false;
-    work.choiceBegin = 0.0;
     NoteSpindle (-1, spindle.speed); // an expression may have changed the factor in the middle of a thread
     if (planner->IsTapping())
     {
@@ -48,7 +47,7 @@ void MotionEngineCls::TurnSpindle()
     if (! isWanted)
         work.spindleHold = RunWork::HoldNone;
     else if (machine.GetSpindleDir() == 0)
-        work.spindleHold = planner->LookAhead() >= Interpolator_v1::AheadFeed ? RunWork::HoldTurning : RunWork::HoldStanding;
+        work.spindleHold = planner->HasCutAhead() ? RunWork::HoldTurning : RunWork::HoldStanding;
     if (isWanted && work.spindleHold != RunWork::HoldStanding)
         StartSpindle();
 }
@@ -73,30 +72,20 @@ void MotionEngineCls::StopHeldSpindle (int sourceIndex, int line)
     WaitForRoom(); // for the probe's own command
 }
 
-/** In front of the first feed behind it, which may cut. */
-void MotionEngineCls::RestForSpindle()
+/** The first cut behind it needs the spindle. It is offered again where the axes have come to rest. */
+bool MotionEngineCls::MustRestFor (const MotionCmd::Data& record)
 {
-    if (work.spindleHold != RunWork::HoldStanding || std::exchange (work.spindleDue, true))
-        return;
-    MotionCmd::Data rest (MotionCmd::Synchronize);
-    rest.synchronize.turnsSpindle = 1;
-    queue.Push (rest);
-}
-
-/** The axes rest, and more is read until it tells whether they are to cut or to touch something. */
-void MotionEngineCls::ChooseSpindle()
-{
-    constexpr double patience = 300.0; // ms
-    const auto ahead = planner->LookAhead();
-    const bool isUnread = ahead == Interpolator_v1::AheadFeed && queue.GetFreeCount() >= spareRecords;
-    if (GetAbortState() == AbortNone && isUnread && Clock::Milliseconds() - work.choiceBegin < patience)
-        return;
-    work.choiceBegin = 0.0;
-    work.spindleDue = false;
-    if (GetAbortState() != AbortNone || ahead == Interpolator_v1::AheadContact)
-        return; // a resume looks again
+    if (work.spindleHold != RunWork::HoldStanding || ! record.IsCut())
+        return false;
+    work.spindleDue = ! work.spindleDue;
+    if (work.spindleDue)
+    {
+        queue.Push (MotionCmd::Data (MotionCmd::Synchronize));
+        return true;
+    }
     work.spindleHold = RunWork::HoldTurning;
     StartSpindle();
+    return false;
 }
 
 /** No cut begins with a spindle that somebody has switched off while the program waited for it to run up. */

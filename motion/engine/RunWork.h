@@ -50,8 +50,7 @@ struct RunWork
         HoldTurning   // for a cut
     };
     SpindleHold spindleHold = HoldNone;
-    bool spindleDue = false;  // it may turn again where the axes come to rest
-    double choiceBegin = 0.0; // ms; they do, in front of a cut or a contact
+    bool spindleDue = false;  // it turns again where the axes come to rest
     bool offInDialog = false; // somebody has switched it off while the run waited for an answer
 
     // When the controller has run empty in mid-motion.
@@ -95,7 +94,6 @@ struct RunWork
     int heldWhenReading = 0;          // by the controller, when that began
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything
-    bool syncChoice = false; // then the spindle may have to turn
     bool syncReplan = false;
     bool replan = false;      // go on from the machine's position
     bool restart = false;     // the planner begins anew

@@ -64,28 +64,15 @@ void Interpolator_v1::LoseSpeed()
     std::fill_n (jogVel, 9, 0.0);
 }
 
-/** Whoever cuts lifts the tool behind it. */
-Interpolator_v1::Ahead Interpolator_v1::LookAhead() const
+bool Interpolator_v1::HasCutAhead() const
 {
     const auto& queue = services.GetQueue();
     const bool isPassed = planStart.child >= GetChildCount (planStart.index);
-    Ahead ahead = AheadNothing;
     for (int i = isPassed ? queue.WrapIndex (planStart.index + 1) : planStart.index; i != queue.GetWriteIndex();
          i = queue.WrapIndex (i + 1))
-    {
-        const auto* record = queue.GetItem (i);
-        if (record == nullptr)
-            continue;
-        if (record->type == MotionCmd::Probe)
-            return AheadContact;
-        const bool lifts = record->IsMove() && record->move.endPosition[2] > record->move.startPosition[2];
-        const bool isFeed = record->type == MotionCmd::MoveLine && ! lifts;
-        if (record->IsMove() && ! isFeed && (record->cuts != 0 || ahead == AheadFeed))
-            return AheadCut;
-        if (record->cuts != 0)
-            ahead = AheadFeed;
-    }
-    return ahead;
+        if (const auto* record = queue.GetItem (i); record != nullptr && record->IsCut())
+            return true;
+    return false;
 }
 
 /** False when nothing is unread. Then the oldest record makes room for those that the planner waits for. */

@@ -49,15 +49,8 @@ public:
     void LoseSpeed();
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
     bool HasRecordsToPlan() const { return state == StateAnalysing && (walk.active || analysePoint.index != readyIndex); }
-    enum Ahead
-    {
-        AheadNothing,
-        AheadContact, // with nothing in front of it but feeds that lead there
-        AheadFeed,    // what follows it isn't read yet
-        AheadCut
-    };
-    /** What the records tell that it has still to plan. */
-    Ahead LookAhead() const;
+    /** So does a cut. */
+    bool HasCutAhead() const;
     /** A jog that goes on until it is let go, unlike a step. */
     bool HasPausedJog() const { return jogEnd == PlanPauseRamp; }
 
