@@ -282,7 +282,7 @@ struct Record
     int32_t id;          // slot in the motion command queue, -1 before
     uint8_t expectEvent; // the controller is expected to stop by an event (probe trip)
     uint8_t needsStop;
-    uint8_t cutsNothing; // a move of a tool change, to a contact or back from it
+    uint8_t cuts; // a move, as far as its own line tells
 
     union
     {
@@ -320,7 +320,6 @@ struct Data : Record
 
     bool IsMove() const { return type == MoveTraverse || type == MoveLine || type == MoveArc; }
     bool IsArc() const { return type == MoveArc; }
-    bool IsCut() const { return (type == MoveLine || type == MoveArc) && cutsNothing == 0; }
     bool IsImmediate() const;
     /** Motion comes to rest at this record. The switch tells whether optional pauses (M1) are on. */
     bool NeedsStop (bool pauseOptionalEnabled) const;

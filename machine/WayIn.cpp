@@ -1,6 +1,7 @@
 #include "machine/WayIn.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -24,6 +25,13 @@ void WayIn::Add (int32_t type, const MotionCmd::MoveData& move, int toolNumber)
         contact = way;
     else if (contact.Dot (way) > -nearlyStraight * contact.Length() * way.Length())
         contact = {};
+    const bool isInHole = std::hypot (end.X - bottom.X, end.Y - bottom.Y) < straight && end.Z < top && end.Z >= bottom.Z;
+    isCut = type == MotionCmd::MoveTraverse ? isInHole && end.Z < start.Z : contact.IsZero();
+    if (isCut && type != MotionCmd::MoveTraverse)
+    {
+        top = start.Z;
+        bottom = end;
+    }
     if (type == MotionCmd::MoveLine && move.speedMode >= MotionCmd::SpeedSynchronised)
     {
         const bool comesOut = move.speedMode == MotionCmd::SpeedSynchronised && end.Z > start.Z;

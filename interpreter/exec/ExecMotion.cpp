@@ -138,14 +138,14 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
     modalState->wayIn.Add (record.type, move, modalState->currentTool);
-    const bool staysThere = record.type == MotionCmd::MoveLine && start.IsEqual (end); // G28 often begins so
-    record.cutsNothing = staysThere || modalState->wayIn.IsAtContact() || IsIn (SubsCls::CalledByMCode, 6);
     if (! live && IsLathe())
         NoteSkippedWay (record, start, end);
 
     const bool polar = words.PolarAngle.present || words.PolarDist.present;
     const int motion = words.gCodes[GroupMotion];
-    const bool isWayHome = record.type == MotionCmd::MoveTraverse && (motion == 280 || motion == 300);
+    const bool isReference = motion == 280 || motion == 300;
+    const bool isWayHome = record.type == MotionCmd::MoveTraverse && isReference;
+    record.cuts = ! isReference && ! IsIn (SubsCls::CalledByMCode, 6) && modalState->wayIn.IsCut();
     const bool homesAll = isWayHome && ! polar && ! HasAxisWords();
     for (int axis = 0; axis < axisCount; ++axis)
     {

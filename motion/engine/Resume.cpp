@@ -75,7 +75,7 @@ void MotionEngineCls::StopHeldSpindle (int sourceIndex, int line)
 /** The first cut behind it needs the spindle. It is offered again where the axes have come to rest. */
 bool MotionEngineCls::MustRestFor (const MotionCmd::Data& record)
 {
-    if (work.spindleHold != RunWork::HoldStanding || ! record.IsCut())
+    if (work.spindleHold != RunWork::HoldStanding || record.cuts == 0)
         return false;
     work.spindleDue = ! work.spindleDue;
     if (work.spindleDue)

@@ -70,7 +70,7 @@ bool Interpolator_v1::HasCutAhead() const
     const bool isPassed = planStart.child >= GetChildCount (planStart.index);
     for (int i = isPassed ? queue.WrapIndex (planStart.index + 1) : planStart.index; i != queue.GetWriteIndex();
          i = queue.WrapIndex (i + 1))
-        if (const auto* record = queue.GetItem (i); record != nullptr && record->IsCut())
+        if (const auto* record = queue.GetItem (i); record != nullptr && record->cuts != 0)
             return true;
     return false;
 }

@@ -274,27 +274,31 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
-// Who has switched it off may have a sensor below the tool. Here cuts go along Y, and nothing else does.
+// Who has switched it off may have a sensor below the tool. Here cuts go along Y, and nothing else does, or down where it
+// drills.
 TEST_F (LongRampTest, ASpindleSwitchedOffInAPauseTurnsForCutsOnly)
 {
     TempFolder folder;
     folder.write ("m6.gcode", "M6\nG53 G1 X20 F3000\n");
     world.program.subsPaths.AddLines (L"./");
     world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
-    std::atomic<bool> watches{false};
+    std::atomic<bool> watches{false}, drills{false};
     std::atomic<int> wrong{0}, cuts{0};
     machine->AddObstacle (
         [&, last = POSITION (0, 0, 0)] (const POSITION& tip) mutable
         {
-            const bool moves = ! tip.IsEqualTol (last, 1e-6), isCut = tip.Y != last.Y;
+            const bool isCut = drills ? tip.Z < last.Z : tip.Y != last.Y;
+            const bool moves = isCut || (! tip.IsEqualTol (last, 1e-6) && tip.Z <= last.Z); // on its way up it may turn
             last = tip;
             cuts += watches && isCut;
             wrong += watches && moves && isCut != (world.machine.GetSpindleDir() != 0);
             return false;
         });
-    for (const char* text :
-         {"M0\nG0 X20\nG38.2 Z-10 F3000\nG91 G1 Z1\nG38.2 Z-5\nG90 G0 Z0\nG1 Y5\nG38.2 Z-10\nG0 Z0\nG1 Y9\nM2\n",
-          "T1 M6\nG1 Y9 F3000\nM2\n"})
+    const char* const texts[] = {
+        "M0\nG0 X20\nG38.2 Z-10 F3000\nG91 G1 Z1\nG38.2 Z-5\nG90 G0 Z0\nG1 Y5\nG38.2 Z-10\nG0 Z0\nG1 Y9\nM2\n",
+        "T1 M6\nG1 Y9 F3000\nM2\n",
+        "G1 Z-4 F3000\nG0 Z1\nM0\nG0 Z-3.8\nG1 Z-5\nG0 Z1\nG0 Z-4.8\nG1 Z-6\nM2\n"};
+    for (const char* text : texts)
     {
         SCOPED_TRACE (text);
         ASSERT_TRUE (world.Run ("G21 G90 G0 X0 Y0 Z0"));
@@ -305,7 +309,8 @@ TEST_F (LongRampTest, ASpindleSwitchedOffInAPauseTurnsForCutsOnly)
         world.engine.RequestPause();
         ASSERT_TRUE (WaitForPause());
         world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
-        cuts = 0;
+        cuts = wrong = 0;
+        drills = text == texts[2];
         watches = true;
         ASSERT_TRUE (world.engine.RequestResume());
         ASSERT_TRUE (world.WaitForEnd());
