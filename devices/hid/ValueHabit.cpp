@@ -64,8 +64,7 @@ void ValueHabit::BeginJog (const Ways& ways, bool isOtherAtZero)
     auto& around = waysAround[place];
     around.forward |= before.forward | ways.forward;
     around.back |= before.back | ways.back;
-    constexpr int seldom = 1; // as somebody uses a brake who holds the stick
-    if (isDirection && ((around.forward & around.back) != 0 || ++around.times > seldom))
+    if (isDirection && (around.forward & around.back) != 0)
         rest = place;
 }
 

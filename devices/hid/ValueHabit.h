@@ -25,12 +25,11 @@ public:
     struct Ways
     {
         unsigned forward = 0, back = 0; // a bit for each axis
-        int times = 0;                  // that a jog has begun there
     };
     /**
         The device asks for a jog again. Until somebody has left a lever or a hat alone for a while, it rests where he has passed
-        from one way to the opposite one, or again and again: neither a place between two directions nor a brake beside it leads
-        there. What would ask for no other way at 0 is a switch, and rests there.
+        from one way to the opposite one: neither a place between two directions nor a brake beside it leads there. What would ask
+        for no other way at 0 is a switch, and rests there.
     */
     void BeginJog (const Ways& ways, bool isOtherAtZero);
     double GetPrevious() const { return previous; }

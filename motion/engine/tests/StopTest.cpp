@@ -296,8 +296,7 @@ TEST_F (LongRampTest, ASpindleSwitchedOffInAPauseTurnsForCutsOnly)
         });
     const char* const texts[] = {
         "M0\nG0 X20\nG38.2 Z-10 F3000\nG91 G1 Z1\nG38.2 Z-5\nG90 G0 Z0\nG1 Y5\nG38.2 Z-10\nG0 Z0\nG1 Y9\nM2\n",
-        "T1 M6\nG1 Y9 F3000\nM2\n",
-        "G1 Z-4 F3000\nG0 Z1\nM0\nG0 Z-3.8\nG1 Z-5\nG0 Z1\nG0 Z-4.8\nG1 Z-6\nM2\n"};
+        "T1 M6\nG1 Y9 F3000\nM2\n", "G1 Z-4 F3000\nG0 Z1\nM0\nG0 Z-3.8\nG1 Z-5\nG0 Z1\nG0 Z-4.8\nG1 Z-6\nM2\n"};
     for (const char* text : texts)
     {
         SCOPED_TRACE (text);
