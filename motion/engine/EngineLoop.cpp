@@ -81,7 +81,8 @@ double MotionEngineCls::TakeSilence()
 bool MotionEngineCls::PauseBehindSilence (double silence)
 {
     constexpr double longest = 1000.0; // ms
-    if (silence <= longest || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() || planner->IsTapping())
+    if (silence <= longest || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() ||
+        planner->IsTapping())
         return false;
     work.tellGap = true;
     return RequestPause();
