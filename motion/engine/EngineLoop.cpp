@@ -183,6 +183,7 @@ void MotionEngineCls::RunPlanner()
 /** True while the machine is in motion and must get its next position without a gap. */
 bool MotionEngineCls::CyclePlanner()
 {
+    jog.Beat();
     const int state = GetPlanner();
     if (work.eventArmed && state != MotionInterp::StateIdle && state != MotionInterp::StateInterpolating)
     {

@@ -11,7 +11,7 @@
 #include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/DisplayEvents.h"
 #include "ui/mainwindow/MenuModel.h"
-#include "ui/widgets/Panels.h"
+#include "ui/widgets/DialogHost.h"
 
 #include <juce_gui_extra/juce_gui_extra.h>
 
@@ -38,8 +38,8 @@ bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
     if (key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key)
         return false;
     const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
-    const auto* window = dynamic_cast<juce::ResizableWindow*> (origin->getTopLevelComponent());
-    const bool isDialog = window != nullptr && dynamic_cast<Comp_WithButtons*> (window->getContentComponent()) != nullptr;
+    const auto* window = dynamic_cast<MyDocumentWindow*> (origin->getTopLevelComponent());
+    const bool isDialog = window != nullptr && dynamic_cast<Comp_WithButtons*> (window->GetPanel()) != nullptr;
     return isDialog || juce::Component::getCurrentlyModalComponent() != nullptr ||
            (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
 }

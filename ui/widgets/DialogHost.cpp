@@ -80,10 +80,15 @@ void MyDocumentWindow::Close (int result)
                                      { delete safe.getComponent(); });
 }
 
-void MyDocumentWindow::closeButtonPressed()
+Comp_Base* MyDocumentWindow::GetPanel() const
 {
     const auto* form = dynamic_cast<Form_Comp*> (content);
-    auto* panel = form != nullptr ? form->GetComponent() : nullptr;
+    return form != nullptr ? form->GetComponent() : nullptr;
+}
+
+void MyDocumentWindow::closeButtonPressed()
+{
+    auto* panel = GetPanel();
     if (panel == nullptr)
         return Close (DialogClosed);
     if (auto* dialog = dynamic_cast<Comp_WithButtons*> (panel))

@@ -22,6 +22,7 @@ public:
     void Close (int result);
     void closeButtonPressed() override;
     void lookAndFeelChanged() override;
+    Comp_Base* GetPanel() const; // null: it holds something else
     // The machine can be stopped whatever is open.
     bool canModalEventBeSentToComponent (const juce::Component* target) override { return isStopButton (target); }
 

@@ -533,6 +533,21 @@ TEST_F (StopTest, AJogNeedsAFreshPress)
     EXPECT_EQ (world.X(), stopped);
 }
 
+// However long the last one has lasted
+TEST_F (StopTest, ASingleJogBeginsASecondBehindAStop)
+{
+    constexpr double right[axisCount] = {1.0};
+    for (int i = 0; i < 2; ++i)
+    {
+        world.jog.SetExternalJog (false, right);
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.jog.IsJogging(); }));
+        Clock::Sleep (1000);
+        Do (Stop);
+        Clock::Sleep (1500);
+        EXPECT_TRUE (world.engine.IsIdle());
+    }
+}
+
 // Nothing is planned meanwhile.
 TEST_F (StopTest, LinesThatAreSkippedCanBeStopped)
 {

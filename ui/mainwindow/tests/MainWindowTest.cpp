@@ -784,6 +784,18 @@ TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
     delete about.getComponent();
 }
 
+TEST_F (StopKeys, AStopKeyKeepsItsMeaningInADialogWhileTheMachineStands)
+{
+    constexpr CommandID shift = 333;
+    ASSERT_TRUE (Load ("G1 X1 F300\n"));
+    ASSERT_TRUE (Run (shift));
+    const juce::Component::SafePointer<juce::Component> dialog (MyDocumentWindow::FindInTheWay (shift));
+    ASSERT_NE (dialog, nullptr);
+    dialog->getPeer()->handleKeyPress (KeyOf (349));
+    EXPECT_TRUE (Until ([&] { return dialog == nullptr; }, 5));
+    EXPECT_EQ (engine().GetAbortState(), RunStateCls::AbortNone);
+}
+
 // The second of two quick presses was meant for the machine before it halted, and before it asked.
 TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
 {
