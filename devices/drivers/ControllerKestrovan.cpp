@@ -169,7 +169,8 @@ bool ControllerKestrovan::Poll (int minIntervalMs)
     if (! Finish (ReadStatus()))
         return false;
     // Behind a gap, who moves the machine must have a look first; the report that he waited for is as old as the gap.
-    if (heldMoves.count > 0 && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
+    if ((heldMoves.count > 0 || waiting) && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks &&
+        link->Status.FreeSlots > 0)
         FlushMoves();
     return link != nullptr;
 }

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <deque>
+#include <optional>
 
 /**
     The maker's controllers, on USB or the network. Their answers carry the state of the whole machine, which goes to the
@@ -113,6 +114,17 @@ private:
     bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
     bool JoinLast (const CtrlMove& move, size_t size);
     bool SendHeldMoves (bool motionGoesOn);
+    struct Cycle
+    {
+        int source, line;
+        std::array<int32_t, 9> steps;
+        std::optional<std::array<int16_t, 9>> backlash;
+        uint8_t flags;
+        float velocity, acceleration;
+    };
+    int GetCyclesOfMove() const;
+    bool SendWaiting();
+    bool MakeMove (Cycle cycle);
     bool SendPlay (int source, int line, const std::array<int64_t, 9>& play);
     template <typename Condition, typename Request>
     int SendUnless (Condition isPointless, Request request);
@@ -149,6 +161,9 @@ private:
     double slowness = 1.0;        // of moves that go alone
     bool toldOfSlowness = false;
     double placesOfMove = 1.0; // of usual ones, that last as long as the last one that was sent
+
+    std::optional<Cycle> waiting; // for the next one, to go out with it
+    int waitingCycles = 0;
 
     CtrlMoveBlock heldMoves;
     int heldSource = -1, heldLine = -1; // of the last of them

@@ -81,9 +81,15 @@ bool ControllerKestrovan::CmdAbort()
 
 // ---- Moves ----
 
-static constexpr uint8_t followsSpindle = 0x80, jog = 0x20; // flags of moves
+static constexpr uint8_t followsSpindle = 0x80, jog = 0x20, lastOfBlocks = 31; // flags of moves
 static constexpr double ticksPerMs = 204000.0;
 static constexpr int mostPackedSteps = 32000;
+
+// ms
+static double getCycle (const CtrlContext& link)
+{
+    return link.Config.Clock / ticksPerMs;
+}
 
 /** Ticks between two steps, so that all of them fill one cycle. */
 static int32_t getStepPeriod (uint32_t cycleTicks, int64_t steps)
@@ -101,7 +107,6 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
                                    float velocity, float acceleration)
 {
     constexpr uint32_t longestCycle = 102000000;
-    constexpr uint8_t lastOfBlocks = 31;
     constexpr double shortestRestart = 100.0; // ms
     if (link == nullptr || services.GetStatus().movesLost)
         return false;
@@ -113,7 +118,48 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
         Close();
         return false;
     }
+    if (waiting && waiting->flags != flags && ! SendWaiting())
+        return false;
 
+    Cycle cycle{sourceIndex, line, {}, {}, flags, velocity, acceleration};
+    std::copy_n (steps, 9, cycle.steps.begin());
+    if (backlash != nullptr)
+        std::copy_n (backlash, 9, cycle.backlash.emplace().begin());
+    services.GetStatus().bufferEmpty = false;
+    if ((flags != jog && flags != followsSpindle) || 1 + waitingCycles >= GetCyclesOfMove())
+        return MakeMove (cycle);
+    waiting = cycle;
+    looksSince = 0;
+    ++waitingCycles;
+    ++markedCycles;
+    return true;
+}
+
+/**
+    A jog, and what follows the spindle, goes in moves of one cycle. Where the answers take longer than that, a move holds
+   several: else the axes would wait for each, and fall behind the spindle in its thread.
+*/
+int ControllerKestrovan::GetCyclesOfMove() const
+{
+    constexpr double reserve = 2.0;
+    constexpr int most = 8;
+    const double time = std::max (link->UsualTime, link->MeanTime);
+    return services.GetSettings().deviceMaxPacket > 1 ? std::min (most, int (std::ceil (reserve * time / getCycle (*link)))) : 1;
+}
+
+bool ControllerKestrovan::SendWaiting()
+{
+    if (! waiting)
+        return link != nullptr;
+    --markedCycles; // it counts itself
+    const bool done = MakeMove (*waiting);
+    markedCycles += done ? 0 : 1;
+    return done;
+}
+
+/** From where the last one has ended, in the time of all that have waited for it. */
+bool ControllerKestrovan::MakeMove (const Cycle cycle)
+{
     const auto& settings = services.GetSettings();
     CtrlMove move;
     int64_t most = 0;
@@ -121,12 +167,13 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     areAxesFast = false;
     for (size_t i = 0; i < 9; ++i)
     {
-        if (backlash != nullptr)
-            newBacklash[i] = move.backlash[i] = backlash[i];
-        const int64_t way = (steps[i] - newBacklash[i]) - (lastSteps[i] - (backlash != nullptr ? lastBacklash[i] : 0));
+        if (cycle.backlash)
+            newBacklash[i] = move.backlash[i] = (*cycle.backlash)[i];
+        const int64_t way = (cycle.steps[i] - newBacklash[i]) - (lastSteps[i] - (cycle.backlash ? lastBacklash[i] : 0));
         most = std::max (most, std::abs (way));
         move.deltas[i] = int32_t (way);
-        areAxesFast = areAxesFast || ! settings.CanStartWith (int (i), double (way) / settings.motorStepsPerUnit[i]);
+        const double wayOfCycle = double (way) / (1 + markedCycles);
+        areAxesFast = areAxesFast || ! settings.CanStartWith (int (i), wayOfCycle / settings.motorStepsPerUnit[i]);
     }
     if (most > std::numeric_limits<int32_t>::max())
     {
@@ -135,26 +182,24 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     }
     move.steps = int32_t (most);
     move.period = getStepPeriod (link->Config.Clock, most) * (1 + markedCycles);
-    move.velocity = velocity;
-    move.acceleration = acceleration;
-    move.flags = flags;
+    move.velocity = cycle.velocity;
+    move.acceleration = cycle.acceleration;
+    move.flags = cycle.flags;
 
-    const bool packable = services.GetSettings().deviceMaxPacket > 1 && most <= mostPackedSteps &&
-                          (flags <= lastOfBlocks || (flags == jog && GetLeastCycles (link->UsualTime) > 1.0));
-    if (! (packable ? PackMove (sourceIndex, line, move, backlash != nullptr) : SendMove (sourceIndex, line, move)))
+    const bool packable = settings.deviceMaxPacket > 1 && most <= mostPackedSteps && cycle.flags <= lastOfBlocks;
+    if (! (packable ? PackMove (cycle.source, cycle.line, move, cycle.backlash.has_value())
+                    : SendMove (cycle.source, cycle.line, move)))
         return false;
-    std::copy_n (steps, 9, lastSteps.begin());
+    std::copy_n (cycle.steps.begin(), 9, lastSteps.begin());
     lastBacklash = newBacklash;
     markedCycles = IsOnlyMarked (move) ? markedCycles + 1 : 0;
+    waiting.reset();
+    waitingCycles = 0;
     services.GetStatus().bufferEmpty = false;
     return true;
 }
 
 // ms
-static double getCycle (const CtrlContext& link)
-{
-    return link.Config.Clock / ticksPerMs;
-}
 static double getTime (int32_t steps, int32_t period)
 {
     return std::max (steps, 1) * double (period) / ticksPerMs;
@@ -261,18 +306,19 @@ bool ControllerKestrovan::SendInTime (double time, bool motionGoesOn, Request re
 /** Moves that follow the spindle are only queued a little ahead of it, and the last ones take it to its end. */
 bool ControllerKestrovan::SendMove (int sourceIndex, int line, CtrlMove move)
 {
+    constexpr int leastAhead = 4;
     if (! SendHeldMoves (true))
         return false;
     if (IsOnlyMarked (move))
         return WaitForSlots (0, false) && Finish (ctrlMarker (*link, sourceIndex, line, link->Status.FreeSlots >= 126));
     const auto send = [&] (CtrlContext& context) { return ctrlMove (context, sourceIndex, line, move); };
-    const int reserved = (move.flags & followsSpindle) != 0 ? 128 - services.GetSettings().deviceBufferSync : 0;
     const bool isFree = (move.flags & followsSpindle) == 0;
+    const int ahead = std::max (leastAhead, services.GetSettings().deviceBufferSync / GetCyclesOfMove());
     if (isFree)
         SlowDown (move);
     const double time = getTime (move.steps, move.period);
     placesOfMove = isFree ? std::max (1.0, time / getCycle (*link)) : 1.0;
-    return WaitForSlots (reserved, false) && SendInTime (time, true, send);
+    return WaitForSlots (isFree ? 0 : 128 - ahead, false) && SendInTime (time, true, send);
 }
 
 /**
@@ -283,10 +329,10 @@ bool ControllerKestrovan::PackMove (int sourceIndex, int line, const CtrlMove& m
 {
     const uint8_t form = withBacklash ? CtrlMoveBlock::WithBacklash : CtrlMoveBlock::Plain;
     const size_t size = sizeof (CtrlMoveEntry) + (withBacklash ? sizeof (CtrlMoveBacklash) : 0);
-    const int fitting = move.flags == jog ? 1 : int (sizeof (heldMoves.entries) / size);
-    const int mostCycles = move.flags == jog ? 8 : 3; // in one move: more would make the speed go in steps
+    const int fitting = int (sizeof (heldMoves.entries) / size);
+    constexpr int mostCycles = 3; // in one move: more would make the speed go in steps
     // Answers that are late now and then take their time from the others.
-    const double time = move.flags == jog ? link->UsualTime : std::max (link->UsualTime, link->MeanTime);
+    const double time = std::max (link->UsualTime, link->MeanTime);
     const int needed = std::min ((int) std::ceil (GetLeastCycles (time)), mostCycles * fitting);
     const int usual = services.GetSettings().deviceMaxPacket;
     const int room = std::min (fitting, std::max (usual, needed));
@@ -358,23 +404,6 @@ static double getTime (const CtrlMoveBlock& block)
     return time;
 }
 
-/** The only one of a block. */
-static CtrlMove toMove (const CtrlMoveBlock& block)
-{
-    CtrlMoveEntry entry;
-    CtrlMove move;
-    std::memcpy (&entry, block.entries, sizeof (entry));
-    std::copy_n (entry.deltas, 9, move.deltas);
-    if (block.form == CtrlMoveBlock::WithBacklash)
-        std::memcpy (move.backlash, block.entries + sizeof (entry), sizeof (move.backlash));
-    move.steps = entry.steps;
-    move.period = entry.period;
-    move.velocity = block.velocity;
-    move.acceleration = block.acceleration;
-    move.flags = block.flags;
-    return move;
-}
-
 /** Whether it succeeds or not: a block is never sent twice. */
 bool ControllerKestrovan::SendHeldMoves (bool motionGoesOn)
 {
@@ -383,11 +412,11 @@ bool ControllerKestrovan::SendHeldMoves (bool motionGoesOn)
     const auto block = heldMoves;
     const double time = getTime (block), usual = services.GetSettings().deviceMaxPacket * getCycle (*link);
     const bool areNextFast = std::exchange (areAxesFast, isBlockFast);
-    DiscardMoves();
+    heldMoves = {};
+    heldCycles = 0;
     placesOfMove = std::max (1.0, time / usual);
     const auto send = [&] (CtrlContext& context) { return ctrlSendMoveBlock (context, &block, sizeof (block)); };
-    const bool done = block.flags == jog ? SendMove (block.source, block.line, toMove (block))
-                                         : WaitForSlots (0, false) && SendInTime (time, motionGoesOn, send);
+    const bool done = WaitForSlots (0, false) && SendInTime (time, motionGoesOn, send);
     areAxesFast = areNextFast;
     return done;
 }
@@ -396,13 +425,15 @@ bool ControllerKestrovan::SendHeldMoves (bool motionGoesOn)
 bool ControllerKestrovan::FlushMoves()
 {
     const bool isTold = heldMoves.count == 0 || heldMoves.source == heldSource;
-    return SendHeldMoves (false) && (isTold || CmdMarker (heldSource, heldLine));
+    return SendWaiting() && SendHeldMoves (false) && (isTold || CmdMarker (heldSource, heldLine));
 }
 
 bool ControllerKestrovan::DiscardMoves()
 {
     heldMoves = {};
     heldCycles = 0;
+    waiting.reset();
+    markedCycles -= std::exchange (waitingCycles, 0);
     return true;
 }
 

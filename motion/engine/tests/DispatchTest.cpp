@@ -941,6 +941,18 @@ TEST_F (LinkedMachineTest, NoThreadBeginsWhileItsSpindleStillTurnsTheOtherWay)
         }
 }
 
+TEST_F (LinkedMachineTest, ATapKeepsUpWithItsSpindleWhenAnswersTakeLongerThanACycle)
+{
+    world.settings.spindleSpeedMin = 1.0;
+    device.SetSpindleRamp (10.0);
+    world.Connect (MakeDriver());
+    delay = 2;
+    ASSERT_TRUE (world.Run ("G21 G90 M3 S200\nG4 P0.6\nG33.1 Z-4 K1\nM2"));
+    ASSERT_TRUE (GoOnToTheEnd());
+    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
+    EXPECT_EQ (device.GetPosition()[2], 0);
+}
+
 // The spindle has turned on meanwhile: the tap would tear its thread, or break.
 TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
 {
