@@ -161,6 +161,7 @@ void ControllerKestrovan::Close()
 bool ControllerKestrovan::Poll (int minIntervalMs)
 {
     constexpr double longestHold = 30.0; // ms; in motion, the next move comes long before
+    constexpr double longestGap = 250.0;
     constexpr int firstLooks = 3;
     const double now = Clock::Milliseconds();
     if (link == nullptr || (minIntervalMs > 0 && now - lastStatusTime <= minIntervalMs))
@@ -169,8 +170,10 @@ bool ControllerKestrovan::Poll (int minIntervalMs)
     if (! Finish (ReadStatus()))
         return false;
     // Behind a gap, who moves the machine must have a look first; the report that he waited for is as old as the gap.
-    if ((heldMoves.count > 0 || waiting) && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks &&
-        link->Status.FreeSlots > 0)
+    if (lastStatusTime - lastLook > longestGap)
+        looksSince = 0;
+    const bool isHolding = heldMoves.count > 0 || waiting;
+    if (isHolding && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
         FlushMoves();
     return link != nullptr;
 }

@@ -209,12 +209,13 @@ int MotionEngineCls::GetHeldCommands()
 /** Milliseconds for which the controller has had nothing to do in mid-motion but the last command; 0: it is no gap. */
 double MotionEngineCls::FindGap()
 {
-    constexpr double recent = 100.0, shortest = 10.0;
+    constexpr double recent = 100.0, shortest = 10.0, longest = 250.0;
     const double now = Clock::MillisecondsWithSleep();
     int held = GetHeldCommands();
     work.mostHeld = std::max (work.mostHeld, held);
-    // A link may be slow, as long as what it brings lasts until the next answer.
-    const bool isBusy = now < machine.GetStatus().busyUntil;
+    // A link may be slow, as long as what it brings lasts until the next answer. Behind a longer time it may be busy with nothing
+    // but what has just gone out, and have stood before.
+    const bool isBusy = now < machine.GetStatus().busyUntil && now - work.busyTime < longest;
     // Computer or network were held up, and so was the last report: the controller may have used up since what it held then.
     // While it has got nothing of the motion, there is nothing to ask for: the moves that gather meanwhile would only come later.
     if (work.mostHeld > 0 && ! isBusy &&

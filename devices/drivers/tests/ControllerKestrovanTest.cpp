@@ -164,6 +164,25 @@ TEST_F (ControllerKestrovanTest, ShortMovesAreSentTogether)
     EXPECT_EQ (device.GetPosition()[0], 170);
 }
 
+// What was seen before the program stood still says nothing about the machine behind it.
+TEST_F (ControllerKestrovanTest, MovesThatWaitDoNotGoOutWithTheFirstLookBehindAGap)
+{
+    const auto look = [this] (int times, int wait)
+    {
+        std::this_thread::sleep_for (std::chrono::milliseconds (wait));
+        for (int i = 0; i < times; ++i)
+            ASSERT_TRUE (driver.Poll (0));
+    };
+    Open();
+    ASSERT_TRUE (MoveX (3));
+    look (4, 50);
+    look (1, 300);
+    EXPECT_EQ (device.GetLast (CtrlCommand::Move).command, 0);
+    look (4, 0);
+    ASSERT_TRUE (Drain());
+    EXPECT_EQ (device.GetPosition()[0], 3);
+}
+
 TEST_F (ControllerKestrovanTest, StepPeriodsFillTheCycle)
 {
     services.settings.deviceMaxPacket = 1;
