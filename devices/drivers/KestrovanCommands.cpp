@@ -91,7 +91,7 @@ static double getCycle (const CtrlContext& link)
     return link.Config.Clock / ticksPerMs;
 }
 
-/** Ticks between two steps, so that all of them fill one cycle. */
+/** Ticks between two steps, so that all of them fill one cycle: at most, in whole microseconds. */
 static int32_t getStepPeriod (uint32_t cycleTicks, int64_t steps)
 {
     constexpr int64_t ticksPerSecond = 204000000, ticksPerUs = 204;
@@ -101,6 +101,14 @@ static int32_t getStepPeriod (uint32_t cycleTicks, int64_t steps)
     if (steps > 1000)
         return int32_t (10000000 / (cyclesPerSecond * steps) * 20);
     return int32_t (1000000 / (cyclesPerSecond * std::max<int64_t> (steps, 1)) * ticksPerUs);
+}
+
+/** The same for several cycles. Rounded like that they would be too short, and an axis would be too fast for its thread. */
+static int32_t getExactPeriod (uint32_t cycleTicks, int cycles, int64_t steps)
+{
+    constexpr int64_t unit = 20;
+    const int64_t ticks = int64_t (cycleTicks) * cycles / std::max<int64_t> (steps, 1);
+    return int32_t (std::max<int64_t> (1, (ticks + unit / 2) / unit) * unit);
 }
 
 bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* steps, const int16_t* backlash, uint8_t flags,
@@ -181,7 +189,9 @@ bool ControllerKestrovan::MakeMove (const Cycle cycle)
         return false;
     }
     move.steps = int32_t (most);
-    move.period = getStepPeriod (link->Config.Clock, most) * (1 + markedCycles);
+    const bool isExact = markedCycles > 0 || (cycle.flags & followsSpindle) != 0;
+    move.period =
+        isExact ? getExactPeriod (link->Config.Clock, 1 + markedCycles, most) : getStepPeriod (link->Config.Clock, most);
     move.velocity = cycle.velocity;
     move.acceleration = cycle.acceleration;
     move.flags = cycle.flags;
@@ -383,7 +393,7 @@ bool ControllerKestrovan::JoinLast (const CtrlMove& move, size_t size)
     for (int i = 0; i < 9; ++i)
         entry.deltas[i] = int16_t (entry.deltas[i] + move.deltas[i]);
     entry.steps = int16_t (most);
-    entry.period = getStepPeriod (link->Config.Clock * uint32_t (++cyclesOfLast), most);
+    entry.period = getExactPeriod (link->Config.Clock, ++cyclesOfLast, most);
     ++heldCycles;
     std::memcpy (place, &entry, sizeof (entry));
     if (size > sizeof (entry))
