@@ -54,7 +54,7 @@ public:
     /** Seconds until somebody has seen what is new. What he presses earlier was meant for what was there before. */
     static constexpr double reaction = 0.5;
     /** Who presses must have seen that the machine rests, as it does since then, and no window was in his way; programs, clients
-       and scripts decide alone. `mover` is the press that had set it in motion. */
+       and scripts decide alone, as long as they are heard at once. `mover` is the press that had set it in motion. */
     bool MaySendOn (double rest, double mover) const;
     /** Infinity when nobody has pressed for it. */
     double GetPress() const { return pressed; }
@@ -139,6 +139,7 @@ private:
     double shown = -std::numeric_limits<double>::infinity();
     double end = std::numeric_limits<double>::infinity();
     bool late = false;
+    double lateArrival = -std::numeric_limits<double>::infinity(); // s
     bool acted = false;
     bool goesOn = false;
     std::shared_ptr<Permission> whole; // of the script that this is a part of

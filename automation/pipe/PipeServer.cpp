@@ -12,6 +12,7 @@ namespace
 {
 constexpr int readMs = 100, replyMs = 250;
 constexpr double longAgo = -std::numeric_limits<double>::infinity();
+const std::string clientName = "client ";
 
 // The stop that a line asks for, or nothing. Behind what somebody has left without an end, an emergency stop counts as well.
 juce::String stopIn (const juce::String& line)
@@ -43,7 +44,7 @@ int lengthOfBegunStop (const juce::String& line)
 TextReply runFor (const std::shared_ptr<TextPipe>& client, const juce::String& text)
 {
     const int process = client != nullptr ? client->GetClient() : 0;
-    const JogSender sender ("client " + std::to_string (process), JogSender::Asks, process != 0);
+    const JogSender sender (clientName + std::to_string (process), JogSender::Asks, process != 0);
     return runTextCommand (text);
 }
 }
@@ -79,6 +80,7 @@ void NamedPipeReaderCls::run()
     {
         const auto data = Read (isLate ? 1 : SendWaiting() && texts.empty() ? readMs : 5);
         DropDeserted();
+        EndUnheardJogs();
         isLate = ! data.empty() && (isLate || asked == longAgo);
         if (! data.empty())
             Receive (data);
@@ -308,6 +310,27 @@ void NamedPipeReaderCls::DropDeserted()
             request->deserted = true;
             request->cancelled = request->cancelled || request->starts;
         }
+}
+
+// Requests come one by one. While one waits for its turn, nobody hears who lets go, nor what #Loop would read of him.
+void NamedPipeReaderCls::EndUnheardJogs()
+{
+    constexpr double longest = 250.0; // ms
+    bool isHeldUp = false, mayTell = false;
+    {
+        const std::lock_guard<std::mutex> guard (requestLock);
+        for (const auto& request : requests)
+            if (TextWord::Is (TextWord::Anything, request->text) && Clock::Milliseconds() - request->time > longest &&
+                ! std::exchange (request->isHeldUp, true))
+            {
+                isHeldUp = true;
+                mayTell = mayTell || request->text.containsChar ('=');
+            }
+    }
+    if (isHeldUp)
+        Globals().jogDevice->EndRequests (clientName);
+    if (mayTell)
+        Globals().jogDevice->EndRequests ("#Loop");
 }
 
 // What an instant request stops makes nothing void that its sender asks for behind it.

@@ -32,6 +32,7 @@ private:
         Permission permission; // from then on
         std::atomic<bool> cancelled{false};
         std::atomic<bool> deserted{false}; // nobody waits for the reply
+        bool isHeldUp = false;
     };
 
     // A request of a plain client, which may have further lines.
@@ -71,6 +72,7 @@ private:
     void CancelStarts();
     int CountRequest();
     void DropDeserted();
+    void EndUnheardJogs();
     void Take (const juce::String& text, Permission& permission, const Client& client = {});
     std::shared_ptr<Request> Next();
     bool End (const Request& request);

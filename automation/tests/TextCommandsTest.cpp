@@ -553,6 +553,41 @@ TEST_F (TextCommandsTest, AJogThatHadToWaitBeginsNothing)
     EXPECT_TRUE (Until ([&] { return ! isJogging() && API_IsIdle(); }));
 }
 
+// Requests wait for each other, but neither does the machine wait for them nor who lets go.
+TEST_F (TextCommandsTest, BehindAnothersRequestNobodySendsOnALaterHaltNorKeepsAnAxisMoving)
+{
+    constexpr CommandID start = 350;
+    const auto holdUp = []
+    {
+        TextPipe other;
+        EXPECT_TRUE (other.Connect() && other.Write ("evaluate sleep(2.5)\n"));
+        Clock::Sleep (100);
+    };
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    ASSERT_TRUE (Load ("M0\nM0\nG1 X5 F6000\n"));
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    holdUp();
+    ASSERT_TRUE (client.Write ("evaluate start()\n"));
+    Wait (0.6); // until somebody has seen the halt
+    const double halt = engine().GetLastRest();
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (Until ([&] { return engine().CanResume() && engine().GetLastRest() > halt; }));
+    Wait (2.5);
+    EXPECT_TRUE (engine().CanResume());
+    API_Stop();
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
+    ASSERT_TRUE (client.Write ("evaluate jog(0,1,0,0)\n"));
+    ASSERT_TRUE (Until (isJogging, 2));
+    holdUp();
+    ASSERT_TRUE (client.Write ("evaluate v=0; jog(0,v,0,0)\n"));
+    EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
+    EXPECT_TRUE (UntilIdle());
+}
+
 TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
 {
     ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));

@@ -351,11 +351,13 @@ void JogDeviceCls::RefuseExpressionJog (const std::string& device)
         EndExpressionJog (device);
 }
 
-void JogDeviceCls::EndRequests()
+void JogDeviceCls::EndRequests (const std::string& names)
 {
     const Guard guard (lock);
     for (auto& [sender, request] : requests)
     {
+        if (sender.compare (0, names.size(), names) != 0)
+            continue;
         Refuse (request);
         if (! request.released)
             request.free = std::max (request.free, Clock::Seconds() + letGo);

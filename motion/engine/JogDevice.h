@@ -110,8 +110,8 @@ public:
     void EndExpressionJog (const std::string& device);
     /** What it asks for now has to be let go first. */
     void RefuseExpressionJog (const std::string& device);
-    /** Of expressions and other programs: who still asks has to let go first. */
-    void EndRequests();
+    /** Of expressions and other programs, or only of those whose names begin so: who still asks has to let go first. */
+    void EndRequests (const std::string& names = {});
     /** The engine says all the time that the process runs. */
     void Beat();
     /** Nobody could be heard since then: that was no silence. */
