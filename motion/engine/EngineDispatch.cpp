@@ -132,6 +132,12 @@ bool MotionEngineCls::PassGuard (const MotionCmd::Data& record, const double* po
     return false;
 }
 
+/** It must not fall behind the spindle. */
+static bool isSynchronised (const MotionCmd::Data& record)
+{
+    return record.IsMove() && record.move.speedMode >= MotionCmd::SpeedSynchronised;
+}
+
 bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, const double* position, bool backlashOnly)
 {
     const int backlashType = services.GetSettings().motorBacklashType;
@@ -162,6 +168,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         StandInGap (steps);
     else if (gap > 0.0)
         GatherMoves (sourceIndex, record);
+    work.threadSpeed = isSynchronised (record) ? record.move.speed : 0.0;
     return work.gap == RunWork::GapNone ? SendSteps (sourceIndex, record, steps, play)
                                         : GoOnBehindGap (sourceIndex, record, steps, play);
 }
@@ -237,16 +244,11 @@ double MotionEngineCls::FindGap()
     return gap;
 }
 
-/** It must not fall behind the spindle. */
-static bool isSynchronised (const MotionCmd::Data& record)
+/** Of its spindle, in so many milliseconds, as fast as it was before: somebody may have stopped it since. */
+double MotionEngineCls::GetTurns (double time, const MotionCmd::Data& record) const
 {
-    return record.IsMove() && record.move.speedMode >= MotionCmd::SpeedSynchronised;
-}
-
-/** Of its spindle, in so many milliseconds. */
-static double getTurns (double time, const MotionCmd::Data& record)
-{
-    return record.move.feedRate > 0.0 ? 0.001 * time * record.move.speed / record.move.feedRate : 0.0;
+    const double speed = std::max (record.move.speed, work.threadSpeed);
+    return record.move.feedRate > 0.0 ? 0.001 * time * speed / record.move.feedRate : 0.0;
 }
 
 /** Each cycle is sent by itself. Where that takes longer than the cycle, no gap is long, but their sum is. */
@@ -256,7 +258,7 @@ bool MotionEngineCls::IsBehindSpindle (const MotionCmd::Data& record)
         return false; // or no tap is there to break
     const double now = Clock::MillisecondsWithSleep();
     if (work.cyclesEnd > 0.0 && GetHeldCommands() <= nothingElse)
-        work.behindSpindle += getTurns (std::max (0.0, now - work.cyclesEnd), record);
+        work.behindSpindle += GetTurns (std::max (0.0, now - work.cyclesEnd), record);
     work.cyclesEnd = std::max (now, work.cyclesEnd) + 1000.0 * services.GetSettings().cycleTime;
     return work.behindSpindle > Interpolator_v1::mostTurnsBehind;
 }
@@ -271,7 +273,7 @@ bool MotionEngineCls::GoesOnBehind (double gap, const MotionCmd::Data& record)
     constexpr double longest = 250.0;
     const bool begins = work.mostHeld < enough;
     if (isSynchronised (record))
-        return getTurns (gap, record) < Interpolator_v1::mostTurnsBehind && (begins || guard.IsSlow (services.GetSettings()));
+        return GetTurns (gap, record) < Interpolator_v1::mostTurnsBehind && (begins || guard.IsSlow (services.GetSettings()));
     const bool ends = GetAbortState() != AbortNone;
     const bool isReleased = record.type == MotionCmd::Jog && ! jog.IsJogging();
     return ! ends && ! isReleased && (begins || gap < longest) && guard.IsSlow (services.GetSettings());

@@ -194,7 +194,7 @@ bool MotionEngineCls::CyclePlanner()
     {
         work.busyTime = Clock::MillisecondsWithSleep();
         work.mostHeld = 0;
-        work.cyclesEnd = work.behindSpindle = 0.0;
+        work.cyclesEnd = work.behindSpindle = work.threadSpeed = 0.0;
     }
     if (work.restart && state == MotionInterp::StateIdle)
     {

@@ -257,6 +257,7 @@ private:
     void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
     bool IsLateJog (const MotionCmd::Data& record);
     void EndUnasked();
+    double GetTurns (double time, const MotionCmd::Data& record) const;
     bool IsBehindSpindle (const MotionCmd::Data& record);
     void EndMotion();
     void LoseThread();

@@ -59,6 +59,7 @@ struct RunWork
     double busyTime = 0.0;  // ms, when it last had more to do than the last of them
     double reportAge = 0.0; // ms, at most, of what it has reported of that
     double cyclesEnd = 0.0; // ms, when it will have carried out what it got of a motion that follows the spindle
+    double threadSpeed = 0.0;   // mm/s, of its last cycle
     double behindSpindle = 0.0; // turns of the spindle by which that was late
     enum Gap
     {

@@ -991,17 +991,25 @@ TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
     world.settings.spindleSync = 1;
     device.SetSpindleRamp (10.0);
     world.Connect (MakeDriver());
-    ASSERT_TRUE (world.Run ("G21 G90 M3 S2000\nG33.1 Z-30 K1\nG0 X5\nM2"));
-    ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] < -500; }));
-    device.SetSilent (true);
-    std::this_thread::sleep_for (std::chrono::milliseconds (600));
-    const auto rest = device.GetPosition();
-    device.SetSilent (false);
-    ASSERT_TRUE (world.WaitForEnd());
-    EXPECT_EQ (device.GetPosition()[2], rest[2]);
-    EXPECT_EQ (X(), 0);
-    EXPECT_EQ (device.GetStatus().SpindleDir, 0);
-    EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "Synchronization failed.");
+    for (const bool isPaused : {false, true}) // meanwhile
+    {
+        ASSERT_TRUE (world.Run ("G21 G90 M3 S2000\nG33.1 Z-30 K1\nG0 X5\nM2"));
+        ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] < -500; }));
+        device.SetSilent (true);
+        std::this_thread::sleep_for (std::chrono::milliseconds (600));
+        const auto rest = device.GetPosition();
+        if (isPaused)
+            EXPECT_TRUE (world.engine.RequestPause());
+        device.SetSilent (false);
+        ASSERT_TRUE (world.WaitForEnd());
+        EXPECT_EQ (device.GetPosition()[2], rest[2]);
+        EXPECT_EQ (X(), 0);
+        EXPECT_EQ (device.GetStatus().SpindleDir, 0);
+        EXPECT_EQ (world.dialogs.GetTexts().size(), isPaused ? 2 : 1);
+        EXPECT_EQ (world.dialogs.GetTexts().strings.getLast(), "Synchronization failed.");
+        ASSERT_TRUE (world.Run ("G53 G0 Z0"));
+        ASSERT_TRUE (world.WaitForEnd());
+    }
 }
 
 // X ends in the middle of two steps, A is a dividing head that turns backwards.
