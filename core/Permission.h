@@ -58,6 +58,8 @@ public:
     bool MaySendOn (double rest, double mover) const;
     /** Infinity when nobody has pressed for it. */
     double GetPress() const { return pressed; }
+    /** It has moved the machine, or stopped it. */
+    bool HasActed() const { return acted; }
     /** The machine has obeyed this thread, which goes on by itself from here. */
     static void Act();
 

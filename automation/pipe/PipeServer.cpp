@@ -7,10 +7,12 @@
 #include "core/MessageThread.h"
 #include "core/TextConvert.h"
 #include "motion/engine/JogDevice.h"
+#include "motion/engine/MotionEngine.h"
 
 namespace
 {
 constexpr int readMs = 100, replyMs = 250;
+constexpr double atOnce = 250.0; // ms: what waits longer is held up
 constexpr double longAgo = -std::numeric_limits<double>::infinity();
 const std::string clientName = "client ";
 
@@ -40,10 +42,15 @@ int lengthOfBegunStop (const juce::String& line)
     return 0;
 }
 
+int processOf (const std::shared_ptr<TextPipe>& client)
+{
+    return client != nullptr ? client->GetClient() : 0;
+}
+
 // A shell names nobody: who writes by one is the same sender as all who do.
 TextReply runFor (const std::shared_ptr<TextPipe>& client, const juce::String& text)
 {
-    const int process = client != nullptr ? client->GetClient() : 0;
+    const int process = processOf (client);
     const JogSender sender (clientName + std::to_string (process), JogSender::Asks, process != 0);
     return runTextCommand (text);
 }
@@ -278,6 +285,7 @@ void NamedPipeReaderCls::Obey (const juce::String& text, const Client& client)
 {
     CountRequest();
     CancelStarts();
+    NoteActor (client);
     Answer (text, client);
 }
 
@@ -315,22 +323,34 @@ void NamedPipeReaderCls::DropDeserted()
 // Requests come one by one. While one waits for its turn, nobody hears who lets go, nor what #Loop would read of him.
 void NamedPipeReaderCls::EndUnheardJogs()
 {
-    constexpr double longest = 250.0; // ms
-    bool isHeldUp = false, mayTell = false;
+    bool isHeldUp = false;
     {
         const std::lock_guard<std::mutex> guard (requestLock);
         for (const auto& request : requests)
-            if (TextWord::Is (TextWord::Anything, request->text) && Clock::Milliseconds() - request->time > longest &&
-                ! std::exchange (request->isHeldUp, true))
-            {
+            if (Clock::Milliseconds() - request->time > atOnce && ! std::exchange (request->isHeldUp, true))
                 isHeldUp = true;
-                mayTell = mayTell || request->text.containsChar ('=');
-            }
     }
-    if (isHeldUp)
-        Globals().jogDevice->EndRequests (clientName);
-    if (mayTell)
-        Globals().jogDevice->EndRequests ("#Loop");
+    for (const auto& name : {clientName, std::string ("#Loop"), std::string ("others")})
+        if (isHeldUp)
+            Globals().jogDevice->EndRequests (name);
+}
+
+// What this client does or stops now leads to the next halt.
+void NamedPipeReaderCls::NoteActor (const Client& client)
+{
+    const std::lock_guard<std::mutex> guard (requestLock);
+    actor = processOf (client);
+    acted = Clock::Seconds();
+}
+
+// Whether the requests that its client has made with this one have led to the halt at which the machine is now. Nobody else can
+// have meant that one.
+bool NamedPipeReaderCls::HasLedHere (const Request& request)
+{
+    const double press = Globals().motionEngine->GetLastMover(); // infinite: nobody has pressed
+    const std::lock_guard<std::mutex> guard (requestLock);
+    return actor == processOf (request.client) && acted >= request.permission.GetMoment() &&
+           (std::isinf (press) || press <= acted);
 }
 
 // What an instant request stops makes nothing void that its sender asks for behind it.
@@ -404,12 +424,18 @@ void NamedPipeReaderCls::WorkerCls::run()
         const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
         const Permission::Scope scope (request->permission);
         request->permission.Arrive();
-        if (request->cancelled)
+        const bool isOutdated = Clock::Milliseconds() - request->time > atOnce &&
+                                Globals().motionEngine->GetLastRest() > request->permission.GetMoment();
+        if (request->cancelled || (isOutdated && ! owner.HasLedHere (*request)))
             Permission::Lapse();
+        else if (isOutdated)
+            Permission::Act();
         // What stops is never lost: it waits for no other thread, and all else that is cancelled can begin nothing.
         const bool runs = request->deserted ? TextWord::AlsoStops (request->text)
                                             : ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
         const auto reply = runs ? runFor (request->client, request->text) : TextReply (false);
+        if (request->permission.HasActed())
+            owner.NoteActor (request->client);
         if (owner.End (*request))
             owner.Send (reply, request->client);
     }

@@ -93,6 +93,7 @@ public:
     bool IsResting() const { return work.resting; }
     /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
+    double GetLastMover() const { return lastMover; }
     /** False also on the way to a halt, which asks for a resume of its own, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
