@@ -570,12 +570,15 @@ TEST_F (TextCommandsTest, BehindAnothersRequestNobodySendsOnALaterHaltNorKeepsAn
     ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
     holdUp();
     ASSERT_TRUE (client.Write ("evaluate start()\n"));
+    Clock::Sleep (100);
+    ASSERT_TRUE (client.Write ("startcode G53 G0 Y9\n"));
     Wait (0.6); // until somebody has seen the halt
     const double halt = engine().GetLastRest();
     ASSERT_TRUE (Run (start));
     ASSERT_TRUE (Until ([&] { return engine().CanResume() && engine().GetLastRest() > halt; }));
     Wait (2.5);
     EXPECT_TRUE (engine().CanResume());
+    EXPECT_NEAR (API_InfoMotorPosition (1), 0.0, 1e-6);
     API_Stop();
     ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
 
