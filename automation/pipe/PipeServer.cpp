@@ -285,7 +285,7 @@ void NamedPipeReaderCls::Obey (const juce::String& text, const Client& client)
 {
     CountRequest();
     CancelStarts();
-    NoteActor (client);
+    NoteActor (client, Clock::Seconds());
     Answer (text, client);
 }
 
@@ -335,12 +335,12 @@ void NamedPipeReaderCls::EndUnheardJogs()
             Globals().jogDevice->EndRequests (name);
 }
 
-// What this client does or stops now leads to the next halt.
-void NamedPipeReaderCls::NoteActor (const Client& client)
+// What this client does or stops leads to the next halt, if nobody has pressed for anything since.
+void NamedPipeReaderCls::NoteActor (const Client& client, double since)
 {
     const std::lock_guard<std::mutex> guard (requestLock);
     actor = processOf (client);
-    acted = Clock::Seconds();
+    acted = since;
 }
 
 // Whether the requests that its client has made with this one have led to the halt at which the machine is now. Nobody else can
@@ -424,6 +424,7 @@ void NamedPipeReaderCls::WorkerCls::run()
         const MessageThread::GiveUpWhen cancelled ([request] { return request->cancelled.load(); });
         const Permission::Scope scope (request->permission);
         request->permission.Arrive();
+        const double begun = Clock::Seconds();
         const bool isOutdated = Clock::Milliseconds() - request->time > atOnce &&
                                 Globals().motionEngine->GetLastRest() > request->permission.GetMoment();
         if (request->cancelled || (isOutdated && ! owner.HasLedHere (*request)))
@@ -434,8 +435,8 @@ void NamedPipeReaderCls::WorkerCls::run()
         const bool runs = request->deserted ? TextWord::AlsoStops (request->text)
                                             : ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
         const auto reply = runs ? runFor (request->client, request->text) : TextReply (false);
-        if (request->permission.HasActed())
-            owner.NoteActor (request->client);
+        if (request->permission.HasActed() && ! isOutdated)
+            owner.NoteActor (request->client, begun);
         if (owner.End (*request))
             owner.Send (reply, request->client);
     }

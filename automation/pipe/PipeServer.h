@@ -73,7 +73,7 @@ private:
     int CountRequest();
     void DropDeserted();
     void EndUnheardJogs();
-    void NoteActor (const Client& client);
+    void NoteActor (const Client& client, double since);
     bool HasLedHere (const Request& request);
     void Take (const juce::String& text, Permission& permission, const Client& client = {});
     std::shared_ptr<Request> Next();
