@@ -145,7 +145,7 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
 
 /**
     A jog, and what follows the spindle, goes in moves of one cycle. Where the answers take longer than that, a move holds
-   several: else the axes would wait for each, and fall behind the spindle in its thread.
+    several: else the axes would wait for each, and fall behind the spindle in its thread.
 */
 int ControllerKestrovan::GetCyclesOfMove() const
 {
