@@ -88,7 +88,6 @@ void Permission::Arrive()
 {
     constexpr double atOnce = 0.25; // s
     late = Clock::Seconds() - asked > atOnce;
-    lateArrival = late ? Clock::Seconds() : never;
 }
 
 double Permission::GetMoment() const
@@ -164,11 +163,8 @@ bool Permission::MayMove() const
 bool Permission::MaySendOn (double rest, double mover) const
 {
     if (std::isinf (pressed))
-    {
-        // It was meant for the halt of that time. A script knows the machine as it is now, but not one that has just begun late.
-        const bool isScriptAtWork = goesOn && Clock::Seconds() - lateArrival >= reaction;
-        return rest <= asked || acted || isScriptAtWork;
-    }
+        return rest <= asked || acted ||
+               goesOn; // it was meant for the halt of that time, but a script knows the machine as it is
     if (rest <= asked)
         return pressed - std::max (rest, shown) >= reaction;
     // It has come to rest since. A script that has been at work for a while may know, but not the second of two quick presses.

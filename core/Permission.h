@@ -141,7 +141,6 @@ private:
     double shown = -std::numeric_limits<double>::infinity();
     double end = std::numeric_limits<double>::infinity();
     bool late = false;
-    double lateArrival = -std::numeric_limits<double>::infinity(); // s
     bool acted = false;
     bool goesOn = false;
     std::shared_ptr<Permission> whole; // of the script that this is a part of

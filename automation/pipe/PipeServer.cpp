@@ -330,8 +330,8 @@ void NamedPipeReaderCls::EndUnheardJogs()
             if (Clock::Milliseconds() - request->time > atOnce && ! std::exchange (request->isHeldUp, true))
                 isHeldUp = true;
     }
-    for (const auto& name : {clientName, std::string ("#Loop"), std::string ("others")})
-        if (isHeldUp)
+    if (isHeldUp)
+        for (const auto& name : {clientName, std::string ("#Loop"), std::string ("others")})
             Globals().jogDevice->EndRequests (name);
 }
 
