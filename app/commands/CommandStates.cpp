@@ -95,7 +95,7 @@ CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
     programLoaded = globals.IsProgramLoaded();
     connected = Globals().machineState->IsInitialized();
     controllerReady = connected && Globals().machineState->IsVersionValid();
-    busy = controllerReady && (mode != 0 || ! Globals().machineState->IsBufferEmpty());
+    busy = controllerReady && (mode != 0 || engine.HasEndEvent() || ! Globals().machineState->IsBufferEmpty());
     jogging = mode == RunStateCls::JogRequested || mode == RunStateCls::JogRunning;
     commandReady = globals.motionEngine->IsReadyForCommand();
     abortState = engine.GetAbortState();

@@ -196,6 +196,20 @@ TEST_F (OperationsTest, AHostRunsAProgram)
     EXPECT_TRUE (Until ([] { return ! API_IsEStop() && API_IsIdle(); }));
 }
 
+// As an unattended cell does, which nobody helps over a message.
+TEST_F (OperationsTest, WhoStartsAsSoonAsHeMayIsNeverRefused)
+{
+    ASSERT_TRUE (Open ("G91 G0 X0.2\n"));
+    for (int i = 0; i < 8; ++i)
+        EXPECT_TRUE (Ask (
+            []
+            {
+                for (const double end = Clock::Milliseconds() + 5000; ! API_IsStartEnabled() && Clock::Milliseconds() < end;)
+                    std::this_thread::yield();
+                return API_Start();
+            }));
+}
+
 TEST_F (OperationsTest, ARequestThatIsGivenUpNeverRuns)
 {
     ASSERT_TRUE (Open ("G1 X400 F300\n"));

@@ -573,10 +573,7 @@ void MotionEngineCls::PassIdle()
         SettleIdle();
     switch (std::exchange (endEvent, AbortNone))
     {
-        case EStopRequested:
-            services.RunOnEStop();
-            services.RequestRefresh();
-            break;
+        case EStopRequested: services.RunOnEStop(); break;
         case StopRequested:
             StartStopScript();
             services.RunOnStop();
@@ -604,6 +601,7 @@ void MotionEngineCls::ReportRunEnd()
     }
     lastLine = -1;
     machine.GetStatus().lastLine = -1;
+    services.RequestRefresh(); // only now may the next one start
 }
 
 /** Told where the program was stopped, it can lift the tool or close a clamp. */
