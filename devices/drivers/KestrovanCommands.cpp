@@ -328,7 +328,7 @@ bool ControllerKestrovan::SendMove (int sourceIndex, int line, CtrlMove move)
         SlowDown (move);
     const double time = getTime (move.steps, move.period);
     placesOfMove = isFree ? std::max (1.0, time / getCycle (*link)) : 1.0;
-    return WaitForSlots (isFree ? 0 : 128 - ahead, false) && SendInTime (time, true, send);
+    return WaitForSlots (isFree ? 0 : 128 - ahead, false) && SendInTime (time, move.steps > 0, send); // a rest may be late
 }
 
 /**

@@ -226,7 +226,8 @@ double MotionEngineCls::FindGap()
     // Computer or network were held up, and so was the last report: the controller may have used up since what it held then.
     // While it has got nothing of the motion, there is nothing to ask for: the moves that gather meanwhile would only come later.
     if (work.mostHeld > 0 && ! isBusy &&
-        (now - work.busyTime > recent || work.reportAge > 1000.0 * services.GetSettings().cycleTime * held))
+        (now - work.busyTime > recent ||
+         work.reportAge > 1000.0 * services.GetSettings().cycleTime * std::max (held, nothingElse)))
     {
         machine.CtrlPollNow();
         work.reportAge = 0.0;
@@ -340,6 +341,9 @@ void MotionEngineCls::EndUnasked()
 /** The spindle has turned on without the tap, which must not move in its hole any more, neither on nor back. */
 void MotionEngineCls::LoseThread()
 {
+    // Nor may it turn back: that may just have been asked for, or wait in the controller.
+    DropImmediateCommands();
+    machine.CtrlAbort();
     machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
     spindle.direction = 0;
     ReportEnd ("Synchronization failed.");

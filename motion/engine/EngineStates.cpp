@@ -141,7 +141,10 @@ void MotionEngineCls::HandleFinished()
 /** The controller is behind the planner: only when it is done the axes rest. */
 void MotionEngineCls::RestInPause()
 {
-    if (work.resting || ! IsControllerDone() || GetPendingEvent() != 0)
+    if (work.resting)
+        return;
+    machine.CtrlFlushMoves(); // nothing comes that they could go with
+    if (! IsControllerDone() || GetPendingEvent() != 0)
         return;
     TrackExecution();
     SaveState (*machine.GetModalValues()); // a zero must not wait for the end of a program that runs for hours
