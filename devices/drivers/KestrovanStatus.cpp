@@ -68,6 +68,7 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
         status.motorPosition[i] = device.Position[i] / stepsPerUnit;
         status.backlash[i] = device.Backlash[i] / stepsPerUnit;
     }
+    status.answerTime = link->UsualTime;
     const bool hasThcAxis = settings.thcAxis >= 0 && settings.thcAxis < axisCount;
     status.thcEnabled = device.ThcEnabled != 0;
     status.thcValue = hasThcAxis ? device.ThcValue / readLive (settings.motorStepsPerUnit[settings.thcAxis]) : 0.0;

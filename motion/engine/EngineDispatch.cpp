@@ -466,9 +466,16 @@ void MotionEngineCls::LimitSpindleFactor (double speed)
     services.RequestRefresh();
 }
 
-/** A thread begins. False when its own program makes the spindle too fast for it. */
+/** A thread begins. False when its own program makes the spindle too fast for it, or the controller hears too late of its turns.
+ */
 bool MotionEngineCls::LimitSpindle()
 {
+    constexpr double slowest = 4.0; // ms; behind more the tap would be lost where the spindle turns back
+    if (machine.GetStatus().answerTime > slowest)
+    {
+        Print ("The controller answers too slowly for a thread.");
+        return false;
+    }
     const auto& settings = services.GetSettings();
     const bool isOnItsWay = work.spindleIndex >= 0; // then it gets the new factor when it has arrived
     const double speed = isOnItsWay ? work.spindleSpeed : spindle.speed;
