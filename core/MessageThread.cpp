@@ -1,5 +1,6 @@
 #include "core/MessageThread.h"
 
+#include "core/Clock.h"
 #include "core/Permission.h"
 
 #include <juce_events/juce_events.h>
@@ -19,6 +20,7 @@ struct Request
 
     std::function<void()> function;
     Permission permission = Permission::OfPart();
+    const double asked = Clock::Seconds();
     std::atomic<int> state{waiting};
     juce::WaitableEvent done{true};
 };
@@ -70,6 +72,7 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
             int expected = Request::waiting;
             if (! (givenUp && givenUp()) && request->state.compare_exchange_strong (expected, Request::running))
             {
+                request->permission.Arrive (request->asked);
                 const Permission::Scope scope (request->permission);
                 request->function();
             }

@@ -84,10 +84,10 @@ Permission Permission::None()
     return none;
 }
 
-void Permission::Arrive()
+void Permission::Arrive (double since)
 {
     constexpr double atOnce = 0.25; // s
-    late = Clock::Seconds() - asked > atOnce;
+    late = late || Clock::Seconds() - (std::isinf (since) ? asked : since) > atOnce;
 }
 
 double Permission::GetMoment() const

@@ -33,8 +33,12 @@ public:
     static Permission ForPress (double made, double begun, double shown = -std::numeric_limits<double>::infinity());
     /** For what goes on as long as it likes when it has begun in time. */
     Permission Begun() const;
-    /** What was asked for is carried out now. */
-    void Arrive();
+    /** What was asked for is carried out now, or what has waited since then. */
+    void Arrive (double since = std::numeric_limits<double>::infinity());
+    /** The number of the program that has asked. */
+    void SetClient (int number) { client = number; }
+    int GetClient() const { return client; }
+    static constexpr int noClient = -1;
     /** When somebody asked, in seconds of the clock; now, where nobody has told. */
     double GetMoment() const;
     /** While one is set, who asks on this thread outside of any `Scope` asks with it. */
@@ -48,6 +52,8 @@ public:
     bool MayMove() const;
     /** A jog also has to begin at once: who asks for it looks at the machine, and lets go when it doesn't move. */
     bool MayJog() const { return ! late && MayMove(); }
+    /** Who asks for the opposite of what there is may have meant "off", when he had to wait. With a value, switches may wait. */
+    bool MayToggleOn() const { return ! late && ! IsStopped(); }
 
     /** Seconds for which somebody waits for what he has asked for. */
     static constexpr double patience = 10.0;
@@ -143,5 +149,6 @@ private:
     bool late = false;
     bool acted = false;
     bool goesOn = false;
+    int client = noClient;
     std::shared_ptr<Permission> whole; // of the script that this is a part of
 };

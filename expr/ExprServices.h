@@ -79,6 +79,8 @@ public:
     virtual bool GoesOn (const std::string& /*command*/, bool /*isMdi*/) { return false; }
     /** It moves an axis as long as it is repeated. */
     virtual bool IsJog (const std::string& /*command*/, bool /*isMdi*/) { return false; }
+    /** It moves none, but switches the spindle, coolant or an output. */
+    virtual bool IsSwitch (const std::string& /*command*/, bool /*isMdi*/) { return false; }
     /** Run the command on the message thread and wait for its result. */
     virtual bool RunCommand (const std::string& /*name*/, const CommandArguments&, const StopWaiting&) { return false; }
     virtual bool RunMdi (const std::string& /*mdiText*/, const CommandArguments&, const StopWaiting&) { return false; }

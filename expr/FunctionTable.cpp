@@ -413,7 +413,8 @@ static double CallPressed (const Row& row, FunctionCall& call, std::vector<Value
     const bool isJog = isCommand && call.services.IsJog (args[0].text, isMdi);
     if (earlier && ! earlier->stops && (goesOn || (row.effect & Moves) != 0) && ! isSetting && ! isJog)
         return 0.0;
-    if (! earlier && (row.effect & Moves) != 0 && ! Permission::Current().IsValid() && ! mayStop)
+    const bool mayWait = mayStop || (isCommand && call.services.IsSwitch (args[0].text, isMdi));
+    if (! earlier && (row.effect & Moves) != 0 && ! Permission::Current().IsValid() && ! mayWait)
         return 0.0;
     if (! earlier)
         return row.body (call);

@@ -442,6 +442,12 @@ bool ExprLink::IsJog (const std::string& command, bool isMdi)
     return id >= Command::firstJog && id < Command::firstStep;
 }
 
+bool ExprLink::IsSwitch (const std::string& command, bool isMdi)
+{
+    const auto id = findCommand (*globals.commands, command, isMdi);
+    return id >= Command::mist && id <= Command::outputPWM;
+}
+
 bool ExprLink::RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
                            const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {

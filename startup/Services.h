@@ -123,6 +123,7 @@ public:
     bool IsStop (const std::string& command, bool isMdi) override;
     bool GoesOn (const std::string& command, bool isMdi) override;
     bool IsJog (const std::string& command, bool isMdi) override;
+    bool IsSwitch (const std::string& command, bool isMdi) override;
     bool RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
                      const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     bool RunMdi (const std::string& mdiText, const Kestrovan::ExpressionUtils::CommandArguments& arguments,

@@ -414,7 +414,7 @@ private:
     bool ChooseSpindleDirection (int direction);
     bool SpindleFactorChanged (bool changed);
     bool IsOutput (double index) const;
-    bool SetOutputBy (const CommandArgsStruct* args, const std::function<bool (int)>& wanted);
+    int OutputOf (const CommandArgsStruct* args) const; // -1: none
     bool QueueSerial (int channel, int pin, const std::vector<uint8_t>& data);
     bool SwitchMachine (CommandID id, MotionCmd::Type type, bool on, bool Interpreter::ModalStateCls::*flag);
     bool ToggleSetting (CommandID id, int& setting);

@@ -2,7 +2,6 @@
 #include "app/commands/Commands.h"
 #include "app/commands/MotionCallbacks.h"
 #include "app/core/Globals.h"
-#include "app/core/PressMoment.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -33,6 +32,11 @@ void setPin (Interpreter::ModalStateCls& state, int pin, bool on)
         return;
     const uint32_t bit = uint32_t (1) << (pin - 1);
     state.outputs = on ? state.outputs | bit : state.outputs & ~bit;
+}
+
+bool mayToggle (bool isOn)
+{
+    return isOn || Permission::Current().MayToggleOn();
 }
 
 bool numberOf (const CommandArgsStruct* args, double& value)
@@ -108,11 +112,13 @@ bool CommandsCls::SwitchCoolant (CommandID id, bool on)
 
 bool CommandsCls::machine_Mist()
 {
-    return SwitchCoolant (mist, ! machine().IsMistOn());
+    const bool isOn = machine().IsMistOn();
+    return mayToggle (isOn) && SwitchCoolant (mist, ! isOn);
 }
 bool CommandsCls::machine_Flood()
 {
-    return SwitchCoolant (flood, ! machine().IsFloodOn());
+    const bool isOn = machine().IsFloodOn();
+    return mayToggle (isOn) && SwitchCoolant (flood, ! isOn);
 }
 
 // direction: 1 clockwise, -1 counter-clockwise, 0 off.
@@ -179,7 +185,7 @@ bool CommandsCls::machine_Spindle()
     const bool turning = machine().GetSpindleDir() != 0;
     if (IsEditGesture() || ! AreEnabled ({spindle}) || (! turning && ! AreEnabled ({spindleCW, spindleCCW})))
         return false;
-    if (! turning && (PressMoment::HasLapsed() || Permission::Current().IsStopped()))
+    if (! mayToggle (turning))
         return false;
     const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
     const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;
@@ -201,7 +207,7 @@ bool CommandsCls::ChooseSpindleDirection (int direction)
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     if (machine().GetSpindleDir() != 0)
-        return SwitchSpindle (GetCommand (spindleCW)->checked ? -1 : 1, true);
+        return mayToggle (false) && SwitchSpindle (GetCommand (spindleCW)->checked ? -1 : 1, true);
 
     const bool direct = Settings().uiSpindleCmd == 0;
     if (direction > 0 && direct && ! IsControllerReady())
@@ -254,33 +260,31 @@ bool CommandsCls::machine_Output (CommandArgsStruct* args)
            std::isfinite (args->value) && machine_SetOutput (args->integer, args->value > 1e-6);
 }
 
-bool CommandsCls::SetOutputBy (const CommandArgsStruct* args, const std::function<bool (int)>& wanted)
+int CommandsCls::OutputOf (const CommandArgsStruct* args) const
 {
     double value;
-    if (! numberOf (args, value) || ! IsOutput (std::round (value)))
-        return false;
-    const int output = int (std::round (value));
-    return machine_SetOutput (output, wanted (output));
+    return numberOf (args, value) && IsOutput (std::round (value)) ? int (std::round (value)) : -1;
 }
 
 bool CommandsCls::machine_OutputToggle (CommandArgsStruct* args)
 {
-    return SetOutputBy (args, [] (int output) { return (machine().GetOutputs() >> output & 1) == 0; });
+    return machine_OutputToggleN (OutputOf (args));
 }
 
 bool CommandsCls::machine_OutputOn (CommandArgsStruct* args)
 {
-    return SetOutputBy (args, [] (int) { return true; });
+    return machine_SetOutput (OutputOf (args), true);
 }
 
 bool CommandsCls::machine_OutputOff (CommandArgsStruct* args)
 {
-    return SetOutputBy (args, [] (int) { return false; });
+    return machine_SetOutput (OutputOf (args), false);
 }
 
 bool CommandsCls::machine_OutputToggleN (int output)
 {
-    return machine_SetOutput (output, output >= 0 && output < maxOutputs && (machine().GetOutputs() >> output & 1) == 0);
+    const bool isOn = output >= 0 && output < maxOutputs && (machine().GetOutputs() >> output & 1) != 0;
+    return mayToggle (isOn) && machine_SetOutput (output, ! isOn);
 }
 
 bool CommandsCls::machine_OutputPWM (CommandArgsStruct* args)

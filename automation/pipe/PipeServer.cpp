@@ -285,7 +285,6 @@ void NamedPipeReaderCls::Obey (const juce::String& text, const Client& client)
 {
     CountRequest();
     CancelStarts();
-    NoteActor (client, Clock::Seconds());
     Answer (text, client);
 }
 
@@ -335,28 +334,19 @@ void NamedPipeReaderCls::EndUnheardJogs()
             Globals().jogDevice->EndRequests (name);
 }
 
-// What this client does or stops leads to the next halt, if nobody has pressed for anything since.
-void NamedPipeReaderCls::NoteActor (const Client& client, double since)
-{
-    const std::lock_guard<std::mutex> guard (requestLock);
-    actor = processOf (client);
-    acted = since;
-}
-
 // Whether the requests that its client has made with this one have led to the halt at which the machine is now. Nobody else can
 // have meant that one.
-bool NamedPipeReaderCls::HasLedHere (const Request& request)
+bool NamedPipeReaderCls::HasLedHere (const Request& request) const
 {
-    const double press = Globals().motionEngine->GetLastMover(); // infinite: nobody has pressed
-    const std::lock_guard<std::mutex> guard (requestLock);
-    return actor == processOf (request.client) && acted >= request.permission.GetMoment() &&
-           (std::isinf (press) || press <= acted);
+    return request.permission.MayMove() && acted >= request.permission.GetMoment() &&
+           Globals().motionEngine->GetLastClient() == request.permission.GetClient();
 }
 
 // What an instant request stops makes nothing void that its sender asks for behind it.
 void NamedPipeReaderCls::Take (const juce::String& text, Permission& permission, const Client& client)
 {
     const int number = CountRequest();
+    permission.SetClient (processOf (client));
     const bool starts = TextWord::Is (TextWord::Starts, text);
     const bool cancelled = ! permission.MayMove() || (client != nullptr && ! client->HasReader());
     if (cancelled && starts && ! TextWord::Is (TextWord::Anything, text))
@@ -436,7 +426,7 @@ void NamedPipeReaderCls::WorkerCls::run()
                                             : ! request->cancelled || TextWord::Is (TextWord::Anything, request->text);
         const auto reply = runs ? runFor (request->client, request->text) : TextReply (false);
         if (request->permission.HasActed() && ! isOutdated)
-            owner.NoteActor (request->client, begun);
+            owner.acted = begun;
         if (owner.End (*request))
             owner.Send (reply, request->client);
     }

@@ -73,8 +73,7 @@ private:
     int CountRequest();
     void DropDeserted();
     void EndUnheardJogs();
-    void NoteActor (const Client& client, double since);
-    bool HasLedHere (const Request& request);
+    bool HasLedHere (const Request& request) const;
     void Take (const juce::String& text, Permission& permission, const Client& client = {});
     std::shared_ptr<Request> Next();
     bool End (const Request& request);
@@ -93,12 +92,12 @@ private:
     double unfinishedTime = 0;                     // ms; of its last piece
     std::pair<juce::String, juce::String> doubted; // a line's begin, and the request that was taken for its end
 
-    std::mutex requestLock; // guards the next five
+    std::mutex requestLock; // guards the next three
     std::deque<std::shared_ptr<Request>> requests;
     std::shared_ptr<Request> running;
     int requestCount = 0; // that have arrived, of all kinds
-    int actor = 0;        // whose request has moved or stopped the machine last
-    double acted = 0.0;   // s, when it did
+
+    double acted = 0.0; // s, when the last request began that has moved the machine; the worker's
 
     std::mutex replyLock; // guards replies and the pipe's output
     std::deque<Reply> replies;

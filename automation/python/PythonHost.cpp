@@ -271,8 +271,10 @@ bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, S
     if (! IsAvailable() || ! script.CanRun())
         return false;
     constexpr int done = 0, failed = 1, aborted = 2;
+    auto asked = Permission::Current();
+    asked.SetClient (Permission::noClient); // it goes on by itself
     return StartWorker (handler, signal, "Python",
-                        [this, script, handler, run = NewRun (Permission::Current())]
+                        [this, script, handler, run = NewRun (asked)]
                         {
                             const auto thread = std::this_thread::get_id();
                             if (handler != nullptr)

@@ -541,8 +541,12 @@ TEST_F (TextCommandsTest, AJogThatHadToWaitBeginsNothing)
     ASSERT_TRUE (client.Connect());
     ASSERT_TRUE (client.Write ("evaluate sleep(1)\n"));
     Clock::Sleep (100);
-    ASSERT_TRUE (client.Write ("evaluate jog(0,1,0,0)\n"));
-    EXPECT_FALSE (Until (isJogging, 2));
+    for (int i = 0; i < 20; ++i)
+    {
+        ASSERT_TRUE (client.Write ("evaluate jog(0,1,0,0)\n"));
+        EXPECT_FALSE (Until (isJogging, 0.1)) << i;
+    }
+    Ask ("evaluate jog(0,0,0,0)\n");
     const auto jog = [&]
     {
         Ask ("evaluate jog(0,1,0,0)\n");
@@ -589,6 +593,53 @@ TEST_F (TextCommandsTest, BehindAnothersRequestNobodySendsOnALaterHaltNorKeepsAn
     ASSERT_TRUE (client.Write ("evaluate v=0; jog(0,v,0,0)\n"));
     EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
     EXPECT_TRUE (UntilIdle());
+}
+
+TEST_F (TextCommandsTest, AClientPassesALaterHaltOnlyWhenNobodyElseHasSentTheMachineOn)
+{
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    ASSERT_TRUE (Load ("M0\nG1 X1 F6000\nM0\nG1 X2\nM0\n"));
+    for (const bool isResumed : {false, true})
+    {
+        SCOPED_TRACE (isResumed);
+        ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }));
+        ASSERT_TRUE (client.Write ("start\nevaluate sleep(1.5)\ncmdexec 350\n"));
+        ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+        EXPECT_TRUE (! isResumed || API_Pause (false));
+        Wait (2.5);
+        EXPECT_TRUE (engine().CanResume());
+        EXPECT_NEAR (WorkPosition().X, 1.0, 0.01);
+        API_Stop();
+        ASSERT_TRUE (UntilIdle());
+    }
+}
+
+// It was asked for when the spindle turned. The next halt takes nothing from that.
+TEST_F (TextCommandsTest, ASpindleSwitchThatHadToWaitSwitchesOffOnly)
+{
+    constexpr CommandID start = 350, spindle = 396;
+    const auto turns = [] { return machine().GetSpindleDir() != 0; };
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    ASSERT_TRUE (Load ("M3 S1000\nM0\nM0\n"));
+    for (const std::string request : {"cmdexec 396\n", "evaluate cmd('Machine.Spindle')\n"})
+        for (const bool isOff : {false, true})
+        {
+            SCOPED_TRACE (request + std::to_string (isOff));
+            ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }) && Run (start));
+            ASSERT_TRUE (Until ([&] { return engine().CanResume() && turns(); }));
+            ASSERT_TRUE (client.Write ("evaluate sleep(1.5)\n"));
+            Clock::Sleep (100);
+            ASSERT_TRUE (client.Write (request));
+            Wait (0.6); // until somebody has seen the halt
+            EXPECT_TRUE (Run (isOff ? spindle : start));
+            EXPECT_TRUE (Until ([&] { return ! turns(); }, 3));
+            Wait (1.5);
+            EXPECT_FALSE (turns());
+            API_Stop();
+            ASSERT_TRUE (UntilIdle());
+        }
 }
 
 TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)

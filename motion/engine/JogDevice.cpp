@@ -400,7 +400,7 @@ void JogDeviceCls::SetRequest (Request& request, bool step, const double* veloci
     {
         if (! request.released)
             request.held = {}; // by silence
-        request.permission = Permission::Current().Begun();
+        request.permission = Permission::Current().MayJog() ? Permission::Current().Begun() : Permission::None();
         request.waits = 0.0;
     }
     copyVelocities (velocities, request.velocity);

@@ -109,6 +109,7 @@ bool MotionEngineCls::MaySendOn() const
 /** What a press has run before it sends the machine on makes no halt older. */
 void MotionEngineCls::NoteMover (const Permission& asked)
 {
+    lastClient = asked.GetClient();
     if (asked.GetPress() == lastMover)
         return;
     restSeen = lastRest;

@@ -93,7 +93,8 @@ public:
     bool IsResting() const { return work.resting; }
     /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
-    double GetLastMover() const { return lastMover; }
+    /** Who has set the machine in motion last. */
+    int GetLastClient() const { return lastClient; }
     /** False also on the way to a halt, which asks for a resume of its own, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
@@ -335,6 +336,7 @@ private:
     bool ran = false;          // one did
     Live<double> lastRest;
     Live<double> lastMover; // s, of the press that has set the machine in motion last
+    Live<int> lastClient = Permission::noClient;
     Live<double> restSeen;  // s, when it had come to rest by then
     double stopwatchStart = 0.0;
     Live<double> jogTime; // ms, when it was asked for or last moved

@@ -32,16 +32,25 @@ bool isTextFocused()
            (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
 }
 
-// A text, menu or dialog does for most keys, but not for those with an F. What only shows something has no use for any.
+// What only shows something takes no keys.
+bool areKeysTaken()
+{
+    const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
+    return juce::Component::getCurrentlyModalComponent() != nullptr ||
+           (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
+}
+
+// No text, menu or dialog has any use for these.
+bool isFunctionKey (const juce::KeyPress& key)
+{
+    return key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
+}
+
 bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
 {
-    if (key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key)
-        return false;
-    const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
     const auto* window = dynamic_cast<MyDocumentWindow*> (origin->getTopLevelComponent());
     const bool isDialog = window != nullptr && dynamic_cast<Comp_WithButtons*> (window->GetPanel()) != nullptr;
-    return isDialog || juce::Component::getCurrentlyModalComponent() != nullptr ||
-           (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
+    return ! isFunctionKey (key) && (isDialog || areKeysTaken());
 }
 
 // Return ends a text of one line. Elsewhere, and with Shift, it begins a new one.
@@ -86,6 +95,25 @@ CommandID findCommand (const juce::KeyPress& key)
             return id;
     return 0;
 }
+}
+
+static bool stands()
+{
+    const auto& engine = *Globals().motionEngine;
+    return engine.IsRunIdle() || engine.GetAbortState() == RunStateCls::Paused;
+}
+
+EndOfTyping::EndOfTyping()
+    : stood (stands()), idle (Globals().motionEngine->IsRunIdle()), items (Globals().motionEngine->GetRunItemCount())
+{
+}
+
+// A command beside a halted program leaves him the keys: behind it, a correction of his text would send that program on.
+EndOfTyping::~EndOfTyping()
+{
+    auto* ui = Globals().userInterface.load();
+    if (ui != nullptr && isTextFocused() && stood && ! stands() && (idle || Globals().motionEngine->GetRunItemCount() == items))
+        ui->TakeFocus();
 }
 
 KeyHandler::KeyHandler (juce::Component& mainWindow) : window (mainWindow)
@@ -154,13 +182,13 @@ CommandID KeyHandler::FindStop (const juce::KeyPress& key, bool moving)
     const CommandID id = findCommand (key);
     const auto& engine = *Globals().motionEngine;
     const bool jogs = Globals().jogDevice->IsJogging(), runs = ! engine.IsRunIdle() && ! engine.CanResume();
-    if (isStop (id) || (id != 0 && (isJog (id) ? jogs || ! runs : ! jogs)))
-        return isStop (id) ? id : 0;
+    if (mayStop (id) || (id != 0 && (isJog (id) ? jogs || ! runs : ! jogs)))
+        return mayStop (id) ? id : 0;
 
     const bool alone = (keyOf (key) >> 32) == 0;
     for (const int code : getCodesOfKey (key.getKeyCode()))
         if (const CommandID plain = commands()->GetCommandIdFromKey (keyOf (juce::KeyPress (code)));
-            isStop (plain) && (moving || alone || code == key.getKeyCode()))
+            mayStop (plain) && (moving || alone || code == key.getKeyCode()))
             return plain;
     return 0;
 }
@@ -178,6 +206,8 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     const bool stopped = Globals().motionEngine->GetAbortState() >= RunStateCls::EStopRequested;
     const bool atHome = (origin == &window || window.isParentOf (origin)) &&
                         juce::Component::getCurrentlyModalComponent() == nullptr && ! isTextFocused();
+    if (id == pauseOrGoOn)
+        return PauseKeyPressed (key, atHome);
     if (! moving && hasUseFor (key, origin))
     {
         Permission::StopGoingOn();
@@ -198,14 +228,14 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
     return true;
 }
 
-// Who looks at another window needn't come back to pause. Nothing there sends the machine on.
-bool KeyHandler::PauseKeyPressed (const juce::KeyPress& key, const juce::Component* origin)
+// Who looks or types elsewhere needn't come back to pause. Only the command itself sends the machine on.
+bool KeyHandler::PauseKeyPressed (const juce::KeyPress& key, bool atHome)
 {
     const auto& engine = *Globals().motionEngine;
-    if (origin == &window || window.isParentOf (origin) || juce::Component::getCurrentlyModalComponent() != nullptr ||
-        isTextFocused() || commands() == nullptr || findCommand (key) != pauseOrGoOn || engine.IsRunIdle() || engine.CanResume())
+    const bool isCommand = atHome && (findCommand (key) == pauseOrGoOn || Globals().jogDevice->IsJogging());
+    if (isCommand || (! isFunctionKey (key) && areKeysTaken()) || engine.IsRunIdle() || engine.CanResume())
         return false;
-    commands()->machine_SetPause (true);
+    commands()->RunStop (pauseOrGoOn, nullptr);
     return true;
 }
 
@@ -242,7 +272,7 @@ void KeyHandler::NoteHeldKeys()
 
 bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
-    if (StopKeyPressed (key, origin) || PauseKeyPressed (key, origin))
+    if (StopKeyPressed (key, origin))
         return true;
     // A key that has jogged belongs to the jog until it goes up, whatever it gives now, and whoever has the focus.
     if (PressMoment::GoesOn() && PressMoment::GetBegin() <= lastHeld)

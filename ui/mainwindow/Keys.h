@@ -39,7 +39,7 @@ private:
     bool MayCount (const JogKey& now);
     static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
-    bool PauseKeyPressed (const juce::KeyPress& key, const juce::Component* origin);
+    bool PauseKeyPressed (const juce::KeyPress& key, bool atHome);
     bool IsRepeat (int keyCode); // of a press that is known, or was made elsewhere
     bool IsHeld (int keyCode) const;
     void NoteHeldKeys();
@@ -59,4 +59,19 @@ private:
                                 // they are let go
     Permission pressed;         // when the first of the held jog keys was
     double lastStopKey = -1e9;  // ms; a held key repeats
+};
+
+// While one lives, somebody presses in the main window. When that sets the machine in motion he has done with typing: the main
+// window takes the keys, among them the one that pauses.
+class EndOfTyping
+{
+public:
+    EndOfTyping();
+    ~EndOfTyping();
+    EndOfTyping (const EndOfTyping&) = delete;
+    EndOfTyping& operator= (const EndOfTyping&) = delete;
+
+private:
+    const bool stood, idle;
+    const int items;
 };

@@ -5,6 +5,7 @@
 #include "app/core/Scripting.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
+#include "ui/mainwindow/Keys.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/Panels.h"
@@ -257,6 +258,7 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
     auto* button = dynamic_cast<MyToolbarButton*> (clicked);
     if (button == nullptr)
         return;
+    const EndOfTyping press;
     if (button->GetKind() == ToolbarCommand)
     {
         // A command may refill the toolbars and delete the button with its record.

@@ -784,6 +784,38 @@ TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
     delete about.getComponent();
 }
 
+TEST_F (StopKeys, WhoStartsTheMachineHasDoneWithTyping)
+{
+    constexpr CommandID start = 350, stop = 351, pause = 352;
+    const auto isPaused = [] { return engine().GetAbortState() == RunStateCls::Paused; };
+    auto& line = Globals().listing->GetMDI();
+    const auto type = [&] (const std::string& key)
+    {
+        line.grabKeyboardFocus();
+        return Until ([&] { return line.hasKeyboardFocus (true); }) && Type ("key " + key);
+    };
+    window().toFront (true);
+    ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    ASSERT_TRUE (type ("4"));
+    ButtonOf (start)->triggerClick();
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.0; }));
+    ASSERT_TRUE (Type ("key shift+BackSpace")); // with Shift a key only holds
+    EXPECT_TRUE (Until (isPaused, 5));
+
+    // Who types meanwhile keeps the key, unless no text has any use for it.
+    Wait (Permission::reaction + 0.1);
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (type ("BackSpace"));
+    EXPECT_TRUE (Until ([&] { return line.isEmpty(); }));
+    EXPECT_FALSE (isPaused());
+    commands().GetCommand (pause)->key = uint64_t (juce::KeyPress::F8Key);
+    commands().IndexShortcuts();
+    ASSERT_TRUE (type ("F8"));
+    EXPECT_TRUE (Until (isPaused, 5));
+    ASSERT_TRUE (Run (stop));
+    EXPECT_TRUE (UntilIdle());
+}
+
 TEST_F (StopKeys, AStopKeyKeepsItsMeaningInADialogWhileTheMachineStands)
 {
     constexpr CommandID shift = 333;
@@ -1194,7 +1226,7 @@ TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
         for (const int mouseButton : {0, int (juce::ModifierKeys::leftButtonModifier), 0})
             turn (button, mouseButton);
     };
-    auto &emergency = *ButtonOf (349), &stop = *ButtonOf (351);
+    auto &emergency = *ButtonOf (349), &stop = *ButtonOf (351), &pause = *ButtonOf (352);
     emergency.SetValueText ("0");
     emergency.SetEnableExpr ("0");
     emergency.UpdateState();
@@ -1207,6 +1239,9 @@ TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
     ASSERT_TRUE (Load ("G1 X200 F300\n"));
     ASSERT_TRUE (Run (350));
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    pause.setEnabled (false);
+    click (pause);
+    EXPECT_TRUE (Until ([] { return engine().CanResume(); }, 5));
     stop.setEnabled (false);
     turn (stop, 0);
     turn (stop, juce::ModifierKeys::leftButtonModifier);
