@@ -99,13 +99,21 @@ public:
     /** With useProviders a provider that owns the name takes the value, else the evaluator's own variable. */
     void SetVariable (const std::string& name, bool useProviders, double value, bool isKnown = true)
     {
-        scope.SetValue (name, useProviders, value, isKnown);
+        scope.SetValue (name, useProviders, value, isKnown ? Sources() : Sources{name});
     }
-    /** Who has told a variable is heard no more, or hasn't been yet: no axis moves by its value. */
-    void Doubt (const std::string& name) { scope.Doubt (name); }
+    /** Who has told a variable is heard no more, or hasn't been yet: no axis moves by its value. The sources are what
+        it was computed from. */
+    void Doubt (const std::string& name, const Sources& sources = {})
+    {
+        scope.Doubt (name, sources.empty() ? Sources{name} : sources);
+    }
     /** He is heard again, and it is as he has told it last. */
     void Trust (const std::string& name) { scope.Trust (name); }
-    bool IsKnown (const std::string& name) { return scope.IsKnown (name); }
+    bool IsKnown (const std::string& name) { return scope.GetSources (name).empty(); }
+    Sources GetSources (const std::string& name) { return scope.GetSources (name); }
+    /** A device is silent, and the value reads as 0: this is what it has told last. Doubt forgets it. */
+    void Keep (const std::string& name, double value) { scope.Keep (name, value); }
+    Variables GetKept() { return scope.GetKept(); }
     void ClearVariables() { scope.Clear(); }
 
     /** These three only while the evaluator is set up, before other threads use it. */

@@ -89,7 +89,7 @@ double FunctionTerm::Call (Scope& scope, int depth)
 {
     std::vector<Value> values;
     values.reserve (args.size());
-    const bool wasKnown = Computation::IsKnown();
+    const bool wasKnown = Computation::GetUnknown().empty();
     for (const auto& argument : args)
     {
         const Computation computation;

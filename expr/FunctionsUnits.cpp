@@ -59,7 +59,7 @@ double FnSetUnitToMm (FunctionCall& call)
 
 double FnSetParam (FunctionCall& call)
 {
-    call.scope.SetValue (call.Text (0), true, call.Number (1), Computation::IsKnown());
+    call.scope.SetValue (call.Text (0), true, call.Number (1), Computation::GetUnknown());
     return call.Number (1);
 }
 

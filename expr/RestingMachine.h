@@ -11,9 +11,9 @@ namespace ExpressionUtils
 inline Look atRest (Look look)
 {
     for (const char* name : {"_hw_idle", "_hw_stop", "_hw_buffempty"})
-        look.Set (name, 1.0, true);
+        look.Set (name, 1.0);
     for (const char* name : {"_hw_isjog", "_hw_speed", "_hw_accel"})
-        look.Set (name, 0.0, true);
+        look.Set (name, 0.0);
     return look;
 }
 

@@ -1,5 +1,7 @@
 #include "expr/Scope.h"
 
+#include <algorithm>
+
 namespace Kestrovan
 {
 namespace ExpressionUtils
@@ -16,20 +18,20 @@ Computation::~Computation()
         outer->unknown.merge (unknown);
 }
 
-bool Computation::IsKnown()
+Sources Computation::GetUnknown()
 {
-    const std::string set = ofThread != nullptr ? ofThread->target : std::string();
+    Sources all;
     for (const auto* computation = ofThread; computation != nullptr; computation = computation->outer)
-        for (const auto& name : computation->unknown)
-            if (name != set)
-                return false;
-    return true;
+        for (const auto& [name, doubt] : computation->unknown)
+            if (name != ofThread->target || ! doubt.isPast)
+                all.insert (doubt.sources.begin(), doubt.sources.end());
+    return all;
 }
 
-void Computation::ReadUnknown (const std::string& name)
+void Computation::ReadUnknown (const std::string& name, const Sources& sources, bool isPast)
 {
     if (ofThread != nullptr)
-        ofThread->unknown.insert (name);
+        ofThread->unknown[name] = {sources, isPast};
 }
 
 Scope::Scope (Scope& variablesOf, const DryRun& run)
@@ -49,6 +51,16 @@ SymbolProvider* Scope::FindProvider (const std::string& name) const
     return nullptr;
 }
 
+/** As this scope sees them; its store is locked. */
+const Sources& Scope::FindSources (const std::string& name) const
+{
+    static const Sources none;
+    const auto& store = base != nullptr ? *base : *this;
+    const auto& all = look != nullptr && look->variables.count (name) != 0 ? look->unknown : store.unknown;
+    const auto found = all.find (name);
+    return found != all.end() ? found->second : none;
+}
+
 double Scope::GetValue (const std::string& name)
 {
     if (name.empty())
@@ -56,15 +68,13 @@ double Scope::GetValue (const std::string& name)
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
+    if (const auto& sources = FindSources (name); ! sources.empty())
+        Computation::ReadUnknown (
+            name, sources,
+            std::all_of (sources.begin(), sources.end(), [this] (const auto& source) { return FindSources (source).empty(); }));
     if (look != nullptr)
         if (const auto found = look->variables.find (name); found != look->variables.end())
-        {
-            if (look->unknown.count (name) != 0)
-                Computation::ReadUnknown (name);
             return found->second;
-        }
-    if (store.unknown.count (name) != 0)
-        Computation::ReadUnknown (name);
 
     // Names that begin with "." are the scope's own.
     if (name.front() != '.')
@@ -83,7 +93,7 @@ double Scope::GetValue (const std::string& name)
     return std::numeric_limits<double>::quiet_NaN();
 }
 
-void Scope::SetValue (const std::string& name, bool useProviders, double value, bool isKnown)
+void Scope::SetValue (const std::string& name, bool useProviders, double value, const Sources& sources)
 {
     if (name.empty())
         return;
@@ -91,11 +101,11 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value, 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
     if (look != nullptr)
-        return look->Set (name, value, isKnown);
-    if (! dry && isKnown)
-        unknown.erase (name);
-    else if (! dry)
-        unknown.insert (name);
+        return look->Set (name, value, sources);
+    if (! dry && ! sources.empty())
+        unknown[name] = sources;
+    else if (! dry && unknown.erase (name) != 0)
+        kept.erase (name);
 
     if (useProviders)
     {
@@ -111,10 +121,11 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value, 
     (*own)[name] = value;
 }
 
-void Scope::Doubt (const std::string& name)
+void Scope::Doubt (const std::string& name, const Sources& sources)
 {
     const std::lock_guard<std::mutex> lock (mutex);
-    unknown.insert (name);
+    unknown[name] = sources;
+    kept.erase (name);
 }
 
 void Scope::Trust (const std::string& name)
@@ -123,10 +134,22 @@ void Scope::Trust (const std::string& name)
     unknown.erase (name);
 }
 
-bool Scope::IsKnown (const std::string& name)
+Sources Scope::GetSources (const std::string& name)
 {
     const std::lock_guard<std::mutex> lock (mutex);
-    return unknown.count (name) == 0;
+    return FindSources (name);
+}
+
+void Scope::Keep (const std::string& name, double value)
+{
+    const std::lock_guard<std::mutex> lock (mutex);
+    kept[name] = value;
+}
+
+Variables Scope::GetKept()
+{
+    const std::lock_guard<std::mutex> lock (mutex);
+    return kept;
 }
 
 void Scope::Clear()

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <mutex>
 #include <set>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 namespace Kestrovan
@@ -32,6 +32,8 @@ protected:
 };
 
 using Variables = std::unordered_map<std::string, double>;
+/** What a value goes by that nobody knew when it was set; empty: it is known. */
+using Sources = std::set<std::string>;
 
 struct JogWish
 {
@@ -43,17 +45,14 @@ struct JogWish
 /** What a text would ask for now. It begins with these variables in place of those of the same name, and leaves its own here. */
 struct Look
 {
-    void Set (const std::string& name, double value, bool isKnown)
+    void Set (const std::string& name, double value, const Sources& sources = {})
     {
         variables[name] = value;
-        if (isKnown)
-            unknown.erase (name);
-        else
-            unknown.insert (name);
+        unknown[name] = sources;
     }
 
     Variables variables;
-    std::unordered_set<std::string> unknown;
+    std::unordered_map<std::string, Sources> unknown;
     std::vector<JogWish> jogs;
     bool stops = false; // the machine, or a jog by a command
     bool moves = false; // the machine, other than by a jog
@@ -78,22 +77,28 @@ struct DryRun
 class Computation
 {
 public:
-    /** What the name was before casts no doubt on what it becomes. */
+    /** What the name was before casts no doubt on what it becomes, once all that it went by is known again. */
     explicit Computation (std::string name = {});
     ~Computation();
     Computation (const Computation&) = delete;
     Computation& operator= (const Computation&) = delete;
 
-    /** Whether this thread has gone by known values only so far, and by what it sets now. */
-    static bool IsKnown();
+    /** What this thread has gone by so far that isn't known, but for what it sets now. */
+    static Sources GetUnknown();
     /** The same of this one alone. */
     bool IsItselfKnown() const { return unknown.empty(); }
-    static void ReadUnknown (const std::string& name);
+    /** isPast: all its sources are known again. */
+    static void ReadUnknown (const std::string& name, const Sources& sources, bool isPast);
 
 private:
+    struct Doubt
+    {
+        Sources sources;
+        bool isPast;
+    };
     const std::string target;
     Computation* const outer;
-    std::set<std::string> unknown; // that it has gone by
+    std::map<std::string, Doubt> unknown; // that it has gone by
 };
 
 /** The variables of an evaluator. Names are case-sensitive; a variable that was never set reads as NaN. */
@@ -109,11 +114,14 @@ public:
     Scope& operator= (const Scope&) = delete;
 
     double GetValue (const std::string& name);
-    void SetValue (const std::string& name, bool useProviders, double value, bool isKnown = true);
+    void SetValue (const std::string& name, bool useProviders, double value, const Sources& sources = {});
     /** Its value stays, but nobody knows it until it is set again: no axis moves by it. */
-    void Doubt (const std::string& name);
+    void Doubt (const std::string& name, const Sources& sources);
     void Trust (const std::string& name);
-    bool IsKnown (const std::string& name);
+    Sources GetSources (const std::string& name);
+    /** What silent devices have told last, though it reads as 0. */
+    void Keep (const std::string& name, double value);
+    Variables GetKept();
     void Clear();
 
     /** Only while the scope is set up, before other threads use it. The provider must outlive the scope's use. */
@@ -128,10 +136,12 @@ public:
 
 private:
     SymbolProvider* FindProvider (const std::string& name) const;
+    const Sources& FindSources (const std::string& name) const;
 
     std::mutex mutex;
     Variables variables;
-    std::unordered_set<std::string> unknown;
+    std::unordered_map<std::string, Sources> unknown;
+    Variables kept;
     std::vector<SymbolProvider*> providers;
 
     ExprServices* services = nullptr;

@@ -102,9 +102,12 @@ bool ExprEventsCls::IsHeldUp()
     return isHeld || ! running.MayMove();
 }
 
+/** A silent device is held as it was: one that was at rest has been let go. */
 bool ExprEventsCls::AsksAtRest (const Lines& lines)
 {
-    auto look = Kestrovan::ExpressionUtils::atRest ({});
+    Kestrovan::ExpressionUtils::Look look;
+    look.variables = Globals().evaluator->GetKept();
+    look = atRest (std::move (look));
     double result = 0.0;
     for (const auto& line : lines)
         Globals().evaluator->Foresee (*line.parsed, look, result);

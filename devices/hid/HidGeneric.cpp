@@ -216,7 +216,7 @@ void HidGenericDevice::TakeReport()
     lastPass = {};
     for (const auto& variable : variables)
         if (double value; evaluator.GetVariable (variable, value))
-            lastPass.Set (variable, value, evaluator.IsKnown (variable));
+            lastPass.Set (variable, value, evaluator.GetSources (variable));
     // One that reports only changes was at rest until now.
     if (constexpr double longAgo = 0.5; ! std::exchange (hasReported, true) && ! isHeard && Clock::Seconds() - joined > longAgo)
         for (const auto& [statements, stick] : sticks)
@@ -274,7 +274,8 @@ void HidGenericDevice::Lose()
     Doubt();
     const std::lock_guard<std::mutex> guard (tells);
     doubted.clear();
-    forgotten.clear();
+    for (const auto& value : values)
+        evaluator.Doubt (value.name); // also what it told before it was silent
     hasReported = false;
 }
 
@@ -290,10 +291,13 @@ void HidGenericDevice::ForgetPushes()
 void HidGenericDevice::Doubt()
 {
     const std::lock_guard<std::mutex> guard (tells);
+    Sources told;
+    for (const auto& value : values)
+        told.insert (value.name);
     for (const auto& variable : variables)
         if (evaluator.IsKnown (variable))
         {
-            evaluator.Doubt (variable);
+            evaluator.Doubt (variable, told.count (variable) != 0 ? Sources() : told);
             doubted.push_back (variable);
         }
 }
@@ -306,13 +310,23 @@ void HidGenericDevice::Trust()
     doubted.clear();
 }
 
+/** What it has told last, though it still holds. */
+Variables HidGenericDevice::GetForgotten() const
+{
+    auto forgotten = evaluator.GetKept();
+    for (auto each = forgotten.begin(); each != forgotten.end();)
+        each = std::any_of (values.begin(), values.end(), [&] (const auto& value) { return value.name == each->first; })
+                   ? std::next (each)
+                   : forgotten.erase (each);
+    return forgotten;
+}
+
 /** Somebody reports again, and what this one has told still holds. */
 void HidGenericDevice::Remember()
 {
     const std::lock_guard<std::mutex> guard (tells);
-    for (const auto& [variable, value] : forgotten)
+    for (const auto& [variable, value] : GetForgotten())
         SetVariable (variable, value, true);
-    forgotten.clear();
 }
 
 // A stick may rest at another value than 0: only what the device has reported as 0 is still known.
@@ -324,7 +338,7 @@ void HidGenericDevice::ForgetValues()
         double last = 0.0;
         const bool isKnown = evaluator.GetVariable (value.name, last) && evaluator.IsKnown (value.name);
         if (isKnown && last != 0.0 && ! gone)
-            forgotten[value.name] = last;
+            evaluator.Keep (value.name, last);
         SetVariable (value.name, 0.0, isKnown && last == 0.0);
     }
 }

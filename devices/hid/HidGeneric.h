@@ -109,6 +109,7 @@ private:
     void ForgetPushes();
     void Doubt();
     void Trust();
+    Kestrovan::ExpressionUtils::Variables GetForgotten() const;
     void Remember();
     void Tell (Kestrovan::ExpressionUtils::Look& look);
     bool IsSetElsewhere (const std::string& variable);
@@ -162,7 +163,6 @@ private:
     std::atomic<double> allHeard{lastAnswer}; // s; no report waited then, and the next one may have been made at once
 
     mutable std::mutex tells;                        // guards what others look at:
-    Kestrovan::ExpressionUtils::Variables forgotten; // though it still holds
     std::vector<std::string> doubted;                // while it can't be heard
     std::map<std::string, ValueHabit> habits;        // by the name of the value
 };

@@ -21,9 +21,8 @@ void HidGenericDevice::Tell (Look& look)
 
 void HidGenericDevice::TellForgotten (Look& look)
 {
-    const std::lock_guard<std::mutex> guard (tells);
-    for (const auto& [variable, value] : forgotten)
-        look.Set (variable, value, true);
+    for (const auto& [variable, value] : GetForgotten())
+        look.Set (variable, value);
 }
 
 /** What is known now. Statements behind a report find again what they have found behind the last one, but for what has changed
@@ -38,7 +37,7 @@ Look HidGenericDevice::GetNow (const Statements& statements)
     else
         for (const auto& [variable, value] : lastPass.variables)
             if (! IsSetElsewhere (variable))
-                look.Set (variable, value, lastPass.unknown.count (variable) == 0);
+                look.Set (variable, value, lastPass.unknown[variable]);
     return look;
 }
 
@@ -147,7 +146,7 @@ bool HidGenericDevice::IsPushedFrom (double start, const std::string& value, con
     if (start == habit.GetValue() || habit.HasRestedAt (start))
         return start != habit.GetValue();
     auto fromRest = now;
-    fromRest.Set (value, habit.GetRest() + habit.GetValue() - start, true);
+    fromRest.Set (value, habit.GetRest() + habit.GetValue() - start);
     Ask (statements, fromRest);
     return isSameWay (sumOfJogs (fromRest), jog);
 }
@@ -166,7 +165,7 @@ void HidGenericDevice::NoteRest (Statements& statements, const Look& now, const 
     for (const auto& value : values)
     {
         auto atZero = now;
-        atZero.Set (value.name, 0.0, true);
+        atZero.Set (value.name, 0.0);
         Ask (statements, atZero);
         const auto others = getWays (sumOfJogs (atZero));
         const std::lock_guard<std::mutex> guard (tells);
@@ -188,13 +187,13 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Ax
                 const double start = habit.GetStart();
                 if (! IsPushedFrom (start, value.name, habit, statements, now, jog))
                     continue;
-                before.Set (value.name, start, true);
+                before.Set (value.name, start);
                 isPushed = true;
             }
             const bool isComputedHere = &device == this && &statements == &readStatements;
             for (const auto& variable : device.computed)
                 if (const auto found = rest.find (variable); isPushed && ! isComputedHere && found != rest.end())
-                    before.Set (variable, found->second, true);
+                    before.Set (variable, found->second);
         });
     Ask (statements, before);
     if (sumOfJogs (before) == none)
@@ -205,7 +204,7 @@ bool HidGenericDevice::IsPush (Statements& statements, const Look& now, const Ax
         [&] (const HidGenericDevice& device)
         {
             for (const auto& variable : device.variables)
-                without.Set (variable, 0.0, false);
+                without.Set (variable, 0.0, {variable});
         });
     Ask (statements, without);
     return sumOfJogs (without) == jog;
@@ -276,7 +275,7 @@ HidGenericDevice::Key HidGenericDevice::FindKey (Statements& statements)
     {
         const auto habit = GetHabit (value.name);
         auto without = now;
-        without.Set (value.name, habit.GetPrevious(), true);
+        without.Set (value.name, habit.GetPrevious());
         if (! moves (without))
             return {value.name, habit.GetPrevious(), habit.GetValue()};
     }

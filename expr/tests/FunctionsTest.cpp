@@ -255,7 +255,8 @@ TEST_F (Functions, MachineRequestsNeedSoundNumbers)
     const std::string unknown = "jog run nan nan nan nan nan nan nan nan nan 50 0.5", known = "jog run 1 0 0 0 0 0 0 0 0 50 0.5";
     evaluator.SetVariable ("stick", false, 0.0, false);
     EXPECT_EQ (Calls ("if(stick == 0, jog(0, 1, 0, 0))"), List{unknown});
-    for (const char* text : {"jog(0, stick - 1, 1, 0)", "half = stick / 2; jog(0, half, 1, 0)"}) // the others are known
+    for (const char* text : {"jog(0, stick - 1, 1, 0)", "half = stick / 2; jog(0, half, 1, 0)",
+                             "half = stick / 2; half = -half; jog(0, half, 1, 0)"}) // the others are known
         EXPECT_EQ (Calls (text), List{"jog run nan 1 0 0 0 0 0 0 0 50 0.5"}) << text;
     EXPECT_EQ (Calls ("mean = stick; jog(0, 1, 0, 0)"), List{known});
     evaluator.SetVariable ("stick", false, 2.0);

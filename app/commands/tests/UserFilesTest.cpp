@@ -264,6 +264,37 @@ TEST_F (UserFilesTest, AStickThatTheLoopHearsOnlyAtRestMovesOnce)
     events.Clear();
 }
 
+// It reads as 0 then, far from its rest.
+TEST_F (UserFilesTest, AStickOfTheLoopIsHeldInItsSilenceAsItWas)
+{
+    auto& events = Globals().stateManager->events;
+    auto& evaluator = *Globals().evaluator;
+    const auto tell = [&] (double value) { evaluator.SetVariable ("lx", false, value); };
+    const auto moves = [] (double seconds)
+    {
+        const double start = WorkPosition().X;
+        return Until ([&] { return WorkPosition().X != start; }, seconds);
+    };
+    tell (128);
+    events.Clear();
+    ASSERT_TRUE (events.Load (
+        juce::File (folder.write ("Loop.txt", "jx = (lx - 128) / 127\njx = if (abs (jx) < 0.1, 0, jx)\njog (0, jx, 0, 0)\n"))));
+    for (const double place : {128, 255})
+    {
+        tell (128);
+        Wait (0.6);
+        tell (place);
+        EXPECT_EQ (moves (0.5), place != 128);
+        evaluator.Keep ("lx", place);
+        evaluator.SetVariable ("lx", false, 0, false);
+        Wait (0.5);
+        EXPECT_FALSE (moves (0.5)) << "by itself, " << place;
+        tell (250);
+        EXPECT_EQ (moves (0.5), place == 128) << place;
+    }
+    events.Clear();
+}
+
 TEST_F (UserFilesTest, WhatADamagedFileHasLostRunsForNoOtherEvent)
 {
     const std::string zeros (5, '\0');
