@@ -95,7 +95,7 @@ CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
     programLoaded = globals.IsProgramLoaded();
     connected = Globals().machineState->IsInitialized();
     controllerReady = connected && Globals().machineState->IsVersionValid();
-    busy = controllerReady && (mode != 0 || engine.HasEndEvent() || ! Globals().machineState->IsBufferEmpty());
+    busy = controllerReady && (mode != 0 || ! Globals().machineState->IsBufferEmpty());
     jogging = mode == RunStateCls::JogRequested || mode == RunStateCls::JogRunning;
     commandReady = globals.motionEngine->IsReadyForCommand();
     abortState = engine.GetAbortState();
@@ -106,7 +106,7 @@ CommandConditions::CommandConditions (CommandsCls& owner) : commands (owner)
     programIdle = program && ! busy;
     machine = ui && controllerReady && abortState <= RunStateCls::Stopped;
     machineCommand = machine && (commandReady || ! busy);
-    machineIdle = ui && controllerReady && abortState == RunStateCls::AbortNone && ! busy;
+    machineIdle = ui && controllerReady && abortState == RunStateCls::AbortNone && ! busy && ! engine.HasEndEvent();
     start = machineIdle && programLoaded;
     // Also while the program stands at a pause: Start goes on from there.
     startOrGoOn = start || (ui && controllerReady && engine.CanResume() && abortState <= RunStateCls::Paused);
