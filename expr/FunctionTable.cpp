@@ -403,6 +403,9 @@ static double CallPressed (const Row& row, FunctionCall& call, std::vector<Value
     const bool goesOn =
         ! mayStop ? row.stops == IfNotZero : isCommand && ! isSetting && call.services.GoesOn (args[0].text, isMdi);
     const bool runsScript = (row.effect & Passes) != 0 && row.stops == nullptr;
+    // A silent device reads as 0, where a key or a hat may count as pressed.
+    if (! Computation::GetUnknown().empty() && (! mayStop || goesOn))
+        return 0.0;
     const auto effect = mayStop && ! goesOn      ? Repetition::Stops
                         : row.stops == IfNotZero ? Repetition::Ends
                         : runsScript             ? Repetition::RunsScript

@@ -67,7 +67,8 @@ double FnOut (FunctionCall& call)
     const int output = call.Integer (0);
     if (! std::isfinite (call.Number (0)) || ! std::isfinite (call.Number (1)) || output < 0 || output >= outputCount)
         return 0.0;
-    return call.services.SetOutput (output, call.Integer (1) != 0) ? 1.0 : 0.0;
+    const bool on = call.Integer (1) != 0, isKnown = call.args[0].isKnown && call.args[1].isKnown;
+    return (isKnown || ! on) && call.services.SetOutput (output, on) ? 1.0 : 0.0;
 }
 
 double FnJog (FunctionCall& call)

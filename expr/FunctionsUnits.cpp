@@ -59,7 +59,7 @@ double FnSetUnitToMm (FunctionCall& call)
 
 double FnSetParam (FunctionCall& call)
 {
-    call.scope.SetValue (call.Text (0), true, call.Number (1), Computation::GetUnknown());
+    call.scope.Assign (call.Text (0), call.Number (1));
     return call.Number (1);
 }
 

@@ -121,6 +121,12 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value, 
     (*own)[name] = value;
 }
 
+void Scope::Assign (const std::string& name, double value)
+{
+    const auto sources = Computation::GetUnknown();
+    SetValue (name, true, sources.empty() ? value : GetValue (name), sources);
+}
+
 void Scope::Doubt (const std::string& name, const Sources& sources)
 {
     const std::lock_guard<std::mutex> lock (mutex);

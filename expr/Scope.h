@@ -115,6 +115,8 @@ public:
 
     double GetValue (const std::string& name);
     void SetValue (const std::string& name, bool useProviders, double value, const Sources& sources = {});
+    /** What this thread has computed. Where it went by something that isn't known, the variable stays as it was. */
+    void Assign (const std::string& name, double value);
     /** Its value stays, but nobody knows it until it is set again: no axis moves by it. */
     void Doubt (const std::string& name, const Sources& sources);
     void Trust (const std::string& name);

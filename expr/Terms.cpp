@@ -130,7 +130,7 @@ TermRef Assign::Evaluate (Scope& scope, int depth)
     CheckDepth (depth);
     const Computation computation (left->GetName());
     const double value = right->Evaluate (scope, depth)->GetValue();
-    scope.SetValue (left->GetName(), true, value, Computation::GetUnknown());
+    scope.Assign (left->GetName(), value);
     return MakeConstant (value);
 }
 

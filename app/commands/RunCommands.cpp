@@ -112,7 +112,13 @@ bool CommandsCls::machine_Start()
     if (! IsControllerReady())
         return false;
     if (IsControllerRunning())
-        return engine.CanResume() && ! engine.IsRunIdle() && engine.RequestResume();
+    {
+        constexpr double moment = 2.0; // s, in which who believes that it goes on may want to hold it
+        const bool goesOn = engine.CanResume() && ! engine.IsRunIdle() && engine.RequestResume();
+        if (const double press = Permission::Current().GetPress(); ! goesOn && std::isfinite (press))
+            pausePress = press + moment;
+        return goesOn;
+    }
     if (Globals().IsProgramLoaded())
         return engine.StartProgram (_MotionEngine_CB, 0, 0, 1);
     RequestRefresh();

@@ -4,6 +4,7 @@
 #include "core/NumberText.h"
 #include "core/StringUtils.h"
 #include "expr/ExprServices.h"
+#include "motion/engine/MachineState.h"
 
 #include <cstring>
 
@@ -172,7 +173,9 @@ bool HidGenericDevice::IsOutOfReach (double now)
         double last = 0.0;
         return evaluator.GetVariable (value.name, last) && last != 0.0;
     };
-    const bool matters = asking || (std::any_of (values.begin(), values.end(), isSet) && IsJogAsked());
+    const int mode = services.GetMachine().GetRunState().GetRunMode();
+    const bool jogs = mode == RunStateCls::JogRequested || mode == RunStateCls::JogRunning; // by an event's text, perhaps
+    const bool matters = asking || (IsJogAsked() ? std::any_of (values.begin(), values.end(), isSet) : jogs);
     return alwaysReports && now - lastOwnReport > longestGap && (gone || matters);
 }
 
@@ -329,7 +332,7 @@ void HidGenericDevice::Remember()
         SetVariable (variable, value, true);
 }
 
-// A stick may rest at another value than 0: only what the device has reported as 0 is still known.
+// A stick may rest at another value than 0: only what the device has reported as 0 is still known, if it can still be heard.
 void HidGenericDevice::ForgetValues()
 {
     const std::lock_guard<std::mutex> guard (tells);
@@ -339,7 +342,7 @@ void HidGenericDevice::ForgetValues()
         const bool isKnown = evaluator.GetVariable (value.name, last) && evaluator.IsKnown (value.name);
         if (isKnown && last != 0.0 && ! gone)
             evaluator.Keep (value.name, last);
-        SetVariable (value.name, 0.0, isKnown && last == 0.0);
+        SetVariable (value.name, 0.0, isKnown && last == 0.0 && ! alwaysReports);
     }
 }
 

@@ -258,7 +258,12 @@ TEST_F (Functions, MachineRequestsNeedSoundNumbers)
     for (const char* text : {"jog(0, stick - 1, 1, 0)", "half = stick / 2; jog(0, half, 1, 0)",
                              "half = stick / 2; half = -half; jog(0, half, 1, 0)"}) // the others are known
         EXPECT_EQ (Calls (text), List{"jog run nan 1 0 0 0 0 0 0 0 50 0.5"}) << text;
-    EXPECT_EQ (Calls ("mean = stick; jog(0, 1, 0, 0)"), List{known});
+    evaluator.SetVariable ("mean", false, 0.0);
+    EXPECT_EQ (Calls ("mean = stick - 5; jog(0, 1, 0, 0)"), List{known});
+    EXPECT_EQ (
+        Calls ("if(stick == 0, start()); if(stick == 0, pause(0)); if(stick == 0, cmd('Machine.Start')); out(1, stick == 0)"),
+        List{});
+    EXPECT_EQ (Calls ("if(stick == 0, pause(1)); out(1, stick)"), (List{"pause 1", "out 1 off"}));
     evaluator.SetVariable ("stick", false, 2.0);
     EXPECT_EQ (Calls ("mean = (mean + stick) / 2; jog(0, mean, 0, 0)"), List{known});
 

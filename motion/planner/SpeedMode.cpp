@@ -17,7 +17,8 @@ namespace
 constexpr double tiny = 1e-11;
 constexpr double near = 1e-10;
 constexpr double reversalDelay = 0.2; // s: so long the planner's own reversal may not show yet
-constexpr double switchDelay = 0.4; // s, in which somebody may still press the spindle's button because he sees it turning
+constexpr double reportDelay = 0.1;   // s: so long the last stop of the spindle may not show yet
+constexpr double switchDelay = 0.5;   // s: until then somebody may still press its button because he has seen it turning
 } // namespace
 
 double Interpolator_v1::_GetSpindleRPM() const
@@ -257,7 +258,6 @@ bool Interpolator_v1::IsStoppingSpindle() const
 */
 void Interpolator_v1::KeepSpindleStopping()
 {
-    constexpr double reportDelay = 0.1; // s: so long the last stop may not show yet
     const bool on = services.GetSpindleDir() != 0;
     spindleSeenOff = spindleSeenOff || ! on;
     spindleStopAge += services.GetSettings().cycleTime;
@@ -302,7 +302,9 @@ void Interpolator_v1::NextSyncPhase()
 
         case SyncPauseRequested:
         case SyncStopRequested:
-            if (atRest && spindleStopAge > switchDelay)
+            if (! atRest)
+                spindleStopAge = std::min (spindleStopAge, reportDelay);
+            else if (spindleStopAge > switchDelay)
             {
                 const bool pause = syncPhase == SyncPauseRequested;
                 spindleStopped = false;
