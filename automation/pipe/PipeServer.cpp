@@ -346,7 +346,8 @@ bool NamedPipeReaderCls::HasLedHere (const Request& request) const
 void NamedPipeReaderCls::Take (const juce::String& text, Permission& permission, const Client& client)
 {
     const int number = CountRequest();
-    permission.SetClient (processOf (client));
+    const bool isNobodys = client == nullptr && TextWord::IsInstant (text); // it has overtaken whatever a sequence consists of
+    permission.SetClient (isNobodys ? Permission::noClient : processOf (client));
     const bool starts = TextWord::Is (TextWord::Starts, text);
     const bool cancelled = ! permission.MayMove() || (client != nullptr && ! client->HasReader());
     if (cancelled && starts && ! TextWord::Is (TextWord::Anything, text))

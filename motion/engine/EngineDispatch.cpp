@@ -314,7 +314,7 @@ void MotionEngineCls::StandInGap (const int32_t* steps)
 void MotionEngineCls::EndMotion()
 {
     work.gap = RunWork::GapHalted;
-    if (planner->IsTapping())
+    if (planner->IsTapping() || work.threadSpeed > 0.0)
     {
         LoseThread();
         return;

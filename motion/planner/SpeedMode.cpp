@@ -18,7 +18,7 @@ constexpr double tiny = 1e-11;
 constexpr double near = 1e-10;
 constexpr double reversalDelay = 0.2; // s: so long the planner's own reversal may not show yet
 constexpr double reportDelay = 0.1;   // s: so long the last stop of the spindle may not show yet
-constexpr double switchDelay = 0.5;   // s: until then somebody may still press its button because he has seen it turning
+constexpr double switchDelay = 0.6;   // s: until then somebody may still press its button because he has seen it turning
 } // namespace
 
 double Interpolator_v1::_GetSpindleRPM() const

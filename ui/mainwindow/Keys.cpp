@@ -40,17 +40,20 @@ bool areKeysTaken()
            (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
 }
 
-// No text, menu or dialog has any use for these.
-bool isFunctionKey (const juce::KeyPress& key)
+// No text, menu or dialog has any use for function keys, nor an empty text for one that deletes.
+bool isUseless (const juce::KeyPress& key)
 {
-    return key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
+    const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
+    const bool isFunction = key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
+    return isFunction ||
+           (key.getKeyCode() == juce::KeyPress::backspaceKey && text != nullptr && text->isEmpty() && ! PressMoment::GoesOn());
 }
 
 bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
 {
     const auto* window = dynamic_cast<MyDocumentWindow*> (origin->getTopLevelComponent());
     const bool isDialog = window != nullptr && dynamic_cast<Comp_WithButtons*> (window->GetPanel()) != nullptr;
-    return ! isFunctionKey (key) && (isDialog || areKeysTaken());
+    return ! isUseless (key) && (isDialog || areKeysTaken());
 }
 
 // Return ends a text of one line. Elsewhere, and with Shift, it begins a new one.
@@ -233,7 +236,7 @@ bool KeyHandler::PauseKeyPressed (const juce::KeyPress& key, bool atHome)
 {
     const auto& engine = *Globals().motionEngine;
     const bool isCommand = atHome && (findCommand (key) == pauseOrGoOn || Globals().jogDevice->IsJogging());
-    if (isCommand || (! isFunctionKey (key) && areKeysTaken()) || engine.IsRunIdle() || engine.CanResume())
+    if (isCommand || (! isUseless (key) && areKeysTaken()) || engine.IsRunIdle() || engine.CanResume())
         return false;
     commands()->RunStop (pauseOrGoOn, nullptr);
     return true;

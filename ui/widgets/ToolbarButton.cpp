@@ -156,13 +156,14 @@ bool MyToolbarButton::WouldStop()
 }
 
 // A stop acts as its button goes down, also one that is still grey from the rest before: the run that it is meant for may only
-// just have begun, and a pause means that, too. A button with a condition of its own obeys that.
+// just have begun, and a pause means that, too. A start that comes too early still counts as pressed. A button with a condition of
+// its own obeys that.
 void MyToolbarButton::mouseDown (const juce::MouseEvent& event)
 {
     const bool stops = WouldStop();
     if (stops && enableExpr.text.empty())
         setEnabled (true);
-    else if (commandId == Command::pauseOrGoOn && enableExpr.text.empty())
+    else if ((commandId == Command::pauseOrGoOn || commandId == Command::start) && enableExpr.text.empty())
     {
         Globals().commands->RefreshCommand (commandId);
         setEnabled (*Globals().commands->GetCommand (commandId)->enabledSource);

@@ -797,6 +797,7 @@ TEST_F (StopKeys, WhoStartsTheMachineHasDoneWithTyping)
     window().toFront (true);
     ASSERT_TRUE (Load ("G1 X200 F300\n"));
     ASSERT_TRUE (type ("4"));
+    ASSERT_TRUE (Until ([&] { return ButtonOf (start)->isEnabled(); }));
     ButtonOf (start)->triggerClick();
     ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.0; }));
     ASSERT_TRUE (Type ("key shift+BackSpace")); // with Shift a key only holds
@@ -808,6 +809,10 @@ TEST_F (StopKeys, WhoStartsTheMachineHasDoneWithTyping)
     ASSERT_TRUE (type ("BackSpace"));
     EXPECT_TRUE (Until ([&] { return line.isEmpty(); }));
     EXPECT_FALSE (isPaused());
+    ASSERT_TRUE (type ("BackSpace")); // nothing is left to delete
+    EXPECT_TRUE (Until (isPaused, 5));
+    Wait (Permission::reaction + 0.1);
+    ASSERT_TRUE (Run (start));
     commands().GetCommand (pause)->key = uint64_t (juce::KeyPress::F8Key);
     commands().IndexShortcuts();
     ASSERT_TRUE (type ("F8"));
