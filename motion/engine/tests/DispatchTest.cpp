@@ -1008,7 +1008,7 @@ TEST_F (LinkedMachineTest, ATapThatHasLostItsSpindleMovesNoMore)
     world.Connect (MakeDriver());
     for (const bool isPaused : {false, true}) // meanwhile
     {
-        ASSERT_TRUE (world.Run ("G21 G90 M3 S2000\nG33.1 Z-30 K1\nG0 X5\nM2"));
+        ASSERT_TRUE (world.Run (juce::String ("G21 G90 M3 S2000\n") + (isPaused ? "G33.1" : "G33") + " Z-30 K1\nG0 X5\nM2"));
         ASSERT_TRUE (EngineWorld::WaitFor ([this] { return device.GetPosition()[2] < -500; }));
         device.SetSilent (true);
         std::this_thread::sleep_for (std::chrono::milliseconds (600));

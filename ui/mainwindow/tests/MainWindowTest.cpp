@@ -775,8 +775,8 @@ TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
         if (i == 0)
             about->getPeer()->handleKeyPress (KeyOf (pause));
         else
-            commands().RunCommand (pause);
-        Wait (0.3);
+            commands().RunCommand (i == 1 ? start : pause); // too early to go on, but he may believe that it does
+        Wait (i == 1 ? 0.7 : 0.3);
         EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused) << i;
     }
     about->getPeer()->handleKeyPress (KeyOf (349)); // nor is Escape meant for a window that only shows something
