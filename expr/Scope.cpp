@@ -58,7 +58,11 @@ const Sources& Scope::FindSources (const std::string& name) const
     const auto& store = base != nullptr ? *base : *this;
     const auto& all = look != nullptr && look->variables.count (name) != 0 ? look->unknown : store.unknown;
     const auto found = all.find (name);
-    return found != all.end() ? found->second : none;
+    const auto isKnown = [&] (const auto& source) { return source != name && FindSources (source).empty(); };
+    if (found == all.end() || (&all == &store.unknown && store.kept.count (name) != 0 &&
+                               std::all_of (found->second.begin(), found->second.end(), isKnown)))
+        return none;
+    return found->second;
 }
 
 double Scope::GetValue (const std::string& name)
@@ -72,6 +76,8 @@ double Scope::GetValue (const std::string& name)
         Computation::ReadUnknown (
             name, sources,
             std::all_of (sources.begin(), sources.end(), [this] (const auto& source) { return FindSources (source).empty(); }));
+    else if ((look == nullptr || look->variables.count (name) == 0) && store.unknown.count (name) != 0)
+        return store.kept[name]; // all that it went by is known again: it is as it was before
     if (look != nullptr)
         if (const auto found = look->variables.find (name); found != look->variables.end())
             return found->second;
@@ -124,7 +130,9 @@ void Scope::SetValue (const std::string& name, bool useProviders, double value, 
 void Scope::Assign (const std::string& name, double value)
 {
     const auto sources = Computation::GetUnknown();
-    SetValue (name, true, sources.empty() ? value : GetValue (name), sources);
+    if (! sources.empty() && GetSources (name).empty())
+        Keep (name, GetValue (name));
+    SetValue (name, true, value, sources);
 }
 
 void Scope::Doubt (const std::string& name, const Sources& sources)
