@@ -74,6 +74,14 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
+    if (id == Command::start)
+    {
+        constexpr double moment = 2.0; // s, in which who believes that it goes on may want to hold it
+        const int done = ExecuteCommand (id, args);
+        if (const double press = Permission::Current().GetPress(); done == 0 && std::isfinite (press))
+            pausePress = press + moment;
+        return done;
+    }
     if (id != Command::emergencyStop || isNumber (args))
         return ExecuteCommand (id, args);
     const auto on = PressEStop();
@@ -112,13 +120,7 @@ bool CommandsCls::machine_Start()
     if (! IsControllerReady())
         return false;
     if (IsControllerRunning())
-    {
-        constexpr double moment = 2.0; // s, in which who believes that it goes on may want to hold it
-        const bool goesOn = engine.CanResume() && ! engine.IsRunIdle() && engine.RequestResume();
-        if (const double press = Permission::Current().GetPress(); ! goesOn && std::isfinite (press))
-            pausePress = press + moment;
-        return goesOn;
-    }
+        return engine.CanResume() && ! engine.IsRunIdle() && engine.RequestResume();
     if (Globals().IsProgramLoaded())
         return engine.StartProgram (_MotionEngine_CB, 0, 0, 1);
     RequestRefresh();

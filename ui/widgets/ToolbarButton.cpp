@@ -160,10 +160,10 @@ bool MyToolbarButton::WouldStop()
 // its own obeys that.
 void MyToolbarButton::mouseDown (const juce::MouseEvent& event)
 {
-    const bool stops = WouldStop();
-    if (stops && enableExpr.text.empty())
+    const bool stops = WouldStop(), startsInVain = commandId == Command::start && Globals().commands->IsControllerRunning();
+    if ((stops || startsInVain) && enableExpr.text.empty())
         setEnabled (true);
-    else if ((commandId == Command::pauseOrGoOn || commandId == Command::start) && enableExpr.text.empty())
+    else if (commandId == Command::pauseOrGoOn && enableExpr.text.empty())
     {
         Globals().commands->RefreshCommand (commandId);
         setEnabled (*Globals().commands->GetCommand (commandId)->enabledSource);

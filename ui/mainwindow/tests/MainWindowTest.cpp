@@ -775,7 +775,7 @@ TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
         if (i == 0)
             about->getPeer()->handleKeyPress (KeyOf (pause));
         else
-            commands().RunCommand (i == 1 ? start : pause); // too early to go on, but he may believe that it does
+            commands().ExecutePressed (i == 1 ? start : pause); // too early to go on, but he may believe that it does
         Wait (i == 1 ? 0.7 : 0.3);
         EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused) << i;
     }
