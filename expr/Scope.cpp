@@ -150,7 +150,7 @@ void Scope::Trust (const std::string& name)
 
 Sources Scope::GetSources (const std::string& name)
 {
-    const std::lock_guard<std::mutex> lock (mutex);
+    const std::lock_guard<std::mutex> lock (base != nullptr ? base->mutex : mutex);
     return FindSources (name);
 }
 
