@@ -1,6 +1,7 @@
 #include "expr/Scope.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace Kestrovan
 {

@@ -115,13 +115,13 @@ public:
 
     double GetValue (const std::string& name);
     void SetValue (const std::string& name, bool useProviders, double value, const Sources& sources = {});
-    /** What this thread has computed. Where it went by something that isn't known, the variable stays as it was. */
+    /** What this thread has computed. Once all is known again that wasn't then, the variable is as it was before. */
     void Assign (const std::string& name, double value);
     /** Its value stays, but nobody knows it until it is set again: no axis moves by it. */
     void Doubt (const std::string& name, const Sources& sources);
     void Trust (const std::string& name);
     Sources GetSources (const std::string& name);
-    /** What silent devices have told last, though it reads as 0. */
+    /** What a variable was before its device fell silent: that reads as 0 now, and what is computed from it follows. */
     void Keep (const std::string& name, double value);
     Variables GetKept();
     void Clear();

@@ -466,8 +466,7 @@ void MotionEngineCls::LimitSpindleFactor (double speed)
     services.RequestRefresh();
 }
 
-/** A thread begins. False when its own program makes the spindle too fast for it, or the controller hears too late of its turns.
- */
+/** A thread begins. False when its own program makes the spindle too fast for it, or the controller answers too slowly. */
 bool MotionEngineCls::LimitSpindle()
 {
     constexpr double slowest = 4.0; // ms; behind more the tap would be lost where the spindle turns back
