@@ -144,8 +144,8 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
 
 void HidGenericDevice::NoteRepeats (size_t size, double now)
 {
-    constexpr double longestPeriod = 0.05; // s
-    constexpr int often = 20, inARow = 100;
+    constexpr double longestPeriod = 0.05, longestPush = 10.0; // s
+    constexpr int often = 20;
     const bool isSoon = now - lastOwnReport < longestPeriod;
     const bool isSame = isSoon && std::equal (report.begin(), report.begin() + size, lastBytes.begin());
     const auto isUnchanged = [&] (const HidValueStruct& value)
@@ -154,9 +154,10 @@ void HidGenericDevice::NoteRepeats (size_t size, double now)
                                                 lastBytes.begin() + value.offset);
     };
     repeats += isSame ? 1 : 0;
-    // Some count their reports, or tell the time.
-    unchanged = isSoon && std::all_of (values.begin(), values.end(), isUnchanged) ? unchanged + 1 : 0;
-    alwaysReports = alwaysReports || repeats >= often || unchanged >= inARow;
+    // Some count their reports, or tell the time. A stick that no statement reads changes as well, but not for that long.
+    if (! isSoon || ! std::all_of (values.begin(), values.end(), isUnchanged))
+        lastChange = now;
+    alwaysReports = alwaysReports || repeats >= often || now - lastChange > longestPush;
     std::copy_n (report.begin(), size, lastBytes.begin());
     lastOwnReport = now;
 }

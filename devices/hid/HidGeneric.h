@@ -155,8 +155,8 @@ private:
     std::atomic<bool> asking{false};               // for a jog
     bool gone = false;
     std::array<uint8_t, reportSize> lastBytes{}; // of its last report
-    double lastOwnReport = 0.0;                  // s
-    int repeats = 0, unchanged = 0;
+    double lastOwnReport = 0.0, lastChange = 0.0; // s; the latter of what is read from it
+    int repeats = 0;
     bool alwaysReports = false;               // not only when something changes
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it
     double lastAnswer = Clock::Seconds();     // s; the last time that it could be asked

@@ -40,13 +40,19 @@ bool areKeysTaken()
            (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
 }
 
-// No text, menu or dialog has any use for function keys, nor an empty text for one that deletes.
-bool isUseless (const juce::KeyPress& key)
+bool deletesNothing (const juce::KeyPress& key)
 {
     const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
+    return key.getKeyCode() == juce::KeyPress::backspaceKey && text != nullptr && text->isEmpty();
+}
+
+// No text, menu or dialog has any use for function keys, nor an empty text for one that deletes. Who has just emptied it may press
+// once too often.
+bool isUseless (const juce::KeyPress& key)
+{
     const bool isFunction = key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
-    return isFunction ||
-           (key.getKeyCode() == juce::KeyPress::backspaceKey && text != nullptr && text->isEmpty() && ! PressMoment::GoesOn());
+    const juce::SharedResourcePointer<Typing> typing;
+    return isFunction || (deletesNothing (key) && ! PressMoment::GoesOn() && ! typing->GoesOn());
 }
 
 bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
@@ -282,7 +288,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
         return true;
     if (endsText (key))
         typing->End();
-    else if (isTextFocused() && Typing::IsText (key))
+    else if (isTextFocused() && Typing::IsText (key) && ! deletesNothing (key))
     {
         typing->KeyCame();
         typing->window = origin->getTopLevelComponent();

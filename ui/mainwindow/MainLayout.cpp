@@ -265,7 +265,9 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
         std::optional<CommandArgsStruct> args;
         if (const auto* own = button->GetCommandArgs())
             args = *own;
-        Globals().commands->ExecutePressed (button->GetCommandId(), args ? &*args : nullptr);
+        const auto command = button->GetCommandId();
+        Globals().commands->ExecutePressed (command, args ? &*args : nullptr);
+        RefreshToolbars (int (command)); // the press may have enabled it
     }
     else if (const auto stop = getStopExpression (button->GetKind(), button->GetCode()); ! stop.empty())
         runStopExpression (stop, false);

@@ -753,6 +753,23 @@ TEST_F (GenericDeviceTest, WhoAlwaysReportsCantBeHeardWhenItIsSilent)
     EXPECT_TRUE (Jogs());
 }
 
+TEST_F (GenericDeviceTest, WhatNobodyReadsMayMoveAllTheTime)
+{
+    hid.world.ConnectSimulator();
+    FakeHid pad (vendor, 4);
+    Load ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:jog (0, x / 100, 0, 0)\n");
+    Rest (pad);
+    for (uint8_t other = 0; other < 150; ++other)
+    {
+        pad.Report ({0, other});
+        Clock::Sleep (8);
+    }
+    pad.Report ({50});
+    ASSERT_TRUE (Jogs());
+    Clock::Sleep (900);
+    EXPECT_TRUE (hid.world.jog.IsJogging()) << "it reports changes only";
+}
+
 TEST_F (GenericDeviceTest, AHeldKeyStartsOnce)
 {
     hid.world.ConnectSimulator();

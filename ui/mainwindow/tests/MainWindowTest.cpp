@@ -906,6 +906,25 @@ TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOn)
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
 }
 
+TEST_F (StopKeys, OneCorrectionTooManyPausesNothing)
+{
+    constexpr CommandID start = 350, pause = 352;
+    window().toFront (true);
+    ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    ASSERT_TRUE (Run (start));
+    auto& line = Globals().listing->GetMDI();
+    auto& typing = *juce::SharedResourcePointer<Typing>();
+    const auto press = [&]
+    {
+        line.grabKeyboardFocus();
+        window().GetKeyHandler().keyPressed (KeyOf (pause), &line);
+        return engine().GetAbortState() != RunStateCls::AbortNone;
+    };
+    typing.KeyCame(); // the last letter has just gone
+    EXPECT_FALSE (press());
+    EXPECT_TRUE (Until (press)) << "pressed again and again it is meant for the machine";
+}
+
 TEST_F (StopKeys, ABoxGivesTheKeysBackToTheTextThatItHasCutOff)
 {
     constexpr CommandID start = 350;
