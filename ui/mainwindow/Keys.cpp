@@ -46,8 +46,8 @@ bool deletesNothing (const juce::KeyPress& key)
     return key.getKeyCode() == juce::KeyPress::backspaceKey && text != nullptr && text->isEmpty();
 }
 
-// No text, menu or dialog has any use for function keys, nor an empty text for one that deletes. Who has just emptied it may press
-// once too often.
+// No text, menu or dialog has any use for function keys, nor an empty text for one that deletes. Who has just emptied it may
+// press once too often.
 bool isUseless (const juce::KeyPress& key)
 {
     const bool isFunction = key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
