@@ -22,6 +22,21 @@ Repetition::~Repetition()
     ofThread = outer;
 }
 
+void Repetition::NoteUnknown()
+{
+    if (ofThread != nullptr)
+        ofThread->doubtful.insert (ofThread->line);
+}
+
+Repetition::Calls Repetition::GetHeldCalls() const
+{
+    auto held = calls;
+    for (const auto& each : last)
+        if (doubtful.count (each.second.line) != 0)
+            held.insert (each);
+    return held;
+}
+
 std::optional<Repetition::Call> Repetition::FindEarlier (const std::string& name, const std::vector<Value>& args, Effect effect)
 {
     if (ofThread == nullptr || ofThread->depth != Permission::CountWaiting() ||
@@ -37,8 +52,8 @@ std::optional<Repetition::Call> Repetition::FindEarlier (const std::string& name
     const auto isSame = [&] (const auto& each) { return startsWith (each.first, name + ","); };
     const bool isWished = effect == Stops || (effect == Ends && std::any_of (last.begin(), last.end(), isSame));
     if (ofThread->kind == AtRest && ! isWished)
-        return ofThread->calls.emplace (call, Call{Permission::None()}).first->second;
-    ofThread->calls.emplace (call, Call{Permission::Current(), effect == Stops});
+        return ofThread->calls.emplace (call, Call{Permission::None(), false, ofThread->line}).first->second;
+    ofThread->calls.emplace (call, Call{Permission::Current(), effect == Stops, ofThread->line});
     return {};
 }
 

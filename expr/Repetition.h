@@ -5,6 +5,7 @@
 
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,7 @@ public:
     {
         Permission permission;
         bool stops = false; // and keeps the machine so
+        int line = 0;
     };
     using Calls = std::map<std::string, Call>;
 
@@ -48,15 +50,23 @@ public:
         Stops,
         RunsScript
     };
+    /** From here on it runs this line of the text. */
+    void BeginLine (int number) { line = number; }
+    /** Its thread has gone by a value that nobody knows now. */
+    static void NoteUnknown();
     /** Empty when the call is new. */
     static std::optional<Call> FindEarlier (const std::string& name, const std::vector<Value>& args, Effect effect);
     const Calls& GetCalls() const { return calls; }
+    /** With those of the run before in lines that went by such a value: the key may still be held. */
+    Calls GetHeldCalls() const;
 
 private:
     const Calls last;
     const Kind kind;
     const int depth;
     Calls calls;
+    int line = 0;
+    std::set<int> doubtful; // lines
     Repetition* const outer;
 };
 

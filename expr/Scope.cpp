@@ -1,5 +1,7 @@
 #include "expr/Scope.h"
 
+#include "expr/Repetition.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -33,6 +35,8 @@ void Computation::ReadUnknown (const std::string& name, const Sources& sources, 
 {
     if (ofThread != nullptr)
         ofThread->unknown[name] = {sources, isPast};
+    if (! isPast)
+        Repetition::NoteUnknown();
 }
 
 Scope::Scope (Scope& variablesOf, const DryRun& run)

@@ -139,6 +139,8 @@ double ExprEventsCls::RunList (Event event)
     auto& evaluator = *Globals().evaluator;
     for (const auto& [number, text, parsed] : lines)
     {
+        if (repetition)
+            repetition->BeginLine (number);
         if (! (parsed != nullptr ? evaluator.Evaluate (*parsed, result) : evaluator.Evaluate (text, result)))
         {
             result = 0.0;
@@ -147,7 +149,7 @@ double ExprEventsCls::RunList (Event event)
     }
     if (repetition)
     {
-        calls = repetition->GetCalls();
+        calls = repetition->GetHeldCalls();
         auto& jog = *Globals().jogDevice;
         jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
         const bool asks = jog.EndReport (sections[Loop], begun);

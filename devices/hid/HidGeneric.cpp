@@ -142,22 +142,24 @@ int HidGenericDevice::Process (int timeoutMs, const std::vector<HidRequest>& req
     return result;
 }
 
+/**
+    Some devices count their reports, or tell the time: they are known by a stream that never ends. One that reports only changes
+    makes one as well, while a stick is moved or trembles, but then it tells of single keys and is silent again.
+*/
 void HidGenericDevice::NoteRepeats (size_t size, double now)
 {
-    constexpr double longestPeriod = 0.05, longestPush = 10.0; // s
-    constexpr int often = 20;
+    constexpr double longestPeriod = 0.05, longestPush = 5.0; // s
+    constexpr int often = 20, few = 5;
     const bool isSoon = now - lastOwnReport < longestPeriod;
-    const bool isSame = isSoon && std::equal (report.begin(), report.begin() + size, lastBytes.begin());
-    const auto isUnchanged = [&] (const HidValueStruct& value)
+    if (! isSoon)
     {
-        return ! fits (value, 0) || std::equal (report.begin() + value.offset, report.begin() + value.offset + value.format->size,
-                                                lastBytes.begin() + value.offset);
-    };
-    repeats += isSame ? 1 : 0;
-    // Some count their reports, or tell the time. A stick that no statement reads changes as well, but not for that long.
-    if (! isSoon || ! std::all_of (values.begin(), values.end(), isUnchanged))
-        lastChange = now;
-    alwaysReports = alwaysReports || repeats >= often || now - lastChange > longestPush;
+        singles = inStream < few ? singles + 1 : 0;
+        inStream = 0;
+        streamBegin = now;
+    }
+    ++inStream;
+    repeats += isSoon && std::equal (report.begin(), report.begin() + size, lastBytes.begin()) ? 1 : 0;
+    alwaysReports = repeats >= often || now - streamBegin > longestPush || (alwaysReports && singles < 2);
     std::copy_n (report.begin(), size, lastBytes.begin());
     lastOwnReport = now;
 }

@@ -155,7 +155,10 @@ private:
     std::atomic<bool> asking{false};               // for a jog
     bool gone = false;
     std::array<uint8_t, reportSize> lastBytes{}; // of its last report
-    double lastOwnReport = 0.0, lastChange = 0.0; // s; the latter of what is read from it
+    double lastOwnReport = 0.0;                  // s
+    double streamBegin = 0.0;                    // s, and how many came since then without a gap
+    int inStream = 0;
+    int singles = 0; // streams in a row that were hardly any
     int repeats = 0;
     bool alwaysReports = false;               // not only when something changes
     std::array<uint8_t, reportSize> output{}; // what a command doesn't set stays as the last one left it

@@ -1,6 +1,7 @@
 #include "expr/Functions.h"
 #include "core/Permission.h"
 #include "expr/Evaluator.h"
+#include "expr/Repetition.h"
 #include "expr/tests/Recorder.h"
 #include "testsupport/TempFolder.h"
 
@@ -242,6 +243,30 @@ TEST_F (Functions, CommandsAndPrograms)
     EXPECT_EQ (Calls ("cmdlist()"), (List{"print Machine.Start\n", "print Last\n"}));
     EXPECT_EQ (Run ("cmdlist()"), 2.0);
     EXPECT_EQ (Calls ("mdilist()"), (List{"print ESTOP\n"}));
+}
+
+TEST_F (Functions, AKeyThatCannotBeHeardForAWhileMayStillBeHeld)
+{
+    Repetition::Calls held;
+    const auto tick = [&]
+    {
+        Repetition repetition (held, Repetition::OfTicks);
+        const auto calls = Calls ("if(key == 1, startcode('M3'))").size();
+        held = repetition.GetHeldCalls();
+        return calls;
+    };
+    const auto tell = [&] (double value, bool isKnown = true) { evaluator.SetVariable ("key", false, value, isKnown); };
+    for (int press = 0; press < 2; ++press)
+    {
+        tell (1.0);
+        EXPECT_EQ (tick(), 1u) << press;
+        tell (0.0, false);
+        EXPECT_EQ (tick() + tick(), 0u);
+        tell (1.0);
+        EXPECT_EQ (tick(), 0u) << "nobody has let go";
+        tell (0.0);
+        EXPECT_EQ (tick(), 0u);
+    }
 }
 
 TEST_F (Functions, MachineRequestsNeedSoundNumbers)

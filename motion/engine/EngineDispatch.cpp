@@ -501,13 +501,19 @@ void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
     work.spindleFactor = getSpindleFactor (machine, services.GetSettings());
 }
 
-/** A speed that was on its way when the operator changed the factor has reached the spindle with the old one: once more. */
+/**
+    What was on its way when the operator switched the spindle off, or changed its factor, has reached it behind that: once more.
+*/
 void MotionEngineCls::TrackSpindleFactor (int index)
 {
-    if (work.spindleIndex < 0)
-        return;
-    const bool reached = index < 0 ? machine.IsBufferEmpty() : queue.WrapIndex (index - work.spindleIndex) < queue.GetSize() / 2;
-    if (! reached)
+    const auto isReached = [&] (int sent)
+    { return sent >= 0 && (index < 0 ? machine.IsBufferEmpty() : queue.WrapIndex (index - sent) < queue.GetSize() / 2); };
+    if (isReached (work.spindleOff))
+    {
+        work.spindleOff = -1;
+        machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+    }
+    if (! isReached (work.spindleIndex))
         return;
     work.spindleIndex = -1;
     LimitSpindleFactor (work.spindleSpeed);

@@ -131,6 +131,7 @@ void MotionEngineCls::HandleFinished()
         Clock::Sleep (1.0);
         return;
     }
+    StopUnseenSpindle();
     machine.CtrlAbort();
     machine.CtrlDiscardMoves();
     LeaveRun (false);
@@ -147,6 +148,7 @@ void MotionEngineCls::RestInPause()
     if (! IsControllerDone() || GetPendingEvent() != 0)
         return;
     TrackExecution();
+    StopUnseenSpindle();
     SaveState (*machine.GetModalValues()); // a zero must not wait for the end of a program that runs for hours
     // A resume that was asked for on the way was meant for the pause before this halt.
     if (GetPlanner() == MotionInterp::StateHalted && GetAbortState() == ResumeRequested && ClearPause())

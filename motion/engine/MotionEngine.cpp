@@ -75,6 +75,11 @@ void MotionEngineCls::SetRunMode (int mode)
 
 void MotionEngineCls::AbortStateChanged()
 {
+    const int state = GetAbortState();
+    if (state == AbortNone)
+        spindleStood = false;
+    else if (state == PauseRequested || state == StopRequested)
+        spindleStood = spindleStood || machine.GetSpindleDir() == 0;
     services.RequestRefresh();
 }
 

@@ -204,6 +204,7 @@ private:
     bool CyclePlanner();
     void TrackExecution();
     void TrackSpindleFactor (int index);
+    void StopUnseenSpindle();
     void TrackTurning();
     void TrackPace();
     void TrackSwitches();
@@ -364,6 +365,7 @@ private:
         double GetPace (double ofSpeed) const { return ofSpeed == paceSpeed ? pace : 1.0; }
     };
     Spindle spindle;
+    std::atomic<bool> spindleStood{false}; // as somebody asked for the pause or stop
 
     RecordModes recordModes;              // of the run in work
     ModalValues savedTool;

@@ -54,6 +54,7 @@ void MotionEngineCls::TurnSpindle()
 
 void MotionEngineCls::StartSpindle()
 {
+    work.spindleOff = -1;
     if (machine.GetSpindleDir() != spindle.direction)
     {
         spindle.startTime = Clock::Milliseconds();
@@ -61,6 +62,17 @@ void MotionEngineCls::StartSpindle()
     }
     work.spindleStart = RunWork::SpindleStarting;
     work.waitSpindle = true;
+}
+
+/**
+    Who stopped or paused the machine saw it stand, and may reach for the tool: what the program had sent by then has started it
+    since. A resume starts it again.
+*/
+void MotionEngineCls::StopUnseenSpindle()
+{
+    const bool startsAgain = GetAbortState() >= StopRequested || services.GetSettings().eventStartFromSpindle != 0;
+    if (spindleStood.exchange (false) && startsAgain && ! planner->IsTapping() && machine.GetSpindleDir() != 0)
+        machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
 }
 
 /** In front of a contact, behind the moves that the controller still has. */
@@ -222,8 +234,12 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
         }
         else
         {
+            work.spindleOff = direction == 0 ? work.spindleIndex : -1;
             if (direction != 0)
+            {
                 spindle.startTime = Clock::Milliseconds();
+                spindleStood = false;
+            }
             switchedByHand (direction == spindle.direction);
             work.offInDialog = direction == 0 && dialogWait;
         }
@@ -240,7 +256,10 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
         else if (record.spindleCmd.immediate == 0)
             spindle.direction = code == 1 ? 0 : -spindle.lastDirection;
         else
+        {
+            work.spindleOff = code == 1 ? work.spindleIndex : -1;
             switchedByHand (false);
+        }
     }
     if (spindle.direction != 0)
         spindle.lastDirection = spindle.direction;

@@ -33,6 +33,7 @@ struct RunWork
     int spindleIndex = -1;
     double spindleSpeed = 0.0;
     double spindleFactor = 1.0; // the operator's, with which it was sent
+    int spindleOff = -1;        // the last on its way when somebody switched the spindle off: it must not switch it on again
 
     enum SpindleStart
     {

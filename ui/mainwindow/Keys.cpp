@@ -40,6 +40,11 @@ bool areKeysTaken()
            (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
 }
 
+bool isFunctionKey (const juce::KeyPress& key)
+{
+    return key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
+}
+
 bool deletesNothing (const juce::KeyPress& key)
 {
     const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
@@ -50,9 +55,8 @@ bool deletesNothing (const juce::KeyPress& key)
 // press once too often.
 bool isUseless (const juce::KeyPress& key)
 {
-    const bool isFunction = key.getKeyCode() >= juce::KeyPress::F1Key && key.getKeyCode() <= juce::KeyPress::F35Key;
     const juce::SharedResourcePointer<Typing> typing;
-    return isFunction || (deletesNothing (key) && ! PressMoment::GoesOn() && ! typing->GoesOn());
+    return isFunctionKey (key) || (deletesNothing (key) && ! PressMoment::GoesOn() && ! typing->GoesOn());
 }
 
 bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
@@ -279,6 +283,14 @@ void KeyHandler::NoteHeldKeys()
                 IsRepeat (key);
 }
 
+/** Return has given the keys to the main window. Who goes on typing or correcting may not have seen it. */
+bool KeyHandler::IsStillForText (const juce::KeyPress& key) const
+{
+    const auto with = key.getModifiers();
+    const bool isShortcut = isFunctionKey (key) || with.isCtrlDown() || with.isAltDown();
+    return ! isShortcut && PressMoment::GetBegin() - textEnd < Permission::reaction;
+}
+
 bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
 {
     if (StopKeyPressed (key, origin))
@@ -287,7 +299,10 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     if (PressMoment::GoesOn() && PressMoment::GetBegin() <= lastHeld)
         return true;
     if (endsText (key))
+    {
         typing->End();
+        textEnd = PressMoment::Get();
+    }
     else if (isTextFocused() && Typing::IsText (key) && ! deletesNothing (key))
     {
         typing->KeyCame();
@@ -297,7 +312,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
         return false; // the focused component comes first
 
     const bool repeated = IsRepeat (key.getKeyCode()) || PressMoment::GoesOn();
-    const CommandID id = commands() != nullptr ? findCommand (key) : 0;
+    const CommandID id = commands() != nullptr && ! IsStillForText (key) ? findCommand (key) : 0;
     auto* ui = Globals().userInterface.load();
     if (id == 0)
     {
@@ -390,7 +405,8 @@ int KeyHandler::PollJogKeys (bool& step)
     // before its turn has come.
     const int held = modifiers();
     const bool modifierPressed = (held & ~std::exchange (lastModifiers, held)) != 0;
-    if ((direction & ~previousDirection) != 0 && PressMoment::GoesOn() && ! modifierPressed)
+    const bool isNew = (direction & ~previousDirection) != 0;
+    if (isNew && ((PressMoment::GoesOn() && ! modifierPressed) || (held == 0 && now - textEnd < Permission::reaction)))
         heldElsewhere = true;
     if (direction == 0)
         heldElsewhere = heldElsewhere && ! jogKeys.empty(); // it may only mean nothing for a moment, as new settings are read

@@ -40,6 +40,7 @@ private:
     static CommandID FindStop (const juce::KeyPress& key, bool moving);
     bool StopKeyPressed (const juce::KeyPress& key, juce::Component* origin);
     bool PauseKeyPressed (const juce::KeyPress& key, bool atHome);
+    bool IsStillForText (const juce::KeyPress& key) const;
     bool IsRepeat (int keyCode); // of a press that is known, or was made elsewhere
     bool IsHeld (int keyCode) const;
     void NoteHeldKeys();
@@ -59,6 +60,7 @@ private:
                                 // they are let go
     Permission pressed;         // when the first of the held jog keys was
     double lastStopKey = -1e9;  // ms; a held key repeats
+    double textEnd = -1e9;      // s; when Return has ended one
 };
 
 // While one lives, somebody presses in the main window. When that sets the machine in motion he has done with typing: the main

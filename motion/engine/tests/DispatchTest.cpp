@@ -751,6 +751,34 @@ TEST_F (LinkedMachineTest, ANewSpindleFactorHoldsForSpeedsThatAreOnTheirWay)
     EXPECT_EQ (device.GetStatus().SpindleDir, 0);
 }
 
+TEST_F (LinkedMachineTest, WhatIsOnItsWayStartsNoSpindleForLongThatSomebodySawStandOrSwitchedOff)
+{
+    world.settings.eventStartFromSpindle = 1;
+    for (const bool stops : {true, false})
+        for (const bool turns : {false, true})
+        {
+            world.Connect (MakeDriver());
+            const auto start = X();
+            ASSERT_TRUE (world.Run (turns ? "G21 G91 M3 S500\nG1 X10 F1800\nM3 S900\nX20\nM5\nM2"
+                                          : "G21 G91 M5\nG1 X10 F1800\nM3 S900\nX20\nM5\nM2"));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return X() > start + 700; }));
+            stops ? world.engine.RequestStop() : world.engine.RequestPause();
+            if (turns)
+            {
+                auto off = std::make_unique<MotionCmd::Data> (MotionCmd::Spindle);
+                off->spindle.immediate = 1;
+                ASSERT_TRUE (world.engine.AddCommand (std::move (off)));
+            }
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return stops ? world.engine.IsIdle() : world.engine.IsResting(); }));
+            EXPECT_TRUE (EngineWorld::WaitFor ([this] { return device.GetStatus().SpindleDir == 0; })) << stops << turns;
+            if (stops)
+                continue;
+            ASSERT_TRUE (world.engine.RequestResume());
+            EXPECT_TRUE (EngineWorld::WaitFor ([this] { return device.GetStatus().SpindleDir == 1; })) << turns;
+            ASSERT_TRUE (GoOnToTheEnd());
+        }
+}
+
 TEST_F (LinkedMachineTest, TheOperatorsSwitchesWaitForNoProgramAndNeverComeBehindAStop)
 {
     const auto turn = [this] (int direction)

@@ -906,6 +906,26 @@ TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOn)
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
 }
 
+TEST_F (StopKeys, WhoTypesOnBehindReturnSendsNoProgramOn)
+{
+    constexpr CommandID start = 350, pause = 352;
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    ASSERT_TRUE (Run (start));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    Wait (0.6); // until somebody has seen it
+    auto& line = Globals().listing->GetMDI();
+    auto& keys = window().GetKeyHandler();
+    line.grabKeyboardFocus();
+    keys.keyPressed (juce::KeyPress (juce::KeyPress::returnKey), &line);
+    keys.keyPressed (KeyOf (pause), &window());
+    keys.keyStateChanged (false, &window());
+    Wait (0.2);
+    EXPECT_TRUE (engine().CanResume());
+    Wait (0.5);
+    keys.keyPressed (KeyOf (pause), &window());
+    EXPECT_TRUE (UntilIdle());
+}
+
 TEST_F (StopKeys, OneCorrectionTooManyPausesNothing)
 {
     constexpr CommandID start = 350, pause = 352;
