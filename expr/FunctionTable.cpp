@@ -414,9 +414,10 @@ static double CallPressed (const Row& row, FunctionCall& call, std::vector<Value
 
     // A value, as of a knob, holds as long as it is told.
     const bool isJog = isCommand && call.services.IsJog (args[0].text, isMdi);
-    if (earlier && ! earlier->stops && (goesOn || (row.effect & Moves) != 0) && ! isSetting && ! isJog)
+    const bool isSwitch = isCommand && call.services.IsSwitch (args[0].text, isMdi); // it may turn over, whatever it is told
+    if (earlier && ! earlier->stops && (goesOn || (row.effect & Moves) != 0) && (! isSetting || isSwitch) && ! isJog)
         return 0.0;
-    const bool mayWait = mayStop || (isCommand && call.services.IsSwitch (args[0].text, isMdi));
+    const bool mayWait = mayStop || isSwitch;
     if (! earlier && (row.effect & Moves) != 0 && ! Permission::Current().IsValid() && ! mayWait)
         return 0.0;
     if (! earlier)

@@ -22,17 +22,18 @@ Repetition::~Repetition()
     ofThread = outer;
 }
 
-void Repetition::NoteUnknown()
+void Repetition::NoteRead (const std::string& name, bool isKnown)
 {
-    if (ofThread != nullptr)
-        ofThread->doubtful.insert (ofThread->line);
+    if (ofThread != nullptr && ofThread->kind != OfDevice)
+        (isKnown ? ofThread->read : ofThread->unknown).insert (name);
 }
 
 Repetition::Calls Repetition::GetHeldCalls() const
 {
+    const auto isUnknown = [this] (const std::string& name) { return unknown.count (name) != 0; };
     auto held = calls;
     for (const auto& each : last)
-        if (doubtful.count (each.second.line) != 0)
+        if (std::any_of (each.second.read.begin(), each.second.read.end(), isUnknown))
             held.insert (each);
     return held;
 }
@@ -52,8 +53,8 @@ std::optional<Repetition::Call> Repetition::FindEarlier (const std::string& name
     const auto isSame = [&] (const auto& each) { return startsWith (each.first, name + ","); };
     const bool isWished = effect == Stops || (effect == Ends && std::any_of (last.begin(), last.end(), isSame));
     if (ofThread->kind == AtRest && ! isWished)
-        return ofThread->calls.emplace (call, Call{Permission::None(), false, ofThread->line}).first->second;
-    ofThread->calls.emplace (call, Call{Permission::Current(), effect == Stops, ofThread->line});
+        return ofThread->calls.emplace (call, Call{Permission::None(), false, ofThread->read}).first->second;
+    ofThread->calls.emplace (call, Call{Permission::Current(), effect == Stops, ofThread->read});
     return {};
 }
 

@@ -26,7 +26,7 @@ public:
     {
         Permission permission;
         bool stops = false; // and keeps the machine so
-        int line = 0;
+        std::set<std::string> read; // that it went by
     };
     using Calls = std::map<std::string, Call>;
 
@@ -50,14 +50,14 @@ public:
         Stops,
         RunsScript
     };
-    /** From here on it runs this line of the text. */
-    void BeginLine (int number) { line = number; }
-    /** Its thread has gone by a value that nobody knows now. */
-    static void NoteUnknown();
+    /** What follows goes by values of its own. */
+    void BeginLine() { read.clear(); }
+    /** Its thread goes by the value of a variable. */
+    static void NoteRead (const std::string& name, bool isKnown);
     /** Empty when the call is new. */
     static std::optional<Call> FindEarlier (const std::string& name, const std::vector<Value>& args, Effect effect);
     const Calls& GetCalls() const { return calls; }
-    /** With those of the run before in lines that went by such a value: the key may still be held. */
+    /** With those of the run before that went by what nobody knows now: the key may still be held. */
     Calls GetHeldCalls() const;
 
 private:
@@ -65,8 +65,7 @@ private:
     const Kind kind;
     const int depth;
     Calls calls;
-    int line = 0;
-    std::set<int> doubtful; // lines
+    std::set<std::string> read, unknown; // variables; the former by this line
     Repetition* const outer;
 };
 

@@ -35,8 +35,6 @@ void Computation::ReadUnknown (const std::string& name, const Sources& sources, 
 {
     if (ofThread != nullptr)
         ofThread->unknown[name] = {sources, isPast};
-    if (! isPast)
-        Repetition::NoteUnknown();
 }
 
 Scope::Scope (Scope& variablesOf, const DryRun& run)
@@ -77,10 +75,12 @@ double Scope::GetValue (const std::string& name)
 
     Scope& store = base != nullptr ? *base : *this;
     const std::lock_guard<std::mutex> lock (store.mutex);
-    if (const auto& sources = FindSources (name); ! sources.empty())
-        Computation::ReadUnknown (
-            name, sources,
-            std::all_of (sources.begin(), sources.end(), [this] (const auto& source) { return FindSources (source).empty(); }));
+    const auto& sources = FindSources (name);
+    const bool isPast =
+        std::all_of (sources.begin(), sources.end(), [this] (const auto& source) { return FindSources (source).empty(); });
+    Repetition::NoteRead (name, isPast);
+    if (! sources.empty())
+        Computation::ReadUnknown (name, sources, isPast);
     else if ((look == nullptr || look->variables.count (name) == 0) && store.unknown.count (name) != 0)
         return store.kept[name]; // all that it went by is known again: it is as it was before
     if (look != nullptr)

@@ -140,7 +140,7 @@ double ExprEventsCls::RunList (Event event)
     for (const auto& [number, text, parsed] : lines)
     {
         if (repetition)
-            repetition->BeginLine (number);
+            repetition->BeginLine();
         if (! (parsed != nullptr ? evaluator.Evaluate (*parsed, result) : evaluator.Evaluate (text, result)))
         {
             result = 0.0;

@@ -251,11 +251,12 @@ TEST_F (Functions, AKeyThatCannotBeHeardForAWhileMayStillBeHeld)
     const auto tick = [&]
     {
         Repetition repetition (held, Repetition::OfTicks);
-        const auto calls = Calls ("if(key == 1, startcode('M3'))").size();
+        const auto calls = Calls ("if(key == 1, startcode('M3'), if(missing == 1, start()))").size();
         held = repetition.GetHeldCalls();
         return calls;
     };
     const auto tell = [&] (double value, bool isKnown = true) { evaluator.SetVariable ("key", false, value, isKnown); };
+    evaluator.SetVariable ("missing", false, 0.0, false);
     for (int press = 0; press < 2; ++press)
     {
         tell (1.0);

@@ -511,7 +511,7 @@ void MotionEngineCls::TrackSpindleFactor (int index)
     if (isReached (work.spindleOff))
     {
         work.spindleOff = -1;
-        machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+        StopSpindleAgain();
     }
     if (! isReached (work.spindleIndex))
         return;

@@ -205,6 +205,7 @@ private:
     void TrackExecution();
     void TrackSpindleFactor (int index);
     void StopUnseenSpindle();
+    void StopSpindleAgain();
     void TrackTurning();
     void TrackPace();
     void TrackSwitches();
@@ -351,6 +352,7 @@ private:
         double speed = 0.0;     // set last, by anybody
         double startTime = 0.0; // ms, of the last start that was no program's
         Live<double> tapTime;   // ms, when a tap has last stopped or turned it
+        Live<double> offTime = -1e9; // ms, when what was on its way had started it and it was stopped again
         Live<bool> isFollowed;  // by the axes, in a tap or thread
         int turning = 0;        // the direction in which it really turns
         double measured = 0.0;  // rpm

@@ -72,7 +72,13 @@ void MotionEngineCls::StopUnseenSpindle()
 {
     const bool startsAgain = GetAbortState() >= StopRequested || services.GetSettings().eventStartFromSpindle != 0;
     if (spindleStood.exchange (false) && startsAgain && ! planner->IsTapping() && machine.GetSpindleDir() != 0)
-        machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+        StopSpindleAgain();
+}
+
+void MotionEngineCls::StopSpindleAgain()
+{
+    machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+    spindle.offTime = Clock::Milliseconds();
 }
 
 /** In front of a contact, behind the moves that the controller still has. */
@@ -115,6 +121,9 @@ int MotionEngineCls::GetAwaitedSpindleDir() const
 bool MotionEngineCls::IsSpindleTaken (int direction) const
 {
     constexpr double reportDelay = 200.0; // ms: so long what the tap has told it may not show yet
+    constexpr double switchDelay = 600.0; // ms: who has just seen it turn presses its button to stop it
+    if (Clock::Milliseconds() - spindle.offTime < switchDelay)
+        return true;
     if (IsRunIdle())
         return false;
     if (spindle.isFollowed && direction == -machine.GetSpindleDir())

@@ -283,7 +283,7 @@ void KeyHandler::NoteHeldKeys()
                 IsRepeat (key);
 }
 
-/** Return has given the keys to the main window. Who goes on typing or correcting may not have seen it. */
+/** Return or Escape has given the keys to the main window. Who goes on typing or correcting may not have seen it. */
 bool KeyHandler::IsStillForText (const juce::KeyPress& key) const
 {
     const auto with = key.getModifiers();
@@ -298,11 +298,10 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
     // A key that has jogged belongs to the jog until it goes up, whatever it gives now, and whoever has the focus.
     if (PressMoment::GoesOn() && PressMoment::GetBegin() <= lastHeld)
         return true;
-    if (endsText (key))
-    {
-        typing->End();
+    if (endsText (key) || (isTextFocused() && key == juce::KeyPress (juce::KeyPress::escapeKey)))
         textEnd = PressMoment::Get();
-    }
+    if (endsText (key))
+        typing->End();
     else if (isTextFocused() && Typing::IsText (key) && ! deletesNothing (key))
     {
         typing->KeyCame();
