@@ -24,7 +24,7 @@ Repetition::~Repetition()
 
 void Repetition::NoteRead (const std::string& name, bool isKnown)
 {
-    if (ofThread != nullptr && ofThread->kind != OfDevice)
+    if (ofThread != nullptr)
         (isKnown ? ofThread->read : ofThread->unknown).insert (name);
 }
 

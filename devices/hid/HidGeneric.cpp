@@ -393,7 +393,7 @@ void HidGenericDevice::Run (Statements& statements, const Permission& asked, boo
                     statements.erase (text);
             }
         if (! once)
-            KeepPresses (statements, repetition.GetCalls());
+            KeepPresses (statements, repetition.GetCalls(), ! repetition.GetHeldCalls().empty());
     }
     if (stick != sticks.end() && ! gone && before.IsStopped())
         services.EndJog (stick->second.name); // what is held has to be let go first, also where the same statements ask for it

@@ -128,7 +128,8 @@ private:
     void NoteRest (Statements& statements, const Kestrovan::ExpressionUtils::Look& now, const Axes& jog);
     Kestrovan::ExpressionUtils::Look LookForPush (Statements& statements, Stick& stick);
     Key FindKey (Statements& statements);
-    void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls);
+    void KeepPresses (Statements& statements, const Kestrovan::ExpressionUtils::Repetition::Calls& calls,
+                      std::optional<bool> mayBeHeld = {});
     void EndPass (const Statements& statements, double begun);
     bool IsDue (HidDeviceCommandCls& command, double now);
     /** once: somebody has asked for it, and not the device. */

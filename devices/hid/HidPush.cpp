@@ -282,8 +282,11 @@ HidGenericDevice::Key HidGenericDevice::FindKey (Statements& statements)
     return {};
 }
 
-/** A key that is held asks again with each report. It is let go when nobody would ask for more than jogs, as far as is known. */
-void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Calls& calls)
+/**
+    A key that is held asks again with each report. It is let go when nobody would ask for more than jogs, as far as is known: by
+    what its calls went by, or else by all.
+*/
+void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Calls& calls, std::optional<bool> mayBeHeld)
 {
     auto& press = presses[&statements];
     if (! calls.empty() && press.calls.empty())
@@ -294,7 +297,7 @@ void HidGenericDevice::KeepPresses (Statements& statements, const Repetition::Ca
             return; // another one was pressed beside it
         auto look = GetNow (statements);
         const bool isKnown = Ask (statements, look);
-        if (gone || look.moves || ! isKnown)
+        if (gone || look.moves || mayBeHeld.value_or (! isKnown))
             return;
     }
     press.calls = calls;

@@ -77,8 +77,9 @@ void MotionEngineCls::StopUnseenSpindle()
 
 void MotionEngineCls::StopSpindleAgain()
 {
+    if (machine.GetSpindleDir() != 0)
+        spindle.offTime = Clock::Milliseconds();
     machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
-    spindle.offTime = Clock::Milliseconds();
 }
 
 /** In front of a contact, behind the moves that the controller still has. */

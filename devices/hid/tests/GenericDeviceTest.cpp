@@ -784,7 +784,8 @@ TEST_F (GenericDeviceTest, AHeldKeyStartsOnce)
 {
     hid.world.ConnectSimulator();
     FakeHid pad (vendor, 4);
-    Load ("hid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\nexpr:if (key == 1, startcode ('M3'), 0)\n");
+    Load ("hid:0x1234,5\nread:missing,0,0,U1\nhid:0x1234,4\nreadsize:64\nread:key,0,0,U1\nread:x,0,1,S1\n"
+          "expr:if (key == 1, startcode ('M3'), if (missing == 1, start (), 0))\n");
     uint8_t tremble = 0;
     const auto count = [&] (int keys)
     {
