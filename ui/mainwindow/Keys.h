@@ -60,7 +60,7 @@ private:
                                 // they are let go
     Permission pressed;         // when the first of the held jog keys was
     double lastStopKey = -1e9;  // ms; a held key repeats
-    double textEnd = -1e9;      // s; when Return has ended one
+    double textEnd = -1e9;      // s; when Return or Escape has ended one
 };
 
 // While one lives, somebody presses in the main window. When that sets the machine in motion he has done with typing: the main

@@ -266,8 +266,10 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
         if (const auto* own = button->GetCommandArgs())
             args = *own;
         const auto command = button->GetCommandId();
+        const juce::Component::SafePointer<juce::Component> alive (this);
         Globals().commands->ExecutePressed (command, args ? &*args : nullptr);
-        RefreshToolbars (int (command)); // the press may have enabled it
+        if (alive != nullptr)
+            RefreshToolbars (int (command)); // the press may have enabled it
     }
     else if (const auto stop = getStopExpression (button->GetKind(), button->GetCode()); ! stop.empty())
         runStopExpression (stop, false);
