@@ -1,6 +1,7 @@
 #include "expr/Evaluator.h"
 
 #include "expr/Parser.h"
+#include "expr/Repetition.h"
 #include "expr/Terms.h"
 
 #include "core/Permission.h"
@@ -84,6 +85,7 @@ bool WithScope (Scope& scope, const DryRun* dryRun, Function function)
 double EvaluateTerm (const TermRef& term, Scope& scope, std::string& errorText)
 {
     const Computation computation;
+    Repetition::BeginStatement();
     try
     {
         return term->Evaluate (scope, 0)->GetValue();

@@ -22,6 +22,12 @@ Repetition::~Repetition()
     ofThread = outer;
 }
 
+void Repetition::BeginStatement()
+{
+    if (ofThread != nullptr)
+        ofThread->read.clear();
+}
+
 void Repetition::NoteRead (const std::string& name, bool isKnown)
 {
     if (ofThread != nullptr)

@@ -50,8 +50,8 @@ public:
         Stops,
         RunsScript
     };
-    /** What follows goes by values of its own. */
-    void BeginLine() { read.clear(); }
+    /** Each statement of its thread goes by values of its own. */
+    static void BeginStatement();
     /** Its thread goes by the value of a variable. */
     static void NoteRead (const std::string& name, bool isKnown);
     /** Empty when the call is new. */
@@ -65,7 +65,7 @@ private:
     const Kind kind;
     const int depth;
     Calls calls;
-    std::set<std::string> read, unknown; // variables; the former by this line
+    std::set<std::string> read, unknown; // variables; the former by this statement
     Repetition* const outer;
 };
 

@@ -139,8 +139,6 @@ double ExprEventsCls::RunList (Event event)
     auto& evaluator = *Globals().evaluator;
     for (const auto& [number, text, parsed] : lines)
     {
-        if (repetition)
-            repetition->BeginLine();
         if (! (parsed != nullptr ? evaluator.Evaluate (*parsed, result) : evaluator.Evaluate (text, result)))
         {
             result = 0.0;
