@@ -245,7 +245,8 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
 bool KeyHandler::PauseKeyPressed (const juce::KeyPress& key, bool atHome)
 {
     const auto& engine = *Globals().motionEngine;
-    const bool isCommand = atHome && (findCommand (key) == pauseOrGoOn || Globals().jogDevice->IsJogging());
+    const bool mayGoOn = findCommand (key) == pauseOrGoOn && ! IsStillForText (key);
+    const bool isCommand = atHome && (mayGoOn || Globals().jogDevice->IsJogging());
     if (isCommand || (! isUseless (key) && areKeysTaken()) || engine.IsRunIdle() || engine.CanResume())
         return false;
     commands()->RunStop (pauseOrGoOn, nullptr);

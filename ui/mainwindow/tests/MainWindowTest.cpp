@@ -906,24 +906,32 @@ TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOn)
     EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
 }
 
-TEST_F (StopKeys, WhoTypesOnBehindReturnSendsNoProgramOn)
+TEST_F (StopKeys, WhoTypesOnBehindReturnSendsNoProgramOnButMayPauseIt)
 {
     constexpr CommandID start = 350, pause = 352;
-    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X20 F600\n"));
     ASSERT_TRUE (Run (start));
     ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
     Wait (0.6); // until somebody has seen it
     auto& line = Globals().listing->GetMDI();
     auto& keys = window().GetKeyHandler();
-    line.grabKeyboardFocus();
-    keys.keyPressed (juce::KeyPress (juce::KeyPress::returnKey), &line);
-    keys.keyPressed (KeyOf (pause), &window());
-    keys.keyStateChanged (false, &window());
-    Wait (0.2);
+    const auto endLineAndPress = [&]
+    {
+        line.grabKeyboardFocus();
+        keys.keyPressed (juce::KeyPress (juce::KeyPress::returnKey), &line);
+        window().grabKeyboardFocus();
+        keys.keyPressed (KeyOf (pause), &window());
+        keys.keyStateChanged (false, &window());
+        Wait (0.2);
+    };
+    endLineAndPress();
     EXPECT_TRUE (engine().CanResume());
     Wait (0.5);
     keys.keyPressed (KeyOf (pause), &window());
-    EXPECT_TRUE (UntilIdle());
+    keys.keyStateChanged (false, &window());
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.5; }));
+    endLineAndPress();
+    EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused);
 }
 
 TEST_F (StopKeys, OneCorrectionTooManyPausesNothing)
