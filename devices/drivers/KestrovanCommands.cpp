@@ -22,16 +22,11 @@ bool ControllerKestrovan::CmdEStop (bool on)
     // Behind one the device would go on with what it still holds. One that isn't in force has stopped nothing.
     const bool isReleased = ! on && (IsEStopInForce() || estopActive);
     int result = isReleased ? ctrlAbort (*link) : CtrlAccepted;
-    const bool hasEnded = isReleased && estopActive && (link->Status.Flags & CtrlStatus::EStop) == 0;
     if (result >= 0)
         result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
     estopSent = estopSent || on; // a release is not counted
-    const bool done = Finish (result);
-    // Then the machine's own button ends it, and not who has released it here.
-    if (done && ! on && (hasEnded || estopActive))
-        Permission::EndEStop (false);
-    return done;
+    return Finish (result);
 }
 
 bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const int32_t*)
@@ -264,7 +259,7 @@ bool ControllerKestrovan::SendSwitch (bool on, bool immediate, Request request)
     if (! on)
         return immediate ? SendSurely (request) : Send (false, request);
     const auto isStopped = [this, immediate, asked = Permission()]
-    { return immediate ? asked.IsStopped() : services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
+    { return immediate ? ! asked.Holds() : services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
     return WaitForSlots (0, immediate) && ! isStopped() && Finish (SendUnless (isStopped, request));
 }
 

@@ -116,8 +116,7 @@ void MotionEngineCls::HandleFinished()
     if (! work.finishing)
     {
         work.finishing = true;
-        endPermission =
-            GetAbortState() == AbortNone ? Permission().Begun() : Permission::None(); // a pause has come too late to hold it
+        jog.End();
         work.drainTime = Clock::Milliseconds();
         work.broken = work.broken || work.interpreterStatus != 0;
         queue.DiscardUnread();
@@ -150,9 +149,6 @@ void MotionEngineCls::RestInPause()
     TrackExecution();
     StopUnseenSpindle();
     SaveState (*machine.GetModalValues()); // a zero must not wait for the end of a program that runs for hours
-    // A resume that was asked for on the way was meant for the pause before this halt.
-    if (GetPlanner() == MotionInterp::StateHalted && GetAbortState() == ResumeRequested && ClearPause())
-        SetPaused();
     if (GetPlanner() == MotionInterp::StateHalted)
         jog.EndInterruption();
     lastRest = Clock::Seconds();

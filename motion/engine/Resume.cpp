@@ -15,7 +15,6 @@ void MotionEngineCls::GoOn()
 {
     if (GetRunMode() != ProgramRunning)
         return; // a jog
-    permission = GetResumer().Begun(); // what was stopped on top of the halted program is over
     jog.Interrupt();
     TurnSpindle();
     if (work.inputBehindPause > 0)
