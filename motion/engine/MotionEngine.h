@@ -89,7 +89,7 @@ public:
     bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
     bool CanResume() const { return work.resting; }
-    /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
+    /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
     bool IsResting() const { return CanResume(); } // going, like the next one
     int GetLastClient() const { return Permission::noClient; }
