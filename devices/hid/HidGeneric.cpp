@@ -131,8 +131,8 @@ bool HidGenericDevice::Decode()
             value.told = told;
             SetVariable (value.name, told);
         }
-        else if (std::isnan (value.told))
-            SetVariable (value.name, 0.0, never); // it may be a stick that rests elsewhere
+        else if (double now; std::isnan (value.told) && evaluator.GetVariable (value.name, now))
+            SetVariable (value.name, now, never); // it may be a stick that rests elsewhere
     }
     return isNew;
 }

@@ -38,7 +38,7 @@ struct HidWorld : HidServices
         explicit Functions (JogDeviceCls& j) : jog (j) {}
         void SetJog (bool step, const std::array<double, 9>& axes, double, double) override
         {
-            jog.SetExpressionJog (step, axes.data(), 5.0, 0.0);
+            jog.SetExpressionJog (step, axes.data(), 5.0, step ? 0.1 : 0.0);
             ++jogs;
         }
         bool Stop() override
