@@ -44,6 +44,8 @@ public:
     /** While one is set, who asks on this thread outside of any `Scope` asks with it. */
     static void SetPress (Permission* press);
 
+    /** There has been no stop since. */
+    bool Holds() const { return ! IsStopped(); }
     /** No stop has come since. */
     bool IsValid() const;
     /** One has, and not only for those who go on by themselves. */
