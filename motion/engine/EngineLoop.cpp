@@ -58,9 +58,12 @@ void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
     PauseBehindSilence (TakeSilence());
+    const bool isHeldUp = WaitsForDialog();
     // Looked at first: an answer that comes now counts in the next pass.
     dialogWait = dialogs->IsRunWaiting();
     TakeDialogAnswers();
+    if (isHeldUp && ! dialogWait && GetRunMode() == ProgramRunning && GetAbortState() == AbortNone)
+        TurnSpindle();
 }
 
 /** The longest time since the last call for which this thread has heard nothing, in ms. */
@@ -139,8 +142,6 @@ void MotionEngineCls::PassProgramRunning()
         Clock::Sleep (1.0);
         return;
     }
-    if (std::exchange (work.offInDialog, false) && GetAbortState() == AbortNone)
-        TurnSpindle();
     if (HandleWaits())
     {
         Clock::Sleep (1.0);
@@ -237,9 +238,8 @@ void MotionEngineCls::TrackExecution()
         foreignIndex = -1;
     else
         index = -1;
-    spindle.isFollowed = planner->IsTapping();
+    spindle.isTapping = planner->IsTapping();
     TrackTurning();
-    TrackPace();
     TrackSpindleFactor (index);
     if (index == executedIndex)
         return;
@@ -512,9 +512,8 @@ void MotionEngineCls::WhileWaiting()
         return;
     }
     machine.CtrlPoll();
-    const bool waited = std::exchange (dialogWait, true); // it may have asked the operator
+    dialogWait = true; // it may have asked the operator
     SendImmediateCommands();
-    dialogWait = waited;
 }
 
 /** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */

@@ -138,6 +138,24 @@ void MotionEngineCls::HandleFinished()
 
 // ---- Pauses ----
 
+/**
+    Each halted or paused program goes on through here, whoever asked for it: the planner has taken the resume and will move with
+    its next cycle. The engine's lock is free, so that the modal state may be locked.
+*/
+void MotionEngineCls::GoOn()
+{
+    if (GetRunMode() != ProgramRunning)
+        return; // a jog
+    jog.Interrupt();
+    TurnSpindle();
+    if (work.inputBehindPause > 0)
+        WaitForInput (std::exchange (work.inputBehindPause, 0));
+    if (currentInterp == nullptr)
+        return;
+    currentInterp->RestoreModes();
+    currentInterp->GoOnWithSpindle (spindle.direction != 0 || planner->IsTapping());
+}
+
 /** The controller is behind the planner: only when it is done the axes rest. */
 void MotionEngineCls::RestInPause()
 {

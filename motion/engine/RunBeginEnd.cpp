@@ -78,6 +78,7 @@ void MotionEngineCls::BeginRun()
         {
             auto& item = *runItems.back();
             item.spindleBelow = spindle.direction;
+            item.spindleSpeedBelow = spindle.speed;
             item.toolLostBelow = toolLost;
             currentInterp = item.interp.get();
             scan = item.scanSubs;
@@ -208,6 +209,7 @@ void MotionEngineCls::ReturnToPause()
         PutMotorOutputsBack (finished->motorOutputs);
     BeginWork();
     spindle.direction = finished->spindleBelow;
+    spindle.speed = finished->spindleSpeedBelow;
     recordModes = haltedModes.back();
     haltedModes.pop_back();
     machine.SetModalValues (nullptr);
