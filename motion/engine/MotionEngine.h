@@ -87,7 +87,7 @@ public:
     bool LeavesSpindle() const { return IsRunIdle() || (! spindle.isTapping && (CanResume() || spindle.direction == 0)); }
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
-    /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
+    /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
     bool IsResting() const { return CanResume(); } // going, like the next one
     int GetLastClient() const { return Permission::noClient; }
