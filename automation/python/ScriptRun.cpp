@@ -18,14 +18,17 @@ PyObject* getRun (PyObject*, PyObject*)
     return py.PyCapsule_New (new Run (ofThread), nullptr, [] (PyObject* capsule) { delete &runOf (capsule); });
 }
 
-PyObject* joinRun (PyObject*, PyObject* arguments)
+PyObject* callIn (PyObject*, PyObject* given)
 {
-    ofThread = runOf (py.PyTuple_GetItem (arguments, 0));
-    return PythonRef::Share (py._Py_NoneStruct).Release();
+    PyObject *run = nullptr, *function = nullptr, *arguments = nullptr, *options = nullptr;
+    if (py.PyArg_ParseTuple (given, "OOOO", &run, &function, &arguments, &options) == 0)
+        return nullptr;
+    const ScriptRun::Scope scope (runOf (run));
+    return py.PyObject_Call (function, arguments, options);
 }
 
 PyMethodDef functions[] = {
-    {"getRun", getRun, METH_VARARGS, nullptr}, {"joinRun", joinRun, METH_VARARGS, nullptr}, {nullptr, nullptr, 0, nullptr}};
+    {"getRun", getRun, METH_VARARGS, nullptr}, {"callIn", callIn, METH_VARARGS, nullptr}, {nullptr, nullptr, 0, nullptr}};
 
 // All threads that Python starts come out of these, whoever asks for them.
 constexpr const char* followThreads = R"(
@@ -34,10 +37,7 @@ import _thread, threading
 def _follow (start):
     def begin (function, *arguments, **options):
         run = getRun()
-        def work (*given, **named):
-            joinRun (run)
-            return function (*given, **named)
-        return start (work, *arguments, **options)
+        return start (lambda *given, **named: callIn (run, function, given, named), *arguments, **options)
     return begin
 
 for _module, _prefix in ((_thread, ""), (threading, "_")):
@@ -68,7 +68,7 @@ bool ScriptRun::IsOfThisThread()
     return ofThread != nullptr;
 }
 
-ScriptRun::Scope::Scope (Run run) : previous (std::exchange (ofThread, run))
+ScriptRun::Scope::Scope (Run run) : permission (run->permission), previous (std::exchange (ofThread, run))
 {
     latest = std::move (run);
 }

@@ -38,6 +38,7 @@ public:
         Scope& operator= (const Scope&) = delete;
 
     private:
+        const Permission::Scope permission; // also for what it calls past the modules
         std::shared_ptr<ScriptRun> previous;
     };
 
