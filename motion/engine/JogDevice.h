@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <string>
@@ -156,7 +157,7 @@ private:
     void Spend (Request& request);
     void ObeyStops();
     void SpendHeld (const Request* except);
-    void Look();
+    bool WasControllerSilent();
     bool MayBegin (const Request& request) const;
     Request* Choose();
     double GetSpeedOf (const Wish& wish) const;
@@ -179,7 +180,6 @@ private:
     std::thread::id asker;                // who asked `others` last
     Permission permission;                // after the last stop that the sources know of
     bool interrupted = false;
-    double lastLook = 0.0;                // s, when the engine has last looked at the sources
 
     Request* current = nullptr; // whose jog is in work
     Wish inWork;
@@ -187,7 +187,9 @@ private:
     int64_t connectTime = 0;   // of the connection for which the next one holds
     uint32_t releasedOnce = 0; // jog inputs that were seen released
 
-    double plannerSpeed = 0.0; // only the engine's thread
+    // Only the engine's thread
+    double lastLook = std::numeric_limits<double>::infinity(); // s, when it has last looked at the sources
+    double plannerSpeed = 0.0;
     double plannerRound = 0.0;
 };
 

@@ -88,7 +88,7 @@ public:
     /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
     bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
-    bool CanResume() const { return work.resting; }
+    bool CanResume() const { return work.resting && GetAbortState() == Paused; }
     /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
     bool IsResting() const { return CanResume(); } // going, like the next one
