@@ -87,7 +87,6 @@ public:
     void EndStep (const std::string&) {}
     void EndExpressionJog (const std::string&) {}
     void RefuseExpressionJog (const std::string&) {}
-    void EndRequests (const std::string& = {}) {}
     void ForgetSilence (double) {}
     static constexpr double longestHoldUp = DeadMansHandle::longestSilence;
 
