@@ -1,7 +1,6 @@
 #include "automation/python/ScriptFunctions.h"
 
 #include "app/commands/FileTypes.h"
-#include "app/core/PressMoment.h"
 #include "automation/api/Frame.h"
 #include "automation/python/PythonScript.h"
 #include "core/Permission.h"
@@ -43,7 +42,7 @@ void change (uint64_t number, const std::function<void (Comp_DlgCustom&)>& funct
 // Who answers a script wants it to go on, also behind a stop.
 Permission permissionOfAnswer()
 {
-    return Permission::ForPress (PressMoment::Get(), PressMoment::GetBegin());
+    return {};
 }
 
 // "./" is beside the script.

@@ -74,13 +74,6 @@ public:
     bool IsJogging();
 
     // ---- Going: these only keep their last callers running ----
-    void Reset (bool) {}
-    void Touch (bool = true) {}
-    bool IsJoggingKeys (bool& step)
-    {
-        step = false;
-        return IsJogging();
-    }
     void KeepExpressionJog (const std::string&) {}
     bool EndReport (const std::string&, double, bool = false) { return false; }
     void EndStep (const std::string&) {}

@@ -91,8 +91,7 @@ public:
     bool CanResume() const { return work.resting; }
     /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
-    bool IsResting() const { return CanResume(); } // going, like the next one
-    int GetLastClient() const { return Permission::noClient; }
+    int GetLastClient() const { return Permission::noClient; } // going
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */

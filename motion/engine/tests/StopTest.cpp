@@ -221,7 +221,7 @@ struct LongRampTest : StopTest
     }
     bool WaitForPause()
     {
-        return EngineWorld::WaitFor ([&] { return world.engine.IsResting(); });
+        return EngineWorld::WaitFor ([&] { return world.engine.CanResume(); });
     }
 };
 
@@ -256,7 +256,7 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 7.0; }));
     Do (Pause);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.RequestResume() || world.engine.IsResting(); }));
+    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.RequestResume() || world.engine.CanResume(); }));
     ASSERT_TRUE (WaitForPause());
     EXPECT_NEAR (world.X(), 10.0, 0.011);
 
@@ -264,7 +264,7 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     world.machine.CtrlProbeTrigger();
     world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
-    EXPECT_TRUE (world.engine.IsResting());
+    EXPECT_TRUE (world.engine.CanResume());
     EXPECT_EQ (world.machine.GetSpindleDir(), 0);
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 10.02; }));
@@ -304,7 +304,7 @@ TEST_F (LongRampTest, ASpindleSwitchedOffInAPauseTurnsForCutsOnly)
         ASSERT_TRUE (world.WaitForEnd());
         world.Load (std::string ("G21 G90 M3 S1000\n") + text);
         ASSERT_TRUE (world.Start());
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0 || world.engine.IsResting(); }));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0 || world.engine.CanResume(); }));
         world.engine.RequestPause();
         ASSERT_TRUE (WaitForPause());
         world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
@@ -424,7 +424,7 @@ TEST_F (LongRampTest, ALaserThatWasTriedInAHaltIsOffAtTheNextStart)
     {
         const int before = world.done;
         ASSERT_TRUE (world.Run (line));
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > before && world.engine.IsResting(); }));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > before && world.engine.CanResume(); }));
     }
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 5.0; }));
