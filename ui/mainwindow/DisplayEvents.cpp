@@ -50,8 +50,8 @@ static int codeOf (KeySym symbol)
         symbol += XK_Home - XK_KP_Home;
     if (symbol == XK_BackSpace || symbol == XK_Tab || symbol == XK_Return || symbol == XK_Escape || symbol == XK_KP_Enter)
         return int (symbol & 0x1f);
-    const bool isCharacter = symbol < 0xff00;
-    return isCharacter ? int (symbol) : int (symbol & 0xff) | (juce::KeyPress::leftKey & ~0xff);
+    constexpr int withoutCharacter = 0x10000000;
+    return symbol < 0xff00 ? int (symbol) : int (symbol & 0xff) | withoutCharacter;
 }
 
 std::vector<int> getHeldKeys()

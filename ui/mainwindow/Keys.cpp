@@ -219,8 +219,7 @@ bool KeyHandler::keyPressed (const juce::KeyPress& key, juce::Component* origin)
         }
         return true;
     }
-    const bool isJog = id >= firstJog && id <= lastJog;
-    if (! isJog && ! Globals().jogDevice->IsJogging() && (! isRepeat || goesOnWhileHeld (id)))
+    if (! isJog (id) && ! Globals().jogDevice->IsJogging() && (! isRepeat || goesOnWhileHeld (id)))
         MenuModel::ExecuteCommand (id);
     return true;
 }
