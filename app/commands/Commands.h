@@ -383,13 +383,14 @@ private:
     std::atomic<double> lastStop{-1e9}; // s; when somebody pressed a stop
     double lastStart = -1e9;            // s; when somebody pressed Start
     bool updatingFirmware = false;       // the program must not end now
-    std::mutex leverLock;
-    std::map<std::string, Permission> levers; // that were pulled, by who tells of them; each holds as long as its own pause
+    std::mutex pauseLock;
+    std::string pausedBy; // the text that is evaluated again and again and has made the pause; empty: somebody else
 
     class RefreshTimerCls;
 
     int RunPressed (CommandID id, CommandArgsStruct* args);
     bool ChangePause (bool pause);
+    bool MayEndPause();
     void CancelRefresh();
     void ConnectPrimaryController();
     void FirmwareUpdateDone (bool success, const juce::String& text);

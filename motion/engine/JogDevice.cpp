@@ -21,10 +21,12 @@ static double finiteOr (double value, double otherwise)
     return std::isfinite (value) ? value : otherwise;
 }
 
-static std::array<double, axisCount> copyVelocities (const double* from)
+/** A stick makes a step where it is pushed over half its way. */
+static std::array<double, axisCount> copyVelocities (const double* from, bool step)
 {
     std::array<double, axisCount> velocity{};
-    std::transform (from, from + axisCount, velocity.begin(), [] (double v) { return finiteOr (v, 0.0); });
+    for (size_t i = 0; i < velocity.size(); ++i)
+        velocity[i] = std::isfinite (from[i]) && (! step || std::abs (from[i]) > 0.5) ? from[i] : 0.0;
     return velocity;
 }
 
@@ -186,14 +188,14 @@ void JogDeviceCls::Tell (Request& request, const Wish& wish, bool isHeld, bool m
 void JogDeviceCls::SetJog (const double* velocities, bool step, int source, bool mayBegin)
 {
     const auto& settings = services.GetSettings();
-    const Wish wish{copyVelocities (velocities), step, 0.0, step ? settings.jogStep : settings.jogRound};
+    const Wish wish{copyVelocities (velocities, step), step, 0.0, step ? settings.jogStep : settings.jogRound};
     const Guard guard (lock);
     Tell (requests[(size_t) source], wish, isAnySet (wish.velocity), mayBegin);
 }
 
 void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double speed, double amount)
 {
-    const Wish wish{copyVelocities (velocities), step, std::max (slowestJog, finiteOr (speed, 0.0)), finiteOr (amount, 0.0)};
+    const Wish wish{copyVelocities (velocities, step), step, std::max (slowestJog, finiteOr (speed, 0.0)), finiteOr (amount, 0.0)};
     if (auto* text = JogText::Current())
         text->Add (wish);
     else
@@ -203,7 +205,7 @@ void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double
 void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
 {
     const auto& settings = services.GetSettings();
-    TellOthers (SourceExternal, {copyVelocities (velocities), step, 0.0, step ? settings.jogStep : settings.jogRound});
+    TellOthers (SourceExternal, {copyVelocities (velocities, step), step, 0.0, step ? settings.jogStep : settings.jogRound});
 }
 
 void JogDeviceCls::TellOthers (int source, const Wish& wish)
@@ -227,7 +229,7 @@ void JogDeviceCls::EndJogOf (std::thread::id thread)
         Tell (others, {}, false);
 }
 
-void JogDeviceCls::TellText (const std::string& name, const Wish& wish, bool mayBegin)
+void JogDeviceCls::TellText (const std::string& name, const Wish& wish, bool isRefused)
 {
     constexpr double tremble = 0.3; // s: so long a stick that is held may read as released
     const Guard guard (lock);
@@ -237,7 +239,9 @@ void JogDeviceCls::TellText (const std::string& name, const Wish& wish, bool may
         text->second.source = SourceExpression;
         text->second.handle = DeadMansHandle (DeadMansHandle::longestSilence, tremble);
     }
-    Tell (text->second, wish, isAnySet (wish.velocity), mayBegin);
+    Tell (text->second, wish, isAnySet (wish.velocity));
+    if (isRefused)
+        Spend (text->second);
 }
 
 void JogDeviceCls::ReadController()
@@ -302,18 +306,21 @@ void JogDeviceCls::Interrupt()
 void JogDeviceCls::EndInterruption()
 {
     const Guard guard (lock);
-    lastLook = Clock::Seconds();
-    if (std::exchange (interrupted, false))
-        SpendHeld (nullptr);
+    if (! std::exchange (interrupted, false))
+        return;
+    ReadController();
+    SpendHeld (nullptr);
 }
 
-/** What is pressed while the controller doesn't answer, and this thread waits for it, is forgotten. */
-void JogDeviceCls::Look()
+/** Without the lock: a controller may be silent for long. What is pressed meanwhile is forgotten. */
+bool JogDeviceCls::WasControllerSilent()
 {
     const double now = Clock::Seconds();
-    if (now - std::exchange (lastLook, now) > DeadMansHandle::longestSilence)
-        SpendHeld (nullptr);
-    ReadController();
+    if (now - std::exchange (lastLook, now) <= DeadMansHandle::longestSilence)
+        return false;
+    machine.CtrlPollNow(); // the answer that has ended the silence may be as old
+    lastLook = Clock::Seconds();
+    return true;
 }
 
 // ---- Starting ----
@@ -345,13 +352,13 @@ JogDeviceCls::Request* JogDeviceCls::Choose()
 
 bool JogDeviceCls::Process()
 {
-    const bool isTaken = ! machine.IsInitialized() || ! services.IsUIReady() || machine.IsEStop();
+    const bool isTaken = WasControllerSilent() || ! machine.IsInitialized() || ! services.IsUIReady() || machine.IsEStop();
     const bool isReady = engine != nullptr && engine->IsReadyForCommand() && machine.GetRunState().GetPendingEvent() == 0;
     Wish wish;
     Permission asked;
     {
         const Guard guard (lock);
-        Look();
+        ReadController();
         if (isTaken)
             SpendHeld (nullptr);
         auto* chosen = isReady ? Choose() : nullptr;
@@ -375,9 +382,10 @@ bool JogDeviceCls::Process()
 
 void JogDeviceCls::Refresh()
 {
+    const bool wasSilent = WasControllerSilent();
     const Guard guard (lock);
-    Look();
-    SpendHeld (current);
+    ReadController();
+    SpendHeld (wasSilent ? nullptr : current);
     if (current == nullptr || inWork.step)
         return;
     const auto& wish = current->wish;
@@ -435,15 +443,15 @@ void JogDeviceCls::GetVelocities (double* out, bool* blocked)
 
 static thread_local JogText* textOfThread = nullptr;
 
-JogText::JogText (JogDeviceCls& device, std::string textName, bool mayBeginNow)
-    : jog (device), name (std::move (textName)), mayBegin (mayBeginNow), previous (std::exchange (textOfThread, this))
+JogText::JogText (JogDeviceCls& device, std::string textName)
+    : jog (device), name (std::move (textName)), previous (std::exchange (textOfThread, this))
 {
 }
 
 JogText::~JogText()
 {
     textOfThread = previous;
-    jog.TellText (name, wish, mayBegin);
+    jog.TellText (name, wish, isRefused);
 }
 
 JogText* JogText::Current()
@@ -459,7 +467,6 @@ bool JogText::IsHeld() const
 /** A text may have a statement for each axis. */
 void JogText::Add (const JogDeviceCls::Wish& next)
 {
-    ++count;
     auto sum = wish.velocity;
     for (size_t i = 0; i < sum.size(); ++i)
         sum[i] = next.velocity[i] != 0.0 ? next.velocity[i] : sum[i];

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <mutex>
 #include <string>
@@ -74,13 +75,14 @@ public:
     bool IsJogging();
 
     // ---- Going: these only keep their last callers running ----
-    void KeepExpressionJog (const std::string&) {}
-    bool EndReport (const std::string&, double, bool = false) { return false; }
-    void EndStep (const std::string&) {}
-    void EndExpressionJog (const std::string&) {}
-    void RefuseExpressionJog (const std::string&) {}
+    void Reset (bool) {}
+    void Touch (bool = true) {}
+    bool IsJoggingKeys (bool& step)
+    {
+        step = false;
+        return IsJogging();
+    }
     void EndRequests (const std::string& = {}) {}
-    void ForgetSilence (double) {}
     static constexpr double longestHoldUp = DeadMansHandle::longestSilence;
 
     // ---- For the engine and the planner, on the engine's thread ----
@@ -142,14 +144,14 @@ private:
 
     void Tell (Request& request, const Wish& wish, bool isHeld, bool mayBegin = true);
     void TellOthers (int source, const Wish& wish);
-    void TellText (const std::string& name, const Wish& wish, bool mayBegin);
+    void TellText (const std::string& name, const Wish& wish, bool isRefused);
     void ReadController();
     template <typename Function>
     void ForEach (Function function);
     void Spend (Request& request);
     void ObeyStops();
     void SpendHeld (const Request* except);
-    void Look();
+    bool WasControllerSilent();
     bool MayBegin (const Request& request) const;
     Request* Choose();
     double GetSpeedOf (const Wish& wish) const;
@@ -172,7 +174,6 @@ private:
     std::thread::id asker;                // who asked `others` last
     Permission permission;                // after the last stop that the sources know of
     bool interrupted = false;
-    double lastLook = 0.0;                // s, when the engine has last looked at the sources
 
     Request* current = nullptr; // whose jog is in work
     Wish inWork;
@@ -180,7 +181,9 @@ private:
     int64_t connectTime = 0;   // of the connection for which the next one holds
     uint32_t releasedOnce = 0; // jog inputs that were seen released
 
-    double plannerSpeed = 0.0; // only the engine's thread
+    // Only the engine's thread
+    double lastLook = std::numeric_limits<double>::infinity(); // s, when it has last looked at the sources
+    double plannerSpeed = 0.0;
     double plannerRound = 0.0;
 };
 
@@ -209,16 +212,16 @@ public:
 class JogText
 {
 public:
-    /** mayBegin: false while nobody knows whether the text's jog was asked for just now. */
-    JogText (JogDeviceCls& jog, std::string name, bool mayBegin = true);
+    JogText (JogDeviceCls& jog, std::string name);
     ~JogText();
     JogText (const JogText&) = delete;
     JogText& operator= (const JogText&) = delete;
 
-    /** How many jogs have been asked for, zeros too. */
-    int GetCount() const { return count; }
+    const std::string& GetName() const { return name; }
     /** It holds an axis. */
     bool IsHeld() const;
+    /** Whatever the text asks for now has to be let go first, also when the axes move by it already. */
+    void Refuse() { isRefused = true; }
 
     static JogText* Current();
 
@@ -228,8 +231,7 @@ private:
 
     JogDeviceCls& jog;
     const std::string name;
-    const bool mayBegin;
     JogText* const previous;
     JogDeviceCls::Wish wish;
-    int count = 0;
+    bool isRefused = false;
 };

@@ -69,7 +69,7 @@ void MotionEngineCls::SetRunMode (int mode)
     runMode = mode;
     if (mode == ProgramRunning)
         ran = true;
-    else if (mode == RunIdle && std::exchange (ran, false))
+    else if (mode == RunIdle && std::exchange (ran, false) && ! GetPermission().Holds())
         lastRest = Clock::Seconds();
 }
 
@@ -116,7 +116,7 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
         ShowDialogWnd(); // skipped lines ask the operator, while the machine rests
         return 1;
     }
-    if (queue.GetFreeCount() < spareRecords || MustRestFor (*record))
+    if (queue.GetFreeCount() < spareRecords)
         return 0;
     if (work.checkStart && record->IsMove())
         CheckStart (*record);

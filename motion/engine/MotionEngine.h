@@ -81,21 +81,20 @@ public:
     // ---- State ----
 
     int GetPlannerState() const { return plannerState; }
-    /** How the operator's switch has to turn the spindle for a tap in its thread; 0: as he has chosen. */
-    int GetAwaitedSpindleDir() const;
-    /** By a tap, which stops and turns it itself, or rests in its thread: nobody else switches it on, or reverses it. */
-    bool IsSpindleTaken (int direction) const;
+    /** The operator may switch the spindle on, or reverse it. */
+    bool MaySwitchSpindleOn() const;
     /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
-    bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
+    bool LeavesSpindle() const { return IsRunIdle() || (! spindle.isTapping && (CanResume() || spindle.direction == 0)); }
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
-    bool CanResume() const { return work.resting; }
-    /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
+    bool CanResume() const { return work.resting && GetAbortState() == Paused; }
+    /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
-    int GetLastClient() const { return Permission::noClient; } // going
+    bool IsResting() const { return CanResume(); } // going, like the next one
+    int GetLastClient() const { return Permission::noClient; }
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
-    bool HasEndEvent() const { return endEvent != AbortNone; }
+    bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
     /** The last program line that the controller reported in this run, -1 none. */
@@ -158,22 +157,12 @@ private:
     void BeginRun();
     void BeginWork();
     void PushBegin (int flags);
-    void LeaveRun (bool refused);
-    bool TakeStop();
+    void LeaveRun();
     double GetStillness();
     bool IsDraining();
-    void PassEnding();
     void ReturnToPause();
-    void GoOn();
-    void TurnSpindle();
-    void StartSpindle();
-    void StopHeldSpindle (int sourceIndex, int line);
-    bool MustRestFor (const MotionCmd::Data& record);
-    bool IsSpindleReady();
-    void PauseWithoutSpindle();
-    void TrackSpindle (const MotionCmd::Data& record);
     void EndRun();
-    bool FinishInterpreters();
+    void FinishInterpreters();
     void SettleBrokenRun();
     void RestoreModes (const std::vector<RecordModes>& runs);
     MotorOutputs GetMotorOutputs() const;
@@ -199,11 +188,6 @@ private:
     void RunPlanner();
     bool CyclePlanner();
     void TrackExecution();
-    void TrackSpindleFactor (int index);
-    void StopUnseenSpindle();
-    void StopSpindleAgain();
-    void TrackTurning();
-    void TrackPace();
     void TrackSwitches();
     bool HandleWaits();
     void ShowWait (double seconds);
@@ -221,7 +205,7 @@ private:
     void EndByInterpreter (int status);
     void FeedQueue();
     void StartStopScript();
-    void RunEndEvent (int event);
+    void RunEndEvent (int end);
     void ReportRunEnd();
 
     // Planner states (EngineStates.cpp)
@@ -230,6 +214,7 @@ private:
     static double TakeSilence();
     bool PauseBehindSilence (double silence);
     void ReportEnd (const char* message);
+    void GoOn();
     void RestInPause();
     void IgnoreTouch();
     void TakeEvent();
@@ -238,6 +223,19 @@ private:
     bool HandleControllerEvent();
     int GetPlanner() const;
     void SetPlanner (int state);
+
+    // The spindle (EngineSpindle.cpp)
+    void TurnSpindle();
+    bool IsSpindleReady();
+    void StopUnseenSpindle();
+    void TrackSpindle (const MotionCmd::Data& record);
+    double MeasureSpindle();
+    void TrackTurning();
+    bool IsSpindleTurning (int direction);
+    void LimitSpindleFactor (double speed);
+    bool LimitSpindle();
+    void NoteSpindle (int sourceIndex, double speed);
+    void TrackSpindleFactor (int index);
 
     // Dispatch to the controller (EngineDispatch.cpp)
     enum class Room
@@ -269,12 +267,7 @@ private:
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
-    void NoteSpindle (int sourceIndex, double speed);
     void TakeSpindleSpeed (MotionCmd::Data& record) const;
-    void LimitSpindleFactor (double speed);
-    bool LimitSpindle();
-    double MeasureSpindle();
-    bool IsSpindleTurning (int direction);
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
     void SyncForReply (int sourceIndex, const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);
@@ -341,24 +334,17 @@ private:
         Live<int> direction;
         int lastDirection = 1;
         double speed = 0.0;     // set last, by anybody
-        double startTime = 0.0; // ms, of the last start that was no program's
-        Live<double> tapTime;   // ms, when a tap has last stopped or turned it
-        Live<double> offTime = -1e9; // ms, when what was on its way had started it and it was stopped again
-        Live<bool> isFollowed;  // by the axes, in a tap or thread
-        int turning = 0;        // the direction in which it really turns
-        double measured = 0.0;  // rpm
-        double highest = 0.0;   // since it was told another direction
+        Live<bool> isTapping;
+        Live<double> offTime = -1e9; // ms, when a command that was on its way had started it and it was stopped again
+        int told = 0;                // the direction
+        double startTime = 0.0;      // ms, since then
+        int turning = 0;             // the direction in which it really turns
+        double measured = 0.0;       // rpm
+        double highest = 0.0;        // since it was told another direction
         double lowest = 0.0;
-        double pace = 1.0;      // how much faster it turns than it was told, at least 1
-        double paceSpeed = 0.0; // that was set then: at another one it may turn as told
-        double told = 0.0; // rpm, and how fast it has turned evenly since then
-        double even = 0.0;
-        double evenTime = 0.0; // ms
-
-        double GetPace (double ofSpeed) const { return ofSpeed == paceSpeed ? pace : 1.0; }
     };
     Spindle spindle;
-    std::atomic<bool> spindleStood{false}; // as somebody asked for the pause or stop
+    std::atomic<bool> spindleStood{false}; // as somebody asked for the pause or stop, or since then
 
     RecordModes recordModes;              // of the run in work
     ModalValues savedTool;
@@ -367,8 +353,7 @@ private:
     RunWork work;                      // of the run in work
     MotorOutputs motorOutputs{};       // as it found them
     bool toldUnknownTool = false;
-    static constexpr int endReached = -1;
-    Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
+    Live<int> endEvent;  // how the last program has ended, until its events have been run
     Live<bool> runEnded; // and until it has been reported
 
     std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
