@@ -74,18 +74,12 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
             [] (const juce::StringArray& received)
             {
                 const auto command = CommandLineRequest (received).command;
-                if (TextWord::Is (TextWord::Stops, command)) // waits for nobody
+                if (TextWord::OnlyStops (command)) // waits for nobody
                     return Globals().commands->ExecuteTextCommand (command);
-                const Permission asked;
-                if (TextWord::IsInstant (command))
-                {
-                    const Permission::Scope scope (asked);
-                    return Globals().commands->ExecuteTextCommand (command);
-                }
                 juce::MessageManager::callAsync (
-                    [text = received.joinIntoString (argumentEnd), asked]
+                    [text = received.joinIntoString (argumentEnd), permission = Permission()]
                     {
-                        const Permission::Scope scope (asked);
+                        const Permission::Scope scope (permission);
                         if (auto* application = getInstance())
                             application->anotherInstanceStarted (text);
                     });

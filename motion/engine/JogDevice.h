@@ -82,7 +82,6 @@ public:
         step = false;
         return IsJogging();
     }
-    void EndRequests (const std::string& = {}) {}
     static constexpr double longestHoldUp = DeadMansHandle::longestSilence;
 
     // ---- For the engine and the planner, on the engine's thread ----

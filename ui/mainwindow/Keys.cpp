@@ -126,6 +126,7 @@ void KeyHandler::UpdateState()
     for (int i = 0; i < desktop.getNumComponents(); ++i)
         Watch (desktop.getComponent (i));
 
+    ForgetReleasedKeys(); // a text keeps it to itself when a key goes up
     if (juce::Component::getCurrentlyModalComponent() != nullptr)
         NoteHeldKeys();
 }
@@ -133,7 +134,6 @@ void KeyHandler::UpdateState()
 void KeyHandler::globalFocusChanged (juce::Component*)
 {
     UpdateState();
-    ForgetReleasedKeys();
     NoteHeldKeys();
     TellJog (false);
 }
@@ -183,8 +183,9 @@ bool KeyHandler::StopKeyPressed (const juce::KeyPress& key, juce::Component* ori
             Permission::Stop();
         return false;
     }
-    IsRepeat (key.getKeyCode());
-    commands()->RunStop (id);
+    const bool isRepeat = IsRepeat (key.getKeyCode());
+    if (id != pauseOrGoOn || ! isRepeat) // the key may still be held that has sent the machine on
+        commands()->RunStop (id);
     return true;
 }
 
