@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/commands/CommandItem.h"
-#include "core/Permission.h"
 #include "core/Position.h"
 #include "core/ThreadHandler.h"
 #include "core/Vector.h"

@@ -22,20 +22,19 @@ CommandsCls* commands()
     return Globals().commands.get();
 }
 
+// What only shows something takes no keys.
 bool isTextFocused()
 {
     auto* focused = juce::Component::getCurrentlyFocusedComponent();
-    return dynamic_cast<juce::TextEditor*> (focused) != nullptr ||
-           dynamic_cast<juce::CodeEditorComponent*> (focused) != nullptr ||
+    if (const auto* text = dynamic_cast<juce::TextEditor*> (focused))
+        return ! text->isReadOnly();
+    return dynamic_cast<juce::CodeEditorComponent*> (focused) != nullptr ||
            (focused != nullptr && focused->findParentComponentOfClass<juce::CodeEditorComponent>() != nullptr);
 }
 
-// What only shows something takes no keys.
 bool areKeysTaken()
 {
-    const auto* text = dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent());
-    return juce::Component::getCurrentlyModalComponent() != nullptr ||
-           (isTextFocused() && (text == nullptr || ! text->isReadOnly()));
+    return juce::Component::getCurrentlyModalComponent() != nullptr || isTextFocused();
 }
 
 // Escape, function keys and shortcuts are none.
@@ -45,7 +44,7 @@ bool isText (const juce::KeyPress& key)
     return key.getTextCharacter() != 0 && ! key.isKeyCode (juce::KeyPress::escapeKey) && ! with.isCtrlDown() && ! with.isAltDown();
 }
 
-// The texts, menus, boxes and dialogs have one for all keys but the function keys.
+// Texts, menus, boxes and dialogs have a use for all keys but the function keys.
 bool hasUseFor (const juce::KeyPress& key, juce::Component* origin)
 {
     const auto* window = dynamic_cast<MyDocumentWindow*> (origin->getTopLevelComponent());

@@ -3,6 +3,7 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/NumberText.h"
+#include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/Program.h"
