@@ -89,7 +89,6 @@ public:
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
     /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
-    bool IsResting() const { return CanResume(); } // going, like the next one
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
