@@ -242,11 +242,13 @@ void MotionEngineCls::EndRun()
     TellUnknownTool();
     TellUnwrittenFiles();
     const bool isCommand = GetRunItemCount() > 0; // which brings nothing about
-    const int event = isCommand       ? AbortNone
-                      : work.estopped ? EStopRequested
-                      : work.stopped  ? StopRequested
-                      : reachedEnd    ? endReached
-                                      : AbortNone;
+    // By a limit or an error: a beam must not burn on. A program that was refused has reached no line.
+    const bool failed = lastLine >= 0 && ! reachedEnd && machine.GetConnectTime() == connectTime;
+    const int event = isCommand                ? AbortNone
+                      : work.estopped          ? EStopRequested
+                      : work.stopped || failed ? StopRequested
+                      : reachedEnd             ? endReached
+                                               : AbortNone;
     if (auto* windows = services.GetDialogs(); windows != nullptr && (work.stopped || work.estopped))
         windows->CloseMessage(); // nobody waits for the answer any more
     BeginWork();
