@@ -149,7 +149,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
-    if ((! work.hasMoved && ! permission.IsValid()) || IsLateJog (record))
+    if ((! work.hasMoved && ! GetPermission().Holds()) || IsLateJog (record))
     {
         EndUnasked(); // before it has begun to move
         return true;
@@ -330,9 +330,7 @@ void MotionEngineCls::EndMotion()
 /** Only what is in work now: a program that halts below it goes on when it is resumed. */
 void MotionEngineCls::EndUnasked()
 {
-    if (jog.IsJogging())
-        Permission::Stop(); // who still asks has to let go first
-    jog.Reset (true);
+    jog.End();
     ReportEnd (nullptr);
 }
 

@@ -85,18 +85,16 @@ public:
     bool MaySwitchSpindleOn() const;
     /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
     bool LeavesSpindle() const { return IsRunIdle() || (! spindle.isTapping && (CanResume() || spindle.direction == 0)); }
-    /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
-    bool CanResume() const;
-    /** The same, and the axes have come to rest. */
-    bool IsResting() const { return work.resting; }
-    /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
+    /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
+    bool CanResume() const { return work.resting && GetAbortState() == Paused; }
+    /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
-    /** Who has set the machine in motion last. */
-    int GetLastClient() const { return lastClient; }
-    /** False also on the way to a halt, which asks for a resume of its own, and while the run waits for an answer. */
+    bool IsResting() const { return CanResume(); } // going, like the next one
+    int GetLastClient() const { return Permission::noClient; }
+    /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
-    bool HasEndEvent() const { return endEvent != AbortNone; }
+    bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
     /** The last program line that the controller reported in this run, -1 none. */
@@ -137,6 +135,7 @@ private:
     {
         std::unique_ptr<MotionCmd::Data> record;
         Permission asked;
+        double time; // s, of the request
     };
     static bool HasLapsed (const PendingCommand& command);
     bool MustWait (const MotionCmd::Data& record) const;
@@ -152,22 +151,18 @@ private:
     bool StartItem (std::unique_ptr<RunItem>& item, int mode);
     void PrepareInterpreter (Interpreter::InterpreterCls& interp, const Interpreter::InterpOptions& options);
     bool AllowJog();
-    bool MaySendOn() const;
-    void NoteMover (const Permission& asked);
 
     // Begin and end of a run (RunBeginEnd.cpp)
     bool Admit (int mode, const Permission& asked);
     void BeginRun();
     void BeginWork();
     void PushBegin (int flags);
-    void LeaveRun (bool refused);
-    bool TakeStop();
+    void LeaveRun();
     double GetStillness();
     bool IsDraining();
-    void PassEnding();
     void ReturnToPause();
     void EndRun();
-    bool FinishInterpreters();
+    void FinishInterpreters();
     void SettleBrokenRun();
     void RestoreModes (const std::vector<RecordModes>& runs);
     MotorOutputs GetMotorOutputs() const;
@@ -210,6 +205,7 @@ private:
     void EndByInterpreter (int status);
     void FeedQueue();
     void StartStopScript();
+    void RunEndEvent (int end);
     void ReportRunEnd();
 
     // Planner states (EngineStates.cpp)
@@ -291,13 +287,12 @@ private:
     static POSITION parsePoint (const char* text);
     void AddPoint (const POSITION& position);
     void ChangePoints (int kind, const char* text);
-    void RunText (const std::function<void()>& run);
     void RunPython (const char* script, bool threaded);
 
     // Dialogs (EngineScriptDialog.cpp)
     void ShowError (const juce::String& message);
     void ShowDialogWnd();
-    void TakeDialogAnswers (bool runHasWaited);
+    void TakeDialogAnswers();
     void TakeScriptAnswer (const ScriptAnswer& answer);
 
     EngineServices& services;
@@ -316,8 +311,6 @@ private:
     std::vector<std::unique_ptr<RunItem>> runItems; // newest last
     std::vector<std::unique_ptr<RunItem>> prepared; // by BeginCommand, not started yet
     Callback programDone;
-    Permission admitted;                                  // of the run that was admitted last
-    double admitTime = 0.0;                               // s
     Interpreter::InterpreterCls* currentInterp = nullptr; // of the run in work, null for a jog; only the engine's thread
 
     std::mutex pendingLock; // guards pendingCommands
@@ -331,9 +324,6 @@ private:
     Live<double> runStartTime; // ms, 0 when no program or command runs
     bool ran = false;          // one did
     Live<double> lastRest;
-    Live<double> lastMover; // s, of the press that has set the machine in motion last
-    Live<int> lastClient = Permission::noClient;
-    Live<double> restSeen;  // s, when it had come to rest by then
     double stopwatchStart = 0.0;
     Live<double> jogTime; // ms, when it was asked for or last moved
     Live<int> lastLine = -1;
@@ -365,11 +355,8 @@ private:
     RunWork work;                      // of the run in work
     MotorOutputs motorOutputs{};       // as it found them
     bool toldUnknownTool = false;
-    Permission permission; // under which it moves
-    static constexpr int endReached = -1;
-    Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
-    Permission endPermission; // of what follows a program's end: whoever stops it since then means that, too
-    Live<bool> runEnded;      // and until it has been reported
+    Live<int> endEvent;  // how the last program has ended, until its events have been run
+    Live<bool> runEnded; // and until it has been reported
 
     std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
     int lastSourceIndex = -1;                    // sent

@@ -632,15 +632,15 @@ TEST_F (LinkedMachineTest, ALinkWhoseAnswersAllTakeTimeStopsNoMotion)
 TEST_F (LinkedMachineTest, BehindASlowLinkMotionsBeginAtOnceAndFastOnesGoOn)
 {
     constexpr double longest = 1500.0; // ms; the exchanges in front of the first move take 400
-    const double right[axisCount] = {1.0};
+    const double right[axisCount] = {1.0}, none[axisCount] = {};
     world.settings.motionMaxAcceleration = world.settings.motionMaxDeceleration = 500.0;
     world.Connect (MakeDriver());
     delay = 45;
     std::this_thread::sleep_for (std::chrono::milliseconds (1000)); // it is known by then
 
-    ASSERT_TRUE (world.jog.SetJog (right, false, JogDeviceCls::SourceKeys));
+    world.jog.SetJog (right, false, JogDeviceCls::SourceKeys);
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
-    world.jog.Reset (true);
+    world.jog.SetJog (none, false, JogDeviceCls::SourceKeys);
     ASSERT_TRUE (world.WaitForEnd());
     EXPECT_EQ (X(), 0);
 

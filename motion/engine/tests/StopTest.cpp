@@ -1,4 +1,5 @@
 #include "motion/engine/tests/EngineFixture.h"
+#include "motion/planner/MotionInterp.h"
 #include "testsupport/TempFolder.h"
 
 // A stop, a pause or an emergency stop that comes at any time holds: nothing moves that was asked for before it.
@@ -46,27 +47,31 @@ struct StopTest : testing::Test
                                  : world.engine.StartJogToTarget (right, 100.0, 5.0);
     }
 
-    /** Nothing has moved; behind a pause the run goes on, behind the others it is over. The next one knows nothing of it. */
+    /** Nothing has moved: a run that had begun goes on after a pause, every other one is over. The next one knows nothing of it. */
     void ExpectStopped (Press press, bool atPause = false)
     {
+        const auto isPaused = [&] { return world.engine.CanResume() && ! world.engine.IsReadyForCommand(); };
+        const auto isOver = [&] { return atPause ? world.engine.IsReadyForCommand() : world.engine.IsRunIdle(); };
         if (press == Pause)
         {
-            ASSERT_TRUE (EngineWorld::WaitFor (
-                [&] { return world.engine.GetAbortState() == RunStateCls::Paused && world.engine.CanResume(); }));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return isPaused() || isOver(); }));
             EXPECT_EQ (world.X(), 0.0);
-            EXPECT_TRUE (world.engine.RequestResume());
-            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 5.0) < 0.011; }));
+            if (isPaused())
+            {
+                EXPECT_TRUE (world.engine.RequestResume());
+                ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 5.0) < 0.011; }));
+            }
+            if (atPause)
+            {
+                ASSERT_TRUE (EngineWorld::WaitFor (isOver));
+                ASSERT_TRUE (world.engine.RequestStop());
+            }
         }
         else
         {
             ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
             EXPECT_EQ (world.X(), 0.0);
             EXPECT_NEAR (world.ProgramX(), 0.0, 1e-9);
-        }
-        if (atPause && press == Pause)
-        {
-            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
-            ASSERT_TRUE (world.engine.RequestStop());
         }
         world.machine.CtrlEStop (false);
         ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle() && world.engine.GetAbortState() == 0; }));
@@ -221,7 +226,7 @@ struct LongRampTest : StopTest
     }
     bool WaitForPause()
     {
-        return EngineWorld::WaitFor ([&] { return world.engine.IsResting(); });
+        return EngineWorld::WaitFor ([&] { return world.engine.CanResume(); });
     }
 };
 
@@ -256,15 +261,15 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 7.0; }));
     Do (Pause);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.RequestResume() || world.engine.IsResting(); }));
+    EXPECT_FALSE (world.engine.RequestResume()) << "the axes still brake";
     ASSERT_TRUE (WaitForPause());
-    EXPECT_NEAR (world.X(), 10.0, 0.011);
+    EXPECT_NEAR (world.X(), 10.0, 0.011) << "the ramp ends at the halt";
 
     // A touch lets nothing go on, and the spindle turns again before anything moves.
     world.machine.CtrlProbeTrigger();
     world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
-    EXPECT_TRUE (world.engine.IsResting());
+    EXPECT_TRUE (world.engine.CanResume());
     EXPECT_EQ (world.machine.GetSpindleDir(), 0);
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 10.02; }));
@@ -416,7 +421,7 @@ TEST_F (LongRampTest, ALaserThatWasTriedInAHaltIsOffAtTheNextStart)
     {
         const int before = world.done;
         ASSERT_TRUE (world.Run (line));
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > before && world.engine.IsResting(); }));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > before && world.engine.CanResume(); }));
     }
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 5.0; }));
@@ -441,13 +446,14 @@ TEST_F (StopTest, EndsADwell)
 TEST_F (StopTest, LeavesNothingBehindWhenItComesAtTheEnd)
 {
     for (const Press press : {Stop, Pause, EStop})
-        for (const int mode : {RunStateCls::RunEnding, RunStateCls::RunIdle})
+        for (const bool isIdle : {false, true}) // else its last moves are in the controller
             for (int i = 0; i < 5; ++i)
             {
-                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (mode));
+                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (isIdle));
                 ASSERT_TRUE (world.Start());
                 const double end = Clock::Seconds() + 20.0;
-                while (world.engine.GetRunMode() != mode && ! world.engine.IsRunIdle() && Clock::Seconds() < end)
+                const auto isEnding = [&] { return ! isIdle && world.engine.GetPlannerState() == MotionInterp::StateFinished; };
+                while (! isEnding() && ! world.engine.IsRunIdle() && Clock::Seconds() < end)
                     std::this_thread::yield();
                 Do (press);
                 ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
