@@ -18,9 +18,7 @@ public:
         JogRequested = 1,
         RunRequested = 2,
         JogRunning = 3,
-        ProgramRunning = 4, // a program or a command
-        RunEnding = 5,      // the planner has finished, the controller drains
-        NestedFinished = 6  // back to the halted program
+        ProgramRunning = 4 // a program or a command
     };
 
     enum AbortState
@@ -46,8 +44,6 @@ public:
     int GetRunMode() const { return runMode; }
     bool IsRunIdle() const { return runMode == RunIdle; }
     int GetAbortState() const { return abortState; }
-    /** In ms of the clock, when the last emergency stop came into force, wherever it was pressed. */
-    double GetEStopBegin() const { return estopBegin; }
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
     int GetRunItemCount() const { return runItemCount; }
 
@@ -102,5 +98,4 @@ private:
     Permission permission;
     double requestTime = 0.0; // s
     bool estopReleased = false;
-    std::atomic<double> estopBegin{-1e9};
 };

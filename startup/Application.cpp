@@ -6,7 +6,6 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/pipe/TextCommands.h"
-#include "core/Clock.h"
 #include "core/Permission.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/mainwindow/Splash.h"
@@ -52,7 +51,6 @@ bool KestrovanApplication::moreThanOneInstanceAllowed()
 
 void KestrovanApplication::initialise (const juce::String& commandLine)
 {
-    const double begun = Clock::Seconds();
     juce::Component::SafePointer<Splash> splash;
     // Before the start-up changes the working directory.
     const auto arguments = ResolveFileArguments (getCommandLineParameterArray());
@@ -69,27 +67,17 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     Globals().Init();
     if (splash != nullptr)
         keepAbove (*splash, *Globals().mainWindow);
-    {
-        auto permission = Permission::For (Permission::patience, begun); // this start may have taken long
-        const Permission::Scope scope (permission);
-        processCommandLine (arguments);
-    }
+    processCommandLine (arguments);
 
     if (auto& instance = Globals().instance)
         instance->Listen (
-            [] (const juce::StringArray& received, double asked)
+            [] (const juce::StringArray& received)
             {
                 const auto command = CommandLineRequest (received).command;
-                if (TextWord::Is (TextWord::Stops, command)) // waits for nobody
+                if (TextWord::OnlyStops (command)) // waits for nobody
                     return Globals().commands->ExecuteTextCommand (command);
-                auto permission = Permission::For (Permission::patience, asked);
-                if (TextWord::IsInstant (command))
-                {
-                    const Permission::Scope scope (permission);
-                    return Globals().commands->ExecuteTextCommand (command);
-                }
                 juce::MessageManager::callAsync (
-                    [text = received.joinIntoString (argumentEnd), permission]() mutable
+                    [text = received.joinIntoString (argumentEnd), permission = Permission()]
                     {
                         const Permission::Scope scope (permission);
                         if (auto* application = getInstance())

@@ -1,9 +1,6 @@
 #include "app/core/Instance.h"
-#include "core/Clock.h"
-#include "core/NumberText.h"
 #include "core/TextConvert.h"
 
-#include <chrono>
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/file.h>
@@ -93,12 +90,6 @@ InstanceCls::~InstanceCls()
         close (lockFile);
 }
 
-// In seconds. All processes have the same, also where one of them lives on another clock.
-double InstanceCls::GetSharedTime()
-{
-    return std::chrono::duration<double> (std::chrono::steady_clock::now().time_since_epoch()).count();
-}
-
 bool InstanceCls::TakeLock()
 {
     const auto wanted = basePath;
@@ -134,7 +125,7 @@ bool InstanceCls::HandOver (const juce::StringArray& arguments)
     const int connection = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const auto address = addressOf (basePath + ".socket");
 
-    std::string data = formatFixed (begin, 6, false) + '\0';
+    std::string data;
     for (const auto& argument : arguments)
         data += argument.toStdString() + '\0';
 
@@ -152,7 +143,7 @@ bool InstanceCls::HandOver (const juce::StringArray& arguments)
     return sent;
 }
 
-void InstanceCls::Listen (std::function<void (const juce::StringArray&, double asked)> received)
+void InstanceCls::Listen (std::function<void (const juce::StringArray&)> received)
 {
     if (socket < 0)
         return;
@@ -167,13 +158,10 @@ void InstanceCls::Listen (std::function<void (const juce::StringArray&, double a
                 const int connection = accept4 (socket, nullptr, nullptr, SOCK_CLOEXEC);
                 if (connection < 0)
                     continue;
-                auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
+                const auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
                 close (connection);
-                if (arguments.isEmpty())
-                    continue;
-                const double age = GetSharedTime() - arguments[0].getDoubleValue();
-                arguments.remove (0);
-                received (arguments, Clock::Seconds() - age);
+                if (! arguments.isEmpty())
+                    received (arguments);
             }
         });
 }

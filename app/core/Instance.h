@@ -13,15 +13,11 @@ public:
     bool TakeLock();
     bool HandOver (const juce::StringArray& arguments);
 
-    // Takes the command lines of later starts, on a thread of its own, and those that already wait. `asked` is when they began,
-    // in seconds of the clock.
-    void Listen (std::function<void (const juce::StringArray&, double asked)> received);
+    // Takes the command lines of later starts, on a thread of its own, and those that already wait.
+    void Listen (std::function<void (const juce::StringArray&)> received);
     void StopListening();
 
 private:
-    static double GetSharedTime();
-
-    const double begin = GetSharedTime();
     juce::String basePath;
     int lockFile = -1;
     int socket = -1;

@@ -193,22 +193,18 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
     flock (taken, LOCK_EX | LOCK_NB);
     InstanceCls first;
     ASSERT_TRUE (first.TakeLock());
-    const double start = Clock::Seconds();
     {
         InstanceCls second;
         EXPECT_FALSE (second.TakeLock());
         EXPECT_TRUE (second.HandOver ({"with space", "", "\"quoted\""}));
     }
-    Clock::Sleep (500);
     std::mutex lock;
     juce::StringArray received;
-    double since = 0;
     first.Listen (
-        [&] (const juce::StringArray& arguments, double asked)
+        [&] (const juce::StringArray& arguments)
         {
             const std::lock_guard<std::mutex> scope (lock);
             received = arguments;
-            since = asked;
         });
     EXPECT_TRUE (waitUntil (
         [&]
@@ -217,7 +213,6 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
             return received.size() == 3;
         }));
     EXPECT_EQ (received.joinIntoString ("|"), "with space||\"quoted\"");
-    EXPECT_NEAR (since, start, 0.3) << "a stop that has come meanwhile holds";
     close (taken);
     unsetenv ("TMPDIR");
 }
