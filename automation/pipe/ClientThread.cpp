@@ -10,7 +10,6 @@
 
 bool PipeRequest::IsAwaited() const
 {
-    constexpr double patience = 10.0; // s
     return Clock::Seconds() - time < patience && (replyFile == nullptr || replyFile->HasReader());
 }
 

@@ -23,7 +23,7 @@ private:
     struct Reply
     {
         std::string text;
-        double end; // ms; nobody waits for it any more
+        double end; // s; nobody waits for it any more
     };
 
     void run() override;
