@@ -74,7 +74,6 @@ std::function<juce::File (const FileQuestion&)> fileDialog = [] (const FileQuest
 juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& start, bool save, juce::String& extension,
                                           juce::String& filter)
 {
-    const Permission::Question question;
     const Permission::Scope operators; // what the operator does meanwhile is his own
     bool lastFolder = false;
     if (type != FileOfCaller)

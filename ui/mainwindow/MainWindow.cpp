@@ -276,7 +276,7 @@ POSITION MainWindow::GetSelectedPosition() const
 void MainWindow::buttonClicked (juce::Button* button)
 {
     if (auto* panel = dynamic_cast<MyPanelsButton*> (button))
-        Globals().commands->ExecuteCommand (panel->GetCommand());
+        Globals().commands->ExecutePressed (panel->GetCommand());
 }
 
 bool MainWindow::Leave()
@@ -285,13 +285,6 @@ bool MainWindow::Leave()
         stopMachine();
     form->GetToolWindows().WhenWorkMayGo ([] { Globals().commands->file_Exit(); });
     return true;
-}
-
-void MainWindow::activeWindowStatusChanged()
-{
-    DocumentWindow::activeWindowStatusChanged();
-    if (! isActiveWindow())
-        keys.ReleaseJog();
 }
 
 void MainWindow::visibilityChanged()
@@ -304,6 +297,5 @@ void MainWindow::visibilityChanged()
 
 void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)
 {
-    bool step;
-    keys.PollJogKeys (step);
+    keys.TellJog();
 }

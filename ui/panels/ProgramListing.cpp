@@ -306,7 +306,7 @@ void Comp_GCode::ShowMenu (juce::PopupMenu& menu, const juce::MouseEvent& event)
                         [listing = juce::Component::SafePointer<Comp_GCode> (this)] (int id)
                         {
                             if (id != 0 && listing != nullptr)
-                                Globals().commands->ExecuteCommand (id);
+                                Globals().commands->ExecutePressed (id);
                         });
 }
 

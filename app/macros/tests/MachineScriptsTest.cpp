@@ -1,5 +1,6 @@
 #include "app/macros/tests/MachineScripts.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/macros/DefaultScripts.h"
 #include "app/macros/ProbeLibrary.h"
 
@@ -202,11 +203,21 @@ TEST_F (MachineScripts, MeasureNoToolBeforeTheSensorHasAPlace)
 
 TEST_F (MachineScripts, MeasureTheToolOnItsSensor)
 {
-    Connect ([] (SimMachine& sim) { sim.SetToolSensor (5, 5, 2, -6); });
+    std::atomic<int> turning{0};
+    Connect (
+        [&] (SimMachine& sim)
+        {
+            sim.SetToolSensor (5, 5, 2, -6);
+            sim.AddObstacle ([&] (const POSITION& tip) { return turning += tip.Z < 0 && machine().GetSpindleDir() != 0, false; });
+        });
     PrepareProbe();
+    ASSERT_TRUE (Run (Command::spindle));
+    ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() != 0; }));
     Set ("_tooloff_safeheight = 0; _tooloff_rapidheight = -1; _tooloff_sensorx = 5; _tooloff_sensory = 5; _tooloff_sensorz = -10;"
          "_tooloff_speed = 1500; _tooloff_speed_low = 300; _tooloff_swdist = 0.5");
     ASSERT_TRUE (RunCode ("G65 P122 R1\n"));
     EXPECT_NEAR (Get ("_tooloff_z"), 4, 0.02) << Log();
     EXPECT_NEAR (machine().GetMotorPosition().X, 0, 1e-3); // back where it was
+    EXPECT_EQ (turning, 0);
+    EXPECT_EQ (machine().GetSpindleDir(), 0);
 }
