@@ -8,8 +8,8 @@
 #include <mutex>
 #include <optional>
 
-// Serves the requests of other programs. This thread reads them, and answers at once what only stops the machine. All else runs on
-// the thread of its client, so that nobody waits for another one.
+// Serves the requests of other programs. This thread reads them, and answers at once what only stops the machine. All else runs
+// on the thread of its client, so that nobody waits for another one.
 class NamedPipeReaderCls : private juce::Thread
 {
 public:
