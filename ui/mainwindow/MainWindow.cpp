@@ -287,6 +287,13 @@ bool MainWindow::Leave()
     return true;
 }
 
+// Before the next key.
+void MainWindow::focusOfChildComponentChanged (FocusChangeType type)
+{
+    DocumentWindow::focusOfChildComponentChanged (type);
+    keys.TellJog (false);
+}
+
 void MainWindow::visibilityChanged()
 {
     DocumentWindow::visibilityChanged();
