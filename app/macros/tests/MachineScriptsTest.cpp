@@ -1,5 +1,6 @@
 #include "app/macros/tests/MachineScripts.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/macros/DefaultScripts.h"
 #include "app/macros/ProbeLibrary.h"
 
