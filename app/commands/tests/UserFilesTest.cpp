@@ -269,7 +269,12 @@ TEST_F (UserFilesTest, AStickOfTheLoopIsHeldInItsSilenceAsItWas)
 {
     auto& events = Globals().stateManager->events;
     auto& evaluator = *Globals().evaluator;
-    const auto tell = [&] (double value) { evaluator.SetVariable ("lx", false, value); };
+    const auto silence = std::make_shared<std::atomic<bool>> (false);
+    const auto tell = [&] (double value)
+    {
+        *silence = false;
+        evaluator.SetVariable ("lx", false, value, silence);
+    };
     const auto moves = [] (double seconds)
     {
         const double start = WorkPosition().X;
@@ -285,8 +290,8 @@ TEST_F (UserFilesTest, AStickOfTheLoopIsHeldInItsSilenceAsItWas)
         Wait (0.6);
         tell (place);
         EXPECT_EQ (moves (0.5), place != 128);
-        evaluator.Keep ("lx", place);
-        evaluator.SetVariable ("lx", false, 0, false);
+        evaluator.SetVariable ("lx", false, 0, silence);
+        *silence = true;
         Wait (0.5);
         EXPECT_FALSE (moves (0.5)) << "by itself, " << place;
         tell (250);
