@@ -61,6 +61,34 @@ TEST_F (MachineScripts, HomeInItsOrder)
     EXPECT_NEAR (machine().GetMotorPosition().X, -10, 0.1);
 }
 
+// The limits lie where the axes are to go, and with a backlash the motors would have to go beyond them.
+TEST_F (MachineScripts, HomeGoesAsFarAsTheLimitsAllow)
+{
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.AddLimitSwitch (0, -1, -3, 1);
+            sim.AddLimitSwitch (1, -1, -4, 2);
+        });
+    Set ("_limitpin_xn = 1; _limitpin_yn = 2; _home_speed = 1500; _home_speed_low = 300; _home_swdist = 1");
+    auto& s = Settings();
+    for (int axis = 0; axis < 9; ++axis)
+    {
+        s.homeOrder[axis] = axis < 2 ? axis + 1 : 0;
+        s.homeDir[axis] = -1;
+        s.homeSwPos[axis] = s.homeMoveTo[axis] = s.motorLimitNeg[axis] = s.motionLimitNeg[axis] = 0.0;
+        s.motorBacklash[axis] = s.motorBacklashRounded[axis] = axis < 2 ? 0.1 : 0.0;
+    }
+    for (const int type : {1, 2}) // external, internal
+    {
+        s.motorBacklashType = type;
+        ASSERT_TRUE (Run (790));
+        ASSERT_TRUE (UntilIdle (60));
+        EXPECT_NEAR (Get ("_machine_x"), 0.1, 1e-3) << type << Log();
+        EXPECT_NEAR (Get ("_machine_y"), 0.1, 1e-3) << type;
+    }
+}
+
 // Two motors drive X, and each has a switch of its own.
 TEST_F (MachineScripts, SquareAGantry)
 {
