@@ -39,7 +39,7 @@ bool waitFor (int connection, short event, int milliseconds)
     return poll (&entry, 1, milliseconds) > 0;
 }
 
-// The arguments, each with its terminating zero, up to the end of the stream.
+// Texts, each with its terminating zero, up to the end of the stream.
 juce::StringArray receive (int connection)
 {
     std::string data;
@@ -129,7 +129,7 @@ bool InstanceCls::TakeLock()
     return true;
 }
 
-bool InstanceCls::HandOver (const juce::StringArray& arguments)
+bool InstanceCls::HandOver (const juce::StringArray& arguments, juce::String& refusal)
 {
     const int connection = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const auto address = addressOf (basePath + ".socket");
@@ -148,6 +148,8 @@ bool InstanceCls::HandOver (const juce::StringArray& arguments)
     }
     const bool sent = connected && isSameUser (connection) &&
                       send (connection, data.data(), data.size(), MSG_NOSIGNAL) == static_cast<ssize_t> (data.size());
+    shutdown (connection, SHUT_WR); // the arguments end here
+    refusal = sent ? receive (connection)[0] : juce::String();
     close (connection);
     return sent;
 }
@@ -168,12 +170,13 @@ void InstanceCls::Listen (std::function<void (const juce::StringArray&, double a
                 if (connection < 0)
                     continue;
                 auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
-                close (connection);
-                if (arguments.isEmpty())
-                    continue;
                 const double age = GetSharedTime() - arguments[0].getDoubleValue();
                 arguments.remove (0);
-                received (arguments, Clock::Seconds() - age);
+                const auto refusal = refuse (arguments).toStdString();
+                send (connection, refusal.c_str(), refusal.size() + 1, MSG_NOSIGNAL);
+                close (connection);
+                if (refusal.empty() && ! arguments.isEmpty())
+                    received (arguments, Clock::Seconds() - age);
             }
         });
 }
