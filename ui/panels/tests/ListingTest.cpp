@@ -183,6 +183,12 @@ TEST_F (ListingTest, BookmarksStayWithTheirProgram)
     EXPECT_EQ (listing().GetSelectedRowCount(), 2);
     EXPECT_EQ (listing().GetSelectedRowAt (1), 4);
 
+    // Drawn again, as after homing: the operator may be about to go on from there.
+    listing().SelectRow (3);
+    Run (304);
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }) && UntilHandled());
+    EXPECT_EQ (listing().GetSelectedRow(), 3);
+
     ASSERT_TRUE (Load (program));
     EXPECT_EQ (listing().GetLastBookmark(), 4);
     ASSERT_TRUE (Load (program + "G1 X6\n"));
