@@ -74,6 +74,8 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
+    if (id == Command::findNext)
+        id = Command::find; // with the last text: what is typed next is for the search, not for the MDI line
     if (id == Command::start)
     {
         constexpr double moment = 2.0; // s, in which who believes that it goes on may want to hold it
