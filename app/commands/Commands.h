@@ -137,6 +137,9 @@ public:
     void UpdateRecentFiles (const std::wstring& path); // any thread
 
     bool ExportGCode (const juce::File& file);
+    // Before the operator opens another program or exits: asks whether to save one that he has changed in the editor. False: he
+    // wants to keep it open.
+    bool MayLoseProgram();
 
     // A converter runs on a thread of its own, with a handler that shows its progress and aborts it, and signals its end: 0 done,
     // 1 failed, 2 aborted. False: it did not start.
@@ -379,9 +382,9 @@ public:
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 
 private:
-    std::atomic<double> estopTime{-1e9}; // ms; when somebody pressed it last, or it came into force
+    std::atomic<double> estopTime{-1e9};  // ms; when somebody pressed it last, or it came into force
     std::atomic<double> pausePress{-1e9}; // s; when somebody pressed Pause last
-    bool updatingFirmware = false;       // the program must not end now
+    bool updatingFirmware = false;        // the program must not end now
     std::mutex leverLock;
     std::map<std::string, Permission> levers; // that were pulled, by who tells of them; each holds as long as its own pause
 
@@ -449,6 +452,7 @@ private:
     juce::File lastPointFile, lastStlFile, lastDxfFile;
     EndSignal openSignal{&CommandsCls::ProgramLoaded}, importSignal{&CommandsCls::ImportEnded},
         exportSignal{&CommandsCls::ExportEnded};
-    bool importing = false; // until the signal has been heard
+    bool importing = false;       // until the signal has been heard
+    bool changedInEditor = false; // the program, and it isn't saved yet
     juce::File exportTarget;
 };

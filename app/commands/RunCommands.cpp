@@ -74,6 +74,9 @@ int CommandsCls::ExecutePressed (CommandID id, CommandArgsStruct* args)
 {
     if (auto* ui = Globals().userInterface.load(); ui != nullptr && id == Command::exitProgram)
         return ui->Leave();
+    const bool replacesProgram = (id >= Command::closeProgram && id <= Command::lastGenerator) || id == Command::paste;
+    if (replacesProgram && ! MayLoseProgram())
+        return 0;
     if (id == Command::findNext)
         id = Command::find; // with the last text: what is typed next is for the search, not for the MDI line
     if (id == Command::start)
