@@ -85,8 +85,6 @@ public:
     int GetAwaitedSpindleDir() const;
     /** By a tap, which stops and turns it itself, or rests in its thread: nobody else switches it on, or reverses it. */
     bool IsSpindleTaken (int direction) const;
-    /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
-    bool LeavesSpindle() const { return IsRunIdle() || (GetAwaitedSpindleDir() == 0 && (CanResume() || spindle.direction == 0)); }
     /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
     bool CanResume() const;
     /** The same, and the axes have come to rest. */
