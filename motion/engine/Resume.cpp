@@ -18,8 +18,6 @@ void MotionEngineCls::GoOn()
     permission = GetResumer().Begun(); // what was stopped on top of the halted program is over
     jog.Interrupt();
     TurnSpindle();
-    if (work.inputBehindPause > 0)
-        WaitForInput (std::exchange (work.inputBehindPause, 0));
     if (currentInterp == nullptr)
         return;
     currentInterp->RestoreModes();

@@ -32,7 +32,6 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
     NoteMover (asked);
     Permission::Act();
     runStartTime = stopwatchStart = 0.0;
-    jogTime = Clock::MillisecondsWithSleep();
     services.RequestRefresh();
     return true;
 }

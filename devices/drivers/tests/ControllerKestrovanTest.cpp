@@ -16,20 +16,30 @@ struct ControllerKestrovanTest : testing::Test
     DriverServices services;
     ControllerKestrovan_Cirran driver{services, 1234, (int) FakeNetwork::address, network.GetPort()};
 
+    ControllerKestrovanTest()
+    {
+        std::fill_n (services.settings.motorMaxDeceleration, 9, 1e9); // no move is too fast to begin with
+    }
     void Open()
     {
         services.settings.UpdateDerived();
         ASSERT_TRUE (driver.Open());
+        driver.GetDevice()->AnswerTime = 0.0;
         services.run.SetRunMode (RunStateCls::ProgramRunning);
     }
+    /** Offered again as long as the device has enough to do. */
     bool MoveX (int steps, int source = 7, uint8_t flags = 18)
     {
         const int32_t target[9] = {steps};
-        return driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f);
+        while (! driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f))
+            if (services.status.movesLost || services.run.GetAbortState() != RunStateCls::AbortNone || ! driver.Poll (0))
+                return false;
+        return true;
     }
     /** Until everything has been executed. */
     bool Drain()
     {
+        driver.FlushMoves();
         for (int i = 0; i < 20000 && driver.Poll (0); ++i)
             if (services.status.bufferEmpty)
                 return true;
@@ -164,23 +174,33 @@ TEST_F (ControllerKestrovanTest, ShortMovesAreSentTogether)
     EXPECT_EQ (device.GetPosition()[0], 170);
 }
 
-// What was seen before the program stood still says nothing about the machine behind it.
-TEST_F (ControllerKestrovanTest, MovesThatWaitDoNotGoOutWithTheFirstLookBehindAGap)
+// Whatever has held them up: the link, the program or the whole computer.
+TEST_F (ControllerKestrovanTest, MovesThatComeTooLateAreLost)
 {
-    const auto look = [this] (int times, int wait)
+    const struct
     {
-        std::this_thread::sleep_for (std::chrono::milliseconds (wait));
-        for (int i = 0; i < times; ++i)
-            ASSERT_TRUE (driver.Poll (0));
-    };
-    Open();
-    ASSERT_TRUE (MoveX (3));
-    look (4, 50);
-    look (1, 300);
-    EXPECT_EQ (device.GetLast (CtrlCommand::Move).command, 0);
-    look (4, 0);
-    ASSERT_TRUE (Drain());
-    EXPECT_EQ (device.GetPosition()[0], 3);
+        int steps, rest; // of a cycle; ms between two moves
+        bool hasEnded;   // the motion, in between
+        bool isMade;
+    } rows[] = {
+        {1, 100, false, true}, {1, 400, false, false}, {1, 400, true, true}, {50, 100, false, false}, {50, 100, true, false}};
+    services.settings.deviceMaxPacket = 1;
+    services.settings.motorMaxDeceleration[0] = 1000.0; // 50 steps are too fast to begin with
+    const int32_t zero[9] = {};
+    for (const auto& row : rows)
+    {
+        Open();
+        driver.GetDevice()->AnswerTime = 0.0; // so that each cycle goes out at once
+        ASSERT_TRUE (MoveX (1));
+        if (row.hasEnded)
+            driver.FlushMoves();
+        for (int i = 0; i < row.rest; i += 10, Clock::Sleep (10.0))
+            driver.Poll (0);
+        EXPECT_EQ (MoveX (1 + row.steps), row.isMade) << &row - rows;
+        EXPECT_EQ (services.status.movesLost, ! row.isMade);
+        EXPECT_EQ (MoveX (2 + row.steps), row.isMade) << "nor do those that follow";
+        EXPECT_TRUE (driver.CmdBegin (7, 3, 0, zero) && MoveX (2));
+    }
 }
 
 TEST_F (ControllerKestrovanTest, StepPeriodsFillTheCycle)
