@@ -40,7 +40,6 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
     markedCycles = 0;
     spindleTurns = link->Status.SpindleDir != 0;
     services.GetStatus().movesLost = false;
-    hasRested = true;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
         return false;
     return Finish (ctrlBegin (*link, sourceIndex, line, flags));
@@ -224,9 +223,10 @@ void ControllerKestrovan::TrackMoves (double lastReport, double now)
 {
     while (int (heldTimes.size()) > GetHeldCommands())
         heldTimes.pop_front();
-    const double first = heldTimes.empty() ? 0.0 : heldTimes.front();
     const double all = std::accumulate (heldTimes.begin(), heldTimes.end(), 0.0);
-    movesEnd = std::clamp (movesEnd, lastReport + all - first, now + all);
+    movesEnd = std::min (movesEnd, now + all);
+    if (! heldTimes.empty())
+        movesEnd = std::max (movesEnd, lastReport + all - heldTimes.front()); // it was asked after the last report
 }
 
 /**
@@ -335,6 +335,7 @@ bool ControllerKestrovan::DiscardMoves()
     heldTime = 0.0;
     waiting.reset();
     waitingCycles = 0;
+    hasRested = true;
     return true;
 }
 

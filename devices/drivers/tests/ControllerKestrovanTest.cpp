@@ -24,13 +24,14 @@ struct ControllerKestrovanTest : testing::Test
     {
         services.settings.UpdateDerived();
         ASSERT_TRUE (driver.Open());
-        driver.GetDevice()->AnswerTime = 0.0;
         services.run.SetRunMode (RunStateCls::ProgramRunning);
     }
     /** Offered again as long as the device has enough to do. */
     bool MoveX (int steps, int source = 7, uint8_t flags = 18)
     {
         const int32_t target[9] = {steps};
+        if (auto* link = driver.GetDevice())
+            link->AnswerTime = 0.0; // else several cycles would go out together on a busy computer
         while (! driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f))
             if (services.status.movesLost || services.run.GetAbortState() != RunStateCls::AbortNone || ! driver.Poll (0))
                 return false;
@@ -76,8 +77,7 @@ TEST_F (ControllerKestrovanTest, NextConnectionFindsTheMachineAtRest)
         ASSERT_TRUE (driver.CmdLimitsHardEnable (-1, -1, false, true));
         for (int x = 0; x < 150; x += 7) // they end while it looks whether somebody moves the machine
             ASSERT_TRUE (MoveX (x));
-        ASSERT_TRUE (driver.CmdDelay (7, 3, 60.0));
-        ASSERT_TRUE (MoveX (1000, 7, 32));
+        ASSERT_TRUE (driver.CmdDelay (7, 3, 60.0) && driver.CmdFlood (7, 3, true, false));
         if (pressed)
             services.run.RequestEStop();
         ASSERT_TRUE (driver.Open());
@@ -190,16 +190,17 @@ TEST_F (ControllerKestrovanTest, MovesThatComeTooLateAreLost)
     for (const auto& row : rows)
     {
         Open();
-        driver.GetDevice()->AnswerTime = 0.0; // so that each cycle goes out at once
-        ASSERT_TRUE (MoveX (1));
+        ASSERT_TRUE (driver.CmdBegin (7, 3, 0, zero));
+        const int start = (int) device.GetPosition()[0];
+        ASSERT_TRUE (MoveX (start + 1));
         if (row.hasEnded)
             driver.FlushMoves();
         for (int i = 0; i < row.rest; i += 10, Clock::Sleep (10.0))
             driver.Poll (0);
-        EXPECT_EQ (MoveX (1 + row.steps), row.isMade) << &row - rows;
+        EXPECT_EQ (MoveX (start + 1 + row.steps), row.isMade) << &row - rows;
         EXPECT_EQ (services.status.movesLost, ! row.isMade);
-        EXPECT_EQ (MoveX (2 + row.steps), row.isMade) << "nor do those that follow";
-        EXPECT_TRUE (driver.CmdBegin (7, 3, 0, zero) && MoveX (2));
+        EXPECT_EQ (MoveX (start + 2 + row.steps), row.isMade) << "nor do those that follow";
+        EXPECT_TRUE (driver.CmdBegin (7, 3, 0, zero) && MoveX (start + 2));
     }
 }
 
