@@ -56,16 +56,14 @@ bool RunGuarded (double& result, std::string& errorText, Function function)
 {
     errorText.clear();
     bool done = false;
-    Permission permission = Permission::OfPart();
     try
     {
-        const Permission::Scope scope (permission);
+        const Permission::Scope scope (Permission::Share()); // one for the whole text, also after a stop of its own
         done = function();
     }
     catch (...)
     {
     }
-    Permission::TakeBack (permission); // its own stops hold nobody back who follows it
     if (! done)
         result = 0.0;
     return done;

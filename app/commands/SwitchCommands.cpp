@@ -156,7 +156,7 @@ void CommandsCls::MarkSpindleDirection (int direction)
 bool CommandsCls::SwitchSpindle (int direction, bool reverse)
 {
     const int wanted = reverse ? -machine().GetSpindleDir() : direction;
-    if (wanted != 0 && Globals().motionEngine->IsSpindleTaken (wanted))
+    if (wanted != 0 && ! Globals().motionEngine->MaySwitchSpindleOn())
         return false;
     const bool direct = Settings().uiSpindleCmd == 0;
     const bool done = direct ? QueueRecord (reverse ? MotionCmd::SpindleCmd : MotionCmd::Spindle,
@@ -187,9 +187,7 @@ bool CommandsCls::machine_Spindle()
         return false;
     if (! mayToggle (turning))
         return false;
-    const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
-    const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;
-    return SwitchSpindle (turning ? 0 : chosen, false);
+    return SwitchSpindle (turning ? 0 : GetCommand (spindleCW)->checked ? 1 : -1, false);
 }
 
 // On a turning spindle both reverse it; on a standing one they choose how it will start.

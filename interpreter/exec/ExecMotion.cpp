@@ -145,7 +145,6 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     const int motion = words.gCodes[GroupMotion];
     const bool isReference = motion == 280 || motion == 300;
     const bool isWayHome = record.type == MotionCmd::MoveTraverse && isReference;
-    record.cuts = ! isReference && ! IsIn (SubsCls::CalledByMCode, 6) && modalState->wayIn.IsCut();
     const bool homesAll = isWayHome && ! polar && ! HasAxisWords();
     for (int axis = 0; axis < axisCount; ++axis)
     {

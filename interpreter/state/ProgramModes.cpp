@@ -14,6 +14,7 @@ void takeReadingModes (ModalValues& values, const ModalValues& program)
     take (&V::units, &V::plane, &V::distanceMode, &V::arcCentreMode, &V::rotaryDistanceMode, &V::latheMode, &V::cycleReturnMode,
           &V::polarMode, &V::motionMode);
     take (&V::feedMode, &V::feedUnits, &V::feedPerMinute, &V::feedInverseTime, &V::feedPerRevolution);
+    take (&V::spindleMode, &V::spindleSpeed, &V::spindleSurfaceSpeed, &V::spindleSpeedLimit);
 }
 
 void takeCallerModes (ModalValues& values, const ModalValues& caller, const ModalValues& since)

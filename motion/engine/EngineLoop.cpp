@@ -26,14 +26,12 @@ void MotionEngineCls::run()
     Reset();
     connectTime = 0;
     SetPlanner (MotionInterp::StateIdle);
-    const JogSender sender ("program"); // its expressions run here
     while (! threadShouldExit())
         Pass();
 }
 
 void MotionEngineCls::Pass()
 {
-    jog.Beat();
     Poll();
     if (IsNewConnection())
     {
@@ -59,9 +57,12 @@ void MotionEngineCls::Pass()
 void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
+    const bool isHeldUp = WaitsForDialog();
     // Looked at first: an answer that comes now counts in the next pass.
-    const bool hasWaited = std::exchange (dialogWait, dialogs->IsRunWaiting());
-    TakeDialogAnswers (hasWaited);
+    dialogWait = dialogs->IsRunWaiting();
+    TakeDialogAnswers();
+    if (isHeldUp && ! dialogWait && GetRunMode() == ProgramRunning && GetAbortState() == AbortNone)
+        TurnSpindle();
 }
 
 /** True when there is no controller, or another one than before. A run can't go on with it. */
@@ -78,7 +79,7 @@ bool MotionEngineCls::IsNewConnection()
         const bool lost = time == 0 || connectTime != 0;
         work.broken = true;
         Permission::Stop(); // nor does anything that was asked for on the old one
-        jog.Reset (true);
+        jog.End();
         EndRun();
         if (lost)
             ShowError (services.Translate ("Controller disconnected!"));
@@ -117,14 +118,12 @@ void MotionEngineCls::PassJogRunning()
 
 void MotionEngineCls::PassProgramRunning()
 {
-    const Permission::Scope scope (permission); // for the program's own expressions
+    const Permission::Scope scope (GetPermission()); // for the program's own expressions
     if (WaitsForDialog())
     {
         Clock::Sleep (1.0);
         return;
     }
-    if (std::exchange (work.offInDialog, false) && GetAbortState() == AbortNone)
-        TurnSpindle();
     if (HandleWaits())
     {
         Clock::Sleep (1.0);
@@ -159,7 +158,6 @@ void MotionEngineCls::RunPlanner()
 /** True while the machine is in motion and must get its next position without a gap. */
 bool MotionEngineCls::CyclePlanner()
 {
-    jog.Beat();
     const int state = GetPlanner();
     if (work.eventArmed && state != MotionInterp::StateIdle && state != MotionInterp::StateInterpolating)
     {
@@ -198,7 +196,7 @@ bool MotionEngineCls::CyclePlanner()
     if (! planner->IsMoving())
         machine.CtrlFlushMoves(); // the next motion may begin when it likes
     if (jog.IsActive())
-        jog.CheckTimeout();
+        jog.Refresh();
     TrackExecution();
     const bool newDialog = ! dialogWait && dialogs->IsRunWaiting();
     return GetPlanner() == MotionInterp::StateInterpolating && ! threadShouldExit() && ! work.syncWait && work.waitInput == 0 &&
@@ -218,9 +216,8 @@ void MotionEngineCls::TrackExecution()
         foreignIndex = -1;
     else
         index = -1;
-    spindle.isFollowed = planner->IsTapping();
+    spindle.isTapping = planner->IsTapping();
     TrackTurning();
-    TrackPace();
     TrackSpindleFactor (index);
     if (index == executedIndex)
         return;
@@ -455,7 +452,7 @@ bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
     const int mode = GetRunMode();
     const auto isOver = [&]
     {
-        return mode == RunIdle || GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.IsValid() ||
+        return mode == RunIdle || GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.Holds() ||
                machine.GetConnectTime() != connectTime;
     };
     bool isRead = reader.Wait (1.0);
@@ -489,9 +486,8 @@ void MotionEngineCls::WhileWaiting()
         return;
     }
     machine.CtrlPoll();
-    const bool waited = std::exchange (dialogWait, true); // it may have asked the operator
+    dialogWait = true; // it may have asked the operator
     SendImmediateCommands();
-    dialogWait = waited;
 }
 
 int MotionEngineCls::GetHeldCommands()
@@ -544,24 +540,26 @@ void MotionEngineCls::PassIdle()
     Clock::Sleep (1.0);
     if (GetAbortState() != AbortNone)
         SettleIdle();
-    switch (std::exchange (endEvent, AbortNone))
-    {
-        case EStopRequested: services.RunOnEStop(); break;
-        case StopRequested:
-            StartStopScript();
-            services.RunOnStop();
-            break;
-        case endReached:
-        {
-            const Permission::Scope scope (endPermission);
-            services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd);
-            break;
-        }
-        default: break;
-    }
+    if (const int event = std::exchange (endEvent, AbortNone); event != AbortNone)
+        RunEndEvent (event);
     if (runEnded)
         ReportRunEnd();
     jog.Process();
+}
+
+/** What the owner has written for the end of a run belongs to that end, also after a stop. The next stop ends it. */
+void MotionEngineCls::RunEndEvent (int event)
+{
+    const Permission::Scope scope (event == endReached ? GetPermission() : Permission());
+    if (event == endReached)
+        services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd);
+    else if (event == EStopRequested)
+        services.RunOnEStop();
+    else
+    {
+        StartStopScript();
+        services.RunOnStop();
+    }
 }
 
 void MotionEngineCls::ReportRunEnd()
@@ -569,7 +567,7 @@ void MotionEngineCls::ReportRunEnd()
     runEnded = false;
     services.GetProgram().state.UpdateFromMachine();
     {
-        const Permission::Scope scope (endPermission); // a host may start the next program
+        const Permission::Scope scope (GetPermission()); // a host may start the next program
         services.RunEnded (lastLine + 1);
     }
     lastLine = -1;

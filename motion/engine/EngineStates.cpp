@@ -116,8 +116,7 @@ void MotionEngineCls::HandleFinished()
     if (! work.finishing)
     {
         work.finishing = true;
-        endPermission =
-            GetAbortState() == AbortNone ? Permission().Begun() : Permission::None(); // a pause has come too late to hold it
+        jog.End();
         work.drainTime = Clock::Milliseconds();
         work.broken = work.broken || work.interpreterStatus != 0;
         queue.DiscardUnread();
@@ -139,6 +138,22 @@ void MotionEngineCls::HandleFinished()
 
 // ---- Pauses ----
 
+/**
+    Each halted or paused program goes on through here, whoever asked for it: the planner has taken the resume and will move with
+    its next cycle. The engine's lock is free, so that the modal state may be locked.
+*/
+void MotionEngineCls::GoOn()
+{
+    if (GetRunMode() != ProgramRunning)
+        return; // a jog
+    jog.Interrupt();
+    TurnSpindle();
+    if (currentInterp == nullptr)
+        return;
+    currentInterp->RestoreModes();
+    currentInterp->GoOnWithSpindle (spindle.direction != 0 || planner->IsTapping());
+}
+
 /** The controller is behind the planner: only when it is done the axes rest. */
 void MotionEngineCls::RestInPause()
 {
@@ -150,9 +165,6 @@ void MotionEngineCls::RestInPause()
     TrackExecution();
     StopUnseenSpindle();
     SaveState (*machine.GetModalValues()); // a zero must not wait for the end of a program that runs for hours
-    // A resume that was asked for on the way was meant for the pause before this halt.
-    if (GetPlanner() == MotionInterp::StateHalted && GetAbortState() == ResumeRequested && ClearPause())
-        SetPaused();
     if (GetPlanner() == MotionInterp::StateHalted)
         jog.EndInterruption();
     lastRest = Clock::Seconds();

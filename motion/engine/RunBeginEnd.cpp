@@ -27,10 +27,6 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
 {
     if (! AdmitRun (mode, asked))
         return false;
-    admitted = asked.Begun();
-    admitTime = Clock::Seconds();
-    NoteMover (asked);
-    Permission::Act();
     runStartTime = stopwatchStart = 0.0;
     services.RequestRefresh();
     return true;
@@ -77,11 +73,11 @@ void MotionEngineCls::BeginRun()
     currentInterp = isJog ? nullptr : &services.GetProgram().interpreter;
     {
         const Guard guard (engineLock);
-        permission = admitted;
         if (! runItems.empty())
         {
             auto& item = *runItems.back();
             item.spindleBelow = spindle.direction;
+            item.spindleSpeedBelow = spindle.speed;
             item.toolLostBelow = toolLost;
             currentInterp = item.interp.get();
             scan = item.scanSubs;
@@ -98,10 +94,7 @@ void MotionEngineCls::BeginRun()
         motorOutputs = GetMotorOutputs();
     }
 
-    const bool inTime = Clock::Seconds() - admitTime <= Permission::patience; // a silent link may have held it up
-    if (! inTime)
-        ShowError (services.Translate ("Motion engine is not ready!"));
-    bool begun = inTime && machine.IsVersionValid();
+    bool begun = MayBegin() && machine.IsVersionValid();
     if (begun && isJog)
     {
         services.GetProgram().state.UpdateFromMachine();
@@ -110,7 +103,7 @@ void MotionEngineCls::BeginRun()
     }
     else if (begun)
     {
-        const Permission::Scope scope (permission);
+        const Permission::Scope scope (GetPermission());
         machine.SetModalValues (machine.GetModalValues());
         currentInterp->SetConsumers (consumer.get(), nullptr);
         begun = currentInterp->InitInterp (scan, vars) == Interpreter::InterpContinue;
@@ -130,8 +123,8 @@ void MotionEngineCls::BeginRun()
 bool MotionEngineCls::TakeStop()
 {
     const int abort = TakePauseAndStop();
-    if (abort == PauseRequested || abort == Paused) // too late to hold this run, but not what a script would make behind it
-        Permission::StopGoingOn();
+    if (abort == PauseRequested || abort == Paused) // it came too late to hold this run, but nothing may follow
+        Permission::Stop();
     work.estopped = work.estopped || abort >= EStopRequested;
     work.stopped = work.stopped || abort == StopRequested || abort == Stopped;
     return work.estopped || work.stopped;
@@ -152,8 +145,7 @@ void MotionEngineCls::LeaveRun (bool refused)
     }
     if (toolLost && ! services.GetProgram().state.toolUnknown) // else it is told at the end
         ShowError (services.Translate (Interpreter::unmeasuredToolText));
-    if (aborted)
-        jog.Reset (true); // a source that is still held has to be let go first
+    jog.End();
     work.broken = work.broken || aborted || refused || toolLost;
     work.drainTime = Clock::Milliseconds();
     SetRunMode (nested && ! aborted && (refused || ! toolLost) ? NestedFinished : RunEnding);
@@ -216,6 +208,7 @@ void MotionEngineCls::ReturnToPause()
         PutMotorOutputsBack (finished->motorOutputs);
     BeginWork();
     spindle.direction = finished->spindleBelow;
+    spindle.speed = finished->spindleSpeedBelow;
     recordModes = haltedModes.back();
     haltedModes.pop_back();
     machine.SetModalValues (nullptr);

@@ -33,26 +33,6 @@ struct RunWork
     int spindleIndex = -1;
     double spindleSpeed = 0.0;
     double spindleFactor = 1.0; // the operator's, with which it was sent
-    int spindleOff = -1;        // the last on its way when somebody switched the spindle off: it must not switch it on again
-
-    enum SpindleStart
-    {
-        SpindleSettled,
-        SpindleStarting, // by the program, or its resume: nothing has moved since
-        SpindleTakenBack // and somebody has switched it off
-    };
-    SpindleStart spindleStart = SpindleSettled;
-
-    /** Somebody has switched it off in a pause, and nobody on again: it turns for cuts only. */
-    enum SpindleHold
-    {
-        HoldNone,
-        HoldStanding, // since then, or for a contact
-        HoldTurning   // for a cut
-    };
-    SpindleHold spindleHold = HoldNone;
-    bool spindleDue = false;  // it turns again where the axes come to rest
-    bool offInDialog = false; // somebody has switched it off while the run waited for an answer
 
     // When the controller has run empty in mid-motion.
     enum Gap
@@ -81,7 +61,7 @@ struct RunWork
     int waitInput = 0;
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
-    bool waitSpindle = false;         // until it is up to speed
+    bool waitSpindle = false;         // that was switched on again, until it is up to speed
     bool dwelling = false;            // the last that was sent is a dwell
     std::function<void()> afterFiles; // what comes when the program's files are read and written
     bool inLine = false;              // the interpreter reads one

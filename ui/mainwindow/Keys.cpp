@@ -439,8 +439,7 @@ int KeyHandler::PollJogKeys (bool& step)
                 pressed = pressed.Begun();
         }
         const Permission::Scope scope (pressed); // a stop needs a fresh press
-        if (jog.SetJog (values.data(), step, JogDeviceCls::SourceKeys) && step && Settings().jogContinuousStep == 0)
-            Permission::Lapse(); // one press, one step
+        jog.SetJog (values.data(), step, JogDeviceCls::SourceKeys);
     }
 
     previousDirection = direction;

@@ -229,7 +229,7 @@ void Comp_JogButtons::Ask()
     const Permission::Scope scope (pressed); // a stop needs a fresh press
     std::array<double, axisCount> directions{};
     dirMaskToUnitValues (held->dirMask, directions.data());
-    hasBegun = jog().SetJog (directions.data(), held->isStep, JogDeviceCls::SourceButtons);
+    jog().SetJog (directions.data(), held->isStep, JogDeviceCls::SourceButtons);
 }
 
 void Comp_JogButtons::buttonStateChanged (juce::Button* button)

@@ -500,7 +500,6 @@ TEST_F (ControllerKestrovanTest, WhatIsAskedForInAnEmergencyStopNeverBegins)
         services.run.SettleIdle();
 
         const Permission before;
-        services.run.ReleaseEStop();
         ASSERT_TRUE (driver.CmdEStop (false) && driver.Poll (0));
         EXPECT_EQ (services.run.GetAbortState() != RunStateCls::AbortNone, isPressed);
         const Permission after;

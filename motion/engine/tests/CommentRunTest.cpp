@@ -47,29 +47,6 @@ TEST_F (CommentRunTest, AnEStopReleasedWhileADialogIsOpenEndsTheProgram)
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState() == 0; }));
 }
 
-// A hand that hits both keys has not said yes.
-TEST_F (CommentRunTest, NobodyAnswersRightBehindAStopKey)
-{
-    world.Load ("G21 G90 (msg,Hi)\nG1 X8 F6000\nM2\n");
-    for (const double pause : {0.1, 0.7}) // s
-    {
-        world.dialogs.keepOpen = true;
-        const auto before = world.dialogs.GetTexts().size();
-        ASSERT_TRUE (world.Start());
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts().size() > before; }));
-        std::this_thread::sleep_for (std::chrono::milliseconds (50));
-        Permission::StopGoingOn();
-        const double answered = Clock::Seconds() + pause;
-        auto answer = Permission::ForPress (answered, answered);
-        Permission::SetPress (&answer);
-        Permission::SetPress (nullptr);
-        world.dialogs.keepOpen = false;
-        world.dialogs.Close (true);
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle(); }));
-        EXPECT_NEAR (world.X(), pause > 0.5 ? 8.0 : 0.0, 0.011);
-    }
-}
-
 TEST_F (CommentRunTest, CancelEndsTheProgramAndRunsTheStopScript)
 {
     const TempFolder profile;

@@ -1058,7 +1058,7 @@ TEST_F (StopKeys, AStopTakesBackWhatItsRunHasAsked)
     }
 }
 
-TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsForTheNextCut)
+TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsAgainWithTheAnswer)
 {
     constexpr CommandID start = 350, spindle = 396;
     const auto turns = [] { return Globals().machineState->GetSpindleDir() != 0; };
