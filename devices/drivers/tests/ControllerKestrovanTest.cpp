@@ -32,7 +32,7 @@ struct ControllerKestrovanTest : testing::Test
         const int32_t target[9] = {steps};
         if (auto* link = driver.GetDevice())
             link->AnswerTime = 0.0; // else several cycles would go out together on a busy computer
-        while (! driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f))
+        for (; ! driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f); Clock::Sleep (1.0))
             if (services.status.movesLost || services.run.GetAbortState() != RunStateCls::AbortNone || ! driver.Poll (0))
                 return false;
         return true;
