@@ -18,9 +18,7 @@ public:
         JogRequested = 1,
         RunRequested = 2,
         JogRunning = 3,
-        ProgramRunning = 4, // a program or a command
-        RunEnding = 5,      // the planner has finished, the controller drains
-        NestedFinished = 6  // back to the halted program
+        ProgramRunning = 4 // a program or a command
     };
 
     enum AbortState

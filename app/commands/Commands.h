@@ -382,12 +382,13 @@ private:
     std::atomic<double> estopTime{-1e9}; // ms; when somebody pressed it last, or it came into force
     std::atomic<double> pausePress{-1e9}; // s; when somebody pressed Pause last
     bool updatingFirmware = false;       // the program must not end now
-    std::mutex leverLock;
-    std::map<std::string, Permission> levers; // that were pulled, by who tells of them; each holds as long as its own pause
+    std::mutex pauseLock;
+    std::string pausedBy; // the text that is evaluated again and again and has made the pause; empty: somebody else
 
     class RefreshTimerCls;
 
     bool ChangePause (bool pause);
+    bool MayEndPause();
     void CancelRefresh();
     void ConnectPrimaryController();
     void FirmwareUpdateDone (bool success, const juce::String& text);

@@ -139,31 +139,30 @@ bool CommandsCls::ChangePause (bool pause)
 {
     auto& engine = *Globals().motionEngine;
     const bool running = ! engine.IsRunIdle();
-    return (pause ? engine.RequestPause() : engine.RequestResume()) && running;
+    const bool done = (pause ? engine.RequestPause() : engine.RequestResume()) && running;
+    const auto* text = JogText::Current();
+    const std::lock_guard<std::mutex> guard (pauseLock);
+    if (pause && (done || text == nullptr))
+        pausedBy = text != nullptr ? text->GetName() : std::string();
+    return done;
 }
 
-// A lever, of which a text tells that runs again and again, goes on only from the pause that it has made itself: neither from a
-// halt nor from somebody else's pause, in which it was pulled as well.
+// A text that is evaluated again and again tells of a lever, perhaps. It goes on only from the pause that it has made itself:
+// neither from a halt nor from somebody else's pause.
+bool CommandsCls::MayEndPause()
+{
+    const auto* text = JogText::Current();
+    if (text == nullptr)
+        return true;
+    const std::lock_guard<std::mutex> guard (pauseLock);
+    if (! Globals().machineState->IsPause())
+        pausedBy.clear();
+    return pausedBy == text->GetName() && Globals().motionEngine->GetPlannerState() != MotionInterp::StateHalted;
+}
+
 bool CommandsCls::machine_SetPause (bool pause)
 {
-    const auto* sender = JogSender::Current();
-    if (sender == nullptr || sender->kind == JogSender::Asks)
-        return ChangePause (pause);
-
-    const std::lock_guard<std::mutex> guard (leverLock);
-    const auto lever = levers.find (sender->name);
-    const bool isOwn = lever != levers.end() && lever->second.MayMove();
-    if (pause)
-    {
-        const bool paused = ChangePause (true);
-        levers.insert_or_assign (sender->name, paused || isOwn ? Permission() : Permission::None());
-        return paused;
-    }
-    const bool wasPulled = lever != levers.end();
-    if (wasPulled)
-        levers.erase (lever);
-    const bool isHalted = Globals().motionEngine->GetPlannerState() == MotionInterp::StateHalted;
-    return (! wasPulled || (isOwn && ! isHalted)) && ChangePause (false);
+    return (pause || MayEndPause()) && ChangePause (pause);
 }
 
 bool CommandsCls::machine_Pause (CommandArgsStruct* args)

@@ -90,9 +90,6 @@ void StateManagerCls::LoadEventExpressions()
 
 void StateManagerCls::timerCallback()
 {
-    const double now = Clock::Seconds(), before = std::exchange (lastTick, now);
-    if (now - before > JogDeviceCls::longestHoldUp + 0.001 * getTimerInterval())
-        Globals().jogDevice->ForgetSilence (before); // expressions ask for sticks with each tick
     Globals().machineState->UpdatePositions();
     HandleInputs();
     if (++ticksSinceDevices > 10)

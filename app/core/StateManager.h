@@ -75,7 +75,6 @@ private:
 
     std::vector<UIState*> states; // message thread
     int ticksSinceDevices = 0;    // since the MIDI devices were looked for
-    double lastTick = 0.0;        // s
     std::mutex inputLock;         // guards the commands of the words
     InputWord inputs[inputWords];
     std::array<uint32_t, inputWords> lastPins{};

@@ -381,11 +381,8 @@ bool TextWord::AlsoStops (const juce::String& request)
     const auto* word = Find (request);
     if (word == nullptr || word->onlyStops != isStopText || ! OperationFrame::isUp())
         return false;
-    Kestrovan::ExpressionUtils::ParsedText text (argumentOf (request).toStdString());
-    Kestrovan::ExpressionUtils::Look look;
-    double result = 0.0;
-    Globals().evaluator->Foresee (text, look, result);
-    return look.stops;
+    return Kestrovan::ExpressionUtils::ParsedText (argumentOf (request).toStdString())
+        .MayStop (*Globals().evaluator->GetServices());
 }
 
 TextReply runTextCommand (const juce::String& request)

@@ -16,9 +16,9 @@ static constexpr double delayRest = 501.0;        // ms of a dwell that are left
 /*
     One pass polls the controller and then does a little of what the run mode asks for. Nothing in it blocks for long.
 
-        0 idle ── 1 jog requested ── 3 jog running ──────────── 0
-               └─ 2 run requested ── 4 running ── 5 ending ──── 0
-                        └ 1, 2 from 4, halted at a pause ── 6 ── 4
+        0 idle ── 1 jog requested ── 3 jog running ── 0
+               └─ 2 run requested ── 4 running ────── 0
+                        └ 1, 2 from 4, halted at a pause ── 4
 */
 void MotionEngineCls::run()
 {
@@ -48,8 +48,6 @@ void MotionEngineCls::Pass()
         case RunRequested: BeginRun(); break;
         case JogRunning: PassJogRunning(); break;
         case ProgramRunning: PassProgramRunning(); break;
-        case RunEnding:
-        case NestedFinished: PassEnding(); break;
         default: PassIdle(); break;
     }
 }
@@ -77,7 +75,7 @@ bool MotionEngineCls::IsNewConnection()
     if (! IsRunIdle())
     {
         const bool lost = time == 0 || connectTime != 0;
-        work.broken = true;
+        work.EndBy (RunWork::Failed);
         Permission::Stop(); // nor does anything that was asked for on the old one
         jog.End();
         EndRun();
@@ -206,8 +204,7 @@ bool MotionEngineCls::CyclePlanner()
 /** What the controller has passed is released, and the operator sees how far the move in work goes. */
 void MotionEngineCls::TrackExecution()
 {
-    const bool program = GetRunMode() == ProgramRunning || GetRunMode() == RunEnding;
-    if (program && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
+    if (GetRunMode() == ProgramRunning && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
         lastLine = machine.GetLastLine();
 
     // What it did for another program, or on another connection, is none of these records.
@@ -409,7 +406,7 @@ void MotionEngineCls::Replan()
 void MotionEngineCls::StepInterpreter()
 {
     if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan() ||
-        work.restart || work.interpreterStatus != 0)
+        work.restart || work.end != RunWork::Goes)
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;
@@ -508,7 +505,7 @@ void MotionEngineCls::ComeToRest()
 /** The moves in front of the faulty line are still executed, to a stop. */
 void MotionEngineCls::EndByInterpreter (int status)
 {
-    work.interpreterStatus = status;
+    work.EndBy (RunWork::Failed);
     if (GetPlanner() == MotionInterp::StateIdle && queue.GetUnreadCount() == 0)
     {
         if (! StopBeforeMotion())
@@ -540,25 +537,25 @@ void MotionEngineCls::PassIdle()
     Clock::Sleep (1.0);
     if (GetAbortState() != AbortNone)
         SettleIdle();
-    if (const int event = std::exchange (endEvent, AbortNone); event != AbortNone)
-        RunEndEvent (event);
+    RunEndEvent (std::exchange (endEvent, RunWork::Goes));
     if (runEnded)
         ReportRunEnd();
     jog.Process();
 }
 
 /** What the owner has written for the end of a run belongs to that end, also after a stop. The next stop ends it. */
-void MotionEngineCls::RunEndEvent (int event)
+void MotionEngineCls::RunEndEvent (int end)
 {
-    const Permission::Scope scope (event == endReached ? GetPermission() : Permission());
-    if (event == endReached)
-        services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd);
-    else if (event == EStopRequested)
-        services.RunOnEStop();
-    else
+    const Permission::Scope scope (end == RunWork::Reached ? GetPermission() : Permission());
+    switch (end)
     {
-        StartStopScript();
-        services.RunOnStop();
+        case RunWork::Reached: services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd); break;
+        case RunWork::Stopped:
+            StartStopScript();
+            services.RunOnStop();
+            break;
+        case RunWork::EStopped: services.RunOnEStop(); break;
+        default: break;
     }
 }
 

@@ -19,7 +19,7 @@ bool MotionEngineCls::IsReady() const
     if (! machine.IsBufferEmpty() || ! machine.IsVersionValid() || machine.GetConnectTime() != connectTime)
         return false;
     if (runMode == RunIdle)
-        return endEvent == AbortNone; // else what the last run leaves to do comes first
+        return endEvent == RunWork::Goes; // else what the last run leaves to do comes first
     return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause && CanResume();
 }
 

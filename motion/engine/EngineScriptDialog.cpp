@@ -46,7 +46,7 @@ void MotionEngineCls::TakeDialogAnswers()
         TakeScriptAnswer (*answers.script);
     if (answers.cancelled)
     {
-        work.stopped = GetRunItemCount() == 0;
+        work.EndBy (GetRunItemCount() == 0 ? RunWork::Stopped : RunWork::Failed);
         ReportEnd (nullptr);
     }
 }

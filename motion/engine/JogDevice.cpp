@@ -229,7 +229,7 @@ void JogDeviceCls::EndJogOf (std::thread::id thread)
         Tell (others, {}, false);
 }
 
-void JogDeviceCls::TellText (const std::string& name, const Wish& wish, bool mayBegin)
+void JogDeviceCls::TellText (const std::string& name, const Wish& wish, bool isRefused)
 {
     constexpr double tremble = 0.3; // s: so long a stick that is held may read as released
     const Guard guard (lock);
@@ -239,7 +239,9 @@ void JogDeviceCls::TellText (const std::string& name, const Wish& wish, bool may
         text->second.source = SourceExpression;
         text->second.handle = DeadMansHandle (DeadMansHandle::longestSilence, tremble);
     }
-    Tell (text->second, wish, isAnySet (wish.velocity), mayBegin);
+    Tell (text->second, wish, isAnySet (wish.velocity));
+    if (isRefused)
+        Spend (text->second);
 }
 
 void JogDeviceCls::ReadController()
@@ -441,15 +443,15 @@ void JogDeviceCls::GetVelocities (double* out, bool* blocked)
 
 static thread_local JogText* textOfThread = nullptr;
 
-JogText::JogText (JogDeviceCls& device, std::string textName, bool mayBeginNow)
-    : jog (device), name (std::move (textName)), mayBegin (mayBeginNow), previous (std::exchange (textOfThread, this))
+JogText::JogText (JogDeviceCls& device, std::string textName)
+    : jog (device), name (std::move (textName)), previous (std::exchange (textOfThread, this))
 {
 }
 
 JogText::~JogText()
 {
     textOfThread = previous;
-    jog.TellText (name, wish, mayBegin);
+    jog.TellText (name, wish, isRefused);
 }
 
 JogText* JogText::Current()
@@ -465,7 +467,6 @@ bool JogText::IsHeld() const
 /** A text may have a statement for each axis. */
 void JogText::Add (const JogDeviceCls::Wish& next)
 {
-    ++count;
     auto sum = wish.velocity;
     for (size_t i = 0; i < sum.size(); ++i)
         sum[i] = next.velocity[i] != 0.0 ? next.velocity[i] : sum[i];

@@ -82,13 +82,7 @@ public:
         step = false;
         return IsJogging();
     }
-    void KeepExpressionJog (const std::string&) {}
-    bool EndReport (const std::string&, double, bool = false) { return false; }
-    void EndStep (const std::string&) {}
-    void EndExpressionJog (const std::string&) {}
-    void RefuseExpressionJog (const std::string&) {}
     void EndRequests (const std::string& = {}) {}
-    void ForgetSilence (double) {}
     static constexpr double longestHoldUp = DeadMansHandle::longestSilence;
 
     // ---- For the engine and the planner, on the engine's thread ----
@@ -150,7 +144,7 @@ private:
 
     void Tell (Request& request, const Wish& wish, bool isHeld, bool mayBegin = true);
     void TellOthers (int source, const Wish& wish);
-    void TellText (const std::string& name, const Wish& wish, bool mayBegin);
+    void TellText (const std::string& name, const Wish& wish, bool isRefused);
     void ReadController();
     template <typename Function>
     void ForEach (Function function);
@@ -218,16 +212,16 @@ public:
 class JogText
 {
 public:
-    /** mayBegin: false while nobody knows whether the text's jog was asked for just now. */
-    JogText (JogDeviceCls& jog, std::string name, bool mayBegin = true);
+    JogText (JogDeviceCls& jog, std::string name);
     ~JogText();
     JogText (const JogText&) = delete;
     JogText& operator= (const JogText&) = delete;
 
-    /** How many jogs have been asked for, zeros too. */
-    int GetCount() const { return count; }
+    const std::string& GetName() const { return name; }
     /** It holds an axis. */
     bool IsHeld() const;
+    /** Whatever the text asks for now has to be let go first, also when the axes move by it already. */
+    void Refuse() { isRefused = true; }
 
     static JogText* Current();
 
@@ -237,8 +231,7 @@ private:
 
     JogDeviceCls& jog;
     const std::string name;
-    const bool mayBegin;
     JogText* const previous;
     JogDeviceCls::Wish wish;
-    int count = 0;
+    bool isRefused = false;
 };

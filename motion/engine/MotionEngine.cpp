@@ -69,7 +69,7 @@ void MotionEngineCls::SetRunMode (int mode)
     runMode = mode;
     if (mode == ProgramRunning)
         ran = true;
-    else if (mode == RunIdle && std::exchange (ran, false))
+    else if (mode == RunIdle && std::exchange (ran, false) && ! GetPermission().Holds())
         lastRest = Clock::Seconds();
 }
 

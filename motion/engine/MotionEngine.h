@@ -87,14 +87,14 @@ public:
     bool LeavesSpindle() const { return IsRunIdle() || (! spindle.isTapping && (CanResume() || spindle.direction == 0)); }
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
-    /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
+    /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
     bool IsResting() const { return CanResume(); } // going, like the next one
     int GetLastClient() const { return Permission::noClient; }
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
-    bool HasEndEvent() const { return endEvent != AbortNone; }
+    bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
     /** The last program line that the controller reported in this run, -1 none. */
@@ -157,14 +157,12 @@ private:
     void BeginRun();
     void BeginWork();
     void PushBegin (int flags);
-    void LeaveRun (bool refused);
-    bool TakeStop();
+    void LeaveRun();
     double GetStillness();
     bool IsDraining();
-    void PassEnding();
     void ReturnToPause();
     void EndRun();
-    bool FinishInterpreters();
+    void FinishInterpreters();
     void SettleBrokenRun();
     void RestoreModes (const std::vector<RecordModes>& runs);
     MotorOutputs GetMotorOutputs() const;
@@ -207,7 +205,7 @@ private:
     void EndByInterpreter (int status);
     void FeedQueue();
     void StartStopScript();
-    void RunEndEvent (int event);
+    void RunEndEvent (int end);
     void ReportRunEnd();
 
     // Planner states (EngineStates.cpp)
@@ -345,8 +343,7 @@ private:
     RunWork work;                      // of the run in work
     MotorOutputs motorOutputs{};       // as it found them
     bool toldUnknownTool = false;
-    static constexpr int endReached = -1;
-    Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
+    Live<int> endEvent;  // how the last program has ended, until its events have been run
     Live<bool> runEnded; // and until it has been reported
 
     std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost

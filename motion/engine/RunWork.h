@@ -2,6 +2,7 @@
 
 #include "core/Live.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -46,13 +47,17 @@ struct RunWork
     std::array<int32_t, 9> gapSteps{}; // where it was planned to be then
     bool tellGap = false;
 
-    // How it ends.
-    bool broken = false;       // it did not reach its end
-    bool stopped = false;      // by the operator
-    bool estopped = false;     // by an emergency stop
-    bool abortAtOnce = false;  // nothing may be executed any more
-    bool finishing = false;    // the planner has finished, the controller not yet
-    int interpreterStatus = 0; // with which the interpreter gave up; its queued moves still run
+    /** How the run ends; it only ever rises. */
+    enum End
+    {
+        Goes,
+        Reached, // its end
+        Failed,
+        Stopped, // by the operator
+        EStopped
+    };
+    End end = Goes;
+    void EndBy (End reason) { end = std::max (end, reason); }
     std::string dispatchError; // why a command could not be sent, when the connection stands
     double drainTime = 0.0;    // last sign of life from the controller's buffer
     double drainMark = std::numeric_limits<double>::quiet_NaN();

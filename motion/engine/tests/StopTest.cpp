@@ -1,4 +1,5 @@
 #include "motion/engine/tests/EngineFixture.h"
+#include "motion/planner/MotionInterp.h"
 #include "testsupport/TempFolder.h"
 
 // A stop, a pause or an emergency stop that comes at any time holds: nothing moves that was asked for before it.
@@ -445,13 +446,14 @@ TEST_F (StopTest, EndsADwell)
 TEST_F (StopTest, LeavesNothingBehindWhenItComesAtTheEnd)
 {
     for (const Press press : {Stop, Pause, EStop})
-        for (const int mode : {RunStateCls::RunEnding, RunStateCls::RunIdle})
+        for (const bool isIdle : {false, true}) // else its last moves are in the controller
             for (int i = 0; i < 5; ++i)
             {
-                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (mode));
+                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (isIdle));
                 ASSERT_TRUE (world.Start());
                 const double end = Clock::Seconds() + 20.0;
-                while (world.engine.GetRunMode() != mode && ! world.engine.IsRunIdle() && Clock::Seconds() < end)
+                const auto isEnding = [&] { return ! isIdle && world.engine.GetPlannerState() == MotionInterp::StateFinished; };
+                while (! isEnding() && ! world.engine.IsRunIdle() && Clock::Seconds() < end)
                     std::this_thread::yield();
                 Do (press);
                 ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
