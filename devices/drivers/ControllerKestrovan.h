@@ -82,7 +82,7 @@ private:
     bool Send (bool isImmediate, Request request, double time = 0.0);
     template <typename Condition, typename Request>
     bool SendWhile (Condition isWanted, bool isImmediate, Request request, double time = 0.0);
-    bool FinishSent (int result, bool isImmediate, double time);
+    bool FinishSent (int result, bool isImmediate, double start, double time);
     template <typename Request>
     bool Switch (bool on, bool isImmediate, Request request);
     using ConfigWrites = std::initializer_list<int (*) (CtrlContext&, const SettingsStruct&)>;
@@ -112,6 +112,7 @@ private:
         uint8_t flags;
         float velocity, acceleration;
     };
+    bool HoldsEnough (uint8_t flags) const;
     int GetLeastCycles() const;
     bool SendWaiting();
     bool MakeMove (Cycle cycle);

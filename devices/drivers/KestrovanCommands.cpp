@@ -52,6 +52,7 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
 template <typename Request>
 bool ControllerKestrovan::Send (bool isImmediate, Request request, double time)
 {
+    const double start = Clock::MillisecondsWithSleep();
     int result = CtrlGivenUp;
     while (result == CtrlGivenUp && ! services.IsCloseWanted() && WaitForSlot (isImmediate))
     {
@@ -59,7 +60,7 @@ bool ControllerKestrovan::Send (bool isImmediate, Request request, double time)
         if (result == CtrlGivenUp)
             SendPostedEStop();
     }
-    return result != CtrlGivenUp && FinishSent (result, isImmediate, time);
+    return result != CtrlGivenUp && FinishSent (result, isImmediate, start, time);
 }
 
 /** For what moves or switches on: only as long as it is wanted. After a stop nobody would switch it off again. */
@@ -68,10 +69,11 @@ bool ControllerKestrovan::SendWhile (Condition isWanted, bool isImmediate, Reque
 {
     if (! WaitForSlot (isImmediate))
         return false;
+    const double start = Clock::MillisecondsWithSleep();
     link->MaySend = isWanted;
     const int result = request (*link);
     link->MaySend = nullptr;
-    return FinishSent (result, isImmediate, time);
+    return FinishSent (result, isImmediate, start, time);
 }
 
 template <typename Request>
@@ -81,10 +83,12 @@ bool ControllerKestrovan::Switch (bool on, bool isImmediate, Request request)
     return on ? SendWhile ([&] { return permission.Holds(); }, isImmediate, request) : Send (isImmediate, request);
 }
 
-bool ControllerKestrovan::FinishSent (int result, bool isImmediate, double time)
+bool ControllerKestrovan::FinishSent (int result, bool isImmediate, double start, double time)
 {
     if (result >= 0 && ! isImmediate)
         heldTimes.push_back (time);
+    if (result >= 0 && time > 0.0)
+        movesEnd = std::max (movesEnd, start) + time;
     return Finish (result);
 }
 
@@ -95,7 +99,8 @@ bool ControllerKestrovan::CmdAbort()
 
 // ---- Moves ----
 
-static constexpr uint8_t followsSpindle = 0x80, jog = 0x20, lastOfBlocks = 31; // flags of moves
+static constexpr uint8_t followsSpindle = 0x80, jog = 0x20, contact = 0x40, kindOfContact = 0x1F,
+                         lastOfBlocks = 31; // flags of moves
 static constexpr double ticksPerMs = 204000.0;
 static constexpr int mostPackedSteps = 32000;
 static constexpr double longestOfFast = 10.0, longestOfSlow = 250.0; // ms that axes may rest between two moves
@@ -124,11 +129,7 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
                                    float velocity, float acceleration)
 {
     constexpr uint32_t longestCycle = 102000000;
-    constexpr double usualStore = 650.0; // ms: so much follows a stop
-    const auto& settings = services.GetSettings();
-    const double longestStore =
-        (flags & followsSpindle) != 0 ? 1000.0 * settings.cycleTime * settings.deviceBufferSync : usualStore;
-    if (link == nullptr || services.GetStatus().movesLost || movesEnd - Clock::MillisecondsWithSleep() > longestStore)
+    if (link == nullptr || services.GetStatus().movesLost || HoldsEnough (flags))
         return false;
     if (link->Config.Clock < 1 || link->Config.Clock > longestCycle)
     {
@@ -150,11 +151,21 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
     return true;
 }
 
+/** So much motion follows a stop. Where answers are slow, commands last longer, and the device would hold more than usual. */
+bool ControllerKestrovan::HoldsEnough (uint8_t flags) const
+{
+    const auto& settings = services.GetSettings();
+    const int most = settings.deviceBuffer * (flags <= lastOfBlocks ? settings.deviceMaxPacket : 1);
+    const int cycles = flags == followsSpindle ? settings.deviceBufferSync : most;
+    return movesEnd - Clock::MillisecondsWithSleep() > 1000.0 * settings.cycleTime * cycles;
+}
+
 /** So many cycles have to go out with each request: else the axes would wait for the answers. */
 int ControllerKestrovan::GetLeastCycles() const
 {
-    constexpr double reserve = 1.3, most = 20.0;
-    return int (std::ceil (std::min (most, reserve * link->AnswerTime * ticksPerMs / link->Config.Clock)));
+    constexpr double reserve = 1.3;
+    constexpr int most = 20;
+    return std::clamp ((int) std::ceil (reserve * link->AnswerTime * ticksPerMs / link->Config.Clock), 1, most);
 }
 
 bool ControllerKestrovan::SendWaiting()
@@ -169,7 +180,13 @@ bool ControllerKestrovan::SendWaiting()
 bool ControllerKestrovan::MakeMove (const Cycle cycle)
 {
     const auto& settings = services.GetSettings();
-    const int cycles = 1 + std::exchange (waitingCycles, 0) + markedCycles;
+    // On the way to a contact each cycle goes alone, so that the axes stop at once. Rather than in jerks they move more slowly,
+    // and the device waits for a moment first, in which some cycles gather.
+    constexpr double moment = 0.05; // s
+    const bool seeksContact = (cycle.flags & ~kindOfContact) == contact;
+    if (seeksContact && hasRested && ! CmdDelay (cycle.source, cycle.line, moment))
+        return false;
+    const int cycles = seeksContact ? GetLeastCycles() : 1 + std::exchange (waitingCycles, 0) + markedCycles;
     waiting.reset();
     CtrlMove move;
     int64_t most = 0;
@@ -246,7 +263,6 @@ bool ControllerKestrovan::SendInTime (double time, bool isFast, double longestRe
         status.movesLost = Clock::MillisecondsWithSleep() > end + longestRest;
         return ! status.movesLost;
     };
-    movesEnd = std::max (movesEnd, start) + time;
     return SendWhile (isInTime, false, request, time);
 }
 

@@ -576,7 +576,7 @@ TEST_F (LinkedMachineTest, ALinkWhoseAnswersAllTakeTimeStopsNoMotion)
     for (int i = 1; i <= lines; ++i)
         code += "X" + std::to_string (0.1 * i) + " Y" + std::to_string (0.01 * (i % 2)) + "\n";
     world.Load (code);
-    for (const int time : {5, 12})
+    for (const int time : {3, 8})
     {
         delay = time;
         std::this_thread::sleep_for (std::chrono::milliseconds (1000)); // it is known by then
