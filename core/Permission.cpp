@@ -1,7 +1,5 @@
 #include "core/Permission.h"
 
-#include "core/Clock.h"
-
 #include <utility>
 
 static std::atomic<int> stopCount{0};
@@ -40,18 +38,4 @@ Permission::Scope::Scope() : Scope (std::shared_ptr<Permission>()) {}
 Permission::Scope::~Scope()
 {
     ofThread = std::move (previous);
-}
-
-// ---- Going ----
-
-Permission Permission::None()
-{
-    Permission none;
-    none.stops = none.stops - 1;
-    return none;
-}
-
-double Permission::GetMoment() const
-{
-    return Clock::Seconds();
 }

@@ -2,7 +2,6 @@
 
 #include "core/Live.h"
 
-#include <limits>
 #include <memory>
 
 /**
@@ -44,43 +43,6 @@ public:
 
     /** This thread's, for another one that works for it. */
     static std::shared_ptr<Permission> Share();
-
-    // ---- Going: these only keep their last callers running ----
-    static Permission None();
-    static Permission For (double, double = 0.0) { return {}; }
-    static Permission ForPress (double, double, double = 0.0) { return {}; }
-    Permission Begun() const { return *this; }
-    void Arrive (double = 0.0) {}
-    void SetClient (int) {}
-    int GetClient() const { return noClient; }
-    static constexpr int noClient = -1;
-    double GetMoment() const;
-    static void SetPress (Permission*) {}
-    bool IsValid() const { return Holds(); }
-    bool IsStopped() const { return ! Holds(); }
-    bool MayMove() const { return Holds(); }
-    bool MayJog() const { return Holds(); }
-    bool MayToggleOn() const { return Holds(); }
-    static constexpr double patience = 10.0;
-    static constexpr double reaction = 0.5;
-    double GetPress() const { return std::numeric_limits<double>::infinity(); }
-    static void StopGoingOn() {}
-    static int CountWaiting() { return 0; }
-    static void TakeBack (const Permission&) {}
-    Permission ForLater (double) const { return *this; }
-    static Permission OfPart() { return Current(); }
-    static Permission OfPart (const std::shared_ptr<Permission>& script) { return *script; }
-    static void SetScript (const std::shared_ptr<Permission>&) {}
-    static void Act() {}
-    static void Lapse() {}
-    static void Leave (Permission&) {}
-    static void Renew (const Permission&) {}
-    bool HasActed() const { return false; }
-    struct Question
-    {
-        Question() {}
-        ~Question() {}
-    };
 
 private:
     Live<int> stops;

@@ -119,12 +119,6 @@ ParsedText::ParsedText (const std::string& text)
     calls = std::move (state.calls);
 }
 
-bool ParsedText::MayStop (ExprServices& services) const
-{
-    return std::any_of (calls.begin(), calls.end(),
-                        [&] (const TermRef& call) { return static_cast<FunctionTerm&> (*call).MayStop (services); });
-}
-
 bool ParsedText::CallsJog() const
 {
     return std::any_of (calls.begin(), calls.end(), [] (const TermRef& call) { return compareNoCase (call->GetName(), "jog") == 0; });

@@ -47,8 +47,6 @@ public:
     bool MayWait() const { return waits; }
     /** It may set the machine in motion. */
     bool MayMove() const { return moves; }
-    /** It may stop the machine, or end a jog. The services know the commands. */
-    bool MayStop (ExprServices& services) const;
     bool CallsJog() const;
 
 private:

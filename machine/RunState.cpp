@@ -138,10 +138,7 @@ bool RunStateCls::RequestEStop()
         {
             estopReleased = false;
             if (s < EStopRequested) // a controller reports one that is in force again and again
-            {
                 Permission::Stop();
-                estopBegin = Clock::Milliseconds();
-            }
             return s <= EStopRequested ? EStopRequested : refused;
         });
 }

@@ -44,8 +44,6 @@ public:
     int GetRunMode() const { return runMode; }
     bool IsRunIdle() const { return runMode == RunIdle; }
     int GetAbortState() const { return abortState; }
-    /** In ms of the clock, when the last emergency stop came into force, wherever it was pressed. */
-    double GetEStopBegin() const { return estopBegin; }
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
     int GetRunItemCount() const { return runItemCount; }
 
@@ -100,5 +98,4 @@ private:
     Permission permission;
     double requestTime = 0.0; // s
     bool estopReleased = false;
-    std::atomic<double> estopBegin{-1e9};
 };

@@ -34,11 +34,6 @@ void setPin (Interpreter::ModalStateCls& state, int pin, bool on)
     state.outputs = on ? state.outputs | bit : state.outputs & ~bit;
 }
 
-bool mayToggle (bool isOn)
-{
-    return isOn || Permission::Current().MayToggleOn();
-}
-
 bool numberOf (const CommandArgsStruct* args, double& value)
 {
     if (args == nullptr || args->kind != CommandArgsStruct::Value || ! std::isfinite (args->value))
@@ -112,13 +107,11 @@ bool CommandsCls::SwitchCoolant (CommandID id, bool on)
 
 bool CommandsCls::machine_Mist()
 {
-    const bool isOn = machine().IsMistOn();
-    return mayToggle (isOn) && SwitchCoolant (mist, ! isOn);
+    return SwitchCoolant (mist, ! machine().IsMistOn());
 }
 bool CommandsCls::machine_Flood()
 {
-    const bool isOn = machine().IsFloodOn();
-    return mayToggle (isOn) && SwitchCoolant (flood, ! isOn);
+    return SwitchCoolant (flood, ! machine().IsFloodOn());
 }
 
 // direction: 1 clockwise, -1 counter-clockwise, 0 off.
@@ -185,8 +178,6 @@ bool CommandsCls::machine_Spindle()
     const bool turning = machine().GetSpindleDir() != 0;
     if (IsEditGesture() || ! AreEnabled ({spindle}) || (! turning && ! AreEnabled ({spindleCW, spindleCCW})))
         return false;
-    if (! mayToggle (turning))
-        return false;
     return SwitchSpindle (turning ? 0 : GetCommand (spindleCW)->checked ? 1 : -1, false);
 }
 
@@ -205,7 +196,7 @@ bool CommandsCls::ChooseSpindleDirection (int direction)
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     if (machine().GetSpindleDir() != 0)
-        return mayToggle (false) && SwitchSpindle (GetCommand (spindleCW)->checked ? -1 : 1, true);
+        return SwitchSpindle (GetCommand (spindleCW)->checked ? -1 : 1, true);
 
     const bool direct = Settings().uiSpindleCmd == 0;
     if (direction > 0 && direct && ! IsControllerReady())
@@ -282,7 +273,7 @@ bool CommandsCls::machine_OutputOff (CommandArgsStruct* args)
 bool CommandsCls::machine_OutputToggleN (int output)
 {
     const bool isOn = output >= 0 && output < maxOutputs && (machine().GetOutputs() >> output & 1) != 0;
-    return mayToggle (isOn) && machine_SetOutput (output, ! isOn);
+    return machine_SetOutput (output, ! isOn);
 }
 
 bool CommandsCls::machine_OutputPWM (CommandArgsStruct* args)

@@ -214,6 +214,7 @@ void MotionEngineCls::TrackExecution()
     else
         index = -1;
     spindle.isTapping = planner->IsTapping();
+    spindle.isThreading = planner->IsThreading();
     TrackTurning();
     TrackSpindleFactor (index);
     if (index == executedIndex)

@@ -74,17 +74,6 @@ public:
     int GetMode();
     bool IsJogging();
 
-    // ---- Going: these only keep their last callers running ----
-    void Reset (bool) {}
-    void Touch (bool = true) {}
-    bool IsJoggingKeys (bool& step)
-    {
-        step = false;
-        return IsJogging();
-    }
-    void EndRequests (const std::string& = {}) {}
-    static constexpr double longestHoldUp = DeadMansHandle::longestSilence;
-
     // ---- For the engine and the planner, on the engine's thread ----
 
     /** Starts a jog that a source asks for; true when one started. */
@@ -185,24 +174,6 @@ private:
     double lastLook = std::numeric_limits<double>::infinity(); // s, when it has last looked at the sources
     double plannerSpeed = 0.0;
     double plannerRound = 0.0;
-};
-
-/** Going, like those above. */
-class JogSender
-{
-public:
-    enum Kind
-    {
-        Asks,
-        TellsPlace,
-        TellsChanges,
-        EndsAll
-    };
-    explicit JogSender (std::string senderName, Kind newKind = Asks, bool = false) : name (std::move (senderName)), kind (newKind) {}
-    ~JogSender() {}
-    static const JogSender* Current() { return nullptr; }
-    const std::string name;
-    const Kind kind;
 };
 
 /**

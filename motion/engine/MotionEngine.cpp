@@ -80,6 +80,9 @@ void MotionEngineCls::AbortStateChanged()
         spindleStood = false;
     else if (state == PauseRequested || state == StopRequested)
         spindleStood = spindleStood || machine.GetSpindleDir() == 0;
+    const bool endsPass = state == PauseRequested && spindle.isThreading;
+    if (saysPausing.exchange (endsPass) != endsPass)
+        services.SetStatusText (endsPass ? services.Translate ("Pausing after this pass") : juce::String());
     services.RequestRefresh();
 }
 

@@ -89,8 +89,6 @@ public:
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
     /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
-    bool IsResting() const { return CanResume(); } // going, like the next one
-    int GetLastClient() const { return Permission::noClient; }
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
@@ -325,6 +323,7 @@ private:
         int lastDirection = 1;
         double speed = 0.0;     // set last, by anybody
         Live<bool> isTapping;
+        Live<bool> isThreading;
         Live<double> offTime = -1e9; // ms, when a command that was on its way had started it and it was stopped again
         int told = 0;                // the direction
         double startTime = 0.0;      // ms, since then
@@ -335,6 +334,7 @@ private:
     };
     Spindle spindle;
     std::atomic<bool> spindleStood{false}; // as somebody asked for the pause or stop, or since then
+    std::atomic<bool> saysPausing{false};  // the status line, while a thread holds up the pause
 
     RecordModes recordModes;              // of the run in work
     ModalValues savedTool;

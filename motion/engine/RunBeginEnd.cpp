@@ -216,7 +216,10 @@ void MotionEngineCls::EndRun()
     ShowGCodeError();
     TellUnknownTool();
     TellUnwrittenFiles();
-    const auto end = GetRunItemCount() == 0 ? work.end : RunWork::Goes; // the end of a command brings nothing about
+    auto end = GetRunItemCount() == 0 ? work.end : RunWork::Goes; // the end of a command brings nothing about
+    // Where a limit or an error ends a program in its course, a beam must not burn on.
+    if (end == RunWork::Failed && lastLine >= 0 && machine.GetConnectTime() == connectTime)
+        end = RunWork::Stopped;
     if (auto* windows = services.GetDialogs(); windows != nullptr && work.end >= RunWork::Stopped)
         windows->CloseMessage(); // nobody waits for the answer any more
     BeginWork();

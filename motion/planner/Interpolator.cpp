@@ -95,7 +95,7 @@ void Interpolator_v1::Init()
     jogEnd = PlanGathering;
     syncPhase = syncPhaseSaved = SyncForward;
     syncTravel = turnsBehind = 0.0;
-    isInThread = threadLost = false;
+    isInThread = isLeavingThread = threadLost = false;
     spindleDir = 1;
     awaitedSpindleDir = 0;
     spindleStopped = false;

@@ -36,6 +36,8 @@ public:
     bool IsMoving() const;
     /** A tap is in work, at any speed of its spindle. */
     bool IsTapping() const { return planMode == PlanSynchronised; }
+    /** The tool cuts a thread, or a rapid takes it out: a pause takes effect at the next halt or move. */
+    bool IsThreading() const;
     /** How the spindle has to turn for the pass of a tap; 0: the tap switches it itself. */
     int GetAwaitedSpindleDir() const { return awaitedSpindleDir; }
     /** In rpm: the axes can't follow the spindle above it. Infinite while they don't have to. */
@@ -321,9 +323,10 @@ protected:
     int jogEnd = PlanGathering; // the ramp's mode when a pause or stop ends the jog
 
     // Synchronised move
-    bool isInThread = false;  // else the axes wait for a spindle that they can follow
-    double turnsBehind = 0.0; // since the thread began
-    bool threadLost = false;  // they were too many
+    bool isInThread = false;      // else the axes wait for a spindle that they can follow
+    bool isLeavingThread = false; // by the rapid that follows it, until the next move
+    double turnsBehind = 0.0;     // since the thread began
+    bool threadLost = false;      // they were too many
     int syncPhase = SyncForward;
     int syncPhaseSaved = SyncForward;
     double syncTravel = 0.0; // of the current pass

@@ -92,11 +92,18 @@ void Interpolator_v1::CheckThread (const MotionCmd::MoveData& move)
 {
     if (move.speedMode != MotionCmd::SpeedSynchronised)
         turnsBehind = 0.0;
+    isLeavingThread = isInThread && execRec->type == MotionCmd::MoveTraverse;
     isInThread = isInThread && move.speedMode >= MotionCmd::SpeedSynchronised;
     if (! isInThread)
         awaitedSpindleDir = 0;
     if (move.speedMode >= MotionCmd::SpeedSynchronised && ! isInThread && ! services.LimitSpindle())
         turnsBehind = std::numeric_limits<double>::infinity();
+}
+
+/** A pause would tear the thread. A tap takes its spindle along, and where the spindle stands nothing is cut. */
+bool Interpolator_v1::IsThreading() const
+{
+    return (isInThread || isLeavingThread) && ! IsTapping() && services.GetSpindleDir() != 0;
 }
 
 /** Somebody reverses the spindle in the middle of a thread: the run ends, and stops it, before it turns back. */

@@ -713,7 +713,7 @@ TEST_F (LinkedMachineTest, WhatIsOnItsWayStartsNoSpindleForLongThatSomebodySawSt
                 off->spindle.immediate = 1;
                 ASSERT_TRUE (world.engine.AddCommand (std::move (off)));
             }
-            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return stops ? world.engine.IsIdle() : world.engine.IsResting(); }));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return stops ? world.engine.IsIdle() : world.engine.CanResume(); }));
             EXPECT_TRUE (EngineWorld::WaitFor ([this] { return device.GetStatus().SpindleDir == 0; })) << stops << turns;
             if (stops)
                 continue;

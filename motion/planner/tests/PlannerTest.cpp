@@ -1147,6 +1147,55 @@ TEST (Tapping, AThreadWaitsForASpindleThatItsAxisCanFollow)
         }
 }
 
+TEST (Tapping, APauseInAThreadTakesEffectWhenTheToolIsOut)
+{
+    constexpr int pause = 1, stop = 4;
+    const struct
+    {
+        int request;
+        Axes from; // the tool has come so far
+        int next;  // after the rapid that takes the tool out
+        MotionInterp::StateEnum state;
+        Axes place;
+    } cases[] = {
+        {pause, {0, 0, 0}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {0, 0, 0}}, // it waits for the spindle
+        {pause, {0, 0, -2}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {5, 0, -10}},
+        {pause, {0, 0, -8}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {5, 0, -10}},
+        {pause, {1, 0, -10}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {5, 0, -10}},
+        {pause, {0, 0, -2}, MotionCmd::Pause, MotionInterp::StateHalted, {5, 0, -10}},
+        {pause, {0, 0, -2}, MotionCmd::End, MotionInterp::StateFinished, {5, 0, -10}},
+        {stop, {0, 0, -2}, MotionCmd::MoveTraverse, MotionInterp::StateStopped, {0, 0, -2}},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (&c - cases);
+        TappingRig rig;
+        rig.Start();
+        for (const double z : {-5.0, -10.0})
+        {
+            auto& move = rig.Line ({0, 0, z}, 0).move;
+            move.speedMode = MotionCmd::SpeedSynchronised;
+            move.feedRate = 1.5;
+        }
+        rig.Traverse ({5, 0, -10});
+        if (c.next == MotionCmd::MoveTraverse)
+            rig.Traverse ({5, 0, 0});
+        else if (c.next == MotionCmd::Pause)
+            rig.Add (MotionCmd::Pause).needsStop = 1;
+        rig.Add (MotionCmd::End);
+        if (c.from == Axes{})
+            rig.spindleSpeed = rig.target = 0.0;
+        const auto* place = rig.planner.position;
+        for (int i = 0; i < 100000 && (place[0] < c.from[0] || place[2] > c.from[2] || i < 100); ++i)
+            rig.Cycle();
+        rig.abortState = c.request;
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), c.state);
+        EXPECT_NEAR (place[0], c.place[0], 1e-6);
+        EXPECT_NEAR (place[2], c.place[2], 2.5); // and the ramp
+    }
+}
+
 TEST (Tapping, FeedComesFromTheSpindle)
 {
     PlannerRig rig;
