@@ -1,16 +1,13 @@
 #include "core/Clock.h"
 
-#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <ctime>
 #include <thread>
-#include <utility>
 
 namespace
 {
 std::atomic<Clock::Source*> replaced{nullptr};
-thread_local double longestOversleep = 0.0;
 }
 
 double Clock::Milliseconds()
@@ -31,17 +28,10 @@ double Clock::MillisecondsWithSleep()
 
 void Clock::Sleep (double milliseconds)
 {
-    const double begun = MillisecondsWithSleep();
     if (auto* source = replaced.load (std::memory_order_acquire))
         source->Sleep (milliseconds);
     else if (milliseconds > 0.0)
         std::this_thread::sleep_for (std::chrono::duration<double, std::milli> (milliseconds));
-    longestOversleep = std::max (longestOversleep, MillisecondsWithSleep() - begun - milliseconds);
-}
-
-double Clock::TakeLongestOversleep()
-{
-    return std::exchange (longestOversleep, 0.0);
 }
 
 void Clock::SetSource (Source* source)

@@ -14,8 +14,6 @@ inline double Seconds()
 double MillisecondsWithSleep();
 
 void Sleep (double milliseconds);
-// By how much this thread has overslept at most since the last call: the computer or the program stood still meanwhile.
-double TakeLongestOversleep();
 
 // What tests put in place of the system's clock.
 class Source

@@ -32,7 +32,6 @@ void MachineStatusStruct::Reset()
 
     bufferAvailable = 0;
     bufferEmpty = false;
-    busyUntil = 0.0;
     answerTime = 0.0;
     movesLost = false;
     bufferUtilization = 0.0;

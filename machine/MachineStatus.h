@@ -38,7 +38,6 @@ struct MachineStatusStruct
 
     Live<int32_t> bufferAvailable; // free command space
     Live<bool> bufferEmpty;        // everything sent was executed
-    Live<double> busyUntil;        // ms, with the computer's sleep: its moves end then at the earliest; 0 nobody knows
     Live<double> answerTime;       // ms, that the controller usually takes
     Live<bool> movesLost;          // some came to nothing: the next ones begin anew from where the axes stand
     Live<double> bufferUtilization;

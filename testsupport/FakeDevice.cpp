@@ -465,6 +465,12 @@ void FakeDevice::PressJogInputs (uint32_t inputs)
     status.JogInputs = inputs;
 }
 
+void FakeDevice::SetInputs (uint32_t inputs)
+{
+    const Guard guard (lock);
+    status.Inputs = uint16_t (inputs);
+}
+
 void FakeDevice::TurnHandwheel (int counts)
 {
     const Guard guard (lock);

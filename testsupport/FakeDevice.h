@@ -36,6 +36,7 @@ public:
     void SetError (bool on);
     void TurnHandwheel (int counts);
     void PressJogInputs (uint32_t inputs);
+    void SetInputs (uint32_t inputs);
     /** How fast the spindle's speed changes. */
     void SetSpindleRamp (double rpmPerMs);
     /** Plugged out, or switched off. */

@@ -78,7 +78,7 @@ bool ControllerKestrovan::IsInUse()
 bool ControllerKestrovan::IsHeldByOthers()
 {
     constexpr int mostTries = 5, heardOften = 3, silentOften = 2; // he may be held up for a moment
-    constexpr double interval = 100.0; // ms
+    constexpr double interval = 100.0;                            // ms
     int result = ctrlReadInfo (*link);
     for (int i = 0; i < mostTries && result == CtrlAccepted; ++i)
         result = ctrlReadAgain (*link);
@@ -114,28 +114,15 @@ void ControllerKestrovan::Close()
     lastSteps.fill (0);
     lastBacklash.fill (0);
     estopActive = estopSent = false;
-    toldOfSlowness = false;
+    heldTimes.clear();
+    movesEnd = 0.0;
     DiscardMoves();
 }
 
 bool ControllerKestrovan::Poll (int minIntervalMs)
 {
-    constexpr double longestHold = 30.0; // ms; in motion, the next move comes long before
-    constexpr double longestGap = 250.0;
-    constexpr int firstLooks = 3;
-    const double now = Clock::Milliseconds();
-    if (link == nullptr || (minIntervalMs > 0 && now - lastStatusTime <= minIntervalMs))
-        return false;
-    const double lastLook = lastStatusTime;
-    if (! Finish (ReadStatus()))
-        return false;
-    // Behind a gap, who moves the machine must have a look first; the report that he waited for is as old as the gap.
-    if (lastStatusTime - lastLook > longestGap)
-        looksSince = 0;
-    const bool isHolding = heldMoves.count > 0 || waiting;
-    if (isHolding && lastLook - lastMoveTime > longestHold && ++looksSince > firstLooks && link->Status.FreeSlots > 0)
-        FlushMoves();
-    return link != nullptr;
+    const bool isDue = minIntervalMs <= 0 || Clock::MillisecondsWithSleep() - lastStatusTime > minIntervalMs;
+    return link != nullptr && isDue && Finish (ctrlReadStatus (*link));
 }
 
 // ---- Exchanges ----
@@ -152,20 +139,11 @@ void ControllerKestrovan::SendPostedEStop()
         CmdEStop (request == ControllerServices::EStopOn);
 }
 
-/** A question may be asked as often as one likes: who waits for the link behind a gap has it back at once. */
-int ControllerKestrovan::ReadStatus()
-{
-    const bool urgent = std::exchange (link->Urgent, true);
-    const int result = ctrlReadStatus (*link);
-    link->Urgent = urgent;
-    return result;
-}
-
 /** Ends every exchange: takes what the device has told, or closes a link that has failed. */
 bool ControllerKestrovan::Finish (int result)
 {
     while (result == CtrlDuplicate) // carried out, but the answer is lost, and with it how much room there is, or a contact
-        result = ReadStatus();
+        result = ctrlReadStatus (*link);
     if (result == CtrlAccepted)
         result = CheckClock();
     if (result == CtrlRefused)
@@ -188,7 +166,7 @@ bool ControllerKestrovan::Finish (int result)
 bool ControllerKestrovan::IsSilent() const
 {
     constexpr double shortestRestart = 250.0; // ms
-    return services.GetStatus().initialized && Clock::Milliseconds() - lastStatusTime >= shortestRestart;
+    return services.GetStatus().initialized && Clock::MillisecondsWithSleep() - lastStatusTime >= shortestRestart;
 }
 
 /**
@@ -207,23 +185,23 @@ int ControllerKestrovan::CheckClock()
 }
 
 /**
-    Until more than `taken` slots of the device are free. In an emergency stop it may never free one: then what is carried out at
+    Until a slot of the device is free. In an emergency stop it may never free one: then what is carried out at
     once goes out all the same, and the rest doesn't.
 */
-bool ControllerKestrovan::WaitForSlots (int taken, bool isImmediate)
+bool ControllerKestrovan::WaitForSlot (bool isImmediate)
 {
     constexpr double estopPatience = 100.0; // ms
     const double start = Clock::Milliseconds();
     if (link != nullptr && IsSilent())
-        Finish (ReadStatus()); // what was known of the device is as old
-    while (link != nullptr && link->Status.FreeSlots <= taken)
+        Finish (ctrlReadStatus (*link)); // what was known of the device is as old
+    while (link != nullptr && link->Status.FreeSlots == 0)
     {
         if (services.IsCloseWanted() || (IsEStopInForce() && ! isImmediate))
             return false;
         if (IsEStopInForce() && Clock::Milliseconds() - start > estopPatience)
             return true;
         std::this_thread::yield();
-        Finish (ReadStatus());
+        Finish (ctrlReadStatus (*link));
     }
     return link != nullptr;
 }

@@ -74,15 +74,15 @@ private:
     bool IsHeldByOthers();
     bool StopDevice();
     void SendPostedEStop();
-    int ReadStatus();
     bool Finish (int result);
     bool IsSilent() const;
     int CheckClock();
-    bool WaitForSlots (int taken, bool isImmediate);
+    bool WaitForSlot (bool isImmediate);
     template <typename Request>
-    bool Send (bool isImmediate, Request request);
+    bool Send (bool isImmediate, Request request, double time = 0.0);
     template <typename Condition, typename Request>
-    bool SendWhile (Condition isWanted, bool isImmediate, Request request);
+    bool SendWhile (Condition isWanted, bool isImmediate, Request request, double time = 0.0);
+    bool FinishSent (int result, bool isImmediate, double start, double time);
     template <typename Request>
     bool Switch (bool on, bool isImmediate, Request request);
     using ConfigWrites = std::initializer_list<int (*) (CtrlContext&, const SettingsStruct&)>;
@@ -102,15 +102,8 @@ private:
 
     // ---- Moves ----
 
-    double GetLeastCycles (double answerTime) const;
     int GetHeldCommands() const { return int (link->Info.BufferSize) - 1 - int (link->Status.FreeSlots); }
-    void SlowDown (CtrlMove& move);
-    void TrackEnd (double time);
-    bool IsOnlyMarked (const CtrlMove& move) const;
-    bool SendMove (int sourceIndex, int line, CtrlMove move);
-    bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash);
-    bool JoinLast (const CtrlMove& move, size_t size);
-    bool SendHeldMoves (bool motionGoesOn);
+    void TrackMoves (double lastReport, double now);
     struct Cycle
     {
         int source, line;
@@ -119,12 +112,17 @@ private:
         uint8_t flags;
         float velocity, acceleration;
     };
-    int GetCyclesOfMove() const;
+    bool HoldsEnough (uint8_t flags) const;
+    int GetLeastCycles() const;
     bool SendWaiting();
     bool MakeMove (Cycle cycle);
-    bool SendPlay (int source, int line, const std::array<int64_t, 9>& play);
+    bool IsOnlyMarked (const CtrlMove& move, int cycles) const;
     template <typename Request>
-    bool SendInTime (double time, bool motionGoesOn, Request request);
+    bool SendInTime (double time, bool isFast, double longestRest, Request request);
+    bool SendMove (int sourceIndex, int line, const CtrlMove& move, bool isFast, int cycles);
+    bool PackMove (int sourceIndex, int line, const CtrlMove& move, bool withBacklash, bool isFast);
+    bool SendHeldMoves();
+    bool SendPlay (int source, int line, const std::array<int64_t, 9>& play);
 
     const int deviceSerial;
     const int address; // first octet in the lowest byte
@@ -142,22 +140,16 @@ private:
     std::array<int64_t, 9> lastBacklash{};
     int markedCycles = 0;         // which the device has not taken the time for yet
     bool spindleTurns = false;    // when the device has executed all that it was given
-    double lastMoveTime = 0.0;    // ms
-    bool areAxesFast = false;     // too fast to go on with that from rest
-    double movesEnd = 0.0;        // ms: when it has executed its moves, at the earliest
-    std::deque<double> sentTimes; // ms that each of its last moves and dwells takes
-    double slowness = 1.0;        // of moves that go alone
-    bool toldOfSlowness = false;
-    double placesOfMove = 1.0; // of usual ones, that last as long as the last one that was sent
+    std::deque<double> heldTimes; // ms that it takes for each command that it holds
+    double movesEnd = 0.0;        // ms, when it has executed them all
+    bool hasRested = true;        // the last motion has ended, and the next one may begin when it likes
 
-    std::optional<Cycle> waiting; // for the next one, to go out with it
+    std::optional<Cycle> waiting; // for the next one, to go out with it, as it can't be packed
     int waitingCycles = 0;
-
     CtrlMoveBlock heldMoves;
+    double heldTime = 0.0;              // ms that they take
     int heldSource = -1, heldLine = -1; // of the last of them
-    int heldCycles = 0, cyclesOfLast = 0;
-    bool isBlockFast = false;           // as areAxesFast, at its begin
-    int looksSince = 0;                 // at the device, when that was long ago
+    bool isBlockFast = false;           // the first of them is too fast to begin from rest
     std::array<double, 8> thcWritten{}; // torch height settings that the device knows
 };
 

@@ -16,7 +16,8 @@ void ControllerKestrovan::ProcessStatus()
 {
     if (! std::exchange (link->StatusValid, false))
         return;
-    lastStatusTime = Clock::Milliseconds();
+    const double now = Clock::MillisecondsWithSleep();
+    TrackMoves (std::exchange (lastStatusTime, now), now);
     const auto& device = link->Status;
     ReportEStop (device);
     ReportMotion (device);
@@ -68,7 +69,7 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
         status.motorPosition[i] = device.Position[i] / stepsPerUnit;
         status.backlash[i] = device.Backlash[i] / stepsPerUnit;
     }
-    status.answerTime = link->UsualTime;
+    status.answerTime = link->AnswerTime;
     const bool hasThcAxis = settings.thcAxis >= 0 && settings.thcAxis < axisCount;
     status.thcEnabled = device.ThcEnabled != 0;
     status.thcValue = hasThcAxis ? device.ThcValue / readLive (settings.motorStepsPerUnit[settings.thcAxis]) : 0.0;
@@ -76,9 +77,7 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
     status.accel = device.Accel;
     status.axisLock = device.AxisLock;
 
-    // Moves that are still here count as well. What lasts longer leaves less room: so much may follow a stop, and not more.
-    const int waiting = std::max (0, GetHeldCommands() - 1);
-    const int available = settings.deviceBuffer + device.FreeSlots - 128 - int ((placesOfMove - 1.0) * waiting);
+    const int available = settings.deviceBuffer + device.FreeSlots - 128;
     status.bufferAvailable = available;
     status.bufferUtilization = (settings.deviceBuffer - 1 - available) / double (settings.deviceBuffer - 1);
     status.sourceIndex = device.SourceIndex;

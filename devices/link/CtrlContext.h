@@ -36,8 +36,8 @@ public:
 
     virtual ~CtrlLink() = default;
     virtual int GetMaxSends (const CtrlContext& context) const = 0;
-    /** How long the answer to the n-th send (from 0) is waited for, in ms. */
-    virtual double GetPatience (const CtrlContext& context, int send) const = 0;
+    /** How long an answer is waited for, in ms. */
+    virtual double GetPatience (const CtrlContext& context) const = 0;
     virtual Sent Send (const CtrlContext& context) = 0;
     virtual Got Receive (CtrlContext& context, double waitMs) = 0;
 };
@@ -69,10 +69,7 @@ struct CtrlContext
     CtrlInfo Info;
 
     uint8_t RequestId = 0;
-    bool Urgent = false;      // the device must have what goes out as soon as it can hear
-    double AnswerTime = 50.0; // ms: what the last ones took, lost frames among them
-    double UsualTime = 0.0;   // the same, but one that is late now and then hardly counts
-    double MeanTime = 0.0;    // the same, with those, but no gap of the link
+    double AnswerTime = 50.0;                    // ms: what the last ones took, lost frames among them
     uint32_t RequestLength = sizeof (CtrlFrame); // lengths and time-outs (ms) count for USB only
     uint32_t ResponseLength = sizeof (CtrlFrame);
     uint32_t RequestTimeout = 10;
@@ -94,6 +91,8 @@ struct CtrlContext
 
     /** Asked at least every 10 ms while an exchange waits; true ends it with CtrlGivenUp. */
     std::function<bool()> MustStop;
+    /** Asked before each time that the next request is sent; false ends its exchange with CtrlGivenUp. */
+    std::function<bool()> MaySend;
 };
 
 constexpr uint32_t ctrlAnySerial = 0xFFFFFFFF;

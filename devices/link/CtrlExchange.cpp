@@ -22,7 +22,6 @@ int ctrlRequestInit (CtrlContext& context, unsigned command, uint16_t p1, uint16
 }
 
 static constexpr double longestSlice = 10.0; // ms between two looks at MustStop
-static constexpr double longestLate = 100.0; // ms: beyond that, the link was away
 
 static bool mustStop (const CtrlContext& context)
 {
@@ -73,10 +72,11 @@ static int exchange (CtrlContext& context, bool readAnswer)
     // Every repetition carries the same id, so the device knows it as one.
     context.Request.id = ++context.RequestId;
     context.Request.checksum = context.Request.CalcChecksum();
+    const auto maySend = std::exchange (context.MaySend, nullptr);
     const double start = Clock::Milliseconds();
     for (int send = 0; send < context.Link->GetMaxSends (context); ++send)
     {
-        if (mustStop (context))
+        if (mustStop (context) || (maySend && ! maySend()))
             return CtrlGivenUp;
         if (send > 0)
             ++context.RetriesSendCnt;
@@ -85,13 +85,10 @@ static int exchange (CtrlContext& context, bool readAnswer)
             return CtrlSendFailed;
         if (sent == CtrlLink::Sent::Again || ! readAnswer)
             continue;
-        const int result = awaitAnswer (context, context.Link->GetPatience (context, send));
+        const int result = awaitAnswer (context, context.Link->GetPatience (context));
         if (result != CtrlNoAnswer)
         {
-            const double time = Clock::Milliseconds() - start;
-            context.AnswerTime += 0.1 * (time - context.AnswerTime);
-            context.UsualTime += 0.2 * (std::min (time, 2.0 * context.UsualTime + 1.0) - context.UsualTime);
-            context.MeanTime += 0.1 * (std::min (time, longestLate) - context.MeanTime);
+            context.AnswerTime += 0.1 * (Clock::Milliseconds() - start - context.AnswerTime);
             return result;
         }
     }

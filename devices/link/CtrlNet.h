@@ -9,7 +9,7 @@ public:
     explicit CtrlNetLink (std::unique_ptr<FrameSocket> openSocket) : socket (std::move (openSocket)) {}
 
     int GetMaxSends (const CtrlContext& context) const override;
-    double GetPatience (const CtrlContext& context, int send) const override;
+    double GetPatience (const CtrlContext& context) const override;
     Sent Send (const CtrlContext& context) override;
     Got Receive (CtrlContext& context, double waitMs) override;
 

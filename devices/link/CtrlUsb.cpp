@@ -143,7 +143,7 @@ CtrlUsbLink::~CtrlUsbLink()
     libusb_exit (nullptr);
 }
 
-double CtrlUsbLink::GetPatience (const CtrlContext& context, int) const
+double CtrlUsbLink::GetPatience (const CtrlContext& context) const
 {
     return double (readsPerSend) * context.ResponseTimeout;
 }

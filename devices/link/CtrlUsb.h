@@ -22,7 +22,7 @@ public:
     ~CtrlUsbLink() override;
 
     int GetMaxSends (const CtrlContext&) const override { return 4; }
-    double GetPatience (const CtrlContext& context, int send) const override;
+    double GetPatience (const CtrlContext& context) const override;
     Sent Send (const CtrlContext& context) override;
     Got Receive (CtrlContext& context, double waitMs) override;
 

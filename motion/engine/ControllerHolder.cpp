@@ -8,12 +8,9 @@ using Guard = std::lock_guard<std::recursive_mutex>;
 
 // ---- The lock ----
 
-static thread_local double longestCall = 0.0; // ms
-
 template <typename Call>
 auto MachineStateCls::WithController (Call call) -> decltype (call (std::declval<ControllerCls&>()))
 {
-    const double start = Clock::MillisecondsWithSleep();
     decltype (call (std::declval<ControllerCls&>())) result{};
     {
         const Guard guard (controllerLock);
@@ -21,15 +18,9 @@ auto MachineStateCls::WithController (Call call) -> decltype (call (std::declval
         if (controller != nullptr && controller->IsOpen())
             result = call (*controller);
     }
-    longestCall = std::max (longestCall, Clock::MillisecondsWithSleep() - start);
     SendLateEStop();
     services.ControllerReported();
     return result;
-}
-
-double MachineStateCls::TakeLongestCall()
-{
-    return std::exchange (longestCall, 0.0);
 }
 
 template <typename Call>

@@ -35,7 +35,7 @@ bool MotionEngineCls::SendCommand (int sourceIndex, MotionCmd::Data* record, con
         if (! record->IsImmediate())
         {
             machine.CtrlFlushMoves();
-            if (! EndMoveBehindGap (sourceIndex, *record))
+            if (! EndMoveAfterGap (sourceIndex, *record))
                 return true;
         }
         SendOther (sourceIndex, *record, position);
@@ -149,7 +149,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
-    if ((! work.hasMoved && ! GetPermission().Holds()) || IsLateJog (record))
+    if (! work.hasMoved && ! GetPermission().Holds())
     {
         EndUnasked(); // before it has begun to move
         return true;
@@ -161,32 +161,26 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
     if (! ToSteps (position, backlashType == 2, steps))
         return false;
     const int16_t* const play = backlashType == 2 ? backlash : nullptr;
-    const double gap = FindGap();
-    if (IsBehindSpindle (record) || (gap > 0.0 && ! GoesOnBehind (gap, record)))
-        StandInGap (steps);
-    else if (gap > 0.0)
-        GatherMoves (sourceIndex, record);
-    work.threadSpeed = isSynchronised (record) ? record.move.speed : 0.0;
     return work.gap == RunWork::GapNone ? SendSteps (sourceIndex, record, steps, play)
-                                        : GoOnBehindGap (sourceIndex, record, steps, play);
+                                        : GoOnAfterGap (sourceIndex, record, steps, play);
 }
 
 bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
 {
     const auto velocity = (float) planner->GetVelocity();
     const auto acceleration = (float) planner->GetAcceleration();
-    const double start = Clock::Milliseconds();
     while (! machine.CtrlMove (sourceIndex, record.line, steps, backlash, getMoveFlags (record), velocity, acceleration))
     {
         if (const Room room = WaitForChange(); room != Room::Free)
             return room == Room::Dropped;
         if (machine.GetStatus().movesLost)
         {
-            StandInGap (steps);
+            machine.CtrlDiscardMoves();
+            work.gap = isSynchronised (record) ? RunWork::GapInThread : RunWork::GapFound;
+            std::copy_n (steps, axisCount, work.gapSteps.begin());
             return true;
         }
     }
-    work.reportAge = std::max (work.reportAge, Clock::Milliseconds() - start);
     return true;
 }
 
@@ -194,125 +188,18 @@ bool MotionEngineCls::SendSteps (int sourceIndex, const MotionCmd::Data& record,
 
 /*
     In motion the engine is far ahead of the controller. When the link or the computer is held up for longer than that, the axes
-    stop without a ramp, and nobody knows what happens at the machine meanwhile:
+    stop without a ramp. The driver finds that out: it sends no moves that come too late, and says that they are lost.
 
         planned    ~~~~~~~~~~~|  paused     operator    ~~~~~
         axes       ~~~~~~~~|       rest      resumes  ..~~~~~
                            a few cycles are lost      ^ caught up with from rest
 */
 
-/** With the last command, which may have come behind a gap. */
-static constexpr int nothingElse = 1;
-/** The motion is under way. Who can't hold as many, as without a device, makes short gaps only. */
-static constexpr int enough = 16;
-
-int MotionEngineCls::GetHeldCommands()
-{
-    return work.emptyRoom - machine.GetBufferAvailable();
-}
-
-/** Milliseconds for which the controller has had nothing to do in mid-motion but the last command; 0: it is no gap. */
-double MotionEngineCls::FindGap()
-{
-    constexpr double recent = 100.0, shortest = 10.0, longest = 250.0;
-    const double now = Clock::MillisecondsWithSleep();
-    int held = GetHeldCommands();
-    work.mostHeld = std::max (work.mostHeld, held);
-    // A link may be slow, as long as what it brings lasts until the next answer. Behind a longer time it may be busy with nothing
-    // but what has just gone out, and have stood before.
-    const bool isBusy = now < machine.GetStatus().busyUntil && now - work.busyTime < longest;
-    // Computer or network were held up, and so was the last report: the controller may have used up since what it held then.
-    // While it has got nothing of the motion, there is nothing to ask for: the moves that gather meanwhile would only come later.
-    if (work.mostHeld > 0 && ! isBusy &&
-        (now - work.busyTime > recent ||
-         work.reportAge > 1000.0 * services.GetSettings().cycleTime * std::max (held, nothingElse)))
-    {
-        machine.CtrlPollNow();
-        work.reportAge = 0.0;
-        held = GetHeldCommands();
-        work.mostHeld = std::max (work.mostHeld, held);
-    }
-    // One that touched something has dropped its moves itself.
-    if (isBusy || held > nothingElse || work.mostHeld < 1 || work.emptyRoom < enough || ! planner->IsMoving() ||
-        GetPendingEvent() != 0)
-        work.busyTime = now;
-    const double gap = now - work.busyTime;
-    if (gap < shortest)
-        return 0.0;
-    work.busyTime = now;
-    return gap;
-}
-
-/** Of its spindle, in so many milliseconds, as fast as it was before: somebody may have stopped it since. */
-double MotionEngineCls::GetTurns (double time, const MotionCmd::Data& record) const
-{
-    const double speed = std::max (record.move.speed, work.threadSpeed);
-    return record.move.feedRate > 0.0 ? 0.001 * time * speed / record.move.feedRate : 0.0;
-}
-
-/** Each cycle is sent by itself. Where that takes longer than the cycle, no gap is long, but their sum is. */
-bool MotionEngineCls::IsBehindSpindle (const MotionCmd::Data& record)
-{
-    if (! isSynchronised (record) || machine.GetControllerKind() == ControllerCls::KindSimulator)
-        return false; // or no tap is there to break
-    const double now = Clock::MillisecondsWithSleep();
-    if (work.cyclesEnd > 0.0 && GetHeldCommands() <= nothingElse)
-        work.behindSpindle += GetTurns (std::max (0.0, now - work.cyclesEnd), record);
-    work.cyclesEnd = std::max (now, work.cyclesEnd) + 1000.0 * services.GetSettings().cycleTime;
-    return work.behindSpindle > Interpolator_v1::mostTurnsBehind;
-}
-
-/**
-    Each motion begins with an empty controller, and what ends at a contact or when a key is released fills it by one cycle at a
-    time: a link that is only a little late makes gaps all the time. As long as the axes are slow these do no harm. Behind a long
-    one nobody knows what has happened meanwhile, and an axis that is to stop anyway has stopped.
-*/
-bool MotionEngineCls::GoesOnBehind (double gap, const MotionCmd::Data& record)
-{
-    constexpr double longest = 250.0;
-    const bool begins = work.mostHeld < enough;
-    if (isSynchronised (record))
-        return GetTurns (gap, record) < Interpolator_v1::mostTurnsBehind && (begins || guard.IsSlow (services.GetSettings()));
-    const bool ends = GetAbortState() != AbortNone;
-    const bool isReleased = record.type == MotionCmd::Jog && ! jog.IsJogging();
-    return ! ends && ! isReleased && (begins || gap < longest) && guard.IsSlow (services.GetSettings());
-}
-
-/** While the controller waits for a moment, the next moves gather in it, and the next late answer makes no gap. */
-void MotionEngineCls::GatherMoves (int sourceIndex, const MotionCmd::Data& record)
-{
-    constexpr double moment = 0.2; // seconds
-    if (! isSynchronised (record))
-        machine.CtrlDelay (sourceIndex, record.line, moment);
-    work.busyTime = Clock::MillisecondsWithSleep();
-}
-
-/** Whoever asks for a jog looks at the machine, and has given it up when nothing moves; all the more who has let go. */
-bool MotionEngineCls::IsLateJog (const MotionCmd::Data& record)
-{
-    constexpr double longest = 500.0, longestBehindRelease = 50.0; // ms, also for the exchanges in front of the first move
-    const int source = jog.GetMode();
-    const bool isWheel = source == JogDeviceCls::SourceHandwheel || source == JogDeviceCls::SourcePendant; // its counts hold
-    const bool isReleased = record.type == MotionCmd::Jog && ! isWheel && ! jog.IsJogging();
-    const bool hasBegun = std::max (work.mostHeld, GetHeldCommands()) > 0 || ! guard.IsSlow (services.GetSettings());
-    const double now = Clock::MillisecondsWithSleep();
-    const double waited = now - jogTime;
-    jogTime = now;
-    return GetRunMode() == JogRunning && work.mostHeld < enough &&
-           waited > (isReleased && ! hasBegun ? longestBehindRelease : longest);
-}
-
-void MotionEngineCls::StandInGap (const int32_t* steps)
-{
-    machine.CtrlDiscardMoves();
-    work.gap = RunWork::GapFound;
-    std::copy_n (steps, axisCount, work.gapSteps.begin());
-}
-
 void MotionEngineCls::EndMotion()
 {
+    const bool inThread = planner->IsTapping() || work.gap == RunWork::GapInThread;
     work.gap = RunWork::GapHalted;
-    if (planner->IsTapping() || work.threadSpeed > 0.0)
+    if (inThread)
     {
         LoseThread();
         return;
@@ -349,17 +236,16 @@ void MotionEngineCls::LoseThread()
     Nothing is sent until the planned motion goes on. Then the axes follow it from where they stand, so slowly that they can; a
     pause or a stop ends that too.
 */
-bool MotionEngineCls::GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps,
-                                     const int16_t* backlash)
+bool MotionEngineCls::GoOnAfterGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
 {
-    if (work.gap == RunWork::GapFound || GetAbortState() != AbortNone ||
+    if (work.gap != RunWork::GapHalted || GetAbortState() != AbortNone ||
         std::equal (steps, steps + axisCount, work.gapSteps.begin()))
         return true;
     return CatchUp (sourceIndex, record, steps, backlash);
 }
 
 /** What follows a move counts on its end. False: it has been stopped. */
-bool MotionEngineCls::EndMoveBehindGap (int sourceIndex, const MotionCmd::Data& record)
+bool MotionEngineCls::EndMoveAfterGap (int sourceIndex, const MotionCmd::Data& record)
 {
     if (GetAbortState() >= StopRequested && machine.GetStatus().movesLost)
         return false;
@@ -402,7 +288,6 @@ bool MotionEngineCls::CatchUp (int sourceIndex, const MotionCmd::Data& record, c
             return false;
     }
     work.gap = RunWork::GapNone;
-    GatherMoves (sourceIndex, record);
     return SendSteps (sourceIndex, record, steps, backlash);
 }
 
@@ -460,17 +345,11 @@ void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& recor
     }
 }
 
-/** Who has seen the machine stand for long doesn't expect that the spindle begins to turn. It turns when he resumes. */
 void MotionEngineCls::SendSpindle (int source, const MotionCmd::Data& record)
 {
     const auto& wish = record.spindle;
-    const bool turnsWithResume = wish.direction != 0 && wish.immediate == 0;
-    if (turnsWithResume && PauseBehindSilence (TakeSilence()))
-        return;
     NoteSpindle (source, wish.speed);
     machine.CtrlSpindle (source, record.line, wish.direction, wish.immediate != 0, (float) wish.speed);
-    if (turnsWithResume && PauseBehindSilence (TakeSilence())) // it was told in the silence
-        machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
 }
 
 void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const double* position)

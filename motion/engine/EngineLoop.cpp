@@ -55,30 +55,12 @@ void MotionEngineCls::Pass()
 void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
-    PauseBehindSilence (TakeSilence());
     const bool isHeldUp = WaitsForDialog();
     // Looked at first: an answer that comes now counts in the next pass.
     dialogWait = dialogs->IsRunWaiting();
     TakeDialogAnswers();
     if (isHeldUp && ! dialogWait && GetRunMode() == ProgramRunning && GetAbortState() == AbortNone)
         TurnSpindle();
-}
-
-/** The longest time since the last call for which this thread has heard nothing, in ms. */
-double MotionEngineCls::TakeSilence()
-{
-    return std::max (MachineStateCls::TakeLongestCall(), Clock::TakeLongestOversleep());
-}
-
-/** Who has seen the machine stand for long doesn't expect that it goes on by itself, whatever it has waited for. */
-bool MotionEngineCls::PauseBehindSilence (double silence)
-{
-    constexpr double longest = 1000.0; // ms
-    if (silence <= longest || GetRunMode() != ProgramRunning || GetAbortState() != AbortNone || CanResume() ||
-        planner->IsTapping())
-        return false;
-    work.tellGap = true;
-    return RequestPause();
 }
 
 /** True when there is no controller, or another one than before. A run can't go on with it. */
@@ -180,12 +162,6 @@ bool MotionEngineCls::CyclePlanner()
         SetPendingEvent (0);
         work.eventArmed = state != MotionInterp::StateAnalysing;
     }
-    if (! planner->IsMoving()) // what follows a rest is another motion
-    {
-        work.busyTime = Clock::MillisecondsWithSleep();
-        work.mostHeld = 0;
-        work.cyclesEnd = work.behindSpindle = work.threadSpeed = 0.0;
-    }
     if (work.restart && state == MotionInterp::StateIdle)
     {
         work.restart = false;
@@ -213,8 +189,10 @@ bool MotionEngineCls::CyclePlanner()
         GoOn();
     }
 
-    if (work.gap == RunWork::GapFound)
+    if (work.gap == RunWork::GapFound || work.gap == RunWork::GapInThread)
         EndMotion();
+    if (! planner->IsMoving())
+        machine.CtrlFlushMoves(); // the next motion may begin when it likes
     if (jog.IsActive())
         jog.Refresh();
     TrackExecution();
@@ -282,8 +260,7 @@ void MotionEngineCls::TrackSwitches()
 // ---- Waits ----
 
 /**
-    For files, an input, a long dwell, or the spindle behind a pause. A stop ends each, and a pause all but the first. Where the
-    program has paused by itself, nobody meant to end the wait for an input.
+    For files, an input, a long dwell, or the spindle after a pause. A stop ends each, and a pause all but the first.
 */
 bool MotionEngineCls::HandleWaits()
 {
@@ -305,8 +282,6 @@ bool MotionEngineCls::HandleWaits()
     if (work.waitInput > 0)
     {
         const bool isOn = (machine.GetInputs() >> (work.waitInput - 1) & 1u) != 0;
-        if (interrupted && ! isOn && work.tellGap)
-            work.inputBehindPause = work.waitInput;
         if (interrupted || isOn)
             EndWait();
         else
@@ -386,7 +361,6 @@ bool MotionEngineCls::IsSynchronising()
     work.dwelling = false;
     const bool wanted = work.replan || work.syncReplan;
     work.syncWait = false;
-    work.busyTime = Clock::MillisecondsWithSleep(); // it has run empty on purpose
     work.restart = false;
     work.replan = false;
     if (GetAbortState() < StopRequested && ! HasWaitingRecords())
@@ -512,6 +486,11 @@ void MotionEngineCls::WhileWaiting()
     machine.CtrlPoll();
     dialogWait = true; // it may have asked the operator
     SendImmediateCommands();
+}
+
+int MotionEngineCls::GetHeldCommands()
+{
+    return work.emptyRoom - machine.GetBufferAvailable();
 }
 
 /** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */

@@ -167,7 +167,7 @@ void MotionEngineCls::LimitSpindleFactor (double speed)
 /** A thread begins. False when its own program makes the spindle too fast for it, or the controller answers too slowly. */
 bool MotionEngineCls::LimitSpindle()
 {
-    constexpr double slowest = 4.0; // ms; behind more the tap would be lost where the spindle turns back
+    constexpr double slowest = 5.0; // ms; with more the tap would be lost where the spindle turns back
     if (machine.GetStatus().answerTime > slowest)
     {
         Print ("The controller answers too slowly for a thread.");

@@ -141,8 +141,6 @@ void MotionEngineCls::GoOn()
         return; // a jog
     jog.Interrupt();
     TurnSpindle();
-    if (work.inputBehindPause > 0)
-        WaitForInput (std::exchange (work.inputBehindPause, 0));
     if (currentInterp != nullptr)
         currentInterp->RestoreModes();
 }

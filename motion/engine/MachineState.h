@@ -80,8 +80,6 @@ public:
     bool CtrlMarker (int sourceIndex, int line);
     /** Returns at once: when the lock is taken, whoever holds it sends the e-stop. */
     bool CtrlEStop (bool on);
-    /** Milliseconds that a call of this thread has taken since it asked last: a link may be silent for long. */
-    static double TakeLongestCall();
     bool CtrlBegin (int sourceIndex, int line, int flags, const int32_t* steps);
     bool CtrlAbort();
     bool CtrlFlushMoves();

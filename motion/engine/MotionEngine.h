@@ -207,8 +207,6 @@ private:
     // Planner states (EngineStates.cpp)
     bool HandleState();
     void TellGap();
-    static double TakeSilence();
-    bool PauseBehindSilence (double silence);
     void ReportEnd (const char* message);
     void GoOn();
     void RestInPause();
@@ -246,18 +244,11 @@ private:
     bool PassGuard (const MotionCmd::Data& record, const double* position);
     bool SendSteps (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     int GetHeldCommands();
-    double FindGap();
-    bool GoesOnBehind (double gap, const MotionCmd::Data& record);
-    void StandInGap (const int32_t* steps);
-    void GatherMoves (int sourceIndex, const MotionCmd::Data& record);
-    bool IsLateJog (const MotionCmd::Data& record);
     void EndUnasked();
-    double GetTurns (double time, const MotionCmd::Data& record) const;
-    bool IsBehindSpindle (const MotionCmd::Data& record);
     void EndMotion();
     void LoseThread();
-    bool GoOnBehindGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
-    bool EndMoveBehindGap (int sourceIndex, const MotionCmd::Data& record);
+    bool GoOnAfterGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
+    bool EndMoveAfterGap (int sourceIndex, const MotionCmd::Data& record);
     bool CatchUp (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash);
     void SendSpindle (int source, const MotionCmd::Data& record);
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
@@ -321,7 +312,6 @@ private:
     bool ran = false;          // one did
     Live<double> lastRest;
     double stopwatchStart = 0.0;
-    Live<double> jogTime; // ms, when it was asked for or last moved
     Live<int> lastLine = -1;
 
     /** As the run in work has switched it; the operator may do otherwise beside it. */

@@ -28,7 +28,6 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
     if (! AdmitRun (mode, asked))
         return false;
     runStartTime = stopwatchStart = 0.0;
-    jogTime = Clock::MillisecondsWithSleep();
     services.RequestRefresh();
     return true;
 }

@@ -36,18 +36,12 @@ struct RunWork
     double spindleFactor = 1.0; // the operator's, with which it was sent
 
     // When the controller has run empty in mid-motion.
-    int emptyRoom = 0;      // its room when it holds nothing
-    int mostHeld = 0;       // commands of the motion in work
-    double busyTime = 0.0;  // ms, when it last had more to do than the last of them
-    double reportAge = 0.0; // ms, at most, of what it has reported of that
-    double cyclesEnd = 0.0; // ms, when it will have carried out what it got of a motion that follows the spindle
-    double threadSpeed = 0.0;   // mm/s, of its last cycle
-    double behindSpindle = 0.0; // turns of the spindle by which that was late
     enum Gap
     {
         GapNone,
-        GapFound, // its axes have stopped without a ramp
-        GapHalted // and so has the planned motion
+        GapFound,    // its axes have stopped without a ramp
+        GapInThread, // in the middle of one
+        GapHalted    // and so has the planned motion
     };
     Gap gap = GapNone;
     std::array<int32_t, 9> gapSteps{}; // where it was planned to be then
@@ -70,7 +64,6 @@ struct RunWork
 
     // What the loop waits for.
     int waitInput = 0;
-    int inputBehindPause = 0; // for which it still waits when it goes on
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
     bool waitSpindle = false;         // that was switched on again, until it is up to speed
@@ -79,6 +72,7 @@ struct RunWork
     bool inLine = false;              // the interpreter reads one
     bool reading = false;             // and waits in the middle of it
     int heldWhenReading = 0;          // by the controller, when that began
+    int emptyRoom = 0;                // its room when it holds nothing
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything
     bool syncReplan = false;

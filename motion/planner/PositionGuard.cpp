@@ -42,14 +42,6 @@ PositionGuard::Finding PositionGuard::Check (const SettingsStruct& settings, con
     return {};
 }
 
-bool PositionGuard::IsSlow (const SettingsStruct& settings) const
-{
-    for (int k = 0; k < 9; ++k)
-        if (! settings.CanStartWith (k, lastStep[k]))
-            return false;
-    return true;
-}
-
 bool PositionGuard::IsLeavingLimits (const SettingsStruct& settings, const MotionCmd::Data& record, int axis,
                                      double position) const
 {

@@ -28,8 +28,6 @@ public:
     void Begin (const double* position);
     /** Of a move or jog, a cycle behind the last one. A position with a fault counts as not sent. */
     Finding Check (const SettingsStruct& settings, const MotionCmd::Data& record, const double* position);
-    /** With the last position all axes are so slow that they can stop and start at once. */
-    bool IsSlow (const SettingsStruct& settings) const;
 
 private:
     bool IsLeavingLimits (const SettingsStruct& settings, const MotionCmd::Data& record, int axis, double position) const;

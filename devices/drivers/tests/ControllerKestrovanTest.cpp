@@ -16,20 +16,31 @@ struct ControllerKestrovanTest : testing::Test
     DriverServices services;
     ControllerKestrovan_Cirran driver{services, 1234, (int) FakeNetwork::address, network.GetPort()};
 
+    ControllerKestrovanTest()
+    {
+        std::fill_n (services.settings.motorMaxDeceleration, 9, 1e9); // no move is too fast to begin with
+    }
     void Open()
     {
         services.settings.UpdateDerived();
         ASSERT_TRUE (driver.Open());
         services.run.SetRunMode (RunStateCls::ProgramRunning);
     }
+    /** Offered again as long as the device has enough to do. */
     bool MoveX (int steps, int source = 7, uint8_t flags = 18)
     {
         const int32_t target[9] = {steps};
-        return driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f);
+        if (auto* link = driver.GetDevice())
+            link->AnswerTime = 0.0; // else several cycles would go out together on a busy computer
+        for (; ! driver.CmdMove (source, 3, target, nullptr, flags, 5.0f, 25.0f); Clock::Sleep (1.0))
+            if (services.status.movesLost || services.run.GetAbortState() != RunStateCls::AbortNone || ! driver.Poll (0))
+                return false;
+        return true;
     }
     /** Until everything has been executed. */
     bool Drain()
     {
+        driver.FlushMoves();
         for (int i = 0; i < 20000 && driver.Poll (0); ++i)
             if (services.status.bufferEmpty)
                 return true;
@@ -66,8 +77,7 @@ TEST_F (ControllerKestrovanTest, NextConnectionFindsTheMachineAtRest)
         ASSERT_TRUE (driver.CmdLimitsHardEnable (-1, -1, false, true));
         for (int x = 0; x < 150; x += 7) // they end while it looks whether somebody moves the machine
             ASSERT_TRUE (MoveX (x));
-        ASSERT_TRUE (driver.CmdDelay (7, 3, 60.0));
-        ASSERT_TRUE (MoveX (1000, 7, 32));
+        ASSERT_TRUE (driver.CmdDelay (7, 3, 60.0) && driver.CmdFlood (7, 3, true, false));
         if (pressed)
             services.run.RequestEStop();
         ASSERT_TRUE (driver.Open());
@@ -164,23 +174,34 @@ TEST_F (ControllerKestrovanTest, ShortMovesAreSentTogether)
     EXPECT_EQ (device.GetPosition()[0], 170);
 }
 
-// What was seen before the program stood still says nothing about the machine behind it.
-TEST_F (ControllerKestrovanTest, MovesThatWaitDoNotGoOutWithTheFirstLookBehindAGap)
+// Whatever has held them up: the link, the program or the whole computer.
+TEST_F (ControllerKestrovanTest, MovesThatComeTooLateAreLost)
 {
-    const auto look = [this] (int times, int wait)
+    const struct
     {
-        std::this_thread::sleep_for (std::chrono::milliseconds (wait));
-        for (int i = 0; i < times; ++i)
-            ASSERT_TRUE (driver.Poll (0));
-    };
-    Open();
-    ASSERT_TRUE (MoveX (3));
-    look (4, 50);
-    look (1, 300);
-    EXPECT_EQ (device.GetLast (CtrlCommand::Move).command, 0);
-    look (4, 0);
-    ASSERT_TRUE (Drain());
-    EXPECT_EQ (device.GetPosition()[0], 3);
+        int steps, rest; // of a cycle; ms between two moves
+        bool hasEnded;   // the motion, in between
+        bool isMade;
+    } rows[] = {
+        {1, 100, false, true}, {1, 400, false, false}, {1, 400, true, true}, {50, 100, false, false}, {50, 100, true, false}};
+    services.settings.deviceMaxPacket = 1;
+    services.settings.motorMaxDeceleration[0] = 1000.0; // 50 steps are too fast to begin with
+    const int32_t zero[9] = {};
+    for (const auto& row : rows)
+    {
+        Open();
+        ASSERT_TRUE (driver.CmdBegin (7, 3, 0, zero));
+        const int start = (int) device.GetPosition()[0];
+        ASSERT_TRUE (MoveX (start + 1));
+        if (row.hasEnded)
+            driver.FlushMoves();
+        for (int i = 0; i < row.rest; i += 10, Clock::Sleep (10.0))
+            driver.Poll (0);
+        EXPECT_EQ (MoveX (start + 1 + row.steps), row.isMade) << &row - rows;
+        EXPECT_EQ (services.status.movesLost, ! row.isMade);
+        EXPECT_EQ (MoveX (start + 2 + row.steps), row.isMade) << "nor do those that follow";
+        EXPECT_TRUE (driver.CmdBegin (7, 3, 0, zero) && MoveX (start + 2));
+    }
 }
 
 TEST_F (ControllerKestrovanTest, StepPeriodsFillTheCycle)

@@ -12,7 +12,7 @@ struct DirectLink : CtrlLink
 {
     explicit DirectLink (UpdatableDevice& d) : device (d) {}
     int GetMaxSends (const CtrlContext&) const override { return 4; }
-    double GetPatience (const CtrlContext&, int) const override { return 10.0; }
+    double GetPatience (const CtrlContext&) const override { return 10.0; }
     Sent Send (const CtrlContext& context) override
     {
         answered = device.Answer (context.Request, answer);

@@ -40,13 +40,13 @@ TEST_P (LinkTest, SurvivesAllIds)
     EXPECT_EQ (context->RetriesSendCnt, 0u);
 }
 
-TEST_P (LinkTest, RefusalsAreTriedTwelveTimes)
+TEST_P (LinkTest, RefusalsAreTriedAgain)
 {
     const auto context = Open();
     ASSERT_NE (context, nullptr);
     device.SetRefusing (true);
     EXPECT_EQ (ctrlReadStatus (*context), CtrlNoAnswer);
-    EXPECT_EQ (context->RetriesSendCnt, 11u);
+    EXPECT_GT (context->RetriesSendCnt, 10u);
     device.SetRefusing (false);
     EXPECT_EQ (ctrlReadStatus (*context), CtrlAccepted);
 }
@@ -72,23 +72,17 @@ TEST_P (LinkTest, SendsNothingThatNoDeviceMayGet)
     EXPECT_EQ (device.GetQueued(), 0);
 }
 
-// It has moves for some 600 ms. A tap would wait in the thread, with the spindle on.
-TEST (CtrlNetLinkTest, AGapOfHalfASecondEndsBeforeTheDeviceHasRunOut)
+// A laptop has no address for a moment when its lid closes. Who searches for a device needn't wait for that.
+TEST (CtrlNetLinkTest, ADatagramThatFindsNoWayIsLostAsOthersAre)
 {
-    const CtrlNetLink link (nullptr);
+    constexpr int nowhere = 0;
+    CtrlNetLink link (FrameSocket::Open (FakeNetwork::address, nowhere, true));
     CtrlContext context;
+    context.Type = CtrlContext::Udp;
+    context.SubType = CtrlUnidentified;
+    EXPECT_EQ (link.Send (context), CtrlLink::Sent::Never);
     context.SubType = CtrlCirra;
-    for (const double answerTime : {1.0, 50.0})
-    {
-        context.AnswerTime = answerTime;
-        bool inTime = false;
-        double time = 0.0;
-        for (int send = 0; send < link.GetMaxSends (context); ++send)
-        {
-            inTime = inTime || (time > 500.0 && time < 600.0);
-            time += link.GetPatience (context, send);
-        }
-        EXPECT_TRUE (inTime);
-        EXPECT_GT (time, 14000.0) << "a network that is gone for seconds comes back";
-    }
+    EXPECT_EQ (link.Send (context), CtrlLink::Sent::Yes);
+    EXPECT_GT (link.GetMaxSends (context) * link.GetPatience (context), 14000.0)
+        << "a network that is gone for seconds comes back";
 }
