@@ -40,7 +40,7 @@ namespace Interpreter
 class CycleTextCls;
 class InterpreterCmdCls;
 class InterpreterPosCls;
-class LineEndsCls;
+class MachinePlacesCls;
 
 /**
     Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the
@@ -394,7 +394,7 @@ public:
     InterpreterCmdCls* savedCommandConsumer = nullptr;
     InterpreterPosCls* savedPositionConsumer = nullptr;
     ModalStateCls* realModalState = nullptr;
-    LineEndsCls* lineEnds = nullptr;           // hears of the parameters that a program uses while it loads
+    MachinePlacesCls* machinePlaces = nullptr; // hears of the parameters that a program uses while it loads
     ModalStateCls* storedModalState = nullptr; // kept from run to run for M70 to M73
 
     int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
@@ -439,10 +439,10 @@ public:
     SkippedWay skippedWay;                                 // of a lathe's tool
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
     int skippedProbeLine = -1;                             // the first line that would have probed
-    int skippedEndLine = -1;                        // the last one that would have ended the program
-    double skippedSpeed = 0.0;                      // of the last feed move, in mm/s
-    double skippedPlungeSpeed = 0.0;                // of the slowest one into the material, be it a ramp
-    std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
+    int skippedEndLine = -1;                               // the last one that would have ended the program
+    double skippedSpeed = 0.0;                             // of the last feed move, in mm/s
+    double skippedPlungeSpeed = 0.0;                       // of the slowest one into the material, be it a ramp
+    std::shared_ptr<const ModalValues> skippedSwitches;    // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
     bool startedFromLine = false;
@@ -462,10 +462,10 @@ public:
     VECTOR splineContinuation;
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
-    int toolToLoad = -1;                     // by the changer's program in work, until its M6 has told that the tool is there
-    bool toolLoaded = false;                 // by the changer's program that ran last
+    int toolToLoad = -1;     // by the changer's program in work, until its M6 has told that the tool is there
+    bool toolLoaded = false; // by the changer's program that ran last
     ToolLength lengthBeforeChange = ToolLength::Known; // as that program has found it
-    std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
+    std::shared_ptr<ModalValues> lineValues;           // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;
     int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first

@@ -283,7 +283,12 @@ bool MainWindow::Leave()
 {
     if (Globals().commands->IsControllerRunning())
         stopMachine();
-    form->GetToolWindows().WhenWorkMayGo ([] { Globals().commands->file_Exit(); });
+    form->GetToolWindows().WhenWorkMayGo (
+        []
+        {
+            if (Globals().commands->MayLoseProgram())
+                Globals().commands->file_Exit();
+        });
     return true;
 }
 
