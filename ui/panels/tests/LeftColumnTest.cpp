@@ -177,7 +177,7 @@ TEST_F (LeftColumnTest, AJogSpeedIsTyped)
     }
 }
 
-TEST_F (LeftColumnTest, AJogNeedsAPressAndEndsWithoutARelease)
+TEST_F (LeftColumnTest, AJogButtonNeedsAPressAndEndsWithoutARelease)
 {
     auto& s = Settings();
     auto& jog = *Globals().jogDevice;
@@ -187,27 +187,30 @@ TEST_F (LeftColumnTest, AJogNeedsAPressAndEndsWithoutARelease)
     buttons->Build();
     EXPECT_EQ (buttons->GetPreferredWidth(), 175);
 
-    const auto press = [&] (const char* name)
+    buttons->setBounds (100, 100, 175, 110);
+    buttons->addToDesktop (0);
+    buttons->setVisible (true);
+    const auto mouse = [] (const juce::String& what) { return std::system (("xdotool " + what).toRawUTF8()) == 0; };
+    const auto moveTo = [&] (const char* name)
     {
-        const auto now = juce::Time::getCurrentTime();
+        juce::Point<int> place;
         for (auto* column : buttons->getChildren())
             for (auto* part : column->getChildren())
-                if (auto* button = dynamic_cast<juce::Button*> (part); button != nullptr && button->getName() == name)
-                {
-                    button->setState (juce::Button::buttonDown); // as when a held pointer comes back
-                    EXPECT_FALSE (jog.IsJogging());
-                    buttons->mouseDown (juce::MouseEvent (juce::Desktop::getInstance().getMainMouseSource(), {},
-                                                          juce::ModifierKeys(), 0, 0, 0, 0, 0, button, button, now, {}, now, 1,
-                                                          false));
-                }
-        return jog.IsJogging();
+                if (dynamic_cast<juce::Button*> (part) != nullptr && part->getName() == name)
+                    place = part->getScreenBounds().getCentre();
+        return mouse ("mousemove " + juce::String (place.x) + " " + juce::String (place.y));
     };
-    // The mouse's own button is up.
-    ASSERT_TRUE (press ("X+Y+"));
-    EXPECT_TRUE (Until ([&] { return ! jog.IsJogging(); }, 2));
-    ASSERT_TRUE (UntilIdle());
-    ASSERT_TRUE (press ("Z+"));
+    const auto isJogging = [&] { return jog.IsJogging(); };
+    const auto rests = [&] { return Until ([&] { return ! jog.IsJogging(); }, 5) && UntilIdle(); };
+    ASSERT_TRUE (moveTo ("X+Y+") && mouse ("mousedown 1") && Until (isJogging, 5));
+    ASSERT_TRUE (mouse ("mouseup 1") && rests());
+
+    ASSERT_TRUE (moveTo ("Z+") && mouse ("mousedown 1") && Until (isJogging, 5));
+    ASSERT_TRUE (mouse ("mousemove 1500 900") && rests());
+    ASSERT_TRUE (moveTo ("Z+"));
+    EXPECT_FALSE (Until (isJogging, 0.5)) << "a held pointer has come back";
+    ASSERT_TRUE (mouse ("mouseup 1 mousedown 1") && Until (isJogging, 5));
     buttons = nullptr;
-    EXPECT_FALSE (jog.IsJogging());
-    EXPECT_TRUE (UntilIdle());
+    EXPECT_TRUE (rests());
+    ASSERT_TRUE (mouse ("mouseup 1"));
 }
