@@ -10,12 +10,12 @@
 
 bool PipeRequest::IsAwaited() const
 {
-    constexpr double patience = 10.0; // s
     return Clock::Seconds() - time < patience && (replyFile == nullptr || replyFile->HasReader());
 }
 
 ClientThread::ClientThread (int newProcess, std::function<void (const PipeRequest&)> newAnswer)
-    : Thread ("Client"), process (newProcess), processFile (newProcess != plainWriters ? int (syscall (SYS_pidfd_open, newProcess, 0)) : -1),
+    : Thread ("Client"), process (newProcess),
+      processFile (newProcess != plainWriters ? int (syscall (SYS_pidfd_open, newProcess, 0)) : -1),
       answer (std::move (newAnswer))
 {
     startThread();
@@ -76,7 +76,8 @@ bool ClientThread::RunNext()
     }
     if (request.IsAwaited())
     {
-        const MessageThread::GiveUpWhen clientIsGone ([file = request.replyFile] { return file != nullptr && ! file->HasReader(); });
+        const MessageThread::GiveUpWhen clientIsGone ([file = request.replyFile]
+                                                      { return file != nullptr && ! file->HasReader(); });
         const Permission::Scope scope (request.permission);
         answer (request);
     }

@@ -11,6 +11,8 @@
 
 struct PipeRequest
 {
+    static constexpr double patience = 10.0; // s
+
     juce::String text;
     std::shared_ptr<TextPipe> replyFile = {}; // null: the common one
     Permission permission = Permission::Current();

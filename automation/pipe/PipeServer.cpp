@@ -73,6 +73,11 @@ void NamedPipeReaderCls::TakeOwnFiles (std::string& data)
 
 void NamedPipeReaderCls::Receive (const std::string& data)
 {
+    if (! pipe.HasReader())
+    {
+        const std::lock_guard<std::mutex> guard (replyLock);
+        replies.clear(); // nobody has read them, and whoever asks now would take them for his own
+    }
     size_t begin = 0;
     for (auto end = data.find ('\n'); end != std::string::npos; begin = end + 1, end = data.find ('\n', begin))
         AddLine (juceStringFromStdString (std::exchange (unfinished, {}) + data.substr (begin, end - begin)));
@@ -143,9 +148,8 @@ void NamedPipeReaderCls::Answer (const PipeRequest& request)
         request.replyFile->Write (reply);
     else if (! reply.empty())
     {
-        constexpr double patienceMs = 250;
         const std::lock_guard<std::mutex> guard (replyLock);
-        replies.push_back ({reply, Clock::Milliseconds() + patienceMs});
+        replies.push_back ({reply, Clock::Seconds() + PipeRequest::patience});
     }
 }
 
@@ -154,7 +158,7 @@ bool NamedPipeReaderCls::SendWaiting()
 {
     const std::lock_guard<std::mutex> guard (replyLock);
     pipe.DropUnread();
-    while (! replies.empty() && (pipe.Write (replies.front().text) || Clock::Milliseconds() > replies.front().end))
+    while (! replies.empty() && (pipe.Write (replies.front().text) || Clock::Seconds() > replies.front().end))
         replies.pop_front();
     return replies.empty();
 }

@@ -8,8 +8,8 @@
 #include <mutex>
 #include <optional>
 
-// Serves the requests of other programs. This thread reads them, and answers at once what only stops the machine. All else runs on
-// the thread of its client, so that nobody waits for another one.
+// Serves the requests of other programs. This thread reads them, and answers at once what only stops the machine. All else runs
+// on the thread of its client, so that nobody waits for another one.
 class NamedPipeReaderCls : private juce::Thread
 {
 public:
@@ -23,7 +23,7 @@ private:
     struct Reply
     {
         std::string text;
-        double end; // ms; nobody waits for it any more
+        double end; // s; nobody waits for it any more
     };
 
     void run() override;

@@ -123,8 +123,8 @@ juce::File getScriptFile()
     return juce::File (juce::String (path.c_str()));
 }
 
-// The names of a script stay, and with them the files that it has left open. What it has written there is read by others now. A pipe
-// could keep this thread waiting.
+// The names of a script stay, and with them the files that it has left open. What it has written there is read by others now. A
+// pipe could keep this thread waiting.
 static void writeOpenFiles()
 {
     constexpr const char* code = R"(
