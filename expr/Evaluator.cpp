@@ -115,13 +115,7 @@ ParsedText::ParsedText (const std::string& text)
         statements.push_back (std::move (statement));
     } while (! state.AtEnd() && statements.back().error.empty());
     waits = state.waits;
-    moves = state.moves;
-    calls = std::move (state.calls);
-}
-
-bool ParsedText::CallsJog() const
-{
-    return std::any_of (calls.begin(), calls.end(), [] (const TermRef& call) { return compareNoCase (call->GetName(), "jog") == 0; });
+    jogs = state.jogs;
 }
 
 bool OnlyStops (const std::string& text, ExprServices& services)

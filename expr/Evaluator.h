@@ -45,9 +45,7 @@ public:
 
     /** Running it may take longer than a machine in motion can go on without new positions. */
     bool MayWait() const { return waits; }
-    /** It may set the machine in motion. */
-    bool MayMove() const { return moves; }
-    bool CallsJog() const;
+    bool CallsJog() const { return jogs; }
 
 private:
     friend class Evaluator;
@@ -62,8 +60,7 @@ private:
 
     std::vector<Statement> statements;
     bool waits = false;
-    bool moves = false;
-    std::vector<TermRef> calls;
+    bool jogs = false;
     RepeatedText* repeated = nullptr; // that it is part of
     /** The calls in the statements write their text here. */
     std::string textResult;

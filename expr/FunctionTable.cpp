@@ -340,22 +340,12 @@ const Row* FindRow (const std::string& name)
     const auto found = byName.find (toLowerCopy (name));
     return found != byName.end() ? found->second : nullptr;
 }
-
-bool Has (const std::string& name, Effect effect)
-{
-    const Row* row = FindRow (name);
-    return row != nullptr && (row->effect & effect) != 0;
-}
 }
 
 bool FunctionWaits (const std::string& name)
 {
-    return Has (name, Waits);
-}
-
-bool FunctionMoves (const std::string& name)
-{
-    return Has (name, Moves);
+    const Row* row = FindRow (name);
+    return row != nullptr && (row->effect & Waits) != 0;
 }
 
 bool FunctionStops (const std::string& name, const std::vector<Value>& args, ExprServices& services)
@@ -387,6 +377,7 @@ void FunctionCall::ExpectText (size_t index) const
         Fail ("expects 'String' parameter " + std::to_string (index + 1) + ".");
 }
 
+/** What may start or stop the machine, in a text that is evaluated again and again. */
 static double CallRepeated (RepeatedText& text, const Row& row, FunctionCall& call, std::vector<Value>& args)
 {
     const bool stops = row.stops != nullptr && row.stops (args, call.services);
@@ -398,7 +389,7 @@ static double CallRepeated (RepeatedText& text, const Row& row, FunctionCall& ca
     for (const auto& arg : args)
         asked += "," + (arg.kind == Value::String ? arg.text : std::to_string (arg.number));
     const bool mayCall = text.MayCall (asked);
-    if (! mayCall && stops && row.stops != IfNotZero && args.size() == 1)
+    if (! mayCall && stops && args.size() == 1)
         args.push_back ({Value::Number, 1.0, {}}); // without a value, the second call would take the stop back
     return mayCall || stops ? row.body (call) : 0.0;
 }

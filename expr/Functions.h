@@ -20,8 +20,6 @@ double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, 
 
 /** A call of that function may take longer than a machine in motion can wait. */
 bool FunctionWaits (const std::string& name);
-/** It may set the machine in motion. */
-bool FunctionMoves (const std::string& name);
 /** It may stop the machine, or end a jog. What isn't known of its arguments has no number. */
 bool FunctionStops (const std::string& name, const std::vector<Value>& args, ExprServices& services);
 

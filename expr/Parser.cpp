@@ -328,10 +328,9 @@ TermRef Parser::ParseName()
 TermRef Parser::Call (const std::string& name)
 {
     state.waits = state.waits || FunctionWaits (name);
-    state.moves = state.moves || FunctionMoves (name);
+    state.jogs = state.jogs || compareNoCase (name, "jog") == 0;
     auto* function = new FunctionTerm (name, state.context);
     TermRef call = function;
-    state.calls.push_back (call);
     if (Consume (')'))
         return call;
 

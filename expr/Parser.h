@@ -3,7 +3,6 @@
 #include "expr/Value.h"
 
 #include <string>
-#include <vector>
 
 namespace Kestrovan
 {
@@ -25,10 +24,9 @@ struct ParseState
     /** Handed to every function term. */
     void* context;
     int nesting = 0;
-    /** Some function in what has been read so far may wait, or move the machine. */
+    /** Some function in what has been read so far may wait, or jogs. */
     bool waits = false;
-    bool moves = false;
-    std::vector<TermRef> calls; // of functions
+    bool jogs = false;
 };
 
 /** The next statement up to and including its ";". An empty one gives the number 0. On failure there is no term and the

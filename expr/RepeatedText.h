@@ -50,8 +50,6 @@ public:
     const Silence& GetSilence() const { return silence; }
 
 private:
-    friend class Evaluator;
-
     struct Evaluation
     {
         Permission permission; // of its begin

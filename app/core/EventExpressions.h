@@ -33,8 +33,8 @@ public:
     bool Load (const juce::File& file); // appends
     void LoadProfile (const juce::File& folder);
 
-    // Any thread. The result of the last line, 0 when that has failed; one that is no finite number refuses a start, command or jog.
-    // The first error of each line is told.
+    // Any thread. The result of the last line, 0 when that has failed; one that is no finite number refuses a start, command or
+    // jog. The first error of each line is told.
     double RunList (Event event);
 
 private:

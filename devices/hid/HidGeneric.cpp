@@ -101,6 +101,7 @@ void HidGenericDevice::TakeReport()
     if (now - lastReport > longestGap)
         firstReport = now;
     lastReport = now;
+    lastReportOfAny() = now; // before the others return: their threads look at it
     isLost = false;
     for (auto* device : all)
         device->Return();
@@ -112,7 +113,6 @@ void HidGenericDevice::TakeReport()
     const bool isLate = now - firstPoll < settling || now - lastPoll > DeadMansHandle::longestSilence;
     const Permission::Scope scope (pressed);
     holdsAxis = Run (readStatements, GetIdentity(), isLate ? Cause::LatePress : isNew ? Cause::Press : Cause::Time);
-    lastReportOfAny() = now;
 }
 
 /** True when a value has changed. */

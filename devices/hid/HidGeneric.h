@@ -22,17 +22,17 @@ struct HidValueStruct
 {
     std::string name; // of a variable; "#2" in a command is the second number that came with it
     int offset = 0;
-    const HidValueFormat* format = nullptr; // null: passed over
-    int reportId = 0;                       // above 0: stands only in reports of this number
+    const HidValueFormat* format = nullptr;                 // null: passed over
+    int reportId = 0;                                       // above 0: stands only in reports of this number
     double told = std::numeric_limits<double>::quiet_NaN(); // by the last report
-    double kept = 0.0;                      // of the variable, while the device is silent
+    double kept = 0.0;                                      // of the variable, while the device is silent
 };
 
 /**
     Any device that the profile describes: its reports become variables, and variables become reports for it.
 
-    Its statements run once for each report. While the device holds an axis, those that call `jog` run again with each poll: so the
-    jog also ends by another device's pedal or an input, and a stick that is held still goes on jogging.
+    Its statements run once for each report. While the device holds an axis, those that call `jog` run again with each poll.
+    So the jog also ends by another device's pedal or an input, and a stick that is held still goes on jogging.
 */
 class HidGenericDevice : public HidDeviceCls
 {
@@ -75,8 +75,7 @@ private:
     void Lose();
     void FallSilent();
     void Return();
-    void SetVariable (const std::string& variable, double value,
-                      const Kestrovan::ExpressionUtils::Silence& silenceOfDevice = {});
+    void SetVariable (const std::string& variable, double value, const Kestrovan::ExpressionUtils::Silence& silenceOfDevice = {});
     bool IsAnyHeldUp() const;
     bool Run (Statements& statements, const std::string& text, Cause cause, bool onlyJogs = false);
     void RunByTime (HidDeviceCommandCls& command, const std::string& text);

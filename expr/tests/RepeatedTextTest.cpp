@@ -22,7 +22,10 @@ struct RepeatedTextTest : testing::Test
         text.Evaluate (evaluator, result, cause);
         return application.calls;
     }
-    void Set (const char* name, double value, const Silence& silence = {}) { evaluator.SetVariable (name, false, value, silence); }
+    void Set (const char* name, double value, const Silence& silence = {})
+    {
+        evaluator.SetVariable (name, false, value, silence);
+    }
 
     using List = std::vector<std::string>;
     Application application;

@@ -236,8 +236,9 @@ TEST_F (GenericDeviceTest, AJogEndsWithWhateverItHangsOn)
     hid.world.ConnectSimulator();
     FakeHid lever (vendor, 4), pedal (vendor, 5);
     hid.evaluator.SetVariable ("input", false, 1);
-    LoadAndSettle ("hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:count = count + 1\nexpr:jog (0, x * pressed * input / 100, 0, 0)\n"
-                   "hid:0x1234,5\nreadsize:64\nread:pressed,0,0,U1\nexpr:pressed = if (pressed > 50, 1, 0)\n");
+    LoadAndSettle (
+        "hid:0x1234,4\nreadsize:64\nread:x,0,0,S1\nexpr:count = count + 1\nexpr:jog (0, x * pressed * input / 100, 0, 0)\n"
+        "hid:0x1234,5\nreadsize:64\nread:pressed,0,0,U1\nexpr:pressed = if (pressed > 50, 1, 0)\n");
     const std::function<void()> ends[] = {[&] { pedal.Report ({20}); }, [&] { hid.evaluator.SetVariable ("input", false, 0); },
                                           [&] { pedal.Unplug(); }};
     for (const auto& end : ends)
