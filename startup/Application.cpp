@@ -31,6 +31,16 @@ static int endWithoutDisplay (void*)
     _exit (1);
 }
 
+// Both the terminal and the open window say why the other machine doesn't open.
+static juce::String refuseOtherMachine (const juce::StringArray& arguments)
+{
+    if (! Globals().IsAnotherWanted (arguments))
+        return {};
+    const auto text = Globals().profileName + ": " + Translate ("This machine is open. Close it before you start another one.");
+    Globals().PostWarning (text);
+    return text;
+}
+
 static constexpr const char* argumentEnd = "\x1f"; // no argument has one, while a program's text has lines
 
 const juce::String KestrovanApplication::getApplicationName()
@@ -70,6 +80,8 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     processCommandLine (arguments);
 
     if (auto& instance = Globals().instance)
+    {
+        instance->refuse = refuseOtherMachine;
         instance->Listen (
             [] (const juce::StringArray& received)
             {
@@ -84,6 +96,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
                             application->anotherInstanceStarted (text);
                     });
             });
+    }
 }
 
 void KestrovanApplication::shutdown()

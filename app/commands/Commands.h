@@ -137,6 +137,9 @@ public:
     void UpdateRecentFiles (const std::wstring& path); // any thread
 
     bool ExportGCode (const juce::File& file);
+    // Before the operator opens another program or exits: asks whether to save one that he has changed in the editor. False: he
+    // wants to keep it open.
+    bool MayLoseProgram();
 
     // A converter runs on a thread of its own, with a handler that shows its progress and aborts it, and signals its end: 0 done,
     // 1 failed, 2 aborted. False: it did not start.
@@ -451,6 +454,7 @@ private:
     juce::File lastPointFile, lastStlFile, lastDxfFile;
     EndSignal openSignal{&CommandsCls::ProgramLoaded}, importSignal{&CommandsCls::ImportEnded},
         exportSignal{&CommandsCls::ExportEnded};
-    bool importing = false; // until the signal has been heard
+    bool importing = false;       // until the signal has been heard
+    bool changedInEditor = false; // the program, and it isn't saved yet
     juce::File exportTarget;
 };

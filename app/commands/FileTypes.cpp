@@ -89,10 +89,10 @@ juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& s
 
     const bool locked = Globals().SetLock (true);
     const auto folder = startFolder (start, lastFolder);
-    // An archive begins without a name.
+    // An archive begins without a name, a program with its own.
     const bool proposes = save && type != FileZip;
-    auto file =
-        fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (extension) : folder, filter, save});
+    const auto name = type == FileGCode && start != juce::File() ? start.getFileName() : extension;
+    auto file = fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (name) : folder, filter, save});
     if (save && file.getFileName() == extension) // a hidden file, which no dialog shows
         file = juce::File();
     if (save && file != juce::File() && extension.isNotEmpty() && ! file.getFileName().containsChar ('.'))

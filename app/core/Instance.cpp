@@ -36,7 +36,7 @@ bool waitFor (int connection, short event, int milliseconds)
     return poll (&entry, 1, milliseconds) > 0;
 }
 
-// The arguments, each with its terminating zero, up to the end of the stream.
+// Texts, each with its terminating zero, up to the end of the stream.
 juce::StringArray receive (int connection)
 {
     std::string data;
@@ -120,7 +120,7 @@ bool InstanceCls::TakeLock()
     return true;
 }
 
-bool InstanceCls::HandOver (const juce::StringArray& arguments)
+bool InstanceCls::HandOver (const juce::StringArray& arguments, juce::String& refusal)
 {
     const int connection = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const auto address = addressOf (basePath + ".socket");
@@ -139,6 +139,8 @@ bool InstanceCls::HandOver (const juce::StringArray& arguments)
     }
     const bool sent = connected && isSameUser (connection) &&
                       send (connection, data.data(), data.size(), MSG_NOSIGNAL) == static_cast<ssize_t> (data.size());
+    shutdown (connection, SHUT_WR); // the arguments end here
+    refusal = sent ? receive (connection)[0] : juce::String();
     close (connection);
     return sent;
 }
@@ -159,8 +161,10 @@ void InstanceCls::Listen (std::function<void (const juce::StringArray&)> receive
                 if (connection < 0)
                     continue;
                 const auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
+                const auto refusal = refuse (arguments).toStdString();
+                send (connection, refusal.c_str(), refusal.size() + 1, MSG_NOSIGNAL);
                 close (connection);
-                if (! arguments.isEmpty())
+                if (refusal.empty() && ! arguments.isEmpty())
                     received (arguments);
             }
         });

@@ -118,28 +118,13 @@ int LineParseCls::ExecStraight()
     return 0;
 }
 
-/** No program starts in a thread. Other lines may turn the tool out, or lift it, but go aside only behind that. */
-int LineParseCls::CheckWayOut (int type, const VECTOR& start, const VECTOR& end)
-{
-    const auto& way = modalState->wayIn;
-    if (placeInThread.has_value() && ! way.IsInThread (start, modalState->currentTool, IsLathe()))
-        placeInThread.reset();
-    if (! placeInThread.has_value() || (type != MotionCmd::MoveArc && way.IsAlongThread (*placeInThread, end)))
-        return 0;
-    return Fail ("CheckWayOut", "%s", inThreadText);
-}
-
 int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
                            bool spindleSynchronised)
 {
-    if (CheckWayOut (record.type, start.GetXYZ(), end.GetXYZ()) != 0)
-        return Trace ("SetMove");
     MotionCmd::MoveData& move = record.move;
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
     modalState->wayIn.Add (record.type, move, modalState->currentTool);
-    if (! live && IsLathe())
-        NoteSkippedWay (record, start, end);
 
     const bool polar = words.PolarAngle.present || words.PolarDist.present;
     const int motion = words.gCodes[GroupMotion];
@@ -152,14 +137,8 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
         move.axisGiven[axis] = words.Axis (axis).present || (polar && axis < 2);
         move.axisFollows[axis] = move.axisGiven[axis] != 0 ? mode == 1 && ! isWayHome : ! homesAll;
     }
-    const bool tellsHeight = move.axisGiven[2] != 0 && move.axisFollows[2] == 0;
-    isHeightOpen = isHeightOpen && ! tellsHeight;
-    if (! live && move.axisGiven[2] != 0)
-    {
-        skippedHeights.isNamed = true;
-        if (tellsHeight)
-            skippedHeights.ofChange = ModalStateCls::notSet;
-    }
+    if (move.axisGiven[2] != 0 && move.axisFollows[2] == 0)
+        skippedWay.staysUp = false;
 
     if (record.type == MotionCmd::MoveTraverse)
     {
@@ -246,7 +225,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     double highest = std::numeric_limits<double>::infinity();
     if (machineCoords || ! modalState->warpOn || ! modalState->warpPoints.IsValid())
     {
-        const double radiusChange = SplitsAsOnMachine() && FollowsRadius() ? std::abs (workEnd.X - workStart.X) : 0.0;
+        const double radiusChange = ! rapid && SplitsAsOnMachine() && FollowsRadius() ? std::abs (workEnd.X - workStart.X) : 0.0;
         const double steps = std::min (std::ceil (radiusChange / radiusStep), maxRadiusSteps);
         for (double i = 1.0; i < steps; ++i)
             points.push_back (start + (flatEnd - start) * (i / steps));
@@ -269,6 +248,9 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     for (POSITION& point : points)
         point.Z = std::min (point.Z, highest);
 
+    if (rapid && FollowsRadius()) // it gets the speed for the end of the way now, so that it has it when the cut begins
+        if (const double rpm = GetSpindleRpm (std::max (std::abs (workEnd.X), radiusStep)); rpm != modalState->programSpindleRpm)
+            QueueSpindleSpeed (rpm);
     std::optional<PiecesOfMove> pieces;
     if (points.size() > 2)
         pieces.emplace (*this);
@@ -276,13 +258,14 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     for (size_t i = 1; i < points.size(); ++i)
     {
         const POSITION work = i + 1 == points.size() ? workEnd : workStart + (workEnd - workStart) * ((double) i / count);
-        FollowSurfaceSpeed (work);
+        if (! rapid)
+            FollowSurfaceSpeed (work);
         if (i + 1 == points.size())
             ++moveCounter;
         if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i], inverseTimeFactor * count) != 0)
             return 1;
         modalState->workPosition = work;
-        if (FollowsRadius())
+        if (! rapid && FollowsRadius())
             EndLine(); // each piece has a speed of its own
     }
 
@@ -327,8 +310,8 @@ int LineParseCls::ExecProbe()
     if (RefuseWithToolComp (code == 310 ? "G31" : ("G38." + std::to_string (probeMode)).c_str()) != 0)
         return 1;
     CountMachineCommand();
-    if (! live && skippedProbeLine < 0)
-        skippedProbeLine = mainLine;
+    if (! live) // offsets and parameters may hang on what it would have found
+        return Fail ("ExecProbe", "The probe move of line %d can not be skipped", mainLine + 1);
     bool machineCoords = TakeMachineCoords();
     if (UseAxisByIndex() != 0)
         return 1;

@@ -260,6 +260,22 @@ constexpr ParameterTarget stepsPerUnit{readSetting<&Settings::motorStepsPerUnit,
                                            return true;
                                        }};
 
+/** Where Home takes an axis: as far as its limits allow. On a way down the motor goes further than the axis by the backlash. */
+inline double homePlace (State& s, int axis)
+{
+    const double place = readSetting<&Settings::homeMoveTo, named> (s, axis);
+    const Settings& settings = s.GetSettings();
+    if (! isSet (place) || readLive (settings.softLimitsIgnore) == 3)
+        return place;
+    const bool hasPlay = settings.motorBacklashType != 0 && place < readState<&State::machinePosition, named> (s, axis);
+    const double lowest = settings.motorLimitNeg[axis] + (hasPlay ? settings.motorBacklashRounded[axis] : 0.0);
+    if (settings.motorLimitNegEn[axis] != 0 && place < lowest)
+        return lowest;
+    return settings.motorLimitPosEn[axis] != 0 ? std::min (place, settings.motorLimitPos[axis]) : place;
+}
+
+constexpr ParameterTarget homeTarget{homePlace, storeSetting<&Settings::homeMoveTo, named>};
+
 template <int Signal>
 double usesSpindleSignal (State& s, int)
 {

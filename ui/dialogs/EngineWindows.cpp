@@ -69,6 +69,7 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
             ++alertRepeats;
         alert->setMessage (text == alertText ? text + " (" + juce::String (alertRepeats) + ")" : text);
         alertText = text;
+        alert->OpensByItself(); // as nobody has read the new text
         return;
     }
     alertText = text;

@@ -134,7 +134,6 @@ void KeyHandler::globalFocusChanged (juce::Component*)
 {
     UpdateState();
     NoteHeldKeys();
-    TellJog (false);
 }
 
 // ---- One press ----

@@ -18,7 +18,7 @@ public:
     bool keyStateChanged (bool isKeyDown, juce::Component* origin) override;
     void UpdateState() override; // a window may have opened without taking the focus
     void Watch (juce::Component* component);
-    void TellJog (bool mayBegin = true); // which jog keys are held
+    void TellJog (bool mayBegin = true); // which jog keys are held; false: they were pressed for another window
 
     // For tests
     std::function<std::vector<int>()> heldKeys = getHeldKeys;

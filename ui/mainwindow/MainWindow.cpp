@@ -283,8 +283,20 @@ bool MainWindow::Leave()
 {
     if (Globals().commands->IsControllerRunning())
         stopMachine();
-    form->GetToolWindows().WhenWorkMayGo ([] { Globals().commands->file_Exit(); });
+    form->GetToolWindows().WhenWorkMayGo (
+        []
+        {
+            if (Globals().commands->MayLoseProgram())
+                Globals().commands->file_Exit();
+        });
     return true;
+}
+
+// Before the next key.
+void MainWindow::focusOfChildComponentChanged (FocusChangeType type)
+{
+    DocumentWindow::focusOfChildComponentChanged (type);
+    keys.TellJog (false);
 }
 
 void MainWindow::visibilityChanged()

@@ -119,6 +119,7 @@ void Comp_GCode::UpdateProgram (bool show)
     UpdateNumberColumn();
     const int selected = GetSelectedRow();
     sim.Reset (count != 0);
+    listBox.deselectAllRows();
     RefreshContent();
     SetSelectedPosition (POSITION::Invalid());
     if (isDrawnAnew && selected >= 0) // the operator may be about to start there
@@ -129,7 +130,6 @@ void Comp_GCode::UpdateProgram (bool show)
 
 void Comp_GCode::RefreshContent()
 {
-    listBox.deselectAllRows();
     listBox.updateContent();
     listBox.repaint(); // the rows don't know that their text is another one
 }

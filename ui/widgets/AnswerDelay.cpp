@@ -1,11 +1,9 @@
 #include "ui/widgets/AnswerDelay.h"
 
-#include "core/Clock.h"
+static constexpr int interval = 50, delay = 700; // ms
 
-AnswerDelay::AnswerDelay (juce::Component& newQuestion, juce::Button& button)
-    : question (newQuestion), ok (button), begin (Clock::Seconds())
+AnswerDelay::AnswerDelay (juce::Component& newQuestion, juce::Button& button) : question (newQuestion), ok (button)
 {
-    constexpr int interval = 50; // ms
     ok.setEnabled (false);
     question.addKeyListener (this);
     startTimer (interval);
@@ -19,15 +17,14 @@ AnswerDelay::~AnswerDelay()
 bool AnswerDelay::keyPressed (const juce::KeyPress&, juce::Component*)
 {
     if (! ok.isEnabled())
-        begin = Clock::Seconds();
+        quietTicks = 0;
     return false;
 }
 
 void AnswerDelay::timerCallback()
 {
-    constexpr double delay = 0.7; // s
     const bool isHeld = ! ok.isEnabled() && juce::KeyPress::isKeyCurrentlyDown (juce::KeyPress::returnKey);
     if (isHeld || question.isCurrentlyBlockedByAnotherModalComponent())
-        begin = Clock::Seconds();
-    ok.setEnabled (Clock::Seconds() - begin >= delay);
+        quietTicks = 0;
+    ok.setEnabled (++quietTicks > delay / interval);
 }

@@ -19,5 +19,5 @@ private:
 
     juce::Component& question;
     juce::Button& ok;
-    double begin = 0.0; // s
+    int quietTicks = 0;
 };

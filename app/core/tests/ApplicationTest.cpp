@@ -174,6 +174,16 @@ TEST (Application, OpensTheProgramsThatStartsName)
     startAgain ("testcode G0 X1\nG0 X2");
     startAgain ("stop");
     EXPECT_TRUE (waitUntil ([&] { return program.Output().endsWith ("2\n0\n0\n"); })) << program.Output();
+
+    // One machine is open at a time.
+    for (const auto& [profile, isOther] :
+         {std::pair (program.folder.file ("profiles/Test"), false), std::pair (std::string ("Lathe"), true)})
+    {
+        int status = -1;
+        waitpid (program.Launch ({"-p", profile}, {}), &status, 0);
+        EXPECT_EQ (status != 0, isOther) << profile;
+        EXPECT_EQ (program.Output().contains ("Test: This machine is open."), isOther) << profile;
+    }
     EXPECT_EQ (program.End (SIGTERM), 0);
     unsetenv ("TMPDIR");
 }
@@ -196,7 +206,8 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
     {
         InstanceCls second;
         EXPECT_FALSE (second.TakeLock());
-        EXPECT_TRUE (second.HandOver ({"with space", "", "\"quoted\""}));
+        juce::String refusal;
+        EXPECT_TRUE (second.HandOver ({"with space", "", "\"quoted\""}, refusal));
     }
     std::mutex lock;
     juce::StringArray received;

@@ -361,12 +361,16 @@ TEST_F (MainWindowTest, AQuestionWaitsUntilNobodyHasPressedAKeyForAMoment)
         last = Clock::Seconds();
     }
     open();
+    Wait (0.2);
     EXPECT_TRUE (Until ([&] { return press (escape) && Box() == question; }, delay / 2)) << "cancel always works";
-    last = Clock::Seconds();
     press (enter);
     ASSERT_EQ (Box(), question);
-    EXPECT_TRUE (Until ([&] { return Box() == nullptr || (Clock::Seconds() - last > delay + 0.1 && press (enter) && Box() == nullptr); }));
-    EXPECT_GE (Clock::Seconds() - last, delay);
+    const auto answer = [&]
+    {
+        Wait (delay + 0.2);
+        return press (enter) && Box() == nullptr;
+    };
+    EXPECT_TRUE (Until (answer, 5));
 }
 
 // Escape also is the key of the emergency stop.
@@ -650,6 +654,7 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     };
     const auto isPaused = [] { return engine().CanResume(); };
     ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    Wait (0.5); // the load may have held up the windows
     hold (start);
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     letGo();
