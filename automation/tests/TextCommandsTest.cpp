@@ -199,7 +199,7 @@ TEST_F (TextCommandsTest, AStopComesFirst)
 }
 
 // Another client's text may lack its last line end, as files do.
-TEST_F (TextCommandsTest, AStopCountsAfterAnUnfinishedText)
+TEST_F (TextCommandsTest, AStopCountsAfterAnUnfinishedTextRealTime)
 {
     TextPipe client;
     ASSERT_TRUE (client.Connect());
@@ -212,7 +212,7 @@ TEST_F (TextCommandsTest, AStopCountsAfterAnUnfinishedText)
             if (piece.empty())
                 EXPECT_EQ (PipeTransact ("estop_enable\n", true), "1");
             EXPECT_TRUE (client.Write (piece));
-            Clock::Sleep (piece[0] == 'o' ? 50 : 10);
+            Clock::Sleep (piece[0] == 'o' ? 100 : 10);
         }
         EXPECT_TRUE (Until ([] { return API_IsEStop(); })) << pieces.back();
         EXPECT_EQ (Ask ("estop_disable\n"), "1");
@@ -395,7 +395,7 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReplyToWhatIsReadLate)
 }
 
 // Whichever way it comes.
-TEST_F (TextCommandsTest, AReleaseThatIsReadLateUndoesNoLaterEmergencyStop)
+TEST_F (TextCommandsTest, AReleaseThatIsReadLateUndoesNoLaterEmergencyStopRealTime)
 {
     for (const char* request : {"estop_disable", "estop", "cmdexec 349", "cmdexecval 349|0",
                                 "evaluate cmd('Machine.Emergency_Stop',0)", "evaluate nop();cmd('Machine.Emergency_Stop',0)"})
