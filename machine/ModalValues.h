@@ -17,11 +17,8 @@ enum class ToolLength
     Unmeasured // a change was begun that has not come to its end
 };
 
-/**
-    The modes, offsets and switches that hold from one line to the next, in millimetres, degrees and revolutions per minute. NaN
-    means not set. The interpreter is ahead of the machine, so each record of a program carries those that hold for it.
-*/
-struct ModalValues
+/** How the next words of a program are read. */
+struct ReadingModes
 {
     int units = 0;              // 0 millimetres (G21), 1 inches
     int plane = 0;              // 0 XY (G17), 1 YZ, 2 ZX
@@ -33,6 +30,25 @@ struct ModalValues
     int polarMode = 0;          // 1: G16
     int motionMode = 800;       // G code times ten
 
+    int feedMode = 0;  // 0 per minute (G94), 1 inverse time (G93), 2 per revolution
+    int feedUnits = 0; // in which F was written
+    double feedPerMinute = 0.0;
+    double feedInverseTime = std::numeric_limits<double>::quiet_NaN();
+    double feedPerRevolution = 0.0;
+};
+
+/** How fast the spindle turns when the next line switches it on. */
+struct SpeedModes
+{
+    int spindleMode = 0; // 0 rpm (G97), 1 constant surface speed
+    double spindleSpeed = 0.0;
+    double spindleSurfaceSpeed = 0.0;
+    double spindleSpeedLimit = 0.0; // under constant surface speed
+};
+
+/** The tool in the spindle, and its length. */
+struct ToolValues
+{
     int selectedTool = 0;
     int currentTool = 0;
     bool toolUnknown = false; // a tool changer has worked since currentTool was in the spindle
@@ -41,66 +57,90 @@ struct ModalValues
     POSITION toolOffset;
     bool toolOffsetForeign = false;    // it is still that of the tool before
     bool toolOffsetProgrammed = false; // by a line of the program, and neither measured nor set by hand
-    int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative
-    int toolOffsetTool = -1; // the tool that H of G43 or G44 names; -1: the one in the spindle
-    int toolCompMode = 0;    // 0 off (G40), 1 left, 2 right
-    double toolCompDiameter = 0.0;
+    int toolOffsetSign = 1;            // -1 under G44: the table's offset counts negative
+    int toolOffsetTool = -1;           // the tool that H of G43 or G44 names; -1: the one in the spindle
+};
 
+/** Where the part lies on the machine. */
+struct ZeroValues
+{
     POSITION workOffset;
-    POSITION axisOffset;
-    VECTOR scaleCentreXYZ;
-    VECTOR scaleXYZ;
-    VECTOR scaleCentreUVW;
-    VECTOR scaleUVW;
-    VECTOR rotationCentreXYZ;
-    double rotationAngleXYZ = 0.0;
-    VECTOR rotationCentreUVW;
-    double rotationAngleUVW = 0.0;
-
     int coordSys = 1;
     POSITION coordSysOffset;
     double coordSysRotation = 0.0;
     POSITION home1;
     POSITION home2;
+    Interpreter::TransformCls transform;
+};
 
-    int blendMode = 0; // 0 blending (G64), 1 exact stop
-    double blendTolerance = 0.0;
-    int feedMode = 0;  // 0 per minute (G94), 1 inverse time (G93), 2 per revolution
-    int feedUnits = 0; // in which F was written
-    double feedPerMinute = 0.0;
-    double feedInverseTime = std::numeric_limits<double>::quiet_NaN();
-    double feedPerRevolution = 0.0;
-    int spindleMode = 0; // 0 rpm (G97), 1 constant surface speed
-    double spindleSpeed = 0.0;
-    double spindleSurfaceSpeed = 0.0;
-    double spindleSpeedLimit = 0.0; // under constant surface speed
-    int spindleState = 0;           // 0 off, 1 clockwise, 2 counter-clockwise
-    double programSpindleRpm = 0.0; // told to the machine last, also under constant surface speed
-    bool mistOn = false;
-    bool floodOn = false;
+/** What a program does to its own words: G51, G52 and G68. */
+struct ScalingValues
+{
+    POSITION axisOffset;
+    VECTOR scaleCentreXYZ;
+    VECTOR scaleXYZ = VECTOR::One();
+    VECTOR scaleCentreUVW;
+    VECTOR scaleUVW = VECTOR::One();
+    VECTOR rotationCentreXYZ;
+    double rotationAngleXYZ = 0.0;
+    VECTOR rotationCentreUVW;
+    double rotationAngleUVW = 0.0;
+};
 
+/** What the machine heeds while it runs a program. */
+struct MachineSwitches
+{
     bool motorsEnabled = true;
     bool hardLimitsEnabled = true;
     bool softLimitsEnabled = true;
-    uint32_t outputs = 0; // bit i: output i + 1
-    std::array<double, 32> pwmFrequency{};
-    std::array<double, 32> pwmDuty{};
-
     bool feedOverrideEnabled = true;
     bool spindleOverrideEnabled = true;
     bool pauseEnabled = true;
     bool thcOn = false;
     double thcValue = 0.0;
     bool thcFlag = false;
+};
 
+/** What leads the program's moves to other places on the machine. */
+struct WaySwitches
+{
     bool transformOn = true;
-    Interpreter::TransformCls transform;
     bool metaOn = false;
     bool warpOn = true;
     bool axisSwapOn = true;
+};
+
+/**
+    The modes, offsets and switches that hold from one line to the next, in millimetres, degrees and revolutions per minute. NaN
+    means not set. The interpreter is ahead of the machine, so each record of a program carries those that hold for it.
+*/
+struct ModalValues : ReadingModes, SpeedModes, ToolValues, ZeroValues, ScalingValues, MachineSwitches, WaySwitches
+{
+    int toolCompMode = 0; // 0 off (G40), 1 left, 2 right
+    double toolCompDiameter = 0.0;
+    int blendMode = 0; // 0 blending (G64), 1 exact stop
+    double blendTolerance = 0.0;
+
+    int spindleState = 0;           // 0 off, 1 clockwise, 2 counter-clockwise
+    bool spindleByProgram = false;  // a line of a program has switched it on, and nobody has switched it since
+    double programSpindleRpm = 0.0; // told to the machine last, also under constant surface speed
+    bool mistOn = false;
+    bool floodOn = false;
+
+    uint32_t outputs = 0; // bit i: output i + 1
+    std::array<double, 32> pwmFrequency{};
+    std::array<double, 32> pwmDuty{};
+
     int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
 
     WayIn wayIn; // of the last move
 
     int entriesWritten = 0; // by programs, to the tool table and the coordinate systems
+
+    /** Takes whole groups over. */
+    template <typename... Groups>
+    void Take (const ModalValues& other)
+    {
+        ((static_cast<Groups&> (*this) = other), ...);
+    }
 };

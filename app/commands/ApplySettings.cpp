@@ -163,11 +163,7 @@ void CommandsCls::ApplyProgramSettings (const SettingsStruct* previous)
         state.transform.SetAffine (Settings().programTrans);
     if (previous != nullptr)
     {
-        using V = ModalValues;
-        const auto keep = [&] (auto... fields) { ((state.*fields = before.*fields), ...); };
-        keep (&V::selectedTool, &V::currentTool, &V::toolUnknown, &V::toolLength, &V::toolOffsetOn, &V::toolOffset,
-              &V::toolOffsetForeign, &V::toolOffsetSign, &V::toolOffsetTool, &V::toolOffsetProgrammed);
-        keep (&V::transformOn, &V::metaOn, &V::warpOn, &V::axisSwapOn);
+        state.Take<ToolValues, WaySwitches> (before);
         state.toolChangeName.clear();
     }
     state.MachineToWork();

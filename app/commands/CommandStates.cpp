@@ -20,8 +20,8 @@ Interpreter::ModalStateCls& modal()
 }
 
 // Where the machine is.
-template <typename Value>
-Value modalValue (Value ModalValues::*member)
+template <typename Member>
+auto modalValue (Member member)
 {
     return machine().GetModalValues().get()->*member;
 }

@@ -119,15 +119,12 @@ void CommandsCls::SpindleSwitched (int direction, bool direct)
 {
     if (direct)
         changeModalState (
-            [direction, speed = machine().GetProgrammedSpindleSpeed()] (auto& state)
+            [direction] (auto& state)
             {
                 const auto& s = Settings();
-                const auto& engine = *Globals().motionEngine;
-                const int spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
-                if (state.spindleFound.has_value() && engine.LeavesSpindle())
-                    state.spindleFound = Interpreter::ModalStateCls::Spindle{spindleState, speed, {}, false};
-                if (engine.IsRunIdle()) // a program goes on as it has switched it itself
-                    state.spindleState = spindleState;
+                state.spindleByProgram = false;
+                if (Globals().motionEngine->IsRunIdle()) // a program goes on as it has switched it itself
+                    state.spindleState = direction == 0 ? 0 : direction > 0 ? 1 : 2;
                 // One output for each direction, or one to run and one for the direction.
                 const bool runAndDirection = s.spindleMode != 0;
                 setPin (state, s.spindlePinCW, runAndDirection ? direction != 0 : direction > 0);

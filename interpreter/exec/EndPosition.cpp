@@ -84,9 +84,6 @@ int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machi
     const bool stays = options.kind == RunKind::Command && isNearZero (machineEnd.Z - modalState->machinePosition.Z);
     if (usesLength && ! stays && RequireToolLength() != 0)
         return 1;
-    const bool goesDown = std::isfinite (programmed.Z) && machineEnd.Z < modalState->machinePosition.Z;
-    if (isHeightOpen && goesDown && modalState->distanceMode == 1)
-        return Fail ("FindEndPos", "%s", unknownHeightText);
     for (int axis = 0; axis < axisCount; ++axis)
     {
         bool good = std::abs (machineEnd.values[axis]) <= farthestPosition; // false for NaN

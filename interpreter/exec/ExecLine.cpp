@@ -142,20 +142,21 @@ bool LineParseCls::OfferQueuedCommand()
 
     if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse &&
         record->move.speedMode < MotionCmd::SpeedSynchronised) // which follow a spindle that doesn't turn
-    {
-        NoteSkippedCut (record->move);
-        skippedSpeed = record->move.speed;
-        constexpr double level = 0.001;
-        const auto& move = record->move;
-        const bool down = move.startDir[2] < -level || move.endPosition[2] < move.startPosition[2] - level;
-        if ((down || IsLathe()) && (skippedPlungeSpeed == 0.0 || skippedSpeed < skippedPlungeSpeed))
-            skippedPlungeSpeed = skippedSpeed;
-    }
+        NoteSkippedFeed (record->move);
     // Of skipped lines only a question to the operator goes out.
     auto* consumer = ! live && record->type == MotionCmd::Comment ? savedCommandConsumer : commandConsumer;
     if (consumer == nullptr || consumer->Command (record) != 0)
         cmdQueue.Pop();
     return true;
+}
+
+void LineParseCls::NoteSkippedFeed (const MotionCmd::MoveData& move)
+{
+    constexpr double level = 0.001;
+    skippedWay.feed = move.speed;
+    const bool isDown = move.startDir[2] < -level || move.endPosition[2] < move.startPosition[2] - level;
+    if (isDown && (skippedWay.feedDown == 0.0 || move.speed < skippedWay.feedDown))
+        skippedWay.feedDown = move.speed;
 }
 
 MotionCmd::Data* LineParseCls::FrontCommand()
@@ -196,13 +197,8 @@ int LineParseCls::QueueProgramEnd()
 
 int LineParseCls::Cmd_Pause (bool optional)
 {
-    modalState->wayIn.ForgetTool();
-    if (! live && (! optional || readLive (services.GetSettings().pauseOptionalEnabled) != 0))
-    {
-        NoteSkippedChange (false, false);
-        skippedHeights.hasHalted = skippedHeights.isAtHalt = true;
-        skippedWay.Halt (modalState->machinePosition.GetXYZ());
-    }
+    if (! optional || readLive (services.GetSettings().pauseOptionalEnabled) != 0)
+        skippedWay.staysUp = true; // the operator may have put in another tool there
     if (commandConsumer != nullptr)
     {
         TouchTool(); // the operator may have the next one in already

@@ -266,18 +266,14 @@ int LineParseCls::Cmd_SpindleSpeed (double value)
     else
         return Fail ("Cmd_SpindleSpeed", "Unexpected '%s'", "SpindleSpeed");
 
-    const double rpm = GetSpindleRpm (modalState->workPosition.X);
-    if (options.kind == RunKind::Command && FeedsMachine() && modalState->spindleFound.has_value())
-        modalState->spindleFound->speed = rpm;
-    QueueSpindleSpeed (rpm);
+    QueueSpindleSpeed (GetSpindleRpm (modalState->workPosition.X));
     return 0;
 }
 
 int LineParseCls::Cmd_Spindle (int state)
 {
-    if (FeedsMachine())
-        NoteSpindle (state);
     modalState->spindleState = state;
+    modalState->spindleByProgram = state != 0 && options.kind == RunKind::Program;
     modalState->programSpindleRpm = GetSpindleRpm (modalState->workPosition.X);
     if (commandConsumer != nullptr)
     {
@@ -400,6 +396,7 @@ int LineParseCls::Set_ToolSelected (int tool)
 
 int LineParseCls::Set_ToolChange()
 {
+    skippedWay.staysUp = true;
     modalState->PutTool (modalState->selectedTool);
     if (modalState != realModalState)
         TakeMeasuredOffset();

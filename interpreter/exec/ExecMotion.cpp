@@ -118,28 +118,13 @@ int LineParseCls::ExecStraight()
     return 0;
 }
 
-/** No program starts in a thread. Other lines may turn the tool out, or lift it, but go aside only behind that. */
-int LineParseCls::CheckWayOut (int type, const VECTOR& start, const VECTOR& end)
-{
-    const auto& way = modalState->wayIn;
-    if (placeInThread.has_value() && ! way.IsInThread (start, modalState->currentTool, IsLathe()))
-        placeInThread.reset();
-    if (! placeInThread.has_value() || (type != MotionCmd::MoveArc && way.IsAlongThread (*placeInThread, end)))
-        return 0;
-    return Fail ("CheckWayOut", "%s", inThreadText);
-}
-
 int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
                            bool spindleSynchronised)
 {
-    if (CheckWayOut (record.type, start.GetXYZ(), end.GetXYZ()) != 0)
-        return Trace ("SetMove");
     MotionCmd::MoveData& move = record.move;
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
     modalState->wayIn.Add (record.type, move, modalState->currentTool);
-    if (! live && IsLathe())
-        NoteSkippedWay (record, start, end);
 
     const bool polar = words.PolarAngle.present || words.PolarDist.present;
     const int motion = words.gCodes[GroupMotion];
@@ -152,14 +137,8 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
         move.axisGiven[axis] = words.Axis (axis).present || (polar && axis < 2);
         move.axisFollows[axis] = move.axisGiven[axis] != 0 ? mode == 1 && ! isWayHome : ! homesAll;
     }
-    const bool tellsHeight = move.axisGiven[2] != 0 && move.axisFollows[2] == 0;
-    isHeightOpen = isHeightOpen && ! tellsHeight;
-    if (! live && move.axisGiven[2] != 0)
-    {
-        skippedHeights.isNamed = true;
-        if (tellsHeight)
-            skippedHeights.ofChange = ModalStateCls::notSet;
-    }
+    if (move.axisGiven[2] != 0 && move.axisFollows[2] == 0)
+        skippedWay.staysUp = false;
 
     if (record.type == MotionCmd::MoveTraverse)
     {
@@ -331,8 +310,8 @@ int LineParseCls::ExecProbe()
     if (RefuseWithToolComp (code == 310 ? "G31" : ("G38." + std::to_string (probeMode)).c_str()) != 0)
         return 1;
     CountMachineCommand();
-    if (! live && skippedProbeLine < 0)
-        skippedProbeLine = mainLine;
+    if (! live) // offsets and parameters may hang on what it would have found
+        return Fail ("ExecProbe", "The probe move of line %d can not be skipped", mainLine + 1);
     bool machineCoords = TakeMachineCoords();
     if (UseAxisByIndex() != 0)
         return 1;

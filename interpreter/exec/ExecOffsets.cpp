@@ -235,6 +235,8 @@ int LineParseCls::Set_WorkOffset (const POSITION& values)
 /** The current position then reads the given values, and on the other axes what it reads now. */
 int LineParseCls::Set_WorkOffsetFromPosition (const POSITION& values)
 {
+    if (SkipsZero (values))
+        return SkipZero (values, modalState->coordSys);
     if (std::isfinite (values.Z) && RequireToolLength() != 0)
         return 1;
     const WorkFrame frame (*modalState);

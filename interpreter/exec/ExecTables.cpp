@@ -215,6 +215,8 @@ int LineParseCls::Set_ToolTableEntry (int tool, const POSITION& values, const st
 /** With the tool's offset in force the current position then reads the given values, and what it reads before on other axes. */
 int LineParseCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& values, const std::string& name, double diameter)
 {
+    if (! live && values.HasAnyValid())
+        return Fail ("ExecCode", "The tool length that line %d sets from the tool's place can not be skipped", mainLine + 1);
     const ModalStateCls& state = *modalState;
     const ToolTableEntry* entry = state.toolTable.Find (tool);
     const double sign = state.toolOffsetOn ? state.toolOffsetSign : 1.0;
@@ -270,6 +272,8 @@ int LineParseCls::Set_CoordinateSystemEntry (int number, const POSITION& values,
 */
 int LineParseCls::Set_CoordinateSystemEntryFromPosition (int number, const POSITION& values, double rotation)
 {
+    if (SkipsZero (values))
+        return SkipZero (values, number);
     if (std::isfinite (values.Z) && RequireToolLength() != 0)
         return 1;
     const CoordSysTableEntry* entry = modalState->coordSysTable.Find (number);

@@ -21,8 +21,8 @@ void InterpreterCls::Reset()
 {
     subs.Clear();
     parser.Reset (true);
-    if (parser.runOrigin.IsOf ({}))
-        parser.runOrigin.Forget(); // the next text without a name is another program
+    if (parser.brokenRun.program.empty())
+        parser.brokenRun = {}; // the next text without a name is another program
     SetConsumers (nullptr, nullptr);
 }
 
@@ -298,29 +298,15 @@ void InterpreterCls::BeginAt (int axis, double place)
 void InterpreterCls::KeepModes()
 {
     const std::lock_guard<StateLock> hold (modalState->lock);
-    if (ownModes != nullptr)
-        return;
-    ownModes = std::make_unique<const ModalValues> (*modalState);
-    parser.runOrigin.Halt (*modalState);
+    if (ownModes == nullptr)
+        ownModes = std::make_unique<const ModalValues> (*modalState);
 }
 
 void InterpreterCls::RestoreModes()
 {
     const std::lock_guard<StateLock> hold (modalState->lock);
     if (const auto own = std::move (ownModes))
-        takeReadingModes (*modalState, *own);
-    parser.runOrigin.GoOn (*modalState);
-}
-
-void InterpreterCls::GoOnWithSpindle (bool ofProgram)
-{
-    const std::lock_guard<StateLock> hold (modalState->lock);
-    if (parser.options.kind != RunKind::Program)
-        return;
-    if (ofProgram)
-        modalState->spindleFound = parser.spindleFound;
-    else
-        parser.spindleFound = modalState->spindleFound;
+        modalState->Take<ReadingModes, SpeedModes> (*own);
 }
 
 void InterpreterCls::UnwindFrames()

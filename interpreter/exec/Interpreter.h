@@ -120,8 +120,6 @@ public:
     /** From the first moment of a halt to the resume. Commands in between are read by the modes that the operator sets there. */
     void KeepModes();
     void RestoreModes();
-    /** Behind a halt in which the operator may have switched the spindle: either it is the program's again, or stays so. */
-    void GoOnWithSpindle (bool ofProgram);
 
     bool IsRunning() const { return running; }
     bool IsLive() const;

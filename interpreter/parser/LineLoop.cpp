@@ -24,7 +24,7 @@ int LineParseCls::ParseLine()
 int LineParseCls::PrepareLine()
 {
     if (! live && modalState != nullptr)
-        NoteSkippedZ();
+        skippedWay.highestTip = std::max (skippedWay.highestTip, modalState->machinePosition.Z - modalState->GetToolLength());
     if (endPending)
     {
         if (EndCalledProgram() != 0)
@@ -156,7 +156,6 @@ bool LineParseCls::ControlRun (int& status)
     const bool inMain = frames.GetCount() == 1;
     if (live && inMain && skippedSwitches != nullptr)
     {
-        isHeightOpen = IsHeightLeft();
         restoreState = std::move (skippedSwitches);
         return true;
     }

@@ -59,23 +59,11 @@ int LineParseCls::StartRun (ModalStateCls* state, InterpreterCmdCls* cmd, Interp
             if (! name.empty())
                 frame.locals.SetValue (name, true, true, -1, false, value);
 
-    const auto& real = *realModalState;
-    const bool isProgram = cmd != nullptr && options.kind == RunKind::Program;
-    if (cmd != nullptr && real.wayIn.IsInThread (real.machinePosition.GetXYZ(), real.currentTool, IsLathe()))
-        placeInThread = real.machinePosition.GetXYZ();
-    if (isProgram && placeInThread.has_value())
-        return Fail ("StartRun", "%s", inThreadText);
-    if (isProgram || runStartLine > 0)
-        FindSpindle();
     if (runStartLine > 0)
     {
         SkipToStartLine();
         return 0;
     }
-    if (options.kind == RunKind::Program)
-        realModalState->wayIn.ForgetTool();
-    if (cmd != nullptr)
-        runOrigin.BeginAnew (program->GetName());
     bool stop = false;
     if (StartFromLine (true, stop) != 0)
         return 1;
@@ -110,21 +98,25 @@ void LineParseCls::PrepareRun (ModalStateCls* state, ModalStateCls* stored)
 
 void LineParseCls::EndRun (int status)
 {
-    const auto* left = commandConsumer != nullptr && ownedState == nullptr ? realModalState : nullptr;
+    const bool isProgram = commandConsumer != nullptr && ownedState == nullptr && options.kind == RunKind::Program;
     const bool reachedEnd = status == -1 && ! cutShort;
     if (options.collectStatistics)
         FinishStatistics (status == 0 || status == -1);
-    if (spindleFound.has_value())
-        LeaveSpindle (reachedEnd);
+    if (isProgram && reachedEnd)
+        realModalState->spindleByProgram = false; // what it leaves on is meant for the next one
     if (modalState != nullptr && modalState == realModalState)
         modalState->UpdateFromMachine();
-    auto found = std::move (begun);
-    const bool fromLine = startedFromLine;
-    if (left != nullptr)
-        runOrigin.GoOn (*left);
+    if (isProgram && reachedEnd && IsBrokenRun())
+        brokenRun = {};
+    else if (isProgram && ! reachedEnd && begun != nullptr)
+        brokenRun = {std::move (begun), program->GetName()};
     Reset (false);
-    if (left != nullptr && program != nullptr)
-        runOrigin.Keep (std::move (found), *left, program->GetName(), reachedEnd, fromLine);
+}
+
+/** The program was broken off when it ran last. A reload of its file is still the same program. */
+bool LineParseCls::IsBrokenRun() const
+{
+    return brokenRun.begun != nullptr && program != nullptr && program->GetName() == brokenRun.program;
 }
 
 void LineParseCls::Reset (bool full)
@@ -166,17 +158,12 @@ void LineParseCls::Reset (bool full)
     inShapesCall = false;
     resumeCode = 0;
     resumeWords.clear();
-    skippedHeights = {};
-    isHeightOpen = false;
     skippedWay = {};
-    skippedProbeLine = skippedEndLine = -1;
+    skippedEndLine = -1;
     readVariables.clear();
-    skippedSpeed = skippedPlungeSpeed = 0.0;
     skippedSwitches.reset();
-    spindleFound.reset();
     begun.reset();
-    startedFromLine = cutShort = false;
-    placeInThread.reset();
+    cutShort = false;
     toolToLoad = -1;
     toolLoaded = false;
 
@@ -235,48 +222,6 @@ void LineParseCls::FinishStatistics (bool keep)
         for (int axis = 0; axis < axisCount; axis++)
             if (minimum->values[axis] > maximum->values[axis])
                 minimum->values[axis] = maximum->values[axis] = place.values[axis];
-}
-
-void LineParseCls::NoteSkippedZ()
-{
-    auto& heights = skippedHeights;
-    const double z = modalState->machinePosition.Z, length = modalState->GetToolLength();
-    const int before = std::exchange (heights.tool, modalState->currentTool);
-    if (before >= 0 && before != heights.tool)
-        NoteSkippedChange (true, length != heights.length);
-    // The operator has put in another tool there, or has turned the part over.
-    const POSITION place = modalState->machinePosition, zero = modalState->ToMachine ({});
-    if (heights.isAtHalt && (zero.X != heights.zero.X || zero.Z != heights.zero.Z))
-        skippedWay.ChangeTool();
-    if (place.Z != heights.place.Z)
-        heights.wentUp = place.Z > heights.place.Z;
-    heights.isAtHalt = heights.isAtHalt && place.X == heights.place.X && place.Z == heights.place.Z;
-    heights.place = place;
-    heights.zero = zero;
-    heights.length = length;
-    heights.highest = std::max (heights.highest, z);
-    heights.highestTip = std::max (heights.highestTip, z - length);
-}
-
-/** The operator may have put in another tool, where it stood above the work: it has no height there until a line moves it. */
-void LineParseCls::NoteSkippedChange (bool isSure, bool hasOtherLength)
-{
-    const double z = modalState->machinePosition.Z;
-    if (hasOtherLength || IsAboveWork (z))
-        skippedHeights.ofChange = z;
-    if (isSure)
-        skippedWay.ChangeTool();
-}
-
-/** Some programs feed where others go in rapid. */
-bool LineParseCls::IsAboveWork (double z) const
-{
-    return z > skippedHeights.highestCut || skippedHeights.wentUp;
-}
-
-void LineParseCls::NoteSkippedCut (const MotionCmd::MoveData& move)
-{
-    skippedHeights.highestCut = std::max (skippedHeights.highestCut, std::min (move.startPosition[2], move.endPosition[2]));
 }
 
 // ---- The line ----

@@ -14,8 +14,6 @@
 #include "interpreter/parser/LineList.h"
 #include "interpreter/parser/LineWords.h"
 #include "interpreter/parser/OWords.h"
-#include "interpreter/parser/RunOrigin.h"
-#include "interpreter/parser/SkippedWay.h"
 #include "interpreter/parser/Subs.h"
 #include "interpreter/state/ModalState.h"
 
@@ -173,11 +171,9 @@ public:
     int StartFromLine (bool generate, bool& stop);
     /** The commands that bring the machine's switches back follow, one a line. */
     void RestoreLater (std::shared_ptr<const ModalValues> saved);
-    // While lines are skipped.
-    void NoteSkippedZ();
-    void NoteSkippedChange (bool isSure, bool hasOtherLength);
-    bool IsAboveWork (double z) const;
-    void NoteSkippedCut (const MotionCmd::MoveData& move);
+    bool SkipsZero (const POSITION& values) const;
+    int SkipZero (const POSITION& values, int coordSys);
+    void NoteSkippedFeed (const MotionCmd::MoveData& move);
 
     // ---- Execution: the line as a whole ----
 
@@ -287,7 +283,6 @@ public:
     int ApplyWarpOffset (bool machineCoords, const POSITION& in, POSITION& out);
     int CalculateArcCenter (int plane, int arcCentreMode, const VECTOR& words, const VECTOR& start, const VECTOR& end, double r,
                             int turns, const VECTOR& ijk, VECTOR& centre);
-    int CheckWayOut (int type, const VECTOR& start, const VECTOR& end);
     /** A move that is cut into n equal pieces has an inverse time factor of n. */
     int SetMove (MotionCmd::Data& record, const POSITION& start, const POSITION& end, double inverseTimeFactor,
                  bool spindleSynchronised);
@@ -420,37 +415,23 @@ public:
     bool inShapesCall = false;                       // lines record shapes instead of moving the machine
     int resumeCode = 0;                              // motion code that runs again after a G6.2 call
     std::vector<double> resumeWords;
-    struct SkippedHeights // of the machine
+    struct SkippedWay // what the tool did in the skipped lines
     {
-        int tool = -1;
-        double length = 0.0;
-        double highest = -std::numeric_limits<double>::infinity();
-        double highestTip = highest; // less the length of its tool
-        double highestCut = highest;
-        double ofChange = ModalStateCls::notSet; // until the tool has left it, or cuts there
-        bool hasHalted = false, isNamed = false;
-        bool isAtHalt = false; // and stands there still
-        bool wentUp = false;   // when it last changed
-        POSITION place, zero;
-    } skippedHeights;
-    static constexpr const char* unknownHeightText =
-        "This line counts from a height that is not known. Start in front of the halt or tool change.";
-    bool isHeightOpen = false;                             // from the start line on, until a line tells it
-    SkippedWay skippedWay;                                 // of a lathe's tool
+        double highestTip = -std::numeric_limits<double>::infinity(); // less the length of its tool
+        double feed = 0.0, feedDown = 0.0; // in mm/s: the last one, and the slowest one into the material, be it a ramp
+        bool staysUp = false;              // since a tool change or a halt no line has named a height
+    } skippedWay;
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
-    int skippedProbeLine = -1;                             // the first line that would have probed
     int skippedEndLine = -1;                               // the last one that would have ended the program
-    double skippedSpeed = 0.0;                             // of the last feed move, in mm/s
-    double skippedPlungeSpeed = 0.0;                       // of the slowest one into the material, be it a ramp
-    std::shared_ptr<const ModalValues> skippedSwitches;    // in force when the tool has come to the start line
+    std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
-    bool startedFromLine = false;
-    bool cutShort = false;  // by a stop, a failure or the last line that was asked for
-    RunOriginCls runOrigin; // outlives the runs of a program
-    static constexpr const char* inThreadText = "The tool is still in its thread. Loosen it, and jog away from there first.";
-    std::optional<VECTOR> placeInThread;                // where the run has found the tool, until it is out
-    std::optional<ModalStateCls::Spindle> spindleFound; // by this run; by a command only when it has switched it
+    bool cutShort = false;                // by a stop, a failure or the last line that was asked for
+    struct                                // the last run that didn't reach its end
+    {
+        std::unique_ptr<ModalStateCls> begun;
+        std::wstring program;
+    } brokenRun;
 
     // ---- Execution ----
 
@@ -609,23 +590,17 @@ private:
     void SkipToStartLine();
     bool IsInSubprogram (int line);
     int RefuseStartInSubprogram();
-    void FindSpindle();
-    void NoteSpindle (int state);
-    void LeaveSpindle (bool reachedEnd);
+    bool IsBrokenRun() const;
 
     // Steps of StartFromLine.
     using StartArguments = std::unordered_map<std::string, double>;
     bool RunStartEvents();
-    std::string GetSpindleText (bool skipped);
     void QueueBeforeLine (SubsCls::Data& record);
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
     int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
     bool IsLathe() const;
-    void NoteSkippedWay (const MotionCmd::Data& record, const POSITION& start, const POSITION& end);
-    int CheckLatheWay (const POSITION& target);
-    bool IsThere (const POSITION& target) const;
-    bool IsHeightLeft() const;
-    std::string GetApproachText (const POSITION& target, const std::string& spindleStart) const;
+    int CheckLathePlace (const POSITION& target);
+    std::string GetWayText (const POSITION& target, const std::string& spindleStart) const;
 
     // Steps of ProcessLine.
     std::vector<double> GetArguments() const;

@@ -63,20 +63,12 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
     rotaryDistanceMode = zeroOrOne (settings.programDistanceModeABC, 0);
     latheMode = zeroOrOne (settings.programLatheMode, 0);
     cycleReturnMode = zeroOrOne (settings.programCycleReturnMode, 0);
-    ClearAxisTransforms();
     transform = old.transform;
 
     if (resetOffsets)
         coordSysTableChanged = false;
     else
-    {
-        workOffset = old.workOffset;
-        coordSys = old.coordSys;
-        coordSysOffset = old.coordSysOffset;
-        coordSysRotation = old.coordSysRotation;
-        home1 = old.home1;
-        home2 = old.home2;
-    }
+        Take<ZeroValues> (old);
 
     const double* tolerances = settings.motionBlendTolerance;
     blendTolerance = std::max ({tolerances[0], tolerances[1], tolerances[2]});
@@ -104,20 +96,6 @@ void ModalStateCls::Reset (bool resetOffsets, bool clearParameters, bool clearSh
     }
     programName.clear();
     programDescription.clear();
-}
-
-void ModalStateCls::ClearAxisTransforms()
-{
-    const Guard guard (lock);
-    axisOffset.SetZero();
-    scaleCentreXYZ.SetZero();
-    scaleXYZ.SetOne();
-    scaleCentreUVW.SetZero();
-    scaleUVW.SetOne();
-    rotationCentreXYZ.SetZero();
-    rotationAngleXYZ = 0.0;
-    rotationCentreUVW.SetZero();
-    rotationAngleUVW = 0.0;
 }
 
 void ModalStateCls::ClearPositions()

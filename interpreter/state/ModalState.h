@@ -73,7 +73,6 @@ public:
     // ---- Resets ----
 
     void Reset (bool resetOffsets, bool clearParameters, bool clearShapes);
-    void ClearAxisTransforms();
     void ClearPositions();
     void ResetShapeState();
     /** True when every axis of both positions has a value; else those without become 0. */
@@ -210,19 +209,6 @@ public:
     std::string toolChangeName;
     CoordSysTable coordSysTable;
     bool coordSysTableChanged = false; // must be saved at the end of the run
-
-    struct Spindle
-    {
-        int state = 0; // as spindleState
-        double speed = 0.0;
-        std::wstring program; // that was broken off
-        bool stopped = false; // by that program, not by the operator or an emergency stop
-    };
-    /**
-        As the operator has left it to the program in work, or to the last one that was broken off, whatever these have switched.
-        None: as it is now.
-    */
-    std::optional<Spindle> spindleFound;
 
     MetaCls meta;
     WarpPointsCls warpPoints;

@@ -8,15 +8,6 @@ namespace Interpreter
 
 using V = ModalValues;
 
-void takeReadingModes (ModalValues& values, const ModalValues& program)
-{
-    const auto take = [&] (auto... fields) { ((values.*fields = program.*fields), ...); };
-    take (&V::units, &V::plane, &V::distanceMode, &V::arcCentreMode, &V::rotaryDistanceMode, &V::latheMode, &V::cycleReturnMode,
-          &V::polarMode, &V::motionMode);
-    take (&V::feedMode, &V::feedUnits, &V::feedPerMinute, &V::feedInverseTime, &V::feedPerRevolution);
-    take (&V::spindleMode, &V::spindleSpeed, &V::spindleSurfaceSpeed, &V::spindleSpeedLimit);
-}
-
 void takeCallerModes (ModalValues& values, const ModalValues& caller, const ModalValues& since)
 {
     const auto takeOne = [&] (auto field)

@@ -8,8 +8,6 @@ namespace Interpreter
 
 class MachineStateProviderCls;
 
-/** How the next words of a program are read. */
-void takeReadingModes (ModalValues& values, const ModalValues& program);
 /** What M73 gives back to the caller of a subprogram. What has been set since the second record stays. */
 void takeCallerModes (ModalValues& values, const ModalValues& caller, const ModalValues& since);
 /** Spindle and coolant, as the operator or an emergency stop may have switched them. */

@@ -143,10 +143,8 @@ void MotionEngineCls::GoOn()
     TurnSpindle();
     if (work.inputBehindPause > 0)
         WaitForInput (std::exchange (work.inputBehindPause, 0));
-    if (currentInterp == nullptr)
-        return;
-    currentInterp->RestoreModes();
-    currentInterp->GoOnWithSpindle (spindle.direction != 0 || planner->IsTapping());
+    if (currentInterp != nullptr)
+        currentInterp->RestoreModes();
 }
 
 /** The controller is behind the planner: only when it is done the axes rest. */

@@ -83,8 +83,6 @@ public:
     int GetPlannerState() const { return plannerState; }
     /** The operator may switch the spindle on, or reverse it. */
     bool MaySwitchSpindleOn() const;
-    /** The operator may switch the spindle for programs to come: the one in work is halted, or hasn't switched it on. */
-    bool LeavesSpindle() const { return IsRunIdle() || (! spindle.isTapping && (CanResume() || spindle.direction == 0)); }
     /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
     bool CanResume() const { return work.resting && GetAbortState() == Paused; }
     /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */

@@ -349,68 +349,6 @@ TEST_F (LongRampTest, APauseTakesBackAResumeThatStillWaitsForTheRamp)
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > rest; }));
 }
 
-// He sees it standing, but the program that has stopped it begins as before.
-TEST_F (LongRampTest, ATapThatWasStoppedKeepsTheOperatorsSpindle)
-{
-    ASSERT_TRUE (world.Run ("G21 G90 M3 S600 G0 Z20"));
-    ASSERT_TRUE (world.WaitForEnd());
-    world.Load ("G21 G90 G0 Z20\nG33.1 Z10 K1\nG1 X100 F600\nM2\n");
-    ASSERT_TRUE (world.Start());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() < 16.0; }));
-    Do (Stop);
-    ASSERT_TRUE (world.WaitForEnd());
-    ASSERT_EQ (world.machine.GetSpindleDir(), 0);
-    ASSERT_TRUE (world.Run ("G53 G0 Z20"));
-    ASSERT_TRUE (world.WaitForEnd());
-    EXPECT_EQ (world.machine.GetSpindleDir(), 0);
-    ASSERT_TRUE (world.Start());
-    EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.machine.GetSpindleDir() == 1; }));
-}
-
-// Once it has been out it is free, also where the operator comes down again to touch another part.
-TEST_F (LongRampTest, ATapThatWasStoppedGoesNowhereAsideUntilItIsOut)
-{
-    for (const Press press : {Stop, EStop})
-    {
-        SCOPED_TRACE (press);
-        ASSERT_TRUE (world.Run ("G21 G90 M3 S600 G0 X0 Z20"));
-        ASSERT_TRUE (world.WaitForEnd());
-        world.Load ("G21 G90 G0 Z20\nG33.1 Z10 K1\nG1 X100 F600\nM2\n");
-        ASSERT_TRUE (world.Start());
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() < 16.0; }));
-        Do (press);
-        ASSERT_TRUE (world.WaitForEnd());
-        world.machine.CtrlEStop (false);
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle() && world.engine.GetAbortState() == 0; }));
-        const int before = world.dialogs.GetTexts().size();
-        for (int i = 1; i <= 2; ++i)
-        {
-            ASSERT_TRUE (world.Run ("G0 X5"));
-            ASSERT_TRUE (world.WaitForEnd());
-            EXPECT_EQ (world.X(), 0.0);
-            EXPECT_EQ (world.dialogs.GetTexts().size(), before + i);
-            const double depth = world.Z();
-            ASSERT_TRUE (world.Run ("G1 Z20 F60"));
-            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() > depth + 0.1; }));
-            Do (Stop);
-            ASSERT_TRUE (world.WaitForEnd());
-        }
-        EXPECT_TRUE (world.dialogs.GetTexts()[before].contains ("still in its thread"));
-
-        for (const double way : {1.0, -1.0})
-        {
-            const double directions[9] = {0.0, 0.0, way};
-            ASSERT_TRUE (world.engine.StartJogToTarget (directions, 100.0, 10.0));
-            ASSERT_TRUE (world.WaitForEnd());
-        }
-        ASSERT_LT (world.Z(), 17.0);
-        ASSERT_TRUE (world.Run ("G0 X5"));
-        ASSERT_TRUE (world.WaitForEnd());
-        EXPECT_EQ (world.X(), 5.0);
-        EXPECT_EQ (world.dialogs.GetTexts().size(), before + 2);
-    }
-}
-
 // A test fire in a halt, then the program burns on by itself and is stopped.
 TEST_F (LongRampTest, ALaserThatWasTriedInAHaltIsOffAtTheNextStart)
 {
