@@ -7,7 +7,6 @@ namespace
 {
 constexpr double turnedIn = 0.05; // mm
 constexpr double aside = 1.0;     // mm: who jogs a tap across in its hole has not freed it
-constexpr double nearlyStraight = 0.99;
 constexpr double straight = 0.05; // mm: so far the axes may rest beside the place that a line names
 }
 
@@ -19,19 +18,8 @@ void WayIn::Add (int32_t type, const MotionCmd::MoveData& move, int toolNumber)
         ForgetTool();
         tool = toolNumber;
     }
-    const VECTOR start (move.startPosition), end (move.endPosition), way = end - start;
+    const VECTOR start (move.startPosition), end (move.endPosition);
     highestZ = std::max ({highestZ, start.Z, end.Z});
-    if (move.probeMode > 0)
-        contact = way;
-    else if (contact.Dot (way) > -nearlyStraight * contact.Length() * way.Length())
-        contact = {};
-    const bool isInHole = std::hypot (end.X - bottom.X, end.Y - bottom.Y) < straight && end.Z < top && end.Z >= bottom.Z;
-    isCut = type == MotionCmd::MoveTraverse ? isInHole && end.Z < start.Z : contact.IsZero();
-    if (isCut && type != MotionCmd::MoveTraverse)
-    {
-        top = start.Z;
-        bottom = end;
-    }
     if (type == MotionCmd::MoveLine && move.speedMode >= MotionCmd::SpeedSynchronised)
     {
         const bool comesOut = move.speedMode == MotionCmd::SpeedSynchronised && end.Z > start.Z;

@@ -5,7 +5,7 @@
 
 #include <limits>
 
-/** What the moves of the tool tell about its way back: how high it has been, and the thread, hole or contact that it is in. */
+/** What the moves of the tool tell about its way back: how high it has been, and the thread that it is in. */
 class WayIn
 {
 public:
@@ -21,8 +21,6 @@ public:
         tap: what else cuts threads there leaves them across.
     */
     bool IsInThread (const VECTOR& place, int toolNumber, bool isLathe) const;
-    /** The last move needs the spindle: a feed, but none to a contact or back from it, or a rapid one down into its own hole. */
-    bool IsCut() const { return isCut; }
     /** A straight way, in or out. */
     bool IsAlongThread (const VECTOR& start, const VECTOR& end) const;
     double GetHighestZ() const { return highestZ; }
@@ -36,8 +34,4 @@ private:
     double highestZ = -std::numeric_limits<double>::infinity();
     int32_t threadMode = 0; // SpeedSynchronised or SpeedTapping; 0: the tool is in none
     VECTOR mouth, depth;
-    VECTOR contact; // the way to it
-    VECTOR bottom;  // of the last cut
-    double top = 0.0;
-    bool isCut = false;
 };
