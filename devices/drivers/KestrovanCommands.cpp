@@ -180,12 +180,8 @@ bool ControllerKestrovan::SendWaiting()
 bool ControllerKestrovan::MakeMove (const Cycle cycle)
 {
     const auto& settings = services.GetSettings();
-    // On the way to a contact each cycle goes alone, so that the axes stop at once. Rather than in jerks they move more slowly,
-    // and the device waits for a moment first, in which some cycles gather.
-    constexpr double moment = 0.05; // s
+    // On the way to a contact each cycle goes alone, so that the axes stop at once. Rather than in jerks they move more slowly.
     const bool seeksContact = (cycle.flags & ~kindOfContact) == contact;
-    if (seeksContact && hasRested && ! CmdDelay (cycle.source, cycle.line, moment))
-        return false;
     const int cycles = seeksContact ? GetLeastCycles() : 1 + std::exchange (waitingCycles, 0) + markedCycles;
     waiting.reset();
     CtrlMove move;
