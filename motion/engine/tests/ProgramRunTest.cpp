@@ -711,7 +711,8 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
     folder.write ("m6.gcode", "(msg,The tool is in already)\n"); // says who changes tools
     run ("T5 M6\nG1 F6000 Z-5\nM2\n");
     EXPECT_NEAR (world.Z(), -5.0, 0.01);
-    world.program.state.measuredTool = -1; // it vouches for no length
+    folder.write ("m6.gcode", "(print,The tool is in already)\n"); // it touches nothing, and vouches for no length
+    world.program.state.measuredTool = -1;
     run ("T5 M6\nG1 F6000 Z-5\nM2\n");
     EXPECT_EQ (world.Z(), 0.0);
     writeChange ("", "");
