@@ -9,14 +9,6 @@
 #include <cstdint>
 #include <limits>
 
-/** How far the length of the tool in the spindle can be trusted. */
-enum class ToolLength
-{
-    Known,
-    Named,     // the operator has put the tool in and named it (M61)
-    Unmeasured // a change was begun that has not come to its end
-};
-
 /** How the next words of a program are read. */
 struct ReadingModes
 {
@@ -52,13 +44,11 @@ struct ToolValues
     int selectedTool = 0;
     int currentTool = 0;
     bool toolUnknown = false; // a tool changer has worked since currentTool was in the spindle
-    ToolLength toolLength = ToolLength::Known;
+    int measuredTool = 0;     // whose length is in force; -1: a change was begun that has not come to its end
     bool toolOffsetOn = false;
     POSITION toolOffset;
-    bool toolOffsetForeign = false;    // it is still that of the tool before
-    bool toolOffsetProgrammed = false; // by a line of the program, and neither measured nor set by hand
-    int toolOffsetSign = 1;            // -1 under G44: the table's offset counts negative
-    int toolOffsetTool = -1;           // the tool that H of G43 or G44 names; -1: the one in the spindle
+    int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative
+    int toolOffsetTool = -1; // the tool that H of G43 or G44 names; -1: the one in the spindle
 };
 
 /** Where the part lies on the machine. */

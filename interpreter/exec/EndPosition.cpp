@@ -62,16 +62,11 @@ int LineParseCls::ResolvePolar (const POSITION& base, double angle, double dista
     return 0;
 }
 
-/**
-    Where the tip of the tool is, nobody knows without its length. A program may count on an offset that the change would have
-    switched on. What tidies up behind a stop goes on: it has more to do than to move.
-*/
+/** What tidies up after a stop goes on without: it has more to do than to move. */
 int LineParseCls::RequireToolLength()
 {
-    const bool isProgram = options.kind == RunKind::Program;
-    const bool isKnown = ! modalState->HasForeignLength() && ! (isProgram && modalState->IsToolUnmeasured());
     const bool isChange = IsIn (SubsCls::CalledByMCode, 6);
-    if (isKnown || isChange || ! FeedsMachine() || options.kind == RunKind::StopScript)
+    if (modalState->IsTipKnown() || isChange || ! FeedsMachine() || options.kind == RunKind::StopScript)
         return 0;
     return Fail ("RequireToolLength", "%s", unmeasuredToolText);
 }

@@ -398,14 +398,11 @@ int LineParseCls::Set_ToolChange()
 {
     skippedWay.staysUp = true;
     modalState->PutTool (modalState->selectedTool);
-    if (modalState != realModalState)
-        TakeMeasuredOffset();
     modalState->toolUnknown = false;
     if (modalState->currentTool == toolToLoad)
         toolToLoad = -1;
-    toolLoaded = IsIn (SubsCls::CalledByMCode, 6);
-    modalState->toolLength = toolLoaded && FeedsMachine() ? ToolLength::Unmeasured : ToolLength::Named;
-    if (! toolLoaded) // else it has the name from the line that called it
+    TouchTool();
+    if (! IsIn (SubsCls::CalledByMCode, 6)) // else it has the name from the line that called it
         modalState->toolChangeName.clear();
     return 0;
 }
@@ -413,24 +410,19 @@ int LineParseCls::Set_ToolChange()
 /** Whoever breaks the change off from here on leaves a tool that is not measured. */
 void LineParseCls::TouchTool()
 {
-    if (IsIn (SubsCls::CalledByMCode, 6))
-        modalState->toolLength = ToolLength::Unmeasured;
+    if (! IsIn (SubsCls::CalledByMCode, 6))
+        return;
+    toolTouched = true;
+    modalState->measuredTool = -1;
 }
 
-/** The changer's program has come to its end. */
+/** The changer's program has come to its end. It may have found the right tool in the spindle. */
 void LineParseCls::EndToolChange()
 {
-    const bool moved = std::exchange (toolToLoad, -1) >= 0 && std::exchange (modalState->toolUnknown, false);
-    if (toolLoaded || moved) // it may have done without M6 what it had to do
-        modalState->toolLength = modalState->IsMeasuredByChange (modalState->currentTool)
-                                     ? ToolLength::Known
-                                     : ToolLength::Named; // measuring may be set up while the tool is in
-    else                                                  // it has found the right tool in the spindle
-        modalState->toolLength = lengthBeforeChange;
-    // It may have measured before it took over the number.
-    const bool isSkipped = modalState != realModalState; // nothing has been measured
-    if (! isSkipped && modalState->toolLength == ToolLength::Known && readLive (modalState->GetSettings().tcToolMeasure) == 1)
-        modalState->toolOffsetForeign = false;
+    if (std::exchange (toolToLoad, -1) >= 0) // it may have done without M6 what it had to do
+        modalState->toolUnknown = false;
+    if (toolTouched)
+        modalState->measuredTool = modalState->currentTool;
 }
 
 bool LineParseCls::IsIn (int callKind, int code) const
@@ -448,7 +440,6 @@ int LineParseCls::Set_ToolSet (int tool)
         return Fail ("Set_ToolSet", "Tool number is not valid");
     modalState->NameTool (tool);
     modalState->toolUnknown = false;
-    toolLoaded = IsIn (SubsCls::CalledByMCode, 6);
     TouchTool(); // some changers tell so what they have loaded
     return 0;
 }

@@ -121,37 +121,12 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     return 0;
 }
 
-/** Nobody has typed it, and no change measures with it. */
-bool LineParseCls::IsLineOfProgram() const
-{
-    return options.kind == RunKind::Program && ! IsIn (SubsCls::CalledByMCode, 6);
-}
-
-/**
-    Skipped lines measure nothing. The tool that they change to is in the spindle, with the length that was found for it, unless a
-    later line of the program has put another one in its place.
-*/
-void LineParseCls::TakeMeasuredOffset()
-{
-    const auto& real = *realModalState;
-    if (real.currentTool != modalState->currentTool)
-        return;
-    if (real.toolOffsetForeign || real.toolOffsetProgrammed)
-    {
-        const bool isLost = readLive (real.GetSettings().tcToolMeasure) == 1 && real.IsMeasuredByChange (real.currentTool);
-        modalState->toolOffsetForeign = modalState->toolOffsetForeign || isLost;
-        return;
-    }
-    modalState->toolOffset = real.toolOffset;
-    modalState->toolOffsetForeign = false;
-}
-
 /** Who measures none of his tools needs no length; else a forgotten one drives the tool down by as much. */
 void LineParseCls::NoteUnknownLength (int tool)
 {
     const bool measured = modalState->IsMeasuredByChange (tool);
     const bool comesWithChange =
-        toolLoaded && tool == modalState->currentTool && measured && readLive (modalState->GetSettings().tcToolMeasure) == 2;
+        toolTouched && tool == modalState->currentTool && measured && readLive (modalState->GetSettings().tcToolMeasure) == 2;
     if (comesWithChange)
         return;
     if (measured && unknownLengthLine < 0)
@@ -168,9 +143,6 @@ int LineParseCls::ExecToolOffset()
     if (code < 0)
         return 0;
 
-    // A length that changes don't take from where it was told holds until the next one only, which has to measure.
-    const int measuredInto = readLive (modalState->GetSettings().tcToolMeasure);
-    const double lengthBefore = modalState->toolOffset.ValidOrZero().Z;
     switch (code)
     {
         case 430:
@@ -192,15 +164,10 @@ int LineParseCls::ExecToolOffset()
                 NoteUnknownLength (tool);
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
-            modalState->toolOffsetProgrammed = IsLineOfProgram();
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
-            // An entry without a length was never measured, but by the change that has just done so: the first tool may be as
-            // long as the sensor's place was set for.
-            const bool isMeasured = measuredInto == 2 && modalState->toolLength == ToolLength::Known;
-            if (words.H.present || (entry != nullptr && (entry->offset.Z != 0.0 || isMeasured)))
-                modalState->toolOffsetForeign = false;
-            if (measuredInto != 2 && ! isNearZero (modalState->toolOffset.ValidOrZero().Z - lengthBefore))
-                modalState->toolLength = std::max (modalState->toolLength, ToolLength::Named);
+            // An entry without a length was never measured. After a change that was broken off the table may hold that of another.
+            if (modalState->measuredTool >= 0 && (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)))
+                modalState->measuredTool = modalState->currentTool;
             Set_ToolOffsetEnabled (true);
             words.H.present = false;
             break;
@@ -209,9 +176,8 @@ int LineParseCls::ExecToolOffset()
         case 441:
             modalState->toolOffsetSign = code == 431 ? 1 : -1;
             modalState->toolOffsetTool = -1;
-            modalState->toolOffsetProgrammed = IsLineOfProgram();
             if (words.Z.present)
-                modalState->TakeToolLength (true, false);
+                modalState->measuredTool = modalState->currentTool;
             Set_ToolOffset (AxisWordsInMM() * modalState->toolOffsetSign);
             Set_ToolOffsetEnabled (true);
             ClearLetters ("XYZABCUVW");

@@ -246,18 +246,8 @@ int LineParseCls::WriteToolEntry (int tool, const POSITION& offsets, const std::
     modalState->toolTableChanged = table.HasFileName();
     table.SetChanged (true);
 
-    // The active offset follows its tool, with the sign in force.
-    const bool isNamed = modalState->toolOffsetTool >= 0 && ! modalState->HasForeignLength();
-    const int offsetTool = isNamed ? modalState->toolOffsetTool : modalState->currentTool;
-    const bool inForce = tool == offsetTool && modalState->toolOffsetOn && ! IsToolOffsetFrozen();
-    if (std::isfinite (offsets.Z) && tool == modalState->currentTool)
-        modalState->TakeToolLength (inForce, true);
-    if (inForce)
-    {
-        modalState->toolOffset.SetValid (entry->offset * modalState->toolOffsetSign);
-        modalState->toolOffsetProgrammed = IsLineOfProgram();
-        RecomputeWorkPosition();
-    }
+    if (! IsToolOffsetFrozen())
+        modalState->FollowToolTable (tool, offsets);
     return 0;
 }
 

@@ -143,7 +143,7 @@ bool MachinePlacesCls::Holds (int line, const ModalStateCls& now) const
 bool MachinePlacesCls::Get (int line, const ModalStateCls& now, POSITION& end) const
 {
     end.SetInvalid();
-    if (line < 0 || line >= (int) reached.size() || reached[(size_t) line] == 0 || now.HasForeignLength() || ! Holds (line, now))
+    if (line < 0 || line >= (int) reached.size() || reached[(size_t) line] == 0 || ! now.IsTipKnown() || ! Holds (line, now))
         return false;
     for (int axis = 0; axis < axisCount; ++axis)
         if (! axes[axis].empty())

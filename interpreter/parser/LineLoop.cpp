@@ -112,8 +112,7 @@ int LineParseCls::RunPendingCall (ContextCls::Data& frame)
     if (record->callKind == SubsCls::CalledByMCode && record->code == 6)
     {
         toolToLoad = readLive (services.GetSettings().tcATCEnable) != 0 ? modalState->selectedTool : -1;
-        toolLoaded = false;
-        lengthBeforeChange = modalState->toolLength;
+        toolTouched = false;
     }
     oWordKind = OWordKind::Exec;
     if (ExecCall ({oWordKind, record->name, record->name}, 0, nullptr, record) != 0)

@@ -165,7 +165,7 @@ void LineParseCls::Reset (bool full)
     begun.reset();
     cutShort = false;
     toolToLoad = -1;
-    toolLoaded = false;
+    toolTouched = false;
 
     spline.Clear();
     dialog.Reset();

@@ -443,10 +443,9 @@ public:
     VECTOR splineContinuation;
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
-    int toolToLoad = -1;     // by the changer's program in work, until its M6 has told that the tool is there
-    bool toolLoaded = false; // by the changer's program that ran last
-    ToolLength lengthBeforeChange = ToolLength::Known; // as that program has found it
-    std::shared_ptr<ModalValues> lineValues;           // of the records that the line in work has made; null when there are none
+    int toolToLoad = -1;                     // by the changer's program in work, until its M6 has told that the tool is there
+    bool toolTouched = false;                // by the changer's program that ran last
+    std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;
     int toolCompErrors = 0, toolCompErrorLine = -1; // how many, and the first
@@ -501,8 +500,6 @@ private:
     void QueueComment (int kind, const std::string& argument);
 
     CmdQueueCls::Record MakeRecord (int type);
-    bool IsLineOfProgram() const;
-    void TakeMeasuredOffset();
     void TouchTool();
     int RequireToolLength();
     void EndToolChange();
@@ -597,7 +594,7 @@ private:
     bool RunStartEvents();
     void QueueBeforeLine (SubsCls::Data& record);
     int FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record);
-    int RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
+    int RestoreSkipped (ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText);
     bool IsLathe() const;
     int CheckLathePlace (const POSITION& target);
     std::string GetWayText (const POSITION& target, const std::string& spindleStart) const;

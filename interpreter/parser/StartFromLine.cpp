@@ -238,13 +238,14 @@ int LineParseCls::FindEventProgram (const wchar_t* fileName, SubsCls::Data*& rec
     return 0;
 }
 
-int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText)
+int LineParseCls::RestoreSkipped (ModalStateCls& skipped, StartArguments& arguments, std::string& restoreText)
 {
     const auto& settings = services.GetSettings();
     auto& real = *modalState;
     if (skipped.currentTool != real.currentTool)
         return Fail ("RestoreSkipped", "Tool %d is not in the spindle", skipped.currentTool);
-    if (real.IsToolUnmeasured() || skipped.HasForeignLength())
+    skipped.measuredTool = real.measuredTool; // reading measures nothing
+    if (! skipped.IsTipKnown())
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
         return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
@@ -260,9 +261,7 @@ int LineParseCls::RestoreSkipped (const ModalStateCls& skipped, StartArguments& 
         if (RestoreModalStateSet (skipped) != 0)
             return 1;
         RestoreWaySwitches (skipped, true);
-        const auto length = real.toolLength;
         real.Take<ToolValues, ZeroValues, ScalingValues> (skipped);
-        real.toolLength = length;
         real.MachineToWork();
         skippedSwitches = std::make_shared<const ModalValues> (skipped);
     }

@@ -231,27 +231,25 @@ void ModalStateCls::TakeBackEntries (int count)
 
 void ModalStateCls::PutTool (int tool)
 {
-    if (tool == currentTool)
-        return;
+    if (tool != currentTool)
+        toolOffsetTool = -1;
     currentTool = tool;
-    toolOffsetForeign = true;
-    toolOffsetTool = -1;
 }
 
 void ModalStateCls::NameTool (int tool)
 {
-    if (tool != currentTool && toolLength == ToolLength::Known)
-        toolLength = ToolLength::Named;
     PutTool (tool);
     toolChangeName.clear();
 }
 
-void ModalStateCls::TakeToolLength (bool inOffset, bool inTable)
+void ModalStateCls::FollowToolTable (int tool, const POSITION& written)
 {
-    const int measuredInto = readLive (GetSettings().tcToolMeasure); // the next change looks for it there
-    const bool isFound = (measuredInto == 1 && inOffset) || (measuredInto == 2 && inTable);
-    toolOffsetForeign = ! inOffset && (toolOffsetForeign || toolLength == ToolLength::Unmeasured);
-    toolLength = isFound ? ToolLength::Known : ToolLength::Named;
+    const bool isNamed = toolOffsetTool >= 0 && HasLength();
+    if (tool == (isNamed ? toolOffsetTool : currentTool))
+        toolOffset.SetValid (written * toolOffsetSign);
+    if (tool == currentTool && std::isfinite (written.Z))
+        measuredTool = tool;
+    MachineToWork();
 }
 
 bool ModalStateCls::IsMeasuredByChange (int tool) const
@@ -260,24 +258,21 @@ bool ModalStateCls::IsMeasuredByChange (int tool) const
     return readLive (settings.tcEnable) != 0 && readLive (settings.tcToolMeasure) != 0 && ! toolTable.GetSkipMeasure (tool);
 }
 
-bool ModalStateCls::IsToolUnmeasured() const
+bool ModalStateCls::HasLength() const
 {
-    return toolLength == ToolLength::Unmeasured && IsMeasuredByChange (currentTool);
-}
-
-bool ModalStateCls::HasForeignLength() const
-{
-    const bool isForeign = toolOffsetForeign || toolLength == ToolLength::Unmeasured;
-    return isForeign && toolOffsetOn && currentTool != 0 && IsMeasuredByChange (currentTool); // an empty spindle cuts nothing
+    return currentTool == 0 || measuredTool == currentTool || ! IsMeasuredByChange (currentTool); // an empty spindle has none
 }
 
 bool ModalStateCls::HasToolReady() const
 {
-    if (! IsMeasuredByChange (currentTool))
-        return toolLength != ToolLength::Unmeasured;
-    const auto* entry = toolTable.Find (currentTool);
-    const bool inTable = readLive (GetSettings().tcToolMeasure) != 2 || (entry != nullptr && entry->offset.Z != 0.0);
-    return toolLength == ToolLength::Known && (inTable || currentTool == 0); // an empty spindle has no length
+    constexpr double same = 0.001; // mm
+    if (measuredTool < 0 || ! HasLength())
+        return false;
+    if (currentTool == 0 || ! IsMeasuredByChange (currentTool) || readLive (GetSettings().tcToolMeasure) != 2)
+        return true;
+    // The change would bring back the table's length, which may be an old one.
+    const double length = GetToolLength();
+    return length != 0.0 && std::abs (toolOffset.ValidOrZero().Z * toolOffsetSign - length) < same;
 }
 
 double ModalStateCls::GetToolLength() const

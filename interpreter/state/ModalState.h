@@ -110,13 +110,13 @@ public:
     void PutTool (int tool);
     /** By the operator's word, without a change. */
     void NameTool (int tool);
-    /** The length of the tool in the spindle was measured or told, and stands there now. */
-    void TakeToolLength (bool inOffset, bool inTable);
+    /** After its entry in the table was written, on the axes that are set here: the offset in force follows it. */
+    void FollowToolTable (int tool, const POSITION& written);
     bool IsMeasuredByChange (int tool) const;
-    /** Its change was broken off in front of the measuring: no program may go by its length. */
-    bool IsToolUnmeasured() const;
-    /** The offset in force is not that of the tool in the spindle: nothing may go by it. */
-    bool HasForeignLength() const;
+    /** The length in force is that of the tool in the spindle. */
+    bool HasLength() const;
+    /** Somebody who moves the tool to a height knows where its tip goes, or has switched the offset off. */
+    bool IsTipKnown() const { return HasLength() || (! toolOffsetOn && measuredTool >= 0); }
     /** A change to the tool that is in the spindle already has nothing to do. */
     bool HasToolReady() const;
     /** Where the machine may go, or stands. */

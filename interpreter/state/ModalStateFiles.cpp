@@ -16,7 +16,6 @@ namespace Interpreter
 using Guard = std::lock_guard<StateLock>;
 
 static constexpr int workOffsetNumber = 120, home1Number = 188, home2Number = 197, coordSysNumber = 163;
-static constexpr int isForeign = 1, isProgrammed = 2; // flags of a tool offset
 static constexpr int selectedToolNumber = 65, currentToolNumber = 66, toolOffsetOnNumber = 68, toolOffsetNumber = 69;
 
 void ModalStateCls::TellOperator (const std::string& text) const
@@ -241,17 +240,15 @@ void addTool (std::string& content, const ModalValues& values)
     add (selectedToolNumber, values.selectedTool);
     if (values.toolUnknown)
         content += std::string (findSystemParameter (currentToolNumber)->name) + "\n"; // it has no number
-    else if (values.toolLength != ToolLength::Known) // readers that don't know of it take the number only
+    else if (values.measuredTool != values.currentTool) // readers that don't know of it take the number only
         content += std::string (findSystemParameter (currentToolNumber)->name) + " " + TextFile::numberText (values.currentTool) +
-                   " " + std::to_string ((int) values.toolLength) + "\n";
+                   " " + std::to_string (values.measuredTool) + "\n";
     else
         add (currentToolNumber, values.currentTool);
     // Readers that don't know where the offset comes from take the first number only.
-    const int source = values.toolOffsetForeign * isForeign + values.toolOffsetProgrammed * isProgrammed;
-    if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0 || source != 0)
+    if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0)
         content += std::string (findSystemParameter (toolOffsetOnNumber)->name) + (values.toolOffsetOn ? " 1.0 " : " 0.0 ") +
-                   std::to_string (values.toolOffsetSign) + " " + std::to_string (values.toolOffsetTool) +
-                   (source != 0 ? " " + std::to_string (source) + "\n" : "\n");
+                   std::to_string (values.toolOffsetSign) + " " + std::to_string (values.toolOffsetTool) + "\n";
     else
         add (toolOffsetOnNumber, values.toolOffsetOn);
     for (int axis = 0; axis < axisCount; ++axis)
@@ -265,9 +262,6 @@ void readToolOffsetSource (const std::vector<std::string>& words, ModalValues& v
         return;
     values.toolOffsetSign = sign < 0.0 ? -1 : 1;
     values.toolOffsetTool = tool >= 0.0 && tool < 1e9 ? (int) tool : -1;
-    const int source = words.size() > 4 ? std::atoi (words[4].c_str()) : 0;
-    values.toolOffsetForeign = (source & isForeign) != 0;
-    values.toolOffsetProgrammed = (source & isProgrammed) != 0;
 }
 
 } // namespace
@@ -280,14 +274,13 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     bool bound = opened || missing, empty = opened;
     bool damaged = opened && endsInsideLine (wideToUtf8 (path));
     ModalValues left; // what the parameters of the tool don't tell; lines that are not there stand for no offset
-    left.toolLength = toolLength;
     if (opened)
     {
         const Guard guard (lock);
         toolOffsetOn = left.toolOffsetOn;
         toolOffset = left.toolOffset;
     }
-    std::string line, skipped;
+    std::string line, skipped, measured;
     while (opened && TextFile::readLine (file, line))
     {
         empty = false;
@@ -311,7 +304,7 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
         {
             const Guard guard (lock);
             toolUnknown = toolUnknown || ! hasValue;
-            left.toolLength = words.size() < 3 ? ToolLength::Known : words[2] == "1" ? ToolLength::Named : ToolLength::Unmeasured;
+            measured = words.size() > 2 ? words[2] : "";
         }
         if (words[0] == findSystemParameter (toolOffsetOnNumber)->name)
             readToolOffsetSource (words, left);
@@ -328,13 +321,11 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     const Guard guard (lock);
     MachineToWork();
     toolUnknown = toolUnknown || damaged; // its number or length may be what the file has lost
-    toolLength = toolUnknown ? ToolLength::Unmeasured : left.toolLength;
+    measuredTool = toolUnknown ? -1 : measured.empty() ? currentTool : std::atoi (measured.c_str());
     if (opened)
     {
         toolOffsetSign = left.toolOffsetSign;
         toolOffsetTool = left.toolOffsetTool;
-        toolOffsetForeign = left.toolOffsetForeign;
-        toolOffsetProgrammed = left.toolOffsetProgrammed;
     }
     parameterFileName = bound ? path : std::wstring();
     return opened && bound ? 0 : -1;

@@ -64,15 +64,16 @@ constexpr ParameterTarget toolOffset{readState<&State::toolOffset, Element>, [] 
                                          const Guard guard (s.lock);
                                          storeState<&State::toolOffset, Element> (s, element, value);
                                          if ((Element == named ? element : Element) == 2)
-                                             s.TakeToolLength (true, false);
+                                             s.measuredTool = s.currentTool;
                                          return true;
                                      }};
+/** It stands in the table only, unless the tool in the spindle has had none. */
 inline constexpr ParameterTarget toolLength{readTool<&ToolTableEntry::offset, 2>, [] (State& s, int number, double value)
                                             {
                                                 const Guard guard (s.lock);
                                                 storeTool<&ToolTableEntry::offset, 2> (s, number, value);
-                                                if (number == s.currentTool && s.toolTable.Find (number) != nullptr)
-                                                    s.TakeToolLength (false, true);
+                                                if (number == s.currentTool && ! s.HasLength() && s.toolTable.Find (number) != nullptr)
+                                                    s.FollowToolTable (number, POSITION::Invalid().WithXYZ (VECTOR::Invalid().SetZ (value)));
                                                 return true;
                                             }};
 

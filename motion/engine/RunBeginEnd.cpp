@@ -268,7 +268,7 @@ bool MotionEngineCls::IsToolLost()
 {
     const auto& state = services.GetProgram().state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    return state.toolUnknown || state.IsToolUnmeasured();
+    return state.toolUnknown || (state.measuredTool < 0 && ! state.HasLength());
 }
 
 /** The changer has been left half-way, be it by a stop, an error or its own program. */
@@ -346,8 +346,7 @@ bool MotionEngineCls::IsToolSaved (const ModalValues& values) const
 {
     const auto get = [] (const ModalValues& v)
     {
-        return std::tie (v.currentTool, v.toolUnknown, v.toolLength, v.toolOffsetOn, v.toolOffsetForeign, v.toolOffsetSign,
-                         v.toolOffsetTool, v.toolOffsetProgrammed);
+        return std::tie (v.currentTool, v.toolUnknown, v.measuredTool, v.toolOffsetOn, v.toolOffsetSign, v.toolOffsetTool);
     };
     return get (values) == get (savedTool) && values.toolOffset.ValidOrZero().IsEqual (savedTool.toolOffset.ValidOrZero());
 }

@@ -49,36 +49,25 @@ Comp_ToolTable::Comp_ToolTable()
     setSize (leastWidth, leastHeight);
 }
 
-// The offset in force follows the one of the table that it was taken from. A measured one, or one of the program, stays, unless
-// it is that of the tool before.
-static void followTable (Interpreter::ModalStateCls& state, int tool, const POSITION& before, const POSITION& now)
-{
-    const bool isTold = tool == state.currentTool && before.Z != now.Z && state.toolTable.Find (tool) != nullptr;
-    const bool follows =
-        state.toolOffsetOn && (state.toolOffset.IsEqual (before * state.toolOffsetSign) || (isTold && state.HasForeignLength()));
-    if (follows)
-        state.toolOffset.SetValid (now * state.toolOffsetSign);
-    if (isTold)
-        state.TakeToolLength (follows, true);
-    state.MachineToWork();
-}
-
 void Comp_ToolTable::OnOK()
 {
     Update();
     auto& state = Globals().program->state;
     const std::lock_guard<Interpreter::StateLock> guard (state.lock);
-    const int inHand = state.toolOffsetTool >= 0 ? state.toolOffsetTool : state.currentTool;
-    const auto offset = [&]
-    {
-        const auto* tool = state.toolTable.Find (inHand);
-        return tool != nullptr ? tool->offset : POSITION();
-    };
-    const auto before = offset();
+    const int inHand[] = {state.currentTool, state.toolOffsetTool};
+    const POSITION before[] = {state.toolTable.GetOffset (inHand[0]), state.toolTable.GetOffset (inHand[1])};
     tools.ApplyTo (state.toolTable);
     if (! Globals().commands->IsControllerRunning())
     {
-        followTable (state, inHand, before, offset());
+        for (int i = 0; i < 2; ++i)
+        {
+            POSITION typed = state.toolTable.GetOffset (inHand[i]);
+            for (int axis = 0; axis < axisCount; ++axis)
+                if (typed.values[axis] == before[i].values[axis])
+                    typed.values[axis] = Interpreter::ModalStateCls::notSet;
+            if (typed.HasAnyValid())
+                state.FollowToolTable (inHand[i], typed);
+        }
         state.WriteParameterFile();
     }
     state.toolTable.SetChanged (true); // redraws the tool

@@ -491,7 +491,7 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
     TempFolder folder;
     state.LoadTables (utf8ToWide (folder.path()));
     state.units = 1; // the file has none
-    state.selectedTool = state.currentTool = 3;
+    state.selectedTool = state.currentTool = state.measuredTool = 3;
     state.toolOffsetOn = true;
     state.toolOffset.Z = 31.2093;
     ASSERT_TRUE (state.SaveTables());
@@ -499,7 +499,7 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
     EXPECT_NE (plain.find ("_tooloff 1.0\n"), std::string::npos);
     state.toolOffsetSign = -1;
     state.toolOffsetTool = 7;
-    state.toolOffsetForeign = true;
+    state.measuredTool = 4;
     for (const bool unknown : {false, true})
     {
         state.toolUnknown = unknown;
@@ -514,18 +514,18 @@ TEST_F (ModalState, TheToolAndItsOffsetSurviveARestart)
             EXPECT_EQ (next.toolOffset.Z, 31.2093);
             EXPECT_EQ (next.toolOffsetSign, -1);
             EXPECT_EQ (next.toolOffsetTool, 7);
-            EXPECT_TRUE (next.toolOffsetForeign);
-            EXPECT_EQ (next.toolLength, unknown ? ToolLength::Unmeasured : ToolLength::Known);
+            EXPECT_EQ (next.measuredTool, unknown ? -1 : 4);
             ASSERT_TRUE (next.SaveTables());
         }
     }
 
     // The file of another profile takes the place of all of it.
+    state.toolUnknown = false;
     folder.write ("Parameters.txt", plain);
     state.ReadParameterFile (utf8ToWide (folder.file ("Parameters.txt")));
     EXPECT_EQ (state.toolOffsetSign, 1);
     EXPECT_EQ (state.toolOffsetTool, -1);
-    EXPECT_FALSE (state.toolOffsetForeign);
+    EXPECT_EQ (state.measuredTool, 3); // an older file doesn't tell
     folder.write ("Parameters.txt", "_workoff_z 1.0\n");
     state.ReadParameterFile (utf8ToWide (folder.file ("Parameters.txt")));
     EXPECT_FALSE (state.toolOffsetOn);

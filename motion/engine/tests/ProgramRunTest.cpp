@@ -714,7 +714,8 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
     folder.write ("m6.gcode", "(msg,The tool is in already)\n"); // says who changes tools
     run ("T5 M6\nG1 F6000 Z-5\nM2\n");
     EXPECT_NEAR (world.Z(), -5.0, 0.01);
-    world.program.state.toolLength = ToolLength::Unmeasured; // it vouches for no length
+    folder.write ("m6.gcode", "(print,The tool is in already)\n"); // it touches nothing, and vouches for no length
+    world.program.state.measuredTool = -1;
     run ("T5 M6\nG1 F6000 Z-5\nM2\n");
     EXPECT_EQ (world.Z(), 0.0);
     writeChange ("", "");
@@ -730,12 +731,12 @@ TEST_F (ProgramRunTest, AToolIsReadyOnlyWhenItsMeasuringHasEnded)
         int measuringLater;
         bool again;
     } lengths[] = {{0, "", 0, false},
-                   {0, "", 2, true}, // the sensor was set up meanwhile
+                   {0, "G10 L1 P6 Z0\n", 2, true}, // the sensor was set up meanwhile
                    {0, "G43.1 Z40\n", 2, true},
-                   {2, "G43.1 Z40\n", 2, true},
+                   {2, "G43.1 Z40\n", 2, true}, // the change would bring back the length of before
+                   {2, "G43.1 Z40\nG49\n", 2, true},
                    {2, "G49\nG10 L1 P6 Z40\n", 2, false},
-                   {1, "G49\nG10 L1 P6 Z40\n", 1, true},
-                   {1, "G43.1 Z40\nG43\n", 1, true},
+                   {1, "G49\nG10 L1 P6 Z40\n", 1, false},
                    {1, "G43.1 Z40\n", 1, false}};
     for (const auto& c : lengths)
     {

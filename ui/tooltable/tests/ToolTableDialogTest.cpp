@@ -98,8 +98,8 @@ TEST_F (ToolTableDialogTest, OKTakesWhatWasTypedAndTheToolInHandFollows)
         double inForce;
     } cases[] = {{"G43 H2", 50},
                  {"G44 H2", -50},
-                 {"T2 M6 G43.1 Z12", 12},
-                 {"G43 H2\nG49", 10},
+                 {"T2 M6 G43.1 Z12", 50},
+                 {"G43 H2\nG49", 50},
                  {"#<_tc_enable> = 1\n#<_tc_toolmeasure> = 1\nM61 Q3\nG43.1 Z12\nM61 Q2", 50}}; // 12 is that of tool 3
     for (const auto& each : cases)
     {
