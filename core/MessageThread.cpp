@@ -1,6 +1,5 @@
 #include "core/MessageThread.h"
 
-#include "core/Clock.h"
 #include "core/Permission.h"
 
 #include <juce_events/juce_events.h>
@@ -19,8 +18,7 @@ struct Request
     };
 
     std::function<void()> function;
-    Permission permission = Permission::OfPart();
-    const double asked = Clock::Seconds();
+    const std::shared_ptr<Permission> permission = Permission::Share();
     std::atomic<int> state{waiting};
     juce::WaitableEvent done{true};
 };
@@ -72,7 +70,6 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
             int expected = Request::waiting;
             if (! (givenUp && givenUp()) && request->state.compare_exchange_strong (expected, Request::running))
             {
-                request->permission.Arrive (request->asked);
                 const Permission::Scope scope (request->permission);
                 request->function();
             }
@@ -90,8 +87,5 @@ bool MessageThread::Run (std::function<void()> function, const std::function<boo
             return request->done.wait (0) && request->state == Request::running;
         }
     }
-    if (request->state != Request::running)
-        return false;
-    Permission::TakeBack (request->permission);
-    return true;
+    return request->state == Request::running;
 }

@@ -32,7 +32,7 @@ bool MustGiveUp();
 // Runs the function on the message thread (at once when called there) and waits for its end.
 // False when the wait was given up: the calling thread must, `stop` says so, or there is no message loop. A function that has not
 // begun by then never runs. One that has begun goes on alone, so it must own everything it uses: capture by value or shared
-// pointer, never the caller's stack. It works under the caller's permission to move.
+// pointer, never the caller's stack. It works under the caller's Permission.
 bool Run (std::function<void()> function, const std::function<bool()>& stop = {});
 
 // The same with a result; empty when the wait was given up.

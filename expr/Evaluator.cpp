@@ -1,7 +1,7 @@
 #include "expr/Evaluator.h"
 
 #include "expr/Parser.h"
-#include "expr/Repetition.h"
+#include "expr/RepeatedText.h"
 #include "expr/Terms.h"
 
 #include "core/Permission.h"
@@ -50,22 +50,23 @@ struct Run
     std::string& errorText;
 };
 
+thread_local RepeatedText* textOfThread = nullptr;
+
 /** What a callback throws ends the run without a word. */
 template <typename Function>
-bool RunGuarded (double& result, std::string& errorText, Function function)
+bool RunGuarded (double& result, std::string& errorText, RepeatedText* repeated, Function function)
 {
     errorText.clear();
+    const juce::ScopedValueSetter<RepeatedText*> setter (textOfThread, repeated);
     bool done = false;
-    Permission permission = Permission::OfPart();
     try
     {
-        const Permission::Scope scope (permission);
+        const Permission::Scope scope (Permission::Share()); // one for the whole text, also after a stop of its own
         done = function();
     }
     catch (...)
     {
     }
-    Permission::TakeBack (permission); // its own stops hold nobody back who follows it
     if (! done)
         result = 0.0;
     return done;
@@ -82,10 +83,13 @@ bool WithScope (Scope& scope, const DryRun* dryRun, Function function)
 }
 }
 
+RepeatedText* RepeatedText::Current()
+{
+    return textOfThread;
+}
+
 double EvaluateTerm (const TermRef& term, Scope& scope, std::string& errorText)
 {
-    const Computation computation;
-    Repetition::BeginStatement();
     try
     {
         return term->Evaluate (scope, 0)->GetValue();
@@ -113,22 +117,11 @@ ParsedText::ParsedText (const std::string& text)
     waits = state.waits;
     moves = state.moves;
     calls = std::move (state.calls);
-    targets = std::move (state.targets);
 }
 
-bool ParsedText::MayStop (ExprServices& services) const
+bool ParsedText::CallsJog() const
 {
-    return std::any_of (calls.begin(), calls.end(),
-                        [&] (const TermRef& call) { return static_cast<FunctionTerm&> (*call).MayStop (services); });
-}
-
-bool ParsedText::MayJog (ExprServices& services) const
-{
-    return std::any_of (calls.begin(), calls.end(),
-                        [&] (const TermRef& call) {
-                            return compareNoCase (call->GetName(), "jog") == 0 &&
-                                   ! static_cast<FunctionTerm&> (*call).MayStop (services);
-                        });
+    return std::any_of (calls.begin(), calls.end(), [] (const TermRef& call) { return compareNoCase (call->GetName(), "jog") == 0; });
 }
 
 bool OnlyStops (const std::string& text, ExprServices& services)
@@ -148,7 +141,7 @@ bool OnlyStops (const std::string& text, ExprServices& services)
 bool Evaluator::Execute (const std::string& text, double& result, std::string& errorText, Callback* receiver,
                          const DryRun* dryRun)
 {
-    return RunGuarded (result, errorText,
+    return RunGuarded (result, errorText, nullptr,
                        [&]
                        {
                            return WithScope (
@@ -172,7 +165,7 @@ bool Evaluator::Execute (const std::string& text, double& result, std::string& e
 bool Evaluator::Execute (ParsedText& text, double& result, std::string& errorText, Callback* receiver, const DryRun* dryRun)
 {
     return RunGuarded (
-        result, errorText,
+        result, errorText, text.repeated,
         [&]
         {
             return WithScope (
@@ -199,13 +192,6 @@ bool Evaluator::Evaluate (ParsedText& text, double& result, Callback* receiver, 
 {
     std::string errorText;
     return Execute (text, result, errorText, receiver, dryRun);
-}
-
-bool Evaluator::Foresee (ParsedText& text, Look& look, double& result)
-{
-    SilentCallback silent;
-    const DryRun run{nullptr, nullptr, nullptr, &look};
-    return Evaluate (text, result, &silent, &run);
 }
 
 bool Evaluator::ExecuteW (const std::wstring& text, double& result, std::string& errorText, Callback* receiver)

@@ -4,7 +4,6 @@
 #include "expr/Value.h"
 
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -33,6 +32,8 @@ struct SilentCallback : Callback
     void OnError (const std::string&, const std::string&) override {}
 };
 
+class RepeatedText;
+
 /** A text parsed once, for callers that run the same text again and again. One thread at a time may run it. */
 class ParsedText
 {
@@ -46,15 +47,11 @@ public:
     bool MayWait() const { return waits; }
     /** It may set the machine in motion. */
     bool MayMove() const { return moves; }
-    /** It may stop the machine, or end a jog. The services know the commands. */
-    bool MayStop (ExprServices& services) const;
-    /** And not only end a jog. */
-    bool MayJog (ExprServices& services) const;
-    /** The names that it sets. */
-    const std::set<std::string>& GetTargets() const { return targets; }
+    bool CallsJog() const;
 
 private:
     friend class Evaluator;
+    friend class RepeatedText;
 
     struct Statement
     {
@@ -67,7 +64,7 @@ private:
     bool waits = false;
     bool moves = false;
     std::vector<TermRef> calls;
-    std::set<std::string> targets;
+    RepeatedText* repeated = nullptr; // that it is part of
     /** The calls in the statements write their text here. */
     std::string textResult;
 };
@@ -91,29 +88,13 @@ public:
                   const DryRun* dryRun = nullptr);
     bool Evaluate (ParsedText& text, double& result, Callback* callback = nullptr, const DryRun* dryRun = nullptr);
 
-    /** What the text would ask for now, and its result. Nothing comes of that, and nobody is told of an error. */
-    bool Foresee (ParsedText& text, Look& look, double& result);
-
     /** NaN for a name without a value; false only when reading fails. */
     bool GetVariable (const std::string& name, double& value);
     /** With useProviders a provider that owns the name takes the value, else the evaluator's own variable. */
-    void SetVariable (const std::string& name, bool useProviders, double value, bool isKnown = true)
+    void SetVariable (const std::string& name, bool useProviders, double value, const Silence& silence = {})
     {
-        scope.SetValue (name, useProviders, value, isKnown ? Sources() : Sources{name});
+        scope.SetValue (name, useProviders, value, silence);
     }
-    /** Who has told a variable is heard no more, or hasn't been yet: no axis moves by its value. The sources are what
-        it was computed from. */
-    void Doubt (const std::string& name, const Sources& sources = {})
-    {
-        scope.Doubt (name, sources.empty() ? Sources{name} : sources);
-    }
-    /** He is heard again, and it is as he has told it last. */
-    void Trust (const std::string& name) { scope.Trust (name); }
-    bool IsKnown (const std::string& name) { return scope.GetSources (name).empty(); }
-    Sources GetSources (const std::string& name) { return scope.GetSources (name); }
-    /** A device is silent, and the value reads as 0: this is what it has told last. Doubt forgets it. */
-    void Keep (const std::string& name, double value) { scope.Keep (name, value); }
-    Variables GetKept() { return scope.GetKept(); }
     void ClearVariables() { scope.Clear(); }
 
     /** These three only while the evaluator is set up, before other threads use it. */

@@ -75,12 +75,6 @@ public:
     virtual std::string GetCommandMdi (int /*id*/) { return {}; }
     /** The command of this name, or MDI name, may stop the machine. It waits for no other thread. */
     virtual bool IsStop (const std::string& /*command*/, bool /*isMdi*/) { return false; }
-    /** Without a value it would now release what it has stopped, or send it on. */
-    virtual bool GoesOn (const std::string& /*command*/, bool /*isMdi*/) { return false; }
-    /** It moves an axis as long as it is repeated. */
-    virtual bool IsJog (const std::string& /*command*/, bool /*isMdi*/) { return false; }
-    /** It moves none, but switches the spindle, coolant or an output. */
-    virtual bool IsSwitch (const std::string& /*command*/, bool /*isMdi*/) { return false; }
     /** Run the command on the message thread and wait for its result. */
     virtual bool RunCommand (const std::string& /*name*/, const CommandArguments&, const StopWaiting&) { return false; }
     virtual bool RunMdi (const std::string& /*mdiText*/, const CommandArguments&, const StopWaiting&) { return false; }
@@ -90,6 +84,8 @@ public:
     virtual double RunPython (const std::string& /*code*/, bool /*threaded*/) { return std::numeric_limits<double>::quiet_NaN(); }
 
     // Machine and devices ----------------------------------------------------------------------------------------
+    /** When the axes have last come to rest by a stop, in a pause or at a halt; s of the clock. */
+    virtual double GetLastRest() { return 0.0; }
     virtual bool Start() { return false; }
     virtual bool Stop() { return false; }
     virtual bool SetPause (bool /*pause*/) { return false; }
@@ -103,7 +99,6 @@ public:
         double round = 0.0;
     };
     virtual JogSettings GetJogSettings() { return {}; }
-    /** No number for an axis: what it is asked for isn't known. */
     virtual void SetJog (bool /*stepMode*/, const std::array<double, 9>& /*axes*/, double /*speed*/, double /*stepOrRound*/) {}
     virtual void QueueDeviceCommand (const std::string& /*device*/, const std::string& /*command*/) {}
 

@@ -1,10 +1,7 @@
 #include "expr/Functions.h"
 
-#include "core/Permission.h"
 #include "core/StringUtils.h"
-#include "expr/Repetition.h"
-
-#include <optional>
+#include "expr/RepeatedText.h"
 
 namespace Kestrovan
 {
@@ -36,12 +33,8 @@ enum Effect
     ClearsText = 2,
     /** May take longer than a machine in motion can go on without new positions. */
     Waits = 4,
-    /** May set the machine in motion: gives 0 when it was stopped since the text began. */
-    Moves = 8,
-    /** Who looks what a text would ask for may call it all the same. */
-    Tells = 16,
-    /** What it calls may set the machine in motion. */
-    Passes = 32
+    /** May set the machine in motion, or stop it. */
+    Moves = 8
 };
 
 struct Row
@@ -279,7 +272,7 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "sound_unload", "n", Outside, FnSoundUnload, "slot|forgets it" },
         { "sound_play", "n", Outside, FnSoundPlay, "slot|plays it from its start" },
         { "sound_stop", "n", Outside, FnSoundStop, "slot|stops it" },
-        { "sound_isplaying", "n", Outside | Tells, FnSoundIsPlaying, "slot|1 while it plays" },
+        { "sound_isplaying", "n", Outside, FnSoundIsPlaying, "slot|1 while it plays" },
 
         // Units and parameters
         { "tomachine", "nn", Pure, FnToMachine, "value, axis|work to machine coordinate" },
@@ -306,27 +299,27 @@ bool ByCommand (const std::vector<Value>& args, ExprServices& services)
         { "mdi", CheckCommand, Outside | Waits | Moves, FnMdi, "name [, values]|runs a command by its MDI name", ByCommand<true> },
         { "startfn", "t", Outside | Waits | Moves, FnStartFile, "file|starts a program file" },
         { "startcode", "t", Outside | Waits | Moves, FnStartCode, "text|starts G-code" },
-        { "py", "t", Outside | Waits | Passes, FnPython, "code|runs Python and waits" },
-        { "pythr", "t", Outside | Passes, FnPythonThread, "code|runs Python beside all else" },
+        { "py", "t", Outside | Waits, FnPython, "code|runs Python and waits" },
+        { "pythr", "t", Outside, FnPythonThread, "code|runs Python beside all else" },
 
         // Machine and devices
         { "start", "", Outside | Waits | Moves, [] (Call& c) { return Truth (c.services.Start()); }, "|starts the program, or goes on after a pause" },
         { "stop", "", Outside, [] (Call& c) { return Truth (c.services.Stop()); }, "|stops it", Always },
-        { "pause", "n", Outside | Passes, FnPause, "on|1 pauses, 0 goes on", IfNotZero },
+        { "pause", "n", Outside | Moves, FnPause, "on|1 pauses, 0 goes on", IfNotZero },
         { "out", "nn", Outside, FnOut, "output, on|switches an output" },
         { "outpwm", CheckNoOutPwm, Outside, [] (Call&) { return 0.0; }, "|not available" },
-        { "jog", CheckJog, Outside | Tells, FnJog, "mode, x, y, z [, a, b, c, u, v, w]|moves while it is asked to", IfLetGo },
-        { "usb", "tt+", Outside | Passes, FnUsb, "device, command, value, ...|sends a command to a pendant or USB device" },
+        { "jog", CheckJog, Outside | Moves, FnJog, "mode, x, y, z [, a, b, c, u, v, w]|moves while it is asked to", IfLetGo },
+        { "usb", "tt+", Outside, FnUsb, "device, command, value, ...|sends a command to a pendant or USB device" },
 
         // MIDI
         { "midi_noteOn", "nnn", Outside, FnMidiNoteOn, "channel, note, velocity|plays a note" },
         { "midi_noteOff", CheckNoteOff, Outside, FnMidiNoteOff, "channel, note [, velocity]|ends it" },
         { "midi_ctrl", "nnn.", Outside, FnMidiController, "channel, controller, value|sets a controller" },
         { "midi_prog", "nn.", Outside, FnMidiProgram, "channel, program|chooses an instrument" },
-        { "midiin_channel", ".", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInChannel()); }, "|channel of the last message received" },
-        { "midiin_prog", ".", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInProgram()); }, "|last program received" },
-        { "midiin_note", "n.", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInNote (c.Integer (0))); }, "note|velocity while the key is held, else 0" },
-        { "midiin_ctrl", "n.", Outside | Tells, [] (Call& c) { return double (c.services.GetMidiInController (c.Integer (0))); }, "controller|last value of a controller" },
+        { "midiin_channel", ".", Outside, [] (Call& c) { return double (c.services.GetMidiInChannel()); }, "|channel of the last message received" },
+        { "midiin_prog", ".", Outside, [] (Call& c) { return double (c.services.GetMidiInProgram()); }, "|last program received" },
+        { "midiin_note", "n.", Outside, [] (Call& c) { return double (c.services.GetMidiInNote (c.Integer (0))); }, "note|velocity while the key is held, else 0" },
+        { "midiin_ctrl", "n.", Outside, [] (Call& c) { return double (c.services.GetMidiInController (c.Integer (0))); }, "controller|last value of a controller" },
 
         // Camera
         { "cam_grab", "", Pure, [] (Call& c) { return Truth (c.services.GrabCamera()); }, "|takes a picture with the camera" },
@@ -394,39 +387,20 @@ void FunctionCall::ExpectText (size_t index) const
         Fail ("expects 'String' parameter " + std::to_string (index + 1) + ".");
 }
 
-/** What may set the machine in motion, or stop it. In a text that is repeated, a key that is held has asked for it already. */
-static double CallPressed (const Row& row, FunctionCall& call, std::vector<Value>& args)
+static double CallRepeated (RepeatedText& text, const Row& row, FunctionCall& call, std::vector<Value>& args)
 {
-    const bool isMdi = row.stops == ByCommand<true>, isCommand = isMdi || row.stops == ByCommand<false>;
-    const bool isSetting = args.size() > 1 && args[1].kind == Value::Number;
-    const bool mayStop = row.stops != nullptr && row.stops (args, call.services);
-    const bool goesOn =
-        ! mayStop ? row.stops == IfNotZero : isCommand && ! isSetting && call.services.GoesOn (args[0].text, isMdi);
-    const bool runsScript = (row.effect & Passes) != 0 && row.stops == nullptr;
-    // A silent device reads as 0, where a key or a hat may count as pressed.
-    if (! Computation::GetUnknown().empty() && (! mayStop || goesOn))
+    const bool stops = row.stops != nullptr && row.stops (args, call.services);
+    if (text.GetSilence() != nullptr && ! stops)
         return 0.0;
-    const auto effect = mayStop && ! goesOn      ? Repetition::Stops
-                        : row.stops == IfNotZero ? Repetition::Ends
-                        : runsScript             ? Repetition::RunsScript
-                                                 : Repetition::Moves;
-    const auto earlier = Repetition::FindEarlier (row.name, args, effect);
-
-    // A value, as of a knob, holds as long as it is told.
-    const bool isJog = isCommand && call.services.IsJog (args[0].text, isMdi);
-    const bool isSwitch = isCommand && call.services.IsSwitch (args[0].text, isMdi); // it may turn over, whatever it is told
-    if (earlier && ! earlier->stops && (goesOn || (row.effect & Moves) != 0) && (! isSetting || isSwitch) && ! isJog)
-        return 0.0;
-    const bool mayWait = mayStop || isSwitch;
-    if (! earlier && (row.effect & Moves) != 0 && ! Permission::Current().IsValid() && ! mayWait)
-        return 0.0;
-    if (! earlier)
-        return row.body (call);
-    if (earlier->stops && isCommand && args.size() == 1)
-        args.push_back ({Value::Number, 1.0, {}, true}); // without a value, the second call would take it back
-    auto permission = earlier->permission;
-    const Permission::Scope scopeOfPress (permission);
-    return row.body (call);
+    if (row.body == FnJog || row.body == FnPause)
+        return row.body (call); // each has a rule of its own for texts like this one
+    std::string asked = row.name;
+    for (const auto& arg : args)
+        asked += "," + (arg.kind == Value::String ? arg.text : std::to_string (arg.number));
+    const bool mayCall = text.MayCall (asked);
+    if (! mayCall && stops && row.stops != IfNotZero && args.size() == 1)
+        args.push_back ({Value::Number, 1.0, {}}); // without a value, the second call would take the stop back
+    return mayCall || stops ? row.body (call) : 0.0;
 }
 
 double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::vector<Value>& args, std::string* textResult)
@@ -446,19 +420,10 @@ double CallFunction (FunctionTerm&, Scope& scope, const std::string& name, std::
     else
         CheckLetters (call, row->arguments.letters);
 
-    const bool isDry = scope.IsDry() && (scope.GetLook() == nullptr || (row->effect & Tells) == 0);
-    if (auto* look = scope.GetLook(); look != nullptr && isDry)
-    {
-        const bool stops = FunctionStops (name, args, call.services);
-        look->stops = look->stops || stops;
-        look->moves = look->moves || ((row->effect & (Moves | Passes)) != 0 && ! stops);
-    }
-    if ((row->effect & Outside) != 0 && (isDry || services == nullptr))
+    if ((row->effect & Outside) != 0 && (scope.IsDry() || services == nullptr))
         return 0.0;
-    if ((row->effect & (Moves | Passes)) == 0)
-        return row->body (call);
-
-    return CallPressed (*row, call, args);
+    auto* text = RepeatedText::Current();
+    return text != nullptr && (row->effect & Moves) != 0 ? CallRepeated (*text, *row, call, args) : row->body (call);
 }
 
 std::vector<FunctionHelp> GetFunctionHelp()

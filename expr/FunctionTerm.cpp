@@ -89,13 +89,8 @@ double FunctionTerm::Call (Scope& scope, int depth)
 {
     std::vector<Value> values;
     values.reserve (args.size());
-    const bool wasKnown = Computation::GetUnknown().empty();
     for (const auto& argument : args)
-    {
-        const Computation computation;
         values.push_back (argument->Evaluate (scope, depth)->GetResult());
-        values.back().isKnown = wasKnown && computation.IsItselfKnown();
-    }
     return CallFunction (*this, scope, name, values, static_cast<std::string*> (context));
 }
 

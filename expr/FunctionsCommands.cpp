@@ -79,7 +79,6 @@ double FnClear (FunctionCall& call)
 
 double FnMsg (FunctionCall& call)
 {
-    const Permission::Question question;
     Wait wait (call.services);
     call.services.ShowMessage (JoinArguments (call, "\n"), wait.GetStop());
     return 0.0;

@@ -67,8 +67,7 @@ double FnOut (FunctionCall& call)
     const int output = call.Integer (0);
     if (! std::isfinite (call.Number (0)) || ! std::isfinite (call.Number (1)) || output < 0 || output >= outputCount)
         return 0.0;
-    const bool on = call.Integer (1) != 0, isKnown = call.args[0].isKnown && call.args[1].isKnown;
-    return (isKnown || ! on) && call.services.SetOutput (output, on) ? 1.0 : 0.0;
+    return call.services.SetOutput (output, call.Integer (1) != 0) ? 1.0 : 0.0;
 }
 
 double FnJog (FunctionCall& call)
@@ -77,20 +76,13 @@ double FnJog (FunctionCall& call)
     if (! std::isfinite (mode))
         return 0.0;
 
-    constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
     std::array<double, 9> axes{};
-    if (! call.args[0].isKnown) // whether it is asked for at all
-        axes.fill (unknown);
     for (size_t i = 1; i < call.Count(); ++i)
-        axes[i - 1] = call.args[0].isKnown && call.args[i].isKnown ? JogValue (call.Number (i)) : unknown;
+        axes[i - 1] = JogValue (call.Number (i));
 
     const bool stepMode = mode > 0.0;
     const auto settings = call.services.GetJogSettings();
-    const JogWish wish{stepMode, axes, settings.speed, stepMode ? settings.step : settings.round};
-    if (auto* look = call.scope.GetLook(); look != nullptr)
-        look->jogs.push_back (wish);
-    else
-        call.services.SetJog (wish.step, wish.axes, wish.speed, wish.stepOrRound);
+    call.services.SetJog (stepMode, axes, settings.speed, stepMode ? settings.step : settings.round);
     return 0.0;
 }
 

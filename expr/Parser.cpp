@@ -322,7 +322,6 @@ TermRef Parser::ParseName()
     TermRef value = Expression();
     if (! value)
         return Fail ("Expected expression after \"=\"");
-    state.targets.insert (name);
     return new Assign (new SymbolTerm (name), value);
 }
 

@@ -2,7 +2,7 @@
 
 #include "expr/Value.h"
 
-#include <set>
+#include <string>
 #include <vector>
 
 namespace Kestrovan
@@ -29,7 +29,6 @@ struct ParseState
     bool waits = false;
     bool moves = false;
     std::vector<TermRef> calls; // of functions
-    std::set<std::string> targets; // the names that it sets
 };
 
 /** The next statement up to and including its ";". An empty one gives the number 0. On failure there is no term and the

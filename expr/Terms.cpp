@@ -128,7 +128,6 @@ BinaryTerm::~BinaryTerm()
 TermRef Assign::Evaluate (Scope& scope, int depth)
 {
     CheckDepth (depth);
-    const Computation computation (left->GetName());
     const double value = right->Evaluate (scope, depth)->GetValue();
     scope.Assign (left->GetName(), value);
     return MakeConstant (value);

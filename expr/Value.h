@@ -45,7 +45,6 @@ struct Value
     int kind = Number;
     double number = std::numeric_limits<double>::quiet_NaN();
     std::string text;
-    bool isKnown = true; // see Computation
 };
 
 /** Owning handle of a term. */

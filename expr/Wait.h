@@ -19,7 +19,7 @@ public:
     explicit Wait (ExprServices& s, const Permission& p = Permission::Current()) : services (s), permission (p) {}
 
     /** To be called every 10 ms at most. */
-    bool IsOver() { return ! services.WhileWaiting() || ! permission.IsValid(); }
+    bool IsOver() { return ! services.WhileWaiting() || ! permission.Holds(); }
     StopWaiting GetStop()
     {
         return [this] { return IsOver(); };

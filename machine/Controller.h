@@ -62,19 +62,6 @@ public:
     }
     void DropEStop() { estopRequest = EStopNone; }
 
-    /** A driver leaves the device, which may still hold moves and dwells. Times in ms. */
-    void LeaveDevice (int serial, double lastAnswer)
-    {
-        leftDevice = serial;
-        leftAt = lastAnswer;
-    }
-    /** So soon nobody else has set it in motion. */
-    bool HasJustLeft (int serial, double now) const
-    {
-        constexpr double patience = 5000.0;
-        return leftDevice == serial && now - leftAt < patience;
-    }
-
     /** Somebody waits for the controller's lock to close it. No answer is worth waiting for any more. */
     bool IsCloseWanted() const { return closersWaiting > 0; }
 
@@ -83,8 +70,6 @@ protected:
 
 private:
     std::atomic<EStopRequest> estopRequest{EStopNone};
-    std::atomic<int> leftDevice{0};
-    std::atomic<double> leftAt{0.0};
 };
 
 enum IOCellKind : int32_t

@@ -3,7 +3,6 @@
 #include "core/Position.h"
 #include "core/Vector.h"
 #include "machine/Transform.h"
-#include "machine/WayIn.h"
 
 #include <array>
 #include <cstdint>
@@ -27,6 +26,15 @@ struct ReadingModes
     double feedPerMinute = 0.0;
     double feedInverseTime = std::numeric_limits<double>::quiet_NaN();
     double feedPerRevolution = 0.0;
+};
+
+/** How fast the spindle turns when the next line switches it on. */
+struct SpeedModes
+{
+    int spindleMode = 0; // 0 rpm (G97), 1 constant surface speed
+    double spindleSpeed = 0.0;
+    double spindleSurfaceSpeed = 0.0;
+    double spindleSpeedLimit = 0.0; // under constant surface speed
 };
 
 /** The tool in the spindle, and its length. */
@@ -95,17 +103,13 @@ struct WaySwitches
     The modes, offsets and switches that hold from one line to the next, in millimetres, degrees and revolutions per minute. NaN
     means not set. The interpreter is ahead of the machine, so each record of a program carries those that hold for it.
 */
-struct ModalValues : ReadingModes, ToolValues, ZeroValues, ScalingValues, MachineSwitches, WaySwitches
+struct ModalValues : ReadingModes, SpeedModes, ToolValues, ZeroValues, ScalingValues, MachineSwitches, WaySwitches
 {
     int toolCompMode = 0; // 0 off (G40), 1 left, 2 right
     double toolCompDiameter = 0.0;
     int blendMode = 0; // 0 blending (G64), 1 exact stop
     double blendTolerance = 0.0;
 
-    int spindleMode = 0; // 0 rpm (G97), 1 constant surface speed
-    double spindleSpeed = 0.0;
-    double spindleSurfaceSpeed = 0.0;
-    double spindleSpeedLimit = 0.0; // under constant surface speed
     int spindleState = 0;           // 0 off, 1 clockwise, 2 counter-clockwise
     bool spindleByProgram = false;  // a line of a program has switched it on, and nobody has switched it since
     double programSpindleRpm = 0.0; // told to the machine last, also under constant surface speed
@@ -117,8 +121,6 @@ struct ModalValues : ReadingModes, ToolValues, ZeroValues, ScalingValues, Machin
     std::array<double, 32> pwmDuty{};
 
     int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
-
-    WayIn wayIn; // of the last move
 
     int entriesWritten = 0; // by programs, to the tool table and the coordinate systems
 

@@ -282,7 +282,6 @@ struct Record
     int32_t id;          // slot in the motion command queue, -1 before
     uint8_t expectEvent; // the controller is expected to stop by an event (probe trip)
     uint8_t needsStop;
-    uint8_t cuts; // a move that needs the spindle
 
     union
     {

@@ -7,7 +7,7 @@
     RequestPause    0               1       above 0
     SetPaused       0, 1            2       above 1
     RequestResume   2               3       not 2
-    TakeResume      3               0       not 3; 2 when the request has lapsed
+    TakeResume      3               0       not 3; 2 when the request may not begin any more
     ClearPause      0 to 3          0       above 3
     RequestStop     0 to 4          4       above 4
     SetStopped      0 to 4          5       above 4
@@ -16,7 +16,7 @@
     SetEStopped     0 to 6          7       7
     ClearEStop      7               0       1 to 5
 
-While nothing runs, a pause and a stop only take back the permissions that were given: the next start finds the state at rest.
+While nothing runs, a pause and a stop only end the permissions that were given: the next start finds the state at rest.
 */
 template <typename Change>
 bool RunStateCls::ChangeAbortState (Change change)
@@ -44,7 +44,9 @@ bool RunStateCls::RequestPause()
     return ChangeAbortState (
         [this] (int s)
         {
-            Permission::Pause();
+            const bool holdsProgram = runMode == ProgramRunning && s != ResumeRequested;
+            if (! holdsProgram)
+                Permission::Stop();
             if (s != AbortNone)
                 return refused;
             return runMode == RunIdle ? (int) AbortNone : PauseRequested;
@@ -61,9 +63,10 @@ bool RunStateCls::RequestResume()
     return ChangeAbortState (
         [this, asked = Permission::Current()] (int s)
         {
-            if (s != Paused || ! asked.MayMove())
+            if (s != Paused || ! asked.Holds())
                 return refused;
-            resume = asked.ForLater (Permission::patience);
+            permission = asked;
+            requestTime = Clock::Seconds();
             return (int) ResumeRequested;
         });
 }
@@ -76,10 +79,29 @@ bool RunStateCls::TakeResume()
         {
             if (s != ResumeRequested)
                 return refused;
-            goesOn = resume.MayMove();
+            goesOn = IsInTime();
             return goesOn ? (int) AbortNone : Paused;
         });
     return goesOn;
+}
+
+/** Under abortLock. Who has pressed Start over a second ago doesn't expect a motion any more. */
+bool RunStateCls::IsInTime() const
+{
+    constexpr double patience = 1.0; // s
+    return permission.Holds() && Clock::Seconds() - requestTime <= patience;
+}
+
+bool RunStateCls::MayBegin()
+{
+    const std::lock_guard<std::mutex> guard (abortLock);
+    return IsInTime();
+}
+
+Permission RunStateCls::GetPermission()
+{
+    const std::lock_guard<std::mutex> guard (abortLock);
+    return permission;
 }
 
 bool RunStateCls::ClearPause()
@@ -116,10 +138,7 @@ bool RunStateCls::RequestEStop()
         {
             estopReleased = false;
             if (s < EStopRequested) // a controller reports one that is in force again and again
-            {
                 Permission::Stop();
-                estopBegin = Clock::Milliseconds();
-            }
             return s <= EStopRequested ? EStopRequested : refused;
         });
 }
@@ -129,20 +148,13 @@ bool RunStateCls::SetEStopped()
     return ChangeAbortState ([] (int s) { return s <= EStopRequested ? EStopped : refused; });
 }
 
-void RunStateCls::ReleaseEStop()
-{
-    const std::lock_guard<std::mutex> guard (abortLock);
-    if (abortState >= EStopRequested)
-        Permission::Release();
-}
-
 bool RunStateCls::ClearEStop()
 {
     return ChangeAbortState (
         [this] (int s)
         {
             if (s >= EStopRequested && ! estopReleased)
-                Permission::EndEStop();
+                Permission::Stop();
             if (s == EStopped && runMode == RunIdle)
                 return (int) AbortNone;
             if (s >= EStopRequested)
@@ -151,14 +163,16 @@ bool RunStateCls::ClearEStop()
         });
 }
 
-bool RunStateCls::AdmitRun (int mode, const Permission& permission)
+bool RunStateCls::AdmitRun (int mode, const Permission& asked)
 {
     return ChangeAbortState (
         [&] (int s)
         {
             const bool mayStart = runMode == RunIdle || s == AbortNone || s == Paused;
-            if (! mayStart || ! permission.MayMove())
+            if (! mayStart || ! asked.Holds())
                 return refused;
+            permission = asked;
+            requestTime = Clock::Seconds();
             runMode = mode;
             return s <= Stopped ? (int) AbortNone : s;
         });

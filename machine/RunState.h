@@ -18,9 +18,7 @@ public:
         JogRequested = 1,
         RunRequested = 2,
         JogRunning = 3,
-        ProgramRunning = 4, // a program or a command
-        RunEnding = 5,      // the planner has finished, the controller drains
-        NestedFinished = 6  // back to the halted program
+        ProgramRunning = 4 // a program or a command
     };
 
     enum AbortState
@@ -46,17 +44,15 @@ public:
     int GetRunMode() const { return runMode; }
     bool IsRunIdle() const { return runMode == RunIdle; }
     int GetAbortState() const { return abortState; }
-    /** In ms of the clock, when the last emergency stop came into force, wherever it was pressed. */
-    double GetEStopBegin() const { return estopBegin; }
     /** Nested commands and jogs; 0 while the loaded program itself runs. */
     int GetRunItemCount() const { return runItemCount; }
 
-    // False when the state does not allow the change (see the table in RunState.cpp). Pause, stop and e-stop also make void what
-    // others were permitted to set in motion, whatever they return.
+    // False when the state does not allow the change (see the table in RunState.cpp). Stop and e-stop also end every Permission,
+    // whatever they return, and so does a pause that finds nothing to hold.
     bool RequestPause();
     bool SetPaused();
     bool RequestResume();
-    /** For who goes on. False, and the pause is back, when another one has come since the request, or nobody waits any more. */
+    /** The machine goes on. False, and the pause is back, when the request may not begin any more. */
     bool TakeResume();
     bool ClearPause();
     bool RequestStop();
@@ -64,8 +60,6 @@ public:
     bool ClearStop();
     bool RequestEStop();
     bool SetEStopped();
-    /** Somebody releases it, and may go on when that ends it: what others have asked for by then is void. */
-    void ReleaseEStop();
     /** During a run the release is only remembered: the run still ends by the e-stop. */
     bool ClearEStop();
 
@@ -76,18 +70,17 @@ public:
     bool PostEvent (int code);
 
 protected:
-    /** Of who had the last pause taken back. */
-    const Permission& GetResumer() const { return resume; }
+    /** Of the request that has set the run in motion last: its start, or a resume. */
+    Permission GetPermission();
+    /** There has been no stop since that request, and no silent controller has held it up. */
+    bool MayBegin();
     /** After each change of the abort state, without a lock. */
     virtual void AbortStateChanged() {}
 
     Live<int> runMode;
     Live<int> runItemCount;
 
-    /**
-        Takes on a run: what was pressed before counts no more, what comes from now on holds. False when its permission is void,
-        or when the program that is halted below it shall end or go on.
-    */
+    /** Takes on a run. False after a stop, or when the program that is halted below it shall end or go on. */
     bool AdmitRun (int mode, const Permission& permission);
     /** The state at the end of a run; 1 to 5 become 0. */
     int TakePauseAndStop();
@@ -97,11 +90,12 @@ protected:
 private:
     template <typename Change>
     bool ChangeAbortState (Change change);
+    bool IsInTime() const;
 
     std::mutex abortLock; // guards changes of those below, and the admission of a run
     Live<int> abortState;
     Live<int> pendingEvent;
-    Permission resume; // of who requested it
+    Permission permission;
+    double requestTime = 0.0; // s
     bool estopReleased = false;
-    std::atomic<double> estopBegin{-1e9};
 };

@@ -6,7 +6,6 @@
 #include "app/core/Globals.h"
 #include "app/core/Instance.h"
 #include "automation/pipe/TextCommands.h"
-#include "core/Clock.h"
 #include "core/Permission.h"
 #include "ui/mainwindow/MainWindow.h"
 #include "ui/mainwindow/Splash.h"
@@ -32,6 +31,16 @@ static int endWithoutDisplay (void*)
     _exit (1);
 }
 
+// Both the terminal and the open window say why the other machine doesn't open.
+static juce::String refuseOtherMachine (const juce::StringArray& arguments)
+{
+    if (! Globals().IsAnotherWanted (arguments))
+        return {};
+    const auto text = Globals().profileName + ": " + Translate ("This machine is open. Close it before you start another one.");
+    Globals().PostWarning (text);
+    return text;
+}
+
 static constexpr const char* argumentEnd = "\x1f"; // no argument has one, while a program's text has lines
 
 const juce::String KestrovanApplication::getApplicationName()
@@ -52,7 +61,6 @@ bool KestrovanApplication::moreThanOneInstanceAllowed()
 
 void KestrovanApplication::initialise (const juce::String& commandLine)
 {
-    const double begun = Clock::Seconds();
     juce::Component::SafePointer<Splash> splash;
     // Before the start-up changes the working directory.
     const auto arguments = ResolveFileArguments (getCommandLineParameterArray());
@@ -69,33 +77,26 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
     Globals().Init();
     if (splash != nullptr)
         keepAbove (*splash, *Globals().mainWindow);
-    {
-        auto permission = Permission::For (Permission::patience, begun); // this start may have taken long
-        const Permission::Scope scope (permission);
-        processCommandLine (arguments);
-    }
+    processCommandLine (arguments);
 
     if (auto& instance = Globals().instance)
+    {
+        instance->refuse = refuseOtherMachine;
         instance->Listen (
-            [] (const juce::StringArray& received, double asked)
+            [] (const juce::StringArray& received)
             {
                 const auto command = CommandLineRequest (received).command;
-                if (TextWord::Is (TextWord::Stops, command)) // waits for nobody
+                if (TextWord::OnlyStops (command)) // waits for nobody
                     return Globals().commands->ExecuteTextCommand (command);
-                auto permission = Permission::For (Permission::patience, asked);
-                if (TextWord::IsInstant (command))
-                {
-                    const Permission::Scope scope (permission);
-                    return Globals().commands->ExecuteTextCommand (command);
-                }
                 juce::MessageManager::callAsync (
-                    [text = received.joinIntoString (argumentEnd), permission]() mutable
+                    [text = received.joinIntoString (argumentEnd), permission = Permission()]
                     {
                         const Permission::Scope scope (permission);
                         if (auto* application = getInstance())
                             application->anotherInstanceStarted (text);
                     });
             });
+    }
 }
 
 void KestrovanApplication::shutdown()

@@ -92,9 +92,12 @@ int RunLib__ (int argc, char** argv)
     {
         auto arguments = all;
         arguments.remove (0);
-        if (arguments.isEmpty() || instance->HandOver (ResolveFileArguments (arguments)))
+        juce::String refusal;
+        if (! arguments.isEmpty() && ! instance->HandOver (ResolveFileArguments (arguments), refusal))
+            refusal = "The program runs already, but does not answer.";
+        if (refusal.isEmpty())
             return 0;
-        std::fputs ("The program runs already, but does not answer.\n", stderr);
+        std::fprintf (stderr, "%s\n", refusal.toRawUTF8());
         return 1;
     }
 

@@ -2,7 +2,6 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "motion/engine/JogDevice.h"
 
 SettingsStruct& HidLink::GetSettings()
 {
@@ -12,6 +11,11 @@ SettingsStruct& HidLink::GetSettings()
 MachineStateCls& HidLink::GetMachine()
 {
     return *globals.machineState;
+}
+
+JogDeviceCls& HidLink::GetJog()
+{
+    return *globals.jogDevice;
 }
 
 Kestrovan::ExpressionUtils::Evaluator& HidLink::GetEvaluator()
@@ -32,26 +36,6 @@ void HidLink::PrintLine (const juce::String& text)
 void HidLink::LoadPendantKeys()
 {
     keys.Load (globals.GetProfileFolder().getChildFile ("Handwheel.txt"));
-}
-
-void HidLink::KeepJog (const std::string& device)
-{
-    globals.jogDevice->KeepExpressionJog (device);
-}
-
-void HidLink::EndJog (const std::string& device)
-{
-    globals.jogDevice->EndExpressionJog (device);
-}
-
-void HidLink::EndReport (const std::string& device, double since, bool isUnknown)
-{
-    globals.jogDevice->EndReport (device, since, isUnknown);
-}
-
-void HidLink::EndStep (const std::string& device)
-{
-    globals.jogDevice->EndStep (device);
 }
 
 // A wheel that stands still also reports: the spindle must not get its speed anew each time.

@@ -14,15 +14,12 @@ public:
 
     SettingsStruct& GetSettings() override;
     MachineStateCls& GetMachine() override;
+    JogDeviceCls& GetJog() override;
     Kestrovan::ExpressionUtils::Evaluator& GetEvaluator() override;
     juce::File GetProfileFolder() override;
     void PrintLine (const juce::String& text) override;
     void LoadPendantKeys() override;
     void PressPendantKey (int keyWord, bool late) override { keys.Press (keyWord, late); }
-    void KeepJog (const std::string& device) override;
-    void EndJog (const std::string& device) override;
-    void EndReport (const std::string& device, double since, bool isUnknown) override;
-    void EndStep (const std::string& device) override;
     void ChangeOverride (Override which, double by) override;
     void ResetOverride (Override which) override;
 

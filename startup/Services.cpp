@@ -428,26 +428,6 @@ bool ExprLink::IsStop (const std::string& command, bool isMdi)
     return Command::mayStop (findCommand (*globals.commands, command, isMdi));
 }
 
-bool ExprLink::GoesOn (const std::string& command, bool isMdi)
-{
-    const auto id = findCommand (*globals.commands, command, isMdi);
-    const int state = globals.motionEngine->GetAbortState();
-    return (id == Command::emergencyStop && state > RunStateCls::Stopped) ||
-           (id == Command::pauseOrGoOn && state == RunStateCls::Paused);
-}
-
-bool ExprLink::IsJog (const std::string& command, bool isMdi)
-{
-    const auto id = findCommand (*globals.commands, command, isMdi);
-    return id >= Command::firstJog && id < Command::firstStep;
-}
-
-bool ExprLink::IsSwitch (const std::string& command, bool isMdi)
-{
-    const auto id = findCommand (*globals.commands, command, isMdi);
-    return id >= Command::mist && id <= Command::outputPWM;
-}
-
 bool ExprLink::RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
                            const Kestrovan::ExpressionUtils::StopWaiting& stop)
 {
@@ -482,6 +462,11 @@ double ExprLink::RunPython (const std::string& code, bool threaded)
     return std::isfinite (result.value) ? result.value : 0.0;
 }
 
+double ExprLink::GetLastRest()
+{
+    return globals.motionEngine->GetLastRest();
+}
+
 bool ExprLink::Start()
 {
     return Ask<bool> ([] (CommandsCls& commands) { return commands.machine_Start(); });
@@ -511,10 +496,8 @@ ExprLink::JogSettings ExprLink::GetJogSettings()
 
 void ExprLink::SetJog (bool stepMode, const std::array<double, 9>& axes, double speed, double stepOrRound)
 {
-    // What has been given up moves nothing, but nobody has let go either.
-    auto permission = MessageThread::MustGiveUp() ? Permission::None() : Permission::Current();
-    const Permission::Scope scope (permission);
-    globals.jogDevice->SetExpressionJog (stepMode, axes.data(), speed, stepOrRound);
+    if (! MessageThread::MustGiveUp())
+        globals.jogDevice->SetExpressionJog (stepMode, axes.data(), speed, stepOrRound);
 }
 
 juce::File ExprLink::GetProfileFile (const std::string& name)

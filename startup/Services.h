@@ -121,9 +121,6 @@ public:
     std::string GetCommandName (int id) override;
     std::string GetCommandMdi (int id) override;
     bool IsStop (const std::string& command, bool isMdi) override;
-    bool GoesOn (const std::string& command, bool isMdi) override;
-    bool IsJog (const std::string& command, bool isMdi) override;
-    bool IsSwitch (const std::string& command, bool isMdi) override;
     bool RunCommand (const std::string& name, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
                      const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     bool RunMdi (const std::string& mdiText, const Kestrovan::ExpressionUtils::CommandArguments& arguments,
@@ -131,6 +128,7 @@ public:
     bool StartFile (const std::string& path, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     bool StartCode (const std::string& code, const Kestrovan::ExpressionUtils::StopWaiting& stop) override;
     double RunPython (const std::string& code, bool threaded) override;
+    double GetLastRest() override;
     bool Start() override;
     bool Stop() override;
     bool SetPause (bool pause) override;

@@ -407,7 +407,7 @@ void FakeDevice::TurnSpindle (double time)
 {
     constexpr double msPerMinute = 60000.0;
     const double passed = std::max (0.0, time - std::exchange (spindleTime, std::max (time, spindleTime)));
-    const double due = spindlePace * double (status.SpindleSpeed), change = due - spindleRpm;
+    const double due = double (status.SpindleSpeed), change = due - spindleRpm;
     const double ramp = std::min (passed, std::abs (change) / spindleRamp);
     const double reached = ramp < passed ? due : spindleRpm + std::copysign (spindleRamp * ramp, change);
     spindleTurns += (0.5 * (spindleRpm + reached) * ramp + reached * (passed - ramp)) / msPerMinute;
@@ -475,12 +475,6 @@ void FakeDevice::SetSpindleRamp (double rpmPerMs)
 {
     const Guard guard (lock);
     spindleRamp = rpmPerMs;
-}
-
-void FakeDevice::SetSpindlePace (double factor)
-{
-    const Guard guard (lock);
-    spindlePace = factor;
 }
 
 void FakeDevice::SetSilent (bool on)

@@ -38,8 +38,6 @@ public:
     void PressJogInputs (uint32_t inputs);
     /** How fast the spindle's speed changes. */
     void SetSpindleRamp (double rpmPerMs);
-    /** How much faster it turns than it was told. */
-    void SetSpindlePace (double factor);
     /** Plugged out, or switched off. */
     void SetSilent (bool on);
     /** Until somebody asks the silent device for something. */
@@ -129,7 +127,6 @@ private:
 
     float lastSpindle = 0.0f;  // rpm, as it was switched on last; less than 0 counter-clockwise
     double spindleRamp = 10.0; // rpm in a ms
-    double spindlePace = 1.0;
     double spindleRpm = 0.0, spindleTurns = 0.0, spindleTime = 0.0; // as it really turns
 
     std::optional<int64_t> surface;

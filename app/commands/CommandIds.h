@@ -19,6 +19,7 @@ constexpr CommandID showPosition = 275, showGrid = 276, showAxesLines = 277, sho
 constexpr CommandID panelLeft = 291, panel3D = 292, panelUtilities = 293, panelRight = 294;
 
 // Program
+constexpr CommandID find = 313, findNext = 314;
 constexpr CommandID optionalBlocks = 318, mdiMenu = 319, clearMDIHistory = 322;
 constexpr CommandID transformProgram = 332, shiftProgram = 333, scaleProgram = 334, rotateProgram = 335, mirrorProgram = 336,
                     fitProgram = 337, warpProgram = 340;

@@ -1,5 +1,6 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
+#include "app/commands/KeyText.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "core/TextConvert.h"
@@ -104,7 +105,7 @@ CommandID CommandsCls::GetCommandIdFromMdi (const std::string& text) const
 CommandID CommandsCls::GetCommandIdFromKey (uint64_t key) const
 {
     const juce::ScopedReadLock guard (indexLock);
-    const auto found = keyIndex.find (key);
+    const auto found = keyIndex.find (withoutCase (key));
     return found != keyIndex.end() ? found->second : 0;
 }
 

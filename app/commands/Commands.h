@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/commands/CommandItem.h"
-#include "core/Permission.h"
 #include "core/Position.h"
 #include "core/ThreadHandler.h"
 #include "core/Vector.h"
@@ -67,12 +66,13 @@ public:
     // Any thread: refreshes the command's state, runs it when it is enabled and waits for its result. False also when the wait
     // was given up.
     bool RunCommand (CommandID id, const CommandArgsStruct* args = nullptr, const std::function<bool()>& stop = {});
-    // Any thread. What stops or pauses the machine is done at once, and this gives its result. Empty for all else.
-    std::optional<bool> RunStop (CommandID id, CommandArgsStruct* args);
-    // What somebody has pressed, on the message thread.
+    // What a person presses, be it a button, menu, key or input, goes through these, on any thread. It counts now or never, and off
+    // the message thread they return at once.
     int ExecutePressed (CommandID id, CommandArgsStruct* args = nullptr);
-    // Somebody has pressed the emergency stop: on, off, or nothing to be done. Any thread.
-    std::optional<bool> PressEStop();
+    int ExecutePressed (std::function<int()> run); // for what has no command
+    // Somebody has pressed a key or button of this command: what it stops, stops at once, and this gives the result. Empty for all
+    // else, and when it releases what was stopped.
+    std::optional<bool> RunStop (CommandID id, const CommandArgsStruct* args = nullptr);
     // Any thread. A command line in the words of the text protocol; the reply goes to standard output.
     void ExecuteTextCommand (const juce::String& text);
 
@@ -137,6 +137,9 @@ public:
     void UpdateRecentFiles (const std::wstring& path); // any thread
 
     bool ExportGCode (const juce::File& file);
+    // Before the operator opens another program or exits: asks whether to save one that he has changed in the editor. False: he
+    // wants to keep it open.
+    bool MayLoseProgram();
 
     // A converter runs on a thread of its own, with a handler that shows its progress and aborts it, and signals its end: 0 done,
     // 1 failed, 2 aborted. False: it did not start.
@@ -379,15 +382,17 @@ public:
     std::unique_ptr<UserDefinedGenCls> userGenerators;
 
 private:
-    std::atomic<double> estopTime{-1e9}; // ms; when somebody pressed it last, or it came into force
-    std::atomic<double> pausePress{-1e9}; // s; when somebody pressed Pause last
+    std::atomic<double> lastStop{-1e9}; // s; when somebody pressed a stop
+    double lastStart = -1e9;            // s; when somebody pressed Start
     bool updatingFirmware = false;       // the program must not end now
-    std::mutex leverLock;
-    std::map<std::string, Permission> levers; // that were pulled, by who tells of them; each holds as long as its own pause
+    std::mutex pauseLock;
+    std::string pausedBy; // the text that is evaluated again and again and has made the pause; empty: somebody else
 
     class RefreshTimerCls;
 
+    int RunPressed (CommandID id, CommandArgsStruct* args);
     bool ChangePause (bool pause);
+    bool MayEndPause();
     void CancelRefresh();
     void ConnectPrimaryController();
     void FirmwareUpdateDone (bool success, const juce::String& text);
@@ -449,6 +454,7 @@ private:
     juce::File lastPointFile, lastStlFile, lastDxfFile;
     EndSignal openSignal{&CommandsCls::ProgramLoaded}, importSignal{&CommandsCls::ImportEnded},
         exportSignal{&CommandsCls::ExportEnded};
-    bool importing = false; // until the signal has been heard
+    bool importing = false;       // until the signal has been heard
+    bool changedInEditor = false; // the program, and it isn't saved yet
     juce::File exportTarget;
 };

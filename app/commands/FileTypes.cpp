@@ -74,7 +74,6 @@ std::function<juce::File (const FileQuestion&)> fileDialog = [] (const FileQuest
 juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& start, bool save, juce::String& extension,
                                           juce::String& filter)
 {
-    const Permission::Question question;
     const Permission::Scope operators; // what the operator does meanwhile is his own
     bool lastFolder = false;
     if (type != FileOfCaller)
@@ -90,10 +89,10 @@ juce::String CommandsCls::ShowFileDialog (FileTypeEnum type, const juce::File& s
 
     const bool locked = Globals().SetLock (true);
     const auto folder = startFolder (start, lastFolder);
-    // An archive begins without a name.
+    // An archive begins without a name, a program with its own.
     const bool proposes = save && type != FileZip;
-    auto file =
-        fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (extension) : folder, filter, save});
+    const auto name = type == FileGCode && start != juce::File() ? start.getFileName() : extension;
+    auto file = fileDialog ({Translate (save ? "Save" : "Open"), proposes ? folder.getChildFile (name) : folder, filter, save});
     if (save && file.getFileName() == extension) // a hidden file, which no dialog shows
         file = juce::File();
     if (save && file != juce::File() && extension.isNotEmpty() && ! file.getFileName().containsChar ('.'))

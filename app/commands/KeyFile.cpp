@@ -1,5 +1,6 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/CommandTable.h"
+#include "app/commands/KeyText.h"
 #include "app/commands/Shortcuts.h"
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
@@ -144,7 +145,7 @@ void CommandsCls::IndexShortcuts()
     {
         const auto& item = *records[i];
         if (item.key != 0)
-            keyIndex[item.key] = item.id;
+            keyIndex[withoutCase (item.key)] = item.id;
         if (item.mdiText.isNotEmpty())
             mdiIndex[toWide (item.mdiText.toUpperCase())] = item.id;
         if (item.flags == 0)

@@ -5,6 +5,7 @@
 #include "app/commands/UserDefined.h"
 #include "app/core/Globals.h"
 #include "app/core/SlowFiles.h"
+#include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
 #include "view3d/Vertices.h"
@@ -73,6 +74,7 @@ void CommandsCls::ClearProgram()
     const bool isLarge = program().lines.GetLineCount() > large;
     ClearToolPath();
     program().Clear();
+    changedInEditor = false;
     // The allocator keeps most of it, and takes a while to give it back: never beside a machine that moves.
     if (isLarge && ! IsControllerRunning())
         std::thread ([] { malloc_trim (0); }).detach();
@@ -112,6 +114,7 @@ bool CommandsCls::OpenProgramBuffer (const void* data, size_t size, const juce::
     if (size == 0)
         return LoadRefused();
     ClearProgram();
+    changedInEditor = source != 0;
     return program().LoadFromText (&threadHandler, &openSignal, Globals().GetToolPath(), true, static_cast<const char*> (data),
                                    size, toWide (name), source != 0);
 }
@@ -374,8 +377,12 @@ bool CommandsCls::file_ExportGCode()
         RequestRefresh();
         return false;
     }
+    // The name of a drawing belongs to the drawing.
+    juce::File open (juce::String (program().GetName().c_str()));
+    if (findImportFormat (GetFileTypeOfFile (open)) != nullptr)
+        open = open.withFileExtension (".nc");
     juce::String extension, filter;
-    const auto path = ShowFileDialog (FileGCode, {}, true, extension, filter);
+    const auto path = ShowFileDialog (FileGCode, open, true, extension, filter);
     return path.isNotEmpty() && ExportGCode (juce::File (path));
 }
 
@@ -386,5 +393,23 @@ bool CommandsCls::ExportGCode (const juce::File& file)
     const int size = program().lines.SaveFile (toWide (file.getFullPathName()));
     if (size < 0)
         Globals().ShowMessageTranslated (juce::MessageBoxIconType::WarningIcon, {}, "Error saving file.");
+    changedInEditor = changedInEditor && size <= 0;
     return size > 0;
+}
+
+bool CommandsCls::MayLoseProgram()
+{
+    if (! changedInEditor || ! Globals().IsProgramLoaded())
+        return true;
+    const Permission::Scope operators; // what the operator does meanwhile is his own
+    enum
+    {
+        Cancel,
+        Save,
+        Discard
+    };
+    const int answer = juce::AlertWindow::showYesNoCancelBox (
+        juce::MessageBoxIconType::QuestionIcon, Translate ("The program was changed in the editor."), Translate ("Save it?"),
+        Translate ("Save"), Translate ("Discard"), Translate ("Cancel"));
+    return answer == Discard || (answer == Save && file_ExportGCode());
 }

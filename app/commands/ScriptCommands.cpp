@@ -120,7 +120,7 @@ bool CommandsCls::RunText (const juce::String& text, bool reload, bool scanSubs,
 bool CommandsCls::StartText (const juce::String& text, std::function<void()> done, bool scanSubs, const juce::String& file)
 {
     const bool started = Globals().motionEngine->RunCode (std::move (done), text, scanSubs, nullptr, file);
-    if (! started && Permission::Current().MayMove()) // else a stop has come before it
+    if (! started && Permission::Current().Holds()) // else a stop has come before it
         ShowCodeError();
     return started;
 }

@@ -4,28 +4,15 @@
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
 #include "core/Clock.h"
-#include "core/MessageThread.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
 
-void obeyStop (CommandID id, bool late)
-{
-    auto& globals = Globals();
-    if (globals.motionEngine->IsBusy())
-        globals.motionEngine->SendDialogButtonsASync (false, true, nullptr);
-    if (id == Command::stop)
-        globals.commands->machine_Stop();
-    else if (const auto on = globals.commands->PressEStop(); on && (*on || ! late))
-        globals.commands->machine_SetEStop (*on);
-}
-
 std::optional<bool> runAtOnce (CommandID id, CommandArgsStruct* args)
 {
-    auto& commands = *Globals().commands;
-    const auto stopped = commands.RunStop (id, args);
-    if (stopped || id != Command::pauseOrGoOn)
-        return stopped;
-    return Globals().machineState->IsPauseEnabled() && ! MessageThread::MustGiveUp() && commands.machine_Pause (args);
+    if (! Command::mayStop (id))
+        return {};
+    const bool mayPause = Globals().machineState->IsPauseEnabled();
+    return (id != Command::pauseOrGoOn || mayPause) && Globals().commands->ExecuteCommand (id, args) != 0;
 }
 
 // The controller has moves in its buffer and the spindle turns on without the program.

@@ -34,11 +34,6 @@ void setPin (Interpreter::ModalStateCls& state, int pin, bool on)
     state.outputs = on ? state.outputs | bit : state.outputs & ~bit;
 }
 
-bool mayToggle (bool isOn)
-{
-    return isOn || Permission::Current().MayToggleOn();
-}
-
 bool numberOf (const CommandArgsStruct* args, double& value)
 {
     if (args == nullptr || args->kind != CommandArgsStruct::Value || ! std::isfinite (args->value))
@@ -112,13 +107,11 @@ bool CommandsCls::SwitchCoolant (CommandID id, bool on)
 
 bool CommandsCls::machine_Mist()
 {
-    const bool isOn = machine().IsMistOn();
-    return mayToggle (isOn) && SwitchCoolant (mist, ! isOn);
+    return SwitchCoolant (mist, ! machine().IsMistOn());
 }
 bool CommandsCls::machine_Flood()
 {
-    const bool isOn = machine().IsFloodOn();
-    return mayToggle (isOn) && SwitchCoolant (flood, ! isOn);
+    return SwitchCoolant (flood, ! machine().IsFloodOn());
 }
 
 // direction: 1 clockwise, -1 counter-clockwise, 0 off.
@@ -153,7 +146,7 @@ void CommandsCls::MarkSpindleDirection (int direction)
 bool CommandsCls::SwitchSpindle (int direction, bool reverse)
 {
     const int wanted = reverse ? -machine().GetSpindleDir() : direction;
-    if (wanted != 0 && Globals().motionEngine->IsSpindleTaken (wanted))
+    if (wanted != 0 && ! Globals().motionEngine->MaySwitchSpindleOn())
         return false;
     const bool direct = Settings().uiSpindleCmd == 0;
     const bool done = direct ? QueueRecord (reverse ? MotionCmd::SpindleCmd : MotionCmd::Spindle,
@@ -182,11 +175,7 @@ bool CommandsCls::machine_Spindle()
     const bool turning = machine().GetSpindleDir() != 0;
     if (IsEditGesture() || ! AreEnabled ({spindle}) || (! turning && ! AreEnabled ({spindleCW, spindleCCW})))
         return false;
-    if (! mayToggle (turning))
-        return false;
-    const int awaited = Globals().motionEngine->GetAwaitedSpindleDir();
-    const int chosen = awaited != 0 ? awaited : GetCommand (spindleCW)->checked ? 1 : -1;
-    return SwitchSpindle (turning ? 0 : chosen, false);
+    return SwitchSpindle (turning ? 0 : GetCommand (spindleCW)->checked ? 1 : -1, false);
 }
 
 // On a turning spindle both reverse it; on a standing one they choose how it will start.
@@ -204,7 +193,7 @@ bool CommandsCls::ChooseSpindleDirection (int direction)
     if (IsEditGesture() || ! AreEnabled ({spindle, spindleCW, spindleCCW}))
         return false;
     if (machine().GetSpindleDir() != 0)
-        return mayToggle (false) && SwitchSpindle (GetCommand (spindleCW)->checked ? -1 : 1, true);
+        return SwitchSpindle (GetCommand (spindleCW)->checked ? -1 : 1, true);
 
     const bool direct = Settings().uiSpindleCmd == 0;
     if (direction > 0 && direct && ! IsControllerReady())
@@ -281,7 +270,7 @@ bool CommandsCls::machine_OutputOff (CommandArgsStruct* args)
 bool CommandsCls::machine_OutputToggleN (int output)
 {
     const bool isOn = output >= 0 && output < maxOutputs && (machine().GetOutputs() >> output & 1) != 0;
-    return mayToggle (isOn) && machine_SetOutput (output, ! isOn);
+    return machine_SetOutput (output, ! isOn);
 }
 
 bool CommandsCls::machine_OutputPWM (CommandArgsStruct* args)

@@ -12,8 +12,9 @@ juce::StringArray ResolveFileArguments (const juce::StringArray& arguments)
 {
     auto resolved = arguments;
     for (auto& argument : resolved)
-        if (isFilePath (argument))
-            argument = juce::File::getCurrentWorkingDirectory().getChildFile (argument).getFullPathName();
+        if (const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (argument);
+            argument.containsAnyOf ("/\\") && file.exists())
+            argument = file.getFullPathName();
     return resolved;
 }
 

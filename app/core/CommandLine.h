@@ -10,6 +10,6 @@ struct CommandLineRequest
     juce::String command;
 };
 
-// Arguments that name existing files by a path, as full paths: they must still hold when the working directory is another one.
-// A name alone may also be a text command, so it stays.
+// Arguments that name existing files or folders by a path, as full paths: they must still hold when the working directory is
+// another one. A name alone may also be a text command, so it stays.
 juce::StringArray ResolveFileArguments (const juce::StringArray& arguments);

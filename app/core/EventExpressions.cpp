@@ -1,13 +1,11 @@
 #include "app/core/EventExpressions.h"
 
 #include "app/core/Globals.h"
-#include "core/Clock.h"
 #include "core/FileLines.h"
-#include "expr/RestingMachine.h"
+#include "expr/RepeatedText.h"
 #include "motion/engine/JogDevice.h"
-#include "motion/engine/MotionEngine.h"
 
-using Kestrovan::ExpressionUtils::Repetition;
+using namespace Kestrovan::ExpressionUtils;
 
 namespace
 {
@@ -60,9 +58,7 @@ bool ExprEventsCls::Load (const juce::File& file)
                 continue;
             }
             const auto text = line.toStdString();
-            lists[current].push_back (
-                {nextNumber++, text,
-                 current == Loop ? std::make_shared<Kestrovan::ExpressionUtils::ParsedText> (text) : nullptr});
+            lists[current].push_back ({text, current == Loop ? std::make_shared<RepeatedText> (text) : nullptr});
             continue;
         }
         for (size_t i = 0; i < eventCount; ++i)
@@ -82,91 +78,40 @@ void ExprEventsCls::LoadProfile (const juce::File& folder)
         found = Load (numberedFile (folder, number));
 }
 
-/** Statements may go by the machine's state. What they ask for as it has only just changed is nobody's wish. */
-bool ExprEventsCls::HasJustRested()
-{
-    const auto& engine = *Globals().motionEngine;
-    const double now = Clock::Seconds();
-    if (const int state = engine.GetAbortState(); std::exchange (abortState, state) != state)
-        stateTime = now;
-    return now - std::max (engine.GetLastRest(), stateTime) < Permission::reaction;
-}
-
-/** A stop, a pause or a halt has brought it there. Behind the end of a program the next one may begin at once. */
-bool ExprEventsCls::IsHeldUp()
-{
-    const auto& engine = *Globals().motionEngine;
-    const bool isHeld = engine.CanResume(), isStopped = engine.GetAbortState() != RunStateCls::AbortNone;
-    if (engine.GetRunMode() == RunStateCls::ProgramRunning && ! isHeld && ! isStopped)
-        running = Permission();
-    return isHeld || ! running.MayMove();
-}
-
-/** A silent device is held as it was: one that was at rest has been let go. */
-bool ExprEventsCls::AsksAtRest (const Lines& lines)
-{
-    Kestrovan::ExpressionUtils::Look look;
-    look.variables = Globals().evaluator->GetKept();
-    look = atRest (std::move (look));
-    double result = 0.0;
-    for (const auto& line : lines)
-        Globals().evaluator->Foresee (*line.parsed, look, result);
-    const auto moves = [] (const auto& jog) { return jog.axes != std::array<double, axisCount>{}; };
-    return std::any_of (look.jogs.begin(), look.jogs.end(), moves);
-}
-
 double ExprEventsCls::RunList (Event event)
 {
-    Lines lines;
+    std::vector<Line> lines;
     {
         const std::lock_guard<std::mutex> guard (lock);
         lines = lists[event];
     }
 
-    Permission permission = Permission::Current(); // one for all lines: a stop during one of them holds for the rest
-    std::optional<Permission::Scope> scope (std::in_place, permission);
-    const JogSender sender (sections[event], event == Loop ? JogSender::TellsPlace : JogSender::Asks);
-    std::optional<Repetition> repetition;
-    const bool hasJustRested = event == Loop && HasJustRested();
+    const Permission::Scope scope (Permission::Share()); // one for all lines: a stop during one of them holds for the rest
+    std::optional<JogText> jog;
     if (event == Loop)
-    {
-        const bool mayStart = ! IsHeldUp() || ! hasJustRested;
-        repetition.emplace (std::exchange (calls, {}), mayStart ? Repetition::OfTicks : Repetition::AtRest);
-    }
-    const double begun = Clock::Seconds();
-    double result = 0.0;
-    std::vector<int> failed;
+        jog.emplace (*Globals().jogDevice, sections[event]);
     auto& evaluator = *Globals().evaluator;
-    for (const auto& [number, text, parsed] : lines)
+    double result = 0.0;
+    for (const auto& line : lines)
     {
-        if (! (parsed != nullptr ? evaluator.Evaluate (*parsed, result) : evaluator.Evaluate (text, result)))
+        if (line.repeated != nullptr)
         {
-            result = 0.0;
-            failed.push_back (number);
+            line.repeated->Evaluate (evaluator, result);
+            if (line.repeated->OnlyNotes())
+                jog->Refuse();
+            continue;
         }
-    }
-    if (repetition)
-    {
-        calls = repetition->GetHeldCalls();
-        auto& jog = *Globals().jogDevice;
-        jog.KeepExpressionJog (sections[Loop]); // while a line waits, nobody hears of a stick
-        const bool asks = jog.EndReport (sections[Loop], begun);
-        if (! asks && AsksAtRest (lines))
-            jog.EndExpressionJog (sections[Loop]);
-        if (hasJustRested)
-            jog.RefuseExpressionJog (sections[Loop]);
-    }
-    repetition.reset();
-    scope.reset();
-    Permission::TakeBack (permission); // somebody may have said no, or yes behind a stop key
-    if (! failed.empty())
-    {
-        const std::lock_guard<std::mutex> guard (lock);
-        auto& list = lists[event];
-        list.erase (std::remove_if (list.begin(), list.end(),
-                                    [&failed] (const auto& line)
-                                    { return std::find (failed.begin(), failed.end(), line.number) != failed.end(); }),
-                    list.end());
+        SilentCallback silent;
+        if (! evaluator.Evaluate (line.text, result, line.hasFailed ? &silent : nullptr) && ! line.hasFailed)
+            NoteFailure (event, line.text);
     }
     return result;
+}
+
+/** It may work the next time, and a stop in it has to. */
+void ExprEventsCls::NoteFailure (Event event, const std::string& text)
+{
+    const std::lock_guard<std::mutex> guard (lock);
+    for (auto& line : lists[event])
+        line.hasFailed = line.hasFailed || line.text == text;
 }

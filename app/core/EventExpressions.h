@@ -1,7 +1,5 @@
 #pragma once
 
-#include "expr/Repetition.h"
-
 #include <array>
 #include <juce_core/juce_core.h>
 #include <mutex>
@@ -10,7 +8,7 @@
 
 namespace Kestrovan::ExpressionUtils
 {
-class ParsedText;
+class RepeatedText;
 }
 
 // Expression statements that the operator has attached to events of the application (Expr.txt and its numbered companions).
@@ -35,29 +33,19 @@ public:
     bool Load (const juce::File& file); // appends
     void LoadProfile (const juce::File& folder);
 
-    // Any thread. The result of the last line that worked; one that is no finite number refuses a start, command or jog. A line
-    // that fails is reported once and dropped.
+    // Any thread. The result of the last line, 0 when that has failed; one that is no finite number refuses a start, command or jog.
+    // The first error of each line is told.
     double RunList (Event event);
 
 private:
     struct Line
     {
-        int number; // its own
         std::string text;
-        std::shared_ptr<Kestrovan::ExpressionUtils::ParsedText> parsed; // of the loop, which one thread runs on every tick
+        std::shared_ptr<Kestrovan::ExpressionUtils::RepeatedText> repeated; // of the loop, which one thread runs on every tick
+        bool hasFailed = false;
     };
-    using Lines = std::vector<Line>;
-    bool HasJustRested();
-    bool IsHeldUp();
-    static bool AsksAtRest (const Lines& lines);
+    void NoteFailure (Event event, const std::string& text);
 
-    std::mutex lock; // guards lists and nextNumber; never held while an expression is evaluated
-    std::array<Lines, eventCount> lists;
-    int nextNumber = 0;
-
-    // What the loop has called with its last tick; a switch that is held calls again and again.
-    Kestrovan::ExpressionUtils::Repetition::Calls calls;
-    Permission running; // the last one while the program ran
-    int abortState = 0;
-    double stateTime = 0.0; // s; when that has changed
+    std::mutex lock; // guards the lists; never held while an expression is evaluated
+    std::array<std::vector<Line>, eventCount> lists;
 };

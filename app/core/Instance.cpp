@@ -1,9 +1,6 @@
 #include "app/core/Instance.h"
-#include "core/Clock.h"
-#include "core/NumberText.h"
 #include "core/TextConvert.h"
 
-#include <chrono>
 #include <fcntl.h>
 #include <poll.h>
 #include <sys/file.h>
@@ -39,7 +36,7 @@ bool waitFor (int connection, short event, int milliseconds)
     return poll (&entry, 1, milliseconds) > 0;
 }
 
-// The arguments, each with its terminating zero, up to the end of the stream.
+// Texts, each with its terminating zero, up to the end of the stream.
 juce::StringArray receive (int connection)
 {
     std::string data;
@@ -93,12 +90,6 @@ InstanceCls::~InstanceCls()
         close (lockFile);
 }
 
-// In seconds. All processes have the same, also where one of them lives on another clock.
-double InstanceCls::GetSharedTime()
-{
-    return std::chrono::duration<double> (std::chrono::steady_clock::now().time_since_epoch()).count();
-}
-
 bool InstanceCls::TakeLock()
 {
     const auto wanted = basePath;
@@ -129,12 +120,12 @@ bool InstanceCls::TakeLock()
     return true;
 }
 
-bool InstanceCls::HandOver (const juce::StringArray& arguments)
+bool InstanceCls::HandOver (const juce::StringArray& arguments, juce::String& refusal)
 {
     const int connection = ::socket (AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0);
     const auto address = addressOf (basePath + ".socket");
 
-    std::string data = formatFixed (begin, 6, false) + '\0';
+    std::string data;
     for (const auto& argument : arguments)
         data += argument.toStdString() + '\0';
 
@@ -148,11 +139,13 @@ bool InstanceCls::HandOver (const juce::StringArray& arguments)
     }
     const bool sent = connected && isSameUser (connection) &&
                       send (connection, data.data(), data.size(), MSG_NOSIGNAL) == static_cast<ssize_t> (data.size());
+    shutdown (connection, SHUT_WR); // the arguments end here
+    refusal = sent ? receive (connection)[0] : juce::String();
     close (connection);
     return sent;
 }
 
-void InstanceCls::Listen (std::function<void (const juce::StringArray&, double asked)> received)
+void InstanceCls::Listen (std::function<void (const juce::StringArray&)> received)
 {
     if (socket < 0)
         return;
@@ -167,13 +160,12 @@ void InstanceCls::Listen (std::function<void (const juce::StringArray&, double a
                 const int connection = accept4 (socket, nullptr, nullptr, SOCK_CLOEXEC);
                 if (connection < 0)
                     continue;
-                auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
+                const auto arguments = isSameUser (connection) ? receive (connection) : juce::StringArray();
+                const auto refusal = refuse (arguments).toStdString();
+                send (connection, refusal.c_str(), refusal.size() + 1, MSG_NOSIGNAL);
                 close (connection);
-                if (arguments.isEmpty())
-                    continue;
-                const double age = GetSharedTime() - arguments[0].getDoubleValue();
-                arguments.remove (0);
-                received (arguments, Clock::Seconds() - age);
+                if (refusal.empty() && ! arguments.isEmpty())
+                    received (arguments);
             }
         });
 }

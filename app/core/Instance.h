@@ -11,17 +11,16 @@ public:
 
     // False when another instance runs. Otherwise later starts are heard from now on.
     bool TakeLock();
-    bool HandOver (const juce::StringArray& arguments);
+    // False when the other instance can't be reached. `refusal`: why that one doesn't serve this start, else empty.
+    bool HandOver (const juce::StringArray& arguments, juce::String& refusal);
 
-    // Takes the command lines of later starts, on a thread of its own, and those that already wait. `asked` is when they began,
-    // in seconds of the clock.
-    void Listen (std::function<void (const juce::StringArray&, double asked)> received);
+    // Takes the command lines of later starts, on a thread of its own, and those that already wait.
+    void Listen (std::function<void (const juce::StringArray&)> received);
     void StopListening();
+    // Says why a later start can't be served, else nothing. On the same thread; set before Listen.
+    std::function<juce::String (const juce::StringArray&)> refuse = [] (const auto&) { return juce::String(); };
 
 private:
-    static double GetSharedTime();
-
-    const double begin = GetSharedTime();
     juce::String basePath;
     int lockFile = -1;
     int socket = -1;

@@ -44,6 +44,13 @@ juce::String ProfileCls::ProfileFromArguments (const juce::StringArray& argument
     return {};
 }
 
+bool ProfileCls::IsAnotherWanted (const juce::StringArray& arguments) const
+{
+    const auto wanted = ProfileFromArguments (arguments).replaceCharacter ('\\', '/');
+    const auto profiles = juce::File (programFolder).getChildFile (wanted.containsChar ('/') ? "" : "Profiles");
+    return wanted.isNotEmpty() && profiles.getChildFile (wanted) != GetProfileFolder();
+}
+
 void ProfileCls::SelectProfile (const juce::StringArray& arguments)
 {
     const auto program = juce::File::getSpecialLocation (juce::File::currentExecutableFile).getParentDirectory();

@@ -16,6 +16,9 @@ public:
     // program's folder the working directory.
     void SelectProfile (const juce::StringArray& arguments);
 
+    // Whether the arguments of a later start choose another profile than the one that is open.
+    bool IsAnotherWanted (const juce::StringArray& arguments) const;
+
     juce::File GetProfileFolder() const { return juce::File (profilesFolder + profileName); }
     juce::File GetSettingsFile() const { return GetProfileFolder().getChildFile ("Settings.settings"); }
 

@@ -2,10 +2,7 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/GoOnPress.h"
-#include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
-#include "core/Clock.h"
 #include "motion/engine/JogDevice.h"
 #include "motion/engine/MachineState.h"
 #include "motion/engine/MotionEngine.h"
@@ -30,8 +27,8 @@ void StateManagerCls::Start (int intervalMs)
 {
     if (! isTimerRunning())
         events.RunList (ExprEventsCls::OnInit);
-    if (! pressMoment)
-        pressMoment.emplace();
+    if (! beat)
+        beat.emplace();
     startTimer (intervalMs);
 }
 
@@ -40,7 +37,7 @@ void StateManagerCls::Stop()
     if (! isTimerRunning())
         return;
     stopTimer();
-    pressMoment.reset();
+    beat.reset();
     events.RunList (ExprEventsCls::OnShutdown);
 }
 
@@ -90,9 +87,6 @@ void StateManagerCls::LoadEventExpressions()
 
 void StateManagerCls::timerCallback()
 {
-    const double now = Clock::Seconds(), before = std::exchange (lastTick, now);
-    if (now - before > JogDeviceCls::longestHoldUp + 0.001 * getTimerInterval())
-        Globals().jogDevice->ForgetSilence (before); // expressions ask for sticks with each tick
     Globals().machineState->UpdatePositions();
     HandleInputs();
     if (++ticksSinceDevices > 10)
@@ -107,7 +101,7 @@ void StateManagerCls::timerCallback()
         [this]
         {
             exprTime.Start();
-            RunLoop();
+            events.RunList (ExprEventsCls::Loop);
             exprTime.Stop();
 
             uiTime.Start();
@@ -156,12 +150,12 @@ void StateManagerCls::HandleStops()
         }
     }
     for (const auto& [id, first] : pressed)
-        if (first && id == emergencyStop)
+        if (! first)
+            globals.commands->ExecutePressed (id);
+        else if (id == emergencyStop)
             globals.commands->machine_SetEStop (true); // nobody has pressed it: it must not release
-        else if (isStop (id))
-            obeyStop (id, false);
-        else if (! first)
-            RunInputCommand (id);
+        else if (id == stop)
+            globals.commands->RunStop (id);
 }
 
 void StateManagerCls::HandleInputs()
@@ -182,40 +176,13 @@ void StateManagerCls::HandleInputs()
             continue;
         const auto found = word.commands.find (rising);
         if (found != word.commands.end() && ! isStop (found->second) && found->second != pauseOrGoOn)
-            RunInputCommand (found->second);
+            juce::MessageManager::callAsync ( // it may open a dialog, and the tick has to go on
+                [id = found->second]
+                {
+                    if (Globals().uiUp)
+                        Globals().commands->ExecutePressed (id);
+                });
     }
-}
-
-void StateManagerCls::RunInputCommand (int id)
-{
-    auto& globals = Globals();
-    if (globals.commands->RunStop (id, nullptr))
-        return;
-    if (globals.motionEngine->IsBusy() && id == start)
-        answerOK();
-    if (globals.IsUIReady())
-        juce::MessageManager::callAsync (
-            [id, moment = Clock::Seconds()] // it may open a dialog, and the tick has to go on
-            {
-                const PressMoment::Elsewhere pressed (moment);
-                if (Globals().uiUp)
-                    Globals().commands->ExecuteCommandASync (id, nullptr, nullptr, nullptr);
-            });
-}
-
-// Expressions may follow an input as well, and somebody presses it.
-void StateManagerCls::RunLoop()
-{
-    std::array<uint32_t, inputWords> pins;
-    for (int i = 0; i < inputWords; ++i)
-        pins[size_t (i)] = readWord (*Globals().machineState, i);
-    const double now = Clock::Seconds();
-    if (std::exchange (lastPins, pins) != pins)
-        pinTime = now;
-    std::optional<PressMoment::Elsewhere> pressed;
-    if (! PressMoment::HasSeen (pinTime, now))
-        pressed.emplace (now);
-    events.RunList (ExprEventsCls::Loop);
 }
 
 void StateManagerCls::UpdateStates()

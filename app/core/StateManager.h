@@ -1,14 +1,12 @@
 #pragma once
 
 #include "app/core/EventExpressions.h"
-#include "app/core/PressMoment.h"
 #include "app/core/UserInterface.h"
+#include "app/core/WindowBeat.h"
 #include "core/Time.h"
 
 #include <juce_events/juce_events.h>
 
-#include <array>
-#include <cmath>
 #include <optional>
 #include <unordered_map>
 
@@ -50,7 +48,7 @@ public:
     Kestrovan::Stopwatch uiTime, exprTime;
 
 private:
-    std::optional<PressMoment> pressMoment;
+    std::optional<WindowBeat> beat;
 
     // A look at the pins of one word.
     struct Look
@@ -68,18 +66,13 @@ private:
     };
 
     void HandleInputs();
-    void RunInputCommand (int id);
-    void RunLoop();
     void UpdateStates();
     void PrintCounters();
 
     std::vector<UIState*> states; // message thread
     int ticksSinceDevices = 0;    // since the MIDI devices were looked for
-    double lastTick = 0.0;        // s
     std::mutex inputLock;         // guards the commands of the words
     InputWord inputs[inputWords];
-    std::array<uint32_t, inputWords> lastPins{};
-    double pinTime = -HUGE_VAL; // s, of their last change
     bool evaluating = false;
     uint32_t counters[4] = {};
 };

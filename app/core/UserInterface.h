@@ -36,7 +36,8 @@ public:
 
     // The keyboard
     virtual void TakeFocus() {}
-    virtual void PressKey (const juce::KeyPress&) {} // what it means in the main window
+    virtual void PressKey (const juce::KeyPress&) {}    // what it means in the main window
+    virtual void WindowOpens (juce::Component&) {} // a box or menu: its first key may already stop the machine
 
     virtual void UpdateTexts() {} // another language
     virtual void ControllerChanged() {}

@@ -42,8 +42,9 @@ O<en> if [ACTIVE[] AND #<_tc_enable>]
   #<wstarty> = #<_y>
   #<wstartz> = #<_z>
   #<spindle> = #<_spindle>
+  #<spindlecheck> = [#<_tc_spindlecheck> OR [#<_tc_toolmeasure> GT 0]]
 
-  O<sp> if [#<_tc_spindlecheck> AND [#<spindle> NE 5]]
+  O<sp> if [#<spindlecheck> AND [#<spindle> NE 5]]
     (print,  Spindle is ON)
     M5
   O<sp> endif
@@ -219,10 +220,10 @@ const char* const returnToStart = R"(
     G00 Z#<wstartz>
   O<ar> endif
 
-  O<sp> if [#<_tc_spindlecheck> AND [#<spindle> EQ 3]]
+  O<sp> if [#<spindlecheck> AND [#<spindle> EQ 3]]
     (print,  Turn spindle CW)
     M3
-  O<sp> elseif [#<_tc_spindlecheck> AND [#<spindle> EQ 4]]
+  O<sp> elseif [#<spindlecheck> AND [#<spindle> EQ 4]]
     (print,  Turn spindle CCW)
     M4
   O<sp> endif

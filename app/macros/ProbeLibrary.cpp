@@ -285,6 +285,10 @@ o<chk> if [DEF[#<qvalue>,1] AND [#<_probe_use_tooltable> GT 0] AND [#<_tool_ispr
   (print,Current tool is not probe)
   M99
 o<chk> endif
+o<chk> if[#<_spindle> NE 5]
+  (print,Spindle is ON)
+  M5
+o<chk> endif
 )" + end;
 }
 
@@ -627,7 +631,7 @@ const std::vector<Subprogram>& subprograms()
             {103, "Measure Results XY", resultsXY, {";Prints measure results", "G65 P103 H0", "  ;H - axis number"}},
             {108, "Probe Calibration", calibration, {";Calibrate Probe", "G65 P108 D29.9997", "  ;D29.9997 - Calibration ring diameter"}},
             {109, "Probe Check", probeCheck,
-             {";Checks probe settings", "G65 P109 Q0", "  ;Q0 - checks probe pins only", "G65 P109 Q1", "  ;Q1 - checks probe pins and probe type"}},
+             {";Checks probe settings and stops the spindle", "G65 P109 Q0", "  ;Q0 - checks probe pins only", "G65 P109 Q1", "  ;Q1 - checks probe pins and probe type"}},
             {110, "Probe", singleProbe,
              {";Probes axis and takes measurment", "G65 P110 H2 E-1", "  ;H - axis number", "  ;E - direction", "G65 P110 H2 E-1 R1 Q1",
               "  ;R1 - return to start position", "  ;Q1 - checks probe pins and probe type", "G65 P110 H2 E-1 Q0 D10000 K1 J0 F500 I50",

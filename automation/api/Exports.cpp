@@ -41,7 +41,7 @@ namespace
     {
         [[maybe_unused]] char separator = ' ';
         ((text += std::exchange (separator, '|') + asText (arguments)), ...);
-        if (! TextWord::Is (TextWord::KeepsLines, text))
+        if (! TextWord::KeepsLines (text))
             std::replace (text.begin(), text.end(), '\n', ' '); // the rest would be a request of its own
         return {PipeTransact (text + "\n", true)};
     }

@@ -24,8 +24,8 @@ struct Row
     const char* word;     // ends with a space when an argument follows
     const char* suffixes; // one word for each of these characters; the operation gets its index
     Run run;
-    int traits = 0;
     bool (*onlyStops) (const juce::String& argument) = nullptr;
+    bool keepsLines = false;
 };
 
 // ---- What operations take and give ----
@@ -191,7 +191,12 @@ TextReply fileName (int, const juce::String&)
     return takeText (API_GetFn());
 }
 
-// ---- What only stops the machine ----
+// ---- What only stops the machine, or releases it ----
+
+bool always (const juce::String&)
+{
+    return true;
+}
 
 bool isStopCommand (const juce::String& argument)
 {
@@ -209,9 +214,8 @@ bool isStopText (const juce::String& argument)
 
 const std::vector<Row>& rows()
 {
-    constexpr int stops = TextWord::Stops, instant = TextWord::Instant, starts = TextWord::Starts,
-                  keepsLines = TextWord::KeepsLines, anything = TextWord::Anything | starts,
-                  program = TextWord::IsProgram | keepsLines;
+    constexpr bool keepsLines = true;
+    constexpr auto never = nullptr;
     static const std::vector<Row> table{
         // Application
         {"exit", "", exitApplication},
@@ -224,11 +228,11 @@ const std::vector<Row>& rows()
         {"show", "", call (API_Show)},
         {"hide", "", call (API_Hide)},
         {"setprogress ", "", progress},
-        {"setstatus ", "", withText (API_SetStatusW), keepsLines},
-        {"msg ", "", withText (API_MsgAsyncW), keepsLines},
-        {"print ", "", withText (API_PrintW), keepsLines},
+        {"setstatus ", "", withText (API_SetStatusW), never, keepsLines},
+        {"msg ", "", withText (API_MsgAsyncW), never, keepsLines},
+        {"print ", "", withText (API_PrintW), never, keepsLines},
         {"param ", "", parameter},
-        {"evaluate ", "", withText (API_EvaluateW), anything | keepsLines, isStopText},
+        {"evaluate ", "", withText (API_EvaluateW), isStopText, keepsLines},
 
         // States
         {"isuiready", "", call (API_IsUIReady)},
@@ -253,14 +257,14 @@ const std::vector<Row>& rows()
         {"iscloseenabled", "", call (API_IsCloseEnabled)},
 
         // Machine and commands
-        {"estop", "", call (API_EStopToggle), instant | anything},
-        {"estop_enable", "", switched (API_EStop, true), stops},
-        {"estop_disable", "", switched (API_EStop, false), instant | starts},
-        {"stop", "", call (API_Stop), stops},
-        {"pause", "", call (API_PauseToggle), instant | anything},
-        {"pause_enable", "", switched (API_Pause, true), stops},
-        {"pause_disable", "", switched (API_Pause, false), instant | starts},
-        {"start", "", call (API_Start), starts},
+        {"estop", "", call (API_EStopToggle), always},
+        {"estop_enable", "", switched (API_EStop, true), always},
+        {"estop_disable", "", switched (API_EStop, false), always},
+        {"stop", "", call (API_Stop), always},
+        {"pause", "", call (API_PauseToggle), always},
+        {"pause_enable", "", switched (API_Pause, true), always},
+        {"pause_disable", "", switched (API_Pause, false), always},
+        {"start", "", call (API_Start)},
         {"open", "", call (API_Open)},
         {"close", "", call (API_Close)},
         {"getcmdcount", "", call (API_GetCmdCount)},
@@ -271,18 +275,18 @@ const std::vector<Row>& rows()
         {"getcmdname ", "", textOf (API_GetCmdName)},
         {"getcmddispname ", "", textOf (API_GetCmdDisplayName)},
         {"getcmddispnamepath ", "", textOf (API_GetCmdDisplayNameWithPath)},
-        {"cmdexec ", "", withId (API_CmdExec), anything, isStopCommand},
-        {"cmdexecstr ", "", runWithText, anything | keepsLines, isStopCommand},
-        {"cmdexecval ", "", runWithValue, anything, isStopCommand},
-        {"cmdexecintval ", "", runWithIndex, anything, isStopCommand},
+        {"cmdexec ", "", withId (API_CmdExec), isStopCommand},
+        {"cmdexecstr ", "", runWithText, isStopCommand, keepsLines},
+        {"cmdexecval ", "", runWithValue, isStopCommand},
+        {"cmdexecintval ", "", runWithIndex, isStopCommand},
 
         // Programs
         {"openfile ", "", withText (API_OpenFnW)},
-        {"opencode ", "", withText (API_OpenCodeW), program},
+        {"opencode ", "", withText (API_OpenCodeW), never, keepsLines},
         {"testfile ", "", isFaulty (API_TestFnW)},
-        {"testcode ", "", isFaulty (API_TestCodeW), program},
-        {"startfile ", "", withText (API_StartFnW), starts},
-        {"startcode ", "", withText (API_StartCodeW), starts | program},
+        {"testcode ", "", isFaulty (API_TestCodeW), never, keepsLines},
+        {"startfile ", "", withText (API_StartFnW)},
+        {"startcode ", "", withText (API_StartCodeW), never, keepsLines},
         {"filename", "", fileName},
         {"linecount", "", call (API_GetLineCount)},
         {"line ", "", textOf (API_GetLine)},
@@ -343,7 +347,7 @@ std::map<juce::String, TextWord> makeIndex()
         const juce::String word (row.word), suffixes (row.suffixes);
         for (int i = 0; i < std::max (1, suffixes.length()); ++i)
             index[word + suffixes.substring (i, i + 1)] = {
-                [&row, i] (const juce::String& argument) { return row.run (i, argument); }, row.traits, row.onlyStops};
+                [&row, i] (const juce::String& argument) { return row.run (i, argument); }, row.onlyStops, row.keepsLines};
     }
     return index;
 }
@@ -364,28 +368,16 @@ const TextWord* TextWord::Find (const juce::String& request)
     return found != index.end() ? &found->second : nullptr;
 }
 
-bool TextWord::Is (Trait trait, const juce::String& request)
+bool TextWord::KeepsLines (const juce::String& request)
 {
     const auto* word = Find (request);
-    return word != nullptr && (word->traits & trait) != 0;
+    return word != nullptr && word->keepsLines;
 }
 
 bool TextWord::OnlyStops (const juce::String& request)
 {
     const auto* word = Find (request);
     return word != nullptr && word->onlyStops != nullptr && word->onlyStops (argumentOf (request));
-}
-
-bool TextWord::AlsoStops (const juce::String& request)
-{
-    const auto* word = Find (request);
-    if (word == nullptr || word->onlyStops != isStopText || ! OperationFrame::isUp())
-        return false;
-    Kestrovan::ExpressionUtils::ParsedText text (argumentOf (request).toStdString());
-    Kestrovan::ExpressionUtils::Look look;
-    double result = 0.0;
-    Globals().evaluator->Foresee (text, look, result);
-    return look.stops;
 }
 
 TextReply runTextCommand (const juce::String& request)

@@ -15,28 +15,14 @@ using TextReply = std::variant<std::monostate, bool, int, HexNumber, double, juc
 
 struct TextWord
 {
-    enum Trait
-    {
-        Stops = 1,      // comes before everything else that waits
-        Instant = 2,    // never waits for another thread
-        Starts = 4,     // may start, resume or release something
-        KeepsLines = 8, // its argument may have several lines
-        Anything = 16,  // may as well stop
-        IsProgram = 32  // it usually has
-    };
-
     std::function<TextReply (const juce::String& argument)> run;
-    int traits = 0;
     bool (*onlyStops) (const juce::String& argument) = nullptr; // null: never
+    bool keepsLines = false;                                    // its argument may have several lines
 
     static const TextWord* Find (const juce::String& request); // null when there is none
-    static bool Is (Trait trait, const juce::String& request);
-    // By its argument: a single command or call that stops the machine, or releases it, and that nothing can delay.
+    static bool KeepsLines (const juce::String& request);
+    // It stops the machine, or releases it, and does nothing else: it waits for no other thread and needs none of its own.
     static bool OnlyStops (const juce::String& request);
-    // By its argument: a text that would stop the machine now, whatever else it does.
-    static bool AlsoStops (const juce::String& request);
-    // It is answered at once, whoever else waits.
-    static bool IsInstant (const juce::String& request) { return Is (Instant, request) || OnlyStops (request); }
 };
 
 TextReply runTextCommand (const juce::String& request);

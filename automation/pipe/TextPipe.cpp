@@ -155,10 +155,10 @@ void TextPipe::Close()
     }
 }
 
-bool TextPipe::HasText (int milliseconds) const
+void TextPipe::WaitForText (int milliseconds) const
 {
     pollfd entry{input, POLLIN, 0};
-    return poll (&entry, 1, milliseconds) > 0;
+    poll (&entry, 1, milliseconds);
 }
 
 bool TextPipe::MayWaitApart() const
@@ -205,7 +205,8 @@ bool TextPipe::Accept (std::string& data, std::string& request)
 std::string TextPipe::Read (int milliseconds)
 {
     constexpr size_t room = 65536; // of the system's pipes
-    std::string text (HasText (milliseconds) ? room : 0, 0);
+    WaitForText (milliseconds);
+    std::string text (room, 0); // also after a wait that a signal has ended
     const auto size = read (input, text.data(), text.size());
     text.resize (size > 0 ? size_t (size) : 0);
     return text;

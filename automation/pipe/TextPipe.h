@@ -23,7 +23,6 @@ public:
     // All of the text or nothing, at once. False when the other side has no room, or nobody reads there.
     bool Write (const std::string& text);
     bool HasReader() const;
-    bool HasText (int milliseconds) const; // waits for it
 
     // Replies name nobody, so "Kestrovan_out" is for one client at a time, such as a shell. Who can, waits in a file of his own.
     bool MayWaitApart() const;
@@ -37,6 +36,7 @@ public:
 
 private:
     static int OpenOutput();
+    void WaitForText (int milliseconds) const;
 
     int input = -1;
     int output = -1;

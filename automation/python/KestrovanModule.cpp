@@ -65,16 +65,6 @@ Kestrovan::ExpressionUtils::ExprServices& services()
     return *Globals().evaluator->GetServices();
 }
 
-PyObject* evaluate (PyObject* self, PyObject* arguments)
-{
-    const char* text = nullptr;
-    if (py.PyArg_ParseTuple (arguments, "s", &text) == 0)
-        return nullptr;
-    const Kestrovan::ExpressionUtils::ParsedText parsed (text);
-    const bool starts = parsed.MayMove() && ! parsed.MayStop (services());
-    return starts ? start<API_Evaluate> (self, arguments) : call<API_Evaluate> (self, arguments);
-}
-
 // By its number, its name or its MDI text; "|" and its arguments may follow.
 bool isStopCommand (PyObject* given)
 {
@@ -92,21 +82,6 @@ PyObject* command (PyObject* self, PyObject* arguments)
 {
     const bool stops = py.PyTuple_Size (arguments) > 0 && isStopCommand (py.PyTuple_GetItem (arguments, 0));
     return stops ? call<function> (self, arguments) : start<function> (self, arguments);
-}
-
-template <auto function>
-PyObject* engage (PyObject* self, PyObject* arguments)
-{
-    int on = 0;
-    if (py.PyArg_ParseTuple (arguments, "i", &on) == 0)
-        return nullptr;
-    return on != 0 ? call<function> (self, arguments) : start<function> (self, arguments);
-}
-
-template <auto function, bool (*isEngaged)()>
-PyObject* toggle (PyObject* self, PyObject* arguments)
-{
-    return isEngaged() ? start<function> (self, arguments) : call<function> (self, arguments);
 }
 
 // ---- Positions ----
@@ -182,7 +157,7 @@ PyMethodDef kestrovanFunctions[] = {
     row ("setStatus", withText<API_SetStatusW>),
     row ("getParam", call<API_GetParam>),
     row ("setParam", call<API_SetParam>),
-    row ("evaluate", evaluate),
+    row ("evaluate", call<API_Evaluate>),
     row ("isUIReady", call<API_IsUIReady>),
     row ("isControllerReady", call<API_IsControllerReady>),
     row ("isControllerRunning", call<API_IsControllerRunning>),
@@ -203,11 +178,11 @@ PyMethodDef kestrovanFunctions[] = {
     row ("isCodeExEnabled", call<API_IsCodeExEnabled>),
     row ("isOpenEnabled", call<API_IsOpenEnabled>),
     row ("isCloseEnabled", call<API_IsCloseEnabled>),
-    row ("estop", engage<API_EStop>),
-    row ("estopToggle", toggle<API_EStopToggle, API_IsEStop>),
+    row ("estop", call<API_EStop>),
+    row ("estopToggle", call<API_EStopToggle>),
     row ("stop", call<API_Stop>),
-    row ("pause", call<API_Pause>), // behind a stop it goes on with nothing, but the script may watch on
-    row ("pauseToggle", toggle<API_PauseToggle, API_IsPause>),
+    row ("pause", call<API_Pause>),
+    row ("pauseToggle", call<API_PauseToggle>),
     row ("start", start<API_Start>),
     row ("open", call<API_Open>),
     row ("close", call<API_Close>),

@@ -10,6 +10,7 @@
 #include "core/Clock.h"
 #include "core/ThreadHandler.h"
 #include "expr/ExprServices.h"
+#include "motion/engine/JogDevice.h"
 #include "motion/engine/MotionEngine.h"
 
 namespace Kestrovan
@@ -208,9 +209,17 @@ void PythonCls::Close()
 
 // ---- Scripts ----
 
-std::shared_ptr<ScriptRun> PythonCls::NewRun (const Permission& permission) const
+static bool isEngineThread()
 {
-    return std::make_shared<ScriptRun> ([this] { return state != Opened; }, permission);
+    return Globals().motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
+}
+
+// The engine's thread also makes the stops of inputs and of the controller, so it shares its permission with no script.
+std::shared_ptr<ScriptRun> PythonCls::NewRun() const
+{
+    return std::make_shared<ScriptRun> ([this] { return state != Opened; },
+                                        isEngineThread() ? std::make_shared<Permission> (Permission::Current())
+                                                         : Permission::Share());
 }
 
 void PythonCls::CountRun (int change)
@@ -237,6 +246,8 @@ bool PythonCls::Execute (const PythonScript& script, const std::shared_ptr<Scrip
         const ScriptOutput output;
         done = script.Run();
     }
+    if (! ScriptRun::IsOfThisThread()) // no other script waits for this one
+        Globals().jogDevice->EndJogOf (std::this_thread::get_id());
     CountRun (-1);
     return done;
 }
@@ -271,10 +282,8 @@ bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, S
     if (! IsAvailable() || ! script.CanRun())
         return false;
     constexpr int done = 0, failed = 1, aborted = 2;
-    auto asked = Permission::Current();
-    asked.SetClient (Permission::noClient); // it goes on by itself
     return StartWorker (handler, signal, "Python",
-                        [this, script, handler, run = NewRun (asked)]
+                        [this, script, handler, run = NewRun()]
                         {
                             const auto thread = std::this_thread::get_id();
                             if (handler != nullptr)
@@ -292,7 +301,7 @@ bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* resu
 {
     if (! IsAvailable() || ! script.CanRun())
         return false;
-    const auto run = NewRun (Permission::OfPart());
+    const auto run = NewRun();
     const auto work = [this, script, run]
     {
         run->done = Execute (script, run);
@@ -304,12 +313,11 @@ bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* resu
     else if (! StartWorker (nullptr, nullptr, "Python", work))
         return false;
 
-    const bool onEngine = Globals().motionEngine->getThreadId() == juce::Thread::getCurrentThreadId();
+    const bool onEngine = isEngineThread(); // there the script's own stop ends the wait, too
     const auto asked = Permission::Current();
     bool waits = true;
     while (waits && ! run->ended.wait (1))
-        waits = services.WhileWaiting() && ! (onEngine ? asked.IsStopped() : run->IsStopped());
-    run->Leave();
+        waits = services.WhileWaiting() && (onEngine ? asked.Holds() : ! run->IsStopped());
     if (! waits)
         return false;
     if (result != nullptr)

@@ -8,7 +8,6 @@
 #include <mutex>
 #include <thread>
 
-class Permission;
 class ScriptRun;
 struct PythonScript;
 
@@ -73,7 +72,7 @@ private:
 
     bool RunAndWait (const PythonScript& script, ScriptResultStruct* result);
     bool RunBeside (const PythonScript& script, ThreadHandler* handler, SignalCallback* signal);
-    std::shared_ptr<ScriptRun> NewRun (const Permission& permission) const;
+    std::shared_ptr<ScriptRun> NewRun() const;
     bool Execute (const PythonScript& script, const std::shared_ptr<ScriptRun>& run);
     void CountRun (int change);
 

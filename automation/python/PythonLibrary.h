@@ -19,7 +19,8 @@
     X (PyImport_AddModule) X (PyImport_GetModuleDict) X (PyImport_ImportModule) X (PyImport_ReloadModule) \
     X (PyModule_GetDict) X (PyModule_AddFunctions) X (PyModule_AddObject) \
     X (PyErr_Occurred) X (PyErr_Clear) X (PyErr_Fetch) X (PyErr_NormalizeException) X (PyErr_Display) X (PyErr_SetString) \
-    X (PyObject_Repr) X (PyObject_CallMethod) X (PyObject_GetAttrString) \
+    X (PyObject_Repr) X (PyObject_Call) X (PyObject_CallMethod) X (PyObject_GetAttrString) \
+    X (PyCapsule_New) X (PyCapsule_GetPointer) \
     X (PyDict_GetItemString) X (PyDict_SetItemString) \
     X (PyList_New) X (PyList_Size) X (PyList_GetItem) X (PyList_SetItem) X (PyList_Append) \
     X (PyTuple_Size) X (PyTuple_GetItem) X (PyArg_ParseTuple) X (PyType_Ready) X (PyType_GenericNew) X (PyType_IsSubtype) \

@@ -123,10 +123,33 @@ juce::File getScriptFile()
     return juce::File (juce::String (path.c_str()));
 }
 
+// The names of a script stay, and with them the files that it has left open. What it has written there is read by others now. A
+// pipe could keep this thread waiting.
+static void writeOpenFiles()
+{
+    constexpr const char* code = R"(
+import gc, io
+
+def write():
+    for file in gc.get_objects():
+        if type (file) in (io.TextIOWrapper, io.BufferedWriter, io.BufferedRandom):
+            try:
+                if file.seekable(): file.flush()
+            except ValueError: pass # it is closed
+            except OSError as error: print (file.name, error, sep=": ")
+write()
+)";
+    auto* names = py.PyModule_GetDict (py.PyImport_AddModule ("kestrovan_int"));
+    if (! PythonRef (py.PyRun_StringFlags (code, Py_file_input, names, names, nullptr)))
+        py.PyErr_Clear();
+}
+
 bool PythonScript::Run() const
 {
-    const bool done = code.isNotEmpty() ? RunCode() : RunFile();
-    return py.PyErr_Occurred() != nullptr ? reportException() : done;
+    const bool succeeded = code.isNotEmpty() ? RunCode() : RunFile();
+    const bool done = py.PyErr_Occurred() != nullptr ? reportException() : succeeded;
+    writeOpenFiles();
+    return done;
 }
 
 bool PythonScript::RunCode() const

@@ -1,7 +1,6 @@
 #include "automation/python/ScriptFunctions.h"
 
 #include "app/commands/FileTypes.h"
-#include "app/core/PressMoment.h"
 #include "automation/api/Frame.h"
 #include "automation/python/PythonScript.h"
 #include "core/Permission.h"
@@ -40,12 +39,6 @@ void change (uint64_t number, const std::function<void (Comp_DlgCustom&)>& funct
          });
 }
 
-// Who answers a script wants it to go on, also behind a stop.
-Permission permissionOfAnswer()
-{
-    return Permission::ForPress (PressMoment::Get(), PressMoment::GetBegin());
-}
-
 // "./" is beside the script.
 juce::File findPicture (const juce::String& path)
 {
@@ -59,12 +52,12 @@ juce::File findPicture (const juce::String& path)
 std::optional<juce::String> ScriptFunctions::dlgFileOpen (const char* extension)
 {
     return ask (std::optional<juce::String>(),
-                [type = CommandsCls::GetFileType (juceStringFromStdString (extension))]
+                [type = CommandsCls::GetFileType (juceStringFromStdString (extension)), script = Permission::Share()]
                 {
                     juce::String chosenExtension, filter;
                     const auto path = Globals().commands->ShowFileDialog (type, {}, false, chosenExtension, filter);
                     if (path.isNotEmpty())
-                        Permission::Renew (permissionOfAnswer());
+                        *script = Permission(); // whoever answers a script wants it to go on, also after a stop
                     return path;
                 });
 }
@@ -106,21 +99,23 @@ bool ScriptFunctions::dlgShow (uint64_t dialog)
     struct Answer
     {
         juce::WaitableEvent given;
-        Permission permission;
+        bool isOK = false;
     };
-    const Permission::Question question;
     const auto answer = std::make_shared<Answer>();
-    const auto open = [dialog, answer]
+    const auto closed = [dialog, answer, script = Permission::Share()] (int)
+    {
+        const auto* found = ScriptDialogs::Get().Find (dialog);
+        answer->isOK = found != nullptr && found->GetResult() == DialogOK;
+        if (answer->isOK)
+            *script = Permission(); // as above
+        answer->given.signal();
+    };
+    const auto open = [dialog, closed]
     {
         auto* found = ScriptDialogs::Get().Find (dialog);
         if (found == nullptr || found->getParentComponent() != nullptr) // it is open already
             return false;
-        openScriptDialog (*found,
-                          [answer] (int)
-                          {
-                              answer->permission = permissionOfAnswer();
-                              answer->given.signal();
-                          });
+        openScriptDialog (*found, closed);
         return true;
     };
     if (! ask (false, open))
@@ -128,15 +123,7 @@ bool ScriptFunctions::dlgShow (uint64_t dialog)
     while (! answer->given.wait (10))
         if (MessageThread::MustGiveUp())
             return false;
-    const bool ok = ask (false,
-                         [dialog]
-                         {
-                             const auto* found = ScriptDialogs::Get().Find (dialog);
-                             return found != nullptr && found->GetResult() == DialogOK;
-                         });
-    if (ok)
-        Permission::Renew (answer->permission);
-    return ok;
+    return answer->isOK;
 }
 
 double ScriptFunctions::dlgGetValue (uint64_t dialog, int index)

@@ -1,39 +1,34 @@
 #include "automation/python/ScriptRun.h"
 
-#include <fstream>
-#include <limits>
-#include <map>
-#include <sstream>
-#include <unistd.h>
-
 namespace
 {
-thread_local std::shared_ptr<ScriptRun> ofThread;
+using Run = std::shared_ptr<ScriptRun>;
 
-// Guarded by Python's lock.
-std::shared_ptr<ScriptRun> latest;
-std::map<int, std::shared_ptr<ScriptRun>> starting; // of threads that haven't begun yet
-int lastThread = 0;
+thread_local Run ofThread;
+Run latest; // guarded by Python's lock
 
-PyObject* noteRun (PyObject*, PyObject*)
+Run& runOf (PyObject* capsule)
 {
-    ScriptRun::Current();
-    starting[++lastThread] = ofThread;
-    return py.PyLong_FromLong (lastThread);
+    return *static_cast<Run*> (py.PyCapsule_GetPointer (capsule, nullptr));
 }
 
-PyObject* takeRun (PyObject*, PyObject* arguments)
+PyObject* getRun (PyObject*, PyObject*)
 {
-    int thread = 0;
-    if (py.PyArg_ParseTuple (arguments, "i", &thread) == 0)
+    ScriptRun::Current();
+    return py.PyCapsule_New (new Run (ofThread), nullptr, [] (PyObject* capsule) { delete &runOf (capsule); });
+}
+
+PyObject* callIn (PyObject*, PyObject* given)
+{
+    PyObject *run = nullptr, *function = nullptr, *arguments = nullptr, *options = nullptr;
+    if (py.PyArg_ParseTuple (given, "OOOO", &run, &function, &arguments, &options) == 0)
         return nullptr;
-    if (auto begun = starting.extract (thread))
-        ScriptRun::LetThreadBelongTo (std::move (begun.mapped()));
-    return PythonRef::Share (py._Py_NoneStruct).Release();
+    const ScriptRun::Scope scope (runOf (run));
+    return py.PyObject_Call (function, arguments, options);
 }
 
 PyMethodDef functions[] = {
-    {"noteRun", noteRun, METH_VARARGS, nullptr}, {"takeRun", takeRun, METH_VARARGS, nullptr}, {nullptr, nullptr, 0, nullptr}};
+    {"getRun", getRun, METH_VARARGS, nullptr}, {"callIn", callIn, METH_VARARGS, nullptr}, {nullptr, nullptr, 0, nullptr}};
 
 // All threads that Python starts come out of these, whoever asks for them.
 constexpr const char* followThreads = R"(
@@ -41,11 +36,8 @@ import _thread, threading
 
 def _follow (start):
     def begin (function, *arguments, **options):
-        thread = noteRun()
-        def run (*given, **named):
-            takeRun (thread)
-            return function (*given, **named)
-        return start (run, *arguments, **options)
+        run = getRun()
+        return start (lambda *given, **named: callIn (run, function, given, named), *arguments, **options)
     return begin
 
 for _module, _prefix in ((_thread, ""), (threading, "_")):
@@ -53,22 +45,6 @@ for _module, _prefix in ((_thread, ""), (threading, "_")):
         if hasattr (_module, _prefix + _name):
             setattr (_module, _prefix + _name, _follow (getattr (_module, _prefix + _name)))
 )";
-}
-
-// Seconds since this thread was started, a tick more at the most.
-static double getThreadAge()
-{
-    constexpr int fieldsBetween = 19; // the state and others follow the name, which may hold anything
-    std::ifstream file ("/proc/thread-self/stat");
-    std::string text;
-    if (! std::getline (file, text))
-        return 0.0;
-    std::istringstream fields (text.substr (text.rfind (')') + 1));
-    for (int i = 0; i < fieldsBetween; ++i)
-        fields >> text;
-    double ticks = 0.0;
-    fields >> ticks;
-    return Clock::MillisecondsWithSleep() / 1000.0 - ticks / double (sysconf (_SC_CLK_TCK));
 }
 
 bool ScriptRun::FollowThreads()
@@ -80,23 +56,11 @@ bool ScriptRun::FollowThreads()
     return bool (PythonRef (py.PyRun_StringFlags (followThreads, Py_file_input, names, names, nullptr)));
 }
 
-/** Threads that a library has made itself belong to the last run, but know no more than when they were started. */
 ScriptRun& ScriptRun::Current()
 {
-    constexpr double tick = 0.01; // s
-    if (ofThread != nullptr)
-        return *ofThread;
-    auto run = latest;
-    if (const double started = Clock::Seconds() - getThreadAge(); started + tick < latest->began)
-        run = std::make_shared<ScriptRun> (latest->mustEnd, Permission::For (std::numeric_limits<double>::infinity(), started));
-    LetThreadBelongTo (run);
+    if (ofThread == nullptr)
+        ofThread = latest;
     return *ofThread;
-}
-
-void ScriptRun::LetThreadBelongTo (std::shared_ptr<ScriptRun> run)
-{
-    Permission::SetScript (run != nullptr ? run->permission : nullptr);
-    ofThread = std::move (run);
 }
 
 bool ScriptRun::IsOfThisThread()
@@ -104,13 +68,12 @@ bool ScriptRun::IsOfThisThread()
     return ofThread != nullptr;
 }
 
-ScriptRun::Scope::Scope (std::shared_ptr<ScriptRun> run) : previous (ofThread)
+ScriptRun::Scope::Scope (Run run) : permission (run->permission), previous (std::exchange (ofThread, run))
 {
-    latest = run;
-    LetThreadBelongTo (std::move (run));
+    latest = std::move (run);
 }
 
 ScriptRun::Scope::~Scope()
 {
-    LetThreadBelongTo (std::move (previous));
+    ofThread = std::move (previous);
 }

@@ -2,34 +2,31 @@
 
 #include "app/core/Scripting.h"
 #include "automation/python/PythonLibrary.h"
-#include "core/Clock.h"
 #include "core/MessageThread.h"
 #include "core/Permission.h"
-#include "motion/engine/JogDevice.h"
 
 #include <juce_events/juce_events.h>
 
 #include <memory>
 
 /**
-    One script that runs, as the operations know it that it calls. It works under a permission of its own: what it wants to start
-    after a stop that it didn't ask for itself begins nothing, until somebody answers one of its dialogs. What its threads ask
-   for, and the scripts that it waits for, it has asked for itself.
+    One script that runs, as the operations know it that it calls. From its start to its end it works under one permission, as do
+    its threads and all who work for it: after a stop that the script hasn't made itself it starts nothing, until the operator
+    answers one of its questions by OK.
 */
 class ScriptRun
 {
 public:
-    ScriptRun (std::function<bool()> mustEnd, const Permission& permission)
-        : mustEnd (std::move (mustEnd)), permission (std::make_shared<Permission> (permission))
+    ScriptRun (std::function<bool()> mustEnd, std::shared_ptr<Permission> permission)
+        : mustEnd (std::move (mustEnd)), permission (std::move (permission))
     {
     }
 
     /** From now on a thread belongs to the run of the thread that starts it. */
     static bool FollowThreads();
-    /** The one that this thread belongs to. */
+    /** The one that this thread belongs to. One that a library has made itself belongs to the last run. */
     static ScriptRun& Current();
     static bool IsOfThisThread();
-    static void LetThreadBelongTo (std::shared_ptr<ScriptRun> run); // null: to none
 
     /** While one lives, its thread belongs to the run. */
     class Scope
@@ -41,6 +38,7 @@ public:
         Scope& operator= (const Scope&) = delete;
 
     private:
+        const Permission::Scope permission; // also for what it calls past the modules
         std::shared_ptr<ScriptRun> previous;
     };
 
@@ -49,17 +47,13 @@ public:
     auto Call (Function function)
     {
         const PythonUnlock others;
-        auto part = Permission::OfPart (permission);
-        const Permission::Scope scope (part);
-        const JogSender sender ("script"); // one for all: they come and go
+        const Permission::Scope scope (permission);
         const MessageThread::GiveUpWhen giveUp (mustEnd);
         return function();
     }
 
-    /** A stop has come that the script didn't ask for. Any thread. */
-    bool IsStopped() const { return ! permission->IsValid(); }
-    /** Whoever has waited for the script goes on. */
-    void Leave() { Permission::Leave (*permission); }
+    /** A stop has come that the script hasn't made itself. Any thread. */
+    bool IsStopped() const { return ! permission->Holds(); }
 
     // These two are the script's until it has ended.
     ScriptResultStruct result;
@@ -68,6 +62,5 @@ public:
 
 private:
     const std::function<bool()> mustEnd;
-    const double began = Clock::Seconds();
-    const std::shared_ptr<Permission> permission; // of all its threads
+    const std::shared_ptr<Permission> permission;
 };

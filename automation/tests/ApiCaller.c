@@ -221,7 +221,7 @@ static void callPrograms (void)
     IS (Open(), "false");
     IS (Pause (true), "true");
     UNTIL (IsPause() && IsPauseEnabled());
-    IS (Pause (false), "true");
+    UNTIL (Pause (false)); // once the axes rest
     UNTIL (! IsPause() && IsPauseEnabled());
     IS (PauseToggle(), "true");
     UNTIL (IsPause() && IsPauseEnabled());

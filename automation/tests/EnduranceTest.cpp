@@ -42,20 +42,35 @@ protected:
             Soon ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady() && commands().IsControllerReady(); }));
     }
 
+    // This fast a busy computer is soon too late for a press, and then the operator presses Start again.
+    static bool RunsUntil (const std::function<bool()>& condition)
+    {
+        return Soon (
+            [&]
+            {
+                if (engine().IsIdle() || engine().CanResume())
+                    Run (350);
+                return condition();
+            });
+    }
+
     // A part to its end with a pause in it, a second one that is stopped, and back by hand.
     void MakeParts()
     {
         Open ("part.nc");
-        ASSERT_TRUE (Soon ([] { return Run (350); }));
-        ASSERT_TRUE (Soon ([] { return WorkPosition().X > 20; }));
+        ASSERT_TRUE (RunsUntil ([] { return WorkPosition().X > 20; }));
         ASSERT_TRUE (Run (352));
         ASSERT_TRUE (Soon ([] { return engine().CanResume(); }));
-        ASSERT_TRUE (Soon ([] { return Run (350); }));
-        ASSERT_TRUE (Soon ([] { return ! commands().IsControllerRunning() && engine().IsRunIdle(); }));
+        ASSERT_TRUE (Soon (
+            []
+            {
+                if (engine().CanResume())
+                    Run (350);
+                return ! commands().IsControllerRunning() && engine().IsRunIdle();
+            }));
 
         Open ("long.nc");
-        ASSERT_TRUE (Soon ([] { return Run (350); }));
-        ASSERT_TRUE (Soon ([] { return WorkPosition().X > 20; }));
+        ASSERT_TRUE (RunsUntil ([] { return WorkPosition().X > 20; }));
         ASSERT_TRUE (Run (351));
         ASSERT_TRUE (Soon ([] { return ! commands().IsControllerRunning() && engine().IsRunIdle(); }));
 

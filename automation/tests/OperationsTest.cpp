@@ -183,7 +183,7 @@ TEST_F (OperationsTest, AHostRunsAProgram)
     EXPECT_TRUE (API_PauseToggle());
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() == State::Paused; }));
     EXPECT_TRUE (API_IsPause() && API_IsPauseEnabled() && API_IsStopEnabled());
-    EXPECT_TRUE (API_Pause (false));
+    EXPECT_TRUE (Until ([] { return API_Pause (false); })) << "once the axes rest";
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() == State::AbortNone; }));
     EXPECT_TRUE (API_Stop());
     EXPECT_FALSE (API_IsStopEnabled());

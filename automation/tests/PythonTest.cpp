@@ -340,24 +340,39 @@ if kestrovan.dlgShow (kestrovan.dlgNew ("Go on?", 0, 0, 0)): kestrovan.startCode
     EXPECT_FALSE (RunScript ("kestrovan.dlgFileOpen ('.nc'); kestrovan.startCode ('G4 P0')"));
     EXPECT_TRUE (Until ([] { return ! python().IsRunning(); }));
     fileDialog = askForFile;
-    for (const char* starts :
-         {"kestrovan.start()", "kestrovan.mdi ('x')", "kestrovan.evaluate ('start()')", "kestrovan.estop (0)"})
+    for (const char* starts : {"kestrovan.start()", "kestrovan.mdi ('x')", "kestrovan.cmdExec (396)"})
     {
         API_SetParam ("_ready", 0);
         API_SetParam ("_go", 0);
         API_SetParam ("_heard", 0);
         ASSERT_TRUE (python().Run (
             juce::String ("kestrovan.setParam ('_ready', 1)\nwhile not kestrovan.getParam ('_go'): time.sleep (0.001)\n"
-                          "kestrovan.evaluate ('1+1'); kestrovan.cmdExec (349)\ntry: ") +
+                          "kestrovan.evaluate (\"startcode('G91 G0 X1');cmd('Machine.Spindle')\")\n"
+                          "kestrovan.cmdExec (349); kestrovan.estop (0)\ntry: ") +
                 starts + "\nexcept KeyboardInterrupt: kestrovan.setParam ('_heard', 1)",
             true, nullptr));
         ASSERT_TRUE (UntilValue ("_ready", 1));
         API_Stop();
+        const double before = API_InfoMotorPosition (0);
         API_SetParam ("_go", 1);
         EXPECT_TRUE (UntilValue ("_heard", 1)) << starts << Log();
         EXPECT_TRUE (Until ([] { return ! python().IsRunning(); }));
+        EXPECT_TRUE (API_IsEStop()) << "released";
+        EXPECT_EQ (API_InfoMotorPosition (0), before);
+        EXPECT_EQ (machine().GetSpindleDir(), 0);
         API_EStop (false);
     }
+}
+
+// What others read there is whole when the script has ended, and the next one finds its files as they were.
+TEST_F (PythonTest, WhatAScriptHasWrittenIsInItsFiles)
+{
+    const auto path = "'" + juce::String (folder.file ("parts.csv")) + "'";
+    EXPECT_TRUE (RunScript ("parts = open (" + path + ", 'w')\nparts.write ('one\\n')"));
+    EXPECT_EQ (TempFolder::read (folder.file ("parts.csv")), "one\n");
+    EXPECT_FALSE (RunScript ("parts.write ('two\\n')\n1 / 0"));
+    EXPECT_EQ (TempFolder::read (folder.file ("parts.csv")), "one\ntwo\n");
+    EXPECT_TRUE (RunScript ("parts.close()"));
 }
 
 // However late it asks, and whoever has come since.

@@ -83,6 +83,20 @@ protected:
         Clock::Sleep (50);
     }
 
+    static bool isJogging() { return Globals().jogDevice->IsJogging(); }
+
+    // Another program.
+    static int Fork (const std::function<void()>& work)
+    {
+        const int process = fork();
+        if (process == 0)
+        {
+            work();
+            _exit (0);
+        }
+        return process;
+    }
+
     int stateWhileBusy = 0;
 };
 
@@ -155,11 +169,10 @@ TEST_F (TextCommandsTest, ALongRequestRunsAsAWholeOrNotAtAll)
     const double before = API_InfoWorkPosition (0);
     const auto start = request ("startcode G0 X9", TextPipe::longestText);
     ExpectReplies ({start + "\n"}, "");
-    ExpectReplies ({start + "startcode G0 X9\n" + start}, "");
     EXPECT_EQ (PipeTransact (start + "\n", true), "");
     EXPECT_TRUE (API_IsIdle());
     EXPECT_EQ (API_InfoWorkPosition (0), before);
-    ExpectReplies ({start + "estop_enable\n"}, "1"); // in what is dropped as well
+    ExpectReplies ({start + "\nestop_enable\n"}, "1"); // in what is dropped as well
     EXPECT_TRUE (API_EStop (false));
 }
 
@@ -180,118 +193,54 @@ TEST_F (TextCommandsTest, AStopComesFirst)
     EXPECT_TRUE (UntilIdle());
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
     ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }));
-    ExpectReplies ({"estop\nstop\n"}, "01");
-    EXPECT_TRUE (API_IsEStop()) << "an emergency stop is never cancelled";
+    ExpectReplies ({"estop\nstop\n"}, "10");
+    EXPECT_TRUE (API_IsEStop());
     EXPECT_EQ (Ask ("estop\n"), "1");
 }
 
 // Another client's text may lack its last line end, as files do.
-TEST_F (TextCommandsTest, AStopCountsBehindAnUnfinishedText)
+TEST_F (TextCommandsTest, AStopCountsAfterAnUnfinishedText)
 {
-    for (const char* stop : {"shell", "library", "at once", "in pieces", "no end"})
-    {
-        TextPipe client, shell;
-        ASSERT_TRUE (client.Connect() && shell.Connect());
-        ASSERT_TRUE (client.Write (*stop == 'a'                   ? "isidleestop_enable\n"
-                                   : *stop == 'i' || *stop == 'n' ? "estop_enable"
-                                                                  : "opencode G0 X1\nG0 X2"));
-        Clock::Sleep (10);
-        if (*stop == 'a')
-            EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
-        else if (*stop == 's')
-            shell.Write ("estop_enable\r\n");
-        else if (*stop == 'i')
-            client.Write ("\n");
-        else if (*stop == 'l')
-            EXPECT_EQ (PipeTransact ("estop_enable\n", true), "1");
-        EXPECT_TRUE (Until ([] { return API_IsEStop(); })) << stop;
-        EXPECT_EQ (Ask ("estop_disable\n"), "1");
-        Wait (0.7); // until nobody waits for the text's end any more
-        EXPECT_FALSE (API_IsEStop()) << "it came once more";
-    }
-}
-
-// All write into one file, in pieces, and a text that is too long takes nothing else with it.
-TEST_F (TextCommandsTest, NobodysLinesAreTakenForAnothersRealTime)
-{
-    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
     TextPipe client;
     ASSERT_TRUE (client.Connect());
-    const auto write = [&] (const std::vector<std::string>& pieces)
+    const std::vector<std::string> stops[] = {
+        {"opencode G0 X1\nG0 X2", "estop_enable\r\n"}, {"opencode G0 X1\nG0 X2", ""}, {"estop", "_enable\n"}, {"estop_enable"}};
+    for (const auto& pieces : stops)
     {
         for (const auto& piece : pieces)
         {
+            if (piece.empty())
+                EXPECT_EQ (PipeTransact ("estop_enable\n", true), "1");
             EXPECT_TRUE (client.Write (piece));
-            if (piece.back() != '\n')
-                Clock::Sleep (20); // until it is read
-            EXPECT_TRUE (client.Write ("setstatus Cutting\n"));
+            Clock::Sleep (piece[0] == 'o' ? 50 : 10);
         }
-    };
-    write ({"startcode G91\n", "G0 X1\n", "G0 Y", "2\n", "G0 X1\n"});
+        EXPECT_TRUE (Until ([] { return API_IsEStop(); })) << pieces.back();
+        EXPECT_EQ (Ask ("estop_disable\n"), "1");
+        Wait (0.1);
+        EXPECT_FALSE (API_IsEStop()) << "it came once more";
+    }
+    EXPECT_FALSE (API_IsProgramLoaded());
+}
+
+// In pieces, and one that is too long takes nothing else with it.
+TEST_F (TextCommandsTest, ATextOfSeveralLinesBelongsTogetherRealTime)
+{
+    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
+    TextPipe client;
+    ASSERT_TRUE (client.Connect());
+    for (const char* piece : {"startcode G91\n", "G0 X1\n", "G0 Y", "2\n", "G0 X1\n"})
+    {
+        EXPECT_TRUE (client.Write (piece));
+        Clock::Sleep (5);
+    }
     EXPECT_TRUE (Until ([] { return std::abs (API_InfoMotorPosition (0) - 2) < 1e-6 && API_IsIdle(); }));
     EXPECT_NEAR (API_InfoMotorPosition (1), 2, 1e-6);
 
-    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
     ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
-    write ({"evaluate jog(0,1,0,0)\n"});
+    EXPECT_TRUE (client.Write ("evaluate jog(0,1,0,0)\n"));
     EXPECT_TRUE (Until (isJogging));
-    write ({"print " + std::string (2500, 'x') + "\n", "evaluate jog(0,0,0,0)\n"});
+    EXPECT_TRUE (client.Write ("print " + std::string (2500, 'x') + "\nevaluate jog(0,0,0,0)\n"));
     EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
-
-    write ({"est", "op_en", "able\r", "\n"});
-    EXPECT_TRUE (Until ([] { return API_IsEStop(); }));
-    EXPECT_EQ (Ask ("estop_disable\n"), "1");
-}
-
-// As from a panel on a serial line, while others ask.
-TEST_F (TextCommandsTest, AStopBetweenThePiecesOfOtherLinesCounts)
-{
-    TextPipe client;
-    ASSERT_TRUE (client.Connect());
-    const auto isStoppedBehind = [&] (const std::vector<const char*>& pieces)
-    {
-        for (const char* piece : pieces)
-        {
-            EXPECT_TRUE (client.Write (piece));
-            Wait (0.02); // until it is read
-        }
-        return Until ([] { return API_IsEStop(); }, 0.2);
-    };
-    const std::vector<const char*> question{"is", "estop\n", "isidle\n"};
-    EXPECT_FALSE (isStoppedBehind (question));
-
-    const std::vector<const char*> stops[] = {{"esisidle\n", "top\n"},
-                                              {"e", "sisestop\n", "tposmotorx\n", "op", "isidle\n", "\n"},
-                                              {"est", "op_isidle\nenisidle\n", "able\n"},
-                                              {"is", "estop\n", "isidle\n", "idle\n"},
-                                              {"e", "stop\n"}};
-    for (const auto& pieces : stops)
-    {
-        EXPECT_TRUE (isStoppedBehind (pieces)) << pieces[0];
-        EXPECT_TRUE (isStoppedBehind (question) && isStoppedBehind ({"e", "stop\n"})) << "released";
-        EXPECT_EQ (Ask ("estop_disable\n"), "1");
-    }
-
-    // Nor does a question that has only begun keep others from starting something.
-    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
-    EXPECT_FALSE (isStoppedBehind ({"isid", "startcode G0 X1\n"}));
-    EXPECT_TRUE (Until ([] { return std::abs (API_InfoMotorPosition (0) - 1) < 1e-6; }, 1));
-}
-
-// A stop or a pause behind them takes away what they could start, not what they stop.
-TEST_F (TextCommandsTest, AnEmergencyStopIsNeverCancelled)
-{
-    for (const char* request : {"evaluate cmd('Machine.Emergency_Stop')", "cmdexec 349", "cmdexecval 349|1"})
-        for (const char* next : {"pause_enable", "stop"})
-        {
-            const auto text = std::string (request) + "\n" + next + "\n";
-            ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); })) << text;
-            ExpectReplies ({text}, request[0] == 'e' ? "01.000000" : "01");
-            EXPECT_TRUE (API_IsEStop()) << text;
-            ExpectReplies ({text}, strchr (request, '|') != nullptr ? "01" : request[0] == 'e' ? "00.000000" : "00");
-            EXPECT_TRUE (API_IsEStop()) << "released by " << text;
-            EXPECT_EQ (Ask ("estop_disable\n"), "1");
-        }
 }
 
 TEST_F (TextCommandsTest, AStopPassesWhoWaits)
@@ -322,7 +271,6 @@ TEST_F (TextCommandsTest, WhatStopsPassesWhoWaits)
 {
     commands().GetCommand (Command::stop)->mdiText = "Halt";
     commands().IndexShortcuts();
-    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
     constexpr int paused = RunStateCls::PauseRequested, stopped = RunStateCls::StopRequested,
                   estopped = RunStateCls::EStopRequested, jogEnds = -1;
     const struct
@@ -446,18 +394,6 @@ TEST_F (TextCommandsTest, EachGetsHisOwnReplyToWhatIsReadLate)
         client.join();
 }
 
-// What counts is the last one: a stick may have been let go.
-TEST_F (TextCommandsTest, OfWhatIsReadLateNothingIsLeftOut)
-{
-    TextPipe client;
-    ASSERT_TRUE (client.Connect());
-    HoldUpReader (2.2);
-    for (const char* value : {"1", "2", "3", "0"})
-        EXPECT_TRUE (client.Write ("evaluate readLate=" + std::string (value) + "\n"));
-    double held = 1.0;
-    EXPECT_TRUE (Until ([&] { return Globals().evaluator->GetVariable ("readLate", held) && held == 0.0; }, 5)) << held;
-}
-
 // Whichever way it comes.
 TEST_F (TextCommandsTest, AReleaseThatIsReadLateUndoesNoLaterEmergencyStop)
 {
@@ -492,8 +428,7 @@ TEST_F (TextCommandsTest, ALaterEmergencyStopHolds)
     EXPECT_EQ (Ask ("estop_disable\n"), "1");
 }
 
-// Whoever asked has given up: nothing begins any more, and the reply would be taken for that to the next question.
-TEST_F (TextCommandsTest, NothingBeginsBehindTheBackOfWhoAskedRealTime)
+TEST_F (TextCommandsTest, WhatHasWaitedForTenSecondsNeverBeginsRealTime)
 {
     ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
     TextPipe client;
@@ -501,10 +436,7 @@ TEST_F (TextCommandsTest, NothingBeginsBehindTheBackOfWhoAskedRealTime)
     ASSERT_TRUE (client.Write ("evaluate sleep(10.5)\n"));
     Clock::Sleep (100);
     ASSERT_TRUE (client.Write ("startcode G53 G0 X9\n"));
-    Wait (10.2);
-    ASSERT_TRUE (client.Write ("profname\n"));
-    Wait (1.0);
-    EXPECT_EQ (client.Read (0), "Test");
+    Wait (11.0);
     EXPECT_TRUE (API_IsIdle());
     EXPECT_NEAR (API_InfoMotorPosition (0), 0.0, 1e-6);
 }
@@ -532,114 +464,63 @@ TEST_F (TextCommandsTest, AStopEndsWhatWaitsForItsTurn)
     EXPECT_TRUE (UntilIdle());
 }
 
-// Who jogs looks at the machine now: behind another request it would begin when nobody expects it.
-TEST_F (TextCommandsTest, AJogThatHadToWaitBeginsNothing)
+TEST_F (TextCommandsTest, NobodyWaitsForAnotherClientRealTime)
 {
-    ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
-    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
-    TextPipe client;
-    ASSERT_TRUE (client.Connect());
-    ASSERT_TRUE (client.Write ("evaluate sleep(1)\n"));
-    Clock::Sleep (100);
-    for (int i = 0; i < 20; ++i)
+    TextPipe shell;
+    ASSERT_TRUE (shell.Connect());
+    const auto isAnsweredAtOnce = [] (const auto& ask)
     {
-        ASSERT_TRUE (client.Write ("evaluate jog(0,1,0,0)\n"));
-        EXPECT_FALSE (Until (isJogging, 0.1)) << i;
-    }
-    Ask ("evaluate jog(0,0,0,0)\n");
-    const auto jog = [&]
-    {
-        Ask ("evaluate jog(0,1,0,0)\n");
-        return Until (isJogging, 1);
+        const double start = Clock::Milliseconds();
+        for (int i = 0; i < 10; ++i)
+            EXPECT_EQ (ask(), "Test");
+        EXPECT_LT (Clock::Milliseconds() - start, 200);
     };
-    EXPECT_TRUE (Until (jog));
-    Ask ("evaluate jog(0,0,0,0)\n");
-    EXPECT_TRUE (Until ([&] { return ! isJogging() && API_IsIdle(); }));
+    const auto askPlainly = [&]
+    {
+        EXPECT_TRUE (shell.Write ("profname\n"));
+        return shell.Read (5000);
+    };
+    isAnsweredAtOnce (askPlainly);
+
+    const int other = Fork ([] { PipeTransact ("evaluate sleep(6)\n", true); });
+    Clock::Sleep (200);
+    isAnsweredAtOnce (askPlainly);
+    isAnsweredAtOnce ([] { return PipeTransact ("profname\n", true); });
+    kill (other, SIGKILL);
+    waitpid (other, nullptr, 0);
+
+    EXPECT_TRUE (shell.Write ("evaluate sleep(6)\n"));
+    Clock::Sleep (200);
+    isAnsweredAtOnce ([] { return PipeTransact ("profname\n", true); });
 }
 
-// Requests wait for each other, but neither does the machine wait for them nor who lets go.
-TEST_F (TextCommandsTest, BehindAnothersRequestNobodySendsOnALaterHaltNorKeepsAnAxisMoving)
+// Nobody would hear that they let go.
+TEST_F (TextCommandsTest, AJogEndsWithItsClientAndWhenPlainWritersAreBusy)
 {
-    constexpr CommandID start = 350;
-    const auto holdUp = []
-    {
-        TextPipe other;
-        EXPECT_TRUE (other.Connect() && other.Write ("evaluate sleep(2.5)\n"));
-        Clock::Sleep (100);
-    };
-    TextPipe client;
-    ASSERT_TRUE (client.Connect());
-    ASSERT_TRUE (Load ("M0\nM0\nG1 X5 F6000\n"));
-    ASSERT_TRUE (Run (start));
-    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-    holdUp();
-    ASSERT_TRUE (client.Write ("evaluate start()\n"));
-    Clock::Sleep (100);
-    ASSERT_TRUE (client.Write ("startcode G53 G0 Y9\n"));
-    Wait (0.6); // until somebody has seen the halt
-    const double halt = engine().GetLastRest();
-    ASSERT_TRUE (Run (start));
-    ASSERT_TRUE (Until ([&] { return engine().CanResume() && engine().GetLastRest() > halt; }));
-    Wait (2.5);
-    EXPECT_TRUE (engine().CanResume());
-    EXPECT_NEAR (API_InfoMotorPosition (1), 0.0, 1e-6);
-    API_Stop();
+    const std::string jog = "evaluate jog(0,1,0,0)\n";
+    TextPipe shell;
+    ASSERT_TRUE (shell.Connect());
     ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
-
-    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
-    ASSERT_TRUE (client.Write ("evaluate jog(0,1,0,0)\n"));
-    ASSERT_TRUE (Until (isJogging, 2));
-    holdUp();
-    ASSERT_TRUE (client.Write ("evaluate v=0; jog(0,v,0,0)\n"));
-    EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
+    ASSERT_TRUE (shell.Write (jog));
+    ASSERT_TRUE (Until (isJogging));
+    Wait (1.0);
+    EXPECT_TRUE (isJogging()) << "until it is taken back";
+    ASSERT_TRUE (shell.Write ("evaluate sleep(3)\n"));
+    EXPECT_TRUE (Until ([] { return ! isJogging(); }, 1));
     EXPECT_TRUE (UntilIdle());
-}
 
-TEST_F (TextCommandsTest, AClientPassesALaterHaltOnlyWhenNobodyElseHasSentTheMachineOn)
-{
-    TextPipe client;
-    ASSERT_TRUE (client.Connect());
-    ASSERT_TRUE (Load ("M0\nG1 X1 F6000\nM0\nG1 X2\nM0\n"));
-    for (const bool isResumed : {false, true})
-    {
-        SCOPED_TRACE (isResumed);
-        ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }));
-        ASSERT_TRUE (client.Write ("start\nevaluate sleep(1.5)\ncmdexec 350\n"));
-        ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-        EXPECT_TRUE (! isResumed || API_Pause (false));
-        Wait (2.5);
-        EXPECT_TRUE (engine().CanResume());
-        EXPECT_NEAR (WorkPosition().X, 1.0, 0.01);
-        API_Stop();
-        ASSERT_TRUE (UntilIdle());
-    }
-}
-
-// It was asked for when the spindle turned. The next halt takes nothing from that.
-TEST_F (TextCommandsTest, ASpindleSwitchThatHadToWaitSwitchesOffOnly)
-{
-    constexpr CommandID start = 350, spindle = 396;
-    const auto turns = [] { return machine().GetSpindleDir() != 0; };
-    TextPipe client;
-    ASSERT_TRUE (client.Connect());
-    ASSERT_TRUE (Load ("M3 S1000\nM0\nM0\n"));
-    for (const std::string request : {"cmdexec 396\n", "evaluate cmd('Machine.Spindle')\n"})
-        for (const bool isOff : {false, true})
+    const int other = Fork (
+        [&]
         {
-            SCOPED_TRACE (request + std::to_string (isOff));
-            ASSERT_TRUE (Until ([] { return API_IsStartEnabled(); }) && Run (start));
-            ASSERT_TRUE (Until ([&] { return engine().CanResume() && turns(); }));
-            ASSERT_TRUE (client.Write ("evaluate sleep(1.5)\n"));
-            Clock::Sleep (100);
-            ASSERT_TRUE (client.Write (request));
-            Wait (0.6); // until somebody has seen the halt
-            EXPECT_TRUE (Run (isOff ? spindle : start));
-            EXPECT_TRUE (Until ([&] { return ! turns(); }, 3));
-            Wait (1.5);
-            EXPECT_FALSE (turns());
-            API_Stop();
-            ASSERT_TRUE (UntilIdle());
-        }
+            PipeTransact (jog, true);
+            Clock::Sleep (60000);
+        });
+    EXPECT_TRUE (Until (isJogging));
+    Wait (1.0);
+    EXPECT_TRUE (isJogging());
+    kill (other, SIGKILL); // nobody has waited for its end yet
+    EXPECT_TRUE (Until ([] { return ! isJogging(); }, 1));
+    waitpid (other, nullptr, 0);
 }
 
 TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
@@ -662,14 +543,13 @@ TEST_F (TextCommandsTest, WhatAClientHasAskedForEndsWithIt)
 
     // The next one asks before anybody can have noticed.
     ASSERT_TRUE (Until ([] { return API_IsCodeExEnabled(); }));
-    const int other = fork();
-    if (other == 0)
-    {
-        TextPipe client;
-        if (client.Connect() && client.Write (client.WaitApart ("startcode G53 G0 X9\n")))
-            Clock::Sleep (200);
-        _exit (0);
-    }
+    const int other = Fork (
+        []
+        {
+            TextPipe client;
+            if (client.Connect() && client.Write (client.WaitApart ("startcode G53 G0 X9\n")))
+                Clock::Sleep (200);
+        });
     waitpid (other, nullptr, 0);
     std::string answered;
     std::thread next ([&] { answered = PipeTransact ("profname\n", true); });

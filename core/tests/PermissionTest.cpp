@@ -1,45 +1,36 @@
 #include "core/Permission.h"
 
-#include "core/Clock.h"
-
 #include <gtest/gtest.h>
 
-TEST (Permission, WhoLeavesAQuestionByAStopKeyHasSaidNo)
+#include <thread>
+
+TEST (Permission, HoldsUntilSomebodyElseStops)
 {
-    enum
+    const Permission before;
+    const auto script = std::make_shared<Permission>();
     {
-        StopKey, // whose window closes as the key goes up
-        OtherKeyMeanwhile,
-        AnswerBehindIt,
-        Answer
-    };
-    for (const int closedBy : {StopKey, OtherKeyMeanwhile, AnswerBehindIt, Answer})
-    {
-        SCOPED_TRACE (closedBy);
-        const auto press = [] (double made, double begun)
-        {
-            auto permission = Permission::ForPress (made, begun);
-            Permission::SetPress (&permission);
-            Permission::SetPress (nullptr);
-        };
-        const double now = Clock::Seconds();
-        Permission script, other;
         const Permission::Scope scope (script);
-        {
-            const Permission::Question question;
-            if (closedBy != Answer)
-            {
-                auto stopKey = Permission::ForPress (now, now);
-                Permission::SetPress (&stopKey);
-                Permission::StopGoingOn();
-                Permission::SetPress (nullptr);
-                EXPECT_FALSE (other.IsValid()) << "at work by himself";
-                EXPECT_TRUE (Permission::Current().IsValid()) << "waits for somebody";
-            }
-            if (closedBy == OtherKeyMeanwhile)
-                press (now + 0.1, now + 0.1);
-            closedBy >= AnswerBehindIt ? press (now + 0.8, now + 0.7) : press (now + 0.3, now);
-        }
-        EXPECT_EQ (script.MayMove(), closedBy >= AnswerBehindIt);
+        Permission::Stop();
+        EXPECT_TRUE (Permission::Current().Holds()) << "what the script does next is meant to follow its own stop";
+        EXPECT_FALSE (before.Holds());
+
+        const Permission::Scope operators; // a message box that the script has opened
+        EXPECT_TRUE (Permission::Current().Holds());
+        Permission::Stop();
     }
+    EXPECT_FALSE (script->Holds());
+    EXPECT_TRUE (Permission::Current().Holds()) << "a new request";
+}
+
+TEST (Permission, IsSharedByTheThreadsThatWorkForTheSameScript)
+{
+    const Permission::Scope scope{Permission()};
+    std::thread (
+        [shared = Permission::Share()]
+        {
+            const Permission::Scope worker (shared);
+            Permission::Stop();
+        })
+        .join();
+    EXPECT_TRUE (Permission::Current().Holds());
 }

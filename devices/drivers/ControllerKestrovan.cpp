@@ -61,49 +61,12 @@ bool ControllerKestrovan::Open()
     return true;
 }
 
-static bool isEmpty (const CtrlContext& link)
-{
-    return link.Status.FreeSlots + 1u >= link.Info.BufferSize;
-}
-
-/** Another program is connected, or moves the machine still. */
+/** Another program is connected. */
 bool ControllerKestrovan::IsInUse()
 {
-    if (IsEStopInForce() || ctrlReadStatus (*link) < 0 || ! (IsMovedByOthers() || IsHeldByOthers()))
+    if (IsEStopInForce() || ! IsHeldByOthers())
         return false;
     services.Print ("Another program uses the machine: the controller is left to it.", true);
-    return true;
-}
-
-/**
-    What a connection that has ended has left behind only gets less, until nothing is left, or a dwell holds it up; a program that
-    is about to switch something goes on behind that. Each look may take the number of a request of that program, so there are
-   few.
-*/
-bool ControllerKestrovan::IsMovedByOthers()
-{
-    constexpr double shortest = 100.0; // ms
-    constexpr int mostPacked = 20;
-    if (services.HasJustLeft ((int) link->Serial, Clock::Milliseconds()))
-        return false;
-    const auto& settings = services.GetSettings();
-    const double longestCommand = 1000.0 * settings.cycleTime * juce::jlimit (1, mostPacked, settings.deviceMaxPacket);
-    const double time = std::max (shortest, 4.0 * longestCommand);
-    if (isEmpty (*link))
-        return false;
-    const auto before = link->Status;
-    Clock::Sleep (time);
-    if (ctrlReadStatus (*link) < 0 || isEmpty (*link))
-        return false;
-    const auto& now = link->Status;
-    if (std::equal (std::begin (now.Position), std::end (now.Position), std::begin (before.Position)))
-        return false;
-    if ((now.FreeSlots - before.FreeSlots) * longestCommand > 0.5 * time)
-    {
-        Clock::Sleep ((link->Info.BufferSize - now.FreeSlots) * longestCommand + time);
-        if (ctrlReadStatus (*link) < 0 || isEmpty (*link))
-            return false;
-    }
     return true;
 }
 
@@ -143,8 +106,6 @@ bool ControllerKestrovan::StopDevice()
 
 void ControllerKestrovan::Close()
 {
-    if (serial != 0)
-        services.LeaveDevice (serial, lastStatusTime);
     services.GetStatus().Reset();
     link = nullptr;
     serial = 0;
@@ -152,7 +113,6 @@ void ControllerKestrovan::Close()
     lastStatusTime = 0.0;
     lastSteps.fill (0);
     lastBacklash.fill (0);
-    isDoubtful = false;
     estopActive = estopSent = false;
     toldOfSlowness = false;
     DiscardMoves();
@@ -206,6 +166,8 @@ bool ControllerKestrovan::Finish (int result)
 {
     while (result == CtrlDuplicate) // carried out, but the answer is lost, and with it how much room there is, or a contact
         result = ReadStatus();
+    if (result == CtrlAccepted)
+        result = CheckClock();
     if (result == CtrlRefused)
         return false;
     if (result == CtrlGivenUp)
@@ -213,7 +175,7 @@ bool ControllerKestrovan::Finish (int result)
         SendPostedEStop();
         return false;
     }
-    if (result < 0 || HasRestarted() || IsTaken())
+    if (result < 0)
     {
         Close();
         return false;
@@ -222,81 +184,46 @@ bool ControllerKestrovan::Finish (int result)
     return true;
 }
 
-static constexpr auto isAtZero = [] (const auto& position)
-{ return std::all_of (std::begin (position), std::end (position), [] (int32_t steps) { return steps == 0; }); };
+/** The device hasn't answered for so long that it may have restarted: no restart is shorter. */
+bool ControllerKestrovan::IsSilent() const
+{
+    constexpr double shortestRestart = 250.0; // ms
+    return services.GetStatus().initialized && Clock::Milliseconds() - lastStatusTime >= shortestRestart;
+}
 
 /**
-    A device that was without power has lost its place, its queue and its settings: it must be opened anew. Only its clock proves
-    that, which is another one than it was given. It is asked for when an answer has been missing, as a restart takes some time,
-    and when all axes have come to 0, where moves may have sent them too.
+    A device that was without power has lost its place, its queue and its settings: it must be opened anew. Its clock tells, which
+    is another one than it was given.
 */
-bool ControllerKestrovan::HasRestarted()
+int ControllerKestrovan::CheckClock()
 {
-    constexpr double longGap = 500.0; // ms
-    const auto& status = services.GetStatus();
-    if (! status.initialized)
-        return false;
-    isDoubtful = isDoubtful || link->RetriesSendCnt != sendsChecked || Clock::Milliseconds() - lastStatusTime > longGap ||
-                 (isAtZero (link->Status.Position) && ! isAtZero (status.motorSteps));
-    if (! isDoubtful)
-        return false;
+    if (! IsSilent())
+        return CtrlAccepted;
     const auto clock = link->Config.Clock;
     int result = CtrlDuplicate;
     while (result == CtrlDuplicate)
         result = ctrlReadConfig (*link);
-    if (result == CtrlGivenUp)
-        return false; // the next exchange tells
-    isDoubtful = false;
-    sendsChecked = link->RetriesSendCnt;
-    lastCheck = Clock::Milliseconds();
-    return result < 0 || link->Config.Clock != clock;
+    return result == CtrlAccepted && link->Config.Clock != clock ? CtrlNoAnswer : result;
 }
 
 /**
-    Another program has, and stops the spindle, as each does when it connects or ends. No cut may go on then, nor with moves that
-    were dropped.
+    Until more than `taken` slots of the device are free. In an emergency stop it may never free one: then what is carried out at
+    once goes out all the same, and the rest doesn't.
 */
-bool ControllerKestrovan::IsTaken()
-{
-    const auto& device = link->Status;
-    const auto& status = services.GetStatus();
-    const auto& run = services.GetRunState();
-    const bool isEStop = (device.Flags & CtrlStatus::EStop) != 0 || device.ErrorEStopCnt != status.errorEStopEvents;
-    if (! status.spindleRunning || device.SpindleDir != 0 || mayStopSpindle || isEStop ||
-        run.GetRunMode() == RunStateCls::RunIdle || run.GetAbortState() != RunStateCls::AbortNone)
-        return false;
-    services.Print ("Another program has stopped the spindle.", true);
-    ctrlAbort (*link);
-    return true;
-}
-
-/** Before axes that rest move again, and before settings are written, which would hide a restart. */
-bool ControllerKestrovan::MakeSure()
-{
-    isDoubtful = true;
-    return Finish (ReadStatus());
-}
-
-/**
-    Until more than `taken` slots of the device are free. In an emergency stop it may never free one: then urgent commands go out
-    all the same, and others don't.
-*/
-bool ControllerKestrovan::WaitForSlots (int taken, bool urgent)
+bool ControllerKestrovan::WaitForSlots (int taken, bool isImmediate)
 {
     constexpr double estopPatience = 100.0; // ms
     const double start = Clock::Milliseconds();
+    if (link != nullptr && IsSilent())
+        Finish (ReadStatus()); // what was known of the device is as old
     while (link != nullptr && link->Status.FreeSlots <= taken)
     {
-        if (IsEStopInForce())
-        {
-            if (! urgent)
-                return false;
-            if (Clock::Milliseconds() - start > estopPatience)
-                return true;
-        }
-        std::this_thread::yield();
-        if (! Finish (ReadStatus()))
+        if (services.IsCloseWanted() || (IsEStopInForce() && ! isImmediate))
             return false;
+        if (IsEStopInForce() && Clock::Milliseconds() - start > estopPatience)
+            return true;
+        std::this_thread::yield();
+        Finish (ReadStatus());
     }
     return link != nullptr;
 }
@@ -355,8 +282,6 @@ bool ControllerKestrovan::Configure()
 {
     const auto stopOutputs = [this] { return link != nullptr && Finish (ctrlSpindleCmd (*link, true, -1, -1, 1, {})); };
     thcWritten.fill (std::numeric_limits<double>::quiet_NaN());
-    isDoubtful = true;
-    mayStopSpindle = true;
     return stopOutputs() &&
            Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins, ctrlWriteOutputInvert, ctrlWriteInputInvert,
                    ctrlWriteJogInvert, ctrlWriteIoConfig, ctrlWriteConfig8, ctrlWriteExtConfig, ctrlWriteSpindlePins}) &&

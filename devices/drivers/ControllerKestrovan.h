@@ -71,23 +71,20 @@ private:
 
     bool IsEStopInForce() const;
     bool IsInUse();
-    bool IsMovedByOthers();
     bool IsHeldByOthers();
     bool StopDevice();
     void SendPostedEStop();
     int ReadStatus();
     bool Finish (int result);
-    bool HasRestarted();
-    bool IsTaken();
-    bool MakeSure();
-    bool WaitForSlots (int taken, bool urgent);
+    bool IsSilent() const;
+    int CheckClock();
+    bool WaitForSlots (int taken, bool isImmediate);
     template <typename Request>
-    bool Send (bool urgent, Request request)
-    {
-        return WaitForSlots (0, urgent) && Finish (request (*link));
-    }
+    bool Send (bool isImmediate, Request request);
+    template <typename Condition, typename Request>
+    bool SendWhile (Condition isWanted, bool isImmediate, Request request);
     template <typename Request>
-    bool SendSurely (Request request);
+    bool Switch (bool on, bool isImmediate, Request request);
     using ConfigWrites = std::initializer_list<int (*) (CtrlContext&, const SettingsStruct&)>;
     bool Write (ConfigWrites writes);
     bool WriteThc();
@@ -126,10 +123,6 @@ private:
     bool SendWaiting();
     bool MakeMove (Cycle cycle);
     bool SendPlay (int source, int line, const std::array<int64_t, 9>& play);
-    template <typename Condition, typename Request>
-    int SendUnless (Condition isPointless, Request request);
-    template <typename Request>
-    bool SendSwitch (bool on, bool immediate, Request request);
     template <typename Request>
     bool SendInTime (double time, bool motionGoesOn, Request request);
 
@@ -139,9 +132,6 @@ private:
 
     std::unique_ptr<CtrlContext> link;
     double lastStatusTime = 0.0; // ms
-    uint32_t sendsChecked = 0;   // repetitions behind which the device was still the same
-    double lastCheck = 0.0;      // ms: when it was
-    bool isDoubtful = false;     // whether it still is
     bool estopActive = false;    // at the last look
     bool estopSent = false;      // since
     MpgSpeed mpgSpeed;
@@ -152,8 +142,6 @@ private:
     std::array<int64_t, 9> lastBacklash{};
     int markedCycles = 0;         // which the device has not taken the time for yet
     bool spindleTurns = false;    // when the device has executed all that it was given
-    bool mayStopSpindle = false;  // something of that
-    bool reversesSpindle = false; // as a tap does, which nobody must take for a stop
     double lastMoveTime = 0.0;    // ms
     bool areAxesFast = false;     // too fast to go on with that from rest
     double movesEnd = 0.0;        // ms: when it has executed its moves, at the earliest

@@ -19,33 +19,27 @@ bool ControllerKestrovan::CmdEStop (bool on)
     const auto givenUp = [this, end = Clock::Milliseconds() + leastPatience]
     { return services.IsCloseWanted() && Clock::Milliseconds() > end; };
     const auto mustStop = std::exchange (link->MustStop, givenUp);
-    // Behind one the device would go on with what it still holds. One that isn't in force has stopped nothing.
+    // After it the device would go on with what it still holds. One that isn't in force has stopped nothing.
     const bool isReleased = ! on && (IsEStopInForce() || estopActive);
     int result = isReleased ? ctrlAbort (*link) : CtrlAccepted;
-    const bool hasEnded = isReleased && estopActive && (link->Status.Flags & CtrlStatus::EStop) == 0;
     if (result >= 0)
         result = ctrlEStop (*link, on);
     link->MustStop = mustStop;
     estopSent = estopSent || on; // a release is not counted
-    const bool done = Finish (result);
-    // Then the machine's own button ends it, and not who has released it here.
-    if (done && ! on && (hasEnded || estopActive))
-        Permission::EndEStop (false);
-    return done;
+    return Finish (result);
 }
 
 bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const int32_t*)
 {
     DiscardMoves();
     // Moves go by differences, so they start from where the device really is.
-    if (! WaitForSlots (0, false) || ! MakeSure())
+    if (! WaitForSlots (0, false) || ! Finish (ReadStatus()))
         return false;
     std::copy_n (link->Status.Position, 9, lastSteps.begin());
     std::copy_n (link->Status.Backlash, 9, lastBacklash.begin());
     markedCycles = 0;
     sentTimes.clear();
     spindleTurns = link->Status.SpindleDir != 0;
-    mayStopSpindle = reversesSpindle = false;
     services.GetStatus().movesLost = false;
     movesEnd = 0.0;
     if (! Write ({ctrlWriteConfig, ctrlWriteLimitInvert, ctrlWriteLimitPins}) || ! WriteThc())
@@ -54,29 +48,47 @@ bool ControllerKestrovan::CmdBegin (int sourceIndex, int line, int flags, const 
 }
 
 /**
-    At once, for what leaves the machine safe: the emergency stops and releases that come in between only hold it up, and behind a
-    gap the device has it as soon as it can hear again.
+    For everything but what moves or switches on. An emergency stop that comes in between goes out first and only holds it up, and
+    after a silence of the link the device has it as soon as it can hear again.
 */
 template <typename Request>
-bool ControllerKestrovan::SendSurely (Request request)
+bool ControllerKestrovan::Send (bool isImmediate, Request request)
 {
-    constexpr int mostPresses = 8;
-    if (link == nullptr)
-        return false;
     int result = CtrlGivenUp;
-    const auto send = [&] (CtrlContext& context) { return result = request (context); };
-    bool done = false;
-    link->Urgent = true;
-    for (int i = 0; i < mostPresses && link != nullptr && ! done && result == CtrlGivenUp; ++i)
-        done = Send (true, send);
-    if (link != nullptr)
+    while (result == CtrlGivenUp && ! services.IsCloseWanted() && WaitForSlots (0, isImmediate))
+    {
+        link->Urgent = true;
+        result = request (*link);
         link->Urgent = false;
-    return done;
+        if (result == CtrlGivenUp)
+            SendPostedEStop();
+    }
+    return result != CtrlGivenUp && Finish (result);
+}
+
+/** For what moves or switches on: only as long as it is wanted. After a stop nobody would switch it off again. */
+template <typename Condition, typename Request>
+bool ControllerKestrovan::SendWhile (Condition isWanted, bool isImmediate, Request request)
+{
+    if (! WaitForSlots (0, isImmediate))
+        return false;
+    const auto mustStop = link->MustStop;
+    link->MustStop = [&] { return ! isWanted() || mustStop(); };
+    const int result = request (*link);
+    link->MustStop = mustStop;
+    return Finish (result);
+}
+
+template <typename Request>
+bool ControllerKestrovan::Switch (bool on, bool isImmediate, Request request)
+{
+    const auto permission = Permission::Current();
+    return on ? SendWhile ([&] { return permission.Holds(); }, isImmediate, request) : Send (isImmediate, request);
 }
 
 bool ControllerKestrovan::CmdAbort()
 {
-    return SendSurely (ctrlAbort);
+    return Send (true, ctrlAbort);
 }
 
 // ---- Moves ----
@@ -115,12 +127,9 @@ bool ControllerKestrovan::CmdMove (int sourceIndex, int line, const int32_t* ste
                                    float velocity, float acceleration)
 {
     constexpr uint32_t longestCycle = 102000000;
-    constexpr double shortestRestart = 100.0; // ms
     if (link == nullptr || services.GetStatus().movesLost)
         return false;
     lastMoveTime = Clock::Milliseconds();
-    if (services.GetStatus().bufferEmpty && Clock::Milliseconds() - lastCheck > shortestRestart && ! MakeSure())
-        return false;
     if (link->Config.Clock < 1 || link->Config.Clock > longestCycle)
     {
         Close();
@@ -247,27 +256,6 @@ bool ControllerKestrovan::IsOnlyMarked (const CtrlMove& move) const
     return (move.flags & followsSpindle) != 0 && move.steps == 0 && markedCycles + 1 < most;
 }
 
-template <typename Condition, typename Request>
-int ControllerKestrovan::SendUnless (Condition isPointless, Request request)
-{
-    const auto mustStop = link->MustStop;
-    link->MustStop = [&] { return isPointless() || (mustStop && mustStop()); };
-    const int result = request (*link);
-    link->MustStop = mustStop;
-    return result;
-}
-
-/** What would still be switched on when the machine has been stopped meanwhile, nobody would switch off again. */
-template <typename Request>
-bool ControllerKestrovan::SendSwitch (bool on, bool immediate, Request request)
-{
-    if (! on)
-        return immediate ? SendSurely (request) : Send (false, request);
-    const auto isStopped = [this, immediate, asked = Permission()]
-    { return immediate ? asked.IsStopped() : services.GetRunState().GetAbortState() >= RunStateCls::StopRequested; };
-    return WaitForSlots (0, immediate) && ! isStopped() && Finish (SendUnless (isStopped, request));
-}
-
 /** What the device will have done when, at the earliest. It holds nothing but the last ones. */
 void ControllerKestrovan::TrackEnd (double time)
 {
@@ -303,14 +291,13 @@ bool ControllerKestrovan::SendInTime (double time, bool motionGoesOn, Request re
             return late = abort >= RunStateCls::StopRequested && standing > longestInStop;
         return late = standing > (areAxesFast ? longestOfFastAxes : abort != RunStateCls::AbortNone ? longestInStop : longestGap);
     };
-    const int result = SendUnless (isLate, request);
+    const bool done = SendWhile ([&] { return ! isLate(); }, false, request);
     movesEnd += time;
-    if (late && result == CtrlGivenUp)
+    if (late && ! done)
         services.GetStatus().movesLost = true;
-    if (! Finish (result))
-        return false;
-    TrackEnd (time);
-    return true;
+    if (done)
+        TrackEnd (time);
+    return done;
 }
 
 /** Moves that follow the spindle are only queued a little ahead of it, and the last ones take it to its end. */
@@ -510,11 +497,9 @@ static CtrlSpindle toLink (const SpindleSignal& signal)
 bool ControllerKestrovan::CmdSpindle (int source, int line, int direction, bool immediate, float speed)
 {
     spindleTurns = direction != 0;
-    const auto& status = services.GetStatus();
-    mayStopSpindle = mayStopSpindle || ! spindleTurns || (status.spindleRunning && status.spindleDir != direction);
     const auto signal = toLink (calcSpindleSignal (services, spindleTurns, speed));
-    return SendSwitch (spindleTurns, immediate,
-                       [=] (CtrlContext& c) { return ctrlSpindle (c, immediate, source, line, direction, signal); });
+    return Switch (spindleTurns, immediate,
+                   [=] (CtrlContext& c) { return ctrlSpindle (c, immediate, source, line, direction, signal); });
 }
 
 bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool immediate, float speed)
@@ -522,53 +507,47 @@ bool ControllerKestrovan::CmdSpindleCmd (int source, int line, int code, bool im
     constexpr int stop = 1, reverse = 2, setSpeed = 3;
     if (code != setSpeed && code != reverse)
         spindleTurns = code != stop;
-    mayStopSpindle = mayStopSpindle || code != setSpeed;
-    reversesSpindle = reversesSpindle || code == reverse;
     // What is sent at once meets the spindle as it turns now, not as the queued commands will leave it.
     const bool turns = immediate && link != nullptr ? link->Status.SpindleDir != 0 : spindleTurns;
     const auto signal = toLink (calcSpindleSignal (services, code == setSpeed ? turns : code != stop, speed));
-    const bool onlySpeed = immediate && code == setSpeed;
-    return SendSwitch (code != stop && ! onlySpeed, immediate,
-                       [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
+    return Switch (code != stop && code != setSpeed, immediate,
+                   [=] (CtrlContext& c) { return ctrlSpindleCmd (c, immediate, source, line, code, signal); });
 }
 
 bool ControllerKestrovan::CmdMist (int source, int line, bool on, bool immediate)
 {
-    return SendSwitch (on, immediate, [=] (CtrlContext& c) { return ctrlMist (c, immediate, source, line, on); });
+    return Switch (on, immediate, [=] (CtrlContext& c) { return ctrlMist (c, immediate, source, line, on); });
 }
 
 bool ControllerKestrovan::CmdFlood (int source, int line, bool on, bool immediate)
 {
-    return SendSwitch (on, immediate, [=] (CtrlContext& c) { return ctrlFlood (c, immediate, source, line, on); });
+    return Switch (on, immediate, [=] (CtrlContext& c) { return ctrlFlood (c, immediate, source, line, on); });
 }
 
 bool ControllerKestrovan::CmdOutput (int source, int line, int pin, int value, bool immediate)
 {
-    return SendSwitch (value != 0, immediate,
-                       [=] (CtrlContext& c) { return ctrlOutput (c, immediate, source, line, pin, value); });
+    return Switch (value != 0, immediate, [=] (CtrlContext& c) { return ctrlOutput (c, immediate, source, line, pin, value); });
 }
 
 bool ControllerKestrovan::CmdOutputPWM (int source, int line, int channel, bool immediate, double frequency, double duty)
 {
-    return SendSwitch (duty > 0.0, immediate,
-                       [=] (CtrlContext& c) { return ctrlOutputPWM (c, immediate, source, line, channel, frequency, duty); });
+    return Switch (duty > 0.0, immediate,
+                   [=] (CtrlContext& c) { return ctrlOutputPWM (c, immediate, source, line, channel, frequency, duty); });
 }
 
 bool ControllerKestrovan::CmdMotorsEnable (int source, int line, bool on, bool immediate)
 {
-    const auto request = [=] (CtrlContext& c) { return ctrlMotorsEnable (c, immediate, source, line, on); };
-    return immediate ? SendSurely (request) : Send (false, request);
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlMotorsEnable (c, immediate, source, line, on); });
 }
 
 bool ControllerKestrovan::CmdLimitsHardEnable (int source, int line, bool on, bool immediate)
 {
-    const auto request = [=] (CtrlContext& c) { return ctrlLimitsHardEnable (c, immediate, source, line, on); };
-    return immediate ? SendSurely (request) : Send (false, request);
+    return Send (immediate, [=] (CtrlContext& c) { return ctrlLimitsHardEnable (c, immediate, source, line, on); });
 }
 
 bool ControllerKestrovan::CmdOption (int source, int line, bool enable, bool flag, double value)
 {
-    return Send (false, [=] (CtrlContext& c) { return ctrlOption (c, source, line, enable, flag, (float) value); });
+    return Switch (enable, false, [=] (CtrlContext& c) { return ctrlOption (c, source, line, enable, flag, (float) value); });
 }
 
 bool ControllerKestrovan::CmdTHCTrigger (bool on, int value)

@@ -85,9 +85,7 @@ void ControllerKestrovan::ReportMotion (const CtrlStatus& device)
     status.currentLine = device.Line;
     if (device.Line >= 0)
         status.lastLine = device.Line;
-    const bool isDone = device.FreeSlots + 1u == link->Info.BufferSize;
-    status.bufferEmpty = heldMoves.count == 0 && ! waiting && isDone;
-    mayStopSpindle = mayStopSpindle && (reversesSpindle || ! isDone || spindleTurns != (device.SpindleDir != 0));
+    status.bufferEmpty = heldMoves.count == 0 && ! waiting && device.FreeSlots + 1u == link->Info.BufferSize;
 }
 
 void ControllerKestrovan::ReportSwitches (const CtrlStatus& device)

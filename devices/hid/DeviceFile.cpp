@@ -96,9 +96,17 @@ private:
         if (key == keys + keyCount)
             return;
         if (key->read == &DeviceFile::ReadValue)
-            manager.services.GetEvaluator().Doubt (nameOf (fieldsOf (parts[1]))); // also of a device that isn't there
+            BeginValue (nameOf (fieldsOf (parts[1])));
         if (device != nullptr || key == keys)
             (this->*key->read) (parts[1]);
+    }
+
+    // It reads 0 until it is told, also that of a device that isn't plugged in.
+    void BeginValue (const std::string& name)
+    {
+        auto& evaluator = manager.services.GetEvaluator();
+        if (double value; evaluator.GetVariable (name, value) && std::isnan (value))
+            evaluator.SetVariable (name, name.rfind ('_', 0) == 0, 0.0);
     }
 
     // The block that is open, else the report that the device gets regularly.
@@ -202,7 +210,7 @@ private:
     void ReadCondition (const juce::String& value)
     {
         if (command != nullptr)
-            command->condition = std::make_unique<Kestrovan::ExpressionUtils::ParsedText> (statementOf (value));
+            command->condition = std::make_unique<Kestrovan::ExpressionUtils::RepeatedText> (statementOf (value));
     }
 
     static int SizeOf (const juce::String& value) { return juce::jlimit (0, HidDeviceCls::reportSize, value.getIntValue()); }

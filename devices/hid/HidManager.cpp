@@ -63,7 +63,7 @@ void HidManager::QueueCommand (const std::string& device, const std::string& tex
     constexpr size_t mostTexts = 1000; // the device may never come
     const std::lock_guard<std::mutex> guard (queueLock);
     auto& queue = queues[device];
-    queue.push_back ({text, Permission::Current().ForLater (Permission::patience)});
+    queue.push_back ({text, Permission::Current()});
     if (queue.size() > mostTexts)
         queue.pop_front();
 }

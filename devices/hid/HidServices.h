@@ -3,6 +3,7 @@
 #include <juce_core/juce_core.h>
 
 struct SettingsStruct;
+class JogDeviceCls;
 class MachineStateCls;
 
 namespace Kestrovan::ExpressionUtils
@@ -18,6 +19,7 @@ public:
 
     virtual SettingsStruct& GetSettings() = 0;
     virtual MachineStateCls& GetMachine() = 0;
+    virtual JogDeviceCls& GetJog() = 0;
     virtual Kestrovan::ExpressionUtils::Evaluator& GetEvaluator() = 0;
     virtual juce::File GetProfileFolder() = 0;
     virtual void PrintLine (const juce::String& text) = 0;
@@ -27,15 +29,6 @@ public:
     // The key's code, or 256 times the code of the one pressed beside the function key.
     // Late: it was pressed some time ago, and perhaps again since then.
     virtual void PressPendantKey (int keyWord, bool late) = 0;
-
-    // The one that the device's expressions have asked for. It ends by itself when it isn't kept.
-    virtual void KeepJog (const std::string& device) = 0;
-    virtual void EndJog (const std::string& device) = 0;
-    // The device's statements have run since then, and may not have asked for it any more. Where nobody knows whether the stick
-    // is held still, the axes rest, but it counts as held.
-    virtual void EndReport (const std::string& device, double since, bool isUnknown) = 0;
-    // The last step came from a wheel: nothing is held.
-    virtual void EndStep (const std::string& device) = 0;
 
     enum Override
     {

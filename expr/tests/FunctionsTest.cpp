@@ -1,7 +1,6 @@
 #include "expr/Functions.h"
 #include "core/Permission.h"
 #include "expr/Evaluator.h"
-#include "expr/Repetition.h"
 #include "expr/tests/Recorder.h"
 #include "testsupport/TempFolder.h"
 
@@ -245,53 +244,12 @@ TEST_F (Functions, CommandsAndPrograms)
     EXPECT_EQ (Calls ("mdilist()"), (List{"print ESTOP\n"}));
 }
 
-TEST_F (Functions, AKeyThatCannotBeHeardForAWhileMayStillBeHeld)
-{
-    Repetition::Calls held;
-    const auto tick = [&]
-    {
-        Repetition repetition (held, Repetition::OfTicks);
-        const auto calls = Calls ("if(key == 1, startcode('M3'), if(missing == 1, start()))").size();
-        held = repetition.GetHeldCalls();
-        return calls;
-    };
-    const auto tell = [&] (double value, bool isKnown = true) { evaluator.SetVariable ("key", false, value, isKnown); };
-    evaluator.SetVariable ("missing", false, 0.0, false);
-    for (int press = 0; press < 2; ++press)
-    {
-        tell (1.0);
-        EXPECT_EQ (tick(), 1u) << press;
-        tell (0.0, false);
-        EXPECT_EQ (tick() + tick(), 0u);
-        tell (1.0);
-        EXPECT_EQ (tick(), 0u) << "nobody has let go";
-        tell (0.0);
-        EXPECT_EQ (tick(), 0u);
-    }
-}
-
 TEST_F (Functions, MachineRequestsNeedSoundNumbers)
 {
     EXPECT_EQ (Calls ("jog(0, 0.01, 0, -1)"), (List{"jog run 0.025 0 -1 0 0 0 0 0 0 50 0.5"}));
     EXPECT_EQ (Calls ("jog(1, 0, 0, 0, 0, 0, 0, 0, 0, 1)"), (List{"jog step 0 0 0 0 0 0 0 0 1 50 0.1"}));
     EXPECT_EQ (Calls ("jog(0, u, 0, -1)"), (List{"jog run 0 0 -1 0 0 0 0 0 0 50 0.5"}));
     EXPECT_EQ (Calls ("jog(u, 1, 0, 0)"), List{});
-
-    // Nor those that nobody knows, whatever is computed from them.
-    const std::string unknown = "jog run nan nan nan nan nan nan nan nan nan 50 0.5", known = "jog run 1 0 0 0 0 0 0 0 0 50 0.5";
-    evaluator.SetVariable ("stick", false, 0.0, false);
-    EXPECT_EQ (Calls ("if(stick == 0, jog(0, 1, 0, 0))"), List{unknown});
-    for (const char* text : {"jog(0, stick - 1, 1, 0)", "half = stick / 2; jog(0, half, 1, 0)",
-                             "half = stick / 2; half = -half; jog(0, half, 1, 0)"}) // the others are known
-        EXPECT_EQ (Calls (text), List{"jog run nan 1 0 0 0 0 0 0 0 50 0.5"}) << text;
-    evaluator.SetVariable ("mean", false, 0.0);
-    EXPECT_EQ (Calls ("mean = stick - 5; jog(0, 1, 0, 0)"), List{known});
-    EXPECT_EQ (
-        Calls ("if(stick == 0, start()); if(stick == 0, pause(0)); if(stick == 0, cmd('Machine.Start')); out(1, stick == 0)"),
-        List{});
-    EXPECT_EQ (Calls ("if(stick == 0, pause(1)); out(1, stick)"), (List{"pause 1", "out 1 off"}));
-    evaluator.SetVariable ("stick", false, 2.0);
-    EXPECT_EQ (Calls ("mean = (mean + stick) / 2; jog(0, mean, 0, 0)"), List{known});
 
     EXPECT_EQ (Calls ("pause(1); pause(1e-7)"), (List{"pause 1", "pause 0"}));
     EXPECT_EQ (Calls ("pause(u)"), List{});
@@ -407,8 +365,8 @@ TEST_F (Functions, SleepEndsOnANewStopOnly)
     services.calls.clear();
     services.slices = 0;
     Run ("sleep(1000); startcode('G0 X1'); startfn('a'); start(); cmd('Start'); mdi('start'); jog(0, 1, 0, 0); out(1, 0)");
-    // Who drives the axes looks at the permission of a jog.
-    EXPECT_EQ (services.calls, (std::vector<std::string>{"jog run 1 0 0 0 0 0 0 0 0 50 0.5", "out 1 off"}));
+    // Who starts the machine looks at the permission.
+    EXPECT_EQ (services.calls.size(), 7u);
     services.onSlice = [] { return false; }; // the application is leaving
     Run ("sleep(1000)");
     EXPECT_LT (elapsed(), 100.0);

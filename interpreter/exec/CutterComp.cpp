@@ -3,8 +3,6 @@
 #include "core/Vector.h"
 
 #include <algorithm>
-#include <limits>
-#include <set>
 
 namespace Interpreter
 {
@@ -13,9 +11,7 @@ static constexpr double pi = 3.14159265358979323846;
 static constexpr double noTravel = 1e-6;
 static constexpr double noGap = 0.01;
 static constexpr double reversal = pi - 0.02;
-static constexpr double leftStanding = 0.05; // less of a segment is no fault: rounding, and the pieces of a curve
-
-static constexpr double sameSide = 0.1; // a side that is cut into pieces may bend so far
+static constexpr double taper = 0.3; // of a slot whose sides face each other
 
 // How far back a corner may reach: the way round a pocket whose mouth is too narrow.
 static constexpr size_t mostHeld = 2000;
@@ -63,12 +59,6 @@ static double GetWay (const MotionCmd::Data& last, const std::vector<CutterCompC
     for (const CutterCompCls::Record& piece : before)
         way += GetWay (*piece);
     return way;
-}
-
-/** Between the places at which a way is measured, however small the tool is. */
-static double StepAlong (double length, double toolRadius)
-{
-    return std::max (0.1 * toolRadius, 0.001 * length);
 }
 
 /** The difference of two directions, half a turn at most. */
@@ -187,7 +177,6 @@ void CutterCompCls::JoinMoves (bool join)
 {
     movesAreJoined = join;
     leadInGoesOn = false;
-    ++moveCount;
 }
 
 void CutterCompCls::Accept (Record record)
@@ -311,7 +300,6 @@ void CutterCompCls::AddSegment (Record record)
             Add (MakeCornerArc (corner), corner);
     }
     leadInDone = true;
-    moveCount += movesAreJoined ? 0 : 1;
 
     path.heading = lastHeading + side * turn;
     lastHeading = path.heading + path.sweep;
@@ -319,12 +307,7 @@ void CutterCompCls::AddSegment (Record record)
     lastIn = EndOf (*record);
     travelled += path.GetLength();
     Add (std::move (record), path);
-    const auto isLongAgo = [this] (const Held& first) // its walls would soon be forgotten
-    {
-        const double begin = first.corner.empty() ? first.from : first.corner.front().from;
-        return walls.size() > 2 * mostHeld && begin < walls[walls.size() - 2 * mostHeld].from;
-    };
-    while (held.size() > mostHeld || (held.size() > 1 && isLongAgo (held.front())))
+    while (held.size() > mostHeld)
         EmitFirst();
 }
 
@@ -366,8 +349,7 @@ CutterCompCls::Record CutterCompCls::MakeCornerArc (const OffsetPiece& path) con
 
 void CutterCompCls::Add (Record record, const OffsetPiece& path)
 {
-    held.push_back ({std::move (record), path, travelled, toolRadius, wallStart, programmed, moveCount, {}, {}, {}, false});
-    wallStart = programmed;
+    held.push_back ({std::move (record), path, travelled, toolRadius, {}, {}, false});
     JoinLast();
 }
 
@@ -385,101 +367,11 @@ void CutterCompCls::JoinLast()
     {
         if (! held[i].path.FindTurn (last, side, way, lastWay))
             continue;
-        if (i + 2 < held.size()) // what lies between goes, and with it more of these two than a corner takes
-        {
-            const Point turn = last.At (lastWay);
-            if (IsLeftOut (held[i], way, held[i].path.GetLength(), turn))
-                Miss (held[i]);
-            if (IsLeftOut (held.back(), 0.0, lastWay, turn))
-                Miss (held.back());
-        }
         held[i].path.CutBehind (way);
         last.CutBefore (lastWay);
         Remove (i + 1, held.size() - 1);
         return;
     }
-}
-
-/** Whether the tool would fit on that part of its way, further from the place where it turns than a corner takes. */
-bool CutterCompCls::IsLeftOut (const Held& segment, double from, double to, Point turn) const
-{
-    double step = leftStanding;
-    for (double way = from;; way = std::min (to, way + step), step = StepAlong (to - from, segment.toolRadius))
-    {
-        const Point centre = segment.path.At (way);
-        if ((centre - turn).Length() > leftStanding - noTravel && Fits (centre, segment.toolRadius, nearEnough))
-            return true;
-        if (way >= to)
-            return false;
-    }
-}
-
-/** What the tool reaches of it, it reaches where the next segment begins. */
-void CutterCompCls::LeaveOut (Held& segment)
-{
-    if (segment.record->type != MotionCmd::MoveTraverse && segment.from != segment.to) // the arc round a corner is none
-        segment.corner.push_back ({segment.record->line, segment.move, segment.from, segment.to});
-}
-
-/**
-    Counts what the tool doesn't reach where it turns into the next segment, unless another lap takes it away. An inside corner
-    always leaves something of its two sides, into however many pieces they are cut.
-*/
-void CutterCompCls::MissUntouched (const Held& next)
-{
-    const bool isTouched = next.path.GetLength() > noTravel; // else the contour begins or ends there
-    double begin = -1.0, end = -1.0, judged = -1.0;
-    bool wasSide = false, isMissed = false;
-    const auto distance = [&] (double way) { return (PlaceAt (way) - next.path.start).Length(); };
-    std::set<int> reached{lastMove, isTouched ? next.move : lastMove};
-    for (const Touched& each : next.corner)
-        if (std::min (distance (each.from), distance (each.to)) <= next.toolRadius + leftStanding)
-            reached.insert (each.move);
-    for (const Touched& each : next.corner)
-    {
-        if (reached.count (each.move) != 0)
-            continue;
-        const double way = distance (each.from) <= distance (each.to) ? each.from : each.to;
-        if (isTouched && begin < 0.0)
-            FindCorner (next, begin, end);
-        const bool isSide = isTouched && (each.to <= begin || each.from >= end);
-        if (judged < 0.0 || isSide != wasSide || std::abs (way - judged) >= 0.1 * next.toolRadius) // what is near to it is alike
-        {
-            judged = way;
-            wasSide = isSide;
-            const auto wall = FindWall (way);
-            const double wallWay = std::max (0.0, way - wall->from);
-            const Point beside = Point::AtAngle (wall->piece.HeadingAt (wallWay) + side * 0.5 * pi, next.toolRadius);
-            isMissed = (! isSide || Fits (wall->piece.At (wallWay) + beside, next.toolRadius, nearEnough)) &&
-                       ! IsCutAway (*wall, wallWay, next.toolRadius);
-        }
-        if (isMissed)
-            Miss (each.line);
-    }
-}
-
-/** Between which ways the contour before a segment no longer goes on like the two sides that the tool touches. */
-void CutterCompCls::FindCorner (const Held& next, double& begin, double& end) const
-{
-    const auto isBefore = [] (const Touched& a, const Touched& b) { return a.from < b.from; };
-    const auto headingBeside = [&next] (const Wall& wall)
-    { return wall.piece.HeadingAt (wall.piece.WayToNearest (next.path.start)); };
-    const auto isSide = [&next] (const OffsetPiece& piece, double heading)
-    {
-        const double bend = std::max (std::abs (piece.heading - heading), std::abs (piece.heading + piece.sweep - heading));
-        const double length = piece.GetLength();
-        return bend < sameSide && length < (length * bend < noGap ? 1.0 : 0.5) * next.toolRadius; // else it is a side of its own
-    };
-
-    begin = std::min_element (next.corner.begin(), next.corner.end(), isBefore)->from;
-    auto first = FindWall (begin);
-    auto last = FindWall (next.from + noTravel);
-    const double heading = headingBeside (*first), nextHeading = headingBeside (*last);
-    if (first->to <= begin) // else the contour begins here
-        while (first != last && isSide ((++first)->piece, heading))
-            begin = first->to;
-    for (end = next.from; end > begin && isSide ((--last)->piece, nextHeading);)
-        end = last->from;
 }
 
 /** Takes segments out that the tool can't follow. What they do with the other axes is left to the next move. */
@@ -489,14 +381,8 @@ void CutterCompCls::Remove (size_t first, size_t end)
     for (; first < end; --end)
     {
         Held gone = std::move (held[first]);
-        const bool isShort = gone.to - gone.from < 0.1 * gone.toolRadius; // its ends tell enough
-        if (! isShort && gone.path.radius >= 0.0 && IsLeftOut (gone, 0.0, gone.path.GetLength(), turn))
-            Miss (gone);
-        else
-            LeaveOut (gone);
+        MissIfFar (gone, turn);
         held.erase (held.begin() + (std::ptrdiff_t) first);
-        auto& corner = held[end - 1].corner;
-        corner.insert (corner.end(), gone.corner.begin(), gone.corner.end());
         auto& behind = held[first - 1].behind;
         const auto next = std::find_if (gone.behind.begin(), gone.behind.end(), [] (const Record& r) { return r->IsMove(); });
         MotionCmd::MoveData& move = next != gone.behind.end() ? (*next)->move : held[first].record->move;
@@ -511,219 +397,67 @@ void CutterCompCls::Remove (size_t first, size_t end)
 
 void CutterCompCls::Miss (const Held& segment)
 {
-    if (segment.record->type != MotionCmd::MoveTraverse)
-        Miss (segment.record->line);
+    const int line = segment.record->line;
+    if (segment.record->type != MotionCmd::MoveTraverse && (missedLines.empty() || missedLines.back() != line))
+        missedLines.push_back (line);
 }
 
-void CutterCompCls::Miss (int line)
+/** The tool turns at that place instead of going along the segment. When that is near to one of its ends, only a corner stays. */
+void CutterCompCls::MissIfFar (const Held& segment, Point turn)
 {
-    if (missedLines.empty() || missedLines.back() != line)
-        missedLines.push_back (line);
+    const auto isFar = [&] (const double* end) { return (Point{end[0], end[1]} - turn).Length() > 2.0 * segment.toolRadius; };
+    if (isFar (segment.record->move.startPosition) && isFar (segment.record->move.endPosition))
+        Miss (segment);
+}
+
+/** Whether the tool cuts into the part before or on that segment: an arc turned inside out, or no way round an inside corner. */
+bool CutterCompCls::CutsIn (const Held& segment) const
+{
+    const double* start = segment.record->move.startPosition;
+    const Point corner{start[0], start[1]};
+    const OffsetPiece connection (lastOut, segment.path.start);
+    const double nearest = (connection.At (connection.WayToNearest (corner)) - corner).Length();
+    return segment.path.radius < 0.0 ||
+           (connection.GetLength() > noGap &&
+            nearest < std::min ((connection.start - corner).Length(), (connection.end - corner).Length()) - tooNear);
 }
 
 void CutterCompCls::AddWall (const MotionCmd::Data& record, Point start, double heading)
 {
     const MotionCmd::MoveData& move = record.move;
-    Wall wall;
+    OffsetPiece wall (start, EndOf (record));
     if (record.IsArc())
-        wall.piece = OffsetPiece ({move.arcCenter[0], move.arcCenter[1]}, move.arcRadius, move.arcStartAngle, move.arcSweep);
-    else
-        wall.piece = {start, EndOf (record)};
-    wall.piece.heading = heading;
-    wall.from = programmed;
-    wall.to = programmed += wall.piece.GetLength();
-    if (record.type == MotionCmd::MoveTraverse || wall.to <= wall.from)
+        wall = OffsetPiece ({move.arcCenter[0], move.arcCenter[1]}, move.arcRadius, move.arcStartAngle, move.arcSweep);
+    wall.heading = heading;
+    if (record.type == MotionCmd::MoveTraverse || wall.GetLength() <= 0.0)
         return;
-    if (walls.empty())
-    {
-        cameBack = std::numeric_limits<double>::infinity();
-        joinedAt = wall.from;
-    }
-    else if (cameBack > wall.from)
-    {
-        const auto isMet = [&] (const Wall& other)
-        {
-            const double way = other.piece.WayToNearest (start);
-            if (other.to > wall.from - 2.0 * noGap || (other.piece.At (way) - start).Length() >= noGap)
-                return false;
-            joinedAt = other.from + way;
-            return true;
-        };
-        const Point begin = walls.front().piece.start;
-        if (AnyWallNear (start, noGap, isMet) || (wall.piece.At (wall.piece.WayToNearest (begin)) - begin).Length() < noGap)
-            cameBack = wall.from;
-    }
     walls.push_back (wall);
     // A contour may come back to where it has begun, so its first walls stay.
     if (walls.size() > 4 * mostHeld)
         walls.erase (walls.begin() + mostHeld, walls.begin() + 2 * mostHeld);
 }
 
-std::deque<CutterCompCls::Wall>::const_iterator CutterCompCls::FindWall (double way) const
-{
-    const auto isBefore = [] (const Wall& wall, double place) { return wall.to < place; };
-    return std::lower_bound (walls.begin(), std::prev (walls.end()), way, isBefore);
-}
-
-CutterCompCls::Point CutterCompCls::PlaceAt (double way) const
-{
-    const auto wall = FindWall (way);
-    return wall->piece.At (std::max (0.0, way - wall->from));
-}
-
-/** Whether the check holds for a wall within reach. Far from the contour it goes on by that distance at once. */
-template <typename Check>
-bool CutterCompCls::AnyWallNear (Point place, double reach, Check&& check) const
-{
-    for (auto wall = walls.begin(); wall != walls.end();)
-    {
-        const double next = wall->from + (wall->piece.start - place).Length() - reach - noGap;
-        if (next <= wall->to && check (*wall))
-            return true;
-        wall = std::partition_point (wall + 1, walls.end(), [next] (const Wall& w) { return w.to < next; });
-    }
-    return false;
-}
-
 /**
-    Whether another lap of the contour goes behind that place and takes it away: the way in or out, what a pocket leaves that
-    grows from its middle, or an earlier lap round a part. That lap sees it from behind, and no other wall in between.
+    Whether the tool fits between the walls where the contour begins or ends. Those of other laps don't count, nor those of the
+    ways in and out, which cross each other outside a corner.
 */
-bool CutterCompCls::IsCutAway (const Wall& wall, double way, double radius) const
+bool CutterCompCls::Fits (Point centre, double radius, double tolerance, bool atEnd) const
 {
-    if (wall.from + way < joinedAt - noGap) // the way in
-        return true;
-    // One turn round a closed contour: there are no laps.
-    const OffsetPiece &begin = walls.front().piece, &end = walls.back().piece;
-    const double turned = end.heading + end.sweep - begin.heading;
-    if ((begin.start - end.end).Length() < noGap &&
-        std::abs (turned - TurnBetween (begin.heading, begin.heading + turned)) < 3.0 * pi)
-        return false;
-
-    const auto isBefore = [&] (const Wall& lap)
+    // The headings count full turns, so they tell which walls belong to another lap.
+    const OffsetPiece &begin = walls.front(), &end = walls.back();
+    const double endHeading = end.heading + end.sweep, heading = atEnd ? endHeading : begin.heading;
+    const bool isOneRound = (begin.start - end.end).Length() < noGap && std::abs (endHeading - begin.heading) < 3.0 * pi;
+    const auto isInTheWay = [&] (const OffsetPiece& wall)
     {
-        if (! TakesAway (lap, wall, way, radius))
+        const double way = wall.WayToNearest (centre);
+        if ((wall.At (way) - centre).Length() >= radius - tolerance)
             return false;
-        lastLap = lap.from;
-        return true;
+        double turned = side * (wall.HeadingAt (way) - heading) * (atEnd ? -1.0 : 1.0);
+        if (turned < -2.0 * pi - taper) // once round the part, and the contour closes at an inside corner
+            turned += 2.0 * pi;
+        return isOneRound || (turned > -pi - taper && turned < 2.0 * pi - taper);
     };
-    return isBefore (FindBeside (lastLap, wall.piece.At (way))) || isBefore (walls.front()) || isBefore (walls.back()) ||
-           AnyWallNear (wall.piece.At (way), 2.0 * radius, isBefore);
-}
-
-/** From a way along the contour on to where it is nearest to that place: a lap goes on beside the one before. */
-const CutterCompCls::Wall& CutterCompCls::FindBeside (double from, Point place) const
-{
-    const auto distance = [&place] (const Wall& wall)
-    { return (wall.piece.At (wall.piece.WayToNearest (place)) - place).Length(); };
-    auto wall = FindWall (from);
-    for (const int step : {1, -1})
-        for (double here = distance (*wall); step > 0 ? std::next (wall) != walls.end() : wall != walls.begin();)
-        {
-            const double there = distance (wall[step]);
-            if (there >= here)
-                break;
-            here = there;
-            wall += step;
-        }
-    return *wall;
-}
-
-bool CutterCompCls::TakesAway (const Wall& lap, const Wall& wall, double way, double radius) const
-{
-    const auto normal = [this] (double heading) { return Point::AtAngle (heading + side * 0.5 * pi, 1.0); };
-    const double heading = wall.piece.HeadingAt (way), turnedBy = lap.piece.heading - heading;
-    if (std::max (std::abs (turnedBy), std::abs (turnedBy + lap.piece.sweep)) < pi) // the same lap
-        return false;
-    const Point place = wall.piece.At (way);
-    const double length = lap.piece.GetLength(), lapWay = lap.piece.WayToNearest (place),
-                 lapHeading = lap.piece.HeadingAt (lapWay);
-    const OffsetPiece view (lap.piece.At (lapWay), place);
-    const Point away = place - view.start;
-    const double distance = away.Length(), aside = Dot (away, normal (lapHeading));
-    if (distance <= noGap || aside < 0.1 * distance || std::abs (lapHeading - heading) < pi)
-        return false;
-
-    // The ways in and out cross each other, whatever pieces they are cut into.
-    const Point along = Point::AtAngle (heading, 1.0), lapAlong = Point::AtAngle (lapHeading, 1.0);
-    const double ahead = Dot (away, normal (lapHeading)) / -Dot (along, normal (lapHeading));
-    const Point crossing = place + along * ahead;
-    const auto passes = [&] (double at)
-    { return at > noGap && at < programmed - noGap && (PlaceAt (at) - crossing).Length() < noGap; };
-    const bool crosses = passes (wall.from + way + ahead) && passes (lap.from + lapWay + Dot (crossing - view.start, lapAlong));
-
-    // Beyond its end a contour takes nothing away, unless it ends on this wall.
-    const bool isStart = lapWay < noGap, isCorner = isStart || lapWay > length - noGap;
-    const bool isEnd = isCorner && &lap == (isStart ? &walls.front() : &walls.back());
-    const bool touches = isEnd && (wall.piece.At (wall.piece.WayToNearest (view.start)) - view.start).Length() <= noGap;
-    const bool isApart = distance >= 2.0 * radius || (isEnd && distance * distance - aside * aside > noGap * noGap);
-    const bool isFirst = lap.from < wall.from && wall.from < cameBack; // it takes away only what follows the meeting of both
-    if (! touches && ! crosses && (isApart || isFirst))
-        return false;
-    if (isCorner && ! isEnd) // an inside corner sees less than its walls
-    {
-        const auto at = FindWall (lap.to);
-        const OffsetPiece& next = (isStart ? std::prev (at) : std::next (at))->piece;
-        const double nextHeading = next.heading + (isStart ? next.sweep : 0.0);
-        if ((next.At (next.WayToNearest (place)) - place).Length() < distance - noGap)
-            return false;
-        if (side * (isStart ? lapHeading - nextHeading : nextHeading - lapHeading) > 0.0 &&
-            Dot (away, normal (nextHeading)) < 0.0)
-            return false;
-    }
-
-    // How far the later of both has turned towards the tool. Where they are square to each other it comes from behind.
-    const double seen = lapHeading + TurnBetween (lapHeading + side * 0.5 * pi, away.Angle());
-    const double turn = std::remainder (side * (lap.from < wall.from ? heading - seen : seen - heading), 2.0 * pi);
-    double otherWay = 0.0;
-    if (turn < -1.2 || (turn > 0.5 * pi + 0.1 && ! crosses))
-        return false;
-
-    const auto isBetween = [&] (const Wall& other)
-    {
-        return view.IsCrossed (other.piece, noGap, otherWay) &&
-               Dot (normal (other.piece.HeadingAt (otherWay)), away) < -0.1 * distance;
-    };
-    return ! AnyWallNear (view.At (0.5 * distance), 0.5 * distance, isBetween);
-}
-
-bool CutterCompCls::Fits (Point centre, double radius, double tolerance) const
-{
-    const auto isCut = [&] (const Wall& wall)
-    {
-        const double way = wall.piece.WayToNearest (centre);
-        return (wall.piece.At (way) - centre).Length() < radius - tolerance && ! IsCutAway (wall, way, radius);
-    };
-    return ! AnyWallNear (centre, radius, isCut);
-}
-
-/**
-    Whether the tool cuts into the contour on its way. The wall that it follows is as far away as it should be. Round a corner
-    so is a straight wall; a round one may come back, as that of a pocket whose mouth is too narrow.
-*/
-bool CutterCompCls::IsTooNear (const OffsetPiece& path, double radius, double from, double to) const
-{
-    const double least = radius - tooNear, length = path.GetLength();
-    const auto isCut = [&] (const Wall& wall)
-    {
-        const bool isAtCorner = from == to && (wall.from == from || wall.to == from);
-        const bool isOwn = isAtCorner ? ! wall.piece.isArc : wall.from == from && wall.to == to;
-        if (isOwn || path.IsApart (wall.piece, least))
-            return false;
-        const double step = isAtCorner ? StepAlong (length, radius) : 0.5 * tooNear;
-        for (double way = 0.0;;)
-        {
-            const Point centre = path.At (way);
-            const double wallWay = wall.piece.WayToNearest (centre);
-            const double spare = (wall.piece.At (wallWay) - centre).Length() - least;
-            if (spare < 0.0 && ! IsCutAway (wall, wallWay, radius))
-                return true;
-            if (way >= length)
-                return false;
-            way = std::min (length, way + std::max (std::abs (spare), step));
-        }
-    };
-    return AnyWallNear (path.At (0.5 * length), 0.5 * length + radius, isCut);
+    return std::none_of (walls.begin(), walls.end(), isInTheWay);
 }
 
 /** A contour that begins or ends beside an inside corner does so where the tool fits between its walls. */
@@ -734,11 +468,11 @@ void CutterCompCls::Shorten (bool atEnd)
         return;
     const Held& outer = atEnd ? held.back() : held[first];
     if (outer.record->type == MotionCmd::MoveTraverse ||
-        Fits (atEnd ? outer.path.end : outer.path.start, outer.toolRadius, tooNear))
+        Fits (atEnd ? outer.path.end : outer.path.start, outer.toolRadius, tooNear, atEnd))
         return;
 
     // The part goes on behind the last wall, or before the first one. A contour that closes there has cut that already.
-    const OffsetPiece &begin = walls.front().piece, &end = walls.back().piece;
+    const OffsetPiece &begin = walls.front(), &end = walls.back();
     const Point corner = atEnd ? end.end : begin.start, along = (atEnd ? end : begin).GetDirection (corner);
     const OffsetPiece beyond (corner, corner + along * ((atEnd ? 2.5 : -2.5) * toolRadius));
     const bool closes =
@@ -754,18 +488,13 @@ void CutterCompCls::Shorten (bool atEnd)
         if (segment.path.radius < 0.0)
             continue;
         turnedBack = turnedBack || std::abs (segment.path.heading - heading) > 0.75 * pi;
-        double firstLeftOut = length, leftOut = 0.0; // there only the wall's continuation is in the way
         const auto fits = [&] (double cut)
         {
             const Point place = segment.path.At (atEnd ? length - cut : cut), aside = place - corner;
             const bool isBehind = side * (along.x * aside.y - along.y * aside.x) < 0.0;
             const double gap = (beyond.At (beyond.WayToNearest (place)) - place).Length();
-            if (! Fits (place, segment.toolRadius, nearEnough))
-                return false;
-            const bool isFree = closes || gap >= segment.toolRadius - nearEnough || (turnedBack && ! isBehind);
-            leftOut = isFree ? leftOut : std::max (leftOut, cut);
-            firstLeftOut = isFree ? firstLeftOut : std::min (firstLeftOut, cut);
-            return isFree;
+            return Fits (place, segment.toolRadius, nearEnough, atEnd) &&
+                   (closes || gap >= segment.toolRadius - nearEnough || (turnedBack && ! isBehind));
         };
         double blocked = 0.0, cut = 0.0;
         bool found = fits (cut);
@@ -776,8 +505,6 @@ void CutterCompCls::Shorten (bool atEnd)
             back += step;
             found = fits (cut);
         }
-        if (leftOut - firstLeftOut > (found ? 0.25 * toolRadius : leftStanding))
-            Miss (segment);
         if (! found)
             continue;
         for (int i = 0; i < 20; ++i)
@@ -794,8 +521,7 @@ void CutterCompCls::Shorten (bool atEnd)
         for (size_t i = 0; i < gone; ++i)
         {
             Held& other = held[atEnd ? held.size() - 1 - i : first + i];
-            if (other.from != other.to && (i > 0 || ! closes))
-                LeaveOut (other);
+            MissIfFar (other, place);
             if (other.record->IsArc())
                 MakeStraight (*other.record);
             other.path = {place, place};
@@ -814,36 +540,8 @@ void CutterCompCls::EmitFirst()
         Shorten (false);
     Held first = std::move (held.front());
     held.pop_front();
-    MissUntouched (first);
-    if (first.path.GetLength() > noTravel)
-        lastMove = first.move;
-    if (! first.isLeadIn)
-    {
-        const OffsetPiece toPath (lastOut, first.path.start);
-        const Point start = toPath.GetLength() > noGap ? first.path.start : lastOut;
-        const OffsetPiece path = first.path.isArc && first.path.radius >= 0.0 ? first.path : OffsetPiece (start, first.path.end);
-        const bool isCut = first.path.radius < 0.0 ? IsTooNear (path, first.toolRadius)
-                                                   : IsTooNear (path, first.toolRadius, first.from, first.to);
-        if (isCut || (toPath.GetLength() > noGap && IsTooNear (toPath, first.toolRadius)))
-            Miss (first);
-    }
-    else if (! held.empty() && ! first.path.isArc &&
-             held.front().record->move.endPosition[2] == first.record->move.endPosition[2])
-    {
-        // The way in passes the corner that it leads to, and should pass nothing else.
-        const OffsetPiece path (lastOut, first.path.end);
-        const Point corner{held.front().record->move.startPosition[0], held.front().record->move.startPosition[1]};
-        const double length = path.GetLength(), step = StepAlong (length, first.toolRadius);
-        for (double way = 0.0; way < length; way += step)
-        {
-            const Point place = path.At (way);
-            if (! Fits (place, std::min (first.toolRadius, (place - corner).Length()), leftStanding))
-            {
-                Miss (first);
-                break;
-            }
-        }
-    }
+    if (! first.isLeadIn && CutsIn (first))
+        Miss (first);
     EmitPieces (first);
     EmitMove (std::move (first.record), first.path);
     for (Record& record : first.behind)

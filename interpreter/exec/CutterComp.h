@@ -24,9 +24,9 @@ namespace Interpreter
     segment is joined to an earlier one; so moves stay here until the contour has gone on for a while. Records leave in
     program order. All coordinates are machine millimetres.
 
-    Whatever the corners have made of it, the tool's way is measured against the programmed contour before it leaves. Where a
-    contour begins or ends too near to another part of it, it is shortened to where the tool fits; what is too near elsewhere
-    counts as missed.
+    Where a contour begins or ends beside an inside corner, it is shortened to where the tool fits. Missed are the moves that the
+    tool is too large for: a hole, a segment that it leaves out and never comes near to, and where it cuts into the part. Of a
+    small corner only material stays: that is no fault.
 */
 class CutterCompCls
 {
@@ -69,31 +69,14 @@ public:
     std::vector<int> TakeMissedLines() { return std::exchange (missedLines, {}); }
 
 private:
-    /** A programmed segment. Its ways count along the contour. */
-    struct Wall
-    {
-        OffsetPiece piece;
-        double from = 0.0, to = 0.0;
-    };
-
-    /** A segment without a way of its own, which the tool reaches from where it turns. */
-    struct Touched
-    {
-        int line, move;
-        double from, to;
-    };
-
     struct Held
     {
         Record record;
         OffsetPiece path;
         double travelled = 0.0; // the contour's length up to its end
         double toolRadius = 0.0;
-        double from = 0.0, to = 0.0; // of its wall; the same place for the arc round a corner
-        int move = 0;                // as programmed
-        std::vector<Record> before;  // earlier pieces of the way in
-        std::vector<Record> behind;  // what follows it and doesn't move in the plane
-        std::vector<Touched> corner; // before it
+        std::vector<Record> before; // earlier pieces of the way in
+        std::vector<Record> behind; // what follows it and doesn't move in the plane
         bool isLeadIn = false;
     };
 
@@ -104,24 +87,13 @@ private:
     void Add (Record record, const OffsetPiece& path);
     void JoinLast();
     void Remove (size_t first, size_t end);
-    bool IsLeftOut (const Held& segment, double from, double to, Point turn) const;
-    static void LeaveOut (Held& segment);
-    void MissUntouched (const Held& next);
-    void FindCorner (const Held& next, double& begin, double& end) const;
 
     void AddWall (const MotionCmd::Data& record, Point start, double heading);
-    std::deque<Wall>::const_iterator FindWall (double way) const;
-    Point PlaceAt (double way) const;
-    template <typename Check>
-    bool AnyWallNear (Point place, double reach, Check&& check) const;
-    bool IsCutAway (const Wall& wall, double way, double radius) const;
-    const Wall& FindBeside (double from, Point place) const;
-    bool TakesAway (const Wall& lap, const Wall& wall, double way, double radius) const;
-    bool Fits (Point centre, double radius, double tolerance) const;
-    bool IsTooNear (const OffsetPiece& path, double radius, double from = -1.0, double to = -1.0) const;
+    bool Fits (Point centre, double radius, double tolerance, bool atEnd) const;
     void Shorten (bool atEnd);
     void Miss (const Held& segment);
-    void Miss (int line);
+    void MissIfFar (const Held& segment, Point turn);
+    bool CutsIn (const Held& segment) const;
 
     void EndContour();
 
@@ -131,7 +103,7 @@ private:
     void EmitMove (Record record, OffsetPiece path);
 
     std::deque<Held> held;
-    std::deque<Wall> walls;
+    std::deque<OffsetPiece> walls; // the segments as programmed
     std::deque<Record> output;
     bool active = false;
     bool leadInDone = false; // the first move knows its end
@@ -140,14 +112,8 @@ private:
     Point lastIn;             // programmed end of the last segment
     double lastHeading = 0.0; // at that end, full turns counted
     double travelled = 0.0;
-    double programmed = 0.0; // the contour's own length
-    double wallStart = 0.0;
-    // Where the contour first lies on itself again: what follows is another lap or its way out, what was before its way in.
-    double cameBack = 0.0, joinedAt = 0.0;
-    mutable double lastLap = 0.0; // the way to the one that took a place away: it takes the next one as well
     bool machineMoveComes = false;
     bool movesAreJoined = false, leadInGoesOn = false;
-    int moveCount = 0, lastMove = 0; // programmed ones; that of the last one issued
     Point lastOut;
     std::vector<int> missedLines;
 };

@@ -10,11 +10,6 @@ namespace Interpreter
 
 static constexpr double pi = 3.14159265358979323846;
 
-static bool IsOneOf (int code, std::initializer_list<int> codes)
-{
-    return std::find (codes.begin(), codes.end(), code) != codes.end();
-}
-
 static void Widen (double& lowest, double& highest, double value)
 {
     lowest = std::min (lowest, value);
@@ -138,15 +133,9 @@ int LineParseCls::Set_SpindleMode (int mode)
     return 0;
 }
 
-/** Some motion codes have an F of their own: a cycle's feed, a thread's pitch. */
-static bool TakesFeedWord (int motion)
-{
-    return IsOneOf (motion, {120, 130, 320, 720, 721, 722, 730, 740}) || (motion >= 810 && motion <= 890);
-}
-
 int LineParseCls::ExecFeed()
 {
-    if (! words.F.present || TakesFeedWord (words.gCodes[GroupMotion]))
+    if (! words.F.present || GCodeUsesLetter (words.gCodes[GroupMotion], 'F')) // a cycle's feed, a thread's pitch
         return 0;
     words.F.present = false;
     if (! std::isfinite (words.F.value)) // only a preview lets a value through that is not known yet
@@ -198,8 +187,7 @@ int LineParseCls::ExecSpindleMode()
 
 int LineParseCls::ExecSpindleSpeed()
 {
-    const int motion = words.gCodes[GroupMotion];
-    if (! words.S.present || IsOneOf (motion, {730, 740, 810, 820, 830, 840}))
+    if (! words.S.present || GCodeUsesLetter (words.gCodes[GroupMotion], 'S')) // a cycle's own
         return 0;
     if (restAfterCalls && StartsSpindle (words)) // together, behind the tool change
         return 0;

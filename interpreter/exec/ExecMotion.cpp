@@ -124,13 +124,11 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     MotionCmd::MoveData& move = record.move;
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
-    modalState->wayIn.Add (record.type, move, modalState->currentTool);
 
     const bool polar = words.PolarAngle.present || words.PolarDist.present;
     const int motion = words.gCodes[GroupMotion];
     const bool isReference = motion == 280 || motion == 300;
     const bool isWayHome = record.type == MotionCmd::MoveTraverse && isReference;
-    record.cuts = ! isReference && ! IsIn (SubsCls::CalledByMCode, 6) && modalState->wayIn.IsCut();
     const bool homesAll = isWayHome && ! polar && ! HasAxisWords();
     for (int axis = 0; axis < axisCount; ++axis)
     {
@@ -226,7 +224,7 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     double highest = std::numeric_limits<double>::infinity();
     if (machineCoords || ! modalState->warpOn || ! modalState->warpPoints.IsValid())
     {
-        const double radiusChange = SplitsAsOnMachine() && FollowsRadius() ? std::abs (workEnd.X - workStart.X) : 0.0;
+        const double radiusChange = ! rapid && SplitsAsOnMachine() && FollowsRadius() ? std::abs (workEnd.X - workStart.X) : 0.0;
         const double steps = std::min (std::ceil (radiusChange / radiusStep), maxRadiusSteps);
         for (double i = 1.0; i < steps; ++i)
             points.push_back (start + (flatEnd - start) * (i / steps));
@@ -249,6 +247,9 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     for (POSITION& point : points)
         point.Z = std::min (point.Z, highest);
 
+    if (rapid && FollowsRadius()) // it gets the speed for the end of the way now, so that it has it when the cut begins
+        if (const double rpm = GetSpindleRpm (std::max (std::abs (workEnd.X), radiusStep)); rpm != modalState->programSpindleRpm)
+            QueueSpindleSpeed (rpm);
     std::optional<PiecesOfMove> pieces;
     if (points.size() > 2)
         pieces.emplace (*this);
@@ -256,13 +257,14 @@ int LineParseCls::Cmd_MotionStraight (bool machineCoords, bool rapid, const POSI
     for (size_t i = 1; i < points.size(); ++i)
     {
         const POSITION work = i + 1 == points.size() ? workEnd : workStart + (workEnd - workStart) * ((double) i / count);
-        FollowSurfaceSpeed (work);
+        if (! rapid)
+            FollowSurfaceSpeed (work);
         if (i + 1 == points.size())
             ++moveCounter;
         if (QueueStraight ("Cmd_MotionStraight", type, points[i - 1], points[i], inverseTimeFactor * count) != 0)
             return 1;
         modalState->workPosition = work;
-        if (FollowsRadius())
+        if (! rapid && FollowsRadius())
             EndLine(); // each piece has a speed of its own
     }
 

@@ -3,7 +3,7 @@
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/ThreadHandler.h"
-#include "interpreter/exec/LineEnds.h"
+#include "interpreter/exec/MachinePlaces.h"
 #include "interpreter/state/ProgramModes.h"
 #include "settings/Settings.h"
 
@@ -192,7 +192,7 @@ int InterpreterCls::NextInterp()
 }
 
 /** Takes the ready records of a run without a machine: into the statistics, and onto the drawing when there is one. */
-int InterpreterCls::DrawReadyRecords (int result, bool draw, LineEndsCls* lineEnds)
+int InterpreterCls::DrawReadyRecords (int result, bool draw, MachinePlacesCls* machinePlaces)
 {
     if (result == InterpEnd)
         parser.cmdQueue.GetCompensation().FinishCompensation();
@@ -207,8 +207,8 @@ int InterpreterCls::DrawReadyRecords (int result, bool draw, LineEndsCls* lineEn
         parser.UpdateStatistics (record);
         if (draw)
             parser.DrawCmd (record);
-        if (lineEnds != nullptr)
-            lineEnds->AddMove (*record);
+        if (machinePlaces != nullptr)
+            machinePlaces->AddMove (*record);
         parser.cmdQueue.Pop();
     }
     return result;
@@ -306,7 +306,7 @@ void InterpreterCls::RestoreModes()
 {
     const std::lock_guard<StateLock> hold (modalState->lock);
     if (const auto own = std::move (ownModes))
-        modalState->Take<ReadingModes> (*own);
+        modalState->Take<ReadingModes, SpeedModes> (*own);
 }
 
 void InterpreterCls::UnwindFrames()
@@ -362,7 +362,7 @@ int InterpreterCls::ScanSubroutines (Kestrovan::ThreadHandler* handler)
     return result;
 }
 
-int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler, LineEndsCls* lineEnds)
+int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler, MachinePlacesCls* machinePlaces)
 {
     LineListCls* program = parser.GetProgram();
     const int lineCount = program != nullptr ? program->GetLineCount() : 0;
@@ -371,17 +371,17 @@ int InterpreterCls::LoadPass (Kestrovan::ThreadHandler* handler, LineEndsCls* li
 
     LoadProgress progress (handler);
     int result = parser.StartRun (modalState, cmdConsumer, posConsumer, storedState, nullptr);
-    parser.lineEnds = lineEnds;
+    parser.machinePlaces = machinePlaces;
     while (result == InterpContinue)
     {
-        result = DrawReadyRecords (ExecuteNextLine(), true, lineEnds);
-        if (lineEnds != nullptr && parser.modalState->toolCompMode == 0)
-            lineEnds->EndLine (parser.currentMainLine, *parser.modalState);
+        result = DrawReadyRecords (ExecuteNextLine(), true, machinePlaces);
+        if (machinePlaces != nullptr && parser.modalState->toolCompMode == 0)
+            machinePlaces->EndLine (parser.currentMainLine, *parser.modalState);
         const double linesDone = parser.highestMainLine + (double) lineCount * (parser.pass - 1) + 1.0;
         if (result == InterpContinue && ! progress.Report (linesDone / ((double) lineCount * parser.passCount)))
             result = InterpEndedEarly;
     }
-    parser.lineEnds = nullptr;
+    parser.machinePlaces = nullptr;
     parser.cmdQueue.Clear();
     parser.EndRun (result);
     return result;

@@ -20,7 +20,7 @@ class ThreadHandler;
 namespace Interpreter
 {
 
-class LineEndsCls;
+class MachinePlacesCls;
 
 enum InterpStatus
 {
@@ -131,11 +131,11 @@ public:
 
     /** The two passes of program loading; the handler may be null and can cancel (2). */
     int ScanSubroutines (Kestrovan::ThreadHandler* handler);
-    int LoadPass (Kestrovan::ThreadHandler* handler, LineEndsCls* lineEnds = nullptr);
+    int LoadPass (Kestrovan::ThreadHandler* handler, MachinePlacesCls* machinePlaces = nullptr);
 
 private:
     int ExecuteNextLine();
-    int DrawReadyRecords (int result, bool draw, LineEndsCls* lineEnds = nullptr);
+    int DrawReadyRecords (int result, bool draw, MachinePlacesCls* machinePlaces = nullptr);
     int Refuse (const char* method, const char* message);
     void ApplySwitchesAtOnce();
 

@@ -120,34 +120,6 @@ double OffsetPiece::WayToNearest (PlanePoint point) const
     return (point - start).Length() <= (point - end).Length() ? 0.0 : length;
 }
 
-bool OffsetPiece::IsApart (const OffsetPiece& other, double distance) const
-{
-    if (isArc && other.isArc) // one circle within the other
-        return std::abs (radius - other.radius) - (center - other.center).Length() >= distance;
-    if (isArc || other.isArc)
-        return false;
-    const auto isNear = [distance] (const OffsetPiece& line, PlanePoint place)
-    { return (line.At (line.WayToNearest (place)) - place).Length() < distance; };
-    if (isNear (*this, other.start) || isNear (*this, other.end) || isNear (other, start) || isNear (other, end))
-        return false;
-    const PlanePoint along = end - start, otherAlong = other.end - other.start;
-    return Cross (along, other.start - start) * Cross (along, other.end - start) > 0.0 ||
-           Cross (otherAlong, start - other.start) * Cross (otherAlong, end - other.start) > 0.0;
-}
-
-bool OffsetPiece::IsCrossed (const OffsetPiece& other, double fromEnds, double& otherWay) const
-{
-    PlanePoint places[2];
-    for (int i = FindMeetings (other, places) - 1; i >= 0; --i)
-    {
-        const double here = WayTo (places[i], false);
-        otherWay = other.WayTo (places[i], false);
-        if (here > fromEnds && here < GetLength() - fromEnds && otherWay > -tolerance && otherWay < other.GetLength() + tolerance)
-            return true;
-    }
-    return false;
-}
-
 bool OffsetPiece::FindTurn (const OffsetPiece& later, int side, double& way, double& laterWay) const
 {
     if (radius < 0.0 || later.radius < 0.0 || IsFarFrom (later))

@@ -40,10 +40,6 @@ public:
     double HeadingAt (double way) const;
     /** The way to the place of this piece that is nearest to a point. */
     double WayToNearest (PlanePoint point) const;
-    /** True when all of both pieces is that far apart; found without going along them, so not in every case. */
-    bool IsApart (const OffsetPiece& other, double distance) const;
-    /** Whether the other piece crosses this one, not too near to its ends, and how far along the other one. */
-    bool IsCrossed (const OffsetPiece& other, double fromEnds, double& otherWay) const;
 
     /**
         Where this piece must turn into a later one, because it would come too near to the later one's contour: the tool is on

@@ -38,7 +38,7 @@ namespace Interpreter
 class CycleTextCls;
 class InterpreterCmdCls;
 class InterpreterPosCls;
-class LineEndsCls;
+class MachinePlacesCls;
 
 /**
     Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the
@@ -389,7 +389,7 @@ public:
     InterpreterCmdCls* savedCommandConsumer = nullptr;
     InterpreterPosCls* savedPositionConsumer = nullptr;
     ModalStateCls* realModalState = nullptr;
-    LineEndsCls* lineEnds = nullptr;           // hears of the parameters that a program uses while it loads
+    MachinePlacesCls* machinePlaces = nullptr; // hears of the parameters that a program uses while it loads
     ModalStateCls* storedModalState = nullptr; // kept from run to run for M70 to M73
 
     int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
@@ -423,7 +423,7 @@ public:
     } skippedWay;
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
     int skippedEndLine = -1;                               // the last one that would have ended the program
-    std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
+    std::shared_ptr<const ModalValues> skippedSwitches;    // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
     bool cutShort = false;                // by a stop, a failure or the last line that was asked for

@@ -1,4 +1,4 @@
-#include "interpreter/exec/LineEnds.h"
+#include "interpreter/exec/MachinePlaces.h"
 #include "interpreter/parser/Characters.h"
 #include "interpreter/parser/LineParse.h"
 #include "interpreter/parser/Numbers.h"
@@ -42,16 +42,16 @@ Kestrovan::NameValueCls& LineParseCls::GetNumberedTable (int number)
 double LineParseCls::GetNumberedParameter (int number)
 {
     const std::string name = std::to_string (number);
-    if (lineEnds != nullptr && number >= firstGlobalNumber)
-        lineEnds->UseParameter (name, modalState->namedValues);
+    if (machinePlaces != nullptr && number >= firstGlobalNumber)
+        machinePlaces->UseParameter (name, modalState->namedValues);
     double value = GetNumberedTable (number).GetKeyValue (name, true, true, -1);
     return std::isfinite (value) ? value : 0.0;
 }
 
 void LineParseCls::SetNumberedParameter (int number, double value)
 {
-    if (lineEnds != nullptr && number >= firstGlobalNumber)
-        lineEnds->SetParameter (std::to_string (number));
+    if (machinePlaces != nullptr && number >= firstGlobalNumber)
+        machinePlaces->SetParameter (std::to_string (number));
     GetNumberedTable (number).SetKeyValue (std::to_string (number), true, true, -1, FeedsMachine(), value);
 }
 
@@ -78,8 +78,8 @@ int LineParseCls::ReadParameter (double& value, int& elementIndex, int& displayF
         return Trace ("ReadParameter");
     if (name.empty())
         return Fail ("ReadParameter", "Invalid parameter name");
-    if (lineEnds != nullptr && IsGlobalName (name))
-        lineEnds->UseParameter (name, modalState->namedValues);
+    if (machinePlaces != nullptr && IsGlobalName (name))
+        machinePlaces->UseParameter (name, modalState->namedValues);
     auto& table = IsGlobalName (name) ? modalState->namedValues : frames.GetCurrent()->locals;
     value = table.GetValue (name, modalState->units == UnitsMillimetres, true, elementIndex);
     if (mustExist && ! std::isfinite (value))
@@ -193,8 +193,8 @@ int LineParseCls::ReadParameterSet()
     if (ReadNumberValue (value, false, false) != 0)
         return Trace ("ReadParameterSet");
 
-    if (lineEnds != nullptr && IsGlobalName (name))
-        lineEnds->SetParameter (name);
+    if (machinePlaces != nullptr && IsGlobalName (name))
+        machinePlaces->SetParameter (name);
     const bool metric = modalState->units == UnitsMillimetres;
     if (! IsGlobalName (name))
         frames.GetCurrent()->locals.SetValue (name, metric, true, elementIndex, FeedsMachine(), value);

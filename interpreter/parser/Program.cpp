@@ -59,7 +59,7 @@ void ProgramCls::ResetResults()
     size = 0;
     lineCount = 0;
     summary = ProgramSummary();
-    lineEnds = LineEndsCls();
+    machinePlaces = MachinePlacesCls();
 }
 
 std::wstring ProgramCls::GetName() const
@@ -81,14 +81,14 @@ bool ProgramCls::GetLineEnd (int line, POSITION& end) const
 {
     const std::lock_guard stateGuard (state.lock);
     const std::lock_guard guard (resultsLock);
-    return lineEnds.Get (line, state, end);
+    return machinePlaces.Get (line, state, end);
 }
 
 bool ProgramCls::IsPathCurrent() const
 {
     const std::lock_guard stateGuard (state.lock);
     const std::lock_guard guard (resultsLock);
-    return lineEnds.Holds (state);
+    return machinePlaces.Holds (state);
 }
 
 POSITION ProgramCls::ToWork (const POSITION& machine) const
@@ -311,7 +311,7 @@ try
 
     ModalStateCls copy;
     CopyState (copy, fromMachine);
-    LineEndsCls ends (lineCount, copy);
+    MachinePlacesCls places (lineCount, copy);
     const bool drawsWithoutTool = consumer != nullptr && services.GetSettings().ui3DToolOff != 0;
     if (drawsWithoutTool)
         copy.toolOffset.SetZero();
@@ -326,15 +326,15 @@ try
     {
         if (! adoptSubroutines)
             reader.GetSubs().CopyFilesFrom (interpreter.GetSubs());
-        status = reader.LoadPass (&handler, drawsWithoutTool ? nullptr : &ends);
+        status = reader.LoadPass (&handler, drawsWithoutTool ? nullptr : &places);
         TakeSummary (reader.GetParser());
         loaded = status == InterpEnd || status == InterpContinue;
         if (loaded && adoptSubroutines)
             interpreter.GetSubs().MoveFrom (&reader.GetSubs());
         if (loaded && drawsWithoutTool) // no run goes along the drawn path
-            ends = FindLineEnds (fromMachine, handler);
+            places = FindMachinePlaces (fromMachine, handler);
         const std::lock_guard guard (resultsLock);
-        lineEnds = std::move (ends);
+        machinePlaces = std::move (places);
     }
     if (consumer != nullptr)
         consumer->End (status);
@@ -353,20 +353,20 @@ void ProgramCls::SetUp (InterpreterCls& reader, ModalStateCls& copy, Interpreter
     reader.SetProgram (&lines);
 }
 
-LineEndsCls ProgramCls::FindLineEnds (bool fromMachine, Handler& handler)
+MachinePlacesCls ProgramCls::FindMachinePlaces (bool fromMachine, Handler& handler)
 {
     ModalStateCls copy;
     CopyState (copy, fromMachine);
-    LineEndsCls ends (lineCount, copy);
+    MachinePlacesCls places (lineCount, copy);
     ErrorListCls knownErrors;
     InterpreterCls reader (knownErrors, services);
     SetUp (reader, copy, nullptr);
     if (reader.ScanSubroutines (&handler) == InterpEnd)
     {
         reader.GetSubs().CopyFilesFrom (interpreter.GetSubs());
-        reader.LoadPass (&handler, &ends);
+        reader.LoadPass (&handler, &places);
     }
-    return ends;
+    return places;
 }
 
 namespace

@@ -4,7 +4,7 @@
 #include "geometry/Poly.h"
 #include "interpreter/exec/ErrorList.h"
 #include "interpreter/exec/Interpreter.h"
-#include "interpreter/exec/LineEnds.h"
+#include "interpreter/exec/MachinePlaces.h"
 #include "interpreter/parser/InterpOptions.h"
 #include "interpreter/parser/LineList.h"
 #include "interpreter/parser/Subs.h"
@@ -144,12 +144,12 @@ private:
     void LoadINT (Handler* handler, InterpreterPosCls* consumer, bool fromMachine, bool adoptSubroutines);
     void CopyState (ModalStateCls& copy, bool fromMachine);
     void SetUp (InterpreterCls& reader, ModalStateCls& copy, InterpreterPosCls* consumer);
-    LineEndsCls FindLineEnds (bool fromMachine, Handler& handler);
+    MachinePlacesCls FindMachinePlaces (bool fromMachine, Handler& handler);
     void TakeSummary (const LineParseCls& run);
 
     InterpServices& services;
-    mutable std::mutex resultsLock; // guards name, size, lineCount, summary and lineEnds against threads that don't wait
-    LineEndsCls lineEnds;
+    mutable std::mutex resultsLock; // guards name, size, lineCount, summary and machinePlaces against threads that don't wait
+    MachinePlacesCls machinePlaces;
     std::atomic<bool> loading{false}; // until the worker has signalled
     std::atomic<bool> working{false}; // until its passes are done
     std::atomic<bool> stopping{false};

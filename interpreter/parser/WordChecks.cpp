@@ -153,7 +153,7 @@ int LineParseCls::CheckExponent()
         if (words.gCodes[FindGCode (code)->group] == code)
             return 0;
     for (int code : words.mCodes)
-        if (const auto* row = code >= 0 ? FindMCode (code) : nullptr; code > 99 || (row != nullptr && strchr (row->allowed, 'E')))
+        if (code > 99 || MCodeUsesLetter (code, 'E'))
             return 0;
 
     int end = exponentStart;

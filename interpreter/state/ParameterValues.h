@@ -68,14 +68,15 @@ constexpr ParameterTarget toolOffset{readState<&State::toolOffset, Element>, [] 
                                          return true;
                                      }};
 /** It stands in the table only, unless the tool in the spindle has had none. */
-inline constexpr ParameterTarget toolLength{readTool<&ToolTableEntry::offset, 2>, [] (State& s, int number, double value)
-                                            {
-                                                const Guard guard (s.lock);
-                                                storeTool<&ToolTableEntry::offset, 2> (s, number, value);
-                                                if (number == s.currentTool && ! s.HasLength() && s.toolTable.Find (number) != nullptr)
-                                                    s.FollowToolTable (number, POSITION::Invalid().WithXYZ (VECTOR::Invalid().SetZ (value)));
-                                                return true;
-                                            }};
+inline constexpr ParameterTarget toolLength{
+    readTool<&ToolTableEntry::offset, 2>, [] (State& s, int number, double value)
+    {
+        const Guard guard (s.lock);
+        storeTool<&ToolTableEntry::offset, 2> (s, number, value);
+        if (number == s.currentTool && ! s.HasLength() && s.toolTable.Find (number) != nullptr)
+            s.FollowToolTable (number, POSITION::Invalid().WithXYZ (VECTOR::Invalid().SetZ (value)));
+        return true;
+    }};
 
 /** Changers ask it before they skip a tool that is in the spindle already. */
 inline constexpr ParameterTarget skipSameTool{[] (State& s, int element)
@@ -260,6 +261,22 @@ constexpr ParameterTarget stepsPerUnit{readSetting<&Settings::motorStepsPerUnit,
                                                s.GetServices()->SetStepsPerUnit (axis, value);
                                            return true;
                                        }};
+
+/** Where Home takes an axis: as far as its limits allow. On a way down the motor goes further than the axis by the backlash. */
+inline double homePlace (State& s, int axis)
+{
+    const double place = readSetting<&Settings::homeMoveTo, named> (s, axis);
+    const Settings& settings = s.GetSettings();
+    if (! isSet (place) || readLive (settings.softLimitsIgnore) == 3)
+        return place;
+    const bool hasPlay = settings.motorBacklashType != 0 && place < readState<&State::machinePosition, named> (s, axis);
+    const double lowest = settings.motorLimitNeg[axis] + (hasPlay ? settings.motorBacklashRounded[axis] : 0.0);
+    if (settings.motorLimitNegEn[axis] != 0 && place < lowest)
+        return lowest;
+    return settings.motorLimitPosEn[axis] != 0 ? std::min (place, settings.motorLimitPos[axis]) : place;
+}
+
+constexpr ParameterTarget homeTarget{homePlace, storeSetting<&Settings::homeMoveTo, named>};
 
 template <int Signal>
 double usesSpindleSignal (State& s, int)

@@ -535,7 +535,7 @@ const SystemParameter systemParameters[parameterCount] = {
     { "_home_moveto_u", 485, Length, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::homeMoveTo, 6> },
     { "_home_moveto_v", 486, Length, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::homeMoveTo, 7> },
     { "_home_moveto_w", 487, Length, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::homeMoveTo, 8> },
-    { "_home_moveto_axis", 488, ByAxis, Machine, Rule::Clamp, -1e6, 1e6, 0, &setting<&S::homeMoveTo, named> },
+    { "_home_moveto_axis", 488, ByAxis, Machine, Rule::Clamp, -1e6, 1e6, 0, &homeTarget },
     { "_tc_enable", 489, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &setting<&S::tcEnable> },
     { "_tc_skipsame", 490, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &skipSameTool },
     { "_tc_spindlecheck", 491, None, Machine, Rule::IntegerOrDefault, 0, 1, 0, &setting<&S::tcSpindleCheck> },

@@ -80,7 +80,7 @@ TEST (RunStateTest, AStopWhileNothingRunsOnlyTakesPermissionsBack)
     {
         const Permission asked;
         EXPECT_TRUE ((state.*operation)());
-        EXPECT_FALSE (asked.MayMove());
+        EXPECT_FALSE (asked.Holds());
         EXPECT_EQ (state.GetAbortState(), RunStateCls::AbortNone);
         EXPECT_TRUE (state.AdmitRun (RunStateCls::ProgramRunning, Permission()));
         state.SetRunMode (RunStateCls::RunIdle);

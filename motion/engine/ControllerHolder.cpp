@@ -107,8 +107,6 @@ bool MachineStateCls::CtrlEStop (bool on)
     // The engine must not wait for the device's own report.
     if (on)
         GetRunState().RequestEStop();
-    else
-        GetRunState().ReleaseEStop();
     PostEStop (on);
     SendLateEStop();
     return true;

@@ -82,7 +82,7 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
         case CommentPython:
         case CommentPythonThread:
             AfterFiles ([this, script = std::string (text), threaded = record.comment.commentKind == CommentPythonThread]
-                        { RunText ([&] { RunPython (script.c_str(), threaded); }); });
+                        { RunPython (script.c_str(), threaded); });
             break;
         case CommentDialog:
             synchronise();
@@ -99,7 +99,7 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
             {
                 double result = std::numeric_limits<double>::quiet_NaN();
                 if (auto* evaluator = services.GetInterpServices().GetEvaluator())
-                    RunText ([&] { evaluator->Evaluate (statements, result, consumer.get()); });
+                    evaluator->Evaluate (statements, result, consumer.get());
             };
             if (record.needsStop != 0)
                 AfterFiles (evaluate);
@@ -109,15 +109,6 @@ void MotionEngineCls::RunComment (const MotionCmd::Data& record)
         }
         default: break;
     }
-}
-
-/** Who leaves its question by a stop key, or cuts its wait short by one, doesn't want the program to go on. */
-void MotionEngineCls::RunText (const std::function<void()>& run)
-{
-    const bool wasValid = permission.IsValid();
-    run();
-    if (wasValid && ! permission.IsValid())
-        RequestStop();
 }
 
 /** "Title|Text", or only a text. */

@@ -2,7 +2,6 @@
 #include "core/Clock.h"
 #include "core/Live.h"
 #include "core/Permission.h"
-#include "machine/SpindleSpeed.h"
 #include "motion/engine/EngineParts.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MotorSteps.h"
@@ -150,13 +149,12 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
         return true;
     }
 
-    if ((! work.hasMoved && ! permission.IsValid()) || IsLateJog (record))
+    if ((! work.hasMoved && ! GetPermission().Holds()) || IsLateJog (record))
     {
         EndUnasked(); // before it has begun to move
         return true;
     }
     work.hasMoved = true;
-    PauseWithoutSpindle();
     if (! PassGuard (record, position))
         return true; // the emergency stop ends the run
     int32_t steps[axisCount];
@@ -332,9 +330,7 @@ void MotionEngineCls::EndMotion()
 /** Only what is in work now: a program that halts below it goes on when it is resumed. */
 void MotionEngineCls::EndUnasked()
 {
-    if (jog.IsJogging())
-        Permission::Stop(); // who still asks has to let go first
-    jog.Reset (true);
+    jog.End();
     ReportEnd (nullptr);
 }
 
@@ -443,84 +439,6 @@ void MotionEngineCls::SyncForReply (int sourceIndex, const MotionCmd::Data& reco
     work.syncWait = work.syncWait || (sourceIndex >= 0 && record.bus.replyCount != 0);
 }
 
-/** The operator's, as far as it is allowed. */
-static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& settings)
-{
-    return machine.IsSpindleOverrideEnabled() ? readLive (settings.speedSpindleOverride) : 1.0;
-}
-
-/**
-    The spindle of a thread must not outrun the axes that follow it, as fast as it really turns. The operator's factor is turned
-    back to what they can, also for the next hole.
-*/
-void MotionEngineCls::LimitSpindleFactor (double speed)
-{
-    constexpr double reserve = 0.98; // no spindle turns quite evenly
-    auto& settings = services.GetSettings();
-    const double highest = planner->GetHighestSpindleSpeed() / spindle.GetPace (speed);
-    if (getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed) <= highest)
-        return;
-    auto& factor = settings.speedSpindleOverride;
-    writeLive (factor, std::min (readLive (factor), reserve * highest / getSpindleSpeed (settings, 1.0, speed)));
-    machine.SetSpindleOverrideEnabled (true);
-    services.RequestRefresh();
-}
-
-/** A thread begins. False when its own program makes the spindle too fast for it, or the controller answers too slowly. */
-bool MotionEngineCls::LimitSpindle()
-{
-    constexpr double slowest = 4.0; // ms; behind more the tap would be lost where the spindle turns back
-    if (machine.GetStatus().answerTime > slowest)
-    {
-        Print ("The controller answers too slowly for a thread.");
-        return false;
-    }
-    const auto& settings = services.GetSettings();
-    const bool isOnItsWay = work.spindleIndex >= 0; // then it gets the new factor when it has arrived
-    const double speed = isOnItsWay ? work.spindleSpeed : spindle.speed;
-    const double highest = planner->GetHighestSpindleSpeed();
-    const double told = getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed);
-    const bool isOn = spindle.direction != 0 || machine.GetSpindleDir() != 0; // by the program, or by the operator
-    if (! isOn || told <= highest / spindle.GetPace (speed))
-        return true;
-    if (told > highest && getSpindleSpeed (settings, 1.0, speed) > highest)
-        return false;
-    LimitSpindleFactor (speed);
-    if (! isOnItsWay)
-        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) speed);
-    return true;
-}
-
-void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
-{
-    LimitSpindleFactor (speed);
-    if (sourceIndex < 0) // at once
-        return;
-    work.spindleIndex = sourceIndex;
-    work.spindleSpeed = speed;
-    work.spindleFactor = getSpindleFactor (machine, services.GetSettings());
-}
-
-/**
-    What was on its way when the operator switched the spindle off, or changed its factor, has reached it behind that: once more.
-*/
-void MotionEngineCls::TrackSpindleFactor (int index)
-{
-    const auto isReached = [&] (int sent)
-    { return sent >= 0 && (index < 0 ? machine.IsBufferEmpty() : queue.WrapIndex (index - sent) < queue.GetSize() / 2); };
-    if (isReached (work.spindleOff))
-    {
-        work.spindleOff = -1;
-        StopSpindleAgain();
-    }
-    if (! isReached (work.spindleIndex))
-        return;
-    work.spindleIndex = -1;
-    LimitSpindleFactor (work.spindleSpeed);
-    if (work.spindleFactor != getSpindleFactor (machine, services.GetSettings()) && machine.GetSpindleDir() != 0)
-        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) work.spindleSpeed);
-}
-
 void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& record)
 {
     const auto& option = record.option;
@@ -546,7 +464,7 @@ void MotionEngineCls::ApplyOption (int sourceIndex, const MotionCmd::Data& recor
 void MotionEngineCls::SendSpindle (int source, const MotionCmd::Data& record)
 {
     const auto& wish = record.spindle;
-    const bool turnsWithResume = wish.direction != 0 && wish.immediate == 0 && services.GetSettings().eventStartFromSpindle != 0;
+    const bool turnsWithResume = wish.direction != 0 && wish.immediate == 0;
     if (turnsWithResume && PauseBehindSilence (TakeSilence()))
         return;
     NoteSpindle (source, wish.speed);
@@ -565,8 +483,6 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
         case MotionCmd::End:
         case MotionCmd::MotionMode: break;
         case MotionCmd::Probe:
-            if (work.spindleHold != RunWork::HoldNone)
-                StopHeldSpindle (source, line);
             machine.ResetProbe();
             machine.CtrlProbe (source, line, r.probe.probeMode);
             work.syncWait = true;

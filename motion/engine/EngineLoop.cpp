@@ -16,9 +16,9 @@ static constexpr double delayRest = 501.0;        // ms of a dwell that are left
 /*
     One pass polls the controller and then does a little of what the run mode asks for. Nothing in it blocks for long.
 
-        0 idle ── 1 jog requested ── 3 jog running ──────────── 0
-               └─ 2 run requested ── 4 running ── 5 ending ──── 0
-                        └ 1, 2 from 4, halted at a pause ── 6 ── 4
+        0 idle ── 1 jog requested ── 3 jog running ── 0
+               └─ 2 run requested ── 4 running ────── 0
+                        └ 1, 2 from 4, halted at a pause ── 4
 */
 void MotionEngineCls::run()
 {
@@ -26,14 +26,12 @@ void MotionEngineCls::run()
     Reset();
     connectTime = 0;
     SetPlanner (MotionInterp::StateIdle);
-    const JogSender sender ("program"); // its expressions run here
     while (! threadShouldExit())
         Pass();
 }
 
 void MotionEngineCls::Pass()
 {
-    jog.Beat();
     Poll();
     if (IsNewConnection())
     {
@@ -50,8 +48,6 @@ void MotionEngineCls::Pass()
         case RunRequested: BeginRun(); break;
         case JogRunning: PassJogRunning(); break;
         case ProgramRunning: PassProgramRunning(); break;
-        case RunEnding:
-        case NestedFinished: PassEnding(); break;
         default: PassIdle(); break;
     }
 }
@@ -59,16 +55,13 @@ void MotionEngineCls::Pass()
 void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
-    const double silence = TakeSilence();
-    PauseBehindSilence (silence);
-    if (silence > 1000.0 * JogDeviceCls::longestHoldUp)
-    {
-        machine.CtrlPollNow(); // the answer that has ended it may be as old
-        jog.RefusePressed();
-    }
+    PauseBehindSilence (TakeSilence());
+    const bool isHeldUp = WaitsForDialog();
     // Looked at first: an answer that comes now counts in the next pass.
-    const bool hasWaited = std::exchange (dialogWait, dialogs->IsRunWaiting());
-    TakeDialogAnswers (hasWaited);
+    dialogWait = dialogs->IsRunWaiting();
+    TakeDialogAnswers();
+    if (isHeldUp && ! dialogWait && GetRunMode() == ProgramRunning && GetAbortState() == AbortNone)
+        TurnSpindle();
 }
 
 /** The longest time since the last call for which this thread has heard nothing, in ms. */
@@ -100,9 +93,9 @@ bool MotionEngineCls::IsNewConnection()
     if (! IsRunIdle())
     {
         const bool lost = time == 0 || connectTime != 0;
-        work.broken = true;
+        work.EndBy (RunWork::Failed);
         Permission::Stop(); // nor does anything that was asked for on the old one
-        jog.Reset (true);
+        jog.End();
         EndRun();
         if (lost)
             ShowError (services.Translate ("Controller disconnected!"));
@@ -141,14 +134,12 @@ void MotionEngineCls::PassJogRunning()
 
 void MotionEngineCls::PassProgramRunning()
 {
-    const Permission::Scope scope (permission); // for the program's own expressions
+    const Permission::Scope scope (GetPermission()); // for the program's own expressions
     if (WaitsForDialog())
     {
         Clock::Sleep (1.0);
         return;
     }
-    if (std::exchange (work.offInDialog, false) && GetAbortState() == AbortNone)
-        TurnSpindle();
     if (HandleWaits())
     {
         Clock::Sleep (1.0);
@@ -183,7 +174,6 @@ void MotionEngineCls::RunPlanner()
 /** True while the machine is in motion and must get its next position without a gap. */
 bool MotionEngineCls::CyclePlanner()
 {
-    jog.Beat();
     const int state = GetPlanner();
     if (work.eventArmed && state != MotionInterp::StateIdle && state != MotionInterp::StateInterpolating)
     {
@@ -226,7 +216,7 @@ bool MotionEngineCls::CyclePlanner()
     if (work.gap == RunWork::GapFound)
         EndMotion();
     if (jog.IsActive())
-        jog.CheckTimeout();
+        jog.Refresh();
     TrackExecution();
     const bool newDialog = ! dialogWait && dialogs->IsRunWaiting();
     return GetPlanner() == MotionInterp::StateInterpolating && ! threadShouldExit() && ! work.syncWait && work.waitInput == 0 &&
@@ -236,8 +226,7 @@ bool MotionEngineCls::CyclePlanner()
 /** What the controller has passed is released, and the operator sees how far the move in work goes. */
 void MotionEngineCls::TrackExecution()
 {
-    const bool program = GetRunMode() == ProgramRunning || GetRunMode() == RunEnding;
-    if (program && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
+    if (GetRunMode() == ProgramRunning && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
         lastLine = machine.GetLastLine();
 
     // What it did for another program, or on another connection, is none of these records.
@@ -246,9 +235,9 @@ void MotionEngineCls::TrackExecution()
         foreignIndex = -1;
     else
         index = -1;
-    spindle.isFollowed = planner->IsTapping();
+    spindle.isTapping = planner->IsTapping();
+    spindle.isThreading = planner->IsThreading();
     TrackTurning();
-    TrackPace();
     TrackSpindleFactor (index);
     if (index == executedIndex)
         return;
@@ -444,7 +433,7 @@ void MotionEngineCls::Replan()
 void MotionEngineCls::StepInterpreter()
 {
     if (queue.GetUnreadCount() > 0 || GetPlanner() > MotionInterp::StateAnalysing || planner->HasRecordsToPlan() ||
-        work.restart || work.interpreterStatus != 0)
+        work.restart || work.end != RunWork::Goes)
         return;
     if (currentInterp == nullptr || ! currentInterp->IsRunning())
         return;
@@ -487,7 +476,7 @@ bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
     const int mode = GetRunMode();
     const auto isOver = [&]
     {
-        return mode == RunIdle || GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.IsValid() ||
+        return mode == RunIdle || GetRunMode() != mode || GetAbortState() >= StopRequested || ! asked.Holds() ||
                machine.GetConnectTime() != connectTime;
     };
     bool isRead = reader.Wait (1.0);
@@ -521,9 +510,8 @@ void MotionEngineCls::WhileWaiting()
         return;
     }
     machine.CtrlPoll();
-    const bool waited = std::exchange (dialogWait, true); // it may have asked the operator
+    dialogWait = true; // it may have asked the operator
     SendImmediateCommands();
-    dialogWait = waited;
 }
 
 /** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */
@@ -539,7 +527,7 @@ void MotionEngineCls::ComeToRest()
 /** The moves in front of the faulty line are still executed, to a stop. */
 void MotionEngineCls::EndByInterpreter (int status)
 {
-    work.interpreterStatus = status;
+    work.EndBy (RunWork::Failed);
     if (GetPlanner() == MotionInterp::StateIdle && queue.GetUnreadCount() == 0)
     {
         if (! StopBeforeMotion())
@@ -571,24 +559,26 @@ void MotionEngineCls::PassIdle()
     Clock::Sleep (1.0);
     if (GetAbortState() != AbortNone)
         SettleIdle();
-    switch (std::exchange (endEvent, AbortNone))
-    {
-        case EStopRequested: services.RunOnEStop(); break;
-        case StopRequested:
-            StartStopScript();
-            services.RunOnStop();
-            break;
-        case endReached:
-        {
-            const Permission::Scope scope (endPermission);
-            services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd);
-            break;
-        }
-        default: break;
-    }
+    RunEndEvent (std::exchange (endEvent, RunWork::Goes));
     if (runEnded)
         ReportRunEnd();
     jog.Process();
+}
+
+/** What the owner has written for the end of a run belongs to that end, also after a stop. The next stop ends it. */
+void MotionEngineCls::RunEndEvent (int end)
+{
+    const Permission::Scope scope (end == RunWork::Reached ? GetPermission() : Permission());
+    switch (end)
+    {
+        case RunWork::Reached: services.GetInterpServices().RunEventList (Interpreter::RunEvent::OnEnd); break;
+        case RunWork::Stopped:
+            StartStopScript();
+            services.RunOnStop();
+            break;
+        case RunWork::EStopped: services.RunOnEStop(); break;
+        default: break;
+    }
 }
 
 void MotionEngineCls::ReportRunEnd()
@@ -596,7 +586,7 @@ void MotionEngineCls::ReportRunEnd()
     runEnded = false;
     services.GetProgram().state.UpdateFromMachine();
     {
-        const Permission::Scope scope (endPermission); // a host may start the next program
+        const Permission::Scope scope (GetPermission()); // a host may start the next program
         services.RunEnded (lastLine + 1);
     }
     lastLine = -1;

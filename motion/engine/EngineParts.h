@@ -27,6 +27,7 @@ struct MotionEngineCls::RunItem
     std::deque<std::unique_ptr<MotionCmd::Data>> records;
     bool nested = false;           // a program is halted at a pause below it
     int spindleBelow = 0;          // direction of the spindle in the program that is halted
+    double spindleSpeedBelow = 0.0;
     bool toolLostBelow = false;    // it is halted in a tool change, and will still come to the M6
     MotorOutputs motorOutputs{};   // as it was halted with them
     bool scanSubs = false;
@@ -63,11 +64,7 @@ public:
     {
         return engine.SendCommand (sourceIndex, record, position, backlashOnly);
     }
-    bool AddCommand (std::unique_ptr<MotionCmd::Data> record) override
-    {
-        engine.spindle.tapTime = Clock::Milliseconds();
-        return engine.AddCommand (std::move (record));
-    }
+    bool AddCommand (std::unique_ptr<MotionCmd::Data> record) override { return engine.AddCommand (std::move (record)); }
 
     int GetAbortState() override { return engine.GetAbortState(); }
     bool SetPaused() override { return engine.SetPaused(); }

@@ -19,8 +19,8 @@ bool MotionEngineCls::IsReady() const
     if (! machine.IsBufferEmpty() || ! machine.IsVersionValid() || machine.GetConnectTime() != connectTime)
         return false;
     if (runMode == RunIdle)
-        return endEvent == AbortNone; // else what the last run leaves to do comes first
-    return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause && IsResting();
+        return endEvent == RunWork::Goes; // else what the last run leaves to do comes first
+    return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause && CanResume();
 }
 
 bool MotionEngineCls::IsFree() const
@@ -51,7 +51,7 @@ bool MotionEngineCls::Refuse (const char* message, const Callback& done)
 
 bool MotionEngineCls::StartProgram (Callback done, int firstLine, int lastLine, int loops)
 {
-    if (! machine.IsBufferEmpty() || ! MaySendOn())
+    if (! machine.IsBufferEmpty())
         return false;
     if (! machine.IsVersionValid())
         return Refuse ("Firmware version is not correct!", done);
@@ -176,7 +176,7 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
     if (StartRun (interp, scanSubs, vars))
         return true;
     EndCommand (interp);
-    if (Permission::Current().MayMove())
+    if (Permission::Current().Holds())
         return Refuse ("Motion engine is not ready!", done);
     if (done) // stopped before it began: nobody has to be told
         done();
@@ -190,9 +190,8 @@ bool MotionEngineCls::AllowJog()
 {
     if (! IsReady())
         return false;
-    const double asked = Clock::Seconds();
     if (std::isfinite (services.RunOnJog()))
-        return Clock::Seconds() - asked < Permission::reaction; // who looks at the machine has given it up
+        return true;
     Print ("|!Abort");
     return false;
 }

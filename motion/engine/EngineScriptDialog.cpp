@@ -35,22 +35,18 @@ void MotionEngineCls::SendDialogButtonsASync (bool ok, bool cancel, juce::Waitab
 }
 
 /** The operator's answers are used here, on the engine's thread, and only while their run is still there. */
-void MotionEngineCls::TakeDialogAnswers (bool runHasWaited)
+void MotionEngineCls::TakeDialogAnswers()
 {
     auto answers = dialogs->Take();
     if (answers.closed)
-    {
         services.RequestRefresh();
-        const bool isLeft = ! permission.GoOn();
-        answers.cancelled = answers.cancelled || (isLeft && runHasWaited);
-    }
     if (IsRunIdle())
         return;
     if (answers.script.has_value())
         TakeScriptAnswer (*answers.script);
     if (answers.cancelled)
     {
-        work.stopped = GetRunItemCount() == 0;
+        work.EndBy (GetRunItemCount() == 0 ? RunWork::Stopped : RunWork::Failed);
         ReportEnd (nullptr);
     }
 }

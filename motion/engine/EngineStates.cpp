@@ -28,7 +28,8 @@ bool MotionEngineCls::HandleState()
     switch (GetPlanner())
     {
         case MotionInterp::StateUnexpectedEvent:
-            work.abortAtOnce = true;
+            machine.CtrlAbort();
+            machine.CtrlDiscardMoves();
             ReportEnd (GetRunMode() == JogRunning ? nullptr : "Probe trip received but not expected.");
             return true;
         case MotionInterp::StateExpectedEvent:
@@ -66,11 +67,8 @@ bool MotionEngineCls::HandleState()
             RestInPause();
             Clock::Sleep (restingSleep);
             return true;
-        case MotionInterp::StateStopped: ReportEnd (nullptr); return true;
-        case MotionInterp::StateEStopped:
-            work.abortAtOnce = true;
-            ReportEnd (nullptr);
-            return true;
+        case MotionInterp::StateStopped:
+        case MotionInterp::StateEStopped: ReportEnd (nullptr); return true;
         case MotionInterp::StateFinished: HandleFinished(); return true;
         case MotionInterp::StateProgramEnd1:
         case MotionInterp::StateProgramEnd2: ReportEnd (nullptr); return true;
@@ -103,7 +101,7 @@ void MotionEngineCls::TellGap()
 
 void MotionEngineCls::ReportEnd (const char* message)
 {
-    work.broken = true;
+    work.EndBy (RunWork::Failed);
     if (message != nullptr)
         ShowError (services.Translate (message));
     SetPlanner (MotionInterp::StateFinished);
@@ -111,33 +109,43 @@ void MotionEngineCls::ReportEnd (const char* message)
 
 // ---- The end of motion ----
 
+/** The last moves, and the ramp of a stop, are still in the controller, and what the program has written may not be on the disk. */
 void MotionEngineCls::HandleFinished()
 {
-    if (! work.finishing)
+    jog.End();
+    queue.DiscardUnread();
+    if (GetAbortState() < EStopRequested)
     {
-        work.finishing = true;
-        endPermission =
-            GetAbortState() == AbortNone ? Permission().Begun() : Permission::None(); // a pause has come too late to hold it
-        work.drainTime = Clock::Milliseconds();
-        work.broken = work.broken || work.interpreterStatus != 0;
-        queue.DiscardUnread();
-        if (! work.abortAtOnce)
-            machine.CtrlFlushMoves();
-    }
-    // The last moves, and the ramp of a stop, are still in the controller.
-    work.abortAtOnce = work.abortAtOnce || GetAbortState() >= EStopRequested;
-    if (! work.abortAtOnce && IsDraining())
-    {
-        Clock::Sleep (1.0);
-        return;
+        machine.CtrlFlushMoves();
+        if (IsDraining() || (files.IsBusy (diskPatience) && GetAbortState() < StopRequested))
+        {
+            Clock::Sleep (1.0);
+            return;
+        }
     }
     StopUnseenSpindle();
     machine.CtrlAbort();
     machine.CtrlDiscardMoves();
-    LeaveRun (false);
+    LeaveRun();
 }
 
 // ---- Pauses ----
+
+/**
+    Each halted or paused program goes on through here, whoever asked for it: the planner has taken the resume and will move with
+    its next cycle. The engine's lock is free, so that the modal state may be locked.
+*/
+void MotionEngineCls::GoOn()
+{
+    if (GetRunMode() != ProgramRunning)
+        return; // a jog
+    jog.Interrupt();
+    TurnSpindle();
+    if (work.inputBehindPause > 0)
+        WaitForInput (std::exchange (work.inputBehindPause, 0));
+    if (currentInterp != nullptr)
+        currentInterp->RestoreModes();
+}
 
 /** The controller is behind the planner: only when it is done the axes rest. */
 void MotionEngineCls::RestInPause()
@@ -150,9 +158,6 @@ void MotionEngineCls::RestInPause()
     TrackExecution();
     StopUnseenSpindle();
     SaveState (*machine.GetModalValues()); // a zero must not wait for the end of a program that runs for hours
-    // A resume that was asked for on the way was meant for the pause before this halt.
-    if (GetPlanner() == MotionInterp::StateHalted && GetAbortState() == ResumeRequested && ClearPause())
-        SetPaused();
     if (GetPlanner() == MotionInterp::StateHalted)
         jog.EndInterruption();
     lastRest = Clock::Seconds();

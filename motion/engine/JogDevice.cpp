@@ -1,7 +1,6 @@
 #include "motion/engine/JogDevice.h"
 
 #include "core/Clock.h"
-#include "core/Live.h"
 #include "motion/engine/EngineServices.h"
 #include "motion/engine/MachineState.h"
 #include "settings/Settings.h"
@@ -13,9 +12,7 @@
 
 using Guard = std::lock_guard<std::recursive_mutex>;
 
-static constexpr double smallestVelocity = 1e-13;
-static constexpr double stepRepeat = 0.3; // seconds between the steps of a source that stays on
-static constexpr double letGo = 1.0;      // seconds without a request
+static constexpr double stepRepeat = 0.3; // seconds between the steps of a source that is held
 static constexpr double slowestJog = 0.01;
 static constexpr int firstStepCommand = 1027;
 
@@ -24,42 +21,28 @@ static double finiteOr (double value, double otherwise)
     return std::isfinite (value) ? value : otherwise;
 }
 
-static void copyVelocities (const double* from, double* to)
+/** A stick makes a step where it is pushed over half its way. */
+static std::array<double, axisCount> copyVelocities (const double* from, bool step)
 {
-    for (int i = 0; i < axisCount; ++i)
-        to[i] = finiteOr (from[i], 0.0);
+    std::array<double, axisCount> velocity{};
+    for (size_t i = 0; i < velocity.size(); ++i)
+        velocity[i] = std::isfinite (from[i]) && (! step || std::abs (from[i]) > 0.5) ? from[i] : 0.0;
+    return velocity;
 }
 
-static bool isAnySet (const double* velocities)
+static bool isAnySet (const std::array<double, axisCount>& velocity)
 {
-    return std::any_of (velocities, velocities + axisCount, [] (double v) { return std::abs (v) >= smallestVelocity; });
+    return std::any_of (velocity.begin(), velocity.end(), [] (double v) { return std::abs (v) >= 1e-13; });
 }
 
-static bool isKnown (const double* velocities)
+JogDeviceCls::JogDeviceCls (EngineServices& s, MachineStateCls& m) : services (s), machine (m), others (requests[SourceExpression])
 {
-    return std::none_of (velocities, velocities + axisCount, [] (double v) { return std::isnan (v); });
+    for (int source = 0; source < (int) requests.size(); ++source)
+        requests[(size_t) source].source = source;
+    constexpr double always = std::numeric_limits<double>::infinity();
+    constexpr double letGo = 1.0; // s: programs seldom say that they have let go
+    others.handle = DeadMansHandle (always, letGo);
 }
-
-// ---- Senders ----
-
-static thread_local const JogSender* senderOfThread = nullptr;
-
-JogSender::JogSender (std::string sender, Kind newKind, bool hasJustBegun)
-    : name (std::move (sender)), kind (newKind), isNew (hasJustBegun), previous (std::exchange (senderOfThread, this))
-{
-}
-
-JogSender::~JogSender()
-{
-    senderOfThread = previous;
-}
-
-const JogSender* JogSender::Current()
-{
-    return senderOfThread;
-}
-
-JogDeviceCls::JogDeviceCls (EngineServices& s, MachineStateCls& m) : services (s), machine (m) {}
 
 // ---- Bindings of the jog inputs ----
 
@@ -112,593 +95,31 @@ uint32_t JogDeviceCls::GetKeys()
     return keys;
 }
 
-/** True when one of the pressed keys makes steps. */
-bool JogDeviceCls::SumBindings (double* sum, bool withSteps)
+JogDeviceCls::Wish JogDeviceCls::ReadInputs()
 {
-    std::fill (sum, sum + axisCount, 0.0);
-    bool step = false;
+    const auto& settings = services.GetSettings();
+    Wish wish;
     const uint32_t keys = GetKeys();
     for (const auto& binding : bindings)
-    {
-        if ((binding.mask & keys) == 0 || (binding.step && ! withSteps))
-            continue;
-        step = step || binding.step;
-        dirMaskStep (binding.directions, sum);
-    }
-    return step;
-}
-
-// ---- Requests of other threads ----
-
-bool JogDeviceCls::SetJog (const double* velocities, bool step, int source)
-{
-    const auto& settings = services.GetSettings();
-    {
-        const Guard guard (lock);
-        if (interrupted || machine.IsEStop() || (IsMoving() && mode >= SourceInputs && mode <= SourceExternal))
+        if ((binding.mask & keys) != 0)
         {
-            Refuse (source);
-            return false;
+            wish.step = wish.step || binding.step;
+            dirMaskStep (binding.directions, wish.velocity.data());
         }
-    }
-    Wish wish;
-    wish.source = source;
-    copyVelocities (velocities, wish.velocity);
-    wish.step = step;
-    wish.speed = settings.jogSpeed;
-    wish.amount = step ? settings.jogStep : settings.jogRound;
-    return Start (wish);
-}
-
-void JogDeviceCls::Reset (bool clearStep)
-{
-    const Guard guard (lock);
-    const bool keptStep = stepActive && ! clearStep;
-    EndJog();
-    ClearRequests();
-    stepActive = keptStep;
-    speed = slowestJog;
-}
-
-void JogDeviceCls::Interrupt()
-{
-    const Guard guard (lock);
-    EndJog();
-    ClearRequests();
-    for (auto& [sender, request] : requests)
-        Refuse (request); // also a stick that is held still
-    interrupted = true;
-}
-
-void JogDeviceCls::RefusePressed()
-{
-    const Guard guard (lock);
-    for (const int source : {SourceInputs, SourceHandwheel, SourcePendant})
-        if (! IsMoving() || source != mode)
-            Refuse (source);
-}
-
-void JogDeviceCls::EndInterruption()
-{
-    const Guard guard (lock);
-    Listen (std::exchange (interrupted, false), SourceNone);
-}
-
-void JogDeviceCls::EndJog()
-{
-    mode = SourceNone;
-    stepActive = false;
-    std::fill (velocity, velocity + axisCount, 0.0);
-    lastTime = Clock::Seconds();
-}
-
-void JogDeviceCls::Touch (bool renewed)
-{
-    const Guard guard (lock);
-    lastHeld = Clock::Seconds();
-    if (renewed)
-        lastTime = lastHeld;
-}
-
-void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double newSpeed, double amount)
-{
-    const Guard guard (lock);
-    const auto* sender = JogSender::Current();
-    const bool isStick = sender != nullptr && sender->kind != JogSender::Asks, asks = isAnySet (velocities);
-    const bool endsAll = ! asks && (! isStick || sender->kind == JogSender::EndsAll) && isKnown (velocities);
-    const double asked = Permission::Current().GetMoment();
-    if (asks && ! isStick && asked < allEnded)
-        return; // an end that was asked for later has overtaken it
-    auto& request = GetRequest (sender);
-    const auto before = request.held;
-    const bool hasStepped = isStick && request.step && ! step && ! request.released; // it has to be let go before it drives on
-    SetRequest (request, step, velocities);
-    request.isStick = isStick;
-    for (size_t i = 0; isStick && i < before.size(); ++i)
-        if (before[i] && before[i]->MayMove() && ! request.held[i])
-            LetGo (request, i);
-    const bool isLate = isStick && Clock::Seconds() - asked > longestHoldUp; // and may have been let go since
-    if ((asks && (interrupted || hasStepped || isLate)) || IsHeldBack (request))
-        Refuse (request);
-    bool isPushed = ! isStick; // and not only held, while somebody has pushed another one since
-    for (size_t i = 0; i < before.size(); ++i)
-        isPushed = isPushed || (request.held[i] && ! before[i]);
-    const bool mayTake = isPushed || expression == &request || ! IsInForce (*expression);
-    if (asks ? ! mayTake || ! IsInForce (request) : ! endsAll && expression != &request)
-        return; // who has to let go first, or is at rest, ends nobody else's
-    if (endsAll)
-        allEnded = std::max (allEnded, asked);
-    for (auto& [name, other] : requests)
-        if (endsAll && isStick && &other != &request && &other != &external)
-            Refuse (other); // else its next report would undo that
-    expression = &request;
-    expressionSpeed = newSpeed;
-    expressionAmount = amount;
-}
-
-/**
-    Sticks may tell each other's places, as where the same statement stands with each device. So an axis rests as soon as one of
-    them lets go of it, whoever has asked for it last.
-*/
-void JogDeviceCls::LetGo (const Request& request, size_t axis)
-{
-    expression->velocity[axis] = 0.0;
-    for (auto& [sender, other] : requests)
-        if (&other != &request && ! other.released && other.held[axis])
-            other.held[axis] = Permission(); // what it has told is out of date
-}
-
-/** It can't be heard, and may have been let go. */
-void JogDeviceCls::LoseStick (Request& request)
-{
-    for (size_t i = 0; i < request.held.size(); ++i)
-        if (request.held[i] && request.held[i]->MayMove())
-            LetGo (request, i);
-    Refuse (request);
-    request.heard = std::numeric_limits<double>::infinity();
-}
-
-/** What was held through a stop has to be let go first, also where another stick tells of it. */
-bool JogDeviceCls::IsHeldBack (const Request& request) const
-{
-    const double now = Clock::Seconds();
-    for (const auto& [sender, other] : requests)
-        if (&other == &request || (request.isStick && other.isStick && other.free > now))
-            for (size_t i = 0; i < other.held.size(); ++i)
-                if (request.velocity[i] != 0.0 && other.held[i] && ! other.held[i]->MayMove())
-                    return true;
-    return false;
-}
-
-/** Who presses is one sender, whatever he presses; so are those who can't be told apart. */
-JogDeviceCls::Request& JogDeviceCls::GetRequest (const JogSender* sender)
-{
-    const bool isPressed = std::isfinite (Permission::Current().GetPress());
-    const std::string name = sender != nullptr ? sender->name : isPressed ? "operator" : "others";
-    if (const auto found = requests.find (name); found != requests.end())
-        return found->second;
-    ForgetSenders();
-    auto& request = requests[name];
-    if (sender != nullptr && sender->isNew)
-    {
-        request = *newest;
-        newest = &request;
-    }
-    return request;
-}
-
-/** Clients come and go. Who has let go long ago asks like a new one. */
-void JogDeviceCls::ForgetSenders()
-{
-    constexpr double longAgo = 60.0; // s
-    const double now = Clock::Seconds();
-    for (auto each = requests.begin(); each != requests.end();)
-    {
-        const auto* request = &each->second;
-        const bool isNeeded = request == &external || request == expression || request == newest || now - request->free < longAgo;
-        each = isNeeded ? std::next (each) : requests.erase (each);
-    }
-}
-
-void JogDeviceCls::KeepExpressionJog (const std::string& device)
-{
-    const Guard guard (lock);
-    if (const auto found = requests.find (device); found != requests.end())
-        found->second.heard = std::max (found->second.heard, Clock::Seconds());
-}
-
-bool JogDeviceCls::EndReport (const std::string& device, double since, bool isUnknown)
-{
-    const Guard guard (lock);
-    const auto found = requests.find (device);
-    if (found == requests.end() || found->second.time >= since)
-        return found != requests.end() && ! found->second.released;
-    auto& request = found->second;
-    std::fill (request.velocity, request.velocity + axisCount, 0.0);
-    for (size_t i = 0; i < request.held.size() && ! isUnknown; ++i)
-        if (const auto held = std::exchange (request.held[i], {}); held && held->MayMove())
-            LetGo (request, i);
-    if (! std::exchange (request.released, true))
-        request.free = Clock::Seconds();
-    return false;
-}
-
-void JogDeviceCls::EndStep (const std::string& device)
-{
-    const Guard guard (lock);
-    const auto found = requests.find (device);
-    if (found == requests.end() || ! found->second.step || found->second.released)
-        return;
-    found->second.held = {};
-    found->second.released = true;
-    found->second.free = Clock::Seconds();
-}
-
-void JogDeviceCls::EndExpressionJog (const std::string& device)
-{
-    const Guard guard (lock);
-    auto& request = requests[device];
-    LoseStick (request);
-    request.held.fill (Permission::None());
-    request.released = true; // as far as others are concerned
-    request.free = Clock::Seconds();
-}
-
-void JogDeviceCls::RefuseExpressionJog (const std::string& device)
-{
-    const Guard guard (lock);
-    if (const auto found = requests.find (device); found != requests.end() && ! found->second.released)
-        EndExpressionJog (device);
-}
-
-void JogDeviceCls::EndRequests (const std::string& names)
-{
-    const Guard guard (lock);
-    for (auto& [sender, request] : requests)
-    {
-        if (sender.compare (0, names.size(), names) != 0)
-            continue;
-        Refuse (request);
-        if (! request.released)
-            request.free = std::max (request.free, Clock::Seconds() + letGo);
-    }
-}
-
-void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
-{
-    const Guard guard (lock);
-    SetRequest (external, step, velocities);
-}
-
-void JogDeviceCls::Beat()
-{
-    const Guard guard (lock);
-    const double now = Clock::Seconds(), before = std::exchange (lastBeat, now);
-    if (before > 0.0 && now - before > longestHoldUp)
-        ForgetSilence (before);
-}
-
-void JogDeviceCls::ForgetSilence (double since)
-{
-    const Guard guard (lock);
-    const double deaf = Clock::Seconds() - since;
-    for (auto& [sender, request] : requests)
-        if (! request.released && request.free > since)
-            request.free += deaf;
-}
-
-/** Who repeats a request asks with the permission of the first one, until he has let go. */
-void JogDeviceCls::SetRequest (Request& request, bool step, const double* velocities)
-{
-    if (lastBeat > 0.0)
-        Beat();
-    const double now = Clock::Seconds(), asked = Permission::Current().GetMoment();
-    request.time = now;
-    if (isAnySet (velocities) && asked < request.ended)
-        return; // its own end has overtaken it
-    if (asked >= request.free)
-    {
-        if (! request.released)
-            request.held = {}; // by silence
-        request.permission = Permission::Current().MayJog() ? Permission::Current().Begun() : Permission::None();
-        request.waits = 0.0;
-    }
-    copyVelocities (velocities, request.velocity);
-    const auto* sender = JogSender::Current();
-    const bool isOpen = sender != nullptr && sender->kind >= JogSender::TellsChanges && ! step;
-    for (size_t i = 0; i < request.held.size(); ++i)
-        if (std::abs (velocities[i]) < smallestVelocity)
-            request.held[i].reset();
-        else if (! std::isnan (velocities[i]) && ! request.held[i])
-            request.held[i] = Permission::Current().Begun();
-    const bool wasReleased = std::exchange (request.released, ! isAnySet (velocities));
-    if (request.released)
-    {
-        request.free = wasReleased ? request.free : now;
-        request.ended = std::max (request.ended, asked);
-    }
-    else
-        request.free = std::max (request.free, isOpen ? std::numeric_limits<double>::infinity() : now + letGo);
-    if (! Permission::Current().MayJog()) // no motion, but not let go either
-        std::fill (request.velocity, request.velocity + axisCount, 0.0);
-    request.step = step;
-    request.valid = true;
-    lastTime = now;
-    const bool isServed = IsMoving() && (&request == &external ? mode == SourceExternal : mode == SourceExpression);
-    if (request.released || isServed)
-        request.waits = 0.0;
-    else if (request.waits == 0.0)
-        request.waits = now;
-    const bool isPlace = sender != nullptr && sender->kind >= JogSender::TellsPlace && ! step;
-    request.heard = isPlace ? now : std::numeric_limits<double>::infinity();
-}
-
-/** One that was in force has been made until now, and may still be repeated. */
-void JogDeviceCls::ClearRequests()
-{
-    for (auto& [sender, request] : requests)
-    {
-        if (isAnySet (request.velocity))
-            request.free = std::max (request.free, Clock::Seconds() + letGo);
-        std::fill (request.velocity, request.velocity + axisCount, 0.0);
-        request.valid = false;
-    }
-    expressionSpeed = services.GetSettings().jogSpeed;
-}
-
-// ---- State ----
-
-bool JogDeviceCls::IsMoving() const
-{
-    return isAnySet (velocity);
-}
-
-bool JogDeviceCls::IsJogging()
-{
-    const Guard guard (lock);
-    return IsMoving();
-}
-
-bool JogDeviceCls::IsJoggingKeys (bool& step)
-{
-    const Guard guard (lock);
-    step = stepActive;
-    return IsMoving();
-}
-
-int JogDeviceCls::GetMode()
-{
-    const Guard guard (lock);
-    return mode;
-}
-
-bool JogDeviceCls::IsActive()
-{
-    return GetMode() != SourceNone;
-}
-
-void JogDeviceCls::GetVelocities (double* out, bool* blocked)
-{
-    const Guard guard (lock);
-    for (int i = 0; i < axisCount; ++i)
-    {
-        if (std::abs (velocity[i]) <= 1e-11)
-            blocked[i] = false;
-        out[i] = std::abs (velocity[i]) <= 1e-11 || blocked[i] ? 0.0 : velocity[i];
-    }
-    plannerSpeed = speed;
-    plannerRound = rounding;
-}
-
-// ---- Starting ----
-
-bool JogDeviceCls::Start (Wish wish)
-{
-    // The speed of a jog that is still under way is not for a step.
-    if (! wish.permission.MayJog() || (wish.step && engine != nullptr && ! engine->IsReadyForCommand()))
-        return false;
-    {
-        const Guard guard (lock);
-        const bool busy = wish.step ? stepActive : mode >= SourceInputs && mode <= SourceExternal;
-        if (busy || ! machine.IsVersionValid() || machine.GetRunState().GetPendingEvent() != 0)
-            return false;
-        copyVelocities (wish.velocity, velocity);
-        if (! IsMoving())
-            return false;
-        mode = wish.source;
-        stepActive = wish.step;
-        speed = std::max (slowestJog, finiteOr (wish.speed, 0.0));
-        rounding = finiteOr (wish.step ? services.GetSettings().jogRound : wish.amount, 0.0);
-        lastTime = lastHeld = Clock::Seconds();
-    }
-    // A jog that is under way goes on with the new values.
-    if (engine == nullptr || ! engine->IsReadyForCommand())
-        return false;
-    {
-        const Permission::Scope scope (wish.permission);
-        if (wish.step ? engine->StartJogToTarget (wish.velocity, wish.speed, wish.amount) : engine->StartJogMove())
-            return true;
-    }
-    const Guard guard (lock);
-    EndJog();
-    Refuse (wish.source);
-    return false;
-}
-
-/** It can't begin at once, and must not begin later: the source has to be let go first. */
-void JogDeviceCls::Refuse (int source)
-{
-    if (source <= SourcePendant)
-        pressed[source] = Permission::None();
-    else if (source >= SourceKeys)
-        Permission::Lapse(); // a held key asks again and again
-    else
-        for (auto& [sender, request] : requests)
-            if ((&request == &external) == (source == SourceExternal))
-                Refuse (request);
-}
-
-void JogDeviceCls::Refuse (Request& request)
-{
-    request.permission = Permission::None();
-    for (auto& axis : request.held)
-        if (axis)
-            axis = Permission::None();
-    request.valid = false;
-    std::fill (request.velocity, request.velocity + axisCount, 0.0);
-}
-
-/** One that had to wait, as for a link that was held up, has been given up. */
-bool JogDeviceCls::TakeRequest (Request& request)
-{
-    constexpr double patience = 0.5; // s
-    const bool asked = request.valid && isAnySet (request.velocity);
-    request.valid = false;
-    const double since = std::exchange (request.waits, 0.0);
-    if (! asked || since == 0.0 || Clock::Seconds() - since <= patience)
-        return asked;
-    Refuse (request);
-    return false;
-}
-
-bool JogDeviceCls::IsHandwheelAtRest() const
-{
-    return machine.GetCtrlMpgVelocity() == 0.0 && ! machine.GetStatus().ctrlMpgInDoubt;
-}
-
-/** Who is silent may ask. Who asks while another one has the machine is refused. */
-void JogDeviceCls::Listen (bool taken, int owner)
-{
-    const bool silent[] = {
-        true, GetKeys() == 0, IsHandwheelAtRest(), machine.GetPendantState().released, ! expression->valid, ! external.valid};
-    for (int source = SourceInputs; source <= SourceExternal; ++source)
-        if (silent[source])
-        {
-            if (source <= SourcePendant)
-                pressed[source] = Permission();
-            inputsStep = inputsStep && source != SourceInputs;
-        }
-        else if (taken && source != owner)
-            Refuse (source);
-}
-
-/** A request that comes while the last motion still ends waits for that, but no longer than its patience. */
-bool JogDeviceCls::Process()
-{
-    const bool mayStart = machine.IsInitialized() && services.IsUIReady() && ! machine.IsEStop();
-    const bool isReady = engine != nullptr && engine->IsReadyForCommand();
-    Wish wish;
-    {
-        const Guard guard (lock);
-        Listen (std::exchange (interrupted, false) || ! mayStart, SourceNone);
-        if (! mayStart || ! isReady)
-            return false;
-        const bool expressionAsked = TakeRequest (*expression);
-        const bool externalAsked = TakeRequest (external);
-        ReleaseJog (expressionAsked, externalAsked);
-        wish = ChooseSource (expressionAsked, externalAsked);
-        if (wish.source != SourceNone) // be it that it may not begin
-        {
-            if (expressionAsked && wish.source != SourceExpression)
-                Refuse (SourceExpression);
-            if (externalAsked && wish.source != SourceExternal)
-                Refuse (SourceExternal);
-            Listen (true, wish.source);
-        }
-    }
-    return wish.source != SourceNone && Start (wish);
-}
-
-/**
-    Nothing moves now. A source that still asks starts again: a continuous jog at once, a step when the last one has been
-    executed and its source was silent or has waited long enough.
-*/
-void JogDeviceCls::ReleaseJog (bool expressionAsked, bool externalAsked)
-{
-    // A device that always reports asks again and again while a key is held.
-    const bool isHeldKey = mode == SourceExpression && expression->isStick && ! expression->released;
-    const bool waited = Clock::Seconds() - (isHeldKey ? lastHeld : lastTime) > stepRepeat;
-    bool silent = false;
-    switch (mode)
-    {
-        case SourceInputs: silent = GetKeys() == 0; break;
-        case SourceHandwheel: silent = IsHandwheelAtRest(); break;
-        case SourcePendant: silent = machine.GetPendantState().velocity == 0.0; break;
-        case SourceExpression: silent = ! expressionAsked && ! isHeldKey; break;
-        case SourceExternal: silent = ! externalAsked; break;
-        default: return;
-    }
-    const bool requested = (mode == SourceExpression && ! isHeldKey) || mode == SourceExternal;
-    if (stepActive && ! (requested ? silent : machine.IsBufferEmpty() && (silent || waited)))
-        return;
-    EndJog();
-}
-
-JogDeviceCls::Wish JogDeviceCls::ChooseSource (bool expressionAsked, bool externalAsked)
-{
-    const auto& settings = services.GetSettings();
-    if (GetKeys() != 0)
-    {
-        Wish wish;
-        wish.source = SourceInputs;
-        wish.step = SumBindings (wish.velocity, true);
-        if (std::exchange (inputsStep, wish.step) && ! wish.step)
-            Refuse (SourceInputs); // the selector was let go first
-        wish.speed = wish.step ? settings.jogSpeedKbd : PotSpeed (settings.jogSpeedKbd);
-        wish.amount = wish.step ? settings.jogStep : settings.jogRound;
-        wish.permission = pressed[SourceInputs];
-        return wish;
-    }
-    if (expressionAsked)
-        return FromRequest (*expression, SourceExpression, expressionSpeed, expressionAmount);
-    if (externalAsked)
-        return FromRequest (external, SourceExternal, settings.jogSpeed, external.step ? settings.jogStep : settings.jogRound);
-    if (machine.GetPendantState().velocity != 0.0)
-        return FromWheel (ReadPendant(), SourcePendant);
-    if (settings.ioMPGEnabled != 0)
-        return FromWheel (ReadHandwheel(), SourceHandwheel);
-    return {};
-}
-
-JogDeviceCls::Wish JogDeviceCls::FromRequest (const Request& request, int source, double newSpeed, double amount) const
-{
-    Wish wish;
-    wish.source = source;
-    wish.permission = request.permission;
-    wish.step = request.step;
-    wish.speed = newSpeed;
-    wish.amount = amount;
-    for (int i = 0; i < axisCount; ++i)
-        wish.velocity[i] = ! request.step || std::abs (request.velocity[i]) > 0.5 ? request.velocity[i] : 0.0;
+    wish.speed = wish.step ? settings.jogSpeedKbd : PotSpeed (settings.jogSpeedKbd);
+    wish.amount = wish.step ? settings.jogStep : settings.jogRound;
     return wish;
+}
+
+/** The potentiometer slows jogs down: half speed at its set centre, rest at the end of its range. */
+double JogDeviceCls::PotSpeed (double fullSpeed) const
+{
+    const auto& settings = services.GetSettings();
+    const double part = 1.0 - std::log (machine.GetJogPot() / settings.jogPotCenterR0 + 1.0) / settings.jogPotCenterR1;
+    return std::max (0.0, finiteOr (fullSpeed * part, 0.0));
 }
 
 // ---- Handwheels ----
-
-JogDeviceCls::Wish JogDeviceCls::FromWheel (const Wheel& wheel, int source) const
-{
-    Wish wish;
-    if (! wheel.IsTurning())
-        return wish;
-    const auto& settings = services.GetSettings();
-    wish.source = source;
-    wish.permission = pressed[source];
-    wish.step = settings.ioMPGModeStep[wheel.range] != 0;
-    wish.speed = settings.ioMPGModeSpeed[wheel.range];
-    wish.amount = settings.ioMPGModeRound[wheel.range];
-    wish.velocity[wheel.axis] =
-        wish.step ? std::copysign (1.0, wheel.velocity) * settings.ioMPGAxisDir[wheel.axis] : WheelVelocity (wheel);
-    return wish;
-}
-
-double JogDeviceCls::WheelVelocity (const Wheel& wheel) const
-{
-    constexpr double slowestTurn = 0.025;
-    double factor = wheel.velocity / 100.0;
-    if (std::abs (factor) < slowestTurn)
-        factor = std::copysign (slowestTurn, factor);
-    return factor * services.GetSettings().ioMPGAxisDir[wheel.axis];
-}
 
 JogDeviceCls::Wheel JogDeviceCls::ReadPendant() const
 {
@@ -731,87 +152,325 @@ JogDeviceCls::Wheel JogDeviceCls::ReadHandwheel() const
     return wheel;
 }
 
-/** The potentiometer slows jogs down: half speed at its set centre, rest at the end of its range. */
-double JogDeviceCls::PotSpeed (double fullSpeed) const
+JogDeviceCls::Wish JogDeviceCls::FromWheel (const Wheel& wheel) const
+{
+    constexpr double slowestTurn = 0.025;
+    Wish wish;
+    if (wheel.velocity == 0.0 || wheel.axis < 0 || wheel.range < 0)
+        return wish;
+    const auto& settings = services.GetSettings();
+    wish.step = settings.ioMPGModeStep[wheel.range] != 0;
+    wish.speed = settings.ioMPGModeSpeed[wheel.range];
+    wish.amount = settings.ioMPGModeRound[wheel.range];
+    const double turn = wish.step ? 1.0 : std::max (slowestTurn, std::abs (wheel.velocity) / 100.0);
+    wish.velocity[(size_t) wheel.axis] = std::copysign (turn, wheel.velocity) * settings.ioMPGAxisDir[wheel.axis];
+    return wish;
+}
+
+// ---- What the sources ask for ----
+
+void JogDeviceCls::Tell (Request& request, const Wish& wish, bool isHeld, bool mayBegin)
+{
+    ObeyStops();
+    const double now = Clock::Seconds();
+    const bool isPush = isHeld && ! request.handle.IsHeld();
+    if (isHeld && ! isPush && request.wish.step && ! wish.step)
+        request.handle.Spend(); // the key that chose steps was released first: the axes must not run on
+    request.handle.Tell (isHeld, mayBegin, now);
+    request.wish = wish;
+    if (! isPush)
+        return;
+    request.isStepDue = request.handle.MayMove (now);
+    if (mayBegin && ! request.isStepDue)
+        services.SetStatusText (services.Translate ("No jog: let go first, then push again."));
+}
+
+void JogDeviceCls::SetJog (const double* velocities, bool step, int source, bool mayBegin)
 {
     const auto& settings = services.GetSettings();
-    const double part = 1.0 - std::log (machine.GetJogPot() / settings.jogPotCenterR0 + 1.0) / settings.jogPotCenterR1;
-    return std::max (0.0, finiteOr (fullSpeed * part, 0.0));
+    const Wish wish{copyVelocities (velocities, step), step, 0.0, step ? settings.jogStep : settings.jogRound};
+    const Guard guard (lock);
+    Tell (requests[(size_t) source], wish, isAnySet (wish.velocity), mayBegin);
+}
+
+void JogDeviceCls::SetExpressionJog (bool step, const double* velocities, double speed, double amount)
+{
+    const Wish wish{copyVelocities (velocities, step), step, std::max (slowestJog, finiteOr (speed, 0.0)), finiteOr (amount, 0.0)};
+    if (auto* text = JogText::Current())
+        text->Add (wish);
+    else
+        TellOthers (SourceExpression, wish);
+}
+
+void JogDeviceCls::SetExternalJog (bool step, const double* velocities)
+{
+    const auto& settings = services.GetSettings();
+    TellOthers (SourceExternal, {copyVelocities (velocities, step), step, 0.0, step ? settings.jogStep : settings.jogRound});
+}
+
+void JogDeviceCls::TellOthers (int source, const Wish& wish)
+{
+    const bool asks = isAnySet (wish.velocity);
+    if (asks && ! Permission::Current().Holds())
+        return;
+    const Guard guard (lock);
+    others.source = source;
+    asker = std::this_thread::get_id();
+    Tell (others, wish, asks);
+    others.isStepDue = others.isStepDue && asks;
+    if (const double now = Clock::Seconds(); wish.step || ! others.handle.MayMove (now))
+        others.handle.Tell (false, true, now); // the program holds nothing: it has asked for one step, or in vain
+}
+
+void JogDeviceCls::EndJogOf (std::thread::id thread)
+{
+    const Guard guard (lock);
+    if (asker == thread)
+        Tell (others, {}, false);
+}
+
+void JogDeviceCls::TellText (const std::string& name, const Wish& wish, bool isRefused)
+{
+    constexpr double tremble = 0.3; // s: so long a stick that is held may read as released
+    const Guard guard (lock);
+    const auto [text, isNew] = texts.try_emplace (name);
+    if (isNew)
+    {
+        text->second.source = SourceExpression;
+        text->second.handle = DeadMansHandle (DeadMansHandle::longestSilence, tremble);
+    }
+    Tell (text->second, wish, isAnySet (wish.velocity));
+    if (isRefused)
+        Spend (text->second);
+}
+
+void JogDeviceCls::ReadController()
+{
+    const auto& settings = services.GetSettings();
+    Tell (requests[SourceInputs], ReadInputs(), GetKeys() != 0);
+    const auto pendant = machine.GetPendantState();
+    Tell (requests[SourcePendant], FromWheel (ReadPendant()), pendant.velocity != 0.0 || ! pendant.released);
+    const auto wheel = settings.ioMPGEnabled != 0 ? ReadHandwheel() : Wheel();
+    Tell (requests[SourceHandwheel], FromWheel (wheel), wheel.velocity != 0.0 || machine.GetStatus().ctrlMpgInDoubt);
+}
+
+// ---- Whatever ends a jog, its source has to let go ----
+
+template <typename Function>
+void JogDeviceCls::ForEach (Function function)
+{
+    for (auto& request : requests)
+        function (request);
+    for (auto& [name, request] : texts)
+        function (request);
+}
+
+void JogDeviceCls::Spend (Request& request)
+{
+    request.handle.Spend();
+    request.isStepDue = false;
+    if (&request == &others)
+        request.handle.Tell (false, true, Clock::Seconds()); // programs seldom say that they have let go
+}
+
+/** After a stop also a source that is just not held, as a stick that trembles. */
+void JogDeviceCls::ObeyStops()
+{
+    if (permission.Holds())
+        return;
+    permission = Permission();
+    ForEach ([this] (Request& request) { Spend (request); });
+}
+
+/** A step that was asked for meanwhile is over: the next one works at once. */
+void JogDeviceCls::SpendHeld (const Request* except)
+{
+    ForEach (
+        [=] (Request& request)
+        {
+            if (&request == except)
+                return;
+            request.isStepDue = false;
+            if (request.handle.IsHeld())
+                Spend (request);
+        });
+}
+
+void JogDeviceCls::Interrupt()
+{
+    const Guard guard (lock);
+    SpendHeld (nullptr);
+    interrupted = true;
+}
+
+void JogDeviceCls::EndInterruption()
+{
+    const Guard guard (lock);
+    if (! std::exchange (interrupted, false))
+        return;
+    ReadController();
+    SpendHeld (nullptr);
+}
+
+/** Without the lock: a controller may be silent for long. What is pressed meanwhile is forgotten. */
+bool JogDeviceCls::WasControllerSilent()
+{
+    const double now = Clock::Seconds();
+    if (now - std::exchange (lastLook, now) <= DeadMansHandle::longestSilence)
+        return false;
+    machine.CtrlPollNow(); // the answer that has ended the silence may be as old
+    lastLook = Clock::Seconds();
+    return true;
+}
+
+// ---- Starting ----
+
+bool JogDeviceCls::MayBegin (const Request& request) const
+{
+    const double now = Clock::Seconds();
+    const bool isHeld = request.handle.MayMove (now);
+    if (! isAnySet (request.wish.velocity))
+        return false;
+    if (! request.wish.step)
+        return isHeld;
+    const bool repeats = request.source <= SourcePendant ||
+                         (request.source == SourceKeys && services.GetSettings().jogContinuousStep != 0);
+    return request.isStepDue || (isHeld && repeats && now - request.stepTime > stepRepeat);
+}
+
+JogDeviceCls::Request* JogDeviceCls::Choose()
+{
+    Request* chosen = nullptr;
+    ForEach (
+        [&] (Request& request)
+        {
+            if (chosen == nullptr && MayBegin (request))
+                chosen = &request;
+        });
+    return chosen;
+}
+
+bool JogDeviceCls::Process()
+{
+    const bool isTaken = WasControllerSilent() || ! machine.IsInitialized() || ! services.IsUIReady() || machine.IsEStop();
+    const bool isReady = engine != nullptr && engine->IsReadyForCommand() && machine.GetRunState().GetPendingEvent() == 0;
+    Wish wish;
+    Permission asked;
+    {
+        const Guard guard (lock);
+        ReadController();
+        if (isTaken)
+            SpendHeld (nullptr);
+        auto* chosen = isReady ? Choose() : nullptr;
+        if (chosen == nullptr)
+            return false;
+        SpendHeld (chosen);
+        chosen->isStepDue = false;
+        chosen->stepTime = Clock::Seconds();
+        current = chosen;
+        wish = inWork = chosen->wish;
+        asked = permission;
+    }
+    const Permission::Scope scope (asked);
+    if (wish.step ? engine->StartJogToTarget (wish.velocity.data(), GetSpeedOf (wish), wish.amount) : engine->StartJogMove())
+        return true;
+    End();
+    return false;
 }
 
 // ---- While a jog runs ----
 
-void JogDeviceCls::CheckTimeout()
+void JogDeviceCls::Refresh()
+{
+    const bool wasSilent = WasControllerSilent();
+    const Guard guard (lock);
+    ReadController();
+    SpendHeld (wasSilent ? nullptr : current);
+    if (current == nullptr || inWork.step)
+        return;
+    const auto& wish = current->wish;
+    const bool isHeld = current->handle.MayMove (Clock::Seconds()) && ! wish.step;
+    inWork = {isHeld ? wish.velocity : Velocities(), false, wish.speed, inWork.amount};
+}
+
+void JogDeviceCls::End()
 {
     const Guard guard (lock);
-    const double now = Clock::Seconds();
-    const int timeout = services.GetSettings().jogTimeout;
-    const bool ofWindow = mode == SourceKeys || mode == SourceButtons;
-    const bool unseen = ofWindow && ! stepActive && now - lastHeld > longestHoldUp;
-    Listen (IsMoving(), mode);
-    if (unseen || (timeout != 0 && now - lastTime > timeout / 1000.0))
-    {
-        EndJog();
-        ClearRequests();
-        return;
-    }
-    if (ofWindow)
-        return;
-    if (! RefreshVelocities())
-    {
-        // It stays the source: it may take the axes up again while they brake.
-        std::fill (velocity, velocity + axisCount, 0.0);
-        ClearRequests();
-    }
-    lastTime = now;
+    if (current != nullptr && ! inWork.step && current->handle.MayMove (Clock::Seconds()))
+        Spend (*current);
+    current = nullptr;
+    inWork = {};
 }
 
-/** A pause has ended it: who resumes the program means that one. */
-bool JogDeviceCls::IsInForce (const Request& request)
+bool JogDeviceCls::IsActive()
 {
-    return isAnySet (request.velocity) && request.permission.MayMove();
+    return GetMode() != SourceNone;
 }
 
-/** False when the source has fallen silent. */
-bool JogDeviceCls::RefreshVelocities()
+int JogDeviceCls::GetMode()
 {
-    const auto& settings = services.GetSettings();
-    switch (mode)
+    const Guard guard (lock);
+    return current != nullptr ? current->source : SourceNone;
+}
+
+bool JogDeviceCls::IsJogging()
+{
+    const Guard guard (lock);
+    return isAnySet (inWork.velocity);
+}
+
+/** 0 stands for the speed that the operator has set in the jog panel, also while the axes move. */
+double JogDeviceCls::GetSpeedOf (const Wish& wish) const
+{
+    return std::max (slowestJog, wish.speed > 0.0 ? wish.speed : services.GetSettings().jogSpeed);
+}
+
+void JogDeviceCls::GetVelocities (double* out, bool* blocked)
+{
+    const Guard guard (lock);
+    for (int i = 0; i < axisCount; ++i)
     {
-        case SourceInputs:
-            if (GetKeys() == 0)
-                return false;
-            SumBindings (velocity, false);
-            speed = PotSpeed (settings.jogSpeedKbd);
-            return true;
-        case SourceHandwheel: return RefreshFromWheel (ReadHandwheel());
-        case SourcePendant: return RefreshFromWheel (ReadPendant());
-        case SourceExpression:
-            for (auto& [sender, request] : requests)
-                if (Clock::Seconds() - request.heard > longestHoldUp)
-                    LoseStick (request);
-            if (! IsInForce (*expression) || (expression->step && ! stepActive))
-                return false;
-            copyVelocities (expression->velocity, velocity);
-            speed = finiteOr (expressionSpeed, 0.0);
-            return true;
-        case SourceExternal:
-            if (! IsInForce (external) || (external.step && ! stepActive))
-                return false;
-            copyVelocities (external.velocity, velocity);
-            speed = settings.jogSpeed;
-            return true;
-        default: return false;
+        const double velocity = inWork.velocity[(size_t) i];
+        if (std::abs (velocity) <= 1e-11)
+            blocked[i] = false;
+        out[i] = std::abs (velocity) <= 1e-11 || blocked[i] ? 0.0 : velocity;
     }
+    plannerSpeed = GetSpeedOf (inWork);
+    plannerRound = inWork.step ? services.GetSettings().jogRound : inWork.amount;
 }
 
-bool JogDeviceCls::RefreshFromWheel (const Wheel& wheel)
+// ---- Texts ----
+
+static thread_local JogText* textOfThread = nullptr;
+
+JogText::JogText (JogDeviceCls& device, std::string textName)
+    : jog (device), name (std::move (textName)), previous (std::exchange (textOfThread, this))
 {
-    const auto& settings = services.GetSettings();
-    if (! wheel.IsTurning() || settings.ioMPGModeStep[wheel.range] != 0)
-        return false;
-    std::fill (velocity, velocity + axisCount, 0.0);
-    velocity[wheel.axis] = WheelVelocity (wheel);
-    speed = settings.ioMPGModeSpeed[wheel.range];
-    return true;
+}
+
+JogText::~JogText()
+{
+    textOfThread = previous;
+    jog.TellText (name, wish, isRefused);
+}
+
+JogText* JogText::Current()
+{
+    return textOfThread;
+}
+
+bool JogText::IsHeld() const
+{
+    return isAnySet (wish.velocity);
+}
+
+/** A text may have a statement for each axis. */
+void JogText::Add (const JogDeviceCls::Wish& next)
+{
+    auto sum = wish.velocity;
+    for (size_t i = 0; i < sum.size(); ++i)
+        sum[i] = next.velocity[i] != 0.0 ? next.velocity[i] : sum[i];
+    if (isAnySet (next.velocity))
+        wish = next;
+    wish.velocity = sum;
 }

@@ -2,13 +2,15 @@
 
 #include "core/Axis.h"
 #include "core/Permission.h"
+#include "motion/engine/DeadMansHandle.h"
 
 #include <array>
 #include <cstdint>
+#include <limits>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <string>
+#include <thread>
 #include <vector>
 
 class EngineServices;
@@ -28,40 +30,8 @@ protected:
 };
 
 /**
-    While one lives, it asks for the jogs of this thread's expressions, and only it can let go of them: with zeros, or by silence.
-    What has begun goes on when its sender is gone: anybody may end it.
-*/
-class JogSender
-{
-public:
-    enum Kind
-    {
-        Asks,         // when he wants something: his zeros end every jog
-        TellsPlace,   // of a stick, again and again: zeros are its rest, and end only what it has held
-        TellsChanges, // the same, but it is silent while it is held still
-        EndsAll       // of a pedal that is let go: silent as well, and its zeros end every jog
-    };
-
-    /** isNew: it may be the next process of a tool that starts one for each request, and goes on where the last new one was. */
-    explicit JogSender (std::string name, Kind kind = Asks, bool isNew = false);
-    ~JogSender();
-    JogSender (const JogSender&) = delete;
-    JogSender& operator= (const JogSender&) = delete;
-
-    static const JogSender* Current(); // null: somebody who presses, or one of the others
-
-    const std::string name;
-    const Kind kind;
-    const bool isNew;
-
-private:
-    const JogSender* const previous;
-};
-
-/**
-    Collects the jog requests of all sources, lets one of them drive the machine and keeps its velocities fresh. A source
-    that falls silent stops the axes. Nobody's jog waits: a source that asks behind a stop, or while a program, a window or
-    another source has the machine, has to be let go before it can move the axes.
+    Collects the jogs that all sources ask for, and lets one source at a time move the axes. Each source holds a DeadMansHandle:
+    an axis moves while its source asks for it, and what a stop, a program, a dialog or another source has ended needs a new push.
 */
 class JogDeviceCls
 {
@@ -87,55 +57,35 @@ public:
     void AddBinding (int commandId, int inputSpec);
     void ClearBindings();
 
-    // Nine velocity factors, signed. step: one step instead of a motion that lasts.
+    // ---- The sources tell what they ask for: nine velocity factors, signed, or all 0. step: one step instead of a motion that
+    // lasts. ----
 
-    /** Jog keys and jog buttons. They call Touch all the time while they are held and Reset when they are released. */
-    bool SetJog (const double* velocities, bool step, int source);
-    void Reset (bool clearStep);
-    /** Where it isn't renewed, the jog ends by its time-out. */
-    void Touch (bool renewed = true);
-    /** Seconds. A window or device held up for longer doesn't hear of a release: its jog ends, and needs another press. */
-    static constexpr double longestHoldUp = 0.4;
-    /** All of them 0, or a second without any request: who has asked lets go. */
-    void SetExpressionJog (bool step, const double* velocities, double speed, double rounding);
+    /** Jog keys and jog buttons: every 50 ms while one is held, and when all are released. mayBegin: the press is meant for the
+        machine. */
+    void SetJog (const double* velocities, bool step, int source, bool mayBegin = true);
+    /** Expressions. Inside of a JogText the jog is that of the text; all others share one, which lasts until one of them takes it
+        back. */
+    void SetExpressionJog (bool step, const double* velocities, double speed, double amount);
     void SetExternalJog (bool step, const double* velocities);
-    /** The device has told all about its stick, which is held as it was. */
-    void KeepExpressionJog (const std::string& device);
-    /** A device's statements have run since then. Without asking for a jog, it has let go, unless nobody knows. True when they
-        have. */
-    bool EndReport (const std::string& device, double since, bool isUnknown = false);
-    /** The device holds nothing behind the step that it has asked for, which is made all the same. */
-    void EndStep (const std::string& device);
-    /** The device is gone, or new, and nobody knows where its stick stands: it has to be seen at rest first. */
-    void EndExpressionJog (const std::string& device);
-    /** What it asks for now has to be let go first. */
-    void RefuseExpressionJog (const std::string& device);
-    /** Of expressions and other programs, or only of those whose names begin so: who still asks has to let go first. */
-    void EndRequests (const std::string& names = {});
-    /** The engine says all the time that the process runs. */
-    void Beat();
-    /** Nobody could be heard since then: that was no silence. */
-    void ForgetSilence (double since);
+    /** The jog of another program ends with the program, or with the thread that works for it. */
+    void EndJogOf (std::thread::id asker);
 
-    bool IsJogging();
-    bool IsJoggingKeys (bool& step);
+    /** The source of the jog in work. */
     int GetMode();
+    bool IsJogging();
 
     // ---- For the engine and the planner, on the engine's thread ----
 
-    /** A stop, a program or a dialog ends every jog. What is asked for until EndInterruption, or until the next Process, never
-        begins. */
-    void Interrupt();
-    /** Nobody could be heard for longer than `longestHoldUp`: inputs and wheels that read as pressed now have to be let go first,
-        but for those that move the axes. */
-    void RefusePressed();
-    /** Before others see that the machine rests: who asks behind that may begin. */
-    void EndInterruption();
     /** Starts a jog that a source asks for; true when one started. */
     bool Process();
-    /** After every cycle while IsActive: takes the source's new values, or stops when it has fallen silent. */
-    void CheckTimeout();
+    /** After every cycle while IsActive: the axes follow what the source asks for now. */
+    void Refresh();
     bool IsActive();
+    /** The jog's motion is over. When its source still holds it, something else has ended it, such as a limit. */
+    void End();
+    /** From here to EndInterruption a program or dialog has the machine: whoever holds a jog by then has to let go first. */
+    void Interrupt();
+    void EndInterruption();
     /**
         The jog in work, velocities, speed and rounding from the same moment. A blocked axis gets 0 until its velocity was 0.
         Speed and rounding stay those of this call until the next one.
@@ -145,20 +95,25 @@ public:
     double GetRound() const { return plannerRound; }
 
 private:
+    friend class JogText;
+    using Velocities = std::array<double, axisCount>;
+
+    /** What a source asks for. */
+    struct Wish
+    {
+        Velocities velocity{};
+        bool step = false;
+        double speed = 0.0;  // 0: that of the jog panel
+        double amount = 0.0; // rounding grid, or length of the step
+    };
+
     struct Request
     {
-        double velocity[9] = {};
-        std::array<std::optional<Permission>, 9> held; // each axis, as far as is known; since it was pushed
-        bool isStick = false;
-        bool step = false;
-        bool valid = false;                                     // not taken yet
-        Permission permission;                                  // since it was let go
-        double time = 0.0;                                      // when it was made
-        double waits = 0.0;                                     // since it was made first, and nobody has taken it; 0: it doesn't
-        double free = 0.0;                                      // from then on it counts as let go
-        double ended = 0.0;                                     // when it was last let go with zeros
-        bool released = true;                                   // with zeros, as far as is known, and not made since
-        double heard = std::numeric_limits<double>::infinity(); // when it was last known to be held; others ask again
+        int source = SourceNone;
+        DeadMansHandle handle;
+        Wish wish;
+        bool isStepDue = false;
+        double stepTime = 0.0; // s, of the last step
     };
 
     struct Binding
@@ -174,76 +129,80 @@ private:
         double velocity = 0.0;
         int axis = -1; // -1: none selected
         int range = -1;
-        bool IsTurning() const { return velocity != 0.0 && axis >= 0 && range >= 0; }
     };
 
-    /** What a source wants. */
-    struct Wish
-    {
-        int source = SourceNone;
-        double velocity[9] = {};
-        bool step = false;
-        double speed = 0.0;
-        double amount = 0.0; // rounding grid, or length of the step
-        Permission permission = Permission::Current();
-    };
+    void Tell (Request& request, const Wish& wish, bool isHeld, bool mayBegin = true);
+    void TellOthers (int source, const Wish& wish);
+    void TellText (const std::string& name, const Wish& wish, bool isRefused);
+    void ReadController();
+    template <typename Function>
+    void ForEach (Function function);
+    void Spend (Request& request);
+    void ObeyStops();
+    void SpendHeld (const Request* except);
+    bool WasControllerSilent();
+    bool MayBegin (const Request& request) const;
+    Request* Choose();
+    double GetSpeedOf (const Wish& wish) const;
 
-    bool Start (Wish wish);
-    void Refuse (int source);
-    static void Refuse (Request& request);
-    Request& GetRequest (const JogSender* sender);
-    void ForgetSenders();
-    void SetRequest (Request& request, bool step, const double* velocities);
-    void LetGo (const Request& request, size_t axis);
-    void LoseStick (Request& request);
-    bool IsHeldBack (const Request& request) const;
-    bool TakeRequest (Request& request);
-    bool IsHandwheelAtRest() const;
-    void Listen (bool taken, int owner);
-    void ReleaseJog (bool expressionAsked, bool externalAsked);
-    Wish ChooseSource (bool expressionAsked, bool externalAsked);
-    Wish FromRequest (const Request& request, int source, double newSpeed, double amount) const;
-    Wish FromWheel (const Wheel& wheel, int source) const;
-    static bool IsInForce (const Request& request);
-    bool RefreshVelocities();
-    bool RefreshFromWheel (const Wheel& wheel);
     uint32_t GetKeys();
-    bool SumBindings (double* sum, bool withSteps);
+    Wish ReadInputs();
     Wheel ReadPendant() const;
     Wheel ReadHandwheel() const;
-    double WheelVelocity (const Wheel& wheel) const;
+    Wish FromWheel (const Wheel& wheel) const;
     double PotSpeed (double fullSpeed) const;
-    void ClearRequests();
-    void EndJog();
-    bool IsMoving() const;
 
     EngineServices& services;
     MachineStateCls& machine;
     JogStarter* engine = nullptr;
 
     std::recursive_mutex lock; // guards everything below; never held while the engine is called
-    int mode = SourceNone;
-    double velocity[9] = {};
-    bool stepActive = false; // the step has not been released yet
+    std::array<Request, SourceButtons + 1> requests;
+    Request& others;                      // of expressions and of the automation interface, whoever asks
+    std::map<std::string, Request> texts; // of each JogText
+    std::thread::id asker;                // who asked `others` last
+    Permission permission;                // after the last stop that the sources know of
     bool interrupted = false;
-    double speed = 0.0;
-    double rounding = 0.0;
-    double lastTime = 0.0; // monotonic seconds of the last sign of life
-    double lastHeld = 0.0; // when the window last saw that its jog is held
-    double lastBeat = 0.0;
-    std::map<std::string, Request> requests; // by who makes them
-    Request& external = requests["automation"];
-    Request* expression = &requests["others"]; // whose expressions count now
-    Request* newest = expression;              // of the last new sender
-    double allEnded = 0.0;                     // when one of them has last ended every jog
-    double expressionSpeed = 12.0;
-    double expressionAmount = 0.0;
-    std::vector<Binding> bindings;
-    int64_t connectTime = 0;               // of the connection for which the next one holds
-    uint32_t releasedOnce = 0;             // jog inputs that were seen released
-    bool inputsStep = false;               // those that are held now
-    Permission pressed[SourcePendant + 1]; // of the sources that are polled, since they were let go
 
-    double plannerSpeed = 0.0; // only the engine's thread
+    Request* current = nullptr; // whose jog is in work
+    Wish inWork;
+    std::vector<Binding> bindings;
+    int64_t connectTime = 0;   // of the connection for which the next one holds
+    uint32_t releasedOnce = 0; // jog inputs that were seen released
+
+    // Only the engine's thread
+    double lastLook = std::numeric_limits<double>::infinity(); // s, when it has last looked at the sources
+    double plannerSpeed = 0.0;
     double plannerRound = 0.0;
+};
+
+/**
+    One evaluation of a text that is evaluated again and again, such as the statements of a device. The jogs that this thread asks
+    for meanwhile are those of the text, added up. A text that has asked for none lets go of its jog.
+*/
+class JogText
+{
+public:
+    JogText (JogDeviceCls& jog, std::string name);
+    ~JogText();
+    JogText (const JogText&) = delete;
+    JogText& operator= (const JogText&) = delete;
+
+    const std::string& GetName() const { return name; }
+    /** It holds an axis. */
+    bool IsHeld() const;
+    /** Whatever the text asks for now has to be let go first, also when the axes move by it already. */
+    void Refuse() { isRefused = true; }
+
+    static JogText* Current();
+
+private:
+    friend class JogDeviceCls;
+    void Add (const JogDeviceCls::Wish& wish);
+
+    JogDeviceCls& jog;
+    const std::string name;
+    JogText* const previous;
+    JogDeviceCls::Wish wish;
+    bool isRefused = false;
 };

@@ -62,21 +62,16 @@ bool MachineStateCls::IsStop()
     return stopLatch;
 }
 
-static bool runsProgramOrCommand (const RunStateCls& run)
-{
-    return run.GetRunMode() == RunStateCls::ProgramRunning || run.GetRunMode() == RunStateCls::RunEnding;
-}
-
 bool MachineStateCls::IsProg()
 {
     const auto& run = *runState.load();
-    return ! IsIdle() && runsProgramOrCommand (run) && run.GetRunItemCount() == 0;
+    return ! IsIdle() && run.GetRunMode() == RunStateCls::ProgramRunning && run.GetRunItemCount() == 0;
 }
 
 bool MachineStateCls::IsCmd()
 {
     const auto& run = *runState.load();
-    return ! IsIdle() && runsProgramOrCommand (run) && run.GetRunItemCount() > 0;
+    return ! IsIdle() && run.GetRunMode() == RunStateCls::ProgramRunning && run.GetRunItemCount() > 0;
 }
 
 bool MachineStateCls::IsJog()

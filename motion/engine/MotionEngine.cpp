@@ -69,7 +69,7 @@ void MotionEngineCls::SetRunMode (int mode)
     runMode = mode;
     if (mode == ProgramRunning)
         ran = true;
-    else if (mode == RunIdle && std::exchange (ran, false))
+    else if (mode == RunIdle && std::exchange (ran, false) && ! GetPermission().Holds())
         lastRest = Clock::Seconds();
 }
 
@@ -80,6 +80,9 @@ void MotionEngineCls::AbortStateChanged()
         spindleStood = false;
     else if (state == PauseRequested || state == StopRequested)
         spindleStood = spindleStood || machine.GetSpindleDir() == 0;
+    const bool endsPass = state == PauseRequested && spindle.isThreading;
+    if (saysPausing.exchange (endsPass) != endsPass)
+        services.SetStatusText (endsPass ? services.Translate ("Pausing after this pass") : juce::String());
     services.RequestRefresh();
 }
 
@@ -100,35 +103,9 @@ bool MotionEngineCls::IsBusy() const
     return dialogs->IsOpen();
 }
 
-bool MotionEngineCls::CanResume() const
-{
-    return plannerState == MotionInterp::StatePaused || (plannerState == MotionInterp::StateHalted && IsResting());
-}
-
-bool MotionEngineCls::MaySendOn() const
-{
-    const auto asked = Permission::Current();
-    return asked.MaySendOn (lastRest, lastMover) && (asked.GetPress() != lastMover || asked.MaySendOn (restSeen, lastMover));
-}
-
-/** What a press has run before it sends the machine on makes no halt older. */
-void MotionEngineCls::NoteMover (const Permission& asked)
-{
-    lastClient = asked.GetClient();
-    if (asked.GetPress() == lastMover)
-        return;
-    restSeen = lastRest;
-    lastMover = asked.GetPress();
-}
-
 bool MotionEngineCls::RequestResume()
 {
-    const bool canResume = plannerState != MotionInterp::StateHalted || IsResting();
-    if (! canResume || dialogs->IsRunWaiting() || ! MaySendOn() || ! RunStateCls::RequestResume())
-        return false;
-    NoteMover (Permission::Current());
-    Permission::Act();
-    return true;
+    return CanResume() && ! dialogs->IsRunWaiting() && RunStateCls::RequestResume();
 }
 
 // ---- Records ----
@@ -142,7 +119,7 @@ int MotionEngineCls::Command (MotionCmd::Data* record)
         ShowDialogWnd(); // skipped lines ask the operator, while the machine rests
         return 1;
     }
-    if (queue.GetFreeCount() < spareRecords || MustRestFor (*record))
+    if (queue.GetFreeCount() < spareRecords)
         return 0;
     if (work.checkStart && record->IsMove())
         CheckStart (*record);
@@ -155,7 +132,7 @@ bool MotionEngineCls::AddCommand (std::unique_ptr<MotionCmd::Data> record)
     const std::lock_guard<std::mutex> guard (pendingLock);
     if (record == nullptr || ! machine.IsVersionValid())
         return false;
-    pendingCommands.push_back ({std::move (record), Permission::For (Permission::patience)});
+    pendingCommands.push_back ({std::move (record), Permission::Current(), Clock::Seconds()});
     pendingCount = (int) pendingCommands.size();
     return true;
 }
@@ -190,11 +167,12 @@ static bool leavesSafe (const MotionCmd::Data& record)
     }
 }
 
-/** The machine was stopped since, or nobody expects it any more. */
+/** The machine was stopped since, or a silent controller has held the command up. */
 bool MotionEngineCls::HasLapsed (const PendingCommand& command)
 {
-    const bool isLate = Clock::Seconds() - command.asked.GetMoment() > Permission::patience;
-    return (isLate || command.asked.IsStopped()) && ! leavesSafe (*command.record);
+    constexpr double patience = 1.0; // s
+    const bool isLate = Clock::Seconds() - command.time > patience;
+    return (isLate || ! command.asked.Holds()) && ! leavesSafe (*command.record);
 }
 
 /** The operator's switches go out at once, whatever the program waits for. */

@@ -81,22 +81,16 @@ public:
     // ---- State ----
 
     int GetPlannerState() const { return plannerState; }
-    /** How the operator's switch has to turn the spindle for a tap in its thread; 0: as he has chosen. */
-    int GetAwaitedSpindleDir() const;
-    /** By a tap, which stops and turns it itself, or rests in its thread: nobody else switches it on, or reverses it. */
-    bool IsSpindleTaken (int direction) const;
-    /** The program is halted at a record that needs a stop, or paused: Start goes on from there. */
-    bool CanResume() const;
-    /** The same, and the axes have come to rest. */
-    bool IsResting() const { return work.resting; }
-    /** When a program or command has last come to rest, in a pause, at a halt or its end. In seconds of the clock. */
+    /** The operator may switch the spindle on, or reverse it. */
+    bool MaySwitchSpindleOn() const;
+    /** The program is paused, or halted at a record that needs a stop, and the axes rest: Start goes on from there. */
+    bool CanResume() const { return work.resting && GetAbortState() == Paused; }
+    /** When a program or command has last come to rest by a stop, in a pause or at a halt. In seconds of the clock. */
     double GetLastRest() const { return lastRest; }
-    /** Who has set the machine in motion last. */
-    int GetLastClient() const { return lastClient; }
-    /** False also on the way to a halt, which asks for a resume of its own, and while the run waits for an answer. */
+    /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
     /** The last run is over, but not what its end brings about: another one can't begin yet. */
-    bool HasEndEvent() const { return endEvent != AbortNone; }
+    bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
     /** The last program line that the controller reported in this run, -1 none. */
@@ -137,6 +131,7 @@ private:
     {
         std::unique_ptr<MotionCmd::Data> record;
         Permission asked;
+        double time; // s, of the request
     };
     static bool HasLapsed (const PendingCommand& command);
     bool MustWait (const MotionCmd::Data& record) const;
@@ -152,30 +147,18 @@ private:
     bool StartItem (std::unique_ptr<RunItem>& item, int mode);
     void PrepareInterpreter (Interpreter::InterpreterCls& interp, const Interpreter::InterpOptions& options);
     bool AllowJog();
-    bool MaySendOn() const;
-    void NoteMover (const Permission& asked);
 
     // Begin and end of a run (RunBeginEnd.cpp)
     bool Admit (int mode, const Permission& asked);
     void BeginRun();
     void BeginWork();
     void PushBegin (int flags);
-    void LeaveRun (bool refused);
-    bool TakeStop();
+    void LeaveRun();
     double GetStillness();
     bool IsDraining();
-    void PassEnding();
     void ReturnToPause();
-    void GoOn();
-    void TurnSpindle();
-    void StartSpindle();
-    void StopHeldSpindle (int sourceIndex, int line);
-    bool MustRestFor (const MotionCmd::Data& record);
-    bool IsSpindleReady();
-    void PauseWithoutSpindle();
-    void TrackSpindle (const MotionCmd::Data& record);
     void EndRun();
-    bool FinishInterpreters();
+    void FinishInterpreters();
     void SettleBrokenRun();
     void RestoreModes (const std::vector<RecordModes>& runs);
     MotorOutputs GetMotorOutputs() const;
@@ -201,11 +184,6 @@ private:
     void RunPlanner();
     bool CyclePlanner();
     void TrackExecution();
-    void TrackSpindleFactor (int index);
-    void StopUnseenSpindle();
-    void StopSpindleAgain();
-    void TrackTurning();
-    void TrackPace();
     void TrackSwitches();
     bool HandleWaits();
     void ShowWait (double seconds);
@@ -223,6 +201,7 @@ private:
     void EndByInterpreter (int status);
     void FeedQueue();
     void StartStopScript();
+    void RunEndEvent (int end);
     void ReportRunEnd();
 
     // Planner states (EngineStates.cpp)
@@ -231,6 +210,7 @@ private:
     static double TakeSilence();
     bool PauseBehindSilence (double silence);
     void ReportEnd (const char* message);
+    void GoOn();
     void RestInPause();
     void IgnoreTouch();
     void TakeEvent();
@@ -239,6 +219,19 @@ private:
     bool HandleControllerEvent();
     int GetPlanner() const;
     void SetPlanner (int state);
+
+    // The spindle (EngineSpindle.cpp)
+    void TurnSpindle();
+    bool IsSpindleReady();
+    void StopUnseenSpindle();
+    void TrackSpindle (const MotionCmd::Data& record);
+    double MeasureSpindle();
+    void TrackTurning();
+    bool IsSpindleTurning (int direction);
+    void LimitSpindleFactor (double speed);
+    bool LimitSpindle();
+    void NoteSpindle (int sourceIndex, double speed);
+    void TrackSpindleFactor (int index);
 
     // Dispatch to the controller (EngineDispatch.cpp)
     enum class Room
@@ -270,12 +263,7 @@ private:
     void SendOther (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendBegin (int sourceIndex, const MotionCmd::Data& record, const double* position);
     void SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position);
-    void NoteSpindle (int sourceIndex, double speed);
     void TakeSpindleSpeed (MotionCmd::Data& record) const;
-    void LimitSpindleFactor (double speed);
-    bool LimitSpindle();
-    double MeasureSpindle();
-    bool IsSpindleTurning (int direction);
     void ApplyOption (int sourceIndex, const MotionCmd::Data& record);
     void SyncForReply (int sourceIndex, const MotionCmd::Data& record);
     bool ToSteps (const double* position, bool withBacklash, int32_t* steps);
@@ -295,13 +283,12 @@ private:
     static POSITION parsePoint (const char* text);
     void AddPoint (const POSITION& position);
     void ChangePoints (int kind, const char* text);
-    void RunText (const std::function<void()>& run);
     void RunPython (const char* script, bool threaded);
 
     // Dialogs (EngineScriptDialog.cpp)
     void ShowError (const juce::String& message);
     void ShowDialogWnd();
-    void TakeDialogAnswers (bool runHasWaited);
+    void TakeDialogAnswers();
     void TakeScriptAnswer (const ScriptAnswer& answer);
 
     EngineServices& services;
@@ -320,8 +307,6 @@ private:
     std::vector<std::unique_ptr<RunItem>> runItems; // newest last
     std::vector<std::unique_ptr<RunItem>> prepared; // by BeginCommand, not started yet
     Callback programDone;
-    Permission admitted;                                  // of the run that was admitted last
-    double admitTime = 0.0;                               // s
     Interpreter::InterpreterCls* currentInterp = nullptr; // of the run in work, null for a jog; only the engine's thread
 
     std::mutex pendingLock; // guards pendingCommands
@@ -335,9 +320,6 @@ private:
     Live<double> runStartTime; // ms, 0 when no program or command runs
     bool ran = false;          // one did
     Live<double> lastRest;
-    Live<double> lastMover; // s, of the press that has set the machine in motion last
-    Live<int> lastClient = Permission::noClient;
-    Live<double> restSeen;  // s, when it had come to rest by then
     double stopwatchStart = 0.0;
     Live<double> jogTime; // ms, when it was asked for or last moved
     Live<int> lastLine = -1;
@@ -348,24 +330,19 @@ private:
         Live<int> direction;
         int lastDirection = 1;
         double speed = 0.0;     // set last, by anybody
-        double startTime = 0.0; // ms, of the last start that was no program's
-        Live<double> tapTime;   // ms, when a tap has last stopped or turned it
-        Live<double> offTime = -1e9; // ms, when what was on its way had started it and it was stopped again
-        Live<bool> isFollowed;  // by the axes, in a tap or thread
-        int turning = 0;        // the direction in which it really turns
-        double measured = 0.0;  // rpm
-        double highest = 0.0;   // since it was told another direction
+        Live<bool> isTapping;
+        Live<bool> isThreading;
+        Live<double> offTime = -1e9; // ms, when a command that was on its way had started it and it was stopped again
+        int told = 0;                // the direction
+        double startTime = 0.0;      // ms, since then
+        int turning = 0;             // the direction in which it really turns
+        double measured = 0.0;       // rpm
+        double highest = 0.0;        // since it was told another direction
         double lowest = 0.0;
-        double pace = 1.0;      // how much faster it turns than it was told, at least 1
-        double paceSpeed = 0.0; // that was set then: at another one it may turn as told
-        double told = 0.0; // rpm, and how fast it has turned evenly since then
-        double even = 0.0;
-        double evenTime = 0.0; // ms
-
-        double GetPace (double ofSpeed) const { return ofSpeed == paceSpeed ? pace : 1.0; }
     };
     Spindle spindle;
-    std::atomic<bool> spindleStood{false}; // as somebody asked for the pause or stop
+    std::atomic<bool> spindleStood{false}; // as somebody asked for the pause or stop, or since then
+    std::atomic<bool> saysPausing{false};  // the status line, while a thread holds up the pause
 
     RecordModes recordModes;              // of the run in work
     ModalValues savedTool;
@@ -374,11 +351,8 @@ private:
     RunWork work;                      // of the run in work
     MotorOutputs motorOutputs{};       // as it found them
     bool toldUnknownTool = false;
-    Permission permission; // under which it moves
-    static constexpr int endReached = -1;
-    Live<int> endEvent;  // the abort state that ended the last run, or endReached, until its events have been run
-    Permission endPermission; // of what follows a program's end: whoever stops it since then means that, too
-    Live<bool> runEnded;      // and until it has been reported
+    Live<int> endEvent;  // how the last program has ended, until its events have been run
+    Live<bool> runEnded; // and until it has been reported
 
     std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
     int lastSourceIndex = -1;                    // sent

@@ -14,8 +14,8 @@ static constexpr double drainTimeout = 1000.0; // ms without a sign of life from
 /*
     Programs, commands and jogs have one begin and one end, whatever brings them about:
 
-        Admit ── BeginRun ── motion ── LeaveRun ── the controller drains ─┬─ EndRun
-        (any thread)  └──── refused, empty ───┘                           └─ ReturnToPause, when a program is halted below
+        Admit ── BeginRun ── motion ── HandleFinished ── LeaveRun ─┬─ EndRun
+        (any thread)  └────────── refused, empty ──────────┘       └─ ReturnToPause, when a program is halted below
 
     From Admit on the run hears every pause and stop, also while expressions of its begin still wait for the operator.
 */
@@ -27,10 +27,6 @@ bool MotionEngineCls::Admit (int mode, const Permission& asked)
 {
     if (! AdmitRun (mode, asked))
         return false;
-    admitted = asked.Begun();
-    admitTime = Clock::Seconds();
-    NoteMover (asked);
-    Permission::Act();
     runStartTime = stopwatchStart = 0.0;
     jogTime = Clock::MillisecondsWithSleep();
     services.RequestRefresh();
@@ -78,11 +74,11 @@ void MotionEngineCls::BeginRun()
     currentInterp = isJog ? nullptr : &services.GetProgram().interpreter;
     {
         const Guard guard (engineLock);
-        permission = admitted;
         if (! runItems.empty())
         {
             auto& item = *runItems.back();
             item.spindleBelow = spindle.direction;
+            item.spindleSpeedBelow = spindle.speed;
             item.toolLostBelow = toolLost;
             currentInterp = item.interp.get();
             scan = item.scanSubs;
@@ -99,10 +95,7 @@ void MotionEngineCls::BeginRun()
         motorOutputs = GetMotorOutputs();
     }
 
-    const bool inTime = Clock::Seconds() - admitTime <= Permission::patience; // a silent link may have held it up
-    if (! inTime)
-        ShowError (services.Translate ("Motion engine is not ready!"));
-    bool begun = inTime && machine.IsVersionValid();
+    bool begun = MayBegin() && machine.IsVersionValid();
     if (begun && isJog)
     {
         services.GetProgram().state.UpdateFromMachine();
@@ -111,53 +104,51 @@ void MotionEngineCls::BeginRun()
     }
     else if (begun)
     {
-        const Permission::Scope scope (permission);
+        const Permission::Scope scope (GetPermission());
         machine.SetModalValues (machine.GetModalValues());
         currentInterp->SetConsumers (consumer.get(), nullptr);
         begun = currentInterp->InitInterp (scan, vars) == Interpreter::InterpContinue;
     }
     if (begun)
+    {
         SetRunMode (isJog ? JogRunning : ProgramRunning);
-    else
-        LeaveRun (true);
+        return;
+    }
+    jog.End();
+    work.EndBy (RunWork::Failed);
+    LeaveRun();
 }
 
 // ---- End ----
 
 /**
-    True when somebody has stopped the run, be it only while its last moves were in the controller: that brings about the same as
-    any stop.
+    Everything has been executed. A program that is halted below stays at its pause, whatever has ended the command: else the next
+    Start would begin it at its first line. Only the operator's stop ends both, and a tool that nobody knows.
 */
-bool MotionEngineCls::TakeStop()
+void MotionEngineCls::LeaveRun()
 {
     const int abort = TakePauseAndStop();
-    if (abort == PauseRequested || abort == Paused) // too late to hold this run, but not what a script would make behind it
-        Permission::StopGoingOn();
-    work.estopped = work.estopped || abort >= EStopRequested;
-    work.stopped = work.stopped || abort == StopRequested || abort == Stopped;
-    return work.estopped || work.stopped;
-}
+    if (abort >= EStopRequested)
+        work.EndBy (RunWork::EStopped);
+    else if (abort >= StopRequested)
+        work.EndBy (RunWork::Stopped);
+    else if (abort == PauseRequested || abort == Paused)
+        Permission::Stop(); // the pause has come too late to hold this run, but nothing may follow
 
-/**
-    Nothing more will be executed. A program that is halted below stays at its pause, whatever has ended the command: else the
-    next Start would begin it at its first line. Only the operator's stop ends both, and a tool that nobody knows.
-*/
-void MotionEngineCls::LeaveRun (bool refused)
-{
-    const bool aborted = TakeStop();
     bool nested = false, toolLost = IsToolLost();
     {
         const Guard guard (engineLock);
         nested = ! runItems.empty() && runItems.back()->nested;
         toolLost = toolLost && nested && ! runItems.back()->toolLostBelow;
     }
+    if (toolLost)
+        work.EndBy (RunWork::Failed);
     if (toolLost && ! services.GetProgram().state.toolUnknown) // else it is told at the end
         ShowError (services.Translate (Interpreter::unmeasuredToolText));
-    if (aborted)
-        jog.Reset (true); // a source that is still held has to be let go first
-    work.broken = work.broken || aborted || refused || toolLost;
-    work.drainTime = Clock::Milliseconds();
-    SetRunMode (nested && ! aborted && (refused || ! toolLost) ? NestedFinished : RunEnding);
+    if (nested && ! toolLost && work.end < RunWork::Stopped)
+        ReturnToPause();
+    else
+        EndRun();
 }
 
 /** For so many milliseconds the controller has shown no sign of life: its axes rest. */
@@ -181,28 +172,13 @@ bool MotionEngineCls::IsDraining()
     return machine.IsInitialized() && ! IsControllerDone() && GetStillness() < drainTimeout;
 }
 
-void MotionEngineCls::PassEnding()
-{
-    if (GetRunMode() == RunEnding)
-        CloseLog();
-    if (IsDraining() || (files.IsBusy (diskPatience) && GetAbortState() < StopRequested))
-        Clock::Sleep (1.0);
-    else if (GetRunMode() == NestedFinished)
-        ReturnToPause();
-    else
-    {
-        work.broken = TakeStop() || work.broken;
-        EndRun();
-    }
-}
-
 /** Back to the program below, halted at its pause as before. */
 void MotionEngineCls::ReturnToPause()
 {
     ShowGCodeError();
     TellMissingLength (currentInterp);
     services.GetProgram().errors.Clear();
-    const bool failed = work.broken && currentInterp != nullptr;
+    const bool failed = work.end >= RunWork::Failed && currentInterp != nullptr;
     if (failed)
         RestoreModes ({recordModes});
     std::unique_ptr<RunItem> finished;
@@ -217,6 +193,7 @@ void MotionEngineCls::ReturnToPause()
         PutMotorOutputsBack (finished->motorOutputs);
     BeginWork();
     spindle.direction = finished->spindleBelow;
+    spindle.speed = finished->spindleSpeedBelow;
     recordModes = haltedModes.back();
     haltedModes.pop_back();
     machine.SetModalValues (nullptr);
@@ -235,17 +212,16 @@ void MotionEngineCls::ReturnToPause()
 /** Nothing runs any more; everyone who waits for a run is told. */
 void MotionEngineCls::EndRun()
 {
-    const bool reachedEnd = FinishInterpreters();
+    FinishInterpreters();
+    CloseLog();
     ShowGCodeError();
     TellUnknownTool();
     TellUnwrittenFiles();
-    const bool isCommand = GetRunItemCount() > 0; // which brings nothing about
-    const int event = isCommand       ? AbortNone
-                      : work.estopped ? EStopRequested
-                      : work.stopped  ? StopRequested
-                      : reachedEnd    ? endReached
-                                      : AbortNone;
-    if (auto* windows = services.GetDialogs(); windows != nullptr && (work.stopped || work.estopped))
+    auto end = GetRunItemCount() == 0 ? work.end : RunWork::Goes; // the end of a command brings nothing about
+    // Where a limit or an error ends a program in its course, a beam must not burn on.
+    if (end == RunWork::Failed && lastLine >= 0 && machine.GetConnectTime() == connectTime)
+        end = RunWork::Stopped;
+    if (auto* windows = services.GetDialogs(); windows != nullptr && work.end >= RunWork::Stopped)
         windows->CloseMessage(); // nobody waits for the answer any more
     BeginWork();
     Reset();
@@ -264,7 +240,7 @@ void MotionEngineCls::EndRun()
         runItems.clear();
         runItemCount = 0;
         runEnded = true;
-        endEvent = event;
+        endEvent = end;
         SetRunMode (RunIdle);
     }
     for (const auto& callback : callbacks)
@@ -326,8 +302,8 @@ void MotionEngineCls::TellUnwrittenFiles()
         files = FileWorker();
 }
 
-/** A run that did not reach its end takes those halted below it along. True when the loaded program has reached its end. */
-bool MotionEngineCls::FinishInterpreters()
+/** A run that did not reach its end takes those halted below it along. */
+void MotionEngineCls::FinishInterpreters()
 {
     auto& program = services.GetProgram();
     std::vector<Interpreter::InterpreterCls*> interpreters;
@@ -340,8 +316,9 @@ bool MotionEngineCls::FinishInterpreters()
             interpreters.push_back (&program.interpreter);
     }
 
-    bool broken = work.broken || GetAbortState() >= StopRequested || program.errors.HasError();
-    bool reachedEnd = false;
+    if (program.errors.HasError())
+        work.EndBy (RunWork::Failed);
+    bool broken = work.end >= RunWork::Failed;
     if (broken)
         SettleBrokenRun();
     for (auto* interp : interpreters)
@@ -355,7 +332,7 @@ bool MotionEngineCls::FinishInterpreters()
             if (! broken && interp == &program.interpreter) // the end of a command leaves the operator's line selected
             {
                 services.DeselectListing();
-                reachedEnd = true;
+                work.EndBy (RunWork::Reached);
             }
             broken = true;
         }
@@ -363,7 +340,6 @@ bool MotionEngineCls::FinishInterpreters()
         interp->SetConsumers (nullptr, nullptr);
     }
     SaveState (program.state);
-    return reachedEnd;
 }
 
 /** The tool in the spindle and its length in force. A power cut must not bring back those before. */

@@ -2,6 +2,7 @@
 
 #include "core/Live.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <functional>
@@ -33,26 +34,6 @@ struct RunWork
     int spindleIndex = -1;
     double spindleSpeed = 0.0;
     double spindleFactor = 1.0; // the operator's, with which it was sent
-    int spindleOff = -1;        // the last on its way when somebody switched the spindle off: it must not switch it on again
-
-    enum SpindleStart
-    {
-        SpindleSettled,
-        SpindleStarting, // by the program, or its resume: nothing has moved since
-        SpindleTakenBack // and somebody has switched it off
-    };
-    SpindleStart spindleStart = SpindleSettled;
-
-    /** Somebody has switched it off in a pause, and nobody on again: it turns for cuts only. */
-    enum SpindleHold
-    {
-        HoldNone,
-        HoldStanding, // since then, or for a contact
-        HoldTurning   // for a cut
-    };
-    SpindleHold spindleHold = HoldNone;
-    bool spindleDue = false;  // it turns again where the axes come to rest
-    bool offInDialog = false; // somebody has switched it off while the run waited for an answer
 
     // When the controller has run empty in mid-motion.
     int emptyRoom = 0;      // its room when it holds nothing
@@ -72,13 +53,17 @@ struct RunWork
     std::array<int32_t, 9> gapSteps{}; // where it was planned to be then
     bool tellGap = false;
 
-    // How it ends.
-    bool broken = false;       // it did not reach its end
-    bool stopped = false;      // by the operator
-    bool estopped = false;     // by an emergency stop
-    bool abortAtOnce = false;  // nothing may be executed any more
-    bool finishing = false;    // the planner has finished, the controller not yet
-    int interpreterStatus = 0; // with which the interpreter gave up; its queued moves still run
+    /** How the run ends; it only ever rises. */
+    enum End
+    {
+        Goes,
+        Reached, // its end
+        Failed,
+        Stopped, // by the operator
+        EStopped
+    };
+    End end = Goes;
+    void EndBy (End reason) { end = std::max (end, reason); }
     std::string dispatchError; // why a command could not be sent, when the connection stands
     double drainTime = 0.0;    // last sign of life from the controller's buffer
     double drainMark = std::numeric_limits<double>::quiet_NaN();
@@ -88,7 +73,7 @@ struct RunWork
     int inputBehindPause = 0; // for which it still waits when it goes on
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
-    bool waitSpindle = false;         // until it is up to speed
+    bool waitSpindle = false;         // that was switched on again, until it is up to speed
     bool dwelling = false;            // the last that was sent is a dwell
     std::function<void()> afterFiles; // what comes when the program's files are read and written
     bool inLine = false;              // the interpreter reads one

@@ -17,8 +17,6 @@ Interpolator_v1::Interpolator_v1 (PlannerServices& plannerServices)
 
 void Interpolator_v1::SwitchState()
 {
-    if (const int now = services.GetSpindleDir(); now != 0)
-        lastSpindleDir = now;
     switch (state)
     {
         case StateIdle:
@@ -64,17 +62,6 @@ void Interpolator_v1::LoseSpeed()
     std::fill_n (jogVel, 9, 0.0);
 }
 
-bool Interpolator_v1::HasCutAhead() const
-{
-    const auto& queue = services.GetQueue();
-    const bool isPassed = planStart.child >= GetChildCount (planStart.index);
-    for (int i = isPassed ? queue.WrapIndex (planStart.index + 1) : planStart.index; i != queue.GetWriteIndex();
-         i = queue.WrapIndex (i + 1))
-        if (const auto* record = queue.GetItem (i); record != nullptr && record->cuts != 0)
-            return true;
-    return false;
-}
-
 /** False when nothing is unread. Then the oldest record makes room for those that the planner waits for. */
 bool Interpolator_v1::ReadRecord()
 {
@@ -108,7 +95,7 @@ void Interpolator_v1::Init()
     jogEnd = PlanGathering;
     syncPhase = syncPhaseSaved = SyncForward;
     syncTravel = turnsBehind = 0.0;
-    isInThread = threadLost = false;
+    isInThread = isLeavingThread = threadLost = false;
     spindleDir = 1;
     awaitedSpindleDir = 0;
     spindleStopped = false;

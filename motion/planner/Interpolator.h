@@ -4,7 +4,6 @@
 #include "motion/planner/MotionInterp.h"
 #include "motion/planner/Smoothing.h"
 
-#include <atomic>
 
 /** A place in the stream of records: a record, then its children from 1, then the next record. */
 struct PlannerPoint
@@ -37,10 +36,10 @@ public:
     bool IsMoving() const;
     /** A tap is in work, at any speed of its spindle. */
     bool IsTapping() const { return planMode == PlanSynchronised; }
-    /** How the spindle has to turn so that a tap that was paused can go on; 0: none was, or it may turn as it likes. */
+    /** The tool cuts a thread, or a rapid takes it out: a pause takes effect at the next halt or move. */
+    bool IsThreading() const;
+    /** How the spindle has to turn for the pass of a tap; 0: the tap switches it itself. */
     int GetAwaitedSpindleDir() const { return awaitedSpindleDir; }
-    /** A tap stops it, and its feed follows it to rest. */
-    bool IsStoppingSpindle() const;
     /** In rpm: the axes can't follow the spindle above it. Infinite while they don't have to. */
     double GetHighestSpindleSpeed() const;
     /** Turns of the spindle that a tap or thread may be behind: so many its holder gives way to. */
@@ -49,8 +48,6 @@ public:
     void LoseSpeed();
     /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
     bool HasRecordsToPlan() const { return state == StateAnalysing && (walk.active || analysePoint.index != readyIndex); }
-    /** So does a cut. */
-    bool HasCutAhead() const;
     /** A jog that goes on until it is let go, unlike a step. */
     bool HasPausedJog() const { return jogEnd == PlanPauseRamp; }
 
@@ -222,7 +219,7 @@ protected:
     bool CheckSpeedMode4LimitsBegin (MotionCmd::Data& record);
     void InterpolateSpeedMode4();
     bool IsAwaitingSpindle() const;
-    void KeepSpindleStopping();
+    bool IsStoppingSpindle() const;
     void NextSyncPhase();
     void FinishSynchronised();
     bool CheckSpeedMode4Limits (const double* previousPosition, double previousVelocity);
@@ -326,19 +323,17 @@ protected:
     int jogEnd = PlanGathering; // the ramp's mode when a pause or stop ends the jog
 
     // Synchronised move
-    bool isInThread = false;  // else the axes wait for a spindle that they can follow
-    double turnsBehind = 0.0; // since the thread began
-    bool threadLost = false;  // they were too many
-    std::atomic<int> syncPhase{SyncForward};
+    bool isInThread = false;      // else the axes wait for a spindle that they can follow
+    bool isLeavingThread = false; // by the rapid that follows it, until the next move
+    double turnsBehind = 0.0;     // since the thread began
+    bool threadLost = false;      // they were too many
+    int syncPhase = SyncForward;
     int syncPhaseSaved = SyncForward;
     double syncTravel = 0.0; // of the current pass
     int spindleDir = 1;
     int forwardSpindleDir = 0; // as it was switched when the thread began
-    int lastSpindleDir = 0;    // as it was switched on last, by whomever
-    std::atomic<int> awaitedSpindleDir{0};
+    int awaitedSpindleDir = 0;
     bool spindleStopped = false;
-    bool spindleSeenOff = false; // since it was told to stop
-    double spindleStopAge = 0.0; // s since it was last told so
     double syncStart[9] = {};
 
     // Maximum speed: off, and nothing switches it on

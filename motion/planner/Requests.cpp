@@ -42,7 +42,7 @@ bool Interpolator_v1::CheckCtrl()
         else if (request == RunStateCls::StopRequested && services.SetStopped())
             state = StateStopped;
     }
-    else if (request == RunStateCls::PauseRequested)
+    else if (request == RunStateCls::PauseRequested && ! IsThreading())
     {
         if (services.SetPaused())
             BrakeToRest (PlanPauseRamp);
@@ -264,7 +264,7 @@ void Interpolator_v1::InitPause()
 
     if (ResumeSynchronised())
         return;
-    isInThread = false;
+    isInThread = isLeavingThread = false;
     if (state == StateHalted)
         planStart = execPoint;
     analysePoint = planStart;

@@ -17,8 +17,6 @@ namespace
 constexpr double tiny = 1e-11;
 constexpr double near = 1e-10;
 constexpr double reversalDelay = 0.2; // s: so long the planner's own reversal may not show yet
-constexpr double reportDelay = 0.1;   // s: so long the last stop of the spindle may not show yet
-constexpr double switchDelay = 0.6;   // s: until then somebody may still press its button because he has seen it turning
 } // namespace
 
 double Interpolator_v1::_GetSpindleRPM() const
@@ -94,11 +92,18 @@ void Interpolator_v1::CheckThread (const MotionCmd::MoveData& move)
 {
     if (move.speedMode != MotionCmd::SpeedSynchronised)
         turnsBehind = 0.0;
+    isLeavingThread = isInThread && execRec->type == MotionCmd::MoveTraverse;
     isInThread = isInThread && move.speedMode >= MotionCmd::SpeedSynchronised;
     if (! isInThread)
         awaitedSpindleDir = 0;
     if (move.speedMode >= MotionCmd::SpeedSynchronised && ! isInThread && ! services.LimitSpindle())
         turnsBehind = std::numeric_limits<double>::infinity();
+}
+
+/** A pause would tear the thread. A tap takes its spindle along, and where the spindle stands nothing is cut. */
+bool Interpolator_v1::IsThreading() const
+{
+    return (isInThread || isLeavingThread) && ! IsTapping() && services.GetSpindleDir() != 0;
 }
 
 /** Somebody reverses the spindle in the middle of a thread: the run ends, and stops it, before it turns back. */
@@ -252,25 +257,10 @@ bool Interpolator_v1::IsStoppingSpindle() const
     return phase == SyncEndStop || phase == SyncStartStop || phase == SyncPauseRequested || phase == SyncStopRequested;
 }
 
-/**
-    Somebody may switch it on while the feed still follows it to rest, perhaps to switch off what he sees turning. Then it is
-    stopped again. The feed goes on following it, wherever that leads: else the tool would leave its thread.
-*/
-void Interpolator_v1::KeepSpindleStopping()
-{
-    const bool on = services.GetSpindleDir() != 0;
-    spindleSeenOff = spindleSeenOff || ! on;
-    spindleStopAge += services.GetSettings().cycleTime;
-    if (on && (spindleSeenOff || spindleStopAge > reportDelay))
-        _SpindleStop();
-}
-
 void Interpolator_v1::NextSyncPhase()
 {
     auto& move = execRec->move;
     const bool atRest = pathVelocity < tiny;
-    if (IsStoppingSpindle())
-        KeepSpindleStopping();
     const bool atEnd = syncTravel > execRec->GetMaxGroupDistance() - move.startCorr.length[0];
     switch (syncPhase)
     {
@@ -302,9 +292,7 @@ void Interpolator_v1::NextSyncPhase()
 
         case SyncPauseRequested:
         case SyncStopRequested:
-            if (! atRest)
-                spindleStopAge = std::min (spindleStopAge, reportDelay);
-            else if (spindleStopAge > switchDelay)
+            if (atRest)
             {
                 const bool pause = syncPhase == SyncPauseRequested;
                 spindleStopped = false;
@@ -480,25 +468,18 @@ bool Interpolator_v1::ResumeSynchronised()
         syncPhase = syncPhaseSaved;
         awaitedSpindleDir = 0;
         spindleStopped = true;
-        spindleSeenOff = false;
-        spindleStopAge = 0.0;
     }
     return true;
 }
 
 bool Interpolator_v1::_SpindleStop()
 {
-    spindleSeenOff = false;
-    spindleStopAge = 0.0;
     return SendSpindleCommand (1);
 }
 
 bool Interpolator_v1::_SpindleReverse()
 {
-    // In a pause the operator may have turned it the way that comes next.
-    constexpr int restart = 4, restartReversed = 5;
-    const int next = syncPhase == SyncEndStop ? -forwardSpindleDir : forwardSpindleDir;
-    return SendSpindleCommand (next != 0 && next == lastSpindleDir ? restart : restartReversed);
+    return SendSpindleCommand (5);
 }
 
 bool Interpolator_v1::SendSpindleCommand (int code)

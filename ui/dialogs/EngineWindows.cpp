@@ -1,6 +1,5 @@
 #include "ui/dialogs/EngineWindows.h"
 
-#include "app/commands/GoOnPress.h"
 #include "app/core/Language.h"
 #include "imaging/PictureFile.h"
 #include "ui/dialogs/MeasurePictures.h"
@@ -61,7 +60,6 @@ void EngineWindows::ShowAlert (Icon icon, const juce::String& title, const juce:
 
 void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed)
 {
-    questionShown();
     const bool warns = icon == WarningIcon;
     if (alert != nullptr && alert->isCurrentlyModal (false))
     {
@@ -71,6 +69,7 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
             ++alertRepeats;
         alert->setMessage (text == alertText ? text + " (" + juce::String (alertRepeats) + ")" : text);
         alertText = text;
+        alert->OpensByItself(); // as nobody has read the new text
         return;
     }
     alertText = text;
@@ -80,13 +79,7 @@ void EngineWindows::OpenAlert (Icon icon, const juce::String& title, const juce:
     alert = new MyAlertWindow (title, text, warns ? juce::MessageBoxIconType::WarningIcon : juce::MessageBoxIconType::InfoIcon,
                                nullptr);
     alert->addButton (Translate ("OK"), 1, juce::KeyPress (juce::KeyPress::returnKey));
-    for (auto* child : alert->getChildren())
-        if (auto* button = dynamic_cast<juce::Button*> (child))
-            button->onClick = [answer = std::move (button->onClick)]
-            {
-                if (isQuestionSeen())
-                    answer();
-            };
+    alert->OpensByItself();
     const auto answer = [callers = alertCallers] (int result) { Answer (*callers, result == 1); };
     alert->enterModalState (true, juce::ModalCallbackFunction::create (answer), true);
 }
@@ -128,7 +121,6 @@ void EngineWindows::OpenScript (const ScriptDialog& description, std::function<v
     for (const auto& item : description.items)
         addItem (*script, item);
     scriptCaller = std::move (closed);
-    questionShown();
     scriptWindow = openScriptDialog (*script, [this] (int) { ScriptClosed(); });
 }
 
@@ -144,20 +136,17 @@ void EngineWindows::ScriptClosed()
     caller (dialog->GetResult() == DialogOK, values);
 }
 
-void EngineWindows::EndScript (bool ok)
+void EngineWindows::CancelScript()
 {
     if (scriptWindow == nullptr || script == nullptr)
         return;
-    if (ok)
-        script->OnOK();
-    else
-        script->OnCancel();
-    scriptWindow->Close (ok ? DialogOK : DialogCancel);
+    script->OnCancel();
+    scriptWindow->Close (DialogCancel);
 }
 
 void EngineWindows::CloseScript()
 {
-    onMessageThread ([this] { EndScript (false); });
+    onMessageThread ([this] { CancelScript(); });
 }
 
 // ---- Buttons pressed by inputs and pendants ----
@@ -166,13 +155,15 @@ void EngineWindows::PressButtons (bool ok, bool cancel, juce::WaitableEvent* don
 {
     const auto press = [=]
     {
-        // Nobody says yes to what another window covers.
-        const auto mayPress = [=] (const juce::Component* window)
-        { return window != nullptr && (cancel || (ok && ! window->isCurrentlyBlockedByAnotherModalComponent())); };
-        if (script != nullptr && mayPress (scriptWindow))
-            EndScript (! cancel);
-        else if (mayPress (alert))
-            alert->exitModalState (cancel ? 0 : 1);
+        const bool isScript = script != nullptr && scriptWindow != nullptr;
+        if (cancel && isScript)
+            CancelScript();
+        else if (cancel && alert != nullptr)
+            alert->exitModalState (0);
+        else if (ok && isScript)
+            script->PressOK();
+        else if (ok && alert != nullptr)
+            alert->PressOK();
         if (done != nullptr)
             done->signal();
     };

@@ -30,7 +30,7 @@ private:
     void OpenAlert (Icon icon, const juce::String& title, const juce::String& text, std::function<void (bool)> closed);
     void OpenScript (const ScriptDialog& description, std::function<void (bool, const std::vector<double>&)> closed);
     void ScriptClosed();
-    void EndScript (bool ok);
+    void CancelScript();
 
     // Message thread only
     using AlertCallers = std::vector<std::function<void (bool)>>;

@@ -11,6 +11,9 @@ Comp_FindString::Comp_FindString() : Comp_WithButtons (false, false)
     title = Translate ("DlgFind/Find");
     text.SetCaption ({});
     text.setInputRestrictions (mostCharacters);
+    text.setSelectAllWhenFocused (true);
+    if (const auto& listing = Globals().listing)
+        text.SetText (listing->GetFindText());
     addAndMakeVisible (text);
     setSize (400, 132);
 }

@@ -33,6 +33,7 @@ Field& OptionsPanel::Add (Place place, const juce::String& caption)
     field.SetListener (this);
     addAndMakeVisible (field);
     rows.push_back ({std::move (owned), place});
+    field.setExplicitFocusOrder (int (rows.size())); // Tab goes down a column, as the fields are added
     return field;
 }
 

@@ -209,7 +209,6 @@ MyDocumentWindow* openScriptDialog (Comp_DlgCustom& dialog, std::function<void (
     DialogOptions options;
     options.ownsPanel = false;
     options.beforeShown = [&dialog] (MyDocumentWindow& window) { fitWindow (window, dialog); };
-    dialog.TakeOnlyFreshKeys();
-    dialog.OpenAsQuestion();
+    dialog.OpensByItself();
     return openDialog (&dialog, std::move (closed), options);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ui/widgets/HeldKeys.h"
+#include "ui/widgets/AnswerDelay.h"
 #include "ui/widgets/Panels.h"
 
 // A dialog that is put together item by item, by a script or by a program that runs. Its window does not own it.
@@ -31,12 +31,7 @@ public:
     int GetItemCount() const { return int (Values.size()); }
     juce::Point<int> GetItemsEnd() const; // the lower right corner of what is there
 
-    void TakeOnlyFreshKeys() { heldKeys.Watch (*this); }
-    bool hitTest (int, int) override { return ! heldKeys.IsStale(); }
-    bool keyPressed (const juce::KeyPress& key, juce::Component* origin) override
-    {
-        return heldKeys.keyPressed (key, origin) || Comp_WithButtons::keyPressed (key, origin);
-    }
+    void OpensByItself() { delay.emplace (*this, okButton); }
     void OnOK() override;
     void OnCancel() override { Result = 1; }
     void OnButton (juce::Button*) override { Result = 3; }
@@ -58,7 +53,7 @@ private:
 
     juce::OwnedArray<juce::Component> Items;
     std::vector<double> Values;
-    HeldKeys heldKeys;
+    std::optional<AnswerDelay> delay;
     int Result = 0;
     int NextX = 10, NextY = 10;
     int ContentWidth, ContentHeight;

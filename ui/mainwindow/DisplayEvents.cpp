@@ -39,6 +39,40 @@ void reportOnlyRealKeyReleases()
         XkbSetDetectableAutoRepeat (display, True, nullptr);
 }
 
+// As the toolkit makes it of a key that goes down: those of the number pad have the numbers of others.
+static int codeOf (KeySym symbol)
+{
+    if (symbol == XK_KP_Subtract)
+        return XK_hyphen;
+    if (symbol >= XK_KP_Multiply && symbol <= XK_KP_9)
+        return int (symbol & 0x7f);
+    if (symbol >= XK_KP_Home && symbol <= XK_KP_End)
+        symbol += XK_Home - XK_KP_Home;
+    if (symbol == XK_BackSpace || symbol == XK_Tab || symbol == XK_Return || symbol == XK_Escape || symbol == XK_KP_Enter)
+        return int (symbol & 0x1f);
+    constexpr int withoutCharacter = 0x10000000;
+    return symbol < 0xff00 ? int (symbol) : int (symbol & 0xff) | withoutCharacter;
+}
+
+std::vector<int> getHeldKeys()
+{
+    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
+    char isDown[32]{};
+    XkbStateRec state{};
+    XQueryKeymap (display, isDown);
+    XkbGetState (display, XkbUseCoreKbd, &state);
+    std::vector<int> codes;
+    for (int key = 8; key < 256; ++key)
+    {
+        unsigned used;
+        KeySym symbol;
+        if ((isDown[key / 8] >> (key % 8) & 1) != 0 &&
+            XkbLookupKeySym (display, ::KeyCode (key), XkbBuildCoreState (state.mods, state.group), &used, &symbol))
+            codes.push_back (codeOf (symbol));
+    }
+    return codes;
+}
+
 // ---- Displays that change ----
 
 static void bringWindowsBack()

@@ -69,7 +69,7 @@ bool MainForm::isInterestedInFileDrag (const juce::StringArray& files)
 
 void MainForm::filesDropped (const juce::StringArray& files, int, int)
 {
-    if (! files.isEmpty())
+    if (! files.isEmpty() && Globals().commands->MayLoseProgram())
         Globals().commands->OpenForOperator (juce::File (juceStringFromStdString (files[0].toStdString())));
 }
 

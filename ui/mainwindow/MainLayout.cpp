@@ -5,7 +5,6 @@
 #include "app/core/Scripting.h"
 #include "core/TextConvert.h"
 #include "interpreter/parser/Program.h"
-#include "ui/mainwindow/Keys.h"
 #include "ui/mainwindow/MainForm.h"
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/Panels.h"
@@ -258,7 +257,6 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
     auto* button = dynamic_cast<MyToolbarButton*> (clicked);
     if (button == nullptr)
         return;
-    const EndOfTyping press;
     if (button->GetKind() == ToolbarCommand)
     {
         // A command may refill the toolbars and delete the button with its record.
@@ -272,15 +270,27 @@ void Layout_Main::buttonClicked (juce::Button* clicked)
             RefreshToolbars (int (command)); // the press may have enabled it
     }
     else if (const auto stop = getStopExpression (button->GetKind(), button->GetCode()); ! stop.empty())
-        runStopExpression (stop, false);
-    else if (button->GetKind() == ToolbarExpression)
-        RunExpression (*button);
-    else if ((button->GetKind() == ToolbarPython || button->GetKind() == ToolbarPythonThread) && Globals().python->IsAvailable())
-        RunPython (*button);
-    else if (button->GetKind() == ToolbarPlugin)
-        Globals().plugins->Call (button->GetCode(), button->GetValueText(), button->GetParam());
+        runStopExpression (stop);
     else if (button->GetKind() != ToolbarSpace)
-        ShowResult (*button, Translate ("Not available"));
+        Globals().commands->ExecutePressed (
+            [this, button]
+            {
+                RunOwn (*button);
+                return 1;
+            });
+}
+
+void Layout_Main::RunOwn (MyToolbarButton& button)
+{
+    const int kind = button.GetKind();
+    if (kind == ToolbarExpression)
+        RunExpression (button);
+    else if ((kind == ToolbarPython || kind == ToolbarPythonThread) && Globals().python->IsAvailable())
+        RunPython (button);
+    else if (kind == ToolbarPlugin)
+        Globals().plugins->Call (button.GetCode(), button.GetValueText(), button.GetParam());
+    else
+        ShowResult (button, Translate ("Not available"));
 }
 
 void Layout_Main::RunExpression (MyToolbarButton& button)

@@ -103,6 +103,7 @@ private:
     void Fill (Toolbar& toolbar);
     void buttonClicked (juce::Button* button) override;
     void buttonStateChanged (juce::Button* button) override;
+    void RunOwn (MyToolbarButton& button);
     void RunExpression (MyToolbarButton& button);
     void RunPython (MyToolbarButton& button);
     void ShowResult (const juce::Button& button, const juce::String& text);

@@ -276,22 +276,27 @@ POSITION MainWindow::GetSelectedPosition() const
 void MainWindow::buttonClicked (juce::Button* button)
 {
     if (auto* panel = dynamic_cast<MyPanelsButton*> (button))
-        Globals().commands->ExecuteCommand (panel->GetCommand());
+        Globals().commands->ExecutePressed (panel->GetCommand());
 }
 
 bool MainWindow::Leave()
 {
     if (Globals().commands->IsControllerRunning())
         stopMachine();
-    form->GetToolWindows().WhenWorkMayGo ([] { Globals().commands->file_Exit(); });
+    form->GetToolWindows().WhenWorkMayGo (
+        []
+        {
+            if (Globals().commands->MayLoseProgram())
+                Globals().commands->file_Exit();
+        });
     return true;
 }
 
-void MainWindow::activeWindowStatusChanged()
+// Before the next key.
+void MainWindow::focusOfChildComponentChanged (FocusChangeType type)
 {
-    DocumentWindow::activeWindowStatusChanged();
-    if (! isActiveWindow())
-        keys.ReleaseJog();
+    DocumentWindow::focusOfChildComponentChanged (type);
+    keys.TellJog (false);
 }
 
 void MainWindow::visibilityChanged()
@@ -304,6 +309,5 @@ void MainWindow::visibilityChanged()
 
 void MainWindow::modifierKeysChanged (const juce::ModifierKeys&)
 {
-    bool step;
-    keys.PollJogKeys (step);
+    keys.TellJog();
 }

@@ -59,6 +59,7 @@ public:
     bool AskSettingsPassword() override;
     void TakeFocus() override;
     void PressKey (const juce::KeyPress& key) override { keys.keyPressed (key, this); }
+    void WindowOpens (juce::Component& opened) override { keys.Watch (&opened); }
     void AddToMDIHistory (const juce::String& text, int command) override;
     void TypeIntoMDI (const juce::String& text) override;
     bool IsMDIFocused() const override;
@@ -75,8 +76,8 @@ private:
     void MakeIcon();
     void buttonClicked (juce::Button* button) override;
     void closeButtonPressed() override { Leave(); }
-    void activeWindowStatusChanged() override;
     void visibilityChanged() override;
+    void focusOfChildComponentChanged (FocusChangeType type) override;
     void modifierKeysChanged (const juce::ModifierKeys& modifiers) override;
 
     MyLookAndFeel lookAndFeel;

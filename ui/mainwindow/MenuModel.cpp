@@ -8,7 +8,6 @@
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
 #include "ui/commands/CommandMenu.h"
-#include "ui/mainwindow/Keys.h"
 #include "ui/widgets/Panels.h"
 
 namespace
@@ -273,7 +272,6 @@ void MenuModel::menuItemSelected (int id, int)
 
 bool MenuModel::ExecuteCommand (CommandID id)
 {
-    const EndOfTyping press;
     if (commands().ExecutePressed (id) == 0)
         return false;
 

@@ -2,16 +2,10 @@
 
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
-#include "app/commands/GoOnPress.h"
-#include "app/commands/StopPress.h"
 #include "app/core/Globals.h"
-#include "app/core/PressMoment.h"
 #include "app/core/Scripting.h"
-#include "core/Clock.h"
-#include "core/MessageThread.h"
 #include "core/Permission.h"
 #include "core/TextConvert.h"
-#include "motion/engine/MotionEngine.h"
 #include "ui/mainwindow/ToolbarLine.h"
 
 namespace
@@ -48,18 +42,6 @@ CommandID getOwnCommand (int keyWord)
     if (row->work == row->system)
         return row->work;
     return mode == 1 ? row->work : mode == 2 ? row->system : 0;
-}
-
-// The windows may be busy until long after the press.
-void run (CommandID id, double pressed)
-{
-    MessageThread::Run (
-        [id, pressed]
-        {
-            const Permission::Scope operators;
-            const PressMoment::Elsewhere press (pressed);
-            Globals().commands->RunCommand (id);
-        });
 }
 
 void run (const ToolbarButtonStruct& entry)
@@ -107,34 +89,37 @@ PendantKeys::Binding PendantKeys::Find (int keyWord)
 
 void PendantKeys::Press (int keyWord, bool late)
 {
-    auto& globals = Globals();
+    auto& commands = *Globals().commands;
     const auto bound = Find (keyWord);
-    if (const auto stop = bound != nullptr ? getStopExpression (bound->kind, bound->code) : std::string(); ! stop.empty())
-        return runStopExpression (stop, late);
-    const bool ready = globals.IsUIReady(); // asked once: a box may close at any moment
     const CommandID boundCommand = bound != nullptr && bound->kind == ToolbarCommand ? bound->id : 0;
-    const CommandID command = isStop (boundCommand) || (ready && bound != nullptr) ? boundCommand : getOwnCommand (keyWord);
+    // Where the windows can't do what the key is bound to, it means what is printed on it.
+    const bool isBound = bound != nullptr && (isStop (boundCommand) || Globals().IsUIReady());
+    const CommandID command = isBound ? boundCommand : getOwnCommand (keyWord);
 
-    if (isStop (command))
-        obeyStop (command, late);
-    else if (late || globals.commands->RunStop (bound != nullptr ? boundCommand : command, nullptr))
-        return;
-    else if (! ready)
+    if (const auto stop = bound != nullptr ? getStopExpression (bound->kind, bound->code) : std::string(); ! stop.empty())
     {
-        if (command == start && globals.motionEngine->IsBusy())
-            answerOK();
+        const Permission pressed;
+        if (late)
+            Permission::Stop(); // so it may stop, and release nothing
+        const Permission::Scope scope (pressed);
+        runStopExpression (stop);
     }
-    else if ((bound != nullptr || command != 0) && ! IsWorking())
-    {
-        const double now = Clock::Seconds();
-        worker.work = [bound, command, now, permission = Permission::ForPress (now, now, PressMoment::ShownSince())]() mutable
-        {
-            const Permission::Scope scope (permission);
-            if (command != 0)
-                run (command, now);
-            else
-                run (*bound);
-        };
-        worker.startThread();
-    }
+    else if (late)
+        commands.RunStop (command);
+    else if (command != 0)
+        commands.ExecutePressed (command);
+    else if (isBound)
+        commands.ExecutePressed (
+            [this, bound]
+            {
+                if (IsWorking())
+                    return 0;
+                worker.work = [bound, asked = Permission::Current()]
+                {
+                    const Permission::Scope scope (asked);
+                    run (*bound);
+                };
+                worker.startThread();
+                return 1;
+            });
 }

@@ -3,7 +3,6 @@
 #include "app/core/Globals.h"
 #include "core/Axis.h"
 #include "motion/engine/JogDevice.h"
-#include "motion/engine/MotionEngine.h"
 #include "ui/widgets/Icons.h"
 
 // One arrow of a column. The signs say where it goes on the column's axis and on the one after it.
@@ -103,11 +102,6 @@ juce::String nameOf (const JogArrow& arrow, int axis)
             name << axisLetterFromIndex (index) << (sign > 0 ? "+" : "-");
     return arrow.step ? name + " Step" : name;
 }
-
-JogDeviceCls& jog()
-{
-    return *Globals().jogDevice;
-}
 }
 
 Comp_JogDrawableButton::Comp_JogDrawableButton (const JogArrow& arrow, int axis)
@@ -150,23 +144,17 @@ void Comp_JogButton::AddLetter (int axis, juce::Rectangle<int> bounds, juce::Jus
     parts.push_back (std::move (label));
 }
 
+// A button that is gone gets no release.
 Comp_JogButtons::~Comp_JogButtons()
 {
-    EndOwnJog();
-}
-
-// A button that is gone gets no release.
-void Comp_JogButtons::EndOwnJog()
-{
-    const int mode = jog().GetMode();
-    if (mode == JogDeviceCls::SourceKeys || mode == JogDeviceCls::SourceButtons)
-        jog().Reset (true);
+    held = nullptr;
+    Tell();
 }
 
 void Comp_JogButtons::Build()
 {
-    EndOwnJog();
-    stopTimer();
+    held = nullptr;
+    Tell();
     const auto& s = Settings();
     const auto isCross = [&s] (int axis) { return (axis == 0 && s.uiJogCrossXY != 0) || (axis == 6 && s.uiJogCrossUV != 0); };
     for (int axis = 0; axis < axisCount; ++axis)
@@ -213,47 +201,29 @@ void Comp_JogButtons::resized()
 // One that is held goes down again each time that the pointer comes back to it: only a press jogs, and once.
 void Comp_JogButtons::mouseDown (const juce::MouseEvent& event)
 {
-    constexpr int checkInterval = 50; // ms
     const auto* arrow = dynamic_cast<const Comp_JogDrawableButton*> (event.eventComponent);
-    if (arrow == nullptr || ! arrow->isDown())
-        return;
-    pressed = Permission::Current();
-    held = arrow;
-    Ask();
-    if (! arrow->isStep)
-        startTimer (checkInterval);
-}
-
-void Comp_JogButtons::Ask()
-{
-    const Permission::Scope scope (pressed); // a stop needs a fresh press
-    std::array<double, axisCount> directions{};
-    dirMaskToUnitValues (held->dirMask, directions.data());
-    hasBegun = jog().SetJog (directions.data(), held->isStep, JogDeviceCls::SourceButtons);
+    if (arrow != nullptr && arrow->isDown())
+        held = arrow;
+    Tell();
 }
 
 void Comp_JogButtons::buttonStateChanged (juce::Button* button)
 {
-    stopTimer();
-    if (! button->isDown())
-        jog().Reset (true);
+    if (button == held && ! button->isDown())
+        Tell();
 }
 
-// Keeps the jog alive, and ends it when the release went elsewhere.
-void Comp_JogButtons::timerCallback()
+// Again and again while a button is held. The release may have gone elsewhere, so the display is asked.
+void Comp_JogButtons::Tell()
 {
-    const auto buttons = juce::ModifierKeys::getCurrentModifiersRealtime();
-    if (! jog().IsJogging())
-        stopTimer();
-    else if (! buttons.isLeftButtonDown())
-    {
-        stopTimer();
-        EndOwnJog();
-    }
+    constexpr int interval = 50; // ms
+    if (held != nullptr && ! (held->isDown() && juce::ModifierKeys::getCurrentModifiersRealtime().isLeftButtonDown()))
+        held = nullptr;
+    std::array<double, axisCount> directions{};
+    dirMaskToUnitValues (held != nullptr ? held->dirMask : 0, directions.data());
+    Globals().jogDevice->SetJog (directions.data(), held != nullptr && held->isStep, JogDeviceCls::SourceButtons);
+    if (held != nullptr)
+        startTimer (interval);
     else
-    {
-        jog().Touch (! buttons.isRightButtonDown() && ! buttons.isMiddleButtonDown());
-        if (! hasBegun && Globals().motionEngine->IsReadyForCommand()) // the jog before it was just ending
-            Ask();
-    }
+        stopTimer();
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "core/Permission.h"
 #include "ui/widgets/Panels.h"
 
 struct JogArrow;
@@ -43,14 +42,11 @@ public:
 private:
     void buttonClicked (juce::Button*) override {}
     void buttonStateChanged (juce::Button* button) override;
-    void timerCallback() override;
-    void Ask();
-    static void EndOwnJog();
+    void timerCallback() override { Tell(); }
+    void Tell();
     void VisitColumns (const std::function<void (Comp_JogButton* column, int gap)>& visit) const; // null where a row has none
 
     std::array<std::unique_ptr<Comp_JogButton>, axisCount> columns;
     int preferredWidth = 0;
-    const Comp_JogDrawableButton* held = nullptr; // what was pressed last, until Build
-    Permission pressed;                           // since then
-    bool hasBegun = false;                        // to jog
+    const Comp_JogDrawableButton* held = nullptr;
 };

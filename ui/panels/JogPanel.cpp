@@ -94,7 +94,6 @@ void Comp_JogPanel::resized()
 
 void Comp_JogPanel::buttonClicked (juce::Button*)
 {
-    Globals().jogDevice->Reset (true);
     if (Settings().uiJogPanel != ButtonsInCallOut)
         return;
     auto buttons = std::make_unique<Comp_JogButtons>();
@@ -119,7 +118,7 @@ void Comp_JogPanel::ValueEntered (const juce::String& text, CommandID command)
     const double speed = juce::jlimit (slowest, fastest, cutToFourDecimals (displayUnitsToMm (typed / 60)));
     SetValue (mmToDisplayUnits (speed * 60));
     auto args = CommandArgsStruct::WithValue (speed);
-    Globals().commands->ExecuteCommand (command, &args);
+    Globals().commands->ExecutePressed (command, &args);
 }
 
 void Comp_JogPanel::ShowPopupMenu (juce::Point<int> screenPosition)

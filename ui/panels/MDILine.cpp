@@ -2,8 +2,8 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "app/core/PressMoment.h"
 #include "core/NumberText.h"
+#include "core/Permission.h"
 #include "core/TextConvert.h"
 #include "interpreter/exec/Interpreter.h"
 #include "interpreter/parser/Program.h"
@@ -163,8 +163,6 @@ bool Comp_MDI::keyPressed (const juce::KeyPress& key, juce::Component*)
 
 bool Comp_MDI::ReturnPressed (const juce::ModifierKeys& modifiers)
 {
-    if (PressMoment::HasLapsed() || ! PressMoment::HasSeen (PressMoment::ShownSince()))
-        return true; // meant for a window that has just closed
     const auto fromHistory = std::exchange (chosen, {});
     if (modifiers.isShiftDown() && ! modifiers.isAltDown())
     {
@@ -175,15 +173,20 @@ bool Comp_MDI::ReturnPressed (const juce::ModifierKeys& modifiers)
     if (modifiers.isAnyModifierKeyDown())
         return false;
 
-    textEditorTextChanged (*this); // its own call may still be on the way
-    const auto text = getText();
-    clear();
-    textEditorTextChanged (*this);
-    focusMainWindow();
-    if (! text.startsWith ("//"))
-        Execute (text);
-    else if (fromHistory.command != 0 && fromHistory.text == text)
-        RunCommand (text, fromHistory.command);
+    commands().ExecutePressed (
+        [&]
+        {
+            textEditorTextChanged (*this); // its own call may still be on the way
+            const auto text = getText();
+            clear();
+            textEditorTextChanged (*this);
+            focusMainWindow();
+            if (! text.startsWith ("//"))
+                Execute (text);
+            else if (fromHistory.command != 0 && fromHistory.text == text)
+                RunCommand (text, fromHistory.command);
+            return 1;
+        });
     return true;
 }
 
@@ -211,7 +214,7 @@ void Comp_MDI::RunCommand (const juce::String& text, CommandID id)
     if (id == 0 || commands().GetCommand (id) == nullptr)
         return;
     commands().RefreshCommand (id);
-    if (commands().GetCommand (id)->enabled && commands().ExecuteCommand (id) != 0)
+    if (commands().GetCommand (id)->enabled && commands().ExecutePressed (id) != 0)
         AddToHistory (text, id);
 }
 
@@ -236,10 +239,9 @@ void Comp_MDI::CheckCode (const juce::String& text)
     check.Start (text.toStdString(), true,
                  [this, text, asked] (const juce::String& error)
                  {
-                     if (! asked.MayMove())
+                     if (! asked.Holds())
                          return;
-                     auto permission = asked;
-                     const Permission::Scope scope (permission);
+                     const Permission::Scope scope (asked);
                      auto title = Translate ("Error in G-Code!");
                      auto message = error;
                      if (error.isEmpty())

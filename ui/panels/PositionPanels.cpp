@@ -6,7 +6,6 @@
 #include "core/NumberText.h"
 #include "interpreter/parser/Program.h"
 #include "motion/engine/MachineState.h"
-#include "ui/widgets/HeldKeys.h"
 #include "ui/widgets/TypedNumber.h"
 
 namespace
@@ -219,7 +218,7 @@ bool Comp_PositionPanel::Click()
     if (! HasButtonAction() || action.command == 0)
         return false;
     auto args = CommandArgsStruct::WithValue (axis);
-    return Globals().commands->ExecuteCommand (action.command, &args) != 0;
+    return Globals().commands->ExecutePressed (action.command, &args) != 0;
 }
 
 void Comp_PositionPanel::DoubleClicked()
@@ -228,8 +227,6 @@ void Comp_PositionPanel::DoubleClicked()
     const auto* item = command != 0 ? Globals().commands->GetCommand (command) : nullptr;
     if (item != nullptr && item->enabled)
         EditValue (command);
-    else
-        juce::SharedResourcePointer<Typing>()->KeyCame(); // he doesn't know yet that no field opens
 }
 
 void Comp_PositionPanel::Run (const Action& action)
@@ -237,7 +234,7 @@ void Comp_PositionPanel::Run (const Action& action)
     if (action.needsValue)
         return EditValue (action.command);
     auto args = CommandArgsStruct::WithValue (axis);
-    Globals().commands->ExecuteCommand (action.command, &args);
+    Globals().commands->ExecutePressed (action.command, &args);
 }
 
 void Comp_PositionPanel::ShowPopupMenu (juce::Point<int> screenPosition)
@@ -305,5 +302,5 @@ void Comp_PositionPanel::ValueEntered (const juce::String& text, CommandID comma
     if (isLinearAxis (axis))
         value = displayUnitsToMm (value);
     auto args = CommandArgsStruct::WithIndex (axis, cutToFourDecimals (value));
-    Globals().commands->ExecuteCommand (command, &args);
+    Globals().commands->ExecutePressed (command, &args);
 }

@@ -119,6 +119,7 @@ void Comp_GCode::UpdateProgram (bool show)
     UpdateNumberColumn();
     const int selected = GetSelectedRow();
     sim.Reset (count != 0);
+    listBox.deselectAllRows();
     RefreshContent();
     SetSelectedPosition (POSITION::Invalid());
     if (isDrawnAnew && selected >= 0) // the operator may be about to start there
@@ -129,7 +130,6 @@ void Comp_GCode::UpdateProgram (bool show)
 
 void Comp_GCode::RefreshContent()
 {
-    listBox.deselectAllRows();
     listBox.updateContent();
     listBox.repaint(); // the rows don't know that their text is another one
 }
@@ -306,7 +306,7 @@ void Comp_GCode::ShowMenu (juce::PopupMenu& menu, const juce::MouseEvent& event)
                         [listing = juce::Component::SafePointer<Comp_GCode> (this)] (int id)
                         {
                             if (id != 0 && listing != nullptr)
-                                Globals().commands->ExecuteCommand (id);
+                                Globals().commands->ExecutePressed (id);
                         });
 }
 

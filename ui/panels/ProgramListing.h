@@ -72,6 +72,7 @@ public:
     int FindNextToolChange (bool wrap);
     int FindNextSpindle (bool wrap);
     int FindNext (bool wrap);
+    const juce::String& GetFindText() const { return findText; }
     void SetFindText (const juce::String& text) { findText = text; }
     int FindToolChangeAfter (int row, bool wrap, int tool = -1) const; // to any tool when it isn't above 0
     int FindSpindleStop (int row, bool wrap) const;                    // or start

@@ -2,8 +2,6 @@
 
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "app/core/PressMoment.h"
-#include "core/Clock.h"
 #include "core/Units.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/Drawing.h"
@@ -85,7 +83,7 @@ int limitButtonSize (int size, int minimum, int maximum)
 Comp_WithButtons::Comp_WithButtons (bool redrawOnOK, bool applyMode, bool showOK, bool showCancel, int buttonWidth,
                                     int buttonHeight)
     : Comp_Base (FrameBox), redrawOnOK (redrawOnOK), applyMode (applyMode), buttonWidth (limitButtonSize (buttonWidth, 70, 140)),
-      buttonHeight (limitButtonSize (buttonHeight, 26, 70)), opened (PressMoment::ShownSince (Clock::Seconds()))
+      buttonHeight (limitButtonSize (buttonHeight, 26, 70))
 {
     setWantsKeyboardFocus (true);
     addKeyListener (this);
@@ -124,16 +122,8 @@ void Comp_WithButtons::resized()
     ResizedContent (area);
 }
 
-void Comp_WithButtons::OpenAsQuestion()
-{
-    opened = Clock::Seconds();
-    isQuestion = true;
-}
-
 void Comp_WithButtons::Accept()
 {
-    if (! PressMoment::HasRead (opened, ! isQuestion))
-        return;
     const juce::Component::SafePointer<MyDocumentWindow> window (GetDocumentWindow());
     const bool redraw = redrawOnOK, stays = StaysOpen();
     OnOK();
@@ -141,6 +131,12 @@ void Comp_WithButtons::Accept()
         Globals().commands->RedrawTransformed();
     if (! stays && window != nullptr)
         window->Close (DialogOK);
+}
+
+void Comp_WithButtons::PressOK()
+{
+    if (okButton.isEnabled())
+        Accept();
 }
 
 void Comp_WithButtons::Cancel()
@@ -167,7 +163,7 @@ bool Comp_WithButtons::keyPressed (const juce::KeyPress& key, juce::Component* o
     if (plain && key.isKeyCode (juce::KeyPress::escapeKey))
         Cancel();
     else if (plain && key.isKeyCode (juce::KeyPress::returnKey))
-        Accept();
+        PressOK();
     else
         return OnKey (key, origin);
     return true;
@@ -207,8 +203,10 @@ MyToolbarButton* Comp_WithToolbar::NewButton (int itemId, const juce::String& ic
 {
     const auto image = getPaneIcon (icon);
     const juce::Colour colour (unframed ? Settings().uiMidColorBtn : Settings().uiToolbarColorBtn);
-    return new MyToolbarButton (
+    auto* button = new MyToolbarButton (
         itemId, label, createToolbarButtonImage ({}, image.data, image.bytes, true, colour, {}, 10, 50, -1, 1, 0, false));
+    button->SetKind (ToolbarPane);
+    return button;
 }
 
 juce::ToolbarItemComponent* Comp_WithToolbar::NewSpacer() const

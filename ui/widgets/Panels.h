@@ -93,8 +93,7 @@ public:
 
     int GetButtonWidth() const { return buttonWidth; }
     int GetButtonHeight() const { return buttonHeight; }
-
-    void OpenAsQuestion(); // of a program or script: nobody knows it before he has read it
+    void PressOK(); // when it can be pressed
 
     MyTextButton okButton, cancelButton;
 
@@ -105,8 +104,6 @@ private:
 
     const bool redrawOnOK, applyMode;
     const int buttonWidth, buttonHeight;
-    double opened; // s
-    bool isQuestion = false;
 };
 
 // Base of the panes: a toolbar at the left, the content right of it. Call UpdateSettings once after construction: it fills the

@@ -52,7 +52,8 @@ enum ToolbarButtonKindEnum
     ToolbarPython,
     ToolbarPythonThread,
     ToolbarExpression,
-    ToolbarPlugin
+    ToolbarPlugin,
+    ToolbarPane // of a pane, which knows itself what it does
 };
 
 // Shows the state of a command or of two expressions, and carries what its click is to run. The toolbar's owner runs it.
@@ -142,8 +143,8 @@ private:
 // written as a script; else nothing.
 std::string getStopExpression (int kind, std::string code);
 
-// On any thread, as it waits for none. Where something else has the operator's attention it may stop, and release nothing.
-void runStopExpression (const std::string& expression, bool late);
+// On any thread, as it waits for none.
+void runStopExpression (const std::string& expression);
 
 // A toolbar button that stops the machine, or something in one.
 bool isStopButton (const juce::Component* component);

@@ -3,11 +3,8 @@
 #include "app/commands/CommandIds.h"
 #include "app/commands/Commands.h"
 #include "app/core/Globals.h"
-#include "app/core/PressMoment.h"
 #include "app/core/StateManager.h"
-#include "core/Clock.h"
 #include "core/NumberText.h"
-#include "core/Permission.h"
 #include "core/StringUtils.h"
 #include "core/TextConvert.h"
 #include "expr/Parser.h"
@@ -155,20 +152,13 @@ bool MyToolbarButton::WouldStop()
            (value == nullptr || value->kind != CommandArgsStruct::Value || ! (value->value <= 0.0));
 }
 
-// A stop acts as its button goes down, also one that is still grey from the rest before: the run that it is meant for may only
-// just have begun, and a pause means that, too. A start that comes too early still counts as pressed. A button with a condition of
-// its own obeys that.
+// What a button shows is a moment old, so the command is asked for its state as it is pressed. A button with a condition of its own
+// obeys that. A stop acts as its button goes down.
 void MyToolbarButton::mouseDown (const juce::MouseEvent& event)
 {
-    const bool stops = WouldStop(), startsInVain = commandId == Command::start && Globals().commands->IsControllerRunning();
-    if ((stops || startsInVain) && enableExpr.text.empty())
+    if (kind == ToolbarCommand && enableExpr.text.empty())
         setEnabled (true);
-    else if (commandId == Command::pauseOrGoOn && enableExpr.text.empty())
-    {
-        Globals().commands->RefreshCommand (commandId);
-        setEnabled (*Globals().commands->GetCommand (commandId)->enabledSource);
-    }
-    setTriggeredOnMouseDown (stops);
+    setTriggeredOnMouseDown (WouldStop());
     juce::ToolbarItemComponent::mouseDown (event);
 }
 
@@ -313,12 +303,8 @@ std::string getStopExpression (int kind, std::string code)
     return Kestrovan::ExpressionUtils::OnlyStops (code, *Globals().evaluator->GetServices()) ? code : std::string();
 }
 
-void runStopExpression (const std::string& expression, bool late)
+void runStopExpression (const std::string& expression)
 {
-    const double now = Clock::Seconds();
-    auto permission =
-        late || ! Globals().IsUIReady() ? Permission::None() : Permission::ForPress (now, now, PressMoment::ShownSince());
-    const Permission::Scope scope (permission);
     double result = 0;
     Globals().evaluator->Evaluate (expression, result);
 }

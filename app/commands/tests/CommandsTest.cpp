@@ -242,12 +242,17 @@ TEST_F (CommandsTest, SpindleCoolantAndOutputs)
 }
 
 // A tap that squeals on the bottom of its hole is where somebody presses the button.
-TEST_F (CommandsTest, NobodySwitchesOnTheSpindleThatATapIsTurningRound)
+TEST_F (CommandsTest, WhileATapIsInWorkTheSpindlesButtonsOnlySwitchItOff)
 {
+    constexpr CommandID start = 350, pause = 352;
     Settings().spindleSync = 2;
     ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G21 G91 M3 S3000\nG4 P0.5\nG33.1 Z-5 K0.2")));
     ASSERT_TRUE (Until ([] { return machine().GetMotorPositionAxis (2) < -0.5; }));
     EXPECT_FALSE (Run (398)); // the tap would go on into the hole
+    ASSERT_TRUE (Run (pause));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    EXPECT_FALSE (Run (396));
+    ASSERT_TRUE (Run (start)); // turns it as the pass needs it
     ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() == 0; }));
     EXPECT_FALSE (Run (396));
     EXPECT_TRUE (Until ([] { return machine().GetSpindleDir() == -1; }));

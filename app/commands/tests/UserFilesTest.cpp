@@ -111,7 +111,7 @@ TEST_F (UserFilesTest, WhatTheLoopStartsGoesOnBehindNoStop)
     for (const int held : {1, 2})
     {
         ASSERT_TRUE (Load ("G91 F600\nG1 X5\nM0\nG1 X5\n"));
-        Wait (0.6); // until somebody has seen it rest
+        Wait (0.1);
         evaluator.SetVariable ("held", false, held);
         ASSERT_TRUE (Until (isRunning)) << held << Count ("Expression Error");
         ASSERT_TRUE (Until ([] { return engine().CanResume(); }, 5));
@@ -238,42 +238,17 @@ TEST_F (UserFilesTest, AJogOfTheLoopLastsAsLongAsItIsAskedFor)
     }
 }
 
-// The text asks again as soon as the axes rest.
-TEST_F (UserFilesTest, AStickThatTheLoopHearsOnlyAtRestMovesOnce)
+// It reads 0 then, far from its rest.
+TEST_F (UserFilesTest, AStickThatIsSilentMovesNothingByTheLoop)
 {
     auto& events = Globals().stateManager->events;
-    const auto set = [] (double held) { Globals().evaluator->SetVariable ("held", false, held); };
-    const auto moves = [] (double seconds)
+    const auto tell = [] (double value, const Kestrovan::ExpressionUtils::Silence& silence = {})
     {
-        const double start = WorkPosition().X;
-        return Until ([&] { return WorkPosition().X != start; }, seconds);
-    };
-    set (0);
-    events.Clear();
-    ASSERT_TRUE (events.Load (juce::File (folder.write ("Loop.txt", "if (_hw_idle, jog (0, held, 0, 0), jog (0, 0, 0, 0))\n"))));
-    Wait (0.6);
-    for (int i = 0; i < 2; ++i)
-    {
-        set (1);
-        EXPECT_TRUE (moves (1.0)) << i;
+        Globals().evaluator->SetVariable ("lx", false, value, silence);
         Wait (0.5);
-        EXPECT_FALSE (moves (1.0)) << i;
-        set (0);
-        Wait (0.3);
-    }
-    events.Clear();
-}
-
-// It reads as 0 then, far from its rest.
-TEST_F (UserFilesTest, AStickOfTheLoopIsHeldInItsSilenceAsItWas)
-{
-    auto& events = Globals().stateManager->events;
-    auto& evaluator = *Globals().evaluator;
-    const auto tell = [&] (double value) { evaluator.SetVariable ("lx", false, value); };
-    const auto moves = [] (double seconds)
-    {
         const double start = WorkPosition().X;
-        return Until ([&] { return WorkPosition().X != start; }, seconds);
+        Wait (0.3);
+        return WorkPosition().X != start;
     };
     tell (128);
     events.Clear();
@@ -281,17 +256,11 @@ TEST_F (UserFilesTest, AStickOfTheLoopIsHeldInItsSilenceAsItWas)
         juce::File (folder.write ("Loop.txt", "jx = (lx - 128) / 127\njx = if (abs (jx) < 0.1, 0, jx)\njog (0, jx, 0, 0)\n"))));
     for (const double place : {128, 255})
     {
-        tell (128);
-        Wait (0.6);
-        tell (place);
-        EXPECT_EQ (moves (0.5), place != 128);
-        evaluator.Keep ("lx", place);
-        evaluator.SetVariable ("lx", false, 0, false);
-        Wait (0.5);
-        EXPECT_FALSE (moves (0.5)) << "by itself, " << place;
-        tell (250);
-        EXPECT_EQ (moves (0.5), place == 128) << place;
+        EXPECT_FALSE (tell (128));
+        EXPECT_EQ (tell (place), place != 128);
+        EXPECT_FALSE (tell (0, std::make_shared<std::atomic<bool>> (true))) << place;
     }
+    EXPECT_FALSE (tell (128));
     events.Clear();
 }
 

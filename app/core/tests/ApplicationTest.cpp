@@ -174,6 +174,16 @@ TEST (Application, OpensTheProgramsThatStartsName)
     startAgain ("testcode G0 X1\nG0 X2");
     startAgain ("stop");
     EXPECT_TRUE (waitUntil ([&] { return program.Output().endsWith ("2\n0\n0\n"); })) << program.Output();
+
+    // One machine is open at a time.
+    for (const auto& [profile, isOther] :
+         {std::pair (program.folder.file ("profiles/Test"), false), std::pair (std::string ("Lathe"), true)})
+    {
+        int status = -1;
+        waitpid (program.Launch ({"-p", profile}, {}), &status, 0);
+        EXPECT_EQ (status != 0, isOther) << profile;
+        EXPECT_EQ (program.Output().contains ("Test: This machine is open."), isOther) << profile;
+    }
     EXPECT_EQ (program.End (SIGTERM), 0);
     unsetenv ("TMPDIR");
 }
@@ -193,22 +203,19 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
     flock (taken, LOCK_EX | LOCK_NB);
     InstanceCls first;
     ASSERT_TRUE (first.TakeLock());
-    const double start = Clock::Seconds();
     {
         InstanceCls second;
         EXPECT_FALSE (second.TakeLock());
-        EXPECT_TRUE (second.HandOver ({"with space", "", "\"quoted\""}));
+        juce::String refusal;
+        EXPECT_TRUE (second.HandOver ({"with space", "", "\"quoted\""}, refusal));
     }
-    Clock::Sleep (500);
     std::mutex lock;
     juce::StringArray received;
-    double since = 0;
     first.Listen (
-        [&] (const juce::StringArray& arguments, double asked)
+        [&] (const juce::StringArray& arguments)
         {
             const std::lock_guard<std::mutex> scope (lock);
             received = arguments;
-            since = asked;
         });
     EXPECT_TRUE (waitUntil (
         [&]
@@ -217,7 +224,6 @@ TEST (Instance, ALaterStartHandsItsArgumentsOver)
             return received.size() == 3;
         }));
     EXPECT_EQ (received.joinIntoString ("|"), "with space||\"quoted\"");
-    EXPECT_NEAR (since, start, 0.3) << "a stop that has come meanwhile holds";
     close (taken);
     unsetenv ("TMPDIR");
 }

@@ -39,7 +39,7 @@ TEST (CommandLine, OnlyPathsAreResolved)
     const auto start = juce::File::getCurrentWorkingDirectory();
     const auto file = folder.write ("start", "G0");
     juce::File (folder.path()).setAsCurrentWorkingDirectory();
-    EXPECT_EQ (ResolveFileArguments ({"start", "./start", "./other"}),
-               juce::StringArray ("start", juce::String (file), "./other"));
+    EXPECT_EQ (ResolveFileArguments ({"start", "./start", "./other", "./"}),
+               juce::StringArray ("start", juce::String (file), "./other", juce::String (folder.path())));
     start.setAsCurrentWorkingDirectory();
 }

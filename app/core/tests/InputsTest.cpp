@@ -51,7 +51,7 @@ TEST_F (InputsTest, WhatIsPressedAlreadyStopsAndStartsNothing)
     const int shown = Settings().displayPosition;
     Connect (3);
     Tick();
-    Wait (0.1);
+    Wait (0.5); // a press counts once the windows work
     EXPECT_EQ (emergencyStops, 1);
     EXPECT_EQ (releases, 0);
     EXPECT_EQ (Settings().displayPosition, shown);

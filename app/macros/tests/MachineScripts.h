@@ -35,6 +35,18 @@ protected:
 
     static bool RunCode (const std::string& code) { return Run (356, CommandArgsStruct::WithText (code)) && UntilIdle (60); }
 
+    /** To the next question, whose button takes it only after a moment. */
+    static bool AnswerOk()
+    {
+        return Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; }, 60) &&
+               Until (
+                   []
+                   {
+                       engine().SendDialogButtonsASync (true, false, nullptr);
+                       return ! engine().IsBusy();
+                   });
+    }
+
     static juce::String Log()
     {
         juce::String text;

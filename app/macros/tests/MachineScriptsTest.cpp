@@ -1,5 +1,6 @@
 #include "app/macros/tests/MachineScripts.h"
 
+#include "app/commands/CommandIds.h"
 #include "app/macros/DefaultScripts.h"
 #include "app/macros/ProbeLibrary.h"
 
@@ -60,6 +61,34 @@ TEST_F (MachineScripts, HomeInItsOrder)
     EXPECT_NEAR (machine().GetMotorPosition().X, -10, 0.1);
 }
 
+// The limits lie where the axes are to go, and with a backlash the motors would have to go beyond them.
+TEST_F (MachineScripts, HomeGoesAsFarAsTheLimitsAllow)
+{
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.AddLimitSwitch (0, -1, -3, 1);
+            sim.AddLimitSwitch (1, -1, -4, 2);
+        });
+    Set ("_limitpin_xn = 1; _limitpin_yn = 2; _home_speed = 1500; _home_speed_low = 300; _home_swdist = 1");
+    auto& s = Settings();
+    for (int axis = 0; axis < 9; ++axis)
+    {
+        s.homeOrder[axis] = axis < 2 ? axis + 1 : 0;
+        s.homeDir[axis] = -1;
+        s.homeSwPos[axis] = s.homeMoveTo[axis] = s.motorLimitNeg[axis] = s.motionLimitNeg[axis] = 0.0;
+        s.motorBacklash[axis] = s.motorBacklashRounded[axis] = axis < 2 ? 0.1 : 0.0;
+    }
+    for (const int type : {1, 2}) // external, internal
+    {
+        s.motorBacklashType = type;
+        ASSERT_TRUE (Run (790));
+        ASSERT_TRUE (UntilIdle (60));
+        EXPECT_NEAR (Get ("_machine_x"), 0.1, 1e-3) << type << Log();
+        EXPECT_NEAR (Get ("_machine_y"), 0.1, 1e-3) << type;
+    }
+}
+
 // Two motors drive X, and each has a switch of its own.
 TEST_F (MachineScripts, SquareAGantry)
 {
@@ -106,8 +135,7 @@ TEST_F (MachineScripts, ComposeACycle)
     for (const auto& [id, line] : cycles)
     {
         ASSERT_TRUE (Run (id));
-        ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; }));
-        engine().SendDialogButtonsASync (true, false, nullptr);
+        ASSERT_TRUE (AnswerOk());
         ASSERT_TRUE (UntilIdle());
         EXPECT_TRUE (Log().contains (line)) << id << "\n" << Log();
     }
@@ -162,8 +190,7 @@ TEST_F (MachineScripts, MeasureAHole)
         });
     PrepareProbe();
     ASSERT_TRUE (Run (809));
-    ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; })); // its dialog
-    engine().SendDialogButtonsASync (true, false, nullptr);
+    ASSERT_TRUE (AnswerOk()); // its dialog
     ASSERT_TRUE (UntilIdle (60));
     EXPECT_NEAR (Get ("_measure_x"), 2, 0.05) << Log();
     EXPECT_NEAR (Get ("_measure_y"), -1, 0.05);
@@ -193,8 +220,7 @@ TEST_F (MachineScripts, MeasureNoToolBeforeTheSensorHasAPlace)
     for (const auto& start : ways)
     {
         ASSERT_TRUE (start());
-        ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; }, 60)) << Log();
-        engine().SendDialogButtonsASync (true, false, nullptr);
+        ASSERT_TRUE (AnswerOk()) << Log();
         ASSERT_TRUE (UntilIdle (60));
         EXPECT_TRUE (machine().GetMotorPosition().IsEqualTol ({3, 2, 4}, 1e-6)) << &start - ways << "\n" << Log();
     }
@@ -202,11 +228,29 @@ TEST_F (MachineScripts, MeasureNoToolBeforeTheSensorHasAPlace)
 
 TEST_F (MachineScripts, MeasureTheToolOnItsSensor)
 {
-    Connect ([] (SimMachine& sim) { sim.SetToolSensor (5, 5, 2, -6); });
+    static std::atomic<int> turning{0}; // the machine lives on for a moment
+    Connect (
+        [] (SimMachine& sim)
+        {
+            sim.SetToolSensor (5, 5, 2, -6);
+            sim.AddObstacle ([] (const POSITION& tip) { return turning += tip.Z < 0 && machine().GetSpindleDir() != 0, false; });
+        });
     PrepareProbe();
     Set ("_tooloff_safeheight = 0; _tooloff_rapidheight = -1; _tooloff_sensorx = 5; _tooloff_sensory = 5; _tooloff_sensorz = -10;"
          "_tooloff_speed = 1500; _tooloff_speed_low = 300; _tooloff_swdist = 0.5");
-    ASSERT_TRUE (RunCode ("G65 P122 R1\n"));
-    EXPECT_NEAR (Get ("_tooloff_z"), 4, 0.02) << Log();
-    EXPECT_NEAR (machine().GetMotorPosition().X, 0, 1e-3); // back where it was
+    ASSERT_TRUE (Load ("M0\nM2\n"));
+    for (const bool isHalted : {false, true}) // the operator has switched the spindle on
+    {
+        const auto isReady = [] { return engine().IsReadyForCommand(); };
+        if (isHalted)
+            ASSERT_TRUE (Run (Command::start) && Until ([&] { return engine().CanResume() && isReady(); }));
+        ASSERT_TRUE (Run (Command::spindle));
+        ASSERT_TRUE (Until ([] { return machine().GetSpindleDir() != 0; }));
+        ASSERT_TRUE (Run (Command::startCode, CommandArgsStruct::WithText ("G65 P122 R1\n")));
+        ASSERT_TRUE (Until ([] { return machine().GetMotorPosition().Z < -1.5; }) && Until (isReady, 60));
+        EXPECT_NEAR (Get ("_tooloff_z"), 4, 0.02) << Log();
+        EXPECT_NEAR (machine().GetMotorPosition().X, 0, 1e-3); // back where it was
+        EXPECT_EQ (turning, 0) << isHalted;
+        EXPECT_EQ (machine().GetSpindleDir(), 0);
+    }
 }

@@ -218,9 +218,7 @@ TEST_F (Measuring, CalibratesAnEccentricProbe)
     ASSERT_TRUE (Run (356, CommandArgsStruct::WithText ("G65 P108 D8\n")));
     for (; boxes < 2; ++boxes)
     {
-        ASSERT_TRUE (Until ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0; }, 60)) << Log();
-        engine().SendDialogButtonsASync (true, false, nullptr);
-        ASSERT_TRUE (Until ([] { return ! engine().IsBusy(); }));
+        ASSERT_TRUE (AnswerOk()) << Log();
     }
     ASSERT_TRUE (UntilIdle());
     EXPECT_NEAR (Get ("_probe_sizex"), 1, 0.02) << Log();

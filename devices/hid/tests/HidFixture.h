@@ -12,18 +12,12 @@ struct HidWorld : HidServices
 {
     SettingsStruct& GetSettings() override { return world.settings; }
     MachineStateCls& GetMachine() override { return world.machine; }
+    JogDeviceCls& GetJog() override { return world.jog; }
     Kestrovan::ExpressionUtils::Evaluator& GetEvaluator() override { return evaluator; }
     juce::File GetProfileFolder() override { return juce::File (profile.path()); }
     void PrintLine (const juce::String& text) override { log.add (text); }
     void LoadPendantKeys() override {}
     void PressPendantKey (int keyWord, bool late) override { pressed.push_back (late ? -keyWord : keyWord); }
-    void KeepJog (const std::string& device) override { world.jog.KeepExpressionJog (device); }
-    void EndJog (const std::string& device) override { world.jog.EndExpressionJog (device); }
-    void EndReport (const std::string& device, double since, bool isUnknown) override
-    {
-        world.jog.EndReport (device, since, isUnknown);
-    }
-    void EndStep (const std::string& device) override { world.jog.EndStep (device); }
     void ChangeOverride (Override which, double by) override { Factor (which) += by; }
     void ResetOverride (Override which) override { Factor (which) = 1.0; }
 
@@ -44,7 +38,7 @@ struct HidWorld : HidServices
         explicit Functions (JogDeviceCls& j) : jog (j) {}
         void SetJog (bool step, const std::array<double, 9>& axes, double, double) override
         {
-            jog.SetExpressionJog (step, axes.data(), 5.0, 0.0);
+            jog.SetExpressionJog (step, axes.data(), 5.0, step ? 0.1 : 0.0);
             ++jogs;
         }
         bool Stop() override
@@ -54,7 +48,7 @@ struct HidWorld : HidServices
         }
         bool StartCode (const std::string&, const Kestrovan::ExpressionUtils::StopWaiting&) override
         {
-            ++starts;
+            starts += Permission::Current().Holds() ? 1 : 0; // else the engine refuses
             return true;
         }
         bool WhileWaiting() override { return ! juce::Thread::currentThreadShouldExit(); }

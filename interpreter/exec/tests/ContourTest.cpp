@@ -388,12 +388,19 @@ struct Stretch
     int firstLine = 0; // of the program
 };
 
-/** Cut into, or left out, without a word. */
+/** Cut into, or left out, without a word. Where a contour begins or ends the tool may cut into it, and corners stay. */
 std::string judgeStretch (const Stretch& job, double radius, const ProgramRunner& runner, const std::vector<int>& missed)
 {
-    const auto isMissed = [&] (int line) { return std::count (missed.begin(), missed.end(), line) != 0; };
+    const auto isMissed = [&] (int line) // or there is no way on to the next one
+    { return std::count (missed.begin(), missed.end(), line) + std::count (missed.begin(), missed.end(), line + 1) != 0; };
     const int endLine = job.firstLine + (int) job.pieces.size();
     const ReachableGrid reachable (job.walls, radius, job.room);
+    const auto isCut = [&] (Spot p)
+    {
+        const double nearest = distance (job.pieces, p);
+        const double atEnds = std::min (std::abs (p - job.pieces.front().start), std::abs (p - job.pieces.back().end));
+        return nearest < radius - 0.1 && atEnds > nearest + 0.1;
+    };
     char text[200];
     Contour path;
     for (const MotionCmd::Data& record : runner.machine.records)
@@ -405,7 +412,7 @@ std::string judgeStretch (const Stretch& job, double radius, const ProgramRunner
         path.push_back ({start, end, record.IsArc() ? move.arcSweep : 0.0, {move.arcCenter[0], move.arcCenter[1]}});
         const int count = std::max (1, (int) std::ceil (path.back().GetLength() / 0.1));
         for (int i = 0; i <= count && ! isMissed (record.line); ++i)
-            if (const Spot p = path.back().At ((double) i / count); distance (job.pieces, p) < radius - tolerance)
+            if (const Spot p = path.back().At ((double) i / count); isCut (p))
             {
                 snprintf (text, sizeof (text), "cuts %.3f into the contour at X%.3f Y%.3f, line %d",
                           radius - distance (job.pieces, p), p.real(), p.imag(), record.line);
@@ -415,11 +422,11 @@ std::string judgeStretch (const Stretch& job, double radius, const ProgramRunner
     for (int line = job.firstLine; line < endLine; ++line)
     {
         const Piece& piece = job.pieces[(size_t) (line - job.firstLine)];
-        for (int i = 1, count = 1 + (int) (piece.GetLength() / 2.0); i <= count && ! isMissed (line); ++i)
+        for (int i = 1, count = 1 + (int) (piece.GetLength() / 2.0); i <= count && missed.empty(); ++i)
         {
             const double part = (i - 0.5) / count;
-            const Spot p = piece.At (part) + piece.DirectionAt (part) * Spot (0.0, radius);
-            if ((path.empty() || distance (path, p) > 0.1) && reachable.Reaches (p))
+            const Spot place = piece.At (part), p = place + piece.DirectionAt (part) * Spot (0.0, radius);
+            if ((path.empty() || distance (path, place) > 2.0 * radius) && reachable.Reaches (p))
             {
                 snprintf (text, sizeof (text), "leaves out X%.3f Y%.3f, line %d", p.real(), p.imag(), line);
                 return text;

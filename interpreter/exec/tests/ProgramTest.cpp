@@ -353,6 +353,20 @@ TEST (Program, ConstantSurfaceSpeedFollowsTheDiameter)
     EXPECT_EQ (threads, 2u);
 }
 
+TEST (Program, RapidsAtConstantSurfaceSpeedAreOneMove)
+{
+    ProgramRunner runner;
+    ASSERT_EQ (runner.Run ("G18 G0 X10\nG96 D3000 S200 M3\nG0 X60\nG0 X20\nG0 X0"), -1) << runner.errors.GetText (true);
+    std::vector<double> speeds; // at which each rapid begins
+    double rpm = 0.0;
+    for (const MotionCmd::Data& record : runner.machine.records)
+        if (record.type == MotionCmd::SpindleCmd)
+            rpm = record.spindleCmd.speed;
+        else if (record.type == MotionCmd::MoveTraverse)
+            speeds.push_back (std::round (rpm));
+    EXPECT_EQ (speeds, (std::vector<double>{0.0, 531.0, 1592.0, 3000.0}));
+}
+
 TEST (Program, TheSpindleGoesOnAsItTurnedBefore)
 {
     const struct

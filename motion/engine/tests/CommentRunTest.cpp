@@ -47,29 +47,6 @@ TEST_F (CommentRunTest, AnEStopReleasedWhileADialogIsOpenEndsTheProgram)
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.GetAbortState() == 0; }));
 }
 
-// A hand that hits both keys has not said yes.
-TEST_F (CommentRunTest, NobodyAnswersRightBehindAStopKey)
-{
-    world.Load ("G21 G90 (msg,Hi)\nG1 X8 F6000\nM2\n");
-    for (const double pause : {0.1, 0.7}) // s
-    {
-        world.dialogs.keepOpen = true;
-        const auto before = world.dialogs.GetTexts().size();
-        ASSERT_TRUE (world.Start());
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.dialogs.GetTexts().size() > before; }));
-        std::this_thread::sleep_for (std::chrono::milliseconds (50));
-        Permission::StopGoingOn();
-        const double answered = Clock::Seconds() + pause;
-        auto answer = Permission::ForPress (answered, answered);
-        Permission::SetPress (&answer);
-        Permission::SetPress (nullptr);
-        world.dialogs.keepOpen = false;
-        world.dialogs.Close (true);
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle(); }));
-        EXPECT_NEAR (world.X(), pause > 0.5 ? 8.0 : 0.0, 0.011);
-    }
-}
-
 TEST_F (CommentRunTest, CancelEndsTheProgramAndRunsTheStopScript)
 {
     const TempFolder profile;
@@ -85,6 +62,44 @@ TEST_F (CommentRunTest, CancelEndsTheProgramAndRunsTheStopScript)
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.stops == 1 && world.ends == 2 && world.engine.IsIdle(); }));
     EXPECT_NEAR (world.X(), 2.0, 0.011);
     EXPECT_NEAR (world.Z(), 3.0, 0.011); // the message stands in the third line
+}
+
+// A laser would burn on in one place. The message is still open meanwhile.
+TEST_F (CommentRunTest, WhatFollowsAStopAlsoFollowsAProgramThatEndsByItself)
+{
+    const TempFolder profile;
+    juce::File (profile.path()).getChildFile ("Scripts").createDirectory();
+    profile.write ("Scripts/OnStop.gcode", "M5\nM2\n");
+    world.profile = juce::File (profile.path());
+    world.settings.motionLimitPosEn[0] = 1;
+    world.settings.motionLimitPos[0] = 5.0;
+    world.settings.UpdateDerived();
+    const std::string pastTheLimit = "G21 G90 M3 S500\nG1 X9 F6000\nM2\n";
+    const struct
+    {
+        std::string program, typed;
+        int stops;
+    } cases[] = {
+        {pastTheLimit, {}, 1},
+        {"G21 G90 M3 S500\nG1 X2 F6000\no1 if [ACTIVE[]]\nG1 X[1/0]\no1 endif\nM2\n", {}, 1},
+        {"o1 if [ACTIVE[]]\nG1 X[1/0]\no1 endif\nM2\n", {}, 0}, // it has done nothing yet
+        {"M2\n", pastTheLimit, 0},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (c.program + c.typed);
+        world.stops = world.ends = 0;
+        world.dialogs.keepOpen = true;
+        const int told = world.dialogs.GetTexts().size();
+        world.Load (c.program);
+        ASSERT_TRUE (c.typed.empty() ? world.Start() : world.Run (c.typed));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.ends == 1 + c.stops && world.engine.IsIdle(); }));
+        EXPECT_EQ (world.stops, c.stops);
+        EXPECT_EQ (world.machine.GetSpindleDir(), c.typed.empty() ? 0 : 1);
+        EXPECT_EQ (world.dialogs.GetTexts().size(), told + 1);
+        EXPECT_TRUE (world.engine.IsBusy()) << "the message stays";
+        world.dialogs.Close (true);
+    }
 }
 
 TEST_F (CommentRunTest, TheStopScriptStaysInItsFolder)

@@ -52,8 +52,6 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
                 world.jog.SetExternalJog (false, right);
                 if (i % 4 == 0)
                     world.jog.SetJog (right, i % 8 == 0, JogDeviceCls::SourceButtons);
-                if (i % 4 == 2)
-                    world.jog.Reset (true);
             });
     repeat (40, [&] (int i) { i % 3 == 0 ? world.engine.RequestStop() : world.engine.RequestPause(); });
     repeat (11,
@@ -79,7 +77,7 @@ TEST (ConcurrencyTest, WindowsJogsAndStopsDuringRuns)
 
     const double none[9] = {};
     world.jog.SetExternalJog (false, none);
-    world.jog.Reset (true);
+    world.jog.SetJog (none, false, JogDeviceCls::SourceButtons);
     EXPECT_TRUE (EngineWorld::WaitFor (
         [&]
         {

@@ -197,7 +197,7 @@ public:
         if (event == Interpreter::RunEvent::OnEnd)
         {
             reachedX.store (X());
-            mayFollow = Permission::Current().MayMove();
+            mayFollow = Permission::Current().Holds();
             ++reachedEnds;
             return 0.0;
         }

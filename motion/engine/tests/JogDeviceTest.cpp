@@ -50,6 +50,49 @@ struct JogDeviceTest : testing::Test
     }
     void TearDown() override { jog.SetEngine (&world.engine); }
 
+    void Hold (int source, bool isHeld, bool step = false)
+    {
+        const double right[axisCount] = {isHeld ? 1.0 : 0.0};
+        MachineStateCls::PendantState pendant;
+        pendant.mode = 1;
+        pendant.axisNum = 0;
+        pendant.velocity = isHeld ? 50.0 : 0.0;
+        switch (source)
+        {
+            case JogDeviceCls::SourceInputs: status.jogInputs = isHeld; break;
+            case JogDeviceCls::SourceHandwheel: status.ctrlMpgVelocity = isHeld ? 50.0 : 0.0; break;
+            case JogDeviceCls::SourcePendant: world.machine.SetPendantState (pendant); break;
+            case JogDeviceCls::SourceExpression: jog.SetExpressionJog (step, right, 5.0, 0.1); break;
+            case JogDeviceCls::SourceExternal: jog.SetExternalJog (step, right); break;
+            case ofText:
+            {
+                const JogText text (jog, "pad");
+                jog.SetExpressionJog (step, right, 5.0, 0.1);
+                break;
+            }
+            default: jog.SetJog (right, step, source);
+        }
+    }
+    static constexpr int ofText = 100;
+
+    /** The engine looks at the jogs for so long, while the source goes on telling. True when the axes have moved. */
+    bool Moves (int source, bool isHeld, double milliseconds = 50.0, bool step = false)
+    {
+        const int before = starter.moves + starter.steps;
+        for (double end = Clock::Milliseconds() + milliseconds; Clock::Milliseconds() < end; clock.Advance (10.0))
+        {
+            Hold (source, isHeld, step);
+            if (jog.IsActive())
+                jog.Refresh();
+            if (! jog.IsJogging() || step)
+            {
+                jog.End();
+                jog.Process();
+            }
+        }
+        return starter.moves + starter.steps > before;
+    }
+
     std::array<double, 9> GetVelocities()
     {
         std::array<double, 9> velocities{};
@@ -71,6 +114,9 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     EXPECT_EQ (GetVelocities()[1], 1.0);
     EXPECT_DOUBLE_EQ (jog.GetSpeed(), 10.0);
 
+    jog.End();
+    status.jogInputs = 0;
+    jog.Process();
     status.jogInputs = 1 | 1 << 9;
     status.jogPot = 167;
     EXPECT_TRUE (jog.Process());
@@ -78,6 +124,9 @@ TEST_F (JogDeviceTest, InputsJogWhatTheirGroupSays)
     EXPECT_EQ (GetVelocities()[1], -1.0);
     EXPECT_NEAR (jog.GetSpeed(), 5.0, 0.01);
 
+    jog.End();
+    status.jogInputs = 0;
+    jog.Process();
     status.jogInputs = 1 | 1 << 10;
     EXPECT_TRUE (jog.Process());
     EXPECT_EQ (starter.steps, 1);
@@ -98,41 +147,92 @@ TEST_F (JogDeviceTest, AnInputThatIsPressedFromTheStartMovesNothing)
     EXPECT_TRUE (jog.Process());
 }
 
+TEST (DeadMansHandle, MovesWhileItIsHeldAndNeedsANewPushAfterwards)
+{
+    enum Event
+    {
+        Held,
+        Released,
+        ElsewherePressed, // another window has the keyboard
+        Spent
+    };
+    struct Step
+    {
+        double time;
+        Event event;
+        bool moves;
+    };
+    constexpr double always = std::numeric_limits<double>::infinity();
+    const struct
+    {
+        const char* name;
+        double silence, rest;
+        std::vector<Step> steps;
+    } cases[] = {
+        {"a key", 0.4, 0.0, {{0, Held, true}, {0.3, Held, true}, {0.4, Released, false}, {0.4, Held, true}}},
+        {"held through a stop", 0.4, 0.0, {{0, Held, true}, {0.1, Spent, false}, {0.2, Held, false}, {0.3, Released, false},
+                                           {0.4, Held, true}}},
+        {"stopped before it is pressed", 0.4, 0.0, {{0, Spent, false}, {0.1, Held, true}}},
+        {"the window hung", 0.4, 0.0, {{0, Held, true}, {0.5, Held, false}, {0.6, Held, false}, {0.7, Released, false},
+                                       {0.7, Held, true}}},
+        {"pressed for another program", 0.4, 0.0, {{0, ElsewherePressed, false}, {0.1, Held, false}, {0.2, Released, false},
+                                                   {0.3, Held, true}}},
+        {"a stick that trembles", 0.4, 0.3, {{0, Held, true}, {0.1, Released, false}, {0.12, Held, true}, {0.2, Released, false},
+                                             {0.21, Spent, false}, {0.22, Held, false}, {0.3, Released, false}, {0.4, Held, false},
+                                             {0.5, Released, false}, {0.75, Held, true}}},
+        {"a program", always, 1.0, {{0, Held, true}, {60, Held, true}, {60, Spent, false}, {60, Released, false}, {60.5, Held, false},
+                                    {60.5, Released, false}, {61.6, Held, true}}},
+    };
+    for (const auto& each : cases)
+    {
+        DeadMansHandle handle (each.silence, each.rest);
+        for (const auto& [time, event, moves] : each.steps)
+        {
+            if (event == Spent)
+                handle.Spend();
+            else
+                handle.Tell (event != Released, event != ElsewherePressed, time);
+            EXPECT_EQ (handle.MayMove (time), moves) << each.name << " " << time;
+        }
+    }
+}
+
 TEST_F (JogDeviceTest, AHeldStepRepeatsWhenTheLastOneIsDone)
 {
     jog.AddBinding (1028, 0x1000 + 1);
     status.jogInputs = 1;
     EXPECT_TRUE (jog.Process());
-    clock.Advance (1000.0);
-    status.bufferEmpty = false;
-    EXPECT_FALSE (jog.Process());
-    status.bufferEmpty = true;
-    EXPECT_TRUE (jog.Process());
-    clock.Advance (200.0);
-    EXPECT_FALSE (jog.Process());
-    clock.Advance (200.0);
-    EXPECT_TRUE (jog.Process());
+    const auto passes = [&] (int milliseconds)
+    {
+        bool began = false;
+        for (int i = 0; i < milliseconds; i += 10, clock.Advance (10.0))
+            began = jog.Process() || began;
+        return began;
+    };
+    starter.ready = false;
+    EXPECT_FALSE (passes (1000));
+    starter.ready = true;
+    EXPECT_TRUE (passes (10));
+    EXPECT_FALSE (passes (200));
+    EXPECT_TRUE (passes (200));
     EXPECT_EQ (starter.steps, 3);
 }
 
-TEST_F (JogDeviceTest, AStepKeyThatReportsAllTheTimeIsPressedOnce)
+TEST_F (JogDeviceTest, APushMakesOneStep)
 {
-    const double right[axisCount] = {1.0}, none[axisCount] = {};
-    const auto report = [&] (const double* axes, int milliseconds)
-    {
-        const JogSender sender ("pad", JogSender::TellsChanges);
-        for (int i = 0; i < milliseconds; i += 8)
+    for (const int repeated : {0, 1})
+        for (const int source : {(int) JogDeviceCls::SourceKeys, (int) JogDeviceCls::SourceButtons, ofText})
         {
-            jog.SetExpressionJog (true, axes, 5.0, 0.1);
-            for (int each = 0; each < 4; ++each, clock.Advance (2))
-                jog.Process();
+            SCOPED_TRACE (source);
+            world.settings.jogContinuousStep = repeated;
+            starter.steps = 0;
+            for (int push = 0; push < 3; ++push)
+            {
+                EXPECT_TRUE (Moves (source, true, 800, true));
+                EXPECT_FALSE (Moves (source, false, 20, true));
+            }
+            EXPECT_EQ (starter.steps, repeated != 0 && source == JogDeviceCls::SourceKeys ? 9 : 3);
         }
-        return std::exchange (starter.steps, 0);
-    };
-    report (none, 50);
-    EXPECT_EQ (report (right, 200), 1);
-    EXPECT_EQ (report (none, 50), 0);
-    EXPECT_EQ (report (right, 800), 3);
 }
 
 TEST_F (JogDeviceTest, AStepWhoseSelectorIsLetGoFirstBecomesNoRun)
@@ -141,7 +241,8 @@ TEST_F (JogDeviceTest, AStepWhoseSelectorIsLetGoFirstBecomesNoRun)
     jog.AddBinding (1028, 0x2000 + 1);
     const auto hold = [&] (uint32_t inputs)
     {
-        clock.Advance (400);
+        jog.End();
+        clock.Advance (100);
         status.jogInputs = inputs;
         return jog.Process();
     };
@@ -154,59 +255,28 @@ TEST_F (JogDeviceTest, AStepWhoseSelectorIsLetGoFirstBecomesNoRun)
 
 TEST_F (JogDeviceTest, ASilentSourceStopsTheAxes)
 {
-    const double right[9] = {1.0};
-    jog.AddBinding (1002, 0x1000 + 1);
-    status.jogInputs = 1;
-    EXPECT_TRUE (jog.Process());
-    jog.CheckTimeout();
-    EXPECT_TRUE (jog.IsJogging());
-    status.jogInputs = 0;
-    jog.CheckTimeout();
-    EXPECT_FALSE (jog.IsJogging());
-
-    // A released source that only Process sees.
-    status.jogInputs = 1;
-    jog.Process();
-    status.jogInputs = 0;
-    jog.Process();
-    EXPECT_FALSE (jog.IsJogging());
-
-    // Held keys and buttons have to show all the time that they are still held, and a step ends by itself.
-    world.settings.jogTimeout = 1000;
-    const auto lasts = [&] (double ms)
+    const auto lasts = [&] (double milliseconds)
     {
-        clock.Advance (ms);
-        jog.CheckTimeout();
+        for (double i = 0.0; i < milliseconds; i += 10.0)
+        {
+            clock.Advance (10.0);
+            jog.Refresh();
+        }
         return jog.IsJogging();
     };
-    for (const int source : {JogDeviceCls::SourceKeys, JogDeviceCls::SourceButtons})
+    for (const int source : {(int) JogDeviceCls::SourceKeys, (int) JogDeviceCls::SourceButtons, ofText})
     {
-        EXPECT_TRUE (jog.SetJog (right, false, source));
-        for (int i = 0; i < 10; ++i)
-        {
-            EXPECT_TRUE (lasts (300.0));
-            jog.Touch();
-        }
+        SCOPED_TRACE (source);
+        EXPECT_TRUE (Moves (source, true));
         EXPECT_TRUE (lasts (300.0));
         EXPECT_FALSE (lasts (200.0));
-
-        EXPECT_TRUE (jog.SetJog (right, false, source));
-        for (int i = 0; i < 3; ++i)
-        {
-            EXPECT_TRUE (lasts (300.0));
-            jog.Touch (false);
-        }
-        EXPECT_FALSE (lasts (200.0));
-
-        EXPECT_TRUE (jog.SetJog (right, true, source));
-        EXPECT_TRUE (lasts (900.0));
-        jog.Reset (true);
+        EXPECT_FALSE (Moves (source, true)) << "it may have been released meanwhile";
+        Moves (source, false, 400);
     }
-
-    EXPECT_TRUE (jog.SetJog (right, false, JogDeviceCls::SourceKeys));
-    world.engine.SetPendingEvent (RunStateCls::EventOther); // a release counts also then
-    jog.Reset (true);
-    EXPECT_FALSE (jog.IsJogging());
+    EXPECT_TRUE (Moves (JogDeviceCls::SourceExternal, true));
+    EXPECT_TRUE (lasts (5000.0)) << "another program takes its jog back";
+    jog.EndJogOf (std::this_thread::get_id());
+    EXPECT_FALSE (lasts (10.0));
 }
 
 TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
@@ -237,7 +307,7 @@ TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
     jog.Process();
     EXPECT_DOUBLE_EQ (GetVelocities()[0], -0.025);
     clock.Advance (260); // nobody says that it still turns
-    jog.CheckTimeout();
+    jog.Refresh();
     EXPECT_FALSE (jog.IsJogging());
 
     // The controller's own handwheel: control inputs 1 and 2 choose the range, 10 the second set of ranges.
@@ -249,7 +319,7 @@ TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
     EXPECT_DOUBLE_EQ (GetVelocities()[0], -0.5);
 
     // Stopped behind a gap of the link, when nobody knows yet that it is still turned.
-    jog.Reset (true);
+    jog.End();
     Permission::Stop();
     const struct
     {
@@ -262,7 +332,7 @@ TEST_F (JogDeviceTest, HandwheelSelectorsThatSelectNothingMoveNothing)
         status.ctrlMpgInDoubt = turned.inDoubt;
         EXPECT_EQ (jog.Process(), turned.moves);
     }
-    jog.Reset (true);
+    jog.End();
     status.ctrl = 1u << 3 | 1u << 1 | 1u << 2 | 1u << 10;
     EXPECT_FALSE (jog.Process());
 }
@@ -277,411 +347,134 @@ TEST_F (JogDeviceTest, RequestsThatAreNoNumbersCountAsZero)
     EXPECT_EQ (starter.direction[1], 0.0);
     EXPECT_EQ (starter.direction[2], -2.0);
 
+    jog.End();
     const double nothing[9] = {nan};
     jog.SetExternalJog (false, nothing);
     jog.Process();
     EXPECT_FALSE (jog.IsJogging());
 }
 
-TEST_F (JogDeviceTest, WhatOtherProgramsHaveAskedForBeginsAtOnceOrNotAtAll)
+// Each source holds its jog while something else has the machine, and goes on holding it.
+TEST_F (JogDeviceTest, WhateverHasTheMachineTheSourceHasToLetGo)
 {
-    const double right[9] = {1.0};
-    jog.SetExternalJog (false, right);
-    clock.Advance (900); // the engine has waited for the controller
-    EXPECT_FALSE (jog.Process());
-    EXPECT_FALSE (jog.Process());
-    jog.SetExternalJog (false, right);
-    EXPECT_FALSE (jog.Process()) << "who repeats it has to let go first";
-}
-
-TEST_F (JogDeviceTest, APauseEndsWhatOtherProgramsHaveAskedFor)
-{
-    const double right[9] = {1.0};
-    for (const bool external : {false, true})
-    {
-        external ? jog.SetExternalJog (false, right) : jog.SetExpressionJog (false, right, 5.0, 0.0);
-        ASSERT_TRUE (jog.Process());
-        jog.CheckTimeout();
-        EXPECT_TRUE (jog.IsJogging());
-        Permission::Pause();
-        jog.CheckTimeout();
-        EXPECT_FALSE (jog.IsJogging());
-        jog.Reset (true);
-        clock.Advance (2000);
-    }
-}
-
-// Each source asks while something else has the machine, and goes on asking behind it.
-TEST_F (JogDeviceTest, NobodysJogWaits)
-{
-    const double right[9] = {1.0}, none[9] = {};
     auto& settings = world.settings;
     jog.AddBinding (1002, 0x1000 + 1);
     settings.ioMPGEnabled = 1;
     settings.ioMPGModeStep[0] = 0;
     settings.ioMPGModeSpeed[0] = 3.0;
     status.ctrl = 1u << 3 | 1u << 1;
-    Permission key; // of a held one
-    const auto ask = [&] (int source, bool on)
-    {
-        const Permission::Scope scope (key);
-        switch (source)
+    for (const int source : {1, 2, 3, 4, 5, 6, 7, ofText})
+        for (const juce::String taken : {"program", "window", "refusal", "another jog", "stop", "stop in a jog", "limit"})
         {
-            case JogDeviceCls::SourceInputs: status.jogInputs = on; break;
-            case JogDeviceCls::SourceHandwheel: status.ctrlMpgVelocity = on ? 50.0 : 0.0; break;
-            case JogDeviceCls::SourcePendant:
-            {
-                MachineStateCls::PendantState state;
-                state.mode = 1;
-                state.axisNum = 0;
-                state.velocity = on ? 50.0 : 0.0;
-                world.machine.SetPendantState (state);
-                break;
-            }
-            case JogDeviceCls::SourceExpression: jog.SetExpressionJog (false, on ? right : none, 5.0, 0.0); break;
-            case JogDeviceCls::SourceExternal: jog.SetExternalJog (false, on ? right : none); break;
-            default: on ? void (jog.SetJog (right, false, source)) : jog.Reset (true);
-        }
-    };
-    const auto another = [&] (int source)
-    { return source == JogDeviceCls::SourceExpression ? JogDeviceCls::SourceExternal : JogDeviceCls::SourceExpression; };
-
-    for (int source = JogDeviceCls::SourceInputs; source <= JogDeviceCls::SourceKeys; ++source)
-        for (const juce::String taken : {"program", "window", "refusal", "jog", "stop"})
-        {
-            if (source == JogDeviceCls::SourceKeys && taken == "window")
-                continue; // a window takes the keys
             SCOPED_TRACE (juce::String (source) + " " + taken);
-            clock.Advance (2000);
-            key = Permission();
-            starter.moves = 0;
-            if (taken == "program" || taken == "stop")
+            const int another = source == JogDeviceCls::SourceKeys ? JogDeviceCls::SourceButtons : JogDeviceCls::SourceKeys;
+            if (taken == "program")
                 jog.Interrupt();
-            if (taken == "jog")
-            {
-                ask (another (source), true);
-                ASSERT_TRUE (jog.Process());
-            }
             world.uiReady = taken != "window";
             starter.refuses = taken == "refusal";
-            const auto turn = [&] { taken == "jog" && jog.IsJogging() ? jog.CheckTimeout() : void (jog.Process()); };
-            ask (source, true);
-            turn();
-            if (taken == "stop")
+            if (taken == "another jog")
+                EXPECT_TRUE (Moves (another, true));
+            if (taken == "stop in a jog" || taken == "limit")
+                EXPECT_TRUE (Moves (source, true));
+            if (taken == "limit")
+                jog.End();
+            else if (taken == "program")
+                Hold (source, true);
+            else if (taken == "another jog")
+            {
+                Hold (source, true);
+                Hold (another, true);
+                jog.Refresh();
+                Moves (another, false);
+            }
+            else
+                Moves (source, true);
+            if (taken.startsWith ("stop"))
                 Permission::Stop();
+            jog.EndInterruption();
             world.uiReady = true;
             starter.refuses = false;
-            if (taken == "jog")
-            {
-                ask (another (source), false);
-                jog.CheckTimeout();
-            }
-            starter.moves = 0;
-            for (int i = 0; i < 20; ++i)
-            {
-                clock.Advance (100);
-                ask (source, true);
-                jog.Process();
-            }
-            EXPECT_EQ (starter.moves, 0);
 
-            ask (source, false);
-            jog.Process();
-            clock.Advance (50);
-            key = Permission();
-            ask (source, true);
-            jog.Process();
-            EXPECT_GT (starter.moves, 0) << "let go and asked again";
-            ask (source, false);
-            jog.CheckTimeout();
-            jog.Process();
+            EXPECT_FALSE (Moves (source, true, 2000));
+            EXPECT_FALSE (Moves (source, false, source == ofText ? 350 : source == 4 || source == 5 ? 1050 : 20));
+            EXPECT_TRUE (Moves (source, true));
+            Moves (source, false, 1050);
         }
 }
 
-// An input that was held through a stop hides what others ask for: they look at a machine that doesn't move.
-TEST_F (JogDeviceTest, NobodyWaitsForWhoMayNotBegin)
-{
-    const double right[9] = {1.0}, none[9] = {};
-    jog.AddBinding (1002, 0x1000 + 1);
-    status.jogInputs = 1;
-    Permission::Stop();
-    const auto ask = [&] (const double* direction)
-    {
-        clock.Advance (50);
-        jog.SetExpressionJog (false, direction, 5.0, 0.0);
-        return jog.Process();
-    };
-    EXPECT_FALSE (ask (right));
-    status.jogInputs = 0;
-    EXPECT_FALSE (ask (right));
-    EXPECT_FALSE (ask (none));
-    EXPECT_TRUE (ask (right));
-}
-
-TEST_F (JogDeviceTest, WhoIsRefusedHasNotLetGo)
-{
-    const double right[9] = {1.0};
-    {
-        auto givenUp = Permission::None();
-        const Permission::Scope scope (givenUp);
-        jog.SetExpressionJog (false, right, 5.0, 0.0);
-    }
-    EXPECT_FALSE (jog.Process());
-    jog.SetExpressionJog (false, right, 5.0, 0.0);
-    EXPECT_FALSE (jog.Process());
-
-    // The same behind a standstill of the program.
-    clock.Advance (2000);
-    jog.SetExternalJog (false, right);
-    EXPECT_TRUE (jog.Process());
-    jog.EndRequests();
-    jog.CheckTimeout();
-    EXPECT_FALSE (jog.IsJogging());
-    for (int i = 0; i < 30; ++i)
-    {
-        clock.Advance (50);
-        jog.SetExternalJog (false, right);
-        EXPECT_FALSE (jog.Process());
-    }
-}
-
-TEST_F (JogDeviceTest, ARequestIsLetGoByASecondWithoutOne)
-{
-    const double right[9] = {1.0};
-    const auto ask = [&]
-    {
-        jog.SetExpressionJog (false, right, 5.0, 0.0);
-        return jog.Process();
-    };
-    EXPECT_TRUE (ask());
-    for (int i = 0; i < 50; ++i) // a stick that tells changes only
-    {
-        clock.Advance (100);
-        jog.CheckTimeout();
-    }
-    EXPECT_TRUE (jog.IsJogging());
-    Permission::Stop();
-    jog.Reset (true);
-    jog.Beat();
-    clock.Advance (300);
-    EXPECT_FALSE (ask());
-    clock.Advance (1500);
-    EXPECT_FALSE (ask()) << "the whole process stood still";
-    for (int i = 0; i < 15; ++i, jog.Beat())
-        clock.Advance (100);
-    EXPECT_TRUE (ask());
-}
-
-TEST_F (JogDeviceTest, NobodyLetsGoForSomebodyElse)
-{
-    constexpr double right[axisCount] = {1.0}, none[axisCount] = {};
-    const auto ask = [&] (const char* client, const double* direction, bool isNew = false)
-    {
-        clock.Advance (50);
-        const JogSender sender (client, JogSender::Asks, isNew);
-        jog.SetExpressionJog (false, direction, 5.0, 0.0);
-        if (jog.IsActive())
-            jog.CheckTimeout();
-        return jog.Process();
-    };
-    EXPECT_TRUE (ask ("a", right));
-    Permission::Stop();
-    jog.Interrupt();
-    EXPECT_FALSE (ask ("a", right));
-    ask ("b", none);
-    EXPECT_FALSE (ask ("a", right));
-    EXPECT_TRUE (ask ("b", right));
-    ask ("c", none);
-    EXPECT_FALSE (jog.IsJogging()) << "anybody ends it";
-    ask ("a", none);
-    EXPECT_TRUE (ask ("a", right));
-    Permission::Stop();
-    jog.Interrupt();
-    constexpr double unknown[axisCount] = {std::numeric_limits<double>::quiet_NaN()};
-    for (int i = 0; i < 30; ++i)
-        ask ("a", unknown);
-    EXPECT_FALSE (ask ("a", right));
-    ask ("a", none);
-
-    // A tool that starts a process for each request
-    EXPECT_TRUE (ask ("1", right, true));
-    Permission::Stop();
-    jog.Interrupt();
-    EXPECT_FALSE (ask ("2", right, true));
-    ask ("b", none);
-    EXPECT_FALSE (ask ("3", right, true));
-    ask ("4", none, true);
-    EXPECT_TRUE (ask ("5", right, true));
-    Permission::Stop();
-    jog.Interrupt();
-    EXPECT_FALSE (ask ("6", right, true));
-    clock.Advance (2000);
-    EXPECT_TRUE (ask ("7", right, true)) << "he has let go by silence";
-}
-
-// Two levers, and the same statement for both axes with each of them. They report changes only.
-TEST_F (JogDeviceTest, SticksMayTellEachOthersPlaces)
-{
-    double x = 0.0, z = 0.0;
-    const auto hear = [&] (std::initializer_list<const char*> devices)
-    {
-        clock.Advance (50);
-        for (const char* device : devices)
-            jog.KeepExpressionJog (device);
-        if (jog.IsActive())
-            jog.CheckTimeout();
-        if (! jog.IsJogging())
-            jog.Process();
-        const auto now = GetVelocities();
-        return std::pair (now[0], now[2]);
-    };
-    const auto move = [&] (const char* device, double& lever, double place)
-    {
-        lever = place;
-        const double places[axisCount] = {x, 0.0, z};
-        const JogSender sender (device, JogSender::TellsChanges);
-        jog.SetExpressionJog (false, places, 5.0, 0.0);
-        return hear ({"a", "b"});
-    };
-    using Places = std::pair<double, double>;
-    for (const bool firstGoesFirst : {false, true})
-    {
-        EXPECT_EQ (move ("a", x, 0.5), Places (0.5, 0.0));
-        EXPECT_EQ (move ("b", z, 0.4), Places (0.5, 0.4));
-        if (firstGoesFirst)
-            EXPECT_EQ (move ("a", x, 0.0), Places (0.0, 0.4));
-        else
-            EXPECT_EQ (move ("b", z, 0.0), Places (0.5, 0.0));
-        EXPECT_EQ (firstGoesFirst ? move ("b", z, 0.0) : move ("a", x, 0.0), Places());
-    }
-
-    // One that is gone, or can't be heard, may have been let go.
-    for (const bool isGone : {false, true})
-    {
-        move ("a", x, 0.5);
-        move ("b", z, 0.4);
-        EXPECT_EQ (move ("b", z, 0.0), Places (0.5, 0.0));
-        if (isGone)
-            jog.EndExpressionJog ("a");
-        for (int i = 0; i < 10; ++i)
-            hear ({"b"});
-        EXPECT_EQ (hear ({"b"}), Places());
-        EXPECT_EQ (move ("b", x, 0.4), isGone ? Places (0.4, 0.0) : Places()) << "may be another one for the same axis";
-        EXPECT_EQ (move ("b", x, 0.0), Places());
-        EXPECT_EQ (move ("a", x, 0.6), Places()) << "held all the time";
-        move ("a", x, 0.0);
-    }
-
-    // Held through a stop
-    move ("a", x, 0.5);
-    Permission::Stop();
-    jog.Interrupt();
-    hear ({"a", "b"});
-    EXPECT_EQ (move ("b", z, 0.4), Places());
-    move ("a", x, 0.0);
-    move ("b", z, 0.0);
-    move ("a", x, 0.0);
-    EXPECT_EQ (move ("a", x, 0.5), Places (0.5, 0.0));
-}
-
-// Its report has waited while the program stood still.
-TEST_F (JogDeviceTest, AStickThatIsHeardLateHasToBeLetGo)
-{
-    constexpr double right[axisCount] = {1.0}, none[axisCount] = {};
-    const auto ask = [&] (const double* places, double waited)
-    {
-        clock.Advance (50);
-        const double pushed = Clock::Seconds() - waited;
-        auto permission = Permission::ForPress (pushed, pushed);
-        const Permission::Scope scope (permission);
-        const JogSender sender ("stick", JogSender::TellsChanges);
-        jog.SetExpressionJog (false, places, 5.0, 0.0);
-        return jog.Process();
-    };
-    clock.Advance (5000);
-    EXPECT_FALSE (ask (right, 2.0));
-    EXPECT_FALSE (ask (right, 0.0));
-    EXPECT_FALSE (ask (none, 0.0));
-    EXPECT_TRUE (ask (right, 0.0));
-}
-
-TEST_F (JogDeviceTest, AnAxisWhoseStickIsNotKnownHoldsUpNoOther)
-{
-    constexpr double unknown = std::numeric_limits<double>::quiet_NaN();
-    const auto jogs = [&] (double x, double z)
-    {
-        clock.Advance (50);
-        const double places[axisCount] = {x, 0.0, z};
-        const JogSender sender ("#Loop", JogSender::TellsPlace);
-        jog.SetExpressionJog (false, places, 5.0, 0.0);
-        if (jog.IsActive())
-            jog.CheckTimeout();
-        return jog.Process() || jog.IsJogging();
-    };
-    EXPECT_TRUE (jogs (0.0, 0.4));
-    Permission::Stop();
-    jog.Interrupt();
-    EXPECT_FALSE (jogs (0.0, unknown));
-    EXPECT_TRUE (jogs (0.5, unknown));
-    EXPECT_FALSE (jogs (0.0, unknown));
-    EXPECT_FALSE (jogs (0.0, 0.4)) << "held through the stop";
-    EXPECT_FALSE (jogs (0.5, 0.4));
-    EXPECT_FALSE (jogs (0.0, 0.0));
-    EXPECT_TRUE (jogs (0.0, 0.4));
-}
-
-// Who asks from another process may let go while his first request still waits.
-TEST_F (JogDeviceTest, AReleaseHoldsForWhatWasAskedBeforeIt)
-{
-    constexpr double right[9] = {1.0}, none[9] = {};
-    const auto asked = std::make_shared<Permission> (Permission::For (10.0));
-    clock.Advance (10.0);
-    jog.SetExpressionJog (false, none, 5.0, 0.0);
-    {
-        const Permission::Scope scope (*asked);
-        jog.SetExpressionJog (false, right, 5.0, 0.0);
-    }
-    EXPECT_FALSE (jog.Process());
-    auto now = Permission::OfPart (asked); // a script asks now, however old it is
-    const Permission::Scope scope (now);
-    jog.SetExpressionJog (false, right, 5.0, 0.0);
-    EXPECT_TRUE (jog.Process());
-}
-
-TEST_F (JogDeviceTest, ARequestWaitsForTheEndOfTheLastMotion)
+// A program tells of a step once, and not that it lets go. So its next step works at once, but not after a stop.
+TEST_F (JogDeviceTest, AStepOfAnotherProgramIsOverWhenItWasMade)
 {
     constexpr double right[axisCount] = {1.0};
-    starter.ready = false;
-    jog.SetExternalJog (false, right);
-    EXPECT_FALSE (jog.Process());
-    clock.Advance (100.0);
-    starter.ready = true;
-    EXPECT_TRUE (jog.Process());
-
-    for (const int repetitions : {1, 10}) // he has given it up, or holds his stick still
+    const auto step = [&]
     {
-        jog.Reset (true);
-        jog.SetExternalJog (false, std::array<double, axisCount>{}.data());
+        clock.Advance (50);
+        jog.SetExternalJog (true, right);
+        const bool began = jog.Process();
+        jog.End();
+        return began;
+    };
+    EXPECT_TRUE (step());
+    EXPECT_TRUE (step());
+    jog.Interrupt(); // a typed line
+    EXPECT_FALSE (starter.ready = false);
+    jog.SetExternalJog (true, right);
+    starter.ready = true;
+    jog.EndInterruption();
+    EXPECT_FALSE (jog.Process()) << "asked for while the line ran";
+    EXPECT_TRUE (step());
+    Permission::Stop();
+    EXPECT_FALSE (step());
+    clock.Advance (300);
+    jog.Process();
+    EXPECT_FALSE (step());
+    clock.Advance (1100);
+    jog.Process();
+    EXPECT_TRUE (step());
+}
+
+TEST_F (JogDeviceTest, WhatWasAskedForWhileTheControllerWasSilentNeverBegins)
+{
+    constexpr double right[axisCount] = {1.0};
+    jog.Process();
+    clock.Advance (300); // the engine waits for the controller
+    jog.SetExternalJog (false, right);
+    clock.Advance (300);
+    EXPECT_FALSE (jog.Process());
+    {
+        const Permission asked;
+        Permission::Stop();
+        const Permission::Scope scope (asked);
+        clock.Advance (2000);
         jog.Process();
-        starter.ready = false;
-        for (int i = 0; i < repetitions; ++i, clock.Advance (1000.0 / repetitions))
-            jog.SetExternalJog (false, right);
-        starter.ready = true;
-        EXPECT_FALSE (jog.Process()) << repetitions;
+        jog.SetExternalJog (false, right);
+        EXPECT_FALSE (jog.Process()) << "asked for before a stop";
     }
 }
 
-TEST_F (JogDeviceTest, AStepIsNoSpeedForAJogThatStillBrakes)
+// A text may have a statement for each axis, and a device each for two axes of the same text.
+TEST_F (JogDeviceTest, ATextAddsItsJogsUp)
 {
-    constexpr double right[axisCount] = {1.0}, none[axisCount] = {};
-    jog.SetExpressionJog (false, right, 5.0, 0.0);
-    ASSERT_TRUE (jog.Process());
-    starter.ready = false;
-    jog.SetExpressionJog (false, none, 5.0, 0.0);
-    jog.CheckTimeout();
-    jog.SetExpressionJog (true, right, 5.0, 1.0);
-    jog.CheckTimeout();
-    EXPECT_EQ (GetVelocities()[0], 0.0);
-    EXPECT_FALSE (jog.SetJog (right, true, JogDeviceCls::SourceButtons));
-    EXPECT_EQ (GetVelocities()[0], 0.0);
+    const auto evaluate = [&] (double x, double z)
+    {
+        clock.Advance (20);
+        {
+            const JogText text (jog, "pad");
+            const double axes[][axisCount] = {{x}, {0.0, 0.0, z}};
+            for (const auto& each : axes)
+                jog.SetExpressionJog (false, each, 5.0, 0.0);
+        }
+        jog.IsActive() ? jog.Refresh() : void (jog.Process());
+        return std::pair (GetVelocities()[0], GetVelocities()[2]);
+    };
+    using Places = std::pair<double, double>;
+    EXPECT_EQ (evaluate (0.5, 0.0), Places (0.5, 0.0));
+    EXPECT_EQ (evaluate (0.5, 0.4), Places (0.5, 0.4));
+    EXPECT_EQ (evaluate (0.0, 0.4), Places (0.0, 0.4));
+    clock.Advance (20);
+    {
+        const JogText text (jog, "pad"); // its condition is no longer true
+    }
+    jog.Refresh();
+    EXPECT_FALSE (jog.IsJogging());
 }

@@ -418,11 +418,14 @@ TEST_F (ProgramRunTest, AJogEndsWhenItsSourceFallsSilent)
     world.ConnectSimulator();
     world.settings.jogSpeed = 20.0;
     world.settings.jogRound = 0.0;
-    world.settings.jogTimeout = 300;
     const double right[9] = {1.0};
-    const auto hold = [&] { return world.jog.SetJog (right, false, JogDeviceCls::SourceKeys) && false; };
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0 || hold(); }));
-    ASSERT_TRUE (world.WaitForEnd (2.0)); // nobody touches it
+    const auto moves = [&]
+    {
+        world.jog.SetJog (right, false, JogDeviceCls::SourceKeys);
+        return world.X() > 1.0;
+    };
+    ASSERT_TRUE (EngineWorld::WaitFor (moves));
+    ASSERT_TRUE (world.WaitForEnd (2.0)); // the window hangs
     const double end = world.X();
     EXPECT_LT (end, 12.0);
 

@@ -1,4 +1,5 @@
 #include "motion/engine/tests/EngineFixture.h"
+#include "motion/planner/MotionInterp.h"
 #include "testsupport/TempFolder.h"
 
 // A stop, a pause or an emergency stop that comes at any time holds: nothing moves that was asked for before it.
@@ -46,27 +47,31 @@ struct StopTest : testing::Test
                                  : world.engine.StartJogToTarget (right, 100.0, 5.0);
     }
 
-    /** Nothing has moved; behind a pause the run goes on, behind the others it is over. The next one knows nothing of it. */
+    /** Nothing has moved: a run that had begun goes on after a pause, every other one is over. The next one knows nothing of it. */
     void ExpectStopped (Press press, bool atPause = false)
     {
+        const auto isPaused = [&] { return world.engine.CanResume() && ! world.engine.IsReadyForCommand(); };
+        const auto isOver = [&] { return atPause ? world.engine.IsReadyForCommand() : world.engine.IsRunIdle(); };
         if (press == Pause)
         {
-            ASSERT_TRUE (EngineWorld::WaitFor (
-                [&] { return world.engine.GetAbortState() == RunStateCls::Paused && world.engine.CanResume(); }));
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return isPaused() || isOver(); }));
             EXPECT_EQ (world.X(), 0.0);
-            EXPECT_TRUE (world.engine.RequestResume());
-            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 5.0) < 0.011; }));
+            if (isPaused())
+            {
+                EXPECT_TRUE (world.engine.RequestResume());
+                ASSERT_TRUE (EngineWorld::WaitFor ([&] { return std::abs (world.X() - 5.0) < 0.011; }));
+            }
+            if (atPause)
+            {
+                ASSERT_TRUE (EngineWorld::WaitFor (isOver));
+                ASSERT_TRUE (world.engine.RequestStop());
+            }
         }
         else
         {
             ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));
             EXPECT_EQ (world.X(), 0.0);
             EXPECT_NEAR (world.ProgramX(), 0.0, 1e-9);
-        }
-        if (atPause && press == Pause)
-        {
-            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsReadyForCommand(); }));
-            ASSERT_TRUE (world.engine.RequestStop());
         }
         world.machine.CtrlEStop (false);
         ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsIdle() && world.engine.GetAbortState() == 0; }));
@@ -221,7 +226,7 @@ struct LongRampTest : StopTest
     }
     bool WaitForPause()
     {
-        return EngineWorld::WaitFor ([&] { return world.engine.IsResting(); });
+        return EngineWorld::WaitFor ([&] { return world.engine.CanResume(); });
     }
 };
 
@@ -256,15 +261,15 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     ASSERT_TRUE (world.Start());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 7.0; }));
     Do (Pause);
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.RequestResume() || world.engine.IsResting(); }));
+    EXPECT_FALSE (world.engine.RequestResume()) << "the axes still brake";
     ASSERT_TRUE (WaitForPause());
-    EXPECT_NEAR (world.X(), 10.0, 0.011);
+    EXPECT_NEAR (world.X(), 10.0, 0.011) << "the ramp ends at the halt";
 
     // A touch lets nothing go on, and the spindle turns again before anything moves.
     world.machine.CtrlProbeTrigger();
     world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
     std::this_thread::sleep_for (std::chrono::milliseconds (100));
-    EXPECT_TRUE (world.engine.IsResting());
+    EXPECT_TRUE (world.engine.CanResume());
     EXPECT_EQ (world.machine.GetSpindleDir(), 0);
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 10.02; }));
@@ -274,49 +279,56 @@ TEST_F (LongRampTest, AHaltAsksForAResumeOfItsOwn)
     EXPECT_EQ (world.dialogs.GetTexts().joinIntoString ("; "), "");
 }
 
-// Who has switched it off may have a sensor below the tool. Here cuts go along Y, and nothing else does, or down where it
-// drills.
-TEST_F (LongRampTest, ASpindleSwitchedOffInAPauseTurnsForCutsOnly)
+TEST_F (LongRampTest, AProgramGoesOnWithItsSpindleUpToSpeed)
 {
-    TempFolder folder;
-    folder.write ("m6.gcode", "M6\nG53 G1 X20 F3000\n");
-    world.program.subsPaths.AddLines (L"./");
-    world.program.subsPaths.baseFolder = std::wstring (folder.path().begin(), folder.path().end());
-    std::atomic<bool> watches{false}, drills{false};
-    std::atomic<int> wrong{0}, cuts{0};
+    world.settings.eventStartFromSpindle = 0; // means a start in the middle only
+    world.settings.spindleDelayStart = 0.3;
+    std::atomic<double> offTime{0.0};
+    std::atomic<int> early{0};
     machine->AddObstacle (
         [&, last = POSITION (0, 0, 0)] (const POSITION& tip) mutable
         {
-            const bool isCut = drills ? tip.Z < last.Z : tip.Y != last.Y;
-            const bool moves = isCut || (! tip.IsEqualTol (last, 1e-6) && tip.Z <= last.Z); // on its way up it may turn
+            const double now = Clock::Seconds();
+            const bool turns = world.machine.GetSpindleDir() == 1 && now - offTime > world.settings.spindleDelayStart;
+            early += offTime > 0.0 && ! turns && ! tip.IsEqualTol (last, 1e-6);
             last = tip;
-            cuts += watches && isCut;
-            wrong += watches && moves && isCut != (world.machine.GetSpindleDir() != 0);
             return false;
         });
-    const char* const texts[] = {
-        "M0\nG0 X20\nG38.2 Z-10 F3000\nG91 G1 Z1\nG38.2 Z-5\nG90 G0 Z0\nG1 Y5\nG38.2 Z-10\nG0 Z0\nG1 Y9\nM2\n",
-        "T1 M6\nG1 Y9 F3000\nM2\n", "G1 Z-4 F3000\nG0 Z1\nM0\nG0 Z-3.8\nG1 Z-5\nG0 Z1\nG0 Z-4.8\nG1 Z-6\nM2\n"};
-    for (const char* text : texts)
+    for (const std::string halt : {"", "M0\n", "(msg,Clamped?)\n"})
     {
-        SCOPED_TRACE (text);
-        ASSERT_TRUE (world.Run ("G21 G90 G0 X0 Y0 Z0"));
+        SCOPED_TRACE (halt);
+        ASSERT_TRUE (world.Run ("G21 G90 G0 X0"));
         ASSERT_TRUE (world.WaitForEnd());
-        world.Load (std::string ("G21 G90 M3 S1000\n") + text);
+        world.Load ("G21 G90 M3 S3000\nG1 X2 F600\n" + halt + "G1 X4\nM2\n");
+        const bool isQuestion = halt[0] == '(';
+        world.dialogs.keepOpen = isQuestion;
         ASSERT_TRUE (world.Start());
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0 || world.engine.IsResting(); }));
-        world.engine.RequestPause();
-        ASSERT_TRUE (WaitForPause());
-        world.machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
-        cuts = wrong = 0;
-        drills = text == texts[2];
-        watches = true;
-        ASSERT_TRUE (world.engine.RequestResume());
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 1.0; }));
+        if (halt.empty())
+            Do (Pause);
+        ASSERT_TRUE (isQuestion ? EngineWorld::WaitFor ([&] { return world.X() == 2.0 && world.engine.IsBusy(); }) : WaitForPause());
+        if (halt == "M0\n")
+        {
+            ASSERT_TRUE (world.Run ("M3 S2000")); // for an edge finder
+            ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.machine.GetSpindleSpeed() == 2000.0 && WaitForPause(); }));
+        }
+        auto off = std::make_unique<MotionCmd::Data> (MotionCmd::Spindle);
+        off->spindle.immediate = 1;
+        ASSERT_TRUE (world.engine.AddCommand (std::move (off)));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.machine.GetSpindleDir() == 0; }));
+        offTime = Clock::Seconds();
+        if (isQuestion)
+        {
+            world.dialogs.keepOpen = false;
+            world.dialogs.Close (true);
+        }
+        else
+            ASSERT_TRUE (world.engine.RequestResume());
         ASSERT_TRUE (world.WaitForEnd());
-        watches = false;
-        EXPECT_GT (cuts, 0);
-        EXPECT_EQ (wrong, 0);
-        EXPECT_EQ (world.machine.GetSpindleDir(), 1);
+        EXPECT_EQ (early, 0);
+        EXPECT_EQ (world.X(), 4.0);
+        EXPECT_EQ (world.machine.GetSpindleSpeed(), 3000.0);
+        offTime = 0.0;
     }
 }
 
@@ -337,21 +349,6 @@ TEST_F (LongRampTest, APauseTakesBackAResumeThatStillWaitsForTheRamp)
     EXPECT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > rest; }));
 }
 
-TEST_F (LongRampTest, ASpindleSwitchedOnBehindAStopLeadsNoTapOn)
-{
-    ASSERT_TRUE (world.Run ("G21 G90 G0 Z20"));
-    ASSERT_TRUE (world.WaitForEnd());
-    world.Load ("G21 G90 M3 S600\nG33.1 Z10 K1\nM2\n");
-    ASSERT_TRUE (world.Start());
-    ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.Z() < 16.0; }));
-    Do (Stop);
-    std::this_thread::sleep_for (std::chrono::milliseconds (100));
-    world.machine.CtrlSpindle (-1, -1, 1, true, 600.0f);
-    ASSERT_TRUE (world.WaitForEnd (5.0));
-    EXPECT_GT (world.Z(), 10.0);
-    EXPECT_EQ (world.machine.GetSpindleDir(), 0);
-}
-
 // A test fire in a halt, then the program burns on by itself and is stopped.
 TEST_F (LongRampTest, ALaserThatWasTriedInAHaltIsOffAtTheNextStart)
 {
@@ -362,7 +359,7 @@ TEST_F (LongRampTest, ALaserThatWasTriedInAHaltIsOffAtTheNextStart)
     {
         const int before = world.done;
         ASSERT_TRUE (world.Run (line));
-        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > before && world.engine.IsResting(); }));
+        ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.done > before && world.engine.CanResume(); }));
     }
     ASSERT_TRUE (world.engine.RequestResume());
     ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.X() > 5.0; }));
@@ -387,13 +384,14 @@ TEST_F (StopTest, EndsADwell)
 TEST_F (StopTest, LeavesNothingBehindWhenItComesAtTheEnd)
 {
     for (const Press press : {Stop, Pause, EStop})
-        for (const int mode : {RunStateCls::RunEnding, RunStateCls::RunIdle})
+        for (const bool isIdle : {false, true}) // else its last moves are in the controller
             for (int i = 0; i < 5; ++i)
             {
-                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (mode));
+                SCOPED_TRACE (std::to_string (press) + " " + std::to_string (isIdle));
                 ASSERT_TRUE (world.Start());
                 const double end = Clock::Seconds() + 20.0;
-                while (world.engine.GetRunMode() != mode && ! world.engine.IsRunIdle() && Clock::Seconds() < end)
+                const auto isEnding = [&] { return ! isIdle && world.engine.GetPlannerState() == MotionInterp::StateFinished; };
+                while (! isEnding() && ! world.engine.IsRunIdle() && Clock::Seconds() < end)
                     std::this_thread::yield();
                 Do (press);
                 ASSERT_TRUE (EngineWorld::WaitFor ([&] { return world.engine.IsRunIdle(); }));

@@ -932,7 +932,7 @@ TEST (Tapping, PausesWithTheSpindle)
     for (int i = 0; i < 500; ++i)
         rig.Cycle();
     EXPECT_EQ (rig.planner.position[2], stoppedAt);
-    rig.target = 600; // the operator starts the spindle again
+    rig.target = 600; // the engine starts the spindle again
     ASSERT_TRUE (rig.Run());
     EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
     EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
@@ -973,44 +973,28 @@ TEST (Tapping, APausedPassFollowsNoSpindleThatTurnsTheOtherWay)
     }
 }
 
-TEST (Tapping, ThePassBehindAPauseAtTheTurnRunsAsItsSpindleHasTo)
+TEST (Tapping, ThePassAfterAPauseAtTheTurnRunsAsItsSpindleHasTo)
 {
-    // By the operator, in the pause; 2 and -2: and off again.
-    for (const int switchedOn : {0, 1, -1, -2, 2})
-    {
-        TappingRig rig;
-        rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
-        rig.TapProgram (20, 0);
-        for (int i = 0; i < 100000 && rig.planner.syncPhase != OpenPlanner::SyncEndStop; ++i)
-            rig.Cycle();
-        rig.abortState = 1;
-        ASSERT_TRUE (rig.Run());
-        ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
-        if (switchedOn != 0)
-            rig.direction = switchedOn > 0 ? 1 : -1;
-        rig.target = switchedOn * 600;
-        for (int i = 0; i < 1000; ++i)
-            rig.Cycle();
-        if (std::abs (switchedOn) == 2)
-            rig.target = 0.0;
-        for (int i = 0; i < 2000; ++i)
-            rig.Cycle();
+    TappingRig rig;
+    rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
+    rig.TapProgram (20, 0);
+    for (int i = 0; i < 100000 && rig.planner.syncPhase != OpenPlanner::SyncEndStop; ++i)
+        rig.Cycle();
+    rig.abortState = 1;
+    ASSERT_TRUE (rig.Run());
+    ASSERT_EQ (rig.planner.GetState(), MotionInterp::StatePaused);
+    EXPECT_EQ (rig.spindleSpeed, 0.0);
 
-        rig.abortState = 3;
-        rig.onSend = [&] (const PlannerRig::Sent&)
-        {
-            EXPECT_TRUE (rig.planner.syncPhase != OpenPlanner::SyncReturn || rig.target <= 0.0) << switchedOn;
-            return true;
-        };
-        ASSERT_TRUE (rig.Run());
-        EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
-        EXPECT_EQ (rig.target, 600.0) << switchedOn;
-        // Each turn is told, also where the spindle turns that way already: else nobody knows how it is left.
-        const auto turns =
-            std::count_if (rig.spindleCommands.begin(), rig.spindleCommands.end(), [] (int code) { return code > 1; });
-        EXPECT_EQ (turns, 2) << switchedOn;
-        EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
-    }
+    rig.abortState = 3;
+    rig.onSend = [&] (const PlannerRig::Sent&)
+    {
+        EXPECT_TRUE (rig.planner.syncPhase != OpenPlanner::SyncReturn || rig.target <= 0.0);
+        return true;
+    };
+    ASSERT_TRUE (rig.Run());
+    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
+    EXPECT_EQ (rig.target, 600.0);
+    EXPECT_NEAR (rig.GetLast().position[2], 0.0, 1e-9);
 }
 
 TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
@@ -1047,37 +1031,6 @@ TEST (Tapping, APauseInTheMoveBeforeItChangesNothing)
     }
 }
 
-TEST (Tapping, ASpindleSwitchedOnAsItStopsTakesNoTapOutOfItsThread)
-{
-    constexpr double pitch = 1.5;
-    TappingRig rig;
-    rig.settings.motionLimitNegEn[2] = rig.settings.motorLimitNegEn[2] = 0;
-    rig.settings.motionMaxDeceleration = rig.settings.motorMaxDeceleration[2] = 500.0; // the axis could stop at once
-    rig.TapProgram (20, 0);
-    double depth = 0.0; // to which the spindle has turned the tap
-    bool isPressed = false;
-    rig.onCycle = [&, turn = rig.onCycle]
-    {
-        turn();
-        depth += pitch * rig.spindleSpeed / 60.0 * rig.settings.cycleTime;
-        if (rig.planner.syncPhase == OpenPlanner::SyncForward)
-            depth = -rig.planner.position[2];
-        else if (rig.spindleSpeed < 500.0 && ! std::exchange (isPressed, true))
-            rig.target = 600.0;
-    };
-    double furthest = 0.0;
-    rig.onSend = [&] (const PlannerRig::Sent& s)
-    {
-        if (rig.planner.syncPhase == OpenPlanner::SyncReturn)
-            furthest = std::max (furthest, std::fabs (s.position[2] + depth));
-        return true;
-    };
-    ASSERT_TRUE (rig.Run());
-    EXPECT_TRUE (isPressed);
-    EXPECT_LT (furthest, 0.1 * pitch);
-    EXPECT_EQ (rig.planner.GetState(), MotionInterp::StateFinished);
-}
-
 TEST (Tapping, NoPassGoesOnWithASpindleThatSomebodyReverses)
 {
     for (const int phase : {OpenPlanner::SyncForward, OpenPlanner::SyncReturn})
@@ -1088,7 +1041,7 @@ TEST (Tapping, NoPassGoesOnWithASpindleThatSomebodyReverses)
         while (rig.planner.syncPhase != phase || std::fabs (rig.planner.position[2] + 15.0) > 1.0)
             rig.Cycle();
         const int direction = phase == OpenPlanner::SyncForward ? 1 : -1;
-        EXPECT_EQ (rig.planner.GetAwaitedSpindleDir(), direction); // the way in which his button starts it again
+        EXPECT_EQ (rig.planner.GetAwaitedSpindleDir(), direction);
         rig.target = -direction * 600;
         rig.onSend = [&] (const PlannerRig::Sent&)
         {
@@ -1192,6 +1145,55 @@ TEST (Tapping, AThreadWaitsForASpindleThatItsAxisCanFollow)
                 EXPECT_NEAR (lowest, 0.0, 1e-6) << tap << outcome;
             EXPECT_GT (slowest, 14.0) << tap; // also where one move of the thread follows another
         }
+}
+
+TEST (Tapping, APauseInAThreadTakesEffectWhenTheToolIsOut)
+{
+    constexpr int pause = 1, stop = 4;
+    const struct
+    {
+        int request;
+        Axes from; // the tool has come so far
+        int next;  // after the rapid that takes the tool out
+        MotionInterp::StateEnum state;
+        Axes place;
+    } cases[] = {
+        {pause, {0, 0, 0}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {0, 0, 0}}, // it waits for the spindle
+        {pause, {0, 0, -2}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {5, 0, -10}},
+        {pause, {0, 0, -8}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {5, 0, -10}},
+        {pause, {1, 0, -10}, MotionCmd::MoveTraverse, MotionInterp::StatePaused, {5, 0, -10}},
+        {pause, {0, 0, -2}, MotionCmd::Pause, MotionInterp::StateHalted, {5, 0, -10}},
+        {pause, {0, 0, -2}, MotionCmd::End, MotionInterp::StateFinished, {5, 0, -10}},
+        {stop, {0, 0, -2}, MotionCmd::MoveTraverse, MotionInterp::StateStopped, {0, 0, -2}},
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (&c - cases);
+        TappingRig rig;
+        rig.Start();
+        for (const double z : {-5.0, -10.0})
+        {
+            auto& move = rig.Line ({0, 0, z}, 0).move;
+            move.speedMode = MotionCmd::SpeedSynchronised;
+            move.feedRate = 1.5;
+        }
+        rig.Traverse ({5, 0, -10});
+        if (c.next == MotionCmd::MoveTraverse)
+            rig.Traverse ({5, 0, 0});
+        else if (c.next == MotionCmd::Pause)
+            rig.Add (MotionCmd::Pause).needsStop = 1;
+        rig.Add (MotionCmd::End);
+        if (c.from == Axes{})
+            rig.spindleSpeed = rig.target = 0.0;
+        const auto* place = rig.planner.position;
+        for (int i = 0; i < 100000 && (place[0] < c.from[0] || place[2] > c.from[2] || i < 100); ++i)
+            rig.Cycle();
+        rig.abortState = c.request;
+        ASSERT_TRUE (rig.Run());
+        EXPECT_EQ (rig.planner.GetState(), c.state);
+        EXPECT_NEAR (place[0], c.place[0], 1e-6);
+        EXPECT_NEAR (place[2], c.place[2], 2.5); // and the ramp
+    }
 }
 
 TEST (Tapping, FeedComesFromTheSpindle)

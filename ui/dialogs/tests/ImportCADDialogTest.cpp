@@ -1,5 +1,6 @@
 #include "ui/dialogs/ImportCADDialog.h"
 #include "app/commands/tests/RunningApplication.h"
+#include "ui/widgets/DialogHost.h"
 
 namespace
 {
@@ -46,6 +47,24 @@ TEST_F (ImportCADDialogTest, TheSafeHeightIsOffOnlyWhenTheOperatorSwitchesItOff)
         EXPECT_EQ (dialog.options.SafeHeightEnabled, ! byHand);
         EXPECT_EQ (Box (dialog, "Enable").getToggleState(), ! byHand);
     }
+}
+
+TEST_F (ImportCADDialogTest, TabGoesDownTheColumn)
+{
+    ImportCADData flat;
+    flat.Mode = 0;
+    auto* dialog = new Comp_DlgImportCAD (flat);
+    auto* window = openDialog (dialog, [] (int) {});
+    for (auto* child : dialog->getChildren())
+        if (auto* field = dynamic_cast<MySlider*> (child); field != nullptr && field->GetCaptionText() == "Start Height:")
+            field->ShowEditor();
+    for (const char key : {'1', '\t', '2', '\t', '-', '3', '\t'})
+        window->getPeer()->handleKeyPress (juce::KeyPress (key, {}, juce::juce_wchar (key)));
+    EXPECT_EQ (dialog->options.StartHeight, 1);
+    EXPECT_EQ (dialog->options.StepDown, 2);
+    EXPECT_EQ (dialog->options.CutHeight, -3);
+    window->Close (DialogCancel);
+    UntilHandled();
 }
 
 TEST_F (ImportCADDialogTest, BoxesShowWhatTheRecordHolds)

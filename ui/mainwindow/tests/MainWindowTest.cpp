@@ -1,8 +1,6 @@
 #include "ui/mainwindow/MainWindow.h"
 
 #include "app/commands/tests/RunningApplication.h"
-#include "app/core/InputStamps.h"
-#include "app/core/PressMoment.h"
 #include "app/core/Scripting.h"
 #include "motion/engine/JogDevice.h"
 #include "ui/commands/Handlers.h"
@@ -10,10 +8,10 @@
 #include "ui/panels/ProgramListing.h"
 #include "ui/widgets/DialogHost.h"
 #include "ui/widgets/FileDialog.h"
-#include "ui/widgets/HeldKeys.h"
 #include "ui/widgets/MessageBox.h"
 
 #include <X11/Xutil.h>
+#include <future>
 #undef KeyPress // the toolkit has one too
 
 namespace
@@ -102,22 +100,19 @@ protected:
     }
 
     // On the keyboard or with the mouse, in words of the tool.
-    static bool Type (const std::string& what) { return std::system (("xdotool " + what).c_str()) == 0 && UntilHandled(); }
+    static bool Type (const std::string& what)
+    {
+        auto result = std::async (std::launch::async, [&] { return std::system (("xdotool " + what).c_str()); });
+        while (result.wait_for (std::chrono::seconds (0)) != std::future_status::ready)
+            juce::MessageManager::getInstance()->runDispatchLoopUntil (5); // nothing is pressed while the windows hang
+        return result.get() == 0 && UntilHandled();
+    }
 
     static juce::Component* Box() { return dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent()); }
 
-    // When it asked nothing yet, for the last time.
-    static double UntilAsked()
+    static void UntilAsked()
     {
-        double before = 0;
-        EXPECT_TRUE (Until (
-            [&]
-            {
-                if (Box() == nullptr)
-                    before = Clock::Seconds();
-                return Box() != nullptr;
-            }));
-        return before;
+        ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
     }
 
     // The key that a command has by default.
@@ -336,47 +331,49 @@ TEST_F (MainWindowTest, WhatBlocksTheOthersStandsAboveThemAll)
     EXPECT_TRUE (standsOn (Box(), below));
 }
 
-TEST_F (MainWindowTest, ABoxTakesNoAnswerFromSomebodyWhoTypes)
+// Nobody has read a question that has only just opened, or that a note above it has covered until now.
+TEST_F (MainWindowTest, AQuestionWaitsUntilNobodyHasPressedAKeyForAMoment)
 {
-    const juce::KeyPress letter ('a', {}, 'a'), space (juce::KeyPress::spaceKey, {}, ' '),
-        enter (juce::KeyPress::returnKey, {}, '\r'), escape (juce::KeyPress::escapeKey, {}, 27);
+    constexpr double delay = 0.7;
+    const juce::KeyPress letter ('a', {}, 'a'), enter (juce::KeyPress::returnKey, {}, '\r'),
+        escape (juce::KeyPress::escapeKey, {}, 27);
+    const auto open = []
+    {
+        const auto* below = Box();
+        Globals().PostWarning ("Something");
+        EXPECT_TRUE (Until ([&] { return Box() != nullptr && Box() != below; }));
+        return Box();
+    };
     const auto press = [] (const juce::KeyPress& key)
     {
-        juce::Component::getCurrentlyFocusedComponent()->getPeer()->handleKeyPress (key);
-        return UntilHandled();
+        Box()->getPeer()->handleKeyPress (key);
+        return UntilHandled() && UntilHandled();
     };
-    const juce::SharedResourcePointer<Typing> typing;
-    for (const auto& answer : {enter, escape})
+    const auto* question = open();
+    double last = Clock::Seconds();
+    for (const auto& key : {enter, letter, enter, letter, enter})
     {
-        auto& line = Globals().listing->GetMDI();
-        ASSERT_TRUE (Until (
-            [&]
-            {
-                line.grabKeyboardFocus();
-                return line.hasKeyboardFocus (true) && press (letter) && typing->GoesOn();
-            }));
-        Globals().PostWarning ("Something");
-        ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
-        for (const auto& key : {letter, space, enter, enter})
-        {
-            Box()->getPeer()->handleKeyPress (key);
-            UntilHandled();
-            ASSERT_NE (Box(), nullptr);
-        }
-        // Escape at once, Return after a pause
-        for (int tries = 0; Box() != nullptr && tries < 20; ++tries)
-        {
-            if (answer == enter)
-                Wait (1);
-            if (Box() != nullptr)
-                Box()->getPeer()->handleKeyPress (answer);
-            Until ([] { return Box() == nullptr; }, 1);
-        }
-        ASSERT_EQ (Box(), nullptr);
+        Wait (0.3);
+        press (key);
+        if (Clock::Seconds() - last > delay)
+            return; // the computer was held up
+        ASSERT_EQ (Box(), question);
+        last = Clock::Seconds();
     }
+    open();
+    Wait (0.2);
+    EXPECT_TRUE (Until ([&] { return press (escape) && Box() == question; }, delay / 2)) << "cancel always works";
+    press (enter);
+    ASSERT_EQ (Box(), question);
+    const auto answer = [&]
+    {
+        Wait (delay + 0.2);
+        return press (enter) && Box() == nullptr;
+    };
+    EXPECT_TRUE (Until (answer, 5));
 }
 
-// Who hits the emergency stop key wants nothing to begin, whatever has the keys.
+// Escape also is the key of the emergency stop.
 TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
 {
     const juce::KeyPress enter (juce::KeyPress::returnKey, {}, '\r'), escape (juce::KeyPress::escapeKey, {}, 27);
@@ -386,24 +383,14 @@ TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
         std::thread client (
             [&]
             {
-                Permission permission;
-                const Permission::Scope scope (permission);
+                const Permission::Scope scope{Permission()};
                 double value = 0.0;
                 Globals().evaluator->Evaluate ("msg('Load the part');startcode('G53 G0 X1')", value);
                 done = true;
             });
         EXPECT_TRUE (Until ([] { return Box() != nullptr; }));
-        const auto* question = Box();
-        Globals().PostWarning ("Something");
-        EXPECT_TRUE (Until ([&] { return Box() != question; }));
-        Wait (1);                                  // he has seen it
-        Box()->getPeer()->handleKeyPress (escape); // which says nothing about the question
-        EXPECT_TRUE (Until ([&] { return Box() == question; }));
-        Wait (1);
-        {
-            const PressMoment::Elsewhere press (Clock::Seconds());
-            Box()->getPeer()->handleKeyPress (answer);
-        }
+        Wait (1); // he has read it
+        Box()->getPeer()->handleKeyPress (answer);
         EXPECT_TRUE (Until ([&] { return done.load(); }));
         client.join();
         Until ([] { return engine().IsRunIdle(); });
@@ -411,99 +398,59 @@ TEST_F (MainWindowTest, AMessageThatAStopKeyClosesLetsNothingGoOn)
     }
 }
 
-// As between two parts that a script makes.
-TEST_F (MainWindowTest, AStopKeyThatABoxTakesEndsWhatGoesOnByItself)
+// While this thread does something else, presses wait at the display.
+TEST_F (MainWindowTest, PressesThatAreMadeWhileTheWindowsHangStartNothing)
 {
-    const juce::KeyPress escape (juce::KeyPress::escapeKey, {}, 27);
-    Globals().PostWarning ("Something");
-    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
+    ASSERT_TRUE (Load ("G91\nG1 X1 F600\n"));
+    ASSERT_TRUE (Until ([] { return ButtonOf (350)->isEnabled(); }));
+    const auto place = ButtonOf (350)->getScreenBounds().getCentre();
+    const auto click = "mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1";
+    for (int i = 0; i < 3; ++i)
+    {
+        ASSERT_EQ (std::system (("xdotool " + click).c_str()), 0);
+        Clock::Sleep (500);
+    }
     Wait (1);
-    const auto hasMoved = Permission().Begun();
-    const Permission waits; // as a script does before it makes its first part
-    Box()->getPeer()->handleKeyPress (escape);
-    EXPECT_TRUE (Until ([] { return Box() == nullptr; }));
-    EXPECT_FALSE (hasMoved.MayMove());
-    EXPECT_FALSE (waits.MayMove());
-    EXPECT_TRUE (Permission().MayMove());
+    EXPECT_EQ (WorkPosition().X, 0);
+    ASSERT_TRUE (Type (click));
+    EXPECT_TRUE (Until ([] { return WorkPosition().X > 0.99; }));
+    EXPECT_TRUE (UntilIdle());
 }
 
-TEST_F (MainWindowTest, AQuestionsFieldTakesWhatIsTyped)
+TEST_F (MainWindowTest, ADoubleClickOnStartIsOnePressAndSingleStepTakesEachOne)
 {
-    const juce::KeyPress letter ('a', {}, 'a'), enter (juce::KeyPress::returnKey, {}, '\r');
-    const juce::SharedResourcePointer<Typing> typing;
-    std::unique_ptr<MyAlertWindow> question;
-    int answer = 0;
-    const auto ask = [&]
-    {
-        question = std::make_unique<MyAlertWindow> ("Question", "", juce::MessageBoxIconType::NoIcon);
-        question->addTextEditor ("field", {});
-        question->addButton ("OK", 1, enter);
-        question->enterModalState (true, juce::ModalCallbackFunction::create ([&] (int result) { answer = result; }));
-        question->getTextEditor ("field")->grabKeyboardFocus();
-        return Until ([&] { return question->getTextEditor ("field")->hasKeyboardFocus (true); });
-    };
-    const auto press = [] (juce::Component& window, const juce::KeyPress& key)
-    {
-        window.getPeer()->handleKeyPress (key);
-        return UntilHandled();
-    };
-
-    auto& line = Globals().listing->GetMDI();
-    ASSERT_TRUE (Until (
-        [&]
-        {
-            line.grabKeyboardFocus();
-            return line.hasKeyboardFocus (true) && press (line, letter) && typing->GoesOn();
-        }));
-    ASSERT_TRUE (ask());
-    EXPECT_TRUE (Until ([&] { return press (*question, letter) && question->getTextEditorContents ("field").isNotEmpty(); }));
-    ASSERT_TRUE (Until ([&] { return press (*question, letter) && typing->window == question.get(); }));
-
-    // Behind letters, Return answers a question that follows another one, but none that has cut off the line.
-    question = nullptr;
-    ASSERT_TRUE (ask());
-    EXPECT_TRUE (Until ([&] { return press (*question, letter) && press (*question, enter) && answer == 1; }));
-}
-
-// While this thread does something else, presses wait at the display and the machine goes on.
-TEST_F (MainWindowTest, APressThatArrivesLateMeansTheMachineAsItWas)
-{
-    const auto click = [] (const juce::Component& button)
-    {
-        const auto place = button.getScreenBounds().getCentre();
-        return std::system (
-            ("xdotool mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1").c_str());
-    };
-    const auto untilHalted = []
-    {
-        const double end = Clock::Seconds() + 30;
-        while (! engine().CanResume() && Clock::Seconds() < end)
-            Clock::Sleep (5);
-        return engine().CanResume();
-    };
-    auto& start = *ButtonOf (350);
-    ASSERT_TRUE (Load ("G91\nG1 X60 F600\nM0\nG1 X1\nM0"));
-    ASSERT_TRUE (Until ([&] { return click (start) == 0 && UntilHandled() && WorkPosition()[0] > 0; }));
-    ASSERT_EQ (click (start), 0);
-    ASSERT_FALSE (engine().CanResume());
-    ASSERT_TRUE (untilHalted());
-    Wait (0.5);
+    constexpr CommandID start = 350, singleStep = 385;
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    Wait (0.5); // the load may have held up the windows
+    const double pressed = Clock::Seconds();
+    ASSERT_TRUE (commands().ExecutePressed (start));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
+    if (Clock::Seconds() - pressed < 0.35) // else the computer was held up
+        EXPECT_FALSE (commands().ExecutePressed (start));
+    Wait (0.45);
     EXPECT_TRUE (engine().CanResume());
-    EXPECT_NEAR (WorkPosition()[0], 60, 0.01);
+    EXPECT_TRUE (commands().ExecutePressed (start));
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.99; }) && UntilIdle());
 
-    // A box opens where somebody has clicked before.
-    MyAlertWindow box ("Look", "", juce::MessageBoxIconType::NoIcon);
-    int answer = 0;
-    box.addButton ("OK", 1);
-    const auto& ok = *box.getChildComponent (box.getNumChildComponents() - 1);
-    ASSERT_EQ (click (ok), 0);
-    box.enterModalState (true, juce::ModalCallbackFunction::create ([&] (int result) { answer = result; }));
-    Wait (0.5);
-    EXPECT_EQ (answer, 0);
-    EXPECT_TRUE (Until ([&] { return click (ok) == 0 && UntilHandled() && answer == 1; }));
-
-    EXPECT_TRUE (Until ([&] { return click (start) == 0 && UntilHandled() && WorkPosition()[0] > 60.5; }));
-    EXPECT_TRUE (Run (351) && UntilIdle());
+    constexpr int lines = 6;
+    std::string program = "G91 F6000\n";
+    for (int i = 0; i < lines; ++i)
+        program += "G1 X0.1\n";
+    ASSERT_TRUE (Load (program));
+    ASSERT_TRUE (Run (singleStep));
+    const double begin = WorkPosition().X;
+    int presses = 0;
+    for (; presses == 0 || ! engine().IsRunIdle(); ++presses)
+    {
+        Wait (0.45);
+        ASSERT_TRUE (Until ([] { return engine().IsRunIdle() || engine().CanResume(); })); // the computer may be held up
+        if (presses == 0 || engine().CanResume())
+            EXPECT_TRUE (commands().ExecutePressed (start)) << presses;
+        Wait (0.1);
+    }
+    EXPECT_NEAR (WorkPosition().X, begin + 0.1 * lines, 0.01);
+    EXPECT_LE (presses, lines + 2);
+    EXPECT_TRUE (Run (singleStep));
 }
 
 TEST_F (MainWindowTest, ARefusedDropIsForgotten)
@@ -522,85 +469,66 @@ TEST_F (MainWindowTest, ARefusedDropIsForgotten)
 
 TEST_F (MainWindowTest, HeldKeysJogUntilTheyAreReleased)
 {
+    constexpr CommandID left = 1001, right = 1002, back = 1004, oneStep = 1028;
     auto& keys = window().GetKeyHandler();
-    std::set<int> held;
-    keys.isKeyDown = [&] (int key) { return held.count (key) > 0; };
-    keys.modifiers = [&] { return held.empty() ? 0 : int (commands().GetCommand (1001)->key >> 32) & 7; };
+    std::vector<int> held;
+    CommandID pressed = left;
+    keys.heldKeys = [&] { return held; };
+    keys.modifiers = [&] { return held.empty() ? 0 : int (commands().GetCommand (pressed)->key >> 32) & 7; };
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
+    const auto letGo = [&]
+    {
+        held.clear();
+        keys.TellJog();
+        return Until ([&] { return ! isJogging(); }, 5) && UntilIdle();
+    };
     window().toFront (true);
     window().grabKeyboardFocus();
-    Until ([] { return window().hasKeyboardFocus (true); }, 5);
-    ASSERT_TRUE (window().hasKeyboardFocus (true));
+    ASSERT_TRUE (Until ([] { return window().hasKeyboardFocus (true); }, 5));
     Wait (0.5); // the display tells of the focus a second time
 
     const double start = WorkPosition()[1];
-    held = {KeyOf (1001).getKeyCode(), KeyOf (1004).getKeyCode()};
-    bool step;
-    EXPECT_EQ (keys.PollJogKeys (step), 0x9);
-    EXPECT_FALSE (step);
-    EXPECT_TRUE (Globals().jogDevice->IsJogging());
-    EXPECT_TRUE (Until ([&] { return WorkPosition()[1] > start + 0.01; }, 10));
-
-    held.clear();
-    keys.PollJogKeys (step);
-    EXPECT_TRUE (Until ([] { return ! Globals().jogDevice->IsJogging(); }, 5));
-    EXPECT_TRUE (UntilIdle());
+    held = {KeyOf (left).getKeyCode(), KeyOf (back).getKeyCode()};
+    keys.TellJog();
+    EXPECT_TRUE (Until ([&] { return WorkPosition()[0] < -0.01 && WorkPosition()[1] > start + 0.01; }, 10));
+    EXPECT_TRUE (letGo());
 
     // The line under the listing hands such keys over: the jog goes on.
     auto& line = Globals().listing->GetMDI();
-    const auto goesOn = [&]
-    {
-        line.grabKeyboardFocus();
-        EXPECT_TRUE (Until ([&] { return line.hasKeyboardFocus (true); }, 5));
-        Wait (0.2);
-        held = {KeyOf (1002).getKeyCode()};
-        keys.PollJogKeys (step);
-        window().grabKeyboardFocus();
-        Wait (0.2);
-        const bool jogging = Globals().jogDevice->IsJogging();
-        held.clear();
-        keys.PollJogKeys (step);
-        EXPECT_FALSE (Globals().jogDevice->IsJogging());
-        EXPECT_TRUE (UntilIdle());
-        return jogging;
-    };
-    EXPECT_TRUE (goesOn() || goesOn() || goesOn()); // where the computer holds up the window the jog ends
-
-    // A window that is held up doesn't hear of a release.
-    held = {KeyOf (1002).getKeyCode()};
-    EXPECT_NE (keys.PollJogKeys (step), 0);
-    const double since = Clock::Seconds();
-    while (Globals().jogDevice->IsJogging() && Clock::Seconds() - since < 4.0)
-        Clock::Sleep (10);
-    EXPECT_FALSE (Globals().jogDevice->IsJogging());
-    EXPECT_TRUE (UntilIdle());
+    line.grabKeyboardFocus();
+    ASSERT_TRUE (Until ([&] { return line.hasKeyboardFocus (true); }, 5));
     Wait (0.2);
-    EXPECT_FALSE (Globals().jogDevice->IsJogging());
-    held.clear();
-    keys.PollJogKeys (step);
+    held = {KeyOf (right).getKeyCode()};
+    keys.TellJog();
+    window().grabKeyboardFocus();
+    Wait (0.2);
+    EXPECT_TRUE (isJogging());
+    EXPECT_TRUE (letGo());
 
-    // Shift is let go before the arrow: a step, and no run behind it.
-    constexpr CommandID run = 1002, oneStep = 1028;
-    CommandID pressed = oneStep;
-    keys.modifiers = [&] { return int (commands().GetCommand (pressed)->key >> 32) & 7; };
+    // A window that hangs doesn't hear of a release.
+    held = {KeyOf (right).getKeyCode()};
+    keys.TellJog();
+    ASSERT_TRUE (Until (isJogging, 5));
+    const double since = Clock::Seconds();
+    while (isJogging() && Clock::Seconds() - since < 4.0)
+        Clock::Sleep (10);
+    EXPECT_LT (Clock::Seconds() - since, 1.0);
+    Wait (0.3);
+    EXPECT_FALSE (isJogging());
+    EXPECT_TRUE (letGo());
+
+    // Shift is let go before the arrow: a step, and no run after it.
+    pressed = oneStep;
     held = {KeyOf (oneStep).getKeyCode()};
     const double before = WorkPosition()[0];
-    EXPECT_NE (keys.PollJogKeys (step), 0);
-    EXPECT_TRUE (step);
+    keys.TellJog();
     EXPECT_TRUE (Until ([&] { return WorkPosition()[0] > before + 0.01; }, 5));
     EXPECT_TRUE (UntilIdle());
     const double after = WorkPosition()[0];
-    Globals().jogDevice->Reset (true); // as when the pointer crosses the jog buttons
+    pressed = right;
     Wait (0.3);
-    EXPECT_EQ (WorkPosition()[0], after) << "a second step by the same press";
-    pressed = run;
-    EXPECT_EQ (keys.PollJogKeys (step), 0);
-    held.clear();
-    keys.PollJogKeys (step);
-    held = {KeyOf (run).getKeyCode()};
-    EXPECT_NE (keys.PollJogKeys (step), 0);
-    held.clear();
-    keys.PollJogKeys (step);
-    EXPECT_TRUE (UntilIdle());
+    EXPECT_EQ (WorkPosition()[0], after);
+    EXPECT_TRUE (letGo());
 }
 
 TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromEachWindow)
@@ -651,27 +579,30 @@ TEST_F (MainWindowTest, TheStopKeyReachesAMovingMachineFromEachWindow)
 // A jog key that is pressed while a box has it must not move the machine when the box is gone.
 TEST_F (MainWindowTest, AKeyThatWasHeldElsewhereJogsNothing)
 {
+    constexpr CommandID right = 1002;
     auto& keys = window().GetKeyHandler();
-    std::set<int> held;
-    keys.isKeyDown = [&] (int key) { return held.count (key) > 0; };
-    keys.modifiers = [&] { return held.empty() ? 0 : int (commands().GetCommand (1001)->key >> 32) & 7; };
+    std::vector<int> held;
+    keys.heldKeys = [&] { return held; };
+    keys.modifiers = [&] { return held.empty() ? 0 : int (commands().GetCommand (right)->key >> 32) & 7; };
+    const auto isJogging = [] { return Globals().jogDevice->IsJogging(); };
     Globals().PostWarning ("Something");
-    ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
-    held = {KeyOf (1002).getKeyCode()};
-    keys.UpdateState(); // as the window does again and again
+    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
+    held = {KeyOf (right).getKeyCode()};
+    Box()->getPeer()->handleKeyPress (KeyOf (right));
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
-    ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
+    ASSERT_TRUE (Until ([] { return Box() == nullptr && Globals().IsUIReady(); }));
     window().toFront (true);
     window().grabKeyboardFocus();
     ASSERT_TRUE (Until ([] { return window().hasKeyboardFocus (true); }, 5));
-    bool step;
-    EXPECT_EQ (keys.PollJogKeys (step), 0);
+    keys.TellJog();
+    EXPECT_FALSE (Until (isJogging, 0.5));
     held.clear();
     Wait (0.3);
-    held = {KeyOf (1002).getKeyCode()};
-    EXPECT_NE (keys.PollJogKeys (step), 0);
+    held = {KeyOf (right).getKeyCode()};
+    keys.TellJog();
+    EXPECT_TRUE (Until (isJogging, 5));
     held.clear();
-    keys.PollJogKeys (step);
+    keys.TellJog();
     EXPECT_TRUE (UntilIdle());
 }
 
@@ -699,14 +630,14 @@ protected:
     }
 };
 
-// A held key repeats itself, also behind the end of what it has begun, or when it was pressed for something else.
+// A held key repeats itself, also after the end of what it has begun, or when it was pressed for something else.
 TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
 {
     constexpr CommandID start = 350, stop = 351, pause = 352;
-    const int noKey = juce::KeyPress::numberPad0 + juce::KeyPress::backspaceKey - '0'; // the display may say anything of it
+    constexpr double untilItReleases = 0.8;
     auto& keys = window().GetKeyHandler();
-    std::set<int> held;
-    keys.isKeyDown = [&] (int key) { return held.count (key) > 0 || key == noKey; };
+    std::vector<int> held;
+    keys.heldKeys = [&] { return held; };
     const auto hold = [&] (CommandID id)
     {
         held = {KeyOf (id).getKeyCode()};
@@ -721,17 +652,19 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
         held.clear();
         keys.keyStateChanged (false, &window());
     };
-    const auto isPaused = [] { return engine().GetAbortState() == RunStateCls::Paused && engine().IsResting(); };
+    const auto isPaused = [] { return engine().CanResume(); };
     ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    Wait (0.5); // the load may have held up the windows
     hold (start);
     ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     letGo();
     hold (pause);
     ASSERT_TRUE (Until (isPaused));
+    Wait (untilItReleases);
     hold (pause);
-    EXPECT_TRUE (isPaused());
+    EXPECT_TRUE (isPaused()) << "the key was never let go";
     letGo();
-    Wait (0.6); // until somebody has seen it rest
+    Wait (untilItReleases);
     hold (pause);
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() == RunStateCls::AbortNone; })) << "pressed again";
 
@@ -739,12 +672,13 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     hold (start);
     ASSERT_TRUE (Run (stop));
     ASSERT_TRUE (UntilIdle());
+    Wait (untilItReleases);
     hold (start);
     EXPECT_FALSE (commands().IsControllerRunning());
 
     letGo();
     Globals().PostWarning ("Something");
-    ASSERT_TRUE (Until ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
+    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
     held = {KeyOf (start).getKeyCode()};
     keys.UpdateState();
     juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
@@ -752,7 +686,6 @@ TEST_F (StopKeys, AHeldKeyStartsAndPausesOnce)
     hold (start);
     EXPECT_FALSE (commands().IsControllerRunning()) << "pressed for the box";
     letGo();
-    Wait (0.6); // until somebody has seen the end
     hold (start);
     EXPECT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
     ASSERT_TRUE (Run (stop));
@@ -769,17 +702,15 @@ TEST_F (StopKeys, APauseHoldsWhoeverLooksAndHoweverOftenItIsPressed)
     auto& desktop = juce::Desktop::getInstance();
     const juce::Component::SafePointer<juce::Component> about (desktop.getComponent (desktop.getNumComponents() - 1));
     ASSERT_NE (about, nullptr);
+    Wait (0.2);
+    about->getPeer()->handleKeyPress (KeyOf (pause));
+    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
     for (int i = 0; i < 5; ++i)
     {
-        const PressMoment::Elsewhere press (Clock::Seconds());
-        if (i == 0)
-            about->getPeer()->handleKeyPress (KeyOf (pause));
-        else
-            commands().ExecutePressed (i == 1 ? start : pause); // too early to go on, but he may believe that it does
-        if (i == 0)
-            continue;
-        Wait (i == 1 ? 0.7 : 0.3);
-        EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused) << i;
+        commands().RunStop (pause); // in time, also where the computer is held up
+        commands().ExecutePressed (pause);
+        Wait (0.3);
+        EXPECT_TRUE (engine().CanResume()) << i;
     }
     about->getPeer()->handleKeyPress (KeyOf (349)); // nor is Escape meant for a window that only shows something
     EXPECT_TRUE (Until ([] { return engine().GetAbortState() >= RunStateCls::EStopRequested; }, 5));
@@ -798,159 +729,53 @@ TEST_F (StopKeys, AStopKeyKeepsItsMeaningInADialogWhileTheMachineStands)
     EXPECT_EQ (engine().GetAbortState(), RunStateCls::AbortNone);
 }
 
-// The second of two quick presses was meant for the machine before it halted, and before it asked.
-TEST_F (StopKeys, NobodySendsOnAMachineThatHeHasNotSeenHalt)
+// On a pendant Start also is the OK of what the program asks, and Stop the Cancel.
+TEST_F (StopKeys, APendantAnswersWhatTheProgramAsks)
 {
-    constexpr CommandID start = 350;
     constexpr int startKey = 2, stopKey = 0x300;
-    constexpr double reaction = 0.5;
-    auto& keys = window().GetKeyHandler();
-    keys.isKeyDown = [] (int) { return false; };
     PendantKeys pendant;
-    const auto press = [&]
-    {
-        const PressMoment::Elsewhere pressed (Clock::Seconds());
-        keys.keyPressed (KeyOf (start), &window());
-        keys.keyStateChanged (false, &window());
-    };
-    const juce::KeyPress enter (juce::KeyPress::returnKey, {}, '\r');
-    const auto answer = [&]
-    {
-        Box()->getPeer()->handleKeyPress (enter);
-        return UntilHandled() && UntilHandled();
-    };
-    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n(msg,Clamped?)\nG1 X1\n"));
+    ASSERT_TRUE (Load ("G91\nG1 X5 F600\n(msg,Clamped?)\nG1 X1\n"));
     for (const bool goesOn : {true, false})
     {
         const double begin = WorkPosition()[0];
-        press();
-        ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-        press();
+        Wait (0.5); // the load may have held up the windows
         pendant.Press (startKey);
-        const bool early = Clock::Seconds() - engine().GetLastRest() < reaction; // else the computer was held up
-        ASSERT_TRUE (Until ([&] { return ! pendant.IsWorking(); }));
-        if (early)
-            EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused);
-        Wait (reaction + 0.1);
-        press();
-
-        const double before = UntilAsked();
+        UntilAsked();
         pendant.Press (startKey);
-        answer();
-        if (Clock::Seconds() - before >= reaction)
-            return; // the computer was held up
-        ASSERT_NE (Box(), nullptr);
-        if (goesOn)
-        {
-            Wait (reaction + 0.1);
-            answer();
-        }
-        else
-            pendant.Press (stopKey);
-        EXPECT_TRUE (Until ([] { return Box() == nullptr; }, reaction / 2));
+        Wait (0.2);
+        EXPECT_NE (Box(), nullptr) << "nobody has read it yet";
+        Wait (0.8);
+        pendant.Press (goesOn ? startKey : stopKey);
+        EXPECT_TRUE (Until ([] { return Box() == nullptr; }, 5));
         ASSERT_TRUE (UntilIdle());
-        EXPECT_NEAR (WorkPosition()[0] - begin, goesOn ? 2 : 1, 0.01);
-        Wait (reaction + 0.1);
+        EXPECT_NEAR (WorkPosition()[0] - begin, goesOn ? 6 : 5, 0.01);
     }
 }
 
-// Who presses early and holds hasn't seen more for it: neither what goes up later nor what repeats is a press of its own.
-TEST_F (StopKeys, AHeldPressIsAsOldAsItsBegin)
-{
-    constexpr double reaction = 0.5, untilItRepeats = 1.0;
-    window().toFront (true);
-    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n(msg,Clamped?)\nG1 X1\n"));
-    ASSERT_TRUE (Run (350));
-    const auto place = ButtonOf (350)->getScreenBounds().getCentre();
-    ASSERT_TRUE (Type ("mousemove " + std::to_string (place.x) + " " + std::to_string (place.y)));
-    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-    ASSERT_TRUE (Type ("mousedown 1"));
-    const bool early = Clock::Seconds() - engine().GetLastRest() < reaction; // else the computer was held up
-    Wait (reaction + 0.1);
-    ASSERT_TRUE (Type ("mouseup 1"));
-    Wait (0.2);
-    if (early)
-        EXPECT_TRUE (engine().GetAbortState() == RunStateCls::Paused && engine().IsResting());
-    if (engine().CanResume())
-        ASSERT_TRUE (Type ("click 1"));
-
-    const double before = UntilAsked();
-    ASSERT_TRUE (Type ("keydown Return"));
-    const bool earlyAnswer = Clock::Seconds() - before < reaction;
-    Wait (untilItRepeats);
-    if (earlyAnswer)
-        EXPECT_NE (Box(), nullptr);
-    ASSERT_TRUE (Type ("keyup Return"));
-    if (earlyAnswer)
-        EXPECT_NE (Box(), nullptr);
-    EXPECT_TRUE (Until ([] { return Box() == nullptr || (Type ("key Return") && Box() == nullptr); }));
-    EXPECT_TRUE (UntilIdle());
-}
-
-TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOn)
+TEST_F (StopKeys, WhoCorrectsHisTextSendsNoProgramOnButPausesAMovingOne)
 {
     constexpr CommandID start = 350;
     window().toFront (true);
-    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n"));
+    ASSERT_TRUE (Load ("G91\nM0\nG1 X50 F600\n"));
     ASSERT_TRUE (Run (start));
     ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-    Wait (0.6); // until somebody has seen it
-    auto& typing = *juce::SharedResourcePointer<Typing>();
-    typing.KeyCame();
-    ASSERT_TRUE (Type ("key BackSpace"));
-    Wait (0.5);
+    ASSERT_TRUE (Until ([] { return window().hasKeyboardFocus (true); }, 5));
+    ASSERT_TRUE (Type ("key g 1 x Escape BackSpace")); // by mistake
+    Wait (0.2);
     EXPECT_TRUE (engine().CanResume());
-    Wait (5);
+    Wait (0.7);
     ASSERT_TRUE (Type ("key BackSpace"));
-    EXPECT_TRUE (UntilIdle());
-    EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
-}
+    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.1; }));
 
-TEST_F (StopKeys, WhoTypesOnBehindReturnSendsNoProgramOnButMayPauseIt)
-{
-    constexpr CommandID start = 350, pause = 352;
-    ASSERT_TRUE (Load ("G91\nM0\nG1 X20 F600\n"));
-    ASSERT_TRUE (Run (start));
-    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-    Wait (0.6); // until somebody has seen it
     auto& line = Globals().listing->GetMDI();
-    auto& keys = window().GetKeyHandler();
-    const auto endLineAndPress = [&]
-    {
-        line.grabKeyboardFocus();
-        keys.keyPressed (juce::KeyPress (juce::KeyPress::returnKey), &line);
-        window().grabKeyboardFocus();
-        keys.keyPressed (KeyOf (pause), &window());
-        keys.keyStateChanged (false, &window());
-        Wait (0.2);
-    };
-    endLineAndPress();
-    EXPECT_TRUE (engine().CanResume());
-    Wait (0.5);
-    keys.keyPressed (KeyOf (pause), &window());
-    keys.keyStateChanged (false, &window());
-    ASSERT_TRUE (Until ([] { return WorkPosition().X > 0.5; }));
-    endLineAndPress();
-    EXPECT_EQ (engine().GetAbortState(), RunStateCls::Paused);
-}
-
-TEST_F (StopKeys, OneCorrectionTooManyPausesNothing)
-{
-    constexpr CommandID start = 350, pause = 352;
-    window().toFront (true);
-    ASSERT_TRUE (Load ("G1 X200 F300\n"));
-    ASSERT_TRUE (Run (start));
-    auto& line = Globals().listing->GetMDI();
-    auto& typing = *juce::SharedResourcePointer<Typing>();
-    const auto press = [&]
-    {
-        line.grabKeyboardFocus();
-        window().GetKeyHandler().keyPressed (KeyOf (pause), &line);
-        return engine().GetAbortState() != RunStateCls::AbortNone;
-    };
-    typing.KeyCame(); // the last letter has just gone
-    EXPECT_FALSE (press());
-    EXPECT_TRUE (Until (press)) << "pressed again and again it is meant for the machine";
+    line.grabKeyboardFocus();
+    ASSERT_TRUE (Until ([&] { return line.hasKeyboardFocus (true); }, 5));
+    ASSERT_TRUE (Type ("key g BackSpace"));
+    EXPECT_TRUE (Until ([] { return engine().CanResume(); }, 5));
+    ASSERT_TRUE (Type ("key BackSpace"));
+    Wait (0.2);
+    EXPECT_TRUE (engine().CanResume()) << "it is a correction again";
+    EXPECT_TRUE (Run (351) && UntilIdle());
 }
 
 TEST_F (StopKeys, ABoxGivesTheKeysBackToTheTextThatItHasCutOff)
@@ -979,11 +804,6 @@ TEST_F (StopKeys, ABoxGivesTheKeysBackToTheTextThatItHasCutOff)
             ASSERT_TRUE (Until ([&] { return box == nullptr; }));
         }
         EXPECT_TRUE (line.hasKeyboardFocus (true)) << upperFirst;
-        const double closed = Clock::Seconds();
-        ASSERT_TRUE (Type ("key Return key BackSpace"));
-        if (Clock::Seconds() - closed > Permission::reaction)
-            return; // the computer was held up
-        EXPECT_TRUE (Until ([&] { return line.getText() == (upperFirst ? "G4P" : "G4"); })) << "Return was meant for the box";
     }
     EXPECT_TRUE (engine().CanResume());
 
@@ -992,17 +812,6 @@ TEST_F (StopKeys, ABoxGivesTheKeysBackToTheTextThatItHasCutOff)
     box->exitModalState (0);
     EXPECT_TRUE (Until ([] { return window().hasKeyboardFocus (false); }));
     line.setVisible (true);
-
-    // Behind a line that has ended there is nothing to correct.
-    constexpr double soon = 3.0;
-    Wait (Permission::reaction + 0.1);
-    ASSERT_TRUE (Type ("type p0.1") && Type ("key Return"));
-    ASSERT_TRUE (Until ([&] { return line.isEmpty(); }));
-    Wait (1);
-    const auto goesOn = [] { return Type ("key BackSpace") && Until ([] { return ! engine().CanResume(); }, 0.7); };
-    EXPECT_TRUE (Until (goesOn, soon));
-    EXPECT_TRUE (UntilIdle());
-    EXPECT_NEAR (WorkPosition().X, 1, 1e-6);
 }
 
 TEST_F (StopKeys, TheReturnOfALineAnswersNoBoxButTheNextOneDoes)
@@ -1014,15 +823,15 @@ TEST_F (StopKeys, TheReturnOfALineAnswersNoBoxButTheNextOneDoes)
         ASSERT_TRUE (Until ([] { return ! Globals().listing->GetMDI().isEmpty(); }));
         ASSERT_TRUE (Type (held ? "keydown Return" : "key Return"));
         UntilAsked();
-        Wait (held ? 1.5 : Permission::reaction + 0.05);
+        Wait (held ? 1.5 : 0.8);
         if (held)
         {
             ASSERT_TRUE (Type ("keyup Return"));
             EXPECT_NE (Box(), nullptr);
+            Wait (0.8);
         }
         ASSERT_TRUE (Type ("key Return"));
         EXPECT_TRUE (Until ([] { return Box() == nullptr; }, 1)) << held;
-        Wait (Permission::reaction); // a Return right behind it would be meant for the box
     }
 }
 
@@ -1058,7 +867,7 @@ TEST_F (StopKeys, AStopTakesBackWhatItsRunHasAsked)
     }
 }
 
-TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsForTheNextCut)
+TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsAgainWithTheAnswer)
 {
     constexpr CommandID start = 350, spindle = 396;
     const auto turns = [] { return Globals().machineState->GetSpindleDir() != 0; };
@@ -1074,7 +883,7 @@ TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsForTheNextCut
         ASSERT_TRUE (Type ("mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " click 1"));
         EXPECT_TRUE (Until ([&] { return ! turns(); }));
         EXPECT_FALSE (Run (spindle)) << "it would turn on";
-        Wait (Permission::reaction + 0.1);
+        Wait (0.8);
         ASSERT_TRUE (Type ("key Return"));
         ASSERT_TRUE (UntilIdle());
         EXPECT_TRUE (turns());
@@ -1085,65 +894,30 @@ TEST_F (StopKeys, TheSpindleCanBeSwitchedOffBehindAQuestionAndTurnsForTheNextCut
 TEST_F (StopKeys, NobodyAnswersWhatANoteHasCoveredUntilJustNow)
 {
     constexpr CommandID start = 350;
-    constexpr int startKey = 2;
-    constexpr double untilSeen = Permission::reaction + 0.1, untilTyped = 1.5;
-    const auto placeOf = [] (const juce::Component& component)
-    {
-        const auto place = component.getScreenBounds().getCentre();
-        return "mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " ";
-    };
-    const auto cover = []
-    {
-        const auto* below = Box();
-        Globals().PostWarning ("Something");
-        EXPECT_TRUE (Until ([&] { return Box() != nullptr && Box() != below; }));
-        Wait (untilSeen);
-    };
-    PendantKeys pendant;
+    constexpr double untilSeen = 0.8;
     window().toFront (true);
-    ASSERT_TRUE (Load ("G91\nM0\nG1 X1 F600\n(msg,Clamped?)\nG1 X1\n"));
+    ASSERT_TRUE (Load ("(msg,Clamped?)\nG1 X1 F600\n"));
     ASSERT_TRUE (Run (start));
-    ASSERT_TRUE (Until ([] { return engine().CanResume(); }));
-    const auto pressStart = placeOf (*ButtonOf (start)) + "click 1";
-    cover();
-    ASSERT_TRUE (Type ("key Return sleep 0.3 " + pressStart + " &")); // the window has to work meanwhile
-    Wait (untilTyped);
-    EXPECT_EQ (Box(), nullptr);
-    EXPECT_TRUE (engine().CanResume());
-    ASSERT_TRUE (Type (pressStart));
-
     UntilAsked();
     const auto* question = Box();
     for (const char* answer : {"keydown Return sleep 1 keyup Return", "click --repeat 2 --delay 150 1"})
     {
-        cover();
-        pendant.Press (startKey);
+        Globals().PostWarning ("Something");
+        ASSERT_TRUE (Until ([&] { return Box() != question; }));
+        Wait (untilSeen);
         const auto& buttons = Box()->getChildren();
         const auto* ok = *std::find_if (buttons.begin(), buttons.end(),
                                         [] (auto* each) { return dynamic_cast<juce::Button*> (each) != nullptr; });
-        ASSERT_TRUE (Type (placeOf (*ok) + answer + " &"));
-        Wait (untilTyped);
+        const auto place = ok->getScreenBounds().getCentre();
+        const auto move = "mousemove " + std::to_string (place.x) + " " + std::to_string (place.y) + " ";
+        ASSERT_TRUE (Type (move + answer));
         ASSERT_EQ (Box(), question) << answer;
     }
+    Wait (untilSeen);
     ASSERT_TRUE (Type ("key Return"));
     EXPECT_TRUE (Until ([] { return Box() == nullptr; }, 1));
     EXPECT_TRUE (UntilIdle());
-}
-
-TEST_F (StopKeys, TwoPressesOnANoteReleaseNoEmergencyStop)
-{
-    commands().machine_SetEStop (true);
-    ASSERT_TRUE (Until ([] { return machine().IsEStop(); }));
-    window().toFront (true);
-    Globals().PostWarning ("Something");
-    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
-    Wait (1); // the second of two quick presses releases nothing anyway
-    ASSERT_TRUE (Type ("key --delay 200 Escape Escape &"));
-    Wait (2);
-    EXPECT_EQ (Box(), nullptr);
-    EXPECT_TRUE (machine().IsEStop());
-    ASSERT_TRUE (Type ("key Escape"));
-    EXPECT_TRUE (Until ([] { return ! machine().IsEStop(); }));
+    EXPECT_EQ (WorkPosition().X, 1);
 }
 
 // What a press begins is asked for by that press, until it goes on by itself.
@@ -1178,7 +952,7 @@ protected:
     }
 };
 
-TEST_F (OwnButtons, NothingThatTheyRunPassesAHaltUnseen)
+TEST_F (OwnButtons, WhatTheyRunStartsAndGoesOn)
 {
     PendantKeys pendant;
     pendant.Load (juce::File (folder.write ("Handwheel.txt", "expr \"cmd ('Machine.Start')\" num=4\n")));
@@ -1196,38 +970,15 @@ TEST_F (OwnButtons, NothingThatTheyRunPassesAHaltUnseen)
     for (const auto& way : ways)
     {
         const double begin = WorkPosition()[0];
-        Wait (Permission::reaction + 0.1);
         way.press();
         if (! way.goesOn)
         {
             ASSERT_TRUE (Until ([] { return engine().CanResume(); })) << way.name;
             way.press();
-            const bool early = Clock::Seconds() - engine().GetLastRest() < Permission::reaction; // else the computer was held up
-            Wait (Permission::reaction + 0.1);
-            if (early)
-                EXPECT_TRUE (engine().CanResume()) << way.name;
-            way.press();
         }
         EXPECT_TRUE (Until ([&] { return WorkPosition()[0] > begin + 0.99; })) << way.name;
         ASSERT_TRUE (UntilIdle());
     }
-}
-
-TEST_F (StopKeys, NobodyHasReadAMessageThatHasOnlyJustOpened)
-{
-    constexpr double reaction = 0.5;
-    const double before = Clock::Seconds();
-    const auto answer = []
-    {
-        Box()->getPeer()->handleKeyPress (juce::KeyPress (juce::KeyPress::returnKey, {}, '\r'));
-        return UntilHandled() && UntilHandled();
-    };
-    Globals().PostWarning ("Something");
-    ASSERT_TRUE (Until ([] { return Box() != nullptr; }));
-    answer();
-    if (Clock::Seconds() - before < reaction) // else the computer was held up
-        EXPECT_NE (Box(), nullptr);
-    EXPECT_TRUE (Until ([&] { return Box() == nullptr || (answer() && Box() == nullptr); }));
 }
 
 TEST_F (StopKeys, AButtonActsEarlyOnlyToStop)
@@ -1276,47 +1027,13 @@ protected:
         keys.replaceWithText ("Machine/Stop=" + juce::String (int ('s')) +
                               "\nMachine/Flood=" + juce::String (int64_t (1) << 32 | 'S') +
                               "\nJog/Jog Axis X+=" + juce::String (padMinus) + "\nJog/Jog Axis X-=" + juce::String (int ('d')) +
-                              "\nJog/Jog Axis Y+=" + juce::String (int ('8')) + "\nJog/Jog Axis Z+=" + juce::String (int ('*')) +
-                              "\nJog/Jog Axis Y- Step=" + juce::String (int64_t (1) << 32 | '*') + "\n");
+                              "\nJog/Jog Axis Y+=" + juce::String (juce::KeyPress::leftKey) + "\n");
     }
 
     static constexpr int padMinus = 0xad; // a code that no symbol has
 };
 
-TEST_F (OddKeys, EachKeyIsKnownByWhatItGives)
-{
-    window().toFront (true);
-    window().grabKeyboardFocus();
-    const auto jogs = []
-    {
-        const bool held = Type ("keydown KP_Subtract") && Until ([] { return WorkPosition()[0] > 0.01; }, 1);
-        return Type ("keyup KP_Subtract") && held; // not before the window has the keys
-    };
-    ASSERT_TRUE (Until (jogs));
-    EXPECT_TRUE (Until ([] { return ! isKeyDown (padMinus) && ! Globals().jogDevice->IsJogging(); }));
-
-    ASSERT_TRUE (UntilIdle() && Load ("G1 X200 F300\n"));
-    ASSERT_TRUE (Run (350));
-    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
-    ASSERT_TRUE (Type ("keydown shift key s keyup shift"));
-    EXPECT_TRUE (Until ([] { return machine().IsFloodOn(); })) << "has a command of its own";
-    EXPECT_TRUE (commands().IsControllerRunning());
-    ASSERT_TRUE (Type ("key Caps_Lock key s"));
-    EXPECT_TRUE (UntilIdle());
-
-    // One key for an arrow and a digit
-    constexpr int left = 83;
-    const int arrow = juce::KeyPress::leftKey;
-    for (const auto& [code, other] : {std::pair (arrow, int ('4')), std::pair (int ('4'), arrow)})
-    {
-        ASSERT_TRUE (Type ("keydown " + std::to_string (left)));
-        EXPECT_TRUE (Until ([code = code] { return isKeyDown (code); }));
-        EXPECT_FALSE (isKeyDown (other));
-        ASSERT_TRUE (Type ("keyup " + std::to_string (left) + " key Num_Lock"));
-    }
-}
-
-TEST_F (OddKeys, AKeyJogsByTheSignThatItGivesNow)
+TEST_F (OddKeys, TheNumberPadAndCapsLockJogAndStop)
 {
     window().toFront (true);
     window().grabKeyboardFocus();
@@ -1326,27 +1043,27 @@ TEST_F (OddKeys, AKeyJogsByTheSignThatItGivesNow)
         const bool held = Type ("keydown " + key) && Until ([&] { return std::abs (WorkPosition()[axis] - start) > 0.01; }, 1);
         return Type ("keyup " + key) && held && UntilIdle(); // not before the window has the keys
     };
-    constexpr int eight = 17; // on the number pad the asterisk has a key of its own
-    ASSERT_TRUE (Until ([&] { return jogs (std::to_string (eight), 1); }));
-    EXPECT_EQ (WorkPosition()[2], 0) << "the asterisk needs Shift";
-
-    bool step;
-    ASSERT_TRUE (Type ("keydown shift keydown " + std::to_string (eight)));
-    EXPECT_TRUE (Until ([] { return isKeyDown ('*') && ! isKeyDown ('8'); }));
-    ASSERT_TRUE (Type ("keyup shift"));
-    EXPECT_TRUE (Until ([] { return isKeyDown ('8') && ! isKeyDown ('*'); }));
-    EXPECT_EQ (window().GetKeyHandler().PollJogKeys (step), 0) << "a step becomes no run";
-    ASSERT_TRUE (Type ("keyup " + std::to_string (eight)) && UntilIdle());
-
+    EXPECT_TRUE (Until ([&] { return jogs ("KP_Subtract", 0); }));
+    EXPECT_TRUE (Until ([&] { return jogs ("KP_Left", 1); }));
     for (int lock = 0; lock < 2; ++lock)
     {
-        EXPECT_TRUE (Until ([&] { return jogs ("d", 0); })); // one that comes late does nothing
+        EXPECT_TRUE (Until ([&] { return jogs ("40", 0); })) << "the place of the letter";
         EXPECT_FALSE (Globals().userInterface.load()->IsMDIFocused()) << "typed it";
         ASSERT_TRUE (Type ("key Caps_Lock"));
     }
+
+    ASSERT_TRUE (Load ("G1 X200 F300\n"));
+    ASSERT_TRUE (Run (350));
+    ASSERT_TRUE (Until ([] { return commands().IsControllerRunning(); }));
+    Wait (0.5);
+    ASSERT_TRUE (Type ("keydown shift key s keyup shift"));
+    EXPECT_TRUE (Until ([] { return machine().IsFloodOn(); }, 5)) << "has a command of its own";
+    EXPECT_TRUE (commands().IsControllerRunning());
+    ASSERT_TRUE (Type ("key Caps_Lock key s key Caps_Lock"));
+    EXPECT_TRUE (UntilIdle());
 }
 
-// By their place on the keyboard: what they give changes.
+// By its place on the keyboard: what it gives changes.
 TEST_F (OddKeys, OnlyAPressJogsAndItsKeyDoesNothingElse)
 {
     constexpr double untilItRepeats = 1.0;
@@ -1364,27 +1081,34 @@ TEST_F (OddKeys, OnlyAPressJogsAndItsKeyDoesNothingElse)
     ASSERT_TRUE (Until (jogs));
     ASSERT_TRUE (Type ("keydown shift"));
     EXPECT_TRUE (isUntouched()) << "typed the capital letter";
-    ASSERT_TRUE (Type ("keyup shift"));
-    EXPECT_TRUE (isUntouched()) << "a release began a jog";
-    ASSERT_TRUE (Type ("keyup " + d) && jogs());
+    ASSERT_TRUE (Type ("keyup " + d + " keyup shift") && Until (jogs));
 
     engine().RequestStop();
     ASSERT_TRUE (Until ([&] { return ! isJogging(); }, 1));
-    ASSERT_TRUE (Until ([] { return commands().ApplyEditedSettings (Settings(), Settings()); }));
-    EXPECT_TRUE (isUntouched()) << "behind a stop";
+    EXPECT_TRUE (isUntouched()) << "after a stop";
     ASSERT_TRUE (Type ("keyup " + d) && Until (jogs));
 
-    // Another program takes the keyboard, and gives it back.
+    // Another program gets the keyboard, and hears of the release.
     auto* other = XOpenDisplay (nullptr);
-    ASSERT_EQ (XGrabKeyboard (other, DefaultRootWindow (other), False, GrabModeAsync, GrabModeAsync, CurrentTime), GrabSuccess);
-    EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
-    XCloseDisplay (other);
-    EXPECT_TRUE (isUntouched()) << "the key is still held";
+    const auto otherWindow = XCreateSimpleWindow (other, DefaultRootWindow (other), 0, 0, 10, 10, 0, 0, 0);
+    const auto giveKeysTo = [other] (::Window next)
+    {
+        XSetInputFocus (other, next, RevertToParent, CurrentTime);
+        XSync (other, False);
+        Wait (0.2);
+    };
+    XMapWindow (other, otherWindow);
+    XSync (other, False);
+    Wait (0.2);
+    giveKeysTo (otherWindow);
     ASSERT_TRUE (Type ("keyup " + d));
-
-    ASSERT_EQ (std::system ("setxkbmap ru"), 0);
-    EXPECT_TRUE (Until (jogs, 5)) << "no layout has the letter";
+    EXPECT_TRUE (Until ([&] { return ! isJogging(); }, 1));
+    ASSERT_TRUE (Type ("keydown " + d));
+    EXPECT_TRUE (isUntouched()) << "pressed there";
+    giveKeysTo (::Window (window().getPeer()->getNativeHandle()));
+    EXPECT_TRUE (isUntouched()) << "and held";
     ASSERT_TRUE (Type ("keyup " + d) && UntilIdle());
+    XCloseDisplay (other);
 }
 
 TEST_F (StopKeys, EveryPressCountsWhileTheMachineMoves)

@@ -1,3 +1,5 @@
+#include "app/commands/CommandIds.h"
+#include "app/commands/FileTypes.h"
 #include "app/commands/UserDefined.h"
 #include "app/commands/tests/RunningApplication.h"
 #include "app/core/CodeCheck.h"
@@ -139,6 +141,63 @@ TEST_F (CodePanesTest, WhoLeavesIsAskedBehindTheStop)
         EXPECT_EQ (document->getAllContent(), "typed");
         document->setSavePoint();
     }
+}
+
+TEST_F (CodePanesTest, TheOperatorIsAskedBeforeAProgramOfTheEditorIsLost)
+{
+    const juce::File saved (folder.file ("saved.nc"));
+    juce::String proposed;
+    fileDialog = [&] (const FileQuestion& question)
+    {
+        proposed = question.initial.getFileName();
+        return saved;
+    };
+    constexpr int cancel = 0, save = 1, discard = 2;
+    const auto firstLine = [] { return Globals().program->lines.GetLine (0); };
+    const auto isLoaded = [&] (const char* line) {
+        return Until ([&] { return Globals().IsProgramLoaded() && Globals().IsUIReady() && firstLine() == line; }) &&
+               UntilHandled();
+    };
+    const auto change = [&]
+    {
+        ASSERT_TRUE (commands().OpenFile (juce::File (folder.write ("part.nc", "G0 X1\n"))) && isLoaded ("G0 X1"));
+        ASSERT_TRUE (windows().OpenEdit());
+        Find<Comp_Edit>()->GetDocument().insertText (0, "G0 X2\n");
+        Click (*Find<Comp_Edit>(), upload);
+        ASSERT_TRUE (isLoaded ("G0 X2"));
+    };
+    // Ctrl+V; whether he was asked.
+    const auto paste = [] (int answer)
+    {
+        bool asked = false;
+        juce::MessageManager::callAsync (
+            [&]
+            {
+                asked = IsBoxOpen();
+                if (asked)
+                    CloseBox (answer);
+            });
+        commands().ExecutePressed (Command::paste);
+        UntilHandled();
+        return asked;
+    };
+
+    juce::SystemClipboard::copyTextToClipboard ("G0 X9");
+    change();
+    EXPECT_TRUE (paste (cancel));
+    EXPECT_EQ (firstLine(), "G0 X2");
+    EXPECT_TRUE (paste (save));
+    EXPECT_TRUE (isLoaded ("G0 X9"));
+    EXPECT_EQ (proposed, "part.nc");
+    EXPECT_EQ (saved.loadFileAsString().trimEnd(), "G0 X2\nG0 X1");
+    EXPECT_FALSE (paste (cancel)) << "it is in the clipboard";
+    EXPECT_TRUE (isLoaded ("G0 X9"));
+
+    change();
+    EXPECT_TRUE (paste (discard));
+    EXPECT_TRUE (isLoaded ("G0 X9"));
+    change();
+    EXPECT_TRUE (Load ("G0 X3")) << "another program's request waits for nobody";
 }
 
 TEST_F (CodePanesTest, AScriptReplacesTheBuiltInOneUntilItIsDeleted)

@@ -156,6 +156,17 @@ TEST_F (ListingTest, SearchesSkipComments)
     EXPECT_EQ (found (findNext), 9);
     EXPECT_EQ (listing().FindToolChangeAfter (-1, false, 3), 8);
 
+    // Its key opens the search, so that what is typed next drives no axis.
+    commands().ExecutePressed (findNext);
+    const auto* search = juce::Component::getCurrentlyModalComponent();
+    ASSERT_NE (search, nullptr);
+    const juce::KeyPress keys[] = {juce::KeyPress ('x', {}, 'x'), juce::KeyPress ('5', {}, '5'),
+                                   juce::KeyPress (juce::KeyPress::returnKey)};
+    for (const auto& key : keys)
+        search->getPeer()->handleKeyPress (key);
+    EXPECT_TRUE (Until ([] { return listing().GetSelectedRow() == 5; })) << "the text of before was selected, and is replaced";
+    EXPECT_EQ (listing().GetMDI().getText(), "");
+
     listing().SelectRow (5);
     EXPECT_TRUE (Run (330)); // tool block
     EXPECT_EQ (listing().GetFirstBookmark(), 3);
@@ -182,6 +193,12 @@ TEST_F (ListingTest, BookmarksStayWithTheirProgram)
     Run (326);
     EXPECT_EQ (listing().GetSelectedRowCount(), 2);
     EXPECT_EQ (listing().GetSelectedRowAt (1), 4);
+
+    // Drawn again, as after homing: the operator may be about to go on from there.
+    listing().SelectRow (3);
+    Run (304);
+    ASSERT_TRUE (Until ([] { return Globals().IsProgramLoaded() && Globals().IsUIReady(); }) && UntilHandled());
+    EXPECT_EQ (listing().GetSelectedRow(), 3);
 
     ASSERT_TRUE (Load (program));
     EXPECT_EQ (listing().GetLastBookmark(), 4);

@@ -106,13 +106,16 @@ void Form_Settings_MotorsBacklash::ResetSimulation()
 void SettingsRows::MotorLimits()
 {
     constexpr NumberRange range{0.0001, 1, 1000};
+    constexpr int numbersFirst = 1; // Tab goes from number to number, then to the ticks
     Heading ("Limit", " -").Width (190);
     Heading ("Limit", " +").Width (190).Beside (200);
     for (int axis = 0; axis < 9; ++axis)
     {
-        Number ("", {&S::motorLimitNeg, axis}, range, Units::length).Caption (motorCaption (axis));
+        auto& lower = Number ("", {&S::motorLimitNeg, axis}, range, Units::length).Caption (motorCaption (axis));
+        lower.control->setExplicitFocusOrder (numbersFirst);
         Toggle ("", {&S::motorLimitNegEn, axis}, "", 25).Beside (175);
-        Number ("", {&S::motorLimitPos, axis}, range, Units::length).Beside (200);
+        auto& upper = Number ("", {&S::motorLimitPos, axis}, range, Units::length).Beside (200);
+        upper.control->setExplicitFocusOrder (numbersFirst);
         Toggle ("", {&S::motorLimitPosEn, axis}, "", 25).Beside (375);
     }
 }

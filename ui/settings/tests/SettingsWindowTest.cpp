@@ -343,6 +343,15 @@ TEST_F (SettingsWindowTest, TabGoesOnFromTheFieldThatWasLeft)
     Number ("Motor Z:").HideEditor (false);
     EXPECT_EQ (Number ("Motor Y:").GetValue(), 7);
     EXPECT_EQ (Number ("Motor Z:").GetValue(), 8);
+
+    // Limits: from number to number, not to the tick of each.
+    SelectPage ("Set/Motors:Limits");
+    Number ("Motor X:").ShowEditor();
+    for (const char key : {'1', '\t', '9', '\t', '2', '\t'})
+        Window()->getPeer()->handleKeyPress (juce::KeyPress (key, {}, juce::juce_wchar (key)));
+    EXPECT_EQ (Edited().motorLimitNeg[0], 1);
+    EXPECT_EQ (Edited().motorLimitPos[0], 9);
+    EXPECT_EQ (Edited().motorLimitNeg[1], 2);
     Press ("Cancel");
 }
 

@@ -11,7 +11,8 @@ juce::AlertWindow* MyLookAndFeel::createAlertWindow (const juce::String& title, 
     auto* window = new MyAlertWindow (title, message, icon, associated);
     if (buttonCount <= 1)
     {
-        window->addButton (button1, 0, escapeKey, returnKey);
+        window->addButton (button1, 1, returnKey); // Escape closes it, too
+        window->OpensByItself();
         return window;
     }
     window->addButton (button1, 1, returnKey);

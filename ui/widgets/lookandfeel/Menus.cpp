@@ -1,6 +1,5 @@
 #include "app/core/Messages.h"
 #include "settings/Settings.h"
-#include "ui/widgets/HeldKeys.h"
 #include "ui/widgets/LookAndFeel.h"
 
 // ---- Popup menus ----
@@ -8,9 +7,9 @@
 // One that opens upwards stays off the menu bar, which takes a click there for its own.
 void MyLookAndFeel::preparePopupMenuWindow (juce::Component& menu)
 {
-    if (HeldKeys::menuOpens != nullptr)
-        HeldKeys::menuOpens (menu);
     auto* ui = Messages().userInterface.load();
+    if (ui != nullptr)
+        ui->WindowOpens (menu);
     auto* window = ui != nullptr && ui->GetForm() != nullptr ? ui->GetForm()->getTopLevelComponent() : nullptr;
     const auto* title = dynamic_cast<MenuTitleBar*> (window);
     if (title == nullptr)

@@ -18,13 +18,13 @@ class ModalStateCls;
     Where the machine stands at the end of each line of a program, as the pass that loads it finds out. It holds as long as
     offsets and parameters are those that the program began with, apart from what the program itself has set up to that line.
 */
-class LineEndsCls
+class MachinePlacesCls
 {
 public:
     using Offsets = std::array<double, 70>;
 
-    LineEndsCls() = default;
-    LineEndsCls (int lineCount, const ModalStateCls& atStart);
+    MachinePlacesCls() = default;
+    MachinePlacesCls (int lineCount, const ModalStateCls& atStart);
 
     /** In the order of the run. The axes of the move count as named from here on. */
     void AddMove (const MotionCmd::Data& record);

@@ -1,4 +1,4 @@
-#include "interpreter/exec/LineEnds.h"
+#include "interpreter/exec/MachinePlaces.h"
 
 #include "core/StringUtils.h"
 #include "interpreter/state/ModalState.h"
@@ -15,9 +15,9 @@ static bool IsSame (double a, double b)
 }
 
 /** What lies between the program's words and the machine. The macros that ask have matrix and swap switched off meanwhile. */
-static LineEndsCls::Offsets GetOffsets (const ModalStateCls& state)
+static MachinePlacesCls::Offsets GetOffsets (const ModalStateCls& state)
 {
-    LineEndsCls::Offsets offsets;
+    MachinePlacesCls::Offsets offsets;
     double* next = offsets.data();
     const POSITION tool = state.toolOffsetOn ? state.toolOffset : POSITION();
     for (const POSITION* position : {&state.coordSysOffset, &state.workOffset, &state.axisOffset, &tool})
@@ -51,13 +51,13 @@ static std::vector<double> GetTables (const ModalStateCls& state)
     return values;
 }
 
-LineEndsCls::LineEndsCls (int lineCount, const ModalStateCls& atStart)
+MachinePlacesCls::MachinePlacesCls (int lineCount, const ModalStateCls& atStart)
     : reached ((size_t) std::max (0, lineCount)), offsets (GetOffsets (atStart)), tables (GetTables (atStart))
 {
     ownSince.fill (never);
 }
 
-void LineEndsCls::Set (int line, const POSITION& machine)
+void MachinePlacesCls::Set (int line, const POSITION& machine)
 {
     if (line < 0 || line >= (int) reached.size())
         return;
@@ -75,7 +75,7 @@ void LineEndsCls::Set (int line, const POSITION& machine)
         }
 }
 
-void LineEndsCls::AddMove (const MotionCmd::Data& record)
+void MachinePlacesCls::AddMove (const MotionCmd::Data& record)
 {
     if (! record.IsMove())
         return;
@@ -91,7 +91,7 @@ void LineEndsCls::AddMove (const MotionCmd::Data& record)
     Set (record.line, POSITION (move.endPosition));
 }
 
-void LineEndsCls::EndLine (int line, const ModalStateCls& state)
+void MachinePlacesCls::EndLine (int line, const ModalStateCls& state)
 {
     Set (line, state.machinePosition);
     const Offsets now = GetOffsets (state);
@@ -102,7 +102,7 @@ void LineEndsCls::EndLine (int line, const ModalStateCls& state)
 }
 
 /** An axis stays where the offsets of its last move have put it. Those of the workpiece may be turned into its neighbours. */
-bool LineEndsCls::IsOwn (size_t offset, int line) const
+bool MachinePlacesCls::IsOwn (size_t offset, int line) const
 {
     if (ownSince[offset] == never || line == wholeProgram)
         return ownSince[offset] != never;
@@ -115,19 +115,19 @@ bool LineEndsCls::IsOwn (size_t offset, int line) const
                         [&] (const auto& steps) { return steps.empty() || steps[(size_t) line] >= ownSince[offset]; });
 }
 
-void LineEndsCls::UseParameter (const std::string& name, const Kestrovan::NameValueCls& table)
+void MachinePlacesCls::UseParameter (const std::string& name, const Kestrovan::NameValueCls& table)
 {
     const auto entry = table.Find (name);
     if (! entry.has_value() || entry->bindingIndex == 0) // the others are the state's
         parameters.try_emplace (toLowerCopy (name), entry.has_value() ? entry->value : unset);
 }
 
-void LineEndsCls::SetParameter (const std::string& name)
+void MachinePlacesCls::SetParameter (const std::string& name)
 {
     parameters.try_emplace (toLowerCopy (name), std::nullopt);
 }
 
-bool LineEndsCls::Holds (int line, const ModalStateCls& now) const
+bool MachinePlacesCls::Holds (int line, const ModalStateCls& now) const
 {
     for (const auto& [name, value] : parameters)
         if (value.has_value() && ! IsSame (now.namedValues.GetKeyValue (name, true, true, -1), *value))
@@ -140,7 +140,7 @@ bool LineEndsCls::Holds (int line, const ModalStateCls& now) const
     return std::equal (newTables.begin(), newTables.end(), tables.begin(), tables.end(), IsSame);
 }
 
-bool LineEndsCls::Get (int line, const ModalStateCls& now, POSITION& end) const
+bool MachinePlacesCls::Get (int line, const ModalStateCls& now, POSITION& end) const
 {
     end.SetInvalid();
     if (line < 0 || line >= (int) reached.size() || reached[(size_t) line] == 0 || ! now.IsTipKnown() || ! Holds (line, now))

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <juce_events/juce_events.h>
+
+/**
+    Tells whether the windows were held up. What somebody pressed meanwhile reaches them late, and he doesn't expect any more that
+    something begins. While one lives, a timer ticks on the message thread.
+*/
+class WindowBeat : private juce::Timer
+{
+public:
+    WindowBeat();
+    ~WindowBeat() override;
+
+    /** Message thread: the press that is handled now may have been made while the windows were held up. */
+    static bool IsLate();
+
+private:
+    void timerCallback() override;
+};

@@ -1,0 +1,213 @@
+#include "core/Clock.h"
+#include "core/Live.h"
+#include "machine/SpindleSpeed.h"
+#include "motion/engine/EngineParts.h"
+#include "motion/engine/EngineServices.h"
+#include "motion/planner/Interpolator.h"
+#include "settings/Settings.h"
+
+#include <cmath>
+
+/*
+    A program switches the spindle by its records, a tap stops and reverses it itself, and the operator's buttons act at once. Where
+    a program goes on after a pause, a halt or a question, it gets back the spindle that it had.
+*/
+
+static int getSpindleSensor (const SettingsStruct& settings)
+{
+    const int sensor = readLive (settings.spindleSync);
+    return sensor != 0 ? sensor : readLive (settings.uiSpindleRPM);
+}
+
+/** The operator's, as far as it is allowed. */
+static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& settings)
+{
+    return machine.IsSpindleOverrideEnabled() ? readLive (settings.speedSpindleOverride) : 1.0;
+}
+
+// ---- Going on ----
+
+/** What the operator has switched on stays on. Nothing moves before the spindle is up to speed; a tap follows it from rest. */
+void MotionEngineCls::TurnSpindle()
+{
+    const bool isTapping = planner->IsTapping();
+    const int direction = isTapping ? planner->GetAwaitedSpindleDir() : (int) spindle.direction;
+    if (direction == 0)
+        return;
+    if (machine.GetSpindleDir() != direction)
+        spindle.startTime = Clock::Milliseconds();
+    LimitSpindleFactor (spindle.speed);
+    machine.CtrlSpindle (-1, -1, direction, true, (float) spindle.speed);
+    work.waitSpindle = ! isTapping;
+}
+
+/** After its delay, and as fast as it was told where that is measured. */
+bool MotionEngineCls::IsSpindleReady()
+{
+    constexpr double nearly = 0.9;
+    const auto& settings = services.GetSettings();
+    if (Clock::Milliseconds() - spindle.startTime < 1000.0 * settings.spindleDelayStart)
+        return false;
+    const double told = getSpindleSpeed (settings, getSpindleFactor (machine, settings), spindle.speed);
+    return getSpindleSensor (settings) == 0 || std::abs (MeasureSpindle()) >= nearly * told;
+}
+
+// ---- The operator ----
+
+/**
+    The axes rest. Who saw the spindle stand as he pressed Pause or Stop, or has switched it off since, may reach for the tool: a
+    command that was on its way to the controller then has started it.
+*/
+void MotionEngineCls::StopUnseenSpindle()
+{
+    if (! spindleStood.exchange (false) || planner->IsTapping() || machine.GetSpindleDir() == 0)
+        return;
+    spindle.offTime = Clock::Milliseconds();
+    machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
+}
+
+/** A tap turns it itself. And who presses its button just after it was stopped has seen it turn, and means to stop it. */
+bool MotionEngineCls::MaySwitchSpindleOn() const
+{
+    constexpr double justNow = 600.0; // ms
+    const bool isTapping = spindle.isTapping && ! IsRunIdle();
+    return ! isTapping && Clock::Milliseconds() - spindle.offTime >= justNow;
+}
+
+/** The records of a program, and those of a tap, take their turn; the operator's are immediate. */
+void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
+{
+    const bool isByHand = record.IsImmediate();
+    if (record.type == MotionCmd::Spindle)
+    {
+        const int direction = record.spindle.direction;
+        if (direction != 0)
+            spindle.speed = record.spindle.speed;
+        if (isByHand)
+        {
+            spindleStood = direction == 0 && GetAbortState() != AbortNone;
+            work.waitSpindle = work.waitSpindle && direction != 0; // the program goes on without it, as in the middle of a cut
+        }
+        else
+            spindle.direction = direction;
+    }
+    else if (record.type == MotionCmd::SpindleCmd && record.spindleCmd.code == 3)
+    {
+        const bool programsIsOnItsWay = work.spindleIndex >= 0;
+        if (! isByHand || ! programsIsOnItsWay)
+            spindle.speed = record.spindleCmd.speed;
+    }
+    else if (record.type == MotionCmd::SpindleCmd && ! isByHand)
+        spindle.direction = record.spindleCmd.code == 1 ? 0 : -spindle.lastDirection;
+    if (spindle.direction != 0)
+        spindle.lastDirection = spindle.direction;
+}
+
+// ---- How it really turns ----
+
+/** 0 where nothing measures it. */
+double MotionEngineCls::MeasureSpindle()
+{
+    switch (getSpindleSensor (services.GetSettings()))
+    {
+        case 0: return 0.0;
+        case 1: return machine.GetSpindleIdxSpeed();
+        default: return machine.GetSpindleEncSpeed();
+    }
+}
+
+/**
+    A spindle that is told another direction turns on in the old one until it has come to rest. An index doesn't tell which
+    way, and rest may fall between two reports: then its speed has fallen, and rises again.
+*/
+void MotionEngineCls::TrackTurning()
+{
+    constexpr double uneven = 5.0; // rpm
+    const int told = machine.GetSpindleDir();
+    if (std::exchange (spindle.told, told) != told)
+        spindle.startTime = Clock::Milliseconds();
+    const double measured = MeasureSpindle(), speed = std::abs (measured);
+    const bool rises = spindle.lowest < 0.5 * spindle.highest && speed > 1.1 * spindle.lowest + uneven;
+    const bool reverses = measured * std::exchange (spindle.measured, measured) < 0.0;
+    if (spindle.turning == 0 || speed < uneven || rises || reverses)
+        spindle.turning = told;
+    const bool isSettled = spindle.turning == told;
+    spindle.highest = isSettled ? speed : std::max (spindle.highest, speed);
+    spindle.lowest = isSettled ? speed : std::min (spindle.lowest, speed);
+}
+
+bool MotionEngineCls::IsSpindleTurning (int direction)
+{
+    const int now = machine.GetSpindleDir(), programmed = spindle.direction;
+    if (direction == 0)
+        direction = programmed != 0 ? programmed : now; // the operator may have switched it on
+    const bool isOnItsWay = work.spindleIndex >= 0;
+    return ! isOnItsWay && now == direction && spindle.turning == direction;
+}
+
+// ---- Its speed ----
+
+/**
+    The spindle of a thread must not outrun the axes that follow it. The operator's factor is turned back to what they can, also
+    for the next hole.
+*/
+void MotionEngineCls::LimitSpindleFactor (double speed)
+{
+    constexpr double reserve = 0.98; // no spindle turns quite evenly
+    auto& settings = services.GetSettings();
+    const double highest = planner->GetHighestSpindleSpeed();
+    if (getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed) <= highest)
+        return;
+    auto& factor = settings.speedSpindleOverride;
+    writeLive (factor, std::min (readLive (factor), reserve * highest / getSpindleSpeed (settings, 1.0, speed)));
+    machine.SetSpindleOverrideEnabled (true);
+    services.RequestRefresh();
+}
+
+/** A thread begins. False when its own program makes the spindle too fast for it, or the controller answers too slowly. */
+bool MotionEngineCls::LimitSpindle()
+{
+    constexpr double slowest = 4.0; // ms; behind more the tap would be lost where the spindle turns back
+    if (machine.GetStatus().answerTime > slowest)
+    {
+        Print ("The controller answers too slowly for a thread.");
+        return false;
+    }
+    const auto& settings = services.GetSettings();
+    const bool isOnItsWay = work.spindleIndex >= 0; // then it gets the new factor when it has arrived
+    const double speed = isOnItsWay ? work.spindleSpeed : spindle.speed;
+    const double highest = planner->GetHighestSpindleSpeed();
+    const double told = getSpindleSpeed (settings, getSpindleFactor (machine, settings), speed);
+    const bool isOn = spindle.direction != 0 || machine.GetSpindleDir() != 0; // by the program, or by the operator
+    if (! isOn || told <= highest)
+        return true;
+    if (getSpindleSpeed (settings, 1.0, speed) > highest)
+        return false;
+    LimitSpindleFactor (speed);
+    if (! isOnItsWay)
+        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) speed);
+    return true;
+}
+
+void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
+{
+    LimitSpindleFactor (speed);
+    if (sourceIndex < 0) // at once
+        return;
+    work.spindleIndex = sourceIndex;
+    work.spindleSpeed = speed;
+    work.spindleFactor = getSpindleFactor (machine, services.GetSettings());
+}
+
+/** A speed that was on its way when the operator changed its factor has reached the spindle with the old one: once more. */
+void MotionEngineCls::TrackSpindleFactor (int index)
+{
+    const int sent = work.spindleIndex;
+    const bool isReached = index < 0 ? machine.IsBufferEmpty() : queue.WrapIndex (index - sent) < queue.GetSize() / 2;
+    if (sent < 0 || ! isReached)
+        return;
+    work.spindleIndex = -1;
+    LimitSpindleFactor (work.spindleSpeed);
+    if (work.spindleFactor != getSpindleFactor (machine, services.GetSettings()) && machine.GetSpindleDir() != 0)
+        machine.CtrlSpindleCmd (-1, -1, 3, true, (float) work.spindleSpeed);
+}

@@ -1,0 +1,30 @@
+#include "ui/widgets/AnswerDelay.h"
+
+static constexpr int interval = 50, delay = 700; // ms
+
+AnswerDelay::AnswerDelay (juce::Component& newQuestion, juce::Button& button) : question (newQuestion), ok (button)
+{
+    ok.setEnabled (false);
+    question.addKeyListener (this);
+    startTimer (interval);
+}
+
+AnswerDelay::~AnswerDelay()
+{
+    question.removeKeyListener (this);
+}
+
+bool AnswerDelay::keyPressed (const juce::KeyPress&, juce::Component*)
+{
+    if (! ok.isEnabled())
+        quietTicks = 0;
+    return false;
+}
+
+void AnswerDelay::timerCallback()
+{
+    const bool isHeld = ! ok.isEnabled() && juce::KeyPress::isKeyCurrentlyDown (juce::KeyPress::returnKey);
+    if (isHeld || question.isCurrentlyBlockedByAnotherModalComponent())
+        quietTicks = 0;
+    ok.setEnabled (++quietTicks > delay / interval);
+}
