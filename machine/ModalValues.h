@@ -3,7 +3,6 @@
 #include "core/Position.h"
 #include "core/Vector.h"
 #include "machine/Transform.h"
-#include "machine/WayIn.h"
 
 #include <array>
 #include <cstdint>
@@ -122,8 +121,6 @@ struct ModalValues : ReadingModes, SpeedModes, ToolValues, ZeroValues, ScalingVa
     std::array<double, 32> pwmDuty{};
 
     int axisSwapKind = 0; // 0 none, 1 XYZ to UVW, 2 UVW to XYZ, 3 exchanged
-
-    WayIn wayIn; // of the last move
 
     int entriesWritten = 0; // by programs, to the tool table and the coordinate systems
 

@@ -124,7 +124,6 @@ int LineParseCls::SetMove (MotionCmd::Data& record, const POSITION& start, const
     MotionCmd::MoveData& move = record.move;
     start.ToArray (move.startPosition);
     end.ToArray (move.endPosition);
-    modalState->wayIn.Add (record.type, move, modalState->currentTool);
 
     const bool polar = words.PolarAngle.present || words.PolarDist.present;
     const int motion = words.gCodes[GroupMotion];

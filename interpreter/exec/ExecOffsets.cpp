@@ -165,7 +165,8 @@ int LineParseCls::ExecToolOffset()
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
-            // An entry without a length was never measured. After a change that was broken off the table may hold that of another.
+            // An entry without a length was never measured. After a change that was broken off the table may hold that of
+            // another.
             if (modalState->measuredTool >= 0 && (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)))
                 modalState->measuredTool = modalState->currentTool;
             Set_ToolOffsetEnabled (true);

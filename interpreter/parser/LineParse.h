@@ -423,7 +423,7 @@ public:
     } skippedWay;
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
     int skippedEndLine = -1;                               // the last one that would have ended the program
-    std::shared_ptr<const ModalValues> skippedSwitches; // in force when the tool has come to the start line
+    std::shared_ptr<const ModalValues> skippedSwitches;    // in force when the tool has come to the start line
 
     std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
     bool cutShort = false;                // by a stop, a failure or the last line that was asked for

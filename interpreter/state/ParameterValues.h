@@ -68,14 +68,15 @@ constexpr ParameterTarget toolOffset{readState<&State::toolOffset, Element>, [] 
                                          return true;
                                      }};
 /** It stands in the table only, unless the tool in the spindle has had none. */
-inline constexpr ParameterTarget toolLength{readTool<&ToolTableEntry::offset, 2>, [] (State& s, int number, double value)
-                                            {
-                                                const Guard guard (s.lock);
-                                                storeTool<&ToolTableEntry::offset, 2> (s, number, value);
-                                                if (number == s.currentTool && ! s.HasLength() && s.toolTable.Find (number) != nullptr)
-                                                    s.FollowToolTable (number, POSITION::Invalid().WithXYZ (VECTOR::Invalid().SetZ (value)));
-                                                return true;
-                                            }};
+inline constexpr ParameterTarget toolLength{
+    readTool<&ToolTableEntry::offset, 2>, [] (State& s, int number, double value)
+    {
+        const Guard guard (s.lock);
+        storeTool<&ToolTableEntry::offset, 2> (s, number, value);
+        if (number == s.currentTool && ! s.HasLength() && s.toolTable.Find (number) != nullptr)
+            s.FollowToolTable (number, POSITION::Invalid().WithXYZ (VECTOR::Invalid().SetZ (value)));
+        return true;
+    }};
 
 /** Changers ask it before they skip a tool that is in the spindle already. */
 inline constexpr ParameterTarget skipSameTool{[] (State& s, int element)

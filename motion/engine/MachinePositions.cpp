@@ -65,8 +65,6 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
     const int mode = runState.load()->GetRunMode();
     if (IsInitialized() && (mode == RunStateCls::RunIdle || mode == RunStateCls::RunRequested))
         Interpreter::takeSwitches (*state, *this);
-    if (IsInitialized() && mode <= RunStateCls::RunRequested) // else the last move that was read may be still to come
-        state->wayIn.RestAt (state->machinePosition.GetXYZ());
     return ! state->machinePosition.IsEqual (old);
 }
 

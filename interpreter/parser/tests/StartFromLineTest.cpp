@@ -133,7 +133,8 @@ TEST (StartFromLine, TheSpindleIsOnOnlyForWhoeverAsksForIt)
         runner.Type (c.before);
         runner.Break (c.broken, 2);
         runner.Type (c.since);
-        EXPECT_EQ (runner.Run (c.next, 0, c.start), c.told) << c.before << " / " << c.broken << " / " << c.since << " / " << c.next;
+        EXPECT_EQ (runner.Run (c.next, 0, c.start), c.told)
+            << c.before << " / " << c.broken << " / " << c.since << " / " << c.next;
     }
 
     ScriptRunner runner; // the end of a program is no break
@@ -145,10 +146,8 @@ TEST (StartFromLine, TheSpindleIsOnOnlyForWhoeverAsksForIt)
 TEST (StartFromLine, CutsWhatTheBrokenRunWouldHaveCut)
 {
     const char* programs[] = {
-        "G90 F1200\nG92 X0 Y0\nG1 X20\nY10\nX0\nY0",
-        "G91 F1200\nG1 X20\nY10\nX-20\nY-10",
-        "G90 F1200\nG10 L20 P1 X0 Y0\nG1 X20\nY10\nX0\nY0",
-        "G55\nG10 L20 P2 X0 Y0\nG1 F9 X3\nX4 Y4\nG52 X1\nX5\nG91 X1",
+        "G90 F1200\nG92 X0 Y0\nG1 X20\nY10\nX0\nY0",          "G91 F1200\nG1 X20\nY10\nX-20\nY-10",
+        "G90 F1200\nG10 L20 P1 X0 Y0\nG1 X20\nY10\nX0\nY0",   "G55\nG10 L20 P2 X0 Y0\nG1 F9 X3\nX4 Y4\nG52 X1\nX5\nG91 X1",
         "G0 X10\nG68 X0 Y0 R90\nX3\nY4\nG51 P2\nX3\nG20\nX1",
     };
     for (const char* program : programs)
@@ -184,7 +183,7 @@ TEST (StartFromLine, GoesByTheZeroThatTheDisplayShows)
         {"G54 G0 X1\nG1 F9 X2\nX3", "G10 L2 P1 X10", 2, "X12 Y0;X12 Y0;X13 Y0;"},
         {"G0 X1\nG1 F9 X2\nX3", "G10 L2 P2 X10\nG55", 2, "X12 Y0;X12 Y0;X13 Y0;"},
         {"G54 G0 X1\nG1 F9 X2\nX3", "G10 L2 P2 X10\nG55", 2, "X2 Y0;X2 Y0;X3 Y0;"}, // the program names its own
-        {"G92 X0\nG0 X1\nG1 F9 X2\nX3", "G92 X0", 3, "X4 Y0;X4 Y0;X5 Y0;"},           // set where it was stopped
+        {"G92 X0\nG0 X1\nG1 F9 X2\nX3", "G92 X0", 3, "X4 Y0;X4 Y0;X5 Y0;"},         // set where it was stopped
         {"G0 X1\nG1 F9 X2\nX3", "G68 X0 Y0 R90", 2, "X2 Y0;X2 Y0;X3 Y0;"},
         {"G0 X1\nX2\nX3", "G92 Z-7", 2, "X2 Y0 Z7;X2 Y0 Z7;X2 Y0 Z7;X3 Y0 Z7;"}, // as high above the part as before
     };
@@ -279,7 +278,7 @@ TEST (StartFromLine, StaysUpAfterAHaltUntilALineNamesAHeight)
         {"G0 X1 Z5\nM0\nG0 X2\nZ-3\nX3", 1, "X1 Y0 Z40;X1 Y0 Z5;pause;X2 Y0 Z5;X2 Y0 Z-3;X3 Y0 Z-3;"},
         {"G0 X1 Z5\nM0\nG0 X2\nZ-3\nX3", 3, "X2 Y0 Z40;X2 Y0 Z-3;X3 Y0 Z-3;"},
         {"G0 X1 Z5\nM0\nG0 X2\nZ-3\nX3", 4, "X2 Y0 Z40;X2 Y0 Z-3;X3 Y0 Z-3;"},
-        {"G0 X1 Z5\nM0\nG91 X1\nZ-8\nX1", 4, "X2 Y0 Z40;X3 Y0 Z40;"}, // it is the operator's
+        {"G0 X1 Z5\nM0\nG91 X1\nZ-8\nX1", 4, "X2 Y0 Z40;X3 Y0 Z40;"},   // it is the operator's
         {"G0 X1 Z5\nM1\nG0 X2\nX3", 3, "X2 Y0 Z40;X2 Y0 Z5;X3 Y0 Z5;"}, // which is off
     };
     for (const auto& c : cases)
