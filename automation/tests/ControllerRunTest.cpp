@@ -161,7 +161,7 @@ TEST_F (ControllerRunRealTime, GoesOnWhenTheDeviceIsBack)
     device.SetSilent (false);
     // The operator closes the messages, and everything works again.
     const auto close = [] (const std::string& until)
-    { return waitUntil ([&] { return std::system ("xdotool key Return") == 0 && Ask (until) == "1"; }); };
+    { return waitUntil ([&] { return std::system ("xdotool key Return sleep 1") == 0 && Ask (until) == "1"; }); };
     ASSERT_TRUE (close ("iscmdenabled 973"));
     ASSERT_TRUE (close ("cmdexec 973")); // the last message may come only now
     ASSERT_TRUE (Until ("iscontrollerready"));

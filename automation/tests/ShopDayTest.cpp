@@ -106,7 +106,7 @@ TEST_F (ShopDay, IsDrivenFromOutside)
     EXPECT_TRUE (Until ("linenum", "2"));
     Clock::Sleep (1000);
     EXPECT_EQ (Ask ("isidle"), "0");
-    EXPECT_TRUE (waitUntil ([] { return std::system ("xdotool key Return") == 0 && Ask ("isidle") == "1"; }));
+    EXPECT_TRUE (waitUntil ([] { return std::system ("xdotool key Return sleep 1") == 0 && Ask ("isidle") == "1"; }));
     EXPECT_TRUE (UntilNear ("posworkx", 9));
     EXPECT_EQ (Number ("param _current_tool"), 2);
 
@@ -182,7 +182,7 @@ TEST_F (Operator, OpensJogsRunsHaltsStopsAndEdits)
     // Runs: a message, a halt, a pause in a cut, a stop.
     ASSERT_TRUE (ClickUntil (start, "isidle", "0"));
     ASSERT_TRUE (Until ("linenum", "2"));
-    ASSERT_TRUE (waitUntil ([] { return Keys ("key Return sleep 0.5") && Ask ("linenum") == "4"; }));
+    ASSERT_TRUE (waitUntil ([] { return Keys ("key Return sleep 1") && Ask ("linenum") == "4"; }));
     EXPECT_TRUE (UntilNear ("posworkx", 10) && Until ("ispause"));
     ASSERT_TRUE (ClickUntil (start, "ispause", "0"));
     EXPECT_TRUE (UntilBeyond ("posworkx", 12));
@@ -210,7 +210,7 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
     program.folder.write ("profiles/Test/Expr.txt", "#OnStart\nmsg('Close the door')\n");
     program.Start ({});
     const std::string cut = "G91 G1 X300 F60", startCut = "startcode " + cut,
-                      closeDoor = "xdotool sleep 0.5 key Return sleep 0.3";
+                      closeDoor = "xdotool sleep 1 key Return sleep 0.3";
     ASSERT_NO_FATAL_FAILURE (Open ("M0\n" + cut));
     const struct
     {
@@ -245,7 +245,7 @@ TEST_F (Operator, StopsWithAClickFromEveryState)
         {
             SCOPED_TRACE (std::string (entry.state) + ", click at " + std::to_string (button.x));
             // Boxes may still be open.
-            ASSERT_TRUE (waitUntil ([] { return Ask ("iscodeexenabled") == "1" || (Keys ("key Return sleep 0.3"), false); }));
+            ASSERT_TRUE (waitUntil ([] { return Ask ("iscodeexenabled") == "1" || (Keys ("key Return sleep 1"), false); }));
             for (const auto& step : entry.steps)
                 ASSERT_TRUE (waitUntil ([&] { return take (step); })) << step;
             ASSERT_TRUE (Until ("isidle", "0"));

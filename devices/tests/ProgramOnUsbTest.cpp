@@ -74,7 +74,7 @@ TEST (ProgramOnUsb, RunsAndUpdatesTheController)
                             install (controller.updatable.firmware));
     setenv ("TMPDIR", program.folder.path().c_str(), 1);
     const auto until = [] (const std::string& request) { return waitUntil ([&] { return ask (request) == "1"; }, 60); };
-    const auto pressReturn = [] { return std::system ("xdotool key Return") == 0; };
+    const auto pressReturn = [] { return std::system ("xdotool key Return sleep 1") == 0; }; // a question has to be read first
 
     // Should the link be too late all the same, even for the last piece, the move halts and says so.
     const auto reaches = [&] (int steps)

@@ -40,7 +40,7 @@ TEST_P (UsbController, RunsMoves)
     FakeUsb usb (device, GetParam().serialText);
     DriverServices services;
     services.settings.UpdateDerived();
-    services.settings.motorMaxDeceleration[0] = 500.0; // a busy computer may make gaps
+    services.settings.motorMaxDeceleration[0] = 50000.0; // the first move may have its full speed
     EXPECT_FALSE (BuildController (services, ConnectionType::Usb, GetParam().model, 4321, 0, 0)->Open());
     const auto driver = BuildController (services, ConnectionType::Usb, GetParam().model, 1234, 0, 0);
     ASSERT_TRUE (driver->Open());

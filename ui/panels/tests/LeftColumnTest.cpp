@@ -190,6 +190,8 @@ TEST_F (LeftColumnTest, AJogButtonNeedsAPressAndEndsWithoutARelease)
     buttons->setBounds (100, 100, 175, 110);
     buttons->addToDesktop (0);
     buttons->setVisible (true);
+    buttons->toFront (false);
+    Wait (0.3); // for the display
     const auto mouse = [] (const juce::String& what) { return std::system (("xdotool " + what).toRawUTF8()) == 0; };
     const auto moveTo = [&] (const char* name)
     {
