@@ -396,6 +396,9 @@ int LineParseCls::Set_ToolSelected (int tool)
 
 int LineParseCls::Set_ToolChange()
 {
+    const auto& settings = services.GetSettings();
+    if (settings.tcEnable != 0 && settings.tcSafeHeightEn != 0)
+        skippedWay.highestTip = std::max (skippedWay.highestTip, settings.tcSafeHeight - modalState->GetToolLength());
     skippedWay.staysUp = true;
     modalState->PutTool (modalState->selectedTool);
     modalState->toolUnknown = false;

@@ -47,6 +47,8 @@ int LineParseCls::Cmd_ToolCompensation (int mode, double diameter)
     }
 
     modalState->toolCompMode = mode;
+    if (! live && mode != 0)
+        skippedCompLine = mainLine;
     modalState->toolCompDiameter = diameter;
     return 0;
 }

@@ -422,6 +422,7 @@ public:
         bool staysUp = false;              // since a tool change or a halt no line has named a height
     } skippedWay;
     std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
+    int skippedCompLine = -1;                              // the last one with G41 or G42
     int skippedEndLine = -1;                               // the last one that would have ended the program
     std::shared_ptr<const ModalValues> skippedSwitches;    // in force when the tool has come to the start line
 

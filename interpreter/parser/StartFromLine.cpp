@@ -248,7 +248,8 @@ int LineParseCls::RestoreSkipped (ModalStateCls& skipped, StartArguments& argume
     if (! skipped.IsTipKnown())
         return Fail ("RestoreSkipped", "%s", unmeasuredToolText);
     if (skipped.toolCompMode != 0)
-        return Fail ("RestoreSkipped", "Tool compensation can not be used with %s", "start from line");
+        return Fail ("RestoreSkipped", "Tool compensation can not be used with start from line. Choose line %d, where it begins",
+                     skippedCompLine + 1);
     const bool goesThere = (skipped.motionLineCount > 0 || IsBrokenRun()) && settings.eventStartFromPosition != 0;
     if (goesThere && IsLathe() && CheckLathePlace (skipped.machinePosition) != 0)
         return 1;

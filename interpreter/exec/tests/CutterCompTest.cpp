@@ -157,7 +157,7 @@ TEST (CutterComp, EndsWithTheLinesThatRun)
 
     EXPECT_EQ (runner.Start ("F100 G41.1 D2\nG1 X10\nX20\nX30\nX40\nG40", 3), 0);
     EXPECT_EQ (runner.RunToEnd(), 1);
-    EXPECT_EQ (runner.Error(), "Tool compensation can not be used with start from line");
+    EXPECT_EQ (runner.Error(), "Tool compensation can not be used with start from line. Choose line 1, where it begins");
 }
 
 TEST (CutterComp, EndsWithItsRun)

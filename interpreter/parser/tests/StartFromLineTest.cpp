@@ -91,7 +91,7 @@ TEST (StartFromLine, RefusesWhatItCannotBringBack)
 {
     ScriptRunner runner;
     EXPECT_EQ (runner.Run ("T3 M6\nG0 X1\nX2", 0, 2), "error: Tool 3 is not in the spindle");
-    EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3), "error: Tool compensation can not be used with start from line");
+    EXPECT_EQ (runner.Run ("G41.1 D2\nG1 F9 X1\nX2\nX3", 0, 3), "error: Tool compensation can not be used with start from line. Choose line 1, where it begins");
     EXPECT_EQ (runner.Run ("G0 X1\nG38.2 F9 Z-20\nG92 Z0\nG1 Z-1", 0, 3), "error: The probe move of line 2 can not be skipped");
     for (const char* zero : {"G92 X0", "G10 L20 P1 Y0"})
         EXPECT_EQ (runner.Run (std::string ("G0 X1\n") + zero + "\nX2", 0, 2),
@@ -264,6 +264,18 @@ TEST (StartFromLine, RisesAsHighAsTheTipsWere)
         runner.state.currentTool = 2;
         EXPECT_EQ (runner.Run (program, 0, c.start), c.way) << c.start;
     }
+}
+
+// A tool change lifts the tool, though no line of the program says so.
+TEST (StartFromLine, RisesToTheSafeHeightOfASkippedToolChange)
+{
+    ScriptRunner runner;
+    auto& settings = runner.services.settings;
+    settings.tcEnable = settings.tcSafeHeightEn = 1;
+    settings.tcSafeHeight = 25;
+    runner.state.currentTool = 1;
+    runner.Type ("G0 Z1");
+    EXPECT_EQ (runner.Run ("T1 M6\nG0 X6 Y6\nZ5\nG1 F9 Z-1", 0, 2), "X0 Y0 Z25;X6 Y6 Z25;X6 Y6 Z5;X6 Y6 Z-1;");
 }
 
 // The operator may have put in another tool.
