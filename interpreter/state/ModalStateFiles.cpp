@@ -27,7 +27,7 @@ void ModalStateCls::TellOperator (const std::string& text) const
 namespace
 {
 
-/** A number that was cut off is another number: who writes a whole file ends its last line. */
+/** Whether the file was cut off, because a whole one ends with a line end. The last number of such a file may lack digits. */
 bool endsInsideLine (const std::string& path)
 {
     FILE* file = openFile (path, "r");
@@ -131,7 +131,7 @@ StateFiles::Content ModalStateCls::MakeContent (StateFiles::Kind kind, const Mod
 {
     if (kind == StateFiles::Parameters)
     {
-        auto content = files->Make (kind, parameterFileName, {}); // counts before others who read the values later
+        auto content = files->Make (kind, parameterFileName, {}); // before the values are read: later ones are newer
         content.text = MakeParameterText (reached);
         return content;
     }
