@@ -10,7 +10,7 @@ inline double Seconds()
     return Milliseconds() * 0.001;
 }
 
-// Since the computer was started. They go on while it sleeps; the others don't.
+// Since the computer was started. Unlike Milliseconds(), this goes on while the computer sleeps.
 double MillisecondsWithSleep();
 
 void Sleep (double milliseconds);

@@ -2,11 +2,11 @@
 
 bool holdsZeros (std::string_view text)
 {
-    const bool isWide = text.substr (0, 2) == "\xff\xfe" || text.substr (0, 2) == "\xfe\xff"; // half of it may be zeros
+    const bool isWide = text.substr (0, 2) == "\xff\xfe" || text.substr (0, 2) == "\xfe\xff"; // UTF-16: every other byte may be 0
     return ! isWide && text.find ('\0') != text.npos;
 }
 
-// What stands behind the zeros in their line is whole, or nothing that anybody knows; what stands in front may lack its end.
+// Drops the zeros and the beginning of their line, which may lack its end.
 static std::string withoutZeros (std::string_view text)
 {
     std::string whole;

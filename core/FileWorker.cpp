@@ -38,7 +38,7 @@ void FileWorker::Run (State& state)
         auto& job = state.jobs.front();
         guard.unlock();
         job();
-        job = nullptr; // here too goes what it owns, such as an open file
+        job = nullptr; // closes the files that it owns, before others hear that it is done
         guard.lock();
         state.jobs.pop_front();
         state.begin = Time::now();

@@ -4,8 +4,8 @@
 #include <memory>
 
 /**
-    Reads and writes files in their order, on a thread of its own: a share that hangs holds up whoever asks it, for minutes.
-    Nobody needs to wait for it, not even who owns the worker. So a job owns all that it uses; it is done when the disk answers.
+    Reads and writes files one after the other on a thread of its own, because a network share that hangs blocks its caller for
+    minutes. A job may outlive the worker and its caller, so it must own everything that it uses.
 */
 class FileWorker
 {
@@ -15,9 +15,9 @@ public:
     FileWorker();
 
     void Add (Job job);
-    /** True when all is done, which it waits for so many milliseconds. */
+    /** Waits for all jobs, but no longer than so many milliseconds. True when all are done. */
     bool Wait (double milliseconds) const;
-    /** It has work, and the disk has kept it waiting for less than so many milliseconds. */
+    /** There are jobs, and the present one has taken less than so many milliseconds: the disk doesn't hang. */
     bool IsBusy (double patience) const;
 
 private:

@@ -162,7 +162,7 @@ bool isRegularFile (const juce::File& file)
 
 juce::File fileInside (const juce::File& folder, const juce::String& name)
 {
-    // The toolkit takes "~" for somebody's home, and looks for it for ever; of a long name it copies a path for each folder.
+    // The toolkit takes "~" for a home folder and never stops looking for it. Of a long name it makes a copy for each folder.
     if (name.isEmpty() || name.startsWithChar ('~') || name.length() >= PATH_MAX)
         return {};
     const auto file = folder.getChildFile (name);

@@ -32,12 +32,12 @@ void listFilesRecursive (Kestrovan::StringList& list, const std::string& dir, co
 void listFilesRecursiveW (Kestrovan::WStringList& list, const std::wstring& dir, const std::wstring& ending,
                           const std::wstring& beginning);
 
-// Whether it is a file of its own, not a device or a pipe, whose reading may never end.
+// False for devices and pipes, whose reading may never end.
 bool isRegularFile (const juce::File& file);
-// The file of a name that came from somebody else; none when it lies outside the folder.
+// The file of a name that came from outside the application; none when the name leads out of the folder.
 juce::File fileInside (const juce::File& folder, const juce::String& name);
 
-// A valid text, whatever the file holds. The toolkit's own way is safe only for those who split it into lines at once.
+// Valid text, whatever the file holds. The toolkit's loadFileAsString may give invalid text.
 juce::String loadText (const juce::File& file);
 
 bool countFileBytes (const char* path, uint64_t& size, bool binaryMode);

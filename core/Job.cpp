@@ -41,7 +41,7 @@ void work (State& state, Job job)
     {
         thrown = std::current_exception();
     }
-    job = {}; // the caller has all for itself again
+    job = {}; // frees what it owns before the caller goes on
 
     const std::lock_guard<std::mutex> guard (state.lock);
     state.result = result;
@@ -96,7 +96,7 @@ bool runParts (size_t count, const std::function<bool (size_t)>& part)
                 if (! part (i))
                     goesOn = false;
     };
-    std::vector<std::future<void>> others; // where no further thread starts, this one does the work
+    std::vector<std::future<void>> others; // when the system starts no further thread, this one does the work
     for (size_t i = 1; i < std::min (count, mostThreads); ++i)
         others.push_back (std::async (work));
     work();

@@ -12,8 +12,9 @@ using Progress = std::function<bool (double)>;
 using Job = std::function<bool (const Progress&)>;
 
 /**
-    Runs a job on a thread of its own, and tells its progress on the calling one. Once that is false nobody waits for the job any
-    longer, whatever a single step of it takes: all that it uses must be its own. What the job throws, this throws.
+    Runs a job on a thread of its own and waits for it, calling `progress` on the calling thread. When `progress` gives false,
+    this returns at once and the job may go on for a while: so it must own everything that it uses. What the job throws, this
+    throws.
 */
 bool runJob (Job job, const Progress& progress);
 

@@ -2,7 +2,10 @@
 
 #include <atomic>
 
-/** A number that one thread changes while others read it. What was written before it is visible to who sees it. */
+/**
+    A number that one thread changes while others read it. A thread that reads a new number also sees everything that was written
+    before it.
+*/
 template <typename T>
 class Live
 {
@@ -28,7 +31,7 @@ private:
     std::atomic<T> value;
 };
 
-// The same for a plain number that is changed while others use it, such as the overrides in the settings.
+// For a plain number that changes while other threads read it, such as an override in the settings.
 template <typename T>
 T readLive (const T& plain)
 {

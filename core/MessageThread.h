@@ -12,7 +12,8 @@ namespace MessageThread
 void SetLeaving (bool leaving);
 bool IsLeaving();
 
-// While one of these lives, its thread gives up as soon as `stop` says so. Any thread may ask `stop`, also later.
+// While one of these lives, MustGiveUp() also holds on its thread when `stop` gives true. `stop` may be called on any thread, and
+// after the end of this object.
 class GiveUpWhen
 {
 public:
@@ -25,8 +26,8 @@ private:
     std::function<bool()> previous;
 };
 
-// The calling thread must wait for nothing any more, and start nothing: the application is leaving, the thread is to exit,
-// or it has been given up.
+// The calling thread must wait for nothing any more, and start nothing: the application is leaving, the thread is to exit, or its
+// GiveUpWhen says so.
 bool MustGiveUp();
 
 // Runs the function on the message thread (at once when called there) and waits for its end.

@@ -5,9 +5,9 @@
 #include <memory>
 
 /**
-    The right to set the machine in motion: the number of stops at the moment of a request. Every request for motion takes one when
-    it is made, and the code that begins the motion checks it, however much later: after a stop nothing begins that was asked for
-    before. Any thread may use these.
+    The right to set the machine in motion: the number of stops at the moment of a request. Every request for motion takes one
+    when it is made, and the code that begins the motion checks it, however much later: after a stop nothing begins that was asked
+    for before. Any thread may use these.
 */
 class Permission
 {
@@ -19,8 +19,8 @@ public:
     /** There has been no stop since the request. */
     bool Holds() const;
     /**
-        Called by every stop, by an emergency stop and its release, and by a pause that finds nothing to hold. The calling thread's
-        own permission still holds: what it does next is meant to follow the stop.
+        Called by every stop, by an emergency stop and its release, and by a pause that finds nothing to hold. The calling
+        thread's own permission still holds: what it does next is meant to follow the stop.
     */
     static void Stop();
 
@@ -29,9 +29,12 @@ public:
     {
     public:
         explicit Scope (const Permission& permission);
-        /** Shared by all threads that work for the same script or client: its own stops end the right of none of them. */
+        /** Shared by all threads that work for the same script or client. A stop by one of them leaves it valid for all. */
         explicit Scope (std::shared_ptr<Permission> shared);
-        /** Under none: what this thread does for others, as the loop of a message box does, asks anew each time. */
+        /**
+            Under none: each request takes a new permission. For code that handles other requests meanwhile, such as the loop of a
+            message box.
+        */
         Scope();
         ~Scope();
         Scope (const Scope&) = delete;
@@ -41,7 +44,7 @@ public:
         std::shared_ptr<Permission> previous;
     };
 
-    /** This thread's, for another one that works for it. */
+    /** This thread's permission, for another thread that works for it. */
     static std::shared_ptr<Permission> Share();
 
 private:

@@ -7,9 +7,9 @@
 /**
     One number for each of the nine axes: a point in machine space, offsets, limits, rates, factors.
 
-    An axis without value is NaN; whoever looks at validity counts infinities as without value too. -DBL_MAX and +DBL_MAX
-    mark "below" and "above every limit"; everything beyond a tenth of them counts as such a mark. Arithmetic looks at
-    neither. Axes fall into the groups XYZ (0), ABC (1, rotary) and UVW (2).
+    An axis without value is NaN; tests for validity count infinities as without value too. -DBL_MAX and +DBL_MAX mark "below" and
+    "above every limit"; everything beyond a tenth of them counts as such a mark. Arithmetic takes all of these for plain numbers.
+    Axes fall into the groups XYZ (0), ABC (1, rotary) and UVW (2).
 */
 class POSITION
 {

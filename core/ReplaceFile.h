@@ -34,9 +34,9 @@ private:
 
 bool replaceFile (const std::string& path, std::string_view content, std::string* error = nullptr);
 
-// Removes from a folder what replacements left there whose process was killed.
+// Removes the unfinished files that killed processes have left in a folder.
 void removeUnfinishedFiles (const std::string& folder);
 
-// For a file that holds what was not understood, before it is saved over: "Name.ext" stays as "Name.unreadable.ext", with a
-// number when there is another. The copy's path; empty when it can't be made.
+// Call it before saving over a file that was not fully understood: copies "Name.ext" to "Name.unreadable.ext", with a number when
+// that name is taken. Returns the copy's path, empty when there is none.
 std::string keepUnreadableFile (const std::string& path);

@@ -50,7 +50,10 @@ public:
 */
 void RunWorker (ThreadHandler* handler, SignalCallback* callback, const std::function<int()>& work, int failure = 1);
 
-/** The same on a thread of its own; the worker is registered when this returns. False: no thread, and nobody is signalled. */
+/**
+    The same on a thread of its own; the worker is registered when this returns. False: no thread could be started, and the
+    callback isn't signalled.
+*/
 bool StartWorker (ThreadHandler* handler, SignalCallback* callback, const char* name, std::function<int()> work, int failure = 1);
 
 /** A detached thread; the object outlives its Run. */

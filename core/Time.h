@@ -4,8 +4,8 @@
 #include <cstdint>
 #include <vector>
 
-// Time since the Unix epoch. The wall clock is read once, at the first call; from then on the time only runs forwards, also
-// when somebody sets the clock: time-outs stand on it.
+// Time since the Unix epoch. The wall clock is read once, at the first call; from then on the time only runs forwards, even when
+// the computer's clock is set: time-outs rely on it.
 int64_t getTimeMicros();
 double getTimeSeconds();
 double getTimeMicrosDouble();

@@ -9,8 +9,8 @@
 #include <type_traits>
 
 /**
-    A point or direction in three dimensions. A component without value is NaN; whoever looks at validity counts infinities
-    as without value too. Plain arithmetic doesn't look at it. Angles are in radians.
+    A point or direction in three dimensions. A component without value is NaN; tests for validity count infinities as without
+    value too. Arithmetic takes both for plain numbers. Angles are in radians.
 */
 class VECTOR
 {

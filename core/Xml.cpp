@@ -60,7 +60,7 @@ std::string withoutDocumentType (std::string text)
     return result.append (text, done, std::string::npos);
 }
 
-// Notes for other programs. The toolkit never ends behind one that stands in front of a text.
+// Takes out processing instructions (<? ... ?>). The toolkit would never end when a text follows one.
 std::string withoutInstructions (const std::string& text)
 {
     std::string result;
@@ -83,8 +83,8 @@ std::string withoutInstructions (const std::string& text)
     return result.append (text, done, std::string::npos);
 }
 
-// The toolkit reads, and deletes, an element inside another by a call inside another. A quote that begins no value could hide
-// tags.
+// The toolkit reads and deletes elements recursively, so deep nesting would overflow the stack. A quote outside of a value could
+// hide tags from this count: such a document is refused too.
 bool isNestedTooDeeply (const std::string& text)
 {
     constexpr int deepest = 1000;
@@ -119,8 +119,8 @@ bool isNestedTooDeeply (const std::string& text)
     return false;
 }
 
-// Takes the "&" from numbers that are none of a letter. Those make texts that the toolkit writes past the end of, and it looks
-// for the end of an unfinished one behind that of the document.
+// Takes the "&" from numbers such as "&#0;" that stand for no character, and from unfinished ones: with them the toolkit reads
+// and writes past the end of its texts.
 void removeWrongNumbers (std::string& text)
 {
     for (size_t at = text.find ("&#"); at != std::string::npos; at = text.find ("&#", at + 1))
@@ -146,7 +146,7 @@ std::unique_ptr<juce::XmlElement> readXml (const std::string& file)
     if (text.find (documentType) != std::string::npos || isNestedTooDeeply (text))
         return nullptr;
     removeWrongNumbers (text);
-    text += ';'; // or each "&" without one looks for it up to the end
+    text += ';'; // else the toolkit looks for the end of each "&" in the whole text
     return juce::XmlDocument (juceStringFromStdString (text)).getDocumentElement();
 }
 

@@ -12,7 +12,7 @@ namespace Kestrovan
 namespace ExpressionUtils
 {
 
-/** Hears of every statement of a text, on the thread that runs it. */
+/** Is told the result of every statement, on the thread that runs the text. */
 class Callback
 {
 public:
@@ -25,7 +25,7 @@ protected:
     ~Callback() = default;
 };
 
-/** Tells nobody. */
+/** Reports nothing. */
 struct SilentCallback : Callback
 {
     void OnResult (const std::string&, const std::string&, double) override {}
@@ -61,7 +61,7 @@ private:
     std::vector<Statement> statements;
     bool waits = false;
     bool jogs = false;
-    RepeatedText* repeated = nullptr; // that it is part of
+    RepeatedText* repeated = nullptr; // the one that holds this text, if any
     /** The calls in the statements write their text here. */
     std::string textResult;
 };
@@ -73,7 +73,7 @@ public:
     /** Without services the built-in functions reach nothing outside; the display unit is then the millimetre. */
     explicit Evaluator (ExprServices* services = nullptr) { scope.SetServices (services); }
 
-    /** False at the first error; the result is then 0. Without a callback the default one is told. */
+    /** False at the first error; the result is then 0. Without a callback, that of SetCallback is told. */
     bool Execute (const std::string& text, double& result, std::string& errorText, Callback* callback = nullptr,
                   const DryRun* dryRun = nullptr);
     bool Evaluate (const std::string& text, double& result, Callback* callback = nullptr, const DryRun* dryRun = nullptr);

@@ -41,8 +41,10 @@ struct CommandArguments
 /** Called every 10 ms at most while a function waits; true ends the wait. */
 using StopWaiting = std::function<bool()>;
 
-/** Everything that the built-in functions reach outside the language (downloads and waiting they do themselves). As it
-    stands, nothing is there: nothing happens and every question gets the answer of a machine that is off. Texts are UTF-8. */
+/**
+    Everything that the built-in functions reach outside the language (downloads and waiting they do themselves). The functions of
+    this base class do nothing and answer like a machine that is off. Texts are UTF-8.
+*/
 class ExprServices
 {
 public:
@@ -84,7 +86,7 @@ public:
     virtual double RunPython (const std::string& /*code*/, bool /*threaded*/) { return std::numeric_limits<double>::quiet_NaN(); }
 
     // Machine and devices ----------------------------------------------------------------------------------------
-    /** When the axes have last come to rest by a stop, in a pause or at a halt; s of the clock. */
+    /** When the axes last came to rest by a stop, in a pause or at a halt, as Clock::Seconds(). */
     virtual double GetLastRest() { return 0.0; }
     virtual bool Start() { return false; }
     virtual bool Stop() { return false; }
@@ -104,7 +106,10 @@ public:
 
     // Sound and MIDI ---------------------------------------------------------------------------------------------
     virtual void PlayTone (int /*durationMs*/, bool /*siren*/, double /*frequency*/, double /*levelPercent*/) {}
-    /** Sound slots count from 0 to 7. What loads the file, on whatever thread, even when the application has ended meanwhile. */
+    /**
+        Sound slots count from 0 to 7. Returns a function that loads the file. Any thread may call it, even after the application
+        has ended.
+    */
     virtual std::function<bool()> LoadSound (int /*slot*/, const juce::File&)
     {
         return [] { return false; };

@@ -384,7 +384,7 @@ static double CallRepeated (RepeatedText& text, const Row& row, FunctionCall& ca
     if (text.GetSilence() != nullptr && ! stops)
         return 0.0;
     if (row.body == FnJog || row.body == FnPause)
-        return row.body (call); // each has a rule of its own for texts like this one
+        return row.body (call); // these two have rules of their own for repeated texts
     std::string asked = row.name;
     for (const auto& arg : args)
         asked += "," + (arg.kind == Value::String ? arg.text : std::to_string (arg.number));

@@ -56,7 +56,7 @@ private:
     }
 };
 
-/** One download on a thread of its own, so that whoever waits for it can give up. Both sides own it. */
+/** One download on a thread of its own, so that its caller can stop waiting. Both threads own it. */
 class Download
 {
 public:

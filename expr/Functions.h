@@ -20,12 +20,12 @@ double CallFunction (FunctionTerm& call, Scope& scope, const std::string& name, 
 
 /** A call of that function may take longer than a machine in motion can wait. */
 bool FunctionWaits (const std::string& name);
-/** It may stop the machine, or end a jog. What isn't known of its arguments has no number. */
+/** Whether the call may stop the machine or end a jog. Arguments whose value isn't known yet are NaN. */
 bool FunctionStops (const std::string& name, const std::vector<Value>& args, ExprServices& services);
 
-/** Halves go away from zero. What has no 32-bit integer gives the smallest one. */
+/** Halves go away from zero. A value beyond 32 bits gives the smallest integer. */
 int RoundToInt (double value);
-/** The low 32 bits of the rounded value; 0 for what has no 64-bit integer. */
+/** The low 32 bits of the rounded value; 0 for a value beyond 64 bits. */
 std::uint32_t RoundToUnsigned (double value);
 
 /** A call of a built-in function whose arguments have passed the checks of its row in the table. */
@@ -42,8 +42,8 @@ public:
 
     /** Throws "Function 'name' " and the text. */
     [[noreturn]] void Fail (const std::string& text) const;
-    void ExpectNumber (size_t index) const;       // names the position
-    void ExpectNumberInList (size_t index) const; // doesn't
+    void ExpectNumber (size_t index) const;       // the error names the argument's position
+    void ExpectNumberInList (size_t index) const; // the error doesn't
     void ExpectText (size_t index) const;
 
     const char* name;

@@ -25,7 +25,7 @@ double DigestText (FunctionCall& call)
     return static_cast<double> (text.size());
 }
 
-/** What is read of a file, on a thread of its own: who waits for it may be stopped, whatever the disk does. */
+/** Reads a file on a thread of its own, so that a stop ends the wait even when the disk hangs. */
 struct FileDigest
 {
     std::string text; // empty when the file can't be read

@@ -113,7 +113,7 @@ double FnSoundLoad (FunctionCall& call)
     const int slot = call.Integer (0);
     if (! IsSoundSlot (slot))
         return 0.0;
-    // Beside its caller: whatever the disk or the file do, a stop ends the wait.
+    // Another thread loads the file, so that a stop ends the wait even when the disk hangs.
     const juce::File file = call.services.GetProfileFile (call.Text (1));
     const auto loaded = std::make_shared<bool> (false);
     FileWorker loader;

@@ -19,7 +19,7 @@ bool RepeatedText::Evaluate (Evaluator& evaluator, double& result, Cause why)
     const bool works = evaluator.Evaluate (parsed, result, hasFailed ? &silent : nullptr);
     hasFailed = hasFailed || ! works;
     if (silence != nullptr)
-        now.calls.insert (before.calls.begin(), before.calls.end()); // a key may still be held
+        now.calls.insert (before.calls.begin(), before.calls.end()); // the silent device's key may still be held
     return works;
 }
 

@@ -12,30 +12,33 @@ namespace ExpressionUtils
 /**
     A text that is evaluated again and again: a line of #Loop, a statement of a device.
 
-    A stop in such a text is made each time, so an open door keeps the machine stopped. A call that starts something isn't made
-    when the evaluation before has asked for it, too: a key that is held starts once.
+    It may stop the machine at each evaluation, so an open door keeps the machine stopped. It may start something only when
+    the evaluation before hasn't asked for the same: a key that is held starts once.
 */
 class RepeatedText
 {
 public:
     enum Cause
     {
-        Time,     // nobody has done anything
-        Press,    // somebody has just pressed or moved something
-        LatePress // the same, but some time ago: it starts nothing any more
+        Time,     // by the clock: there was no input
+        Press,    // the operator has just pressed or moved something
+        LatePress // the same, but too long ago: the text starts nothing any more
     };
 
     explicit RepeatedText (const std::string& text) : parsed (text) { parsed.repeated = this; }
 
     /** False after an error; the result is then 0. Only the first error is told. */
     bool Evaluate (Evaluator& evaluator, double& result, Cause why = Time);
-    /** It isn't evaluated, as its condition doesn't hold: whatever it asks for next is new. */
+    /**
+        Called in place of Evaluate while the text's condition doesn't hold. After that the text may start the same things again.
+    */
     void PassOver() { now = {}; }
     ParsedText& GetText() { return parsed; }
 
     /**
-        This evaluation only notes what it would start or jog: the first one of all, the first one after a stop, and the first one
-        after the axes have come to rest by a stop, in a pause or at a halt.
+        This evaluation starts nothing, but what it asks for counts as started: a key that was held all the time must be pressed
+        anew. So it is with the first evaluation of all, the first after a stop, and the first after the axes have come to rest by
+        a stop, in a pause or at a halt.
     */
     bool OnlyNotes() const;
 
@@ -45,16 +48,16 @@ public:
     static RepeatedText* Current();
     /** Whether a call that starts something is made. */
     bool MayCall (const std::string& call);
-    /** It has read a value of a silent device, which had told another one: the text sets nothing in motion. */
+    /** The text has read a value of a device that doesn't answer any more: this evaluation sets nothing in motion. */
     void GoBy (const Silence& device) { silence = device; }
     const Silence& GetSilence() const { return silence; }
 
 private:
     struct Evaluation
     {
-        Permission permission; // of its begin
+        Permission permission; // taken when it began
         double begin = Clock::Seconds();
-        std::set<std::string> calls; // that start something
+        std::set<std::string> calls; // those that start something
     };
 
     ParsedText parsed;

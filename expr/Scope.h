@@ -31,8 +31,10 @@ protected:
 };
 
 using Variables = std::unordered_map<std::string, double>;
-/** Set while a device is silent and its values read 0, though it had told others. Texts that are evaluated again and again set
-    nothing in motion by such a value, nor by what they have computed from it. */
+/**
+    True while a device doesn't answer, so that its values read 0. A RepeatedText sets nothing in motion by such a value, nor by
+    what it has computed from one.
+*/
 using Silence = std::shared_ptr<const std::atomic<bool>>;
 
 /**
@@ -44,7 +46,7 @@ struct DryRun
     SymbolProvider* state = nullptr;
     /** Answers for units and positions in place of the evaluator's services. */
     ExprServices* services = nullptr;
-    /** The names that the run has set: others see them no more than the machine does. Without it they end with the text. */
+    /** The variables that the run has set, which only the run sees. When null, they are dropped after each text. */
     Variables* variables = nullptr;
 };
 
@@ -62,7 +64,7 @@ public:
 
     double GetValue (const std::string& name);
     void SetValue (const std::string& name, bool useProviders, double value, const Silence& silence = {});
-    /** What the text that this thread runs has computed. */
+    /** Sets a variable to a value that the text of this thread has computed. */
     void Assign (const std::string& name, double value);
     void Clear();
 

@@ -30,7 +30,7 @@ Areas clip (ClipType operation, const Areas& subject, const Areas& other)
         clipper.AddPaths (area.paths, ptSubject, true);
     for (const auto& area : other)
         clipper.AddPaths (area.paths, ptClip, true);
-    // Not as a tree: the library would look for the place of every hole, in every portion.
+    // Not as a tree: for one the library would search the outline around every hole, at each call.
     Paths paths;
     clipper.Execute (operation, paths, pftNonZero, pftNonZero);
     Areas areas;
@@ -40,7 +40,7 @@ Areas clip (ClipType operation, const Areas& subject, const Areas& other)
     return areas;
 }
 
-// Long outlines would take their time in each portion again.
+// Unites only what lies where both sides meet, because long outlines would take their time at each call again.
 Areas uniteAtSeam (const Areas& a, const Areas& b)
 {
     const IntRect boxA = boxOf (a), boxB = boxOf (b);

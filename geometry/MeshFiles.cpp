@@ -22,7 +22,7 @@ juce::Result invalidStl (const juce::String& missing)
     return juce::Result::fail ("Input file is not a valid STL file" + (missing.isEmpty() ? "" : " (missing " + missing + ")"));
 }
 
-// What begins behind the last whole value of a facet that was cut off.
+// The error for a file that ends inside a facet: names the first value that is missing.
 juce::Result cutFacet (size_t bytes)
 {
     const auto value = bytes / sizeof (float);

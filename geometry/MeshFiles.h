@@ -15,10 +15,10 @@ struct MeshTriangleStruct
 };
 using MeshTriangles = std::vector<MeshTriangleStruct>;
 
-/** True when nobody waits for the result any more; asked now and then by what takes long. */
+/** True when the result isn't wanted any more. Long steps ask it now and then. */
 using StopCheck = std::function<bool()>;
 
-/** Of all files of one model together: a list from outside may name the same one thousands of times. */
+/** The most bytes of all files of one model together: its list of files may name the same one thousands of times. */
 constexpr juce::int64 mostMeshBytes = juce::int64 (1) << 30;
 
 // They append. After a failure the list is of no use.

@@ -58,7 +58,7 @@ void bulgeToArc (double x1, double y1, double x2, double y2, double bulge, doubl
                  double& startTangent, double& endTangent);
 bool arcToBulge (int dir, double& bulge, double xs, double ys, double xe, double ye, double cx, double cy);
 
-// An ordered list of vertices with the attributes of the drawn shape. Not locked: whoever holds it guards it.
+// An ordered list of vertices with the attributes of the drawn shape. Not locked: its owner must guard it.
 class Poly
 {
 public:

@@ -135,7 +135,7 @@ Paths offsetArea (const Paths& shape, double delta, JoinType join = jtMiter, dou
     return outlines;
 }
 
-// What is drawn with a polyline. Apart from it, as the clipping may go on alone when nobody waits for it any more.
+// A copy of what a polyline draws, because the clipping may go on alone after its caller has given up.
 struct Shape
 {
     Path path;
@@ -244,7 +244,7 @@ Paths toPaths (Areas areas)
     return paths;
 }
 
-// Neither rounding nor an inaccurate drawing counts where the outlines touch.
+// Outlines that touch may overlap a little, by rounding or because they are drawn so.
 bool liesIn (const Area& outer, const Area& inner)
 {
     if (! contains (widened (outer.box), inner.box))
@@ -258,7 +258,8 @@ bool liesIn (const Area& outer, const Area& inner)
     return offsetArea (toPaths (combine (ctDifference, {inner}, {outer})), -touching).empty();
 }
 
-// The outlines that each one lies in, without those drawn twice. Their own rows say so.
+// For each outline those that it lies in, and whether it repeats an earlier one. Repeated outlines don't count as lying around
+// others.
 struct Nesting
 {
     std::vector<std::vector<size_t>> around;
@@ -467,7 +468,8 @@ bool takeUnited (Areas& areas, Paths& outlines, const PolyList::Stop& stop)
     return true;
 }
 
-// Before they shrink: else the tool would go between areas that are one piece. Nor may it go through a gap of their rounding.
+// Called before areas shrink: else the tool would go between areas that are one piece. They are widened first, to close gaps that
+// come from rounding.
 bool mergeAreas (Areas& areas, const PolyList::Stop& stop)
 {
     const auto moveAll = [&] (double offset)

@@ -7,8 +7,8 @@
 namespace Kestrovan
 {
 /**
-    The band in which two sets of areas can meet. Only what lies in there is to be united, whatever it belongs to: outlines are
-   cut at both edges of the band and closed along them, and joined again behind that.
+    The band in which two sets of areas can meet. Only their parts inside the band have to be united: Cut cuts the outlines at
+    both edges of the band and closes them along these edges; after the union, Join joins them again.
 
          _____:__  :              :__  :              ________
         |     :  | :              |  | :             |        |
@@ -16,7 +16,8 @@ namespace Kestrovan
         |     :|_|_:_B__|         ||_|_|             |         ____|
         |_____:__| :              |__| :             |________|
 
-    Where two outlines are cut at one place, or one at a corner, it can't be told what belongs together. Then these return false.
+    Both return false where two outlines are cut at the same point, or one at its corner: then it can't be told which pieces
+    belong together.
 */
 class Seam
 {

@@ -29,7 +29,7 @@ int SplineCls::GetSegmentCount (int perPoint, double factor, double divisor) con
     for (size_t i = 1; i < points.size(); ++i)
         length += std::hypot (points[i]->x - points[i - 1]->x, points[i]->y - points[i - 1]->y);
 
-    // A huge or broken drawing must not ask for more samples than anybody can use.
+    // A huge or broken drawing must not ask for more samples than are of any use.
     constexpr double most = 1e6, mostByLength = 1e4;
     const double byLength = std::round (2.0 * factor * length / divisor);
     return int (std::min (
@@ -64,7 +64,7 @@ public:
         return p >= 0 && n > p && std::isfinite (out.front());
     }
 
-    // The curve lies between the knots p and n: before and behind them it lacks control points.
+    // The curve lies between the knots p and n: outside of them it lacks control points.
     std::vector<double> Parameters (int count) const
     {
         const double from = (*knots)[size_t (p)], to = (*knots)[size_t (n)];

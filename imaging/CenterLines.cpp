@@ -26,7 +26,7 @@ constexpr int bit (int direction)
 {
     return 1 << direction;
 }
-// A line that crosses another one there has left traces in other directions than its own two.
+// All directions but this one and its opposite: traces there belong to a line that crosses this one.
 constexpr int across (int direction)
 {
     return 0xff - bit (direction) - bit (opposite (direction));

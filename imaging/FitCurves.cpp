@@ -129,7 +129,7 @@ private:
         VECTOR start, end; // directions there; only the angle counts
     };
 
-    // The ways from up to `reach` points before a point to it, and from it to as many behind, on a piece.
+    // The ways from up to `reach` points before a point to it, and from it to as many after it, on a piece.
     VECTOR Sum (int first, int at, int last, int reach) const
     {
         VECTOR sum;

@@ -9,7 +9,7 @@ namespace ImgMath
 {
 namespace
 {
-// At the begin of both; many at once, as long as it goes.
+// How many bytes are equal at the beginning of both.
 int64_t countEqual (const uint8_t* one, const uint8_t* other, int64_t count)
 {
     constexpr int many = 16;
@@ -21,7 +21,7 @@ int64_t countEqual (const uint8_t* one, const uint8_t* other, int64_t count)
     return i;
 }
 
-// The toolkit goes on when a library has refused a picture as too large.
+// Refuses too large a picture itself: the toolkit doesn't notice when the library refuses it.
 int64_t save (const ImageCls& picture, const juce::File& file, juce::ImageFileFormat& format, int largestSide)
 {
     const auto image = std::max (picture.GetWidth(), picture.GetHeight()) <= largestSide ? picture.ToImage() : juce::Image();

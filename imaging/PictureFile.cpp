@@ -17,13 +17,13 @@ Image makePicture (Image::PixelFormat format, int width, int height, double most
     if (width <= 0 || height <= 0 || double (width) * height > mostPixels)
         return {};
     const Image image (format, width, height, true);
-    // It takes the memory for granted, too.
+    // The toolkit doesn't check whether there was enough memory.
     return Image::BitmapData (image, Image::BitmapData::readOnly).data != nullptr ? image : Image();
 }
 
 namespace
 {
-// The libraries leave their calls by a jump, so no object with a destructor may live where one can begin.
+// After an error the libraries leave by longjmp, which skips destructors: functions that call them must hold no object with one.
 struct Png
 {
     explicit Png (const juce::MemoryBlock& file)

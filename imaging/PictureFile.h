@@ -2,7 +2,8 @@
 
 #include <juce_graphics/juce_graphics.h>
 
-// A small file can claim far more. What a window shows takes its room as long as the window is there.
+// The most pixels that are read, as a small file can claim far more. The lower limit is for pictures that stay in memory as long
+// as a window shows them.
 constexpr double mostPicturePixels = 300e6, mostShownPixels = 25e6;
 
 // A PNG, JPEG or GIF file. An invalid image: the file is missing, damaged or too large.

@@ -98,7 +98,7 @@ private:
         return i;
     }
 
-    // Pairs become their first corner. What the last one is to the first, DropDoubled knows.
+    // Of two corners side by side only the first stays. DropDoubled sees to the last two.
     void MergeAdjacent()
     {
         std::vector<int> kept;
@@ -113,7 +113,7 @@ private:
 
     void DropDoubled()
     {
-        // Behind the end of a line nothing begins.
+        // No curve begins at the end of a line.
         if (isOpen && found.back() == count - 1)
             found.pop_back();
         const size_t size = found.size();

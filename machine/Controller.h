@@ -34,14 +34,14 @@ public:
     /** A numbered parameter that a device's answer fills. */
     virtual void SetParameter (int /*number*/, double /*value*/) {}
 
-    // An e-stop must not queue for the controller's lock. Who finds the lock taken leaves the request here, and whoever
-    // holds the lock sends it: every loop of a driver that waits or tries again looks here first, and sends what it finds.
+    // An e-stop must not wait for the controller's lock. When another thread holds the lock, the request is left here and that
+    // thread sends it: every loop in which a driver waits or tries again first sends what it finds here.
     enum EStopRequest
     {
         EStopNone = 0,
         EStopOn = 1,
         EStopOff = 2,
-        EStopBoth = 3 // one that was released before anybody could send it: it has to switch off what it switches off
+        EStopBoth = 3 // pressed and released before it was sent: both are sent, so that the outputs go off
     };
     void PostEStop (bool on)
     {
@@ -62,7 +62,7 @@ public:
     }
     void DropEStop() { estopRequest = EStopNone; }
 
-    /** Somebody waits for the controller's lock to close it. No answer is worth waiting for any more. */
+    /** Another thread waits for the lock to close the controller: the driver stops waiting for answers. */
     bool IsCloseWanted() const { return closersWaiting > 0; }
 
 protected:

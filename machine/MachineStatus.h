@@ -5,8 +5,8 @@
 #include <cstdint>
 
 /**
-    What the controller last reported. The driver writes it after every exchange with the device, everybody reads it
-    without a lock, so two fields may come from different reports. Positions are units (millimetres, degrees).
+    What the controller last reported. The driver writes it after every exchange with the device, all threads read it without a
+    lock, so two fields may come from different reports. Positions are units (millimetres, degrees).
 */
 struct MachineStatusStruct
 {
@@ -39,7 +39,7 @@ struct MachineStatusStruct
     Live<int32_t> bufferAvailable; // free command space
     Live<bool> bufferEmpty;        // everything sent was executed
     Live<double> answerTime;       // ms, that the controller usually takes
-    Live<bool> movesLost;          // some came to nothing: the next ones begin anew from where the axes stand
+    Live<bool> movesLost;          // some were not carried out: the next ones must begin where the axes stand
     Live<double> bufferUtilization;
     Live<int32_t> sourceIndex = -1; // queue index of the command in work
     Live<int32_t> currentLine = -1; // its program line
@@ -93,7 +93,7 @@ struct MachineStatusStruct
     Live<int8_t> ctrlMpgDir;
     Live<int32_t> ctrlMpgValue;
     Live<double> ctrlMpgVelocity;
-    Live<bool> ctrlMpgInDoubt; // it may turn though its velocity is 0
+    Live<bool> ctrlMpgInDoubt; // the handwheel may be turning although its velocity reads 0
     Live<double> ctrlEncRpm;
     Live<int8_t> ctrlEncDir;
     Live<int32_t> ctrlEncValue;

@@ -42,8 +42,8 @@ struct ToolValues
 {
     int selectedTool = 0;
     int currentTool = 0;
-    bool toolUnknown = false; // a tool changer has worked since currentTool was in the spindle
-    int measuredTool = 0;     // whose length is in force; -1: a change was begun that has not come to its end
+    bool toolUnknown = false; // a tool change has not come to its end: another tool may be in the spindle
+    int measuredTool = 0;     // whose length is in force; -1: unknown, as a tool change has not come to its end
     bool toolOffsetOn = false;
     POSITION toolOffset;
     int toolOffsetSign = 1;  // -1 under G44: the table's offset counts negative
@@ -111,7 +111,7 @@ struct ModalValues : ReadingModes, SpeedModes, ToolValues, ZeroValues, ScalingVa
     double blendTolerance = 0.0;
 
     int spindleState = 0;           // 0 off, 1 clockwise, 2 counter-clockwise
-    bool spindleByProgram = false;  // a line of a program has switched it on, and nobody has switched it since
+    bool spindleByProgram = false;  // a program line has switched it on, and it wasn't switched since
     double programSpindleRpm = 0.0; // told to the machine last, also under constant surface speed
     bool mistOn = false;
     bool floodOn = false;

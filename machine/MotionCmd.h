@@ -306,7 +306,7 @@ struct Record
     };
 };
 
-/** A copy never takes the children along. Whoever holds a record owns it and its children. */
+/** A record owns its children; a copy has none. */
 struct Data : Record
 {
     Data() { Clear(); }
@@ -341,7 +341,7 @@ struct Data : Record
     /** Speed at the end of each of the seven regions. */
     const double* GetRegionVelocities() const { return IsMove() ? move.regionEndVel : zeroVector; }
 
-    // Records that the planner runs in front of this one.
+    // Records that the planner runs before this one.
     Data* AddChild();
     Data* GetChild (int n) const;
     int GetChildCount() const { return (int) children.size(); }
@@ -351,7 +351,7 @@ struct Data : Record
 
     /** What the program's line sets for its records; null when no program made them. */
     std::shared_ptr<const ModalValues> values;
-    /** In a subprogram that gives its caller's modes back (M73): those. */
+    /** In a subprogram that gives its caller's modes back at its end (M73): the caller's modes. */
     std::shared_ptr<const ModalValues> callerValues;
 
 private:

@@ -40,7 +40,10 @@ public:
     /** One place always stays empty. */
     int GetFreeCount() const { return size > 0 ? size - 1 - GetUsedCount() : 0; }
     int WrapIndex (int i) const { return (i + size) % size; }
-    /** Any other thread: until there is room for so many. False when there never is, or the thread must end. */
+    /**
+        Waits until so many places are free; not for the engine's thread. False when the ring is too small, after ten minutes, or
+        when the thread must end.
+    */
     bool WaitForFree (int count) const;
 
     /** Stores a copy, its id the place in the ring. False, and a warning, when the ring has caught up with held records. */
@@ -53,15 +56,15 @@ public:
     /** To read records again, or to skip some. */
     void SetReadIndex (int i) { read = i; }
 
-    /** Frees the held records in front of the limit, but none that is unread. */
+    /** Frees the held records before the limit, but none that is unread. */
     void ReleaseUpTo (int limit);
     void ReleaseNext() { ReleaseUpTo (size > 0 ? WrapIndex (release + 1) : 0); }
-    /** An empty ring goes on behind this place, if it has it. */
+    /** Lets an empty ring go on after place i, if it has that many places. */
     void GoOnBehind (int i);
     /** Destroys every record that the planner has not read yet. */
     void DiscardUnread();
 
-    /** Hears of a record that was lost, and of long waits. */
+    /** Called when a record was lost, and when a wait takes long. */
     std::function<void (const std::string&)> onWarning;
 
 private:

@@ -85,7 +85,7 @@ bool RunStateCls::TakeResume()
     return goesOn;
 }
 
-/** Under abortLock. Who has pressed Start over a second ago doesn't expect a motion any more. */
+/** Called under abortLock. An operator who has pressed Start over a second ago doesn't expect a motion any more. */
 bool RunStateCls::IsInTime() const
 {
     constexpr double patience = 1.0; // s
@@ -137,7 +137,7 @@ bool RunStateCls::RequestEStop()
         [this] (int s)
         {
             estopReleased = false;
-            if (s < EStopRequested) // a controller reports one that is in force again and again
+            if (s < EStopRequested) // the controller repeats its report as long as the e-stop lasts
                 Permission::Stop();
             return s <= EStopRequested ? EStopRequested : refused;
         });

@@ -52,7 +52,7 @@ public:
     bool RequestPause();
     bool SetPaused();
     bool RequestResume();
-    /** The machine goes on. False, and the pause is back, when the request may not begin any more. */
+    /** Ends the pause after RequestResume. False, and still paused, after a stop or when the request is over a second old. */
     bool TakeResume();
     bool ClearPause();
     bool RequestStop();
@@ -70,9 +70,9 @@ public:
     bool PostEvent (int code);
 
 protected:
-    /** Of the request that has set the run in motion last: its start, or a resume. */
+    /** The permission of the run's start, or of its last resume. */
     Permission GetPermission();
-    /** There has been no stop since that request, and no silent controller has held it up. */
+    /** There has been no stop since that request, and it is at most a second old: a silent controller may have held it up. */
     bool MayBegin();
     /** After each change of the abort state, without a lock. */
     virtual void AbortStateChanged() {}
@@ -80,7 +80,7 @@ protected:
     Live<int> runMode;
     Live<int> runItemCount;
 
-    /** Takes on a run. False after a stop, or when the program that is halted below it shall end or go on. */
+    /** Begins a run. False after a stop, and while the run that it would interrupt is about to pause, go on or end. */
     bool AdmitRun (int mode, const Permission& permission);
     /** The state at the end of a run; 1 to 5 become 0. */
     int TakePauseAndStop();

@@ -1,8 +1,8 @@
 #pragma once
 
 // What the operator chose last for an import or export, remembered in the settings and read by the converters. Lengths are in mm,
-// feeds in mm/min, delays in seconds. The defaults are those of a conversion that nobody was asked about; the first dialog begins
-// with those of SettingsTable.cpp.
+// feeds in mm/min, delays in seconds. The defaults here are for conversions without a dialog; the first dialog begins with those
+// of SettingsTable.cpp.
 
 // DXF, PLT or HPGL, and SVG
 struct ImportCADOptions

@@ -17,7 +17,7 @@ struct SettingsStruct
     // What follows from other fields and has no key of its own. Call it after those fields have changed.
     void UpdateDerived();
 
-    // An axis that rests can follow such a step, in units per cycle: from that speed it could brake on a short way.
+    // Whether an axis can go from rest to this speed (units per cycle) at once: it could also brake from it on a short way.
     bool CanStartWith (int axis, double step) const;
 
     int saveDisabled; // 1: SaveSettings writes no file, because the settings came from a file loaded for the moment
@@ -162,7 +162,7 @@ struct SettingsStruct
     int connectionSafemode;              // safe mode of USB controller recognition
 
     // Look of the user interface
-    wchar_t uiDefaultFont[260]; // only a hand in the file sets it, no save writes it
+    wchar_t uiDefaultFont[260]; // only set by editing the file; no save writes it
     uint32_t uiColorMain;
     uint32_t uiColorBack;
     uint32_t uiColorText;

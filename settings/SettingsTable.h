@@ -19,7 +19,7 @@ enum class SettingUse
 {
     LoadAndSave,
     SaveOnly, // the program sets the field, the file only shows it
-    LoadOnly  // no save writes it: what a hand put into the file stays
+    LoadOnly  // no save writes it: what was put into the file by hand stays
 };
 
 // One key of the settings file, or a family of keys (key0, key1, ...) that fills an array field.
@@ -57,5 +57,6 @@ const std::vector<SettingRow>& SettingsTable();
 void LoadSettingsRecord (const juce::PropertySet& properties, SettingsStruct& settings);
 void SaveSettingsRecord (const SettingsStruct& settings, juce::PropertySet& properties);
 
-// What was edited in a copy of the record, and nothing that has changed in the record meanwhile. `opened` is the copy as it was.
+// Takes over the fields in which `edited` differs from `opened`, the same copy before it was edited. What has changed in
+// `settings` meanwhile stays.
 void TakeOverChanges (const SettingsStruct& opened, const SettingsStruct& edited, SettingsStruct& settings);

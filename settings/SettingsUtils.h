@@ -15,7 +15,7 @@ public:
     // Replaces the file as a whole or not at all. False when it can't be written.
     bool Save (const juce::File& file);
 
-    // Save, and makes the folder when there is none. Nobody changes a value meanwhile.
+    // As Save, but makes the folder when there is none. Other threads can't change a value meanwhile.
     bool SaveFile (const juce::File& file);
 
     void SetProcessLock (juce::InterProcessLock* lock) { processLock = lock; }

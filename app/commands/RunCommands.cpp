@@ -130,8 +130,8 @@ int CommandsCls::RunPressed (CommandID id, CommandArgsStruct* args)
     if (done != 0 && id == Command::start && ui != nullptr && hasKeys)
         ui->TakeFocus(); // he has done with typing, and the next key may have to pause
     const bool setsZero = id >= Command::machinePositionMenu && item->path.contains ("To Zero");
-    if (done == 0 && setsZero && IsControllerRunning())
-        globals.SetStatusText (Translate ("The axes still move: no zero was set."));
+    if (setsZero)
+        globals.SetStatusText (done == 0 && IsControllerRunning() ? Translate ("The axes still move: no zero was set.") : juce::String());
     return done;
 }
 

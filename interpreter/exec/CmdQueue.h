@@ -12,7 +12,7 @@ namespace Interpreter
 
 class MachineStateProviderCls;
 
-/** The records of the lines executed so far that nobody has taken yet, behind the cutter compensation stage. */
+/** The records of the executed lines, until they are taken. Each passes through the cutter compensation first. */
 class CmdQueueCls
 {
 public:

@@ -127,7 +127,7 @@ size_t CutterCompCls::GetHeldCount() const
 
 // ---- The machine is elsewhere ----
 
-/** The move begins at that place, and stays there unless it leads the axis to another one. Returns where it ends. */
+/** Makes the move begin at `place`. Its end moves along, unless the move names one for the axis. Returns that end. */
 static double BeginMoveAt (MotionCmd::Data& record, int axis, double place)
 {
     if (record.type == MotionCmd::Begin)
@@ -136,7 +136,7 @@ static double BeginMoveAt (MotionCmd::Data& record, int axis, double place)
         return place;
     MotionCmd::MoveData& move = record.move;
     const double shift = place - move.startPosition[axis], way = move.endPosition[axis] - move.startPosition[axis];
-    const bool isInArc = record.IsArc() && axis < 3 && axis != (2 - move.arcPlane) % 3; // which keeps its form
+    const bool isInArc = record.IsArc() && axis < 3 && axis != (2 - move.arcPlane) % 3; // the arc keeps its form
     move.startPosition[axis] = place;
     if (move.axisFollows[axis] != 0 || isInArc)
     {
@@ -153,7 +153,7 @@ double CutterCompCls::BeginAt (int axis, double place)
         place = BeginMoveAt (*record, axis, place);
     if (active && axis < 2)
     {
-        // What is held lies on its contour, and the tool goes back there.
+        // The moves that are held lie on their contour, and the tool returns to it.
         const auto coordinate = axis == 0 ? &Point::x : &Point::y;
         lastOut.*coordinate = place;
         if (held.empty())
@@ -226,7 +226,7 @@ void CutterCompCls::Accept (Record record)
         held.back().behind.push_back (std::move (record));
 }
 
-/** A move above the part leads from one contour to the next: neither stands in the other's way. */
+/** A move above the part ends one contour and begins the next: the tool needn't fit between the walls of both. */
 void CutterCompCls::SeparateContours (const MotionCmd::Data& next)
 {
     if (! leadInDone || held.empty())
@@ -402,7 +402,10 @@ void CutterCompCls::Miss (const Held& segment)
         missedLines.push_back (line);
 }
 
-/** The tool turns at that place instead of going along the segment. When that is near to one of its ends, only a corner stays. */
+/**
+    The tool turns at that point instead of going along the segment. Near one of the segment's ends only the material of a corner
+    stays, which is no fault.
+*/
 void CutterCompCls::MissIfFar (const Held& segment, Point turn)
 {
     const auto isFar = [&] (const double* end) { return (Point{end[0], end[1]} - turn).Length() > 2.0 * segment.toolRadius; };
@@ -471,7 +474,7 @@ void CutterCompCls::Shorten (bool atEnd)
         Fits (atEnd ? outer.path.end : outer.path.start, outer.toolRadius, tooNear, atEnd))
         return;
 
-    // The part goes on behind the last wall, or before the first one. A contour that closes there has cut that already.
+    // The part goes on beyond the last wall, or before the first one. A contour that closes there has cut that already.
     const OffsetPiece &begin = walls.front(), &end = walls.back();
     const Point corner = atEnd ? end.end : begin.start, along = (atEnd ? end : begin).GetDirection (corner);
     const OffsetPiece beyond (corner, corner + along * ((atEnd ? 2.5 : -2.5) * toolRadius));

@@ -16,17 +16,17 @@ namespace Interpreter
     rewritten so that the tool centre runs beside the programmed path:
 
           A-----.                 -------J            A, B  where the offset paths of two segments end and begin
-                 \  arc round P          |            J     where they meet; the tool can't cut what lies behind
+                 \  arc round P          |            J     where they meet; the tool can't cut what lies beyond
         ------P   B               ------ | -P
               |   |                      |  |
 
-    At an inside corner a segment may be too short to reach J, and a pocket too narrow for the tool. They go, and a later
-    segment is joined to an earlier one; so moves stay here until the contour has gone on for a while. Records leave in
-    program order. All coordinates are machine millimetres.
+    At an inside corner a segment may be too short to reach J, or a pocket too narrow for the tool. Such segments are left
+    out, and a later one is joined to an earlier one; so moves are held back until the contour has gone on for a while. Records
+    leave in program order. All coordinates are machine millimetres.
 
-    Where a contour begins or ends beside an inside corner, it is shortened to where the tool fits. Missed are the moves that the
-    tool is too large for: a hole, a segment that it leaves out and never comes near to, and where it cuts into the part. Of a
-    small corner only material stays: that is no fault.
+    Where a contour begins or ends beside an inside corner, it is shortened to where the tool fits. A move is reported as
+    missed when the tool is too large for it: for a hole, for a segment that it never comes near, and where it would cut into
+    the part. Material that stays in a small corner is no fault.
 */
 class CutterCompCls
 {
@@ -42,13 +42,13 @@ public:
     /** Takes every record that the interpreter queues. */
     void Accept (Record record);
     /**
-        The machine has taken an axis elsewhere: the moves that wait begin there, and leave it there until one leads it to a
-        place. Returns where it is behind them.
+        The machine has moved an axis while moves wait here: they begin at `place`, and the axis stays there until one of them
+        names it. Returns where the axis is after the last one.
     */
     double BeginAt (int axis, double place);
-    /** The next move goes to a place of the machine: the contour ends before it, and another one begins behind it. */
+    /** The next move is in machine coordinates: the contour ends before it, and another one begins after it. */
     void ExpectMachineMove() { machineMoveComes = active; }
-    /** The moves that come meanwhile are pieces of a single one. */
+    /** While on, the moves that come in are pieces of a single one. */
     void JoinMoves (bool join);
     /** Closes the last segments and releases everything held back; the number of ready records. */
     int FinishCompensation();
@@ -76,7 +76,7 @@ private:
         double travelled = 0.0; // the contour's length up to its end
         double toolRadius = 0.0;
         std::vector<Record> before; // earlier pieces of the way in
-        std::vector<Record> behind; // what follows it and doesn't move in the plane
+        std::vector<Record> behind; // records after it that don't move in the plane
         bool isLeadIn = false;
     };
 

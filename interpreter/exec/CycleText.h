@@ -25,10 +25,10 @@ public:
 
     explicit CycleTextCls (bool inMachineCoords);
 
-    /** The modes of the program; M73 gives the caller's back at the end. Its G15 and G8 only where the caller needs them. */
+    /** The modes of the program; M73 gives the caller's back at the end. For callerModes see CycleCls. */
     void Begin (const char* modes, const std::string& callerModes);
     void Line (const char* text);
-    /** Nothing without a value above 0. */
+    /** Writes nothing unless the value is above 0. */
     void Line (const char* text, double value);
     /** Words without a value are left out. */
     void Move (const char* code, std::initializer_list<Word> words);

@@ -62,7 +62,7 @@ int LineParseCls::ResolvePolar (const POSITION& base, double angle, double dista
     return 0;
 }
 
-/** What tidies up after a stop goes on without: it has more to do than to move. */
+/** Refuses a move while the tool's length isn't known. The script that tidies up after a stop may do without. */
 int LineParseCls::RequireToolLength()
 {
     const bool isChange = IsIn (SubsCls::CalledByMCode, 6);
@@ -71,7 +71,7 @@ int LineParseCls::RequireToolLength()
     return Fail ("RequireToolLength", "%s", unmeasuredToolText);
 }
 
-/** A move that reaches the machine may not use an offset that nobody has set; no move may end nowhere. */
+/** A move that reaches the machine may not use an offset without a value, and every move needs an end. */
 int LineParseCls::CheckEndPos (const POSITION& programmed, const POSITION& machineEnd)
 {
     const bool usesLength = std::isfinite (programmed.Z) && modalState->distanceMode == 0;

@@ -4,7 +4,7 @@
 namespace Interpreter
 {
 
-/** What the line asked for and nobody used. */
+/** Reports the words of the line that were not used. */
 int LineParseCls::ExecCheck()
 {
     for (int code : words.gCodes)

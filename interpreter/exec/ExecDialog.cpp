@@ -123,8 +123,8 @@ void LineParseCls::SetDialogItem (DlgDataCls::Item& item, const std::string& pro
 }
 
 /**
-    On the machine the engine shows the dialog when it comes to this place. Elsewhere the program goes on without asking; but
-    what skipped lines have asked is asked again when the operator's answer is known no more.
+    On the machine the engine shows the dialog when it comes to this place. Otherwise the program goes on without asking. Only
+    skipped lines ask when the operator's last answer was not stored.
 */
 int LineParseCls::ShowDialog (const std::string&)
 {

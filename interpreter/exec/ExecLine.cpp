@@ -66,7 +66,7 @@ int LineParseCls::ExecCode()
     return 0;
 }
 
-/** The moves of a cycle come from a program that runs after this line; the machine pauses behind them. */
+/** The moves of a cycle come from a program that runs after this line; the machine pauses after them. */
 void LineParseCls::KeepPause()
 {
     if (stopKind < 0)
@@ -141,7 +141,7 @@ bool LineParseCls::OfferQueuedCommand()
         return false;
 
     if (! live && record->IsMove() && record->type != MotionCmd::MoveTraverse &&
-        record->move.speedMode < MotionCmd::SpeedSynchronised) // which follow a spindle that doesn't turn
+        record->move.speedMode < MotionCmd::SpeedSynchronised) // these follow the spindle, which doesn't turn
         NoteSkippedFeed (record->move);
     // Of skipped lines only a question to the operator goes out.
     auto* consumer = ! live && record->type == MotionCmd::Comment ? savedCommandConsumer : commandConsumer;
@@ -176,7 +176,7 @@ int LineParseCls::QueueBegin()
         for (int axis = 0; axis < 9; ++axis)
             record->begin.backlashState[axis] = machine->GetMotorBacklashAxis (axis);
     cmdQueue.Push (std::move (record));
-    EndLine(); // what follows is set behind it
+    EndLine(); // this record carries the modes as they are now
     return 0;
 }
 
@@ -198,10 +198,10 @@ int LineParseCls::QueueProgramEnd()
 int LineParseCls::Cmd_Pause (bool optional)
 {
     if (! optional || readLive (services.GetSettings().pauseOptionalEnabled) != 0)
-        skippedWay.staysUp = true; // the operator may have put in another tool there
+        skippedWay.staysUp = true; // in the pause the operator may put in another tool
     if (commandConsumer != nullptr)
     {
-        TouchTool(); // the operator may have the next one in already
+        TouchTool(); // in a tool change the operator may put in the next one
         CmdQueueCls::Record record = MakeRecord (MotionCmd::Pause);
         record->pause.optional = optional;
         cmdQueue.Push (std::move (record));
@@ -273,7 +273,7 @@ void LineParseCls::ExecDwell()
     words.gCodes[GroupNonModal] = -1;
 }
 
-/** The pause stands behind the line's other records, so the machine stops after the motion of the line. */
+/** The pause comes after the line's other records, so the machine stops after the motion of the line. */
 void LineParseCls::QueuePendingPause()
 {
     if (stopKind < 0 || cmdsSincePause == 0 || modalState->inBlock)

@@ -187,9 +187,9 @@ int LineParseCls::ExecSpindleMode()
 
 int LineParseCls::ExecSpindleSpeed()
 {
-    if (! words.S.present || GCodeUsesLetter (words.gCodes[GroupMotion], 'S')) // a cycle's own
+    if (! words.S.present || GCodeUsesLetter (words.gCodes[GroupMotion], 'S')) // S is a word of the cycle
         return 0;
-    if (restAfterCalls && StartsSpindle (words)) // together, behind the tool change
+    if (restAfterCalls && StartsSpindle (words)) // S waits for M3 or M4, after the tool change
         return 0;
     words.S.present = false;
     if (! std::isfinite (words.S.value))
@@ -238,7 +238,7 @@ bool LineParseCls::FollowsRadius() const
     return modalState->spindleMode == 1 && modalState->spindleState != 0;
 }
 
-/** Beside a contour the tool fits or doesn't: the load tells it of the pieces that the machine will get. */
+/** With tool compensation a load splits moves as a run does, because it must find out whether the tool fits. */
 bool LineParseCls::SplitsAsOnMachine() const
 {
     return commandConsumer != nullptr || modalState->toolCompMode != 0;
@@ -405,12 +405,12 @@ int LineParseCls::Set_ToolChange()
     if (modalState->currentTool == toolToLoad)
         toolToLoad = -1;
     TouchTool();
-    if (! IsIn (SubsCls::CalledByMCode, 6)) // else it has the name from the line that called it
+    if (! IsIn (SubsCls::CalledByMCode, 6)) // in a tool change program it is from the calling line
         modalState->toolChangeName.clear();
     return 0;
 }
 
-/** Whoever breaks the change off from here on leaves a tool that is not measured. */
+/** In a tool change program: the tool may be another one from now on, so its length isn't known until the program ends. */
 void LineParseCls::TouchTool()
 {
     if (! IsIn (SubsCls::CalledByMCode, 6))
@@ -419,10 +419,10 @@ void LineParseCls::TouchTool()
     modalState->measuredTool = -1;
 }
 
-/** The changer's program has come to its end. It may have found the right tool in the spindle. */
+/** The tool change program has come to its end. When it has found the right tool in the spindle, the length stays as it was. */
 void LineParseCls::EndToolChange()
 {
-    if (std::exchange (toolToLoad, -1) >= 0) // it may have done without M6 what it had to do
+    if (std::exchange (toolToLoad, -1) >= 0) // the program may change the tool without an M6 of its own
         modalState->toolUnknown = false;
     if (toolTouched)
         modalState->measuredTool = modalState->currentTool;
@@ -443,7 +443,7 @@ int LineParseCls::Set_ToolSet (int tool)
         return Fail ("Set_ToolSet", "Tool number is not valid");
     modalState->NameTool (tool);
     modalState->toolUnknown = false;
-    TouchTool(); // some changers tell so what they have loaded
+    TouchTool(); // some tool change programs tell by M61 what they have loaded
     return 0;
 }
 

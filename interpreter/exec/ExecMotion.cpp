@@ -309,7 +309,7 @@ int LineParseCls::ExecProbe()
     if (RefuseWithToolComp (code == 310 ? "G31" : ("G38." + std::to_string (probeMode)).c_str()) != 0)
         return 1;
     CountMachineCommand();
-    if (! live) // offsets and parameters may hang on what it would have found
+    if (! live) // offsets and parameters may depend on what it would have found
         return Fail ("ExecProbe", "The probe move of line %d can not be skipped", mainLine + 1);
     bool machineCoords = TakeMachineCoords();
     if (UseAxisByIndex() != 0)
@@ -421,7 +421,7 @@ int LineParseCls::Cmd_MotionSync (bool machineCoords, const POSITION& workEnd, c
         return Trace ("Cmd_MotionSync");
     cmdQueue.Push (std::move (record));
 
-    if (tapping) // the tap comes back to its start; about: there it stays where the spindle has come to rest
+    if (tapping) // the tap returns to about its start: it stays where the spindle comes to rest
         return value > 0 ? Cmd_Synchronize (true) : 0;
 
     modalState->workPosition = workEnd;

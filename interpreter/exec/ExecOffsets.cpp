@@ -123,7 +123,10 @@ int LineParseCls::Set_ToolOffset (const POSITION& offsets)
     return 0;
 }
 
-/** Who measures none of his tools needs no length; else a forgotten one drives the tool down by as much. */
+/**
+    Notes the first line that uses a tool without a length, because the tool would go too deep. An operator who measures no tool
+    at all needs no lengths.
+*/
 void LineParseCls::NoteUnknownLength (int tool)
 {
     const bool measured = modalState->IsMeasuredByChange (tool);
@@ -153,7 +156,7 @@ int LineParseCls::ExecToolOffset()
             const int tool = words.H.present ? ToInteger (words.H.value) : modalState->currentTool;
             if (words.H.present && tool == 0)
             {
-                Set_ToolOffsetEnabled (true); // with the offset that is there
+                Set_ToolOffsetEnabled (true); // with the present offset
                 words.H.present = false;
                 break;
             }
@@ -161,14 +164,15 @@ int LineParseCls::ExecToolOffset()
                 return Fail ("ExecCode", "Tool number is not valid");
 
             const ToolTableEntry* entry = modalState->toolTable.Find (tool);
-            // Where changes measure, an entry without a length has never been measured; else it may be that of the shortest tool.
+            // When tool changes measure, a length of 0 means that the tool was never measured. Otherwise it may be that of the
+            // shortest tool.
             if (tool > 0 && (entry == nullptr || (entry->offset.Z == 0.0 && modalState->IsMeasuredByChange (tool))))
                 NoteUnknownLength (tool);
             modalState->toolOffsetSign = code == 430 ? 1 : -1;
             modalState->toolOffsetTool = words.H.present ? tool : -1;
             Set_ToolOffset ((entry != nullptr ? entry->offset : POSITION()) * modalState->toolOffsetSign);
-            // An entry without a length was never measured. After a change that was broken off the table may hold that of
-            // another.
+            // A length of 0 was never measured. After a tool change that was broken off, another tool than this may be in the
+            // spindle.
             if (modalState->measuredTool >= 0 && (words.H.present || (entry != nullptr && entry->offset.Z != 0.0)))
                 modalState->measuredTool = modalState->currentTool;
             Set_ToolOffsetEnabled (true);

@@ -222,7 +222,7 @@ int LineParseCls::Set_ToolTableEntryFromPosition (int tool, const POSITION& valu
     const double sign = state.toolOffsetOn ? state.toolOffsetSign : 1.0;
     const POSITION offset = entry != nullptr ? entry->offset.ValidOrZero() * sign : POSITION();
 
-    // The offset comes behind the matrix: it takes over the way between two places on the machine.
+    // The tool's offset is added after the matrix, so it changes by the distance between two places on the machine.
     const auto place = [&state] (const POSITION& work) { return state.WorkToMachine (work, true, true, false, 0.0); };
     const POSITION now =
         state.MachineToWork (place (state.workPosition) + toolOnMachine (state) - offset, true, true, false, 0.0);

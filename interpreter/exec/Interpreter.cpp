@@ -241,7 +241,7 @@ int InterpreterCls::Finish()
 /** Switches that the program has set outlive a run that ends before they were sent; everything else is dropped. */
 void InterpreterCls::ApplySwitchesAtOnce()
 {
-    parser.cmdQueue.GetCompensation().FinishCompensation(); // it holds switches back too
+    parser.cmdQueue.GetCompensation().FinishCompensation(); // the compensation holds switches back, too
     while (MotionCmd::Data* record = parser.FrontCommand())
     {
         record->line = -1;

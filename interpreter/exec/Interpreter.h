@@ -37,9 +37,12 @@ public:
     virtual ~InterpreterCmdCls() = default;
     /** Nonzero: taken (the record dies, so copy it). 0: busy, the same record is offered again. */
     virtual int Command (MotionCmd::Data* record) = 0;
-    /** The run is over before this switch was sent: motors, hard limits, overrides or pause. Straight to the machine. */
+    /** Sends a switch (motors, hard limits, overrides, pause) straight to the machine: the run has ended before its turn. */
     virtual void CommandAtOnce (const MotionCmd::Data& /*record*/) {}
-    /** Runs what reads a program's files, on any thread: it owns all it uses. False: the run has ended before it was done. */
+    /**
+        Runs `read`, which reads a program's files, on any thread; it must own everything that it uses. False: the run has ended
+        before.
+    */
     virtual bool ReadFiles (const std::function<void()>& read)
     {
         read();
@@ -110,14 +113,20 @@ public:
     int Finish();
     /** Drops what is queued and goes on from the machine's real position. */
     void Abort();
-    /** Of a run that is broken off: its subprograms are left, and what it has queued is not executed. */
+    /** Breaks a run off: leaves its subprograms and drops what it has queued. */
     void UnwindFrames();
-    /** Around a command at a pause: lines that are read already have left a position and a compensation for the next ones. */
+    /**
+        Called before and after a command that runs in a pause: the program's next lines need the position and the tool
+        compensation that the lines read so far have left.
+    */
     void KeepPlace();
     void RestorePlace();
-    /** The machine has taken an axis elsewhere, while lines wait that are read already: as CutterCompCls::BeginAt. */
+    /** The machine has moved an axis while records of earlier lines wait: as CutterCompCls::BeginAt. */
     void BeginAt (int axis, double place);
-    /** From the first moment of a halt to the resume. Commands in between are read by the modes that the operator sets there. */
+    /**
+        Called at the beginning of a halt and at the resume: modes that the operator's commands set in between don't hold for the
+        program.
+    */
     void KeepModes();
     void RestoreModes();
 

@@ -14,7 +14,10 @@ static bool IsSame (double a, double b)
     return std::abs (a - b) < 1e-9 || (std::isnan (a) && std::isnan (b));
 }
 
-/** What lies between the program's words and the machine. The macros that ask have matrix and swap switched off meanwhile. */
+/**
+    All that turns a program's words into machine positions. The switches of matrix and swap don't count: macros that ask for
+    places have them off.
+*/
 static MachinePlacesCls::Offsets GetOffsets (const ModalStateCls& state)
 {
     MachinePlacesCls::Offsets offsets;
@@ -81,7 +84,7 @@ void MachinePlacesCls::AddMove (const MotionCmd::Data& record)
         return;
     const MotionCmd::MoveData& move = record.move;
     if (move.probeMode > 0 || move.speedMode == MotionCmd::SpeedTapping)
-        return; // one ends nobody knows where, the other where it began
+        return; // the end of a probe move isn't known, and tapping ends where it began
     for (int axis = 0; axis < axisCount; ++axis)
     {
         named[axis] = named[axis] || move.axisGiven[axis] != 0 || move.endPosition[axis] != move.startPosition[axis];
@@ -101,7 +104,10 @@ void MachinePlacesCls::EndLine (int line, const ModalStateCls& state)
     ++step;
 }
 
-/** An axis stays where the offsets of its last move have put it. Those of the workpiece may be turned into its neighbours. */
+/**
+    Whether the place at this line goes by an offset that the program has set itself. Such an offset counts only for axes that
+    have moved since; one of the workpiece may be turned, so its neighbours must have moved as well.
+*/
 bool MachinePlacesCls::IsOwn (size_t offset, int line) const
 {
     if (ownSince[offset] == never || line == wholeProgram)

@@ -25,7 +25,7 @@ inline double Dot (PlanePoint a, PlanePoint b)
 
 /**
     A straight or round piece of the path of the tool's centre. Beside an arc that curves round a tool larger than itself the
-    radius is negative: the tool never follows it, as it touches what comes before and behind first.
+    radius is negative: the tool never follows it, as it touches the pieces before and after it first.
 */
 class OffsetPiece
 {

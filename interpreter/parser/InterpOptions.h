@@ -6,8 +6,8 @@ namespace Interpreter
 enum class RunKind
 {
     Program,   // however it was started
-    Command,   // what the operator has typed or pressed
-    StopScript // tidies up behind a program that was stopped
+    Command,   // typed or pressed by the operator
+    StopScript // tidies up after a program was stopped
 };
 
 // How a program is run. The application keeps one set for previews, one for machine runs and one for commands.

@@ -180,7 +180,7 @@ bool LineParseCls::ControlRun (int& status)
         status = RefuseStartInSubprogram();
         return true;
     }
-    // It may be the change to the tool that is in already.
+    // When the start line changes to the tool that is in the spindle already, it is skipped, too.
     const bool isOtherTool = starts && modalState->currentTool != realModalState->currentTool;
     if (isOtherTool && frame.currentLine == runStartLine && changesTool (text))
         return false;
@@ -209,7 +209,7 @@ void LineParseCls::NoteBegin()
     begun->CopyFrom (modalState, false);
 }
 
-// Each begins as the first one did. Offsets and parameters stay: programs count their passes with them.
+// Each pass begins as the first one did. Offsets and parameters stay: programs count their passes with them.
 void LineParseCls::BeginNextPass()
 {
     nextPassPending = false;
@@ -251,7 +251,7 @@ int LineParseCls::FetchLine (bool& found)
     return 0;
 }
 
-// A line that was read before is the one that errors name.
+// Makes a line that was read before the one that errors name.
 void LineParseCls::FetchAgain (int line)
 {
     lineIndex = line;
@@ -460,7 +460,7 @@ void LineParseCls::MakeEndLine()
     endIsEndSub = false;
 }
 
-// The program that records shapes has called another one: the recording goes on behind it.
+// The program that records shapes has called another one: the recording goes on after that.
 bool LineParseCls::IsInsideRecording() const
 {
     const auto* record = frames.GetCurrent()->subroutine;
@@ -504,7 +504,7 @@ int LineParseCls::EndOfProgram()
     return 0;
 }
 
-// What the main program left unfinished must not go on behind its end.
+// Blocks that the main program has left open must not go on after its end.
 void LineParseCls::ForgetOpenBlocks()
 {
     blocks.Clear();

@@ -103,7 +103,7 @@ void LineParseCls::EndRun (int status)
     if (options.collectStatistics)
         FinishStatistics (status == 0 || status == -1);
     if (isProgram && reachedEnd)
-        realModalState->spindleByProgram = false; // what it leaves on is meant for the next one
+        realModalState->spindleByProgram = false; // a spindle that it leaves on is meant for the next program
     if (modalState != nullptr && modalState == realModalState)
         modalState->UpdateFromMachine();
     if (isProgram && reachedEnd && IsBrokenRun())

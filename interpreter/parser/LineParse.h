@@ -41,8 +41,8 @@ class InterpreterPosCls;
 class MachinePlacesCls;
 
 /**
-    Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the
-    innermost call frame, ExecCode uses the words up, ExecCheck reports what nobody used. One thread at a time.
+    Reads a program line by line and executes what it has read. ParseLine fills the word set from the next line of the innermost
+    call frame, ExecCode uses the words up, ExecCheck reports words that were not used. One thread at a time.
 
     Every operation returns 0, or 1 after an error was recorded, unless it says otherwise. The one that finds an error
     reports it with Fail; those that pass it on add their name with Trace.
@@ -389,7 +389,7 @@ public:
     InterpreterCmdCls* savedCommandConsumer = nullptr;
     InterpreterPosCls* savedPositionConsumer = nullptr;
     ModalStateCls* realModalState = nullptr;
-    MachinePlacesCls* machinePlaces = nullptr; // hears of the parameters that a program uses while it loads
+    MachinePlacesCls* machinePlaces = nullptr; // is told of the parameters that a program uses, while it loads
     ModalStateCls* storedModalState = nullptr; // kept from run to run for M70 to M73
 
     int programState = 0; // 0 before the opening '%', 1 in the program, 2 in a script block
@@ -417,17 +417,17 @@ public:
     std::vector<double> resumeWords;
     struct SkippedWay // what the tool did in the skipped lines
     {
-        double highestTip = -std::numeric_limits<double>::infinity(); // less the length of its tool
+        double highestTip = -std::numeric_limits<double>::infinity(); // the highest Z, less the length of the tool
         double feed = 0.0, feedDown = 0.0; // in mm/s: the last one, and the slowest one into the material, be it a ramp
-        bool staysUp = false;              // since a tool change or a halt no line has named a height
+        bool staysUp = false;              // after a tool change or a halt, until a line names Z: the old height means nothing
     } skippedWay;
-    std::unordered_map<std::string, double> readVariables; // of the expression language, set where no commands go out
+    std::unordered_map<std::string, double> readVariables; // of the expression language, set by lines that send no commands
     int skippedCompLine = -1;                              // the last one with G41 or G42
-    int skippedEndLine = -1;                               // the last one that would have ended the program
-    std::shared_ptr<const ModalValues> skippedSwitches;    // in force when the tool has come to the start line
+    int skippedEndLine = -1;                               // the last skipped line that would have ended the program
+    std::shared_ptr<const ModalValues> skippedSwitches;    // set when the tool has come to the start line
 
-    std::unique_ptr<ModalStateCls> begun; // the state that the program's first line, or the first skipped one, found
-    bool cutShort = false;                // by a stop, a failure or the last line that was asked for
+    std::unique_ptr<ModalStateCls> begun; // the state before the program's first line, or the first skipped one
+    bool cutShort = false;                // the run has ended by a stop, a failure or at its last line (runEndLine)
     struct                                // the last run that didn't reach its end
     {
         std::unique_ptr<ModalStateCls> begun;
@@ -444,8 +444,8 @@ public:
     VECTOR splineContinuation;
     DlgDataCls dialog;
     CmdQueueCls cmdQueue;
-    int toolToLoad = -1;                     // by the changer's program in work, until its M6 has told that the tool is there
-    bool toolTouched = false;                // by the changer's program that ran last
+    int toolToLoad = -1;                     // by the tool change program that runs, until its M6 tells that it is there
+    bool toolTouched = false;                // the last tool change program may have changed the tool
     std::shared_ptr<ModalValues> lineValues; // of the records that the line in work has made; null when there are none
     int moveCounter = 0;
     int cmdsSincePause = 0;

@@ -16,7 +16,7 @@ constexpr char argumentWords[] = "ABCDEFHIJKLMPQRSTUVWXYZ";
 constexpr int argumentCount = 26;
 constexpr char argumentNames[] = "abcijkdefghlmnopqrstuvwxyz";
 
-// The program of these codes runs before the line's offsets and motion; M5 stops the spindle behind them.
+// The program of these codes runs before the line's offsets and motion; M5 stops the spindle after them.
 bool RunsBeforeMotion (int group, int code)
 {
     return group >= MGroupTool && group <= MGroupEnables && code != 5;
@@ -187,7 +187,7 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
             int& code = words.mCodes[group];
             if (code < 0 || RunsBeforeMotion (group, code) != beforeMotion)
                 continue;
-            if (code == 6 && modalState->toolCompMode != 0) // the changer's places are none of the contour's
+            if (code == 6 && modalState->toolCompMode != 0) // the moves of a tool change don't belong to the contour
                 return Fail ("ProcessLine", "Tool compensation can not be used with %s", "M6");
             if (code == 6 && modalState->toolUnknown && FeedsMachine() && ! IsIn (SubsCls::CalledByMCode, 6))
                 return Fail ("ProcessLine", "%s", unknownToolText);
@@ -205,7 +205,7 @@ int LineParseCls::QueueMCodePrograms (bool& queued)
             words.mCount--;
             code = -1;
             if (group == MGroupTool && words.S.present && StartsSpindle (words))
-                break; // the speed is one for the new tool
+                break; // S is meant for the new tool, so M3 or M4 comes after the change
         }
         if (queued && beforeMotion)
         {
@@ -265,7 +265,7 @@ void LineParseCls::PrepareMCodeProgram (SubsCls::Data& record, int code)
         ClearLetters (argumentWords);
         return;
     }
-    record.motionMode = modalState->motionMode; // the next line goes on as the one in front of it
+    record.motionMode = modalState->motionMode; // the next line goes on in the motion mode of the one before
     if (code == 6)
     {
         modalState->toolChangeName = bracketComments.Get (0);

@@ -89,7 +89,7 @@ public:
     // The measured points, for any thread. Files and the output window have them in the units of the display.
     void CopyPointsForDisplay (Kestrovan::Poly& copy);
     int SavePoints (const std::string& path);  // how many
-    bool LoadPoints (const std::string& path); // those of before stay when there are none in the file
+    bool LoadPoints (const std::string& path); // the old points stay when the file holds none
     bool TakePoints (Kestrovan::Poly& fromFile);
 
     void LoadTables (const std::wstring& profileFolder) { state.LoadTables (profileFolder); }
@@ -99,7 +99,7 @@ public:
     double GetProgress (int line, double* timeToEnd, int* loop, int* loopCount);
 
     bool IsLoaded() const { return loaded; }
-    /** Its lines are about to become others than those that were checked: it has to be loaded again. */
+    /** Called before the lines change: the program must be loaded, and so checked, again. */
     void Unload() { loaded = false; }
     bool IsLoading() const { return loading; }
     int GetStatus() const { return status; }
@@ -107,8 +107,8 @@ public:
     /** What the last pass found out, for any thread; false while there is no loaded program. */
     bool GetResults (ProgramSummary& results, double& textSize, int& linesInText) const;
     /**
-        Where the machine stands at the end of a line; an axis that the program has not named yet has no value. False when
-        nobody knows, also while offsets are others than at the last load. Any thread.
+        Where the machine stands at the end of a line; an axis that the program has not named yet has no value. False when it
+        isn't known, also when offsets have changed since the last load. Any thread.
     */
     bool GetLineEnd (int line, POSITION& end) const;
     /** The machine's place of the program's zero point at its first move, by the offsets of now. */

@@ -18,7 +18,7 @@ public:
     virtual ~BufferStream() = default;
 };
 
-// A text that is read in pieces from its start. It has one position: whoever streams it begins with Seek (0).
+// A text that is read in pieces from its start. It has one position, so every reader begins with Seek (0).
 class ReadBufferStream : public BufferStream
 {
 public:
@@ -72,7 +72,7 @@ public:
     int LoadFile (const std::wstring& path);
     int LoadText (const char* text, unsigned long length, bool hadMark);
 
-    // The text from whatever delivers it: up to size bytes into the buffer, 0 at the end, -1 on failure.
+    // Writes the next bytes of the text into the buffer and returns how many; 0 at the end, -1 on failure.
     using Reader = std::function<long (char* buffer, size_t size)>;
     int LoadFrom (const Reader& read, bool hadMark);
 
@@ -118,7 +118,7 @@ private:
     std::deque<std::string_view> lines;    // in the blocks
 };
 
-// Lines that somebody else hands out on demand.
+// Lines that another object hands out on demand.
 class LineCallbackCls
 {
 public:

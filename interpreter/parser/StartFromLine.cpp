@@ -60,8 +60,8 @@ void TakeOverShapes (ModalStateCls& from, ModalStateCls& to)
 } // namespace
 
 /*
-    Up to the start line the program runs on a state of its own. Its lines begin with the zero, the coordinate system and the tool
-    that the display shows, and otherwise as the broken run did: at its place and with its modes.
+    Up to the start line the program runs on a state of its own. It begins with the zero, the coordinate system and the tool that
+    the display shows. If the last run was broken off, it begins at the place and with the modes with which that run began.
 */
 void LineParseCls::SkipToStartLine()
 {
@@ -86,9 +86,9 @@ void LineParseCls::SkipToStartLine()
 }
 
 /*
-    Skipped lines may set a zero from the tool's place. The broken run has done that already where it began, so the zero that the
-    display shows holds, and the tool has stood where the line says. After a move nobody knows the place: the move went by
-    another zero.
+    Skipped lines may set a zero from the tool's place. The run that was broken off has done that already, so the zero that the
+    display shows holds, and the tool has stood where the line says. After a move the tool's place isn't known, because the move
+    went by another zero.
 */
 bool LineParseCls::SkipsZero (const POSITION& values) const
 {
@@ -127,8 +127,8 @@ int LineParseCls::RefuseStartInSubprogram()
 }
 
 /*
-    The lines from here on reach the machine. After skipped lines it is first brought to where they would have left it: modes
-    and offsets at once, coolant, spindle and position by a program of its own, behind the user's start program.
+    The lines from here on reach the machine. After skipped lines it is first brought to where they would have left it: modes and
+    offsets at once, coolant, spindle and position by a program of its own, after the operator's start program.
 */
 int LineParseCls::StartFromLine (bool generate, bool& stop)
 {
@@ -162,7 +162,7 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     StartArguments arguments{{"line", 0}, {"miststate", noChange}, {"floodstate", noChange}, {"spindlestate", noChange}};
     SubsCls::Data* record = nullptr;
     const bool isProgram = commandConsumer != nullptr && options.kind == RunKind::Program;
-    // The broken run has left it on, and nobody has switched it since. It may be a laser.
+    // The run that was broken off has left the spindle's output on. It may be a laser.
     if (isProgram && std::exchange (modalState->spindleByProgram, false) && std::exchange (modalState->spindleState, 0) != 0)
     {
         record = AddTextProgram ("~spindle", "M5\n");
@@ -175,7 +175,7 @@ int LineParseCls::StartFromLine (bool generate, bool& stop)
     std::string restoreText;
     if (skipped != nullptr && RestoreSkipped (*skipped, arguments, restoreText) != 0)
     {
-        begun.reset(); // it was no run
+        begun.reset(); // the run has not begun
         return Trace ("StartFromLine");
     }
 
@@ -220,7 +220,7 @@ void LineParseCls::QueueBeforeLine (SubsCls::Data& record)
     frame.pendingCalls.push_back (&record);
 }
 
-// Null when the user has no such program.
+// Null when the operator has no such program.
 int LineParseCls::FindEventProgram (const wchar_t* fileName, SubsCls::Data*& record)
 {
     record = subs.FindOrLoadFile (wideToUtf8 (fileName), {});
@@ -298,10 +298,13 @@ bool LineParseCls::IsLathe() const
     return settings.machineType == lathe || settings.programLatheMode != 0 || settings.programPlane == PlaneZX;
 }
 
-/** The part stands in every other way, and no program tells its shape: the operator brings a lathe's tool to its place. */
+/**
+    Refuses the start until the operator has jogged a lathe's tool to its place: the part may stand in the way, and nothing tells
+    its shape.
+*/
 int LineParseCls::CheckLathePlace (const POSITION& target)
 {
-    constexpr double jogged = 0.05; // mm: so exactly
+    constexpr double jogged = 0.05; // mm: how near the tool must be
     const bool inches = services.GetSettings().units != 0;
     const POSITION shown = modalState->ToWork (target).MmToInch (inches);
     bool isThere = true;
@@ -321,8 +324,8 @@ int LineParseCls::CheckLathePlace (const POSITION& target)
 
 /*
     The way to the place where the skipped lines ended, usually at cutting depth. A mill's tool rises until its tip is as high as
-    the tips were in those lines, goes across, and down as slowly as they did. What the spindle's outputs switch may be a laser,
-    so it goes on above the place. M73 brings the program's modes back at the end.
+    the tips were in those lines, goes across, and down as slowly as they did. The spindle is switched on above the place, and not
+    on the way, because it may be a laser. M73 brings the program's modes back at the end.
 */
 std::string LineParseCls::GetWayText (const POSITION& target, const std::string& spindleStart) const
 {

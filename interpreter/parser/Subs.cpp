@@ -157,7 +157,7 @@ bool SubsCls::FindFile (const std::wstring& fileName, const std::wstring& firstF
     for (size_t i = 0; i < paths.GetCount(); i++)
         if (isIn (paths.GetRef (i)))
             return true;
-    path = unreadable; // whoever calls it must hear that, not that there is none
+    path = unreadable; // the caller must learn that the file can't be read, not that there is none
     return ! path.empty();
 }
 
@@ -209,7 +209,7 @@ SubsCls::Data* SubsCls::FindOrLoadNumberedFile (int number, const std::wstring& 
     return FindNumberedFile (number, extension, path) ? Load (key, path) : nullptr;
 }
 
-// The file comes into a table of its own. When nobody waits for it any more, that is the reader's.
+// The file is read into a table of its own, because the reader may go on alone after the run has ended.
 SubsCls::Data* SubsCls::LoadByReader (const std::string& name, std::function<void (SubsCls&)> load)
 {
     const auto files = std::make_shared<SubsCls>();
@@ -228,7 +228,7 @@ SubsCls::Data* SubsCls::LoadByReader (const std::string& name, std::function<voi
 SubsCls::Data* SubsCls::Load (const std::string& name, const std::wstring& path)
 {
     auto lines = std::make_unique<LineListCls>();
-    const int size = IsReadableFile (path) ? lines->LoadFile (path) : -1; // a pipe would wait for somebody who writes to it
+    const int size = IsReadableFile (path) ? lines->LoadFile (path) : -1; // reading a pipe would wait for a writer
     const auto error = lines->GetLoadError();
     auto* record = size > 1 ? AddOwn (name, std::move (lines)) : Add (name, size < 0 ? BadFile : EmptyFile, nullptr, 0);
     record->fromFile = true;

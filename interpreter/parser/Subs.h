@@ -66,7 +66,7 @@ public:
         LineListCls* program; // null: the main program's text
         std::unique_ptr<LineListCls> ownProgram;
         int startLine;
-        bool builtIn = false; // the main program's definitions are not meant for it
+        bool builtIn = false; // doesn't call the main program's definitions
         bool fromFile = false;
         bool temporary = false;         // removed when its call returns
         bool resetProgramState = false; // at the return a '%' opens the program again
@@ -83,7 +83,7 @@ public:
     Data* AddOwn (const std::string& name, std::unique_ptr<LineListCls> program);
 
     Data* Find (const std::string& name, int kind) const;
-    // A file, or a program made from text, whatever has become of it.
+    // A file or a program made from text, also one that is empty or can't be read.
     Data* FindLoaded (const std::string& name) const;
     void Remove (const Data* record);
     void Clear();
@@ -109,8 +109,8 @@ public:
 
     SubsPathCls paths;
 
-    // Runs what looks for files and reads them, of which a slow disk makes a long job. False: the run has ended meanwhile. Empty:
-    // it is run at once.
+    // Runs `read`, which looks for files and reads them, on a thread that may wait for a slow disk. False: the run has ended
+    // meanwhile. Without a FileReader the caller's thread reads.
     using FileReader = std::function<bool (const std::function<void()>& read)>;
     FileReader fileReader;
 

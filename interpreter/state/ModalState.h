@@ -95,7 +95,7 @@ public:
     /** The switches leave out the matrix, the meta step and the warp correction. Positions are millimetres. */
     POSITION WorkToMachine (const POSITION& work, bool matrix, bool metaStep, bool warp, double warpZ) const;
     POSITION MachineToWork (const POSITION& machine, bool matrix, bool metaStep, bool warp, double warpZ) const;
-    /** Computes workPosition anew from machinePosition, behind a change of offsets. */
+    /** Computes workPosition anew from machinePosition, after a change of offsets. */
     void MachineToWork();
     /** The work origin on the machine, without tool offset, matrix and warp, and how its axes are turned. */
     POSITION GetProgramOrigin (double& angleXYZ, double& angleUVW) const;
@@ -106,27 +106,29 @@ public:
 
     // ---- The tool in the spindle ----
 
-    /** The offset stays that of the tool before, until that of the new one is taken. */
+    /** The tool in the spindle has changed. toolOffset stays that of the old tool until the new one's is set. */
     void PutTool (int tool);
-    /** By the operator's word, without a change. */
+    /** The operator or M61 tells which tool is in the spindle; none was changed. */
     void NameTool (int tool);
-    /** After its entry in the table was written, on the axes that are set here: the offset in force follows it. */
+    /**
+        Called after a tool's entry in the table was written: the offset in force takes over the axes that are set in `written`.
+    */
     void FollowToolTable (int tool, const POSITION& written);
     bool IsMeasuredByChange (int tool) const;
     /** The length in force is that of the tool in the spindle. */
     bool HasLength() const;
-    /** Somebody who moves the tool to a height knows where its tip goes, or has switched the offset off. */
+    /** A move to a height takes the tool's tip there: its length is known, or the program has switched the offset off. */
     bool IsTipKnown() const { return HasLength() || (! toolOffsetOn && measuredTool >= 0); }
     /** A change to the tool that is in the spindle already has nothing to do. */
     bool HasToolReady() const;
-    /** Where the machine may go, or stands. */
+    /** The upper limit of Z, or where Z stands when that is higher. */
     double GetHighestZ (const SettingsStruct& settings) const;
-    /** By the tool table; 0 when it isn't there. */
+    /** Of the tool in the spindle, by the tool table; 0 without an entry. */
     double GetToolLength() const;
 
     // ---- Named values ----
 
-    /** Binds the system parameters to this state; again and again without harm. */
+    /** Binds the system parameters to this state; may be called again. */
     void RegisterSystemParameters();
     double& SetNumber (const std::string& key, double value);
     double GetNumber (const std::string& key) const;
@@ -158,13 +160,13 @@ public:
     /** Only the tables that a program or an expression has changed. */
     bool SaveChangedTables();
     /**
-        The same and the parameter file, with what programs had written in these modes, for a thread that may wait for the disk.
-        What could not be saved is told by TellUnsaved.
+        Returns a function that saves the changed tables and the parameter file as they were when the machine reached these modes.
+        Run it on a thread that may wait for the disk; TellUnsaved then tells what could not be saved.
     */
     std::function<void()> MakeSave (const ModalValues& reached);
     void TellUnsaved() const;
 
-    /** Both save whatever the marks say. */
+    /** Both save also when nothing has changed. */
     bool SaveToolTable();
     bool SaveCoordSysTable();
 
@@ -173,12 +175,12 @@ public:
     bool WriteParameterFile();
     bool HasParameterFile() const { return ! parameterFileName.empty(); }
 
-    // ---- What programs write to the tables; the machine may not get as far as the line that did ----
+    // ---- What programs write to the tables: undone when the machine stops before it comes to that line ----
 
-    /** Before the entry is written. */
+    /** Called before the entry is written. */
     void KeepToolEntry (int number);
     void KeepCoordSysEntry (int number);
-    /** All behind the first so many, as ModalValues::entriesWritten counts them. */
+    /** Undoes all but the first so many, as ModalValues::entriesWritten counts them. */
     void TakeBackEntries (int count);
     void ForgetKeptEntries() { keptEntries.clear(); }
 

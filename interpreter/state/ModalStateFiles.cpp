@@ -27,7 +27,7 @@ void ModalStateCls::TellOperator (const std::string& text) const
 namespace
 {
 
-/** A number that was cut off is another number: who writes a whole file ends its last line. */
+/** Whether the file was cut off, because a whole one ends with a line end. The last number of such a file may lack digits. */
 bool endsInsideLine (const std::string& path)
 {
     FILE* file = openFile (path, "r");
@@ -131,7 +131,7 @@ StateFiles::Content ModalStateCls::MakeContent (StateFiles::Kind kind, const Mod
 {
     if (kind == StateFiles::Parameters)
     {
-        auto content = files->Make (kind, parameterFileName, {}); // counts before others who read the values later
+        auto content = files->Make (kind, parameterFileName, {}); // before the values are read: later ones are newer
         content.text = MakeParameterText (reached);
         return content;
     }
@@ -239,13 +239,13 @@ void addTool (std::string& content, const ModalValues& values)
     };
     add (selectedToolNumber, values.selectedTool);
     if (values.toolUnknown)
-        content += std::string (findSystemParameter (currentToolNumber)->name) + "\n"; // it has no number
-    else if (values.measuredTool != values.currentTool) // readers that don't know of it take the number only
+        content += std::string (findSystemParameter (currentToolNumber)->name) + "\n"; // the tool isn't known
+    else if (values.measuredTool != values.currentTool) // older versions read only the first number
         content += std::string (findSystemParameter (currentToolNumber)->name) + " " + TextFile::numberText (values.currentTool) +
                    " " + std::to_string (values.measuredTool) + "\n";
     else
         add (currentToolNumber, values.currentTool);
-    // Readers that don't know where the offset comes from take the first number only.
+    // Older versions read only the first number.
     if (values.toolOffsetSign < 0 || values.toolOffsetTool >= 0)
         content += std::string (findSystemParameter (toolOffsetOnNumber)->name) + (values.toolOffsetOn ? " 1.0 " : " 0.0 ") +
                    std::to_string (values.toolOffsetSign) + " " + std::to_string (values.toolOffsetTool) + "\n";
@@ -273,7 +273,7 @@ int ModalStateCls::ReadParameterFile (const std::wstring& path)
     const bool opened = file != nullptr;
     bool bound = opened || missing, empty = opened;
     bool damaged = opened && endsInsideLine (wideToUtf8 (path));
-    ModalValues left; // what the parameters of the tool don't tell; lines that are not there stand for no offset
+    ModalValues left; // the defaults: a file without lines for the offset means that there is none
     if (opened)
     {
         const Guard guard (lock);

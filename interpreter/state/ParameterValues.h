@@ -67,7 +67,7 @@ constexpr ParameterTarget toolOffset{readState<&State::toolOffset, Element>, [] 
                                              s.measuredTool = s.currentTool;
                                          return true;
                                      }};
-/** It stands in the table only, unless the tool in the spindle has had none. */
+/** Writes to the table. The offset in force follows only when the length of the tool in the spindle wasn't known. */
 inline constexpr ParameterTarget toolLength{
     readTool<&ToolTableEntry::offset, 2>, [] (State& s, int number, double value)
     {
@@ -78,7 +78,7 @@ inline constexpr ParameterTarget toolLength{
         return true;
     }};
 
-/** Changers ask it before they skip a tool that is in the spindle already. */
+/** Reads 0 while the tool in the spindle must be measured, so that tool change programs don't skip it. */
 inline constexpr ParameterTarget skipSameTool{[] (State& s, int element)
                                               {
                                                   const Guard guard (s.lock);

@@ -8,7 +8,7 @@ namespace Interpreter
 
 class MachineStateProviderCls;
 
-/** What M73 gives back to the caller of a subprogram. What has been set since the second record stays. */
+/** Gives the caller's modes back at the end of a subprogram (M73). Modes that differ from `since` were set later, and stay. */
 void takeCallerModes (ModalValues& values, const ModalValues& caller, const ModalValues& since);
 /** Spindle and coolant, as the operator or an emergency stop may have switched them. */
 void takeSwitches (ModalValues& values, MachineStateProviderCls& machine);

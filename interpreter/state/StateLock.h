@@ -11,9 +11,9 @@ namespace Interpreter
     The lock of a modal state, for std::lock_guard and std::scoped_lock. The thread that holds it may take it again, and one
     that takes it line after line lets the others have their turn.
 
-    The interpreter holds it for each line, windows while they read what belongs together. Nobody evaluates an expression,
-    waits or asks the message thread while holding it: put a Released around such a call. Of the locks of the engine, the
-    jog logic and the controller none may be held when this one is taken.
+    The interpreter holds it for each line, windows while they read what belongs together. Don't evaluate an expression, wait or
+    ask the message thread while holding it: put a Released around such a call. Of the locks of the engine, the jog logic and the
+    controller none may be held when this one is taken.
 */
 class StateLock
 {
