@@ -353,7 +353,7 @@ double sideOf (Point from, Point to, Point point)
     return (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
 }
 
-// No copper has an outline that crosses itself thousands of times. To fill it would take minutes, which nobody could stop.
+// No copper has an outline that crosses itself thousands of times. To fill it would take minutes that can't be interrupted.
 bool isTangled (const Outline& outline)
 {
     constexpr int most = 20000;

@@ -33,7 +33,7 @@ void ControllerKestrovan::ReportEStop (const CtrlStatus& device)
     auto& run = services.GetRunState();
     auto& status = services.GetStatus();
     const bool active = (device.Flags & CtrlStatus::EStop) != 0;
-    // One that was pressed and released between two looks only shows in the count. Errors and this program's own are in it, too.
+    // An e-stop that was pressed and released between two reports only shows in the count, as errors and our own e-stops do.
     const bool error = (device.Ctrl & errorInput) != 0;
     const int known = (std::exchange (estopActive, active) != active) + (error != status.error);
     const bool missed = device.ErrorEStopCnt - status.errorEStopEvents > known && status.initialized && ! estopSent;

@@ -302,7 +302,7 @@ void MotionEngineCls::SendBegin (int sourceIndex, const MotionCmd::Data& record,
         machine.CtrlBegin (sourceIndex, record.line, record.begin.beginFlags, steps);
 }
 
-/** Axes whose position does not change are left out: the controller keeps the side of their play on which they lie. */
+/** Axes whose position doesn't change are left out: the controller keeps the side of their play on which they lie. */
 void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position)
 {
     int32_t steps[axisCount], before[axisCount];

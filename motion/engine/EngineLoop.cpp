@@ -445,7 +445,7 @@ bool MotionEngineCls::StopBeforeMotion()
 bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
 {
     constexpr double usual = 1000.0; // ms that a working disk may take
-    FileWorker reader;               // for this file only: if the disk hangs, the next run does not
+    FileWorker reader;               // for this file only: if the disk hangs, the next run doesn't
     reader.Add (read);
     const Permission asked;
     const int mode = GetRunMode();

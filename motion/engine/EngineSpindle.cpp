@@ -123,7 +123,7 @@ double MotionEngineCls::MeasureSpindle()
 }
 
 /**
-    A spindle that is reversed first runs out in the old direction. An index sensor does not tell the direction, and the moment of
+    A spindle that is reversed first runs out in the old direction. An index sensor doesn't tell the direction, and the moment of
     rest may fall between two reports. So a speed that has fallen and rises again counts as the new direction.
 */
 void MotionEngineCls::TrackTurning()
@@ -205,10 +205,7 @@ void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
     work.spindleFactor = getSpindleFactor (machine, services.GetSettings());
 }
 
-/**
-    The operator may change the override while a speed waits in the controller. When the controller has passed it, the speed is
-   sent again with the new override.
-*/
+/** A speed that waited in the controller while the operator changed the override still has the old one: sends it again. */
 void MotionEngineCls::TrackSpindleFactor (int index)
 {
     const int sent = work.spindleIndex;

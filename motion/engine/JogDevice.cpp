@@ -313,7 +313,7 @@ void JogDeviceCls::EndInterruption()
 }
 
 /**
-    True when the sources have not been read for a while, as the controller was silent: what was pressed meanwhile is forgotten.
+    True when the sources haven't been read for a while, as the controller was silent: what was pressed meanwhile is forgotten.
     Call it without the lock, as the controller may take long to answer.
 */
 bool JogDeviceCls::WasControllerSilent()

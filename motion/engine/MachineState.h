@@ -223,7 +223,7 @@ public:
     std::shared_ptr<const ModalValues> GetModalValues() const;
     /** The spindle speed (rpm) that the program asks for where the machine is now. The driver applies the override. */
     double GetProgrammedSpindleSpeed() const;
-    /** Called by the engine. Null: the interpreter is not ahead of the machine, so the modal state itself holds. */
+    /** Called by the engine. Null: the interpreter isn't ahead of the machine, so the modal state itself holds. */
     void SetModalValues (std::shared_ptr<const ModalValues> values);
     /** The work position of a machine position, with the offsets of GetModalValues. On any thread. */
     POSITION ToWork (const POSITION& place) const;
@@ -285,11 +285,11 @@ private:
     bool WithRunController (Call call);
     template <typename Call>
     bool WithRunController (bool immediate, Call call);
-    /** Gives up when the lock is not free within waitMs. */
+    /** Gives up when the lock isn't free within waitMs. */
     template <typename Call>
     auto TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()));
     std::unique_lock<std::recursive_mutex> LockToClose();
-    /** Returned without the lock when that is not free within waitMs. */
+    /** Returned without the lock when that isn't free within waitMs. */
     std::unique_lock<std::recursive_mutex> TryLock (int waitMs);
     void SendPostedEStop();
     void SendLateEStop();

@@ -143,17 +143,14 @@ static bool isImmediateType (int type)
            type == MotionCmd::ProbeTrigger || type == MotionCmd::THCTrigger;
 }
 
-/**
-    While the engine waits for the controller to finish, a queued command would wait behind a dwell there, or spoil an awaited
-    answer.
-*/
+/** While the engine waits for the controller to finish, a queued command would wait behind a dwell or spoil an awaited answer. */
 bool MotionEngineCls::MustWait (const MotionCmd::Data& record) const
 {
     const bool isQueued = ! record.IsImmediate() && record.type != MotionCmd::THCTrigger;
     return isQueued && work.syncWait && work.waitInput == 0;
 }
 
-/** The command only switches something off, so it may come late. Outputs do not count, as anything may be connected to them. */
+/** The command only switches something off, so it may come late. Outputs don't count, as anything may be connected to them. */
 static bool leavesSafe (const MotionCmd::Data& record)
 {
     constexpr int reverse = 2;

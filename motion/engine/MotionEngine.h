@@ -89,7 +89,7 @@ public:
     double GetLastRest() const { return lastRest; }
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
-    /** The last run is over, but the owner's event for its end has not run yet: no other run can begin. */
+    /** The last run is over, but the owner's event for its end hasn't run yet: no other run can begin. */
     bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
@@ -342,7 +342,7 @@ private:
     MotorOutputs motorOutputs{}; // as they were when the run began
     bool toldUnknownTool = false;
     Live<int> endEvent;  // how the last program has ended, until its events have been run
-    Live<bool> runEnded; // ReportRunEnd has not told it yet
+    Live<bool> runEnded; // ReportRunEnd hasn't told it yet
 
     std::vector<MotionCmd::Data> unsentSwitches; // for the next controller, of runs that ended as theirs was lost
     int lastSourceIndex = -1;                    // of the record that was sent last

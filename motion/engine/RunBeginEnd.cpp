@@ -217,8 +217,7 @@ void MotionEngineCls::EndRun()
     TellUnknownTool();
     TellUnwrittenFiles();
     auto end = GetRunItemCount() == 0 ? work.end : RunWork::Goes; // a command has no events for its end
-    // A program that a limit or an error ends in its course counts as stopped: the owner's event for a stop may have to switch
-    // off a laser.
+    // A program that a limit or an error ends in its course counts as stopped: the owner's stop event may switch off a laser.
     if (end == RunWork::Failed && lastLine >= 0 && machine.GetConnectTime() == connectTime)
         end = RunWork::Stopped;
     if (auto* windows = services.GetDialogs(); windows != nullptr && work.end >= RunWork::Stopped)
@@ -289,10 +288,7 @@ void MotionEngineCls::TellMissingLength (Interpreter::InterpreterCls* command)
         ShowError (services.Translate ("The tool table has no length for this tool. It is taken as 0."));
 }
 
-/**
-    Tells when the disk is too slow. The files are written when it answers, unless the application ends before that. The next run
-    does not wait for them.
-*/
+/** Tells when the disk is too slow. The files are written when it answers; the next run doesn't wait for them. */
 void MotionEngineCls::TellUnwrittenFiles()
 {
     constexpr double usual = 1000.0; // ms that a working disk may take

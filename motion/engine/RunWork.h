@@ -66,7 +66,7 @@ struct RunWork
     int waitInput = 0;
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
-    bool waitSpindle = false;         // the spindle was switched on again and is not up to speed yet
+    bool waitSpindle = false;         // the spindle was switched on again and isn't up to speed yet
     bool dwelling = false;            // the last record that was sent is a dwell
     std::function<void()> afterFiles; // to be done when the program's files are read and written
     bool inLine = false;              // the interpreter is reading a line
