@@ -73,7 +73,7 @@ private:
         behind = text.find (letter) + 1;
         return behind > 0 && behind < text.size();
     }
-    // The value behind a letter, if there is one
+    // The value after a letter, if there is one
     static double ValueOf (const std::string& text, char letter, double otherwise)
     {
         size_t behind;

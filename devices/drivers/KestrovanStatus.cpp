@@ -147,7 +147,7 @@ void ControllerKestrovan::ReportEncoders (const CtrlStatus& device)
 
 // ---- Data that the device sends by itself ----
 
-static constexpr int eventBase = 100000; // from here on, a record also wakes who waits for it
+static constexpr int eventBase = 100000; // from here on, a record also wakes the thread that waits for it
 
 /** True when it was the position of a probe. */
 bool ControllerKestrovan::TakeData()
@@ -185,7 +185,7 @@ bool ControllerKestrovan::TakeProbe (const CtrlStatusExt& data)
     return true;
 }
 
-/** The parameter in front of the values tells how many they are. */
+/** The parameter before the values tells how many they are. */
 void ControllerKestrovan::TakeParameters (const CtrlStatusExt& data)
 {
     const size_t size = data.ItemSize;

@@ -44,7 +44,7 @@ public:
 
 /**
     One open device, with what it said last. Functions that take one never throw; a failed exchange leaves it usable. Only one
-    thread at a time may use it: that of a driver belongs to who holds the controller's lock.
+    thread at a time may use it: the holder of the controller's lock, if it is a driver's.
 */
 struct CtrlContext
 {

@@ -160,7 +160,7 @@ void MotionEngineCls::OpenLog (const char* path, bool append)
 void MotionEngineCls::CloseLog()
 {
     if (logFile != nullptr)
-        files.Add ([log = std::exchange (logFile, nullptr)] {}); // behind its last line
+        files.Add ([log = std::exchange (logFile, nullptr)] {}); // closed after its last line is written
 }
 
 // ---- Measured points ----

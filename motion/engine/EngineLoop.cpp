@@ -355,7 +355,7 @@ bool MotionEngineCls::IsSynchronising()
     if (GetAbortState() < EStopRequested && ! IsControllerDone())
     {
         if (work.dwelling && GetAbortState() >= StopRequested && GetStillness() > restTime)
-            machine.CtrlAbort(); // the moves in front of the dwell are over
+            machine.CtrlAbort(); // the moves before the dwell are over
         Clock::Sleep (1.0);
         return true;
     }

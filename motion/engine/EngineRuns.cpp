@@ -178,7 +178,7 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
     EndCommand (interp);
     if (Permission::Current().Holds())
         return Refuse ("Motion engine is not ready!", done);
-    if (done) // stopped before it began: nobody has to be told
+    if (done) // stopped before it began: that needs no message
         done();
     return false;
 }

@@ -221,7 +221,7 @@ void MotionEngineCls::EndRun()
     if (end == RunWork::Failed && lastLine >= 0 && machine.GetConnectTime() == connectTime)
         end = RunWork::Stopped;
     if (auto* windows = services.GetDialogs(); windows != nullptr && work.end >= RunWork::Stopped)
-        windows->CloseMessage(); // nobody waits for the answer any more
+        windows->CloseMessage(); // its answer changes nothing any more
     BeginWork();
     Reset();
     machine.SetModalValues (nullptr);
