@@ -45,7 +45,7 @@ public:
 
     virtual ~Converter() = default;
 
-    // The whole job on the calling thread. Handler may be null: then nobody sees progress or can abort.
+    // The whole job on the calling thread. Without a handler it shows no progress and can't be aborted.
     virtual Result Run (Kestrovan::ThreadHandler* progressHandler);
 
 protected:
@@ -61,7 +61,7 @@ private:
     bool aborted = false;
 };
 
-// Starts the conversion and returns. The callback gets a Converter::Result. False: no thread, and nobody is signalled.
+// Starts the conversion and returns. The callback gets a Converter::Result. False: no thread, and no signal.
 bool startConverter (std::unique_ptr<Converter> converter, Kestrovan::ThreadHandler* handler,
                      Kestrovan::SignalCallback* callback);
 

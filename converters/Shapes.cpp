@@ -184,7 +184,7 @@ void Shapes::Printf (const char* format, ...)
     const int wanted = vsnprintf (line + lineLength, size_t (room), format, arguments);
     va_end (arguments);
 
-    // What stands behind a line end inside a name would be a command.
+    // After a line end within a name, the rest of the name would be a command.
     const int end = lineLength + juce::jlimit (0, room - 1, wanted);
     std::replace_if (
         line + lineLength, line + end, [] (char c) { return (c >= 0 && c < ' ') || c == 127; }, ' ');

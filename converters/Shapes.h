@@ -29,7 +29,7 @@ public:
     void AddPoly (std::unique_ptr<Kestrovan::Poly> poly);
 
     Kestrovan::PolyList polys; // for passes over all
-    // Makes the vertices behind the first one, of polylines that have only that one. False: there is none with this index.
+    // For polylines that store only their first vertex: makes the others. False: there is none with this index.
     std::function<bool (const Kestrovan::Poly&, int index, Kestrovan::Vertex&)> makeVertex;
 
 private:

@@ -452,7 +452,7 @@ void Shapes::WriteToolLengthOn()
     Printf ("G43 H%d", written.tool);
     EndLine();
     written.lengthOffset = written.tool;
-    // G43 moves nothing: the new tool's tip is at a height that nobody has chosen.
+    // G43 moves nothing: the new tool's tip is at an unknown height.
     written.position.Z = unset;
 }
 

@@ -111,7 +111,7 @@ juce::String MidiInDeviceCls::GetConfiguredName()
     return Settings().midiIn;
 }
 
-// Nobody tells of the release of a key any more, and a jog may hang on it.
+// A closed device doesn't report that a key is released, and a jog may depend on it.
 void MidiInDeviceCls::Closed()
 {
     const std::lock_guard<std::mutex> guard (valuesLock);

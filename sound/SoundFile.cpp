@@ -86,7 +86,7 @@ private:
         return hasFormat && samples > 0;
     }
 
-    // The toolkit reckons with these numbers before anybody can look at them.
+    // Checked here, as the toolkit's reader calculates with these numbers at once.
     static bool IsPlayable (const char* format, juce::int64 size, bool isAiff)
     {
         constexpr int mostChannels = 8, mostBits = 32;

@@ -10,7 +10,7 @@ public:
     // Ends what sounds. A duration of 0 only does that; when all is silent, it starts a tone that lasts until it is ended.
     void Play (int durationMs, bool siren, double frequency, double levelPercent);
     void Stop();
-    // At once and without a fade: what was asked for before a device was there is not made up for.
+    // Ends all tones at once, without a fade. Those that were asked for before a device was open don't sound later.
     void Reset();
 
     void prepareToPlay (int samplesPerBlock, double rate) override;

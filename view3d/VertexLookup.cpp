@@ -4,7 +4,7 @@
 
 namespace
 {
-constexpr int searchedLines = 50; // behind a line that doesn't move
+constexpr int searchedLines = 50; // after a line that doesn't move
 
 POSITION pointOf (const GCodeVertexStruct& vertex)
 {

@@ -29,7 +29,7 @@ static_assert (sizeof (GCodeVertexStruct) == 48);
 /**
     The tool path of the loaded program as the 3D view draws it: one line strip, cut where the colour changes.
 
-    A load fills it on its own thread. Readers take the lock; whoever also holds the listing's selection lock takes that first.
+    A load fills it on its own thread. Readers take the lock, after the listing's selection lock if they need both.
 */
 class GCode_Vertices : public Interpreter::InterpreterPosCls
 {
@@ -56,7 +56,7 @@ public:
     bool GetLineEndPosition (int line, POSITION* position, double* length) const;
     double GetPathLength() const;
 
-    // For whoever holds the lock
+    // The caller holds the lock
 
     SpinRWLock& GetLock() const { return lock; }
     int GetVertexCount() const { return vertexCount; }

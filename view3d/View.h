@@ -35,7 +35,7 @@ public:
     void StartTimer (int milliseconds);
     void StopTimer();
 
-    /** Whoever sets a listing takes it away (null) before it goes. */
+    /** Set it back to null before the listing is deleted. */
     void SetListing (ViewListing* listing);
 
     void Repaint();        // at once

@@ -3,7 +3,7 @@
 #include "converters/Converter.h"
 #include "core/Position.h"
 
-// A point a line: numbers in the order of the axes, or behind the letters of theirs. What a line doesn't name stays.
+// A point a line: numbers in the order of the axes, or after the letters of their axes. What a line doesn't name stays.
 class CSV2GCode : public ImportConverter
 {
 public:

@@ -6,8 +6,8 @@
 
 namespace
 {
-// What the reading library keeps of a group, and how much of the file at least stands behind one item that it announces: it
-// makes room for all of them at once.
+// The library makes room for all items of an entity as soon as the file tells their count. A count is believed only if the rest
+// of the file has so many bytes for each item.
 struct Count
 {
     std::string_view entity;

@@ -133,7 +133,7 @@ void DxfEntities::Draw (PolyPtr poly, const Sheet& sheet)
 bool DxfEntities::End()
 {
     Finish();
-    for (auto* rest : {&paper, &hidden}) // somebody has drawn the part on the page, or switched all of it off
+    for (auto* rest : {&paper, &hidden}) // the part may be drawn on the page, or all of it switched off
     {
         if (shapes.GetPolyCount() == 0)
             for (auto& [poly, sheet] : *rest)

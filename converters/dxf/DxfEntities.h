@@ -15,7 +15,7 @@ class DxfEntities : public DL_CreationAdapter
 {
 public:
     DxfEntities (Shapes& target, DL_Dxf& reader, double curveToleranceMm);
-    bool End(); // behind the last entity; false: its blocks make more of the drawing than fits in the memory
+    bool End(); // after the last entity; false: its blocks make more of the drawing than fits in the memory
 
 private:
     using PolyPtr = std::unique_ptr<Kestrovan::Poly>;

@@ -30,7 +30,7 @@ std::vector<std::string> splitCommands (const std::string& line)
     return commands;
 }
 
-// The number behind a letter, as it is written; empty when there is none
+// The number after a letter, as it is written; empty when there is none
 std::string textBehind (const std::string& line, char letter)
 {
     const size_t at = line.find (letter);

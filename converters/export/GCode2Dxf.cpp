@@ -49,7 +49,7 @@ bool GCode2Dxf::Move (int, const POSITION& position, int kind, int, const char*,
         return true;
     if (kind == MoveKindFeed || kind == MoveKindArc || kind == MoveKindSpindle)
     {
-        if (hasMoved) // else nobody knows where the first one comes from
+        if (hasMoved) // else the start of this move is unknown
             LineTo (end);
     }
     else

@@ -73,7 +73,7 @@ private:
         behind = text.find (letter) + 1;
         return behind > 0 && behind < text.size();
     }
-    // The value behind a letter, if there is one
+    // The value after a letter, if there is one
     static double ValueOf (const std::string& text, char letter, double otherwise)
     {
         size_t behind;
@@ -353,7 +353,7 @@ double sideOf (Point from, Point to, Point point)
     return (to.x - from.x) * (point.y - from.y) - (to.y - from.y) * (point.x - from.x);
 }
 
-// No copper has an outline that crosses itself thousands of times. To fill it would take minutes, which nobody could stop.
+// No copper has an outline that crosses itself thousands of times. To fill it would take minutes that can't be interrupted.
 bool isTangled (const Outline& outline)
 {
     constexpr int most = 20000;

@@ -76,7 +76,7 @@ void HPGL2GCode::SkipEscape()
             continue;
 }
 
-// False for a command that nobody knows: what it draws would be missing.
+// False for an unknown command: what it draws would be missing.
 bool HPGL2GCode::RunCommand()
 {
     const std::string name = text.substr (next, 2);

@@ -89,7 +89,7 @@ bool SVG2GCode::DrawChildren (const SvgElement& element, const juce::AffineTrans
     return true;
 }
 
-// A drawing within the drawing, or a symbol. Whoever uses it may give its size.
+// A drawing within the drawing, or a symbol. The element that uses it may give its size.
 bool SVG2GCode::DrawFramed (const SvgElement& element, const SvgElement& sized)
 {
     const auto size = [&] (const char* name, double whole)
@@ -293,7 +293,7 @@ static bool hasEdgeWithin (const juce::Path& path, const juce::Rectangle<float>&
     return false;
 }
 
-// White paper below the drawing, as many programs put it there, has no edge that anybody could see.
+// White paper below the drawing, as many programs put it there, has no visible edge.
 bool SVG2GCode::IsSeen (const juce::Path& path, const SvgElement& element) const
 {
     constexpr float rounding = 0.1f;
@@ -303,7 +303,7 @@ bool SVG2GCode::IsSeen (const juce::Path& path, const SvgElement& element) const
     return element.HasStroke() || (element.HasFill() && ! isPaper);
 }
 
-// False when the drawing is larger than anybody can cut, as with a wrong factor: long curves become so many points that they fill
+// False when the drawing is larger than any machine, as with a wrong factor: long curves become so many points that they fill
 // the memory.
 bool SVG2GCode::Add (juce::Path path, const SvgElement& element)
 {

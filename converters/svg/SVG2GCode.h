@@ -14,7 +14,7 @@ public:
     {
     }
 
-    void Dump(); // prints the elements, for whoever looks for a fault in a drawing
+    void Dump(); // prints the elements, to find a fault in a drawing
 
 private:
     // Where the next piece of a text stands, in the units of its text element.
@@ -23,8 +23,8 @@ private:
         double x = 0, y = 0;
         bool isAtStart = true, hasSpace = false;
 
-        // What follows one given place stands behind it, around it or before it.
-        int firstPoly = -1; // of it, in the layer
+        // Text after a given place begins there, is centred around it or ends there (text-anchor).
+        int firstPoly = -1; // of that text, in the layer
         double start = 0, anchor = 0;
 
         juce::String Take (const juce::String& content); // what is written of it

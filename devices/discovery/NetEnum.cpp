@@ -94,7 +94,7 @@ std::vector<ControllerInfo> NetEnumCls::Ask()
     if (sendto (socket, &request, sizeof (request), MSG_DONTWAIT, reinterpret_cast<const sockaddr*> (&everybody),
                 sizeof (everybody)) != sizeof (request))
         return found;
-    std::map<uint32_t, int> answersOf; // by sender: one that floods the network hides nobody
+    std::map<uint32_t, int> answersOf; // by sender: one that floods the network hides no other
     for (const double start = Clock::Milliseconds(); Clock::Milliseconds() - start < longest && waitReadable (socket, patience);)
     {
         CtrlFrame answer;

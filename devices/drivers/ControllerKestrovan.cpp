@@ -71,19 +71,19 @@ bool ControllerKestrovan::IsInUse()
 }
 
 /**
-    Two that ask at a time take each other's requests for repeated ones, so moves are lost or made twice. The device knows a
-    request that is repeated, unless it has had another one in between. Who is connected asks all the time, who looks for
-    controllers only now and then.
+    True when another program is connected to the device. Two programs that ask at the same time take each other's requests for
+    repeated ones, so moves are lost or made twice. The device recognises a repeated read unless it has had another request in
+    between. A connected program asks all the time, one that looks for controllers only now and then.
 */
 bool ControllerKestrovan::IsHeldByOthers()
 {
-    constexpr int mostTries = 5, heardOften = 3, silentOften = 2; // he may be held up for a moment
+    constexpr int mostTries = 5, heardOften = 3, silentOften = 2; // the other program may be held up
     constexpr double interval = 100.0;                            // ms
     int result = ctrlReadInfo (*link);
     for (int i = 0; i < mostTries && result == CtrlAccepted; ++i)
         result = ctrlReadAgain (*link);
     if (result != CtrlDuplicate)
-        return false; // it doesn't tell
+        return false; // the device doesn't recognise it
     int heard = 0, silent = 0;
     while (heard < heardOften && silent < silentOften && result >= 0)
     {
@@ -95,8 +95,8 @@ bool ControllerKestrovan::IsHeldByOthers()
 }
 
 /**
-    Whatever another connection has left behind in it: moves, and limit switches that a run had switched off. An e-stop that was
-    pressed then stays in force until it is released.
+    Ends what another connection has left in the device: moves, and limit switches that a run had switched off. An e-stop that was
+    pressed stays in force until it is released.
 */
 bool ControllerKestrovan::StopDevice()
 {
@@ -170,8 +170,8 @@ bool ControllerKestrovan::IsSilent() const
 }
 
 /**
-    A device that was without power has lost its place, its queue and its settings: it must be opened anew. Its clock tells, which
-    is another one than it was given.
+    A device that was without power has lost its place, its queue and its settings: it must be opened anew. It shows by its cycle
+    time, which isn't the one that it was given.
 */
 int ControllerKestrovan::CheckClock()
 {
@@ -185,15 +185,15 @@ int ControllerKestrovan::CheckClock()
 }
 
 /**
-    Until a slot of the device is free. In an emergency stop it may never free one: then what is carried out at
-    once goes out all the same, and the rest doesn't.
+    Waits until the device has a free slot. In an emergency stop it may never have one: immediate commands then go out all the
+    same, others don't.
 */
 bool ControllerKestrovan::WaitForSlot (bool isImmediate)
 {
     constexpr double estopPatience = 100.0; // ms
     const double start = Clock::Milliseconds();
     if (link != nullptr && IsSilent())
-        Finish (ctrlReadStatus (*link)); // what was known of the device is as old
+        Finish (ctrlReadStatus (*link)); // the last report is as old as the silence
     while (link != nullptr && link->Status.FreeSlots == 0)
     {
         if (services.IsCloseWanted() || (IsEStopInForce() && ! isImmediate))

@@ -130,21 +130,21 @@ private:
 
     std::unique_ptr<CtrlContext> link;
     double lastStatusTime = 0.0; // ms
-    bool estopActive = false;    // at the last look
-    bool estopSent = false;      // since
+    bool estopActive = false;    // in the last report
+    bool estopSent = false;      // since that report
     MpgSpeed mpgSpeed;
     DeviceEvents events;
 
     // What the device was given last, in steps.
     std::array<int64_t, 9> lastSteps{};
     std::array<int64_t, 9> lastBacklash{};
-    int markedCycles = 0;         // which the device has not taken the time for yet
-    bool spindleTurns = false;    // when the device has executed all that it was given
+    int markedCycles = 0;         // without a step: the next move takes their time
+    bool spindleTurns = false;    // after all commands that the device holds
     std::deque<double> heldTimes; // ms that it takes for each command that it holds
     double movesEnd = 0.0;        // ms, when it has executed them all
-    bool hasRested = true;        // the last motion has ended, and the next one may begin when it likes
+    bool hasRested = true;        // the last motion has ended, and the next one may begin at any time
 
-    std::optional<Cycle> waiting; // for the next one, to go out with it, as it can't be packed
+    std::optional<Cycle> waiting; // goes out together with the next ones, as its kind can't be packed
     int waitingCycles = 0;
     CtrlMoveBlock heldMoves;
     double heldTime = 0.0;              // ms that they take

@@ -125,7 +125,7 @@ bool ControllerSim::PushRecord (const SimRecord& record)
     return true;
 }
 
-/** A switch that somebody uses by hand doesn't wait behind the program's commands. */
+/** A switch that the operator uses doesn't wait for the program's commands. */
 bool ControllerSim::SendRecord (const SimRecord& record, bool immediate)
 {
     if (! immediate)

@@ -5,7 +5,7 @@
 #include <map>
 #include <memory>
 
-/** What others wait for from a device. All of them wake up when it goes. */
+/** Events of a device, for which other threads wait. They are all signalled when the device is closed. */
 class DeviceEvents
 {
 public:

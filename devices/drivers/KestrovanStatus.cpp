@@ -33,7 +33,7 @@ void ControllerKestrovan::ReportEStop (const CtrlStatus& device)
     auto& run = services.GetRunState();
     auto& status = services.GetStatus();
     const bool active = (device.Flags & CtrlStatus::EStop) != 0;
-    // One that was pressed and released between two looks only shows in the count. Errors and this program's own are in it, too.
+    // An e-stop that was pressed and released between two reports only shows in the count, as errors and our own e-stops do.
     const bool error = (device.Ctrl & errorInput) != 0;
     const int known = (std::exchange (estopActive, active) != active) + (error != status.error);
     const bool missed = device.ErrorEStopCnt - status.errorEStopEvents > known && status.initialized && ! estopSent;
@@ -147,7 +147,7 @@ void ControllerKestrovan::ReportEncoders (const CtrlStatus& device)
 
 // ---- Data that the device sends by itself ----
 
-static constexpr int eventBase = 100000; // from here on, a record also wakes who waits for it
+static constexpr int eventBase = 100000; // from here on, a record also wakes the thread that waits for it
 
 /** True when it was the position of a probe. */
 bool ControllerKestrovan::TakeData()
@@ -185,7 +185,7 @@ bool ControllerKestrovan::TakeProbe (const CtrlStatusExt& data)
     return true;
 }
 
-/** The parameter in front of the values tells how many they are. */
+/** The parameter before the values tells how many they are. */
 void ControllerKestrovan::TakeParameters (const CtrlStatusExt& data)
 {
     const size_t size = data.ItemSize;

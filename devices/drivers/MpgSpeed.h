@@ -3,15 +3,15 @@
 #include <array>
 
 /**
-    How fast the handwheel turns, from the counts of its encoder: a mean over the last tenth of a second. What was counted while
-    nobody looked must not move an axis later: behind a gap the wheel stands still until no such counts can come any more.
+    How fast the handwheel turns, from the counts of its encoder: a mean over the last tenth of a second. Counts that piled up
+    while the controller was not polled must not move an axis later: after such a gap the speed is 0 until they have passed.
 */
 class MpgSpeed
 {
 public:
     /** Counts since the last call; the speed in fifths of a count per second. */
     double Add (int counts, double nowSeconds);
-    /** Behind a gap, until the speed is that of the last tenth of a second again: 0 doesn't tell then that the wheel rests. */
+    /** True for a moment after a gap: a speed of 0 doesn't mean then that the wheel rests. */
     bool IsInDoubt() const { return lastCall < doubtfulUntil + span; }
 
 private:

@@ -2,7 +2,7 @@
 
 class ControllerServices;
 
-/** At which the spindle turns when it is told a programmed one, with the operator's override. */
+/** The speed at which the spindle turns for a programmed one, with the operator's override. */
 double getOverriddenSpindleSpeed (ControllerServices& services, double speed);
 
 /** How a controller tells the spindle its speed. */

@@ -65,7 +65,7 @@ public:
             if (line.trimStart().startsWith ("exit"))
                 break;
             if (line == lostLines)
-                device = nullptr; // nobody knows which one the next lines are for
+                device = nullptr; // the next lines belong to no device
             ReadLine (line.trim());
         }
         for (auto* each : created)

@@ -14,7 +14,7 @@
 struct HidRequest
 {
     std::string text;
-    Permission permission; // of who asked
+    Permission permission; // of the request
 };
 
 // One HID device that is open as long as it exists. The manager's thread talks to it.

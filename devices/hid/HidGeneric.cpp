@@ -46,7 +46,7 @@ bool fits (const HidValueStruct& value, int offset)
     return value.format != nullptr && value.offset >= 0 && value.offset <= HidDeviceCls::reportSize - offset - value.format->size;
 }
 
-// One time for all of them: a device that sends only when something changes is believed as long as another one reports.
+// When any device has last reported: one that only reports changes counts as present as long as another one reports.
 std::atomic<double>& lastReportOfAny()
 {
     static std::atomic<double> time{Clock::Seconds()};
@@ -151,7 +151,7 @@ void HidGenericDevice::Lose()
     FallSilent();
 }
 
-/** A device may report changes only. */
+/** Nothing has come, which is normal for a device that only reports changes. If it holds an axis, its jog is asked for again. */
 void HidGenericDevice::TakeSilence()
 {
     constexpr double patience = 1.0; // s
@@ -176,7 +176,7 @@ void HidGenericDevice::FallSilent()
             SetVariable (value.name, 0.0, value.kept != 0.0 ? silence : nullptr);
 }
 
-/** A device reports again: this one is believed as well. */
+/** Some device reports again, so the last values of this one hold again, too. */
 void HidGenericDevice::Return()
 {
     const std::lock_guard<std::mutex> guard (silenceLock);
@@ -195,7 +195,7 @@ void HidGenericDevice::SetVariable (const std::string& variable, double value, c
 
 // ---- Statements ----
 
-/** A pedal may have been released meanwhile. */
+/** The thread of some device is held up: a pedal may have been released meanwhile. */
 bool HidGenericDevice::IsAnyHeldUp() const
 {
     const double now = Clock::Seconds();
@@ -238,7 +238,7 @@ void HidGenericDevice::RunByTime (HidDeviceCommandCls& command, const std::strin
     const JogText letsGo (services.GetJog(), text);
 }
 
-/** Whoever asks for a command by its name presses nothing on the device: a jog is then like that of any other expression. */
+/** Carries out a command by its name. Nothing was pressed on the device, so its jogs count as those of any other expression. */
 void HidGenericDevice::Obey (const HidRequest& request)
 {
     std::vector<std::string> pieces;

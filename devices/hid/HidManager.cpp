@@ -74,7 +74,7 @@ void HidManager::ClearCommands (const std::string& device)
     queues.erase (device);
 }
 
-// The first one of a name takes them all.
+// If two devices have the same name, the first one takes all commands.
 std::vector<HidRequest> HidManager::TakeCommands (const HidDeviceCls& device)
 {
     const auto hasName = [&] (const auto& each) { return each->name == device.name; };

@@ -119,10 +119,11 @@ int HidMpg_HB04B::Process (int timeoutMs, const std::vector<HidRequest>&)
     return result;
 }
 
-// After the thread was held up, only when the mean knows nothing of that time any more. Until then nothing jogs.
+// Passes the state on to the machine. When this thread was held up, it waits until the mean speed no longer includes that time;
+// until then nothing jogs.
 void HidMpg_HB04B::Publish()
 {
-    state.released = Clock::Seconds() - lastCount > meanSpan; // another axis is no rest
+    state.released = Clock::Seconds() - lastCount > meanSpan; // selecting another axis doesn't count as letting go
     if (doubtfulTurns == 0)
         services.GetMachine().SetPendantState (state);
 }
@@ -214,7 +215,7 @@ void HidMpg_HB04B::TurnWheel (int counts)
         services.ChangeOverride (HidServices::Spindle, percent);
 }
 
-// Both together meet at 100 %: the one that is behind goes on alone until it is there.
+// When both overrides are changed, the one that comes to 100 % first waits there for the other one.
 void HidMpg_HB04B::ChangeSpeed (double by)
 {
     constexpr double tolerance = 0.0001;
@@ -250,7 +251,7 @@ void HidMpg_HB04B::SelectAxis (int axis)
     sampleTime = Clock::Seconds();
 }
 
-// A mean over the latest turns of the thread, with a report or without. Slow ones are fewer: the axis must stop as soon.
+// The mean speed over the last passes of the thread. Of slow passes fewer count, so that the axis stops as soon.
 void HidMpg_HB04B::MeasureVelocity()
 {
     constexpr double shortest = 1e-6; // s

@@ -95,8 +95,8 @@ private:
 
     std::array<Sample, 20> samples;
     size_t newestSample = 0;
-    size_t doubtfulTurns = 0;                                                // that are still to come
-    int turned = 0;                                                          // counts of this turn of the thread
+    size_t doubtfulTurns = 0;                                                // passes until the mean speed can be trusted
+    int turned = 0;                                                          // counts in this pass of the thread
     double turnTime = Clock::Seconds(), sampleTime = 0.0, displayTime = 0.0; // s
     double lastCount = turnTime;                                             // s; of the wheel, whatever it was for
 };

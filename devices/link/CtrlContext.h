@@ -44,7 +44,7 @@ public:
 
 /**
     One open device, with what it said last. Functions that take one never throw; a failed exchange leaves it usable. Only one
-    thread at a time may use it: that of a driver belongs to who holds the controller's lock.
+    thread at a time may use it: the holder of the controller's lock, if it is a driver's.
 */
 struct CtrlContext
 {
@@ -69,7 +69,7 @@ struct CtrlContext
     CtrlInfo Info;
 
     uint8_t RequestId = 0;
-    double AnswerTime = 50.0;                    // ms: what the last ones took, lost frames among them
+    double AnswerTime = 50.0;                    // ms that the last answers took, repetitions included
     uint32_t RequestLength = sizeof (CtrlFrame); // lengths and time-outs (ms) count for USB only
     uint32_t ResponseLength = sizeof (CtrlFrame);
     uint32_t RequestTimeout = 10;
@@ -84,7 +84,7 @@ struct CtrlContext
     uint32_t DuplicateCnt = 0;
 
     CtrlStatus Status;
-    bool StatusValid = false; // not looked at yet, as below; who has used it clears it
+    bool StatusValid = false; // Status is new; its reader clears this flag
     CtrlConfig Config;
     CtrlStatusExt StatusExt;
     bool StatusExtValid = false;
@@ -112,5 +112,5 @@ std::unique_ptr<CtrlContext> ctrlOpenUsb (uint16_t vendorId, uint16_t productId,
 int ctrlRequestInit (CtrlContext& context, unsigned command, uint16_t p1, uint16_t p2);
 /** Sends the request until the device has answered it. */
 int ctrlTransact (CtrlContext& context);
-/** A request that the device doesn't live to answer. */
+/** Sends a request that the device can't answer, such as a restart. */
 int ctrlTransactOnce (CtrlContext& context);

@@ -1,9 +1,9 @@
 #include "devices/link/CtrlNet.h"
 
-// A late answer is none that is lost, and a network that is gone for seconds comes back.
+// A late answer isn't lost, and a network that is gone for seconds comes back.
 static constexpr double longestGap = 14400.0; // ms
 static constexpr double leastPatience = 25.0, longestAnswer = 100.0;
-static constexpr double searchPatience = 120.0; // somebody waits to hear whether there is a device at all
+static constexpr double searchPatience = 120.0; // ms; the operator waits to hear whether there is a device at all
 static constexpr int searchSends = 12;
 
 int CtrlNetLink::GetMaxSends (const CtrlContext& context) const
@@ -19,7 +19,7 @@ double CtrlNetLink::GetPatience (const CtrlContext& context) const
                                                : std::clamp (2.0 * context.AnswerTime, leastPatience, longestAnswer);
 }
 
-/** A datagram to a known device that finds no way is lost as others are: the computer's own address may be gone for a moment. */
+/** A datagram that can't be sent counts as lost on its way: the computer's own address may be gone for a moment. */
 CtrlLink::Sent CtrlNetLink::Send (const CtrlContext& context)
 {
     const bool mayGetLost = context.Type == CtrlContext::Udp && context.SubType != CtrlUnidentified;

@@ -38,8 +38,8 @@ static int takeStatus (CtrlContext& context, int result)
 }
 
 /**
-    A request that was sent only once, and that the device says it knows, has the id of another program's last one: it was not
-    carried out. It may also be a frame that the network has doubled, so moves can't be sent again.
+    The device may say that it knows a request that was sent only once. Then another program's last request had the same id, and
+    this one was not carried out: it is sent again. Moves are not, as the network may also have doubled the frame.
 */
 static int send (CtrlContext& context)
 {

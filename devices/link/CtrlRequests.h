@@ -18,7 +18,7 @@ int ctrlReadConfig (CtrlContext& context);
 int ctrlReadStatusExt (CtrlContext& context);
 /** The answer stays in the context's Response: a CtrlChipInfo. */
 int ctrlReadChipInfo (CtrlContext& context);
-/** The last read, as if its answer had been lost: CtrlDuplicate while the device has heard of nobody else since. */
+/** Repeats the last read. CtrlDuplicate: the device has had no request of another program since. */
 int ctrlReadAgain (CtrlContext& context);
 
 struct CtrlNetworkSettings

@@ -46,7 +46,7 @@ Reception FrameSocket::Receive (void* frame, size_t size, double waitMs)
         sockaddr_in sender{};
         socklen_t length = sizeof (sender);
         const auto got = recvfrom (socket, frame, size, MSG_DONTWAIT | MSG_TRUNC, reinterpret_cast<sockaddr*> (&sender), &length);
-        // Anybody can send us something.
+        // Datagrams may come from others than the device.
         return got == (ssize_t) size && sender.sin_addr.s_addr == address.sin_addr.s_addr ? Reception::Frame : Reception::Nothing;
     }
 

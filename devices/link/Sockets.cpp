@@ -12,7 +12,7 @@
 static bool waitFor (int socket, short events, double milliseconds)
 {
     pollfd item{socket, events, 0};
-    return poll (&item, 1, (int) std::ceil (std::max (0.0, milliseconds))) > 0; // also with an error, for who then reads
+    return poll (&item, 1, (int) std::ceil (std::max (0.0, milliseconds))) > 0; // also after an error: reading tells it
 }
 
 bool waitReadable (int socket, double milliseconds)

@@ -8,7 +8,7 @@
 struct libusb_device;
 struct libusb_device_handle;
 
-/** Goes through all that is plugged in, until `visit` returns true. Who keeps a device open must keep the library as well. */
+/** Visits all that is plugged in, until `visit` returns true. To keep a device open, call libusb_init for it. */
 void usbVisit (const std::function<bool (libusb_device*)>& visit);
 /** Empty when it tells none. */
 std::string usbSerialText (libusb_device* device, libusb_device_handle* handle);

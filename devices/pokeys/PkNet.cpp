@@ -121,7 +121,7 @@ std::unique_ptr<PkDevice> pkOpenNetBySerial (uint32_t serial, int timeoutMs, uin
             continue;
         found.useUdp = (flags & PkOpenUdp) != 0;
         auto device = pkOpenNet (found);
-        // Whoever answers for it at that address must be it.
+        // The device at the found address is the right one, even if it doesn't tell its number.
         if (device != nullptr && (device->serialNumber == serial || device->serialNumber == 0))
             return device;
     }

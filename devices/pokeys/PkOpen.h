@@ -2,7 +2,7 @@
 
 #include "devices/pokeys/PkDevice.h"
 
-/** Bits 1 to 7: how the serial text of a device on USB must begin, 2 to 4; otherwise anything will do. */
+/** Bits 1 to 7: the digit, 2 to 4, with which the serial text of a device on USB must begin; any other value allows all. */
 enum PkOpenFlags : uint32_t
 {
     PkOpenUdp = 1, // else TCP
@@ -22,7 +22,7 @@ std::unique_ptr<PkDevice> pkOpenUsbBySerial (uint32_t serial, uint32_t flags = 0
 
 // ---- Network ----
 
-/** What a device tells everybody who asks. */
+/** What a device answers to a search. */
 struct PkNetDevice
 {
     uint32_t serialNumber = 0;
@@ -31,7 +31,7 @@ struct PkNetDevice
     bool useUdp = false; // how to open it
 };
 
-/** Asks everybody on all networks of this computer, until the time is over or the device with the serial has answered. */
+/** Searches all networks of this computer, until the time is over or the device with the serial has answered. */
 std::vector<PkNetDevice> pkDiscoverNet (int timeoutMs, uint32_t serial = 0);
 std::unique_ptr<PkDevice> pkOpenNet (const PkNetDevice& found);
 std::unique_ptr<PkDevice> pkOpenNetBySerial (uint32_t serial, int timeoutMs, uint32_t flags = 0);

@@ -29,7 +29,7 @@ bool MachineStateCls::WithRunController (Call call)
     return WithController ([&] (ControllerCls& c) { return status.connectTime == runConnection && call (c); });
 }
 
-/** What is immediate is the operator's, and goes out in any case. */
+/** Immediate commands come from the operator, and go to any connection. */
 template <typename Call>
 bool MachineStateCls::WithRunController (bool immediate, Call call)
 {
@@ -79,14 +79,14 @@ void MachineStateCls::SendPostedEStop()
         controller->CmdEStop (request == EStopOn);
 }
 
-/** One that was posted while the lock was just being given back. */
+/** Sends an e-stop that was posted after the holder of the lock had last looked for one. */
 void MachineStateCls::SendLateEStop()
 {
     while (IsEStopPosted())
     {
         const std::unique_lock<std::recursive_mutex> guard (controllerLock, std::try_to_lock);
         if (! guard.owns_lock())
-            return; // the new holder looks too
+            return; // the thread that holds the lock now sends it
         SendPostedEStop();
     }
 }
@@ -345,7 +345,7 @@ bool MachineStateCls::CtrlProbeTrigger()
 
 // ---- For the windows ----
 
-static constexpr int layoutWait = 100; // ms: a layout without its groups would stay that way
+static constexpr int layoutWait = 100; // ms: without an answer the panel would stay empty
 
 int MachineStateCls::CtrlGetIOGroupCount()
 {

@@ -121,7 +121,7 @@ void MotionEngineCls::ShowMessage (const juce::String& text)
 
 // ---- Files ----
 
-/** The action may use what the program has written. Where the disk is slow the machine waits for it at rest. */
+/** Does the action when the program's files are written, as it may read them. On a slow disk the machine waits at rest. */
 void MotionEngineCls::AfterFiles (std::function<void()> action)
 {
     constexpr double usual = 5.0; // ms
@@ -134,7 +134,7 @@ void MotionEngineCls::AfterFiles (std::function<void()> action)
     work.syncWait = true;
 }
 
-/** A file to write. One that no program has written is kept beside it: the name in a program may be a mistake. */
+/** A file to write. An existing one that no program has written is kept as ".bak": the program may name it by mistake. */
 juce::File MotionEngineCls::GetOutputFile (const char* path)
 {
     const auto file = getFile (path);
@@ -160,7 +160,7 @@ void MotionEngineCls::OpenLog (const char* path, bool append)
 void MotionEngineCls::CloseLog()
 {
     if (logFile != nullptr)
-        files.Add ([log = std::exchange (logFile, nullptr)] {}); // behind its last line
+        files.Add ([log = std::exchange (logFile, nullptr)] {}); // closed after its last line is written
 }
 
 // ---- Measured points ----

@@ -60,7 +60,7 @@ public:
                              std::function<void (bool ok, const std::vector<double>& values)> closed) = 0;
     /** Ends an open script dialog as if cancelled. */
     virtual void CloseScript() = 0;
-    /** The same for an open alert that only informs. One that warns stays until it has been read. */
+    /** Closes an open alert that only informs. A warning stays until it has been read. */
     virtual void CloseMessage() = 0;
     /** Presses OK or Cancel of the dialog that is open. done may be null; it is signalled also when there is none. */
     virtual void PressButtons (bool ok, bool cancel, juce::WaitableEvent* done) = 0;

@@ -101,7 +101,7 @@ static uint8_t getMoveFlags (const MotionCmd::Data& record)
     if (record.type == MotionCmd::Jog)
         return 0x20;
     if (! record.IsMove())
-        return 0x11; // to the end of the one before it
+        return 0x11; // the rest of the move before it
     if (record.move.speedMode >= MotionCmd::SpeedPerRevolution)
         return 0x80;
     if (record.move.probeMode > 0)
@@ -109,7 +109,7 @@ static uint8_t getMoveFlags (const MotionCmd::Data& record)
     return (uint8_t) (0x11 + record.type - MotionCmd::MoveTraverse);
 }
 
-/** Where a position is wrong, the machine must not go on: neither there nor with what follows. */
+/** False for a position that must not be sent. An emergency stop then keeps the machine from going on with what follows. */
 bool MotionEngineCls::PassGuard (const MotionCmd::Data& record, const double* position)
 {
     static const char* const messages[] = {"", "The next position is not a number.",
@@ -131,7 +131,7 @@ bool MotionEngineCls::PassGuard (const MotionCmd::Data& record, const double* po
     return false;
 }
 
-/** It must not fall behind the spindle. */
+/** The move follows the spindle and must not fall behind it. */
 static bool isSynchronised (const MotionCmd::Data& record)
 {
     return record.IsMove() && record.move.speedMode >= MotionCmd::SpeedSynchronised;
@@ -151,7 +151,7 @@ bool MotionEngineCls::SendMove (int sourceIndex, const MotionCmd::Data& record, 
 
     if (! work.hasMoved && ! GetPermission().Holds())
     {
-        EndUnasked(); // before it has begun to move
+        EndUnasked(); // it was stopped before its first move
         return true;
     }
     work.hasMoved = true;
@@ -211,20 +211,21 @@ void MotionEngineCls::EndMotion()
         return;
     }
     work.tellGap = work.tellGap || GetAbortState() == AbortNone;
-    RequestPause(); // one that was pressed in the gap holds, and so does a stop
+    RequestPause(); // changes nothing if a pause or stop was pressed in the gap
 }
 
-/** Only what is in work now: a program that halts below it goes on when it is resumed. */
+/** Ends the current run without a message. A program that is halted below it stays at its pause. */
 void MotionEngineCls::EndUnasked()
 {
     jog.End();
     ReportEnd (nullptr);
 }
 
-/** The spindle has turned on without the tap, which must not move in its hole any more, neither on nor back. */
+/** The axes have stopped in a thread while the spindle turned on. A tap must not move in its hole any more, neither on nor back.
+ */
 void MotionEngineCls::LoseThread()
 {
-    // Nor may it turn back: that may just have been asked for, or wait in the controller.
+    // Commands that wait could turn the spindle back.
     DropImmediateCommands();
     machine.CtrlAbort();
     machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
@@ -233,8 +234,8 @@ void MotionEngineCls::LoseThread()
 }
 
 /**
-    Nothing is sent until the planned motion goes on. Then the axes follow it from where they stand, so slowly that they can; a
-    pause or a stop ends that too.
+    Sends nothing until the planned motion goes on. Then the axes catch up with it from where they stand, as slowly as they need
+   to. A pause or a stop ends that, too.
 */
 bool MotionEngineCls::GoOnAfterGap (int sourceIndex, const MotionCmd::Data& record, const int32_t* steps, const int16_t* backlash)
 {
@@ -244,7 +245,7 @@ bool MotionEngineCls::GoOnAfterGap (int sourceIndex, const MotionCmd::Data& reco
     return CatchUp (sourceIndex, record, steps, backlash);
 }
 
-/** What follows a move counts on its end. False: it has been stopped. */
+/** The next record relies on the end of the move before it, so the axes go there first. False: a stop has ended that. */
 bool MotionEngineCls::EndMoveAfterGap (int sourceIndex, const MotionCmd::Data& record)
 {
     if (GetAbortState() >= StopRequested && machine.GetStatus().movesLost)
@@ -301,7 +302,7 @@ void MotionEngineCls::SendBegin (int sourceIndex, const MotionCmd::Data& record,
         machine.CtrlBegin (sourceIndex, record.line, record.begin.beginFlags, steps);
 }
 
-/** An axis that keeps its place also keeps the side of its play on which it lies. */
+/** Axes whose position doesn't change are left out: the controller keeps the side of their play on which they lie. */
 void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& record, const double* position)
 {
     int32_t steps[axisCount], before[axisCount];
@@ -318,7 +319,7 @@ void MotionEngineCls::SendSetPosition (int sourceIndex, const MotionCmd::Data& r
     work.newPosition = true;
 }
 
-/** The answer must have come before the program goes on. What the operator sends meanwhile holds up no motion. */
+/** A program waits for the answer that it has asked for. Commands of the operator hold up no motion. */
 void MotionEngineCls::SyncForReply (int sourceIndex, const MotionCmd::Data& record)
 {
     work.syncWait = work.syncWait || (sourceIndex >= 0 && record.bus.replyCount != 0);
@@ -436,7 +437,7 @@ void MotionEngineCls::SendOther (int source, const MotionCmd::Data& r, const dou
 
 // ---- The interpreter's side ----
 
-/** A switch of a run that ends before it was sent. Without a controller the next one gets it. */
+/** Sends a switch of a run that has ended before it came to that record. If no controller is connected, the next one gets it. */
 void MotionEngineCls::ApplyAtOnce (const MotionCmd::Data& record)
 {
     if (machine.GetConnectTime() == 0)
@@ -452,7 +453,7 @@ void MotionEngineCls::ApplyAtOnce (const MotionCmd::Data& record)
         ApplyOption (-1, record);
 }
 
-/** Moves that wait were made before it moved its axis. They begin where it has taken it, as those of lines that follow do. */
+/** Torch height control may have moved its axis since the waiting moves were made. They begin where the axis is now. */
 bool MotionEngineCls::FollowHeightControl()
 {
     const int axis = services.GetSettings().thcAxis;
@@ -463,7 +464,8 @@ bool MotionEngineCls::FollowHeightControl()
     return true;
 }
 
-/** The first move behind a wait was made before it. It must not jump when the machine was moved meanwhile. */
+/** The first move after a wait was made before the wait. If the machine was moved meanwhile, the axes would jump: the run ends.
+ */
 void MotionEngineCls::CheckStart (const MotionCmd::Data& record)
 {
     const auto& settings = services.GetSettings();

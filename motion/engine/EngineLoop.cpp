@@ -56,7 +56,7 @@ void MotionEngineCls::Poll()
 {
     machine.CtrlPoll();
     const bool isHeldUp = WaitsForDialog();
-    // Looked at first: an answer that comes now counts in the next pass.
+    // Looked at before the answers are taken: one that comes now counts in the next pass.
     dialogWait = dialogs->IsRunWaiting();
     TakeDialogAnswers();
     if (isHeldUp && ! dialogWait && GetRunMode() == ProgramRunning && GetAbortState() == AbortNone)
@@ -76,7 +76,7 @@ bool MotionEngineCls::IsNewConnection()
     {
         const bool lost = time == 0 || connectTime != 0;
         work.EndBy (RunWork::Failed);
-        Permission::Stop(); // nor does anything that was asked for on the old one
+        Permission::Stop(); // what was asked for on the old connection never begins
         jog.End();
         EndRun();
         if (lost)
@@ -84,7 +84,7 @@ bool MotionEngineCls::IsNewConnection()
     }
     connectTime = time;
     foreignIndex = machine.GetSourceIndex();
-    queue.GoOnBehind (foreignIndex); // the first records must not have the same number
+    queue.GoOnBehind (foreignIndex); // no new record must begin with the number that is reported now
     executedIndex = -1;
     if (time != 0)
         for (const auto& record : std::exchange (unsentSwitches, {}))
@@ -108,7 +108,7 @@ void MotionEngineCls::PassJogRunning()
         return;
     }
     if (dialogWait)
-        jog.Interrupt(); // behind it nobody hears that the key is released
+        jog.Interrupt(); // while a dialog is open, the release of a key may not be heard
     RunPlanner();
     if (! IsSynchronising() && ! HandleState())
         FeedQueue();
@@ -201,13 +201,13 @@ bool MotionEngineCls::CyclePlanner()
            ! work.waitSpindle && pendingCount == 0 && ! newDialog;
 }
 
-/** What the controller has passed is released, and the operator sees how far the move in work goes. */
+/** Releases the records that the controller has executed, and shows the operator the end of the current move. */
 void MotionEngineCls::TrackExecution()
 {
     if (GetRunMode() == ProgramRunning && GetRunItemCount() == 0 && machine.GetLastLine() >= 0)
         lastLine = machine.GetLastLine();
 
-    // What it did for another program, or on another connection, is none of these records.
+    // An index from before this connection belongs to none of our records.
     int index = machine.GetSourceIndex();
     if (index != foreignIndex)
         foreignIndex = -1;
@@ -260,7 +260,8 @@ void MotionEngineCls::TrackSwitches()
 // ---- Waits ----
 
 /**
-    For files, an input, a long dwell, or the spindle after a pause. A stop ends each, and a pause all but the first.
+    True while the program waits for files, an input, a long dwell, or the spindle after a pause. A stop ends every wait; a pause
+    ends all but that for files.
 */
 bool MotionEngineCls::HandleWaits()
 {
@@ -350,11 +351,11 @@ bool MotionEngineCls::IsSynchronising()
     if (! work.syncWait)
         return false;
     if (work.waitInput > 0 || work.delayEnd > 0.0)
-        return true; // these end it
+        return true; // HandleWaits ends these first
     if (GetAbortState() < EStopRequested && ! IsControllerDone())
     {
         if (work.dwelling && GetAbortState() >= StopRequested && GetStillness() > restTime)
-            machine.CtrlAbort(); // the moves in front of the dwell are over
+            machine.CtrlAbort(); // the moves before the dwell are over
         Clock::Sleep (1.0);
         return true;
     }
@@ -389,9 +390,9 @@ bool MotionEngineCls::IsSynchronising()
 void MotionEngineCls::Replan()
 {
     work.replan = false;
-    if (HasWaitingRecords()) // they begin at another place
+    if (HasWaitingRecords()) // they have to begin where the machine is now
     {
-        FollowHeightControl(); // at a halt it goes on
+        FollowHeightControl(); // it goes on during a halt
         PushBegin (0);
         SetPlanner (MotionInterp::StateIdle);
         return;
@@ -418,7 +419,7 @@ void MotionEngineCls::StepInterpreter()
         ComeToRest();
         return;
     }
-    machine.SetModalValues (machine.GetModalValues()); // not those of the lines that are read now
+    machine.SetModalValues (machine.GetModalValues()); // keeps the present ones while further lines are read
     work.inLine = true;
     const int status = currentInterp->NextInterp();
     work.inLine = work.reading = false;
@@ -426,7 +427,7 @@ void MotionEngineCls::StepInterpreter()
         EndByInterpreter (status);
 }
 
-/** The planner looks at stops only when it has work, and lines that are skipped make none. */
+/** Obeys a stop while the interpreter skips lines: the planner, which looks for stops, has no work then. */
 bool MotionEngineCls::StopBeforeMotion()
 {
     const int abort = GetAbortState();
@@ -438,13 +439,13 @@ bool MotionEngineCls::StopBeforeMotion()
 }
 
 /**
-    The interpreter needs a file in the middle of a line. Until it is there the passes go on without it, and the machine with
-    what has been read. False: the disk doesn't answer, and a stop or whatever else ends the run has ended the wait.
+    Reads a file that the interpreter needs in the middle of a line. Until it is there the machine goes on with the records that
+    have been made. False: the run was ended before the disk answered.
 */
 bool MotionEngineCls::ReadFiles (const std::function<void()>& read)
 {
-    constexpr double usual = 1000.0; // ms: so long a disk in order may take
-    FileWorker reader;               // for this one only: where it hangs, the next run must not
+    constexpr double usual = 1000.0; // ms that a working disk may take
+    FileWorker reader;               // for this file only: if the disk hangs, the next run doesn't
     reader.Add (read);
     const Permission asked;
     const int mode = GetRunMode();
@@ -484,7 +485,7 @@ void MotionEngineCls::WhileWaiting()
         return;
     }
     machine.CtrlPoll();
-    dialogWait = true; // it may have asked the operator
+    dialogWait = true; // the expression may have opened a dialog
     SendImmediateCommands();
 }
 
@@ -493,7 +494,10 @@ int MotionEngineCls::GetHeldCommands()
     return work.emptyRoom - machine.GetBufferAvailable();
 }
 
-/** While the interpreter waits. The controller's store bridges short waits; the axes must rest before it is used up. */
+/**
+    While the interpreter waits, the machine moves on with what the controller holds. When half of that is used up, a record that
+    needs a stop brings the axes to rest in time.
+*/
 void MotionEngineCls::ComeToRest()
 {
     if (! planner->IsMoving() || GetHeldCommands() > work.heldWhenReading / 2)
@@ -503,7 +507,7 @@ void MotionEngineCls::ComeToRest()
     queue.Push (place);
 }
 
-/** The moves in front of the faulty line are still executed, to a stop. */
+/** The moves before the faulty line are still executed, then the axes stop. */
 void MotionEngineCls::EndByInterpreter (int status)
 {
     work.EndBy (RunWork::Failed);
@@ -544,7 +548,7 @@ void MotionEngineCls::PassIdle()
     jog.Process();
 }
 
-/** What the owner has written for the end of a run belongs to that end, also after a stop. The next stop ends it. */
+/** Runs the owner's event for the end of a run, also after a stop. The next stop ends it. */
 void MotionEngineCls::RunEndEvent (int end)
 {
     const Permission::Scope scope (end == RunWork::Reached ? GetPermission() : Permission());
@@ -573,7 +577,7 @@ void MotionEngineCls::ReportRunEnd()
     services.RequestRefresh(); // only now may the next one start
 }
 
-/** Told where the program was stopped, it can lift the tool or close a clamp. */
+/** The owner's script for a stop can lift the tool or close a clamp. It gets the line at which the program was stopped. */
 void MotionEngineCls::StartStopScript()
 {
     const auto folder = services.GetProfileFolder().getChildFile ("Scripts");

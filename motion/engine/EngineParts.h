@@ -25,14 +25,14 @@ struct MotionEngineCls::RunItem
     std::unique_ptr<Interpreter::LineListCls> lines;
     std::unique_ptr<Interpreter::InterpreterCls> interp; // null for a jog
     std::deque<std::unique_ptr<MotionCmd::Data>> records;
-    bool nested = false;           // a program is halted at a pause below it
-    int spindleBelow = 0;          // direction of the spindle in the program that is halted
+    bool nested = false;  // a program is halted at a pause below it
+    int spindleBelow = 0; // direction of the spindle in the program that is halted
     double spindleSpeedBelow = 0.0;
-    bool toolLostBelow = false;    // it is halted in a tool change, and will still come to the M6
-    MotorOutputs motorOutputs{};   // as it was halted with them
+    bool toolLostBelow = false;  // the halted program is in a tool change; its M6 is still to come
+    MotorOutputs motorOutputs{}; // as they were when the item began
     bool scanSubs = false;
     RunVars vars;
-    Permission permission = Permission::Current(); // of who asks for it
+    Permission permission = Permission::Current(); // of the request
     Callback done;
 };
 
@@ -109,22 +109,22 @@ struct MotionEngineCls::ScriptAnswer
     std::vector<double> values;
 };
 
-/** Keeps what the open dialogs will say. They may outlive the run, and the engine. */
+/** Keeps the answers of the engine's dialogs, which may outlive the run and the engine. */
 class MotionEngineCls::DialogLink
 {
 public:
     struct Answers
     {
         bool closed = false;    // some dialog has closed
-        bool cancelled = false; // one of the run in work was cancelled
+        bool cancelled = false; // a dialog of the current run was cancelled
         std::optional<ScriptAnswer> script;
     };
 
     bool IsOpen() const { return open > 0; }
-    /** One of the run in work is open. */
+    /** A dialog of the current run is open. */
     bool IsRunWaiting() const { return openInRun > 0; }
 
-    /** The number of the run that asks. */
+    /** A dialog opens. Returns the number of its run, for Close. */
     int Open()
     {
         const std::lock_guard<std::mutex> guard (lock);
@@ -149,7 +149,7 @@ public:
         const std::lock_guard<std::mutex> guard (lock);
         return std::exchange (answers, {});
     }
-    /** What is open from now on belongs to a run that has ended. */
+    /** Dialogs that are open now belong to a run that has ended. */
     void EndRun()
     {
         const std::lock_guard<std::mutex> guard (lock);
@@ -160,7 +160,7 @@ public:
     }
 
 private:
-    std::mutex lock; // guards everything below; the two counts may be read without
+    std::mutex lock; // guards everything below; the two counts may be read without it
     Live<int> open;
     Live<int> openInRun;
     int run = 0;

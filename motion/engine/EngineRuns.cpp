@@ -19,7 +19,7 @@ bool MotionEngineCls::IsReady() const
     if (! machine.IsBufferEmpty() || ! machine.IsVersionValid() || machine.GetConnectTime() != connectTime)
         return false;
     if (runMode == RunIdle)
-        return endEvent == RunWork::Goes; // else what the last run leaves to do comes first
+        return endEvent == RunWork::Goes; // else the events of the last run come first
     return runMode == ProgramRunning && plannerState == MotionInterp::StateHalted && work.stopPause && CanResume();
 }
 
@@ -178,14 +178,15 @@ bool MotionEngineCls::RunCode (Callback done, const juce::String& text, bool sca
     EndCommand (interp);
     if (Permission::Current().Holds())
         return Refuse ("Motion engine is not ready!", done);
-    if (done) // stopped before it began: nobody has to be told
+    if (done) // stopped before it began: that needs no message
         done();
     return false;
 }
 
 // ---- Jogs ----
 
-/** The event's expressions may refuse it. They run without any lock, so readiness has to be checked again behind them. */
+/** The owner's event may refuse the jog. It runs without any lock, so the caller has to check again whether the engine is ready.
+ */
 bool MotionEngineCls::AllowJog()
 {
     if (! IsReady())

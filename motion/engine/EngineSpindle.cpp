@@ -9,8 +9,8 @@
 #include <cmath>
 
 /*
-    A program switches the spindle by its records, a tap stops and reverses it itself, and the operator's buttons act at once. Where
-    a program goes on after a pause, a halt or a question, it gets back the spindle that it had.
+    A program switches the spindle by its records, a tap stops and reverses it itself, and the operator's buttons act at once.
+   Where a program goes on after a pause, a halt or a question, it gets back the spindle that it had.
 */
 
 static int getSpindleSensor (const SettingsStruct& settings)
@@ -19,7 +19,7 @@ static int getSpindleSensor (const SettingsStruct& settings)
     return sensor != 0 ? sensor : readLive (settings.uiSpindleRPM);
 }
 
-/** The operator's, as far as it is allowed. */
+/** The operator's override, or 1 where the program has switched it off. */
 static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& settings)
 {
     return machine.IsSpindleOverrideEnabled() ? readLive (settings.speedSpindleOverride) : 1.0;
@@ -27,7 +27,10 @@ static double getSpindleFactor (MachineStateCls& machine, const SettingsStruct& 
 
 // ---- Going on ----
 
-/** What the operator has switched on stays on. Nothing moves before the spindle is up to speed; a tap follows it from rest. */
+/**
+    Switches the spindle on as the program had it. If the program had it off, it stays as the operator has switched it. Nothing
+    moves before it is up to speed; only a tap follows it from rest.
+*/
 void MotionEngineCls::TurnSpindle()
 {
     const bool isTapping = planner->IsTapping();
@@ -41,7 +44,7 @@ void MotionEngineCls::TurnSpindle()
     work.waitSpindle = ! isTapping;
 }
 
-/** After its delay, and as fast as it was told where that is measured. */
+/** True after the start delay, and, where a sensor measures the speed, when it is nearly reached. */
 bool MotionEngineCls::IsSpindleReady()
 {
     constexpr double nearly = 0.9;
@@ -55,8 +58,8 @@ bool MotionEngineCls::IsSpindleReady()
 // ---- The operator ----
 
 /**
-    The axes rest. Who saw the spindle stand as he pressed Pause or Stop, or has switched it off since, may reach for the tool: a
-    command that was on its way to the controller then has started it.
+    The axes rest after Pause or Stop. If the spindle stood when the operator pressed the button, or he has switched it off since,
+    he may reach for the tool: a command that was still on its way must not leave the spindle turning.
 */
 void MotionEngineCls::StopUnseenSpindle()
 {
@@ -66,7 +69,10 @@ void MotionEngineCls::StopUnseenSpindle()
     machine.CtrlSpindle (-1, -1, 0, true, 0.0f);
 }
 
-/** A tap turns it itself. And who presses its button just after it was stopped has seen it turn, and means to stop it. */
+/**
+    Not during a tap, which turns the spindle itself. And not just after StopUnseenSpindle: the operator has seen the spindle
+   turn, and presses its button to stop it.
+*/
 bool MotionEngineCls::MaySwitchSpindleOn() const
 {
     constexpr double justNow = 600.0; // ms
@@ -74,7 +80,7 @@ bool MotionEngineCls::MaySwitchSpindleOn() const
     return ! isTapping && Clock::Milliseconds() - spindle.offTime >= justNow;
 }
 
-/** The records of a program, and those of a tap, take their turn; the operator's are immediate. */
+/** Notes how the spindle is switched. Records of a program and its taps take their turn; those of the operator are immediate. */
 void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
 {
     const bool isByHand = record.IsImmediate();
@@ -105,7 +111,7 @@ void MotionEngineCls::TrackSpindle (const MotionCmd::Data& record)
 
 // ---- How it really turns ----
 
-/** 0 where nothing measures it. */
+/** In rpm; 0 without a sensor. */
 double MotionEngineCls::MeasureSpindle()
 {
     switch (getSpindleSensor (services.GetSettings()))
@@ -117,8 +123,8 @@ double MotionEngineCls::MeasureSpindle()
 }
 
 /**
-    A spindle that is told another direction turns on in the old one until it has come to rest. An index doesn't tell which
-    way, and rest may fall between two reports: then its speed has fallen, and rises again.
+    A spindle that is reversed first runs out in the old direction. An index sensor doesn't tell the direction, and the moment of
+    rest may fall between two reports. So a speed that has fallen and rises again counts as the new direction.
 */
 void MotionEngineCls::TrackTurning()
 {
@@ -148,8 +154,8 @@ bool MotionEngineCls::IsSpindleTurning (int direction)
 // ---- Its speed ----
 
 /**
-    The spindle of a thread must not outrun the axes that follow it. The operator's factor is turned back to what they can, also
-    for the next hole.
+    The spindle of a thread must not outrun the axes that follow it. The operator's override is lowered to what they can follow,
+   and stays there for the next hole.
 */
 void MotionEngineCls::LimitSpindleFactor (double speed)
 {
@@ -199,7 +205,7 @@ void MotionEngineCls::NoteSpindle (int sourceIndex, double speed)
     work.spindleFactor = getSpindleFactor (machine, services.GetSettings());
 }
 
-/** A speed that was on its way when the operator changed its factor has reached the spindle with the old one: once more. */
+/** A speed that waited in the controller while the operator changed the override still has the old one: sends it again. */
 void MotionEngineCls::TrackSpindleFactor (int index)
 {
     const int sent = work.spindleIndex;

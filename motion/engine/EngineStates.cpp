@@ -61,7 +61,7 @@ bool MotionEngineCls::HandleState()
         case MotionInterp::StatePaused:
             if (GetRunMode() == JogRunning && planner->HasPausedJog())
             {
-                ReportEnd (nullptr); // who resumes means a program
+                ReportEnd (nullptr); // Start resumes programs, not jogs
                 return true;
             }
             RestInPause();
@@ -78,7 +78,7 @@ bool MotionEngineCls::HandleState()
             return true;
         case MotionInterp::StateSyncFailed: ReportEnd ("Synchronization failed."); return true;
         case MotionInterp::StateConnectionLost:
-            // Another controller, or none, is told once and by the loop.
+            // IsNewConnection tells the operator that the controller is gone, or another one.
             if (machine.GetConnectTime() == connectTime)
                 ReportEnd (work.dispatchError.empty() ? "Connection with controller failed." : work.dispatchError.c_str());
             return true;
@@ -88,7 +88,7 @@ bool MotionEngineCls::HandleState()
     }
 }
 
-/** Whoever has resumed it already knows, and nothing may begin as the message closes. */
+/** Tells why the program has paused, unless it has been resumed already. A Start that is pressed meanwhile is taken back. */
 void MotionEngineCls::TellGap()
 {
     if (GetAbortState() != Paused)
@@ -109,7 +109,7 @@ void MotionEngineCls::ReportEnd (const char* message)
 
 // ---- The end of motion ----
 
-/** The last moves, and the ramp of a stop, are still in the controller, and what the program has written may not be on the disk. */
+/** Ends the run when the controller has executed the last moves, or the ramp of a stop, and the program's files are written. */
 void MotionEngineCls::HandleFinished()
 {
     jog.End();
@@ -132,8 +132,8 @@ void MotionEngineCls::HandleFinished()
 // ---- Pauses ----
 
 /**
-    Each halted or paused program goes on through here, whoever asked for it: the planner has taken the resume and will move with
-    its next cycle. The engine's lock is free, so that the modal state may be locked.
+    Every halted or paused program goes on through here. The planner has taken the resume and will move with its next cycle. Call
+   it without the engine's lock, as it locks the modal state.
 */
 void MotionEngineCls::GoOn()
 {
@@ -145,7 +145,7 @@ void MotionEngineCls::GoOn()
         currentInterp->RestoreModes();
 }
 
-/** The controller is behind the planner: only when it is done the axes rest. */
+/** The planner rests before the controller does: waits until the axes really stand. */
 void MotionEngineCls::RestInPause()
 {
     if (work.resting)
@@ -159,10 +159,10 @@ void MotionEngineCls::RestInPause()
     if (GetPlanner() == MotionInterp::StateHalted)
         jog.EndInterruption();
     lastRest = Clock::Seconds();
-    work.resting = true; // from here on one counts
+    work.resting = true; // from here on Start resumes
 }
 
-/** Somebody touches the probe while the axes rest. The controller takes no more moves until it is told to begin anew. */
+/** The probe was touched while the axes rest. The controller takes no more moves until it is told to begin anew. */
 void MotionEngineCls::IgnoreTouch()
 {
     int32_t steps[axisCount];
@@ -214,7 +214,7 @@ bool MotionEngineCls::HandleControllerEvent()
     return true;
 }
 
-/** The contact came before the axes rested in their pause: the program pauses in front of its next move. */
+/** If a pause was pressed just before the contact, the program pauses before its next move. */
 void MotionEngineCls::PauseBehindEvent()
 {
     if (TakeResume())

@@ -21,7 +21,7 @@ static double finiteOr (double value, double otherwise)
     return std::isfinite (value) ? value : otherwise;
 }
 
-/** A stick makes a step where it is pushed over half its way. */
+/** For a step, a stick has to be pushed more than half way. */
 static std::array<double, axisCount> copyVelocities (const double* from, bool step)
 {
     std::array<double, axisCount> velocity{};
@@ -273,7 +273,7 @@ void JogDeviceCls::Spend (Request& request)
         request.handle.Tell (false, true, Clock::Seconds()); // programs seldom say that they have let go
 }
 
-/** After a stop also a source that is just not held, as a stick that trembles. */
+/** After a stop every source has to let go first, even one that reads as released now: a stick may tremble. */
 void JogDeviceCls::ObeyStops()
 {
     if (permission.Holds())
@@ -282,7 +282,7 @@ void JogDeviceCls::ObeyStops()
     ForEach ([this] (Request& request) { Spend (request); });
 }
 
-/** A step that was asked for meanwhile is over: the next one works at once. */
+/** Sources that are held now, but for `except`, have to let go before they can jog. Steps that wait are dropped. */
 void JogDeviceCls::SpendHeld (const Request* except)
 {
     ForEach (
@@ -312,13 +312,16 @@ void JogDeviceCls::EndInterruption()
     SpendHeld (nullptr);
 }
 
-/** Without the lock: a controller may be silent for long. What is pressed meanwhile is forgotten. */
+/**
+    True when the sources haven't been read for a while, as the controller was silent: what was pressed meanwhile is forgotten.
+    Call it without the lock, as the controller may take long to answer.
+*/
 bool JogDeviceCls::WasControllerSilent()
 {
     const double now = Clock::Seconds();
     if (now - std::exchange (lastLook, now) <= DeadMansHandle::longestSilence)
         return false;
-    machine.CtrlPollNow(); // the answer that has ended the silence may be as old
+    machine.CtrlPollNow(); // the last report may be as old as the silence
     lastLook = Clock::Seconds();
     return true;
 }
@@ -419,7 +422,7 @@ bool JogDeviceCls::IsJogging()
     return isAnySet (inWork.velocity);
 }
 
-/** 0 stands for the speed that the operator has set in the jog panel, also while the axes move. */
+/** A wish without a speed takes that of the jog panel, which the operator may change while the axes move. */
 double JogDeviceCls::GetSpeedOf (const Wish& wish) const
 {
     return std::max (slowestJog, wish.speed > 0.0 ? wish.speed : services.GetSettings().jogSpeed);

@@ -63,8 +63,10 @@ public:
     /** Jog keys and jog buttons: every 50 ms while one is held, and when all are released. mayBegin: the press is meant for the
         machine. */
     void SetJog (const double* velocities, bool step, int source, bool mayBegin = true);
-    /** Expressions. Inside of a JogText the jog is that of the text; all others share one, which lasts until one of them takes it
-        back. */
+    /**
+        Jogs of expressions. Within a JogText the jog belongs to that text. All other expressions share one jog, which lasts until
+        one of them asks for 0.
+    */
     void SetExpressionJog (bool step, const double* velocities, double speed, double amount);
     void SetExternalJog (bool step, const double* velocities);
     /** The jog of another program ends with the program, or with the thread that works for it. */
@@ -83,12 +85,15 @@ public:
     bool IsActive();
     /** The jog's motion is over. When its source still holds it, something else has ended it, such as a limit. */
     void End();
-    /** From here to EndInterruption a program or dialog has the machine: whoever holds a jog by then has to let go first. */
+    /**
+        From here to EndInterruption a program or dialog has the machine. A key or stick that is held meanwhile has to be released
+        before it can jog.
+    */
     void Interrupt();
     void EndInterruption();
     /**
-        The jog in work, velocities, speed and rounding from the same moment. A blocked axis gets 0 until its velocity was 0.
-        Speed and rounding stay those of this call until the next one.
+        What the source asks for now. An axis that is blocked (at a limit) gets 0 until its source has asked for 0. GetSpeed and
+        GetRound return the values of this moment until the next call.
     */
     void GetVelocities (double* velocities, bool* blocked);
     double GetSpeed() const { return plannerSpeed; }
@@ -158,27 +163,27 @@ private:
 
     std::recursive_mutex lock; // guards everything below; never held while the engine is called
     std::array<Request, SourceButtons + 1> requests;
-    Request& others;                      // of expressions and of the automation interface, whoever asks
+    Request& others;                      // shared by other programs and all expressions outside of a JogText
     std::map<std::string, Request> texts; // of each JogText
-    std::thread::id asker;                // who asked `others` last
-    Permission permission;                // after the last stop that the sources know of
+    std::thread::id asker;                // the thread that has used `others` last
+    Permission permission;                // renewed after each stop that the sources have obeyed
     bool interrupted = false;
 
-    Request* current = nullptr; // whose jog is in work
+    Request* current = nullptr; // the source whose jog runs
     Wish inWork;
     std::vector<Binding> bindings;
-    int64_t connectTime = 0;   // of the connection for which the next one holds
+    int64_t connectTime = 0;   // of the connection to which releasedOnce belongs
     uint32_t releasedOnce = 0; // jog inputs that were seen released
 
     // Only the engine's thread
-    double lastLook = std::numeric_limits<double>::infinity(); // s, when it has last looked at the sources
+    double lastLook = std::numeric_limits<double>::infinity(); // s, when it last read the sources
     double plannerSpeed = 0.0;
     double plannerRound = 0.0;
 };
 
 /**
-    One evaluation of a text that is evaluated again and again, such as the statements of a device. The jogs that this thread asks
-    for meanwhile are those of the text, added up. A text that has asked for none lets go of its jog.
+    While it lives, this thread evaluates a text that is evaluated again and again, such as the statements of a device. All jogs
+    that the text asks for count as one. If it asks for none, its jog ends.
 */
 class JogText
 {
@@ -189,9 +194,9 @@ public:
     JogText& operator= (const JogText&) = delete;
 
     const std::string& GetName() const { return name; }
-    /** It holds an axis. */
+    /** The text has asked for a jog. */
     bool IsHeld() const;
-    /** Whatever the text asks for now has to be let go first, also when the axes move by it already. */
+    /** The jog that the text asks for now must not begin, or has to end. The device has to be released before it can jog. */
     void Refuse() { isRefused = true; }
 
     static JogText* Current();

@@ -15,14 +15,17 @@ static constexpr double quietInterval = 100.0; // ms of motion before the distan
 
 // ---- The interpreter's view ----
 
-/** The Z correction at a machine position; false when warping is off or there is none there. */
+/** The Z correction at a machine position; false when warping is off or has no value there. */
 static bool findWarpZ (const Interpreter::ModalStateCls& state, bool warpOn, const POSITION& machine, double& z)
 {
     z = 0.0;
     return warpOn && state.warpPoints.IsValid() && state.warpPoints.GetZOffset (VECTOR (machine.X, machine.Y, machine.Z), z);
 }
 
-/** Where the motors stand on the step that the program's place is rounded to, it keeps that: relative moves must not drift. */
+/**
+    The machine's position. An axis whose motor stands on the step nearest to its known place keeps that place: else the rounding
+    would add up in relative moves.
+*/
 POSITION MachineStateCls::GetPlace (const POSITION& known)
 {
     POSITION place = GetMotorPosition();
@@ -61,7 +64,7 @@ bool MachineStateCls::UpdateModalState (Interpreter::ModalStateCls* state)
         state->pwmFrequency[(size_t) i] = GetOutputFreq (i);
         state->pwmDuty[(size_t) i] = GetOutputDuty (i);
     }
-    // While a program runs it knows better what it has switched.
+    // While a program runs, its own modes tell what it has switched.
     const int mode = runState.load()->GetRunMode();
     if (IsInitialized() && (mode == RunStateCls::RunIdle || mode == RunStateCls::RunRequested))
         Interpreter::takeSwitches (*state, *this);
@@ -209,7 +212,7 @@ MachineStateCls::PendantState MachineStateCls::GetPendantState() const
     if (Clock::Seconds() - pendantTime > patience)
     {
         state.velocity = 0.0;
-        state.released = false; // nobody knows
+        state.released = false; // unknown
     }
     return state;
 }

@@ -29,7 +29,7 @@ public:
     /** Null: no engine, the machine is idle. */
     void SetEngine (RunStateCls* engine) { runState = engine != nullptr ? engine : &noEngine; }
 
-    /** Commands of the engine reach no other connection than this one. A run must not go on with the next. */
+    /** The engine's commands go to this connection only: a run must not go on with another controller. */
     void SetRunConnection (int64_t connectTime) { runConnection = connectTime; }
 
     // ---- ControllerServices ----
@@ -55,8 +55,8 @@ public:
     /** Opens the driver and makes it current; false: it could not be opened, and nothing is connected. */
     bool InstallController (std::unique_ptr<ControllerCls> driver);
 
-    /** The link of a device driver, with the controller's lock held: for one exchange or report, never across a dialog. None while
-     * the device doesn't answer. */
+    /** The link of a device driver, with the controller's lock held: for one exchange or report, never across a dialog. None
+     * while the device doesn't answer. */
     class DeviceLoan
     {
     public:
@@ -78,7 +78,7 @@ public:
     bool CtrlConfigure();
     bool CtrlTransact (const void* request, void* reply);
     bool CtrlMarker (int sourceIndex, int line);
-    /** Returns at once: when the lock is taken, whoever holds it sends the e-stop. */
+    /** Returns at once: if another thread holds the lock, that thread sends the e-stop. */
     bool CtrlEStop (bool on);
     bool CtrlBegin (int sourceIndex, int line, int flags, const int32_t* steps);
     bool CtrlAbort();
@@ -221,11 +221,11 @@ public:
 
     /** The modes, offsets and switches that hold where the machine is; the interpreter is ahead of it. On any thread. */
     std::shared_ptr<const ModalValues> GetModalValues() const;
-    /** Where the machine is, in rpm. The driver applies the operator's factor. */
+    /** The spindle speed (rpm) that the program asks for where the machine is now. The driver applies the override. */
     double GetProgrammedSpindleSpeed() const;
-    /** By the engine. Null: nothing has been read ahead, so those of the modal state hold. */
+    /** Called by the engine. Null: the interpreter isn't ahead of the machine, so the modal state itself holds. */
     void SetModalValues (std::shared_ptr<const ModalValues> values);
-    /** The work position of a place on the machine, under these modes. On any thread. */
+    /** The work position of a machine position, with the offsets of GetModalValues. On any thread. */
     POSITION ToWork (const POSITION& place) const;
 
     // ---- Positions for operators, as fresh as the last UpdatePositions ----
@@ -252,12 +252,12 @@ public:
         uint16_t key = 0;
         uint8_t axis = 0, mode = 0; // the selectors' places; mode 1 to 5, 0 none
         int8_t delta = 0;           // counts of the wheel in the last report
-        int32_t value = 0;          // all of them
-        int8_t axisNum = -1;        // that the wheel jogs, -1 none
+        int32_t value = 0;          // sum of all counts
+        int8_t axisNum = -1;        // the axis that the wheel jogs, -1 none
         double velocity = 0.0;      // counts a second
-        bool released = true;       // its driver has seen the wheel at rest since it turned last
+        bool released = true;       // the wheel has come to rest since it last turned
     };
-    /** Repeated as long as the wheel turns: a velocity counts for a quarter of a second. */
+    /** Call it again and again while the wheel turns: a velocity is forgotten after a quarter of a second. */
     void SetPendantState (const PendantState& state);
     PendantState GetPendantState() const;
 
@@ -280,16 +280,16 @@ private:
     /** Runs the call under the lock, and after it every e-stop that could not wait for it. */
     template <typename Call>
     auto WithController (Call call) -> decltype (call (std::declval<ControllerCls&>()));
-    /** For commands of the engine. */
+    /** For commands of the engine: only on the connection that SetRunConnection has named. */
     template <typename Call>
     bool WithRunController (Call call);
     template <typename Call>
     bool WithRunController (bool immediate, Call call);
-    /** Gives up when the lock stays taken for so long. */
+    /** Gives up when the lock isn't free within waitMs. */
     template <typename Call>
     auto TryWithController (int waitMs, Call call) -> decltype (call (std::declval<ControllerCls&>()));
     std::unique_lock<std::recursive_mutex> LockToClose();
-    /** Not held when it stays taken for so long. */
+    /** Returned without the lock when that isn't free within waitMs. */
     std::unique_lock<std::recursive_mutex> TryLock (int waitMs);
     void SendPostedEStop();
     void SendLateEStop();

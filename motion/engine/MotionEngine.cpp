@@ -143,14 +143,14 @@ static bool isImmediateType (int type)
            type == MotionCmd::ProbeTrigger || type == MotionCmd::THCTrigger;
 }
 
-/** What takes its turn in the controller's buffer would wait there behind a dwell, and could spoil an awaited answer. */
+/** While the engine waits for the controller to finish, a queued command would wait behind a dwell or spoil an awaited answer. */
 bool MotionEngineCls::MustWait (const MotionCmd::Data& record) const
 {
     const bool isQueued = ! record.IsImmediate() && record.type != MotionCmd::THCTrigger;
     return isQueued && work.syncWait && work.waitInput == 0;
 }
 
-/** It starts nothing, and changes no output, of which nobody knows what hangs on it. */
+/** The command only switches something off, so it may come late. Outputs don't count, as anything may be connected to them. */
 static bool leavesSafe (const MotionCmd::Data& record)
 {
     constexpr int reverse = 2;
@@ -167,7 +167,7 @@ static bool leavesSafe (const MotionCmd::Data& record)
     }
 }
 
-/** The machine was stopped since, or a silent controller has held the command up. */
+/** The machine was stopped since the command was given, or the command has waited too long for a silent controller. */
 bool MotionEngineCls::HasLapsed (const PendingCommand& command)
 {
     constexpr double patience = 1.0; // s
@@ -180,7 +180,7 @@ void MotionEngineCls::SendImmediateCommands()
 {
     if (pendingCount < 1 || machine.GetConnectTime() != connectTime)
         return;
-    // Sending may wait for the controller, and nobody who adds a command shall wait with it.
+    // Sent without the lock: the controller may take long, and AddCommand must not wait for it.
     std::vector<PendingCommand> commands, waiting;
     {
         const std::lock_guard<std::mutex> guard (pendingLock);
@@ -193,7 +193,7 @@ void MotionEngineCls::SendImmediateCommands()
         if (! isImmediateType (record.type))
             continue;
         if (HasLapsed (command))
-            switches = unknownSwitches; // the buttons show it as done
+            switches = unknownSwitches; // the buttons show it as done: refresh them
         else if (MustWait (record))
             waiting.push_back (std::move (command));
         else
@@ -208,7 +208,7 @@ void MotionEngineCls::SendImmediateCommands()
     pendingCount = (int) pendingCommands.size();
 }
 
-/** The program may have changed it since the operator pressed his button. */
+/** The speed that the program asks for now: it may have changed since the button was pressed. */
 void MotionEngineCls::TakeSpindleSpeed (MotionCmd::Data& record) const
 {
     if (record.type == MotionCmd::Spindle && record.spindle.direction != 0)

@@ -63,7 +63,7 @@ public:
     bool IsIdle();
     /** Lines count from 0; 0 for both runs the whole program. */
     bool StartProgram (Callback done, int firstLine, int lastLine, int loops);
-    /** Of a file it is a program; else what the operator has typed or pressed. */
+    /** Runs G-code: as a program if it comes from a file, else as a command of the operator. */
     bool RunCode (Callback done, const juce::String& text, bool scanSubs = true, const RunVars* vars = nullptr,
                   const juce::String& file = {});
 
@@ -89,7 +89,7 @@ public:
     double GetLastRest() const { return lastRest; }
     /** False while the axes still move, and while the run waits for an answer. */
     bool RequestResume();
-    /** The last run is over, but not what its end brings about: another one can't begin yet. */
+    /** The last run is over, but the owner's event for its end hasn't run yet: no other run can begin. */
     bool HasEndEvent() const { return endEvent != RunWork::Goes; }
     /** An engine dialog is open. */
     bool IsBusy() const;
@@ -113,7 +113,7 @@ public:
     /** False: the controller is gone, or the thread is to end. position has nine values, or is null. */
     bool SendCommand (int sourceIndex, MotionCmd::Data* record, const double* position, bool backlashOnly);
 
-    /** Again and again while an expression waits on this thread. */
+    /** Called again and again while an expression waits on this thread. */
     void WhileWaiting();
 
     void run() override;
@@ -309,45 +309,45 @@ private:
 
     Live<int64_t> connectTime; // of the controller that the loop last saw
     Live<double> runStartTime; // ms, 0 when no program or command runs
-    bool ran = false;          // one did
+    bool ran = false;          // a program or command has run since the engine was last idle
     Live<double> lastRest;
     double stopwatchStart = 0.0;
     Live<int> lastLine = -1;
 
-    /** As the run in work has switched it; the operator may do otherwise beside it. */
+    /** The spindle as the current run has switched it. The operator's buttons may have switched it otherwise since. */
     struct Spindle
     {
         Live<int> direction;
         int lastDirection = 1;
-        double speed = 0.0;     // set last, by anybody
+        double speed = 0.0; // set last, by the program or the operator
         Live<bool> isTapping;
         Live<bool> isThreading;
-        Live<double> offTime = -1e9; // ms, when a command that was on its way had started it and it was stopped again
-        int told = 0;                // the direction
-        double startTime = 0.0;      // ms, since then
+        Live<double> offTime = -1e9; // ms, when StopUnseenSpindle last stopped it
+        int told = 0;                // the direction in which it is switched on
+        double startTime = 0.0;      // ms, when that last changed
         int turning = 0;             // the direction in which it really turns
         double measured = 0.0;       // rpm
         double highest = 0.0;        // since it was told another direction
         double lowest = 0.0;
     };
     Spindle spindle;
-    std::atomic<bool> spindleStood{false}; // as somebody asked for the pause or stop, or since then
-    std::atomic<bool> saysPausing{false};  // the status line, while a thread holds up the pause
+    std::atomic<bool> spindleStood{false}; // when Pause or Stop was pressed, or switched off by hand since
+    std::atomic<bool> saysPausing{false};  // the status line says that the pause waits for the end of a pass
 
-    RecordModes recordModes;              // of the run in work
+    RecordModes recordModes; // of the run in work
     ModalValues savedTool;
     std::vector<RecordModes> haltedModes; // of the programs that are halted below it
 
-    RunWork work;                      // of the run in work
-    MotorOutputs motorOutputs{};       // as it found them
+    RunWork work;                // of the run in work
+    MotorOutputs motorOutputs{}; // as they were when the run began
     bool toldUnknownTool = false;
     Live<int> endEvent;  // how the last program has ended, until its events have been run
-    Live<bool> runEnded; // and until it has been reported
+    Live<bool> runEnded; // ReportRunEnd hasn't told it yet
 
-    std::vector<MotionCmd::Data> unsentSwitches; // of runs that ended when the controller was lost
-    int lastSourceIndex = -1;                    // sent
-    int executedIndex = -1;                      // reported
-    int foreignIndex = -1;                       // was reported before anything was sent on this connection
+    std::vector<MotionCmd::Data> unsentSwitches; // for the next controller, of runs that ended as theirs was lost
+    int lastSourceIndex = -1;                    // of the record that was sent last
+    int executedIndex = -1;                      // of the record that the controller has reported last
+    int foreignIndex = -1;                       // reported before anything was sent on this connection: none of our records
     int switches = 0;                            // spindle and coolant, as the buttons last knew them
     static constexpr int unknownSwitches = std::numeric_limits<int>::min();
     bool toldOfBacklash = false;

@@ -3,8 +3,8 @@
 #include <cmath>
 
 /**
-    The step on which a motor stands at a place. A place in the middle of two belongs to the lower one, also when it was
-    calculated on different ways, whose last digits differ: else its axis would seem to have moved.
+    The motor step nearest to a place. Half-way between two steps it is always the lower one, even if the last digits of the place
+    differ: else the axis would seem to have moved.
 */
 inline double getMotorStep (double place, double stepsPerUnit)
 {

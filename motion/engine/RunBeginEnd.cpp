@@ -121,8 +121,8 @@ void MotionEngineCls::BeginRun()
 // ---- End ----
 
 /**
-    Everything has been executed. A program that is halted below stays at its pause, whatever has ended the command: else the next
-    Start would begin it at its first line. Only the operator's stop ends both, and a tool that nobody knows.
+    Everything has been executed. A program that is halted below this command stays at its pause, even if the command has failed:
+    else the next Start would begin it at its first line. Only a stop, or a tool that has become unknown, ends both.
 */
 void MotionEngineCls::LeaveRun()
 {
@@ -150,7 +150,7 @@ void MotionEngineCls::LeaveRun()
         EndRun();
 }
 
-/** For so many milliseconds the controller has shown no sign of life: its axes rest. */
+/** Milliseconds since the controller last reported any progress. */
 double MotionEngineCls::GetStillness()
 {
     double mark = machine.GetBufferUtilization() + machine.GetSourceIndex();
@@ -208,7 +208,7 @@ void MotionEngineCls::ReturnToPause()
         finished->done();
 }
 
-/** Nothing runs any more; everyone who waits for a run is told. */
+/** Nothing runs any more. Calls the callbacks of all runs that have ended. */
 void MotionEngineCls::EndRun()
 {
     FinishInterpreters();
@@ -216,12 +216,12 @@ void MotionEngineCls::EndRun()
     ShowGCodeError();
     TellUnknownTool();
     TellUnwrittenFiles();
-    auto end = GetRunItemCount() == 0 ? work.end : RunWork::Goes; // the end of a command brings nothing about
-    // Where a limit or an error ends a program in its course, a beam must not burn on.
+    auto end = GetRunItemCount() == 0 ? work.end : RunWork::Goes; // a command has no events for its end
+    // A program that a limit or an error ends in its course counts as stopped: the owner's stop event may switch off a laser.
     if (end == RunWork::Failed && lastLine >= 0 && machine.GetConnectTime() == connectTime)
         end = RunWork::Stopped;
     if (auto* windows = services.GetDialogs(); windows != nullptr && work.end >= RunWork::Stopped)
-        windows->CloseMessage(); // nobody waits for the answer any more
+        windows->CloseMessage(); // its answer changes nothing any more
     BeginWork();
     Reset();
     machine.SetModalValues (nullptr);
@@ -256,14 +256,14 @@ MotionEngineCls::MotorOutputs MotionEngineCls::GetMotorOutputs() const
     return outputs;
 }
 
-/** A run that gives an axis's motors to others and is stopped half-way would leave an axis that doesn't move. */
+/** A run may give the motors of an axis to other axes. When it is stopped half-way, the axis would stay without a motor. */
 void MotionEngineCls::PutMotorOutputsBack (const MotorOutputs& outputs)
 {
     for (size_t i = 0; i < outputs.size(); ++i)
         writeLive (services.GetSettings().motorOutputOrder[i], outputs[i]);
 }
 
-/** No program may cut with it. */
+/** The tool in the spindle is unknown, or has no length yet: no program may cut with it. */
 bool MotionEngineCls::IsToolLost()
 {
     const auto& state = services.GetProgram().state;
@@ -271,7 +271,7 @@ bool MotionEngineCls::IsToolLost()
     return state.toolUnknown || (state.measuredTool < 0 && ! state.HasLength());
 }
 
-/** The changer has been left half-way, be it by a stop, an error or its own program. */
+/** A tool change was left half-way, by a stop, an error or its own program. */
 void MotionEngineCls::TellUnknownTool()
 {
     const bool unknown = services.GetProgram().state.toolUnknown;
@@ -280,7 +280,7 @@ void MotionEngineCls::TellUnknownTool()
     toldUnknownTool = unknown;
 }
 
-/** Of a program it is told as it is opened. */
+/** Only for commands: programs are checked when they are opened. */
 void MotionEngineCls::TellMissingLength (Interpreter::InterpreterCls* command)
 {
     if (command != nullptr && command->GetOptions()->kind == Interpreter::RunKind::Command &&
@@ -288,10 +288,10 @@ void MotionEngineCls::TellMissingLength (Interpreter::InterpreterCls* command)
         ShowError (services.Translate ("The tool table has no length for this tool. It is taken as 0."));
 }
 
-/** They will be when the disk answers, unless the application has ended by then. The next run doesn't wait for them. */
+/** Tells when the disk is too slow. The files are written when it answers; the next run doesn't wait for them. */
 void MotionEngineCls::TellUnwrittenFiles()
 {
-    constexpr double usual = 1000.0; // ms: so long a disk in order may take
+    constexpr double usual = 1000.0; // ms that a working disk may take
     while (! saves.Wait (1.0) && saves.IsBusy (usual))
         machine.CtrlPoll();
     if (files.Wait (100.0) && saves.Wait (0.0))
@@ -301,7 +301,7 @@ void MotionEngineCls::TellUnwrittenFiles()
         files = FileWorker();
 }
 
-/** A run that did not reach its end takes those halted below it along. */
+/** A run that did not reach its end also ends the programs that are halted below it. */
 void MotionEngineCls::FinishInterpreters()
 {
     auto& program = services.GetProgram();
@@ -341,7 +341,7 @@ void MotionEngineCls::FinishInterpreters()
     SaveState (program.state);
 }
 
-/** The tool in the spindle and its length in force. A power cut must not bring back those before. */
+/** The tool and its length are saved as soon as they change, so that they are right after a power cut. */
 bool MotionEngineCls::IsToolSaved (const ModalValues& values) const
 {
     const auto get = [] (const ModalValues& v)
@@ -351,7 +351,7 @@ bool MotionEngineCls::IsToolSaved (const ModalValues& values) const
     return get (values) == get (savedTool) && values.toolOffset.ValidOrZero().IsEqual (savedTool.toolOffset.ValidOrZero());
 }
 
-/** With what programs had written in these modes. */
+/** Saves the modes, and the tables with what programs had written to them by then. */
 void MotionEngineCls::SaveState (const ModalValues& reached)
 {
     savedTool = reached;
@@ -359,10 +359,7 @@ void MotionEngineCls::SaveState (const ModalValues& reached)
         saves.Add (services.GetProgram().state.MakeSave (reached));
 }
 
-/**
-    What a run that was stopped or has failed leaves to the next one. Whatever has to be put back or switched off has its line
-    here; the tables are saved behind it.
-*/
+/** Puts back or switches off everything that a run leaves behind when it is stopped or fails. The tables are saved after this. */
 void MotionEngineCls::SettleBrokenRun()
 {
     haltedModes.push_back (recordModes);
@@ -382,8 +379,8 @@ void MotionEngineCls::StopHeightControl()
 }
 
 /**
-    Modes, offsets and tables as they are where the machine is, whatever has been read behind it. Subprograms of these runs give
-    their callers back what they promised.
+    Puts modes, offsets and tables back to where the machine is, as the interpreter may have read further lines. Subprograms that
+    would have given their callers their modes back (M73) do so now.
 */
 void MotionEngineCls::RestoreModes (const std::vector<RecordModes>& runs)
 {

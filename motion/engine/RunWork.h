@@ -25,26 +25,26 @@ struct RecordModes
 */
 struct RunWork
 {
-    bool hasMoved = false; // the first position is out
+    bool hasMoved = false; // its first position was sent
     Live<bool> stopPause;  // halted by a Pause record: a command or a jog may run on top of it
     Live<bool> resting;    // in a pause or at a halt: the axes have come to rest
     bool resumed = false;  // its pause is over, and nothing has moved since
 
-    // The spindle's speed that was sent last, until the machine has come to it. -1: none is on its way.
+    // The last spindle speed that was sent, while it waits in the controller. Index of its record, -1: none waits.
     int spindleIndex = -1;
     double spindleSpeed = 0.0;
-    double spindleFactor = 1.0; // the operator's, with which it was sent
+    double spindleFactor = 1.0; // the operator's override when it was sent
 
-    // When the controller has run empty in mid-motion.
+    // The controller has run out of moves in mid-motion.
     enum Gap
     {
         GapNone,
-        GapFound,    // its axes have stopped without a ramp
-        GapInThread, // in the middle of one
-        GapHalted    // and so has the planned motion
+        GapFound,    // the axes have stopped without a ramp
+        GapInThread, // the same in the middle of a thread
+        GapHalted    // the planned motion has stopped, too
     };
     Gap gap = GapNone;
-    std::array<int32_t, 9> gapSteps{}; // where it was planned to be then
+    std::array<int32_t, 9> gapSteps{}; // the planned position at that moment
     bool tellGap = false;
 
     /** How the run ends; it only ever rises. */
@@ -66,13 +66,13 @@ struct RunWork
     int waitInput = 0;
     double waitInputStart = 0.0;
     double delayEnd = 0.0;
-    bool waitSpindle = false;         // that was switched on again, until it is up to speed
-    bool dwelling = false;            // the last that was sent is a dwell
-    std::function<void()> afterFiles; // what comes when the program's files are read and written
-    bool inLine = false;              // the interpreter reads one
-    bool reading = false;             // and waits in the middle of it
-    int heldWhenReading = 0;          // by the controller, when that began
-    int emptyRoom = 0;                // its room when it holds nothing
+    bool waitSpindle = false;         // the spindle was switched on again and isn't up to speed yet
+    bool dwelling = false;            // the last record that was sent is a dwell
+    std::function<void()> afterFiles; // to be done when the program's files are read and written
+    bool inLine = false;              // the interpreter is reading a line
+    bool reading = false;             // and waits in the middle of it, for a file or an expression
+    int heldWhenReading = 0;          // commands in the controller when that wait began
+    int emptyRoom = 0;                // free places in the controller when it holds no command
     double progressTime = 0.0;
     bool syncWait = false; // until the controller has executed everything
     bool syncReplan = false;

@@ -7,7 +7,7 @@
 
 // An axis that moves in minus stands off by its play. Where a move turns an axis round, the play has to be taken up first:
 // by the controller, which needs a stop there (external), or by extra travel that the planner inserts (internal). With
-// internal compensation everything behind this pass is in motor coordinates, the programmed position less the play.
+// internal compensation everything after this pass is in motor coordinates, the programmed position less the play.
 
 using namespace PlannerGeometry;
 
@@ -86,7 +86,7 @@ bool BacklashCls::HasBacklash() const
                                                            [] (double play) { return play > zero; });
 }
 
-/** The motion comes to rest behind the record, so that no corner with the next move is left open. */
+/** The motion comes to rest after the record, so that no corner with the next move is left open. */
 bool BacklashCls::EndsChain (const MotionCmd::Data& record) const
 {
     return record.type == MotionCmd::MoveTraverse || (record.IsMove() && record.move.speedMode == MotionCmd::SpeedTapping) ||
@@ -212,7 +212,7 @@ void BacklashCls::AnalyzeCornerBacklashExternal (MotionCmd::Data& record)
     Advance (record);
 }
 
-/** A blend cuts the correction short; the move behind it has to make up for that. */
+/** A blend cuts the correction short; the move after it has to make up for that. */
 bool BacklashCls::TakesUpPlay (const MotionCmd::Data& record) const
 {
     for (int k = 0; k < 9; ++k)

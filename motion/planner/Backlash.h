@@ -13,11 +13,11 @@ public:
 
     /** Start of a run; the planner then sets the positions it starts from. */
     void Init();
-    /** Behind a pause. */
+    /** After a pause. */
     void InitPause() { blend.Init(); }
     /** Returns the ring index up to which records are final. */
     int Analyze (MotionCmd::Data& record);
-    /** With which corners of an axis group are blended; 0 exact stop. */
+    /** The tolerance for the corners of an axis group; 0: exact stop. */
     double GetTolerance (int group) const { return blend.GetTolerance (group); }
 
     enum Range
@@ -29,13 +29,13 @@ public:
     /** Cuts a move that leaves the range, cancels one that goes on further outside. True when it did. */
     bool CheckMotionLimits (MotionCmd::Data& record, Range range);
 
-    /** What the soft limit switches come to for a move: 1 motor limits off, 2 motion range off, 3 both. */
+    /** The soft limits that a move ignores: 0 none, 1 motor limits, 2 motion range, 3 both. */
     static int GetIgnoredLimits (int setting, int ofRecord);
     static bool IsInForce (Range range, int ignored) { return ignored == 0 || ignored == (range == MotionRange ? 1 : 2); }
 
     int analyzeIndex = 0;
     double lastEndPoint[9] = {};
-    double backlashState[9] = {};     // 0, or the axis's play while its last motion was in minus
+    double backlashState[9] = {};     // the axis's play if its last motion was in minus, else 0
     double prevBacklashState[9] = {}; // the same before the record in work
     bool limitReached = false;
     int limitIndex = 0; // where motion has to stop

@@ -62,7 +62,7 @@ void Interpolator_v1::Interpolate()
         InterpolateNextRegion();
 }
 
-/** Goes on to the next move and passes the records in front of it to the controller. False when the cycle ends with one. */
+/** Goes on to the next move and passes the records before it to the controller. False when the cycle ends with one of them. */
 bool Interpolator_v1::NextPiece()
 {
     const PlannerPoint started = execPoint;

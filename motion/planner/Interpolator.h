@@ -42,13 +42,13 @@ public:
     int GetAwaitedSpindleDir() const { return awaitedSpindleDir; }
     /** In rpm: the axes can't follow the spindle above it. Infinite while they don't have to. */
     double GetHighestSpindleSpeed() const;
-    /** Turns of the spindle that a tap or thread may be behind: so many its holder gives way to. */
+    /** Turns by which a tap or thread may fall behind the spindle: the holder of the tap gives way so far. */
     static constexpr double mostTurnsBehind = 0.5;
-    /** They have stopped without the planner: what comes next begins from rest. */
+    /** The axes have stopped without a ramp: the next motion begins from rest. */
     void LoseSpeed();
-    /** Records that it has read wait for a plan, such as those behind a pause: one of them may halt the program. */
+    /** Records were read but not planned yet, such as those after a pause. One of them may halt the program. */
     bool HasRecordsToPlan() const { return state == StateAnalysing && (walk.active || analysePoint.index != readyIndex); }
-    /** A jog that goes on until it is let go, unlike a step. */
+    /** A pause has ended a jog. Unlike a step, it can't be resumed. */
     bool HasPausedJog() const { return jogEnd == PlanPauseRamp; }
 
 protected:
@@ -267,12 +267,12 @@ protected:
         bool active = false;
         PlannerPoint from;
         PlannerPoint at;
-        MotionCmd::Data* move = nullptr; // waits for the one in front of it
+        MotionCmd::Data* move = nullptr; // waits for the one before it
         MotionCmd::Data* next = nullptr; // planned
     };
     Walk walk;
 
-    // The problem at which the run has to end, also behind a pause
+    // The problem at which the run has to end, also after a pause
     PlanMode errorMode = PlanGathering;
     StateEnum errorState = StateIdle;
     PlannerPoint errorPoint;
@@ -326,7 +326,7 @@ protected:
     bool isInThread = false;      // else the axes wait for a spindle that they can follow
     bool isLeavingThread = false; // by the rapid that follows it, until the next move
     double turnsBehind = 0.0;     // since the thread began
-    bool threadLost = false;      // they were too many
+    bool threadLost = false;      // these were too many
     int syncPhase = SyncForward;
     int syncPhaseSaved = SyncForward;
     double syncTravel = 0.0; // of the current pass

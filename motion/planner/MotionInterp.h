@@ -45,9 +45,9 @@ public:
     virtual double GetSpindleEncSpeed() { return 0.0; }
     /** As it is switched, whether it turns already or not: 1 clockwise, -1 counter-clockwise, 0 off. */
     virtual int GetSpindleDir() { return 0; }
-    /** The way it really turns, or rests. Direction 0: as the program has told it last. */
+    /** The spindle really turns this way, no longer the old one. 0: the way that the program has told it last. */
     virtual bool IsSpindleTurning (int /*direction*/) { return true; }
-    /** The operator's factor must not make it outrun the thread that begins. False: the program itself makes it too fast. */
+    /** Lowers the operator's override if the spindle would outrun the thread that begins. False: the thread can't be cut. */
     virtual bool LimitSpindle() { return true; }
 
     // Path control of the program's modal state when a run starts.

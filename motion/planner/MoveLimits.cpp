@@ -210,7 +210,7 @@ void Interpolator_v1::CalcMoveLimits (MotionCmd::Data& record, const double* dis
             if (speed > tiny)
                 Lower (regionMaxVel, scales[g] * velocity[piece]);
         }
-        // Empty regions take the limits of the one behind them, the last ones those in front.
+        // Empty regions take the limits of the next one, the last ones those of the one before.
         for (int empty = previous + 1; empty < 7; ++empty)
         {
             move.regionAccel[empty] = regionAccel;

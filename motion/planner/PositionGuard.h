@@ -5,7 +5,7 @@
 struct SettingsStruct;
 
 /**
-    The last look at a planned position before the controller gets it. Whatever has gone wrong in front of it, the machine must
+    The last look at a planned position before the controller gets it. Whatever has gone wrong before, the machine must
     not follow a position that its axis can't reach in that time, or that leaves the soft limits.
 */
 class PositionGuard
@@ -26,7 +26,7 @@ public:
 
     /** Here the axes stand. */
     void Begin (const double* position);
-    /** Of a move or jog, a cycle behind the last one. A position with a fault counts as not sent. */
+    /** The position of a move or jog, one cycle after the last one. A position with a fault counts as not sent. */
     Finding Check (const SettingsStruct& settings, const MotionCmd::Data& record, const double* position);
 
 private:

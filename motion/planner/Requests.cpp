@@ -128,7 +128,7 @@ void Interpolator_v1::BrakeToRest (PlanMode ramp)
     CalcSpeedPause (ramp);
 }
 
-/** The rest of the move in work becomes a move of its own, and execution can begin anew in front of it. */
+/** The rest of the current move becomes a move of its own, before which execution can begin anew. */
 void Interpolator_v1::AnalyzePause()
 {
     planStart = CutExecutedMove() ? GetPrevious (execPoint) : execPoint;
@@ -251,7 +251,7 @@ void Interpolator_v1::AnalyzeSpeedOverride()
     CalcSpeed (planStart, toHorizon ? analysePoint : planEnd);
 }
 
-/** Goes on behind a pause, or behind the record that halted the program. */
+/** Goes on after a pause, or after the record that halted the program. */
 void Interpolator_v1::InitPause()
 {
     backlash.InitPause();

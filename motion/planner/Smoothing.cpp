@@ -105,7 +105,7 @@ void SmoothingCls::Settle (bool atEnd)
     }
 }
 
-/** Seconds on each side. In that time the axis can move by many times of what rounding makes. */
+/** Neighbours within so many seconds count. In that time the axis can move many times as far as rounding moves a point. */
 double SmoothingCls::GetReach() const
 {
     constexpr double enough = 4.0;
@@ -121,7 +121,10 @@ double SmoothingCls::GetReach() const
     return acceleration > zero ? enough * std::sqrt (rounding / acceleration) : 0.0;
 }
 
-/** On the straight line that fits the neighbours best, the near ones most. Behind an end they go on as in front of it. */
+/**
+    The angle on the straight line that fits the neighbours best; near ones count most. At an end of the curve the points are
+    mirrored, so that there are neighbours on both sides.
+*/
 double SmoothingCls::GetSmoothAngle (size_t index, double reach, bool atEnd) const
 {
     const Point& centre = points[index];

@@ -74,7 +74,7 @@ void Interpolator_v1::CalcSpeed (PlannerPoint from, PlannerPoint to)
 /** Goes on with the way back. A long stretch takes several calls, so that no single one holds up the engine. */
 void Interpolator_v1::ContinueWalk()
 {
-    // A move is planned when the one in front of it is known.
+    // A move is planned when the one before it is known.
     auto& [active, from, point, move, next] = walk;
     const auto plan = [&] (MotionCmd::Data* previous)
     {

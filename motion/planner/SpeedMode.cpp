@@ -77,7 +77,7 @@ bool Interpolator_v1::CheckSpeedMode (MotionCmd::Data& record)
     return false;
 }
 
-/** The move may have been read while the spindle still ran up: it would begin as slowly, and the one in front of it brake. */
+/** A move that was read while the spindle still ran up would begin too slowly, and the move before it would brake. */
 void Interpolator_v1::RenewSpindleFeed (MotionCmd::MoveData& move) const
 {
     const double feed = std::fabs (_GetSpindleRPM()) * move.feedRate / 60.0;
@@ -100,13 +100,13 @@ void Interpolator_v1::CheckThread (const MotionCmd::MoveData& move)
         turnsBehind = std::numeric_limits<double>::infinity();
 }
 
-/** A pause would tear the thread. A tap takes its spindle along, and where the spindle stands nothing is cut. */
+/** True while a pause would tear a thread. A tap takes its spindle along, and while the spindle stands nothing is cut. */
 bool Interpolator_v1::IsThreading() const
 {
     return (isInThread || isLeavingThread) && ! IsTapping() && services.GetSpindleDir() != 0;
 }
 
-/** Somebody reverses the spindle in the middle of a thread: the run ends, and stops it, before it turns back. */
+/** When the spindle is reversed in the middle of a thread, the run ends, which stops the spindle before it turns back. */
 void Interpolator_v1::CheckReversal()
 {
     const bool isInPass = isInThread && (syncPhase == SyncForward || syncPhase == SyncReturn);
@@ -116,8 +116,8 @@ void Interpolator_v1::CheckReversal()
 }
 
 /**
-    One cycle of a thread. The axes wait in front of it until the spindle turns as it was told, and slowly enough. Where it asks
-    for more than they can later, they fall behind it.
+    One cycle of a thread. The axes wait before it until the spindle turns as it was told, and slowly enough for them. If it gets
+    too fast later, they fall behind it.
 */
 double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double feed)
 {
@@ -126,7 +126,7 @@ double Interpolator_v1::FollowSpindle (const MotionCmd::MoveData& move, double f
     const double speed = std::min (feed, GetHighestSpeed (move));
     if (! isInThread)
     {
-        const bool isOff = feed < tiny && services.GetSpindleDir() == 0; // whoever switches it on may take his time
+        const bool isOff = feed < tiny && services.GetSpindleDir() == 0; // the operator may take his time to switch it on
         if (isOff)
             return 0.0;
         if (feed < tiny || feed > speed + tiny || ! services.IsSpindleTurning (0) || turnsBehind > mostTurnsBehind ||
@@ -192,7 +192,7 @@ void Interpolator_v1::StartSynchronised (const MotionCmd::Data& record)
         syncStart[k] = position[k] + (internal ? backlashCur[k] : 0.0);
     syncTravel = 0.0;
     syncPhase = SyncForward;
-    // It may still be on its way to the spindle, and a pause may come first.
+    // As the program has it: the command may not have reached the spindle yet, and a pause may come first.
     const int programmed = record.values != nullptr ? record.values->spindleState : 0;
     forwardSpindleDir = programmed == 0 ? 0 : programmed == 1 ? 1 : -1;
     awaitedSpindleDir = 0;
@@ -309,7 +309,7 @@ void Interpolator_v1::NextSyncPhase()
     }
 }
 
-/** The tap rests in its thread: the feed follows no spindle that was started the other way, nor one that runs out. */
+/** The tap rests in its thread until the spindle turns the right way. It doesn't follow one that still runs out. */
 bool Interpolator_v1::IsAwaitingSpindle() const
 {
     const bool rests = syncPhase == SyncPaused || (isInThread && pathVelocity < tiny);

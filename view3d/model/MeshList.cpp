@@ -7,7 +7,7 @@ namespace
 {
 const juce::String axes[] = {"x", "y", "z"};
 
-// The value for all meshes has no number behind its name.
+// The value for all meshes has no number after its name.
 Obj3d::PlacementStruct readPlacement (const juce::PropertySet& values, const juce::String& number)
 {
     const auto vector = [&] (const juce::String& key)

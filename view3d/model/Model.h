@@ -33,7 +33,7 @@ struct AttributesStruct
     PlacementStruct GetPlacement() const;
 };
 
-/** Where mesh files lie, and whether anybody still waits for them. */
+/** Where mesh files lie, and when to give up reading them. */
 struct MeshSource
 {
     juce::File folder;

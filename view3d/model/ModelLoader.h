@@ -4,7 +4,7 @@
 
 #include <thread>
 
-/** Reads a machine model on a thread of its own: nobody who draws or stops waits for large mesh files. Of the GL thread. */
+/** Reads a machine model on a thread of its own: neither a frame nor Stop waits for large mesh files. Of the GL thread. */
 class ModelLoader
 {
 public:

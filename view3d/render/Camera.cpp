@@ -21,7 +21,7 @@ Vector3 normalised (const Vector3& v)
     return {v[0] / length, v[1] / length, v[2] / length};
 }
 
-// One value that is no number would leave an empty view behind, for good.
+// One value that is no number would leave the view empty for good.
 Vector3 floats (double x, double y, double z)
 {
     const auto valid = VECTOR (x, y, z).ValidOrZero();

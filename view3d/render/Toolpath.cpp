@@ -107,7 +107,7 @@ void ToolpathRendererCls::Draw (int runningLine, const POSITION& tool, const Gro
     {
         const SpinRWLock::ScopedReadLock guard (&vertices.GetLock());
         int first = vertices.FindPass (runningLine, reached + 1, tool);
-        if (first < 0) // behind the last pass: the program runs once more
+        if (first < 0) // after the last pass: the program runs once more
             first = vertices.FindPass (runningLine, 0, tool);
         if (first >= 0)
             reached = first - 1;

@@ -20,7 +20,7 @@ struct MarkerTool
 /**
     A tool at a position: its tip as a red cone, above it the body with the tool's number.
 
-    Where nobody gives it the tool's size it is a funnel.
+    Without the tool's size it is a funnel.
 */
 class ToolMarkerCls
 {

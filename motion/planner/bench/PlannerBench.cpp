@@ -17,7 +17,7 @@ struct Program
     double segment; // mm
     int readAhead;
     int ring;
-    bool changesFeed; // somebody plays with the override
+    bool changesFeed; // the operator keeps changing the override
 };
 
 void PlanDenseProgram (benchmark::State& state, Program program)
