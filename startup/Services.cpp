@@ -388,7 +388,7 @@ POSITION ExprLink::ToWork (const POSITION& machine)
 template <typename Result>
 Result ExprLink::Ask (std::function<Result (CommandsCls&)> function)
 {
-    Kestrovan::ExpressionUtils::Wait wait (*this, Permission()); // an output is also switched behind a stop
+    Kestrovan::ExpressionUtils::Wait wait (*this, Permission()); // outputs may be switched after a stop, too
     return MessageThread::Ask ([&all = globals, function] { return function (*all.commands); }, wait.GetStop())
         .value_or (Result());
 }
