@@ -86,7 +86,7 @@ void KestrovanApplication::initialise (const juce::String& commandLine)
             [] (const juce::StringArray& received)
             {
                 const auto command = CommandLineRequest (received).command;
-                if (TextWord::OnlyStops (command)) // waits for nobody
+                if (TextWord::OnlyStops (command)) // waits for no other thread
                     return Globals().commands->ExecuteTextCommand (command);
                 juce::MessageManager::callAsync (
                     [text = received.joinIntoString (argumentEnd), permission = Permission()]

@@ -21,8 +21,8 @@ struct CommandRow
     juce::String PathOf (CommandID id) const;
 };
 
-// All commands. Their rows name functions of the windows, so the table lies in ui/commands; startup/ hands it over before the first
-// command is looked up.
+// All commands. Their rows name functions of the windows, so the table lies in ui/commands; startup/ hands it over before the
+// first command is looked up.
 void setCommandRows (const std::vector<CommandRow>& rows);
 const std::vector<CommandRow>& commandRows();
 // Null for ids without a command.

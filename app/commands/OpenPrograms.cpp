@@ -401,7 +401,7 @@ bool CommandsCls::MayLoseProgram()
 {
     if (! changedInEditor || ! Globals().IsProgramLoaded())
         return true;
-    const Permission::Scope operators; // what the operator does meanwhile is his own
+    const Permission::Scope operators; // presses meanwhile get permissions of their own
     enum
     {
         Cancel,

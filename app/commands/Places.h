@@ -7,8 +7,8 @@
 // The point that the camera sees now.
 POSITION cameraPosition();
 
-// Where the machine stands when the tool is at this corner of the loaded program's extents. Depending on the settings, the extents
-// leave out the tool's offset.
+// Where the machine stands when the tool is at this corner of the loaded program's extents. Depending on the settings, the
+// extents leave out the tool's offset.
 POSITION toolAtCorner (const POSITION& corner);
 
 // Whether the drawn path still fits the offsets. If not, the operator is told to redraw the program.

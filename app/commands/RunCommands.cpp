@@ -52,8 +52,8 @@ bool CommandsCls::IsMachineMoving() const
 
 // ---- What the operator presses ----
 
-// The key that pauses also resumes, and that of the emergency stop also releases it. Pressed again at once it doesn't: the operator
-// wants the machine to stay where it is.
+// The key that pauses also resumes, and that of the emergency stop also releases it. Pressed again at once it doesn't: the
+// operator wants the machine to stay where it is.
 std::optional<bool> CommandsCls::RunStop (CommandID id, const CommandArgsStruct* args)
 {
     const bool releases = isNumber (args) && args->value <= 0.0;
@@ -136,7 +136,8 @@ int CommandsCls::RunPressed (CommandID id, CommandArgsStruct* args)
     return done;
 }
 
-// The machine stops first, then workers and scripts give up. A caller that was stopped itself may still stop, but release nothing.
+// The machine stops first, then workers and scripts give up. A caller that was stopped itself may still stop, but release
+// nothing.
 bool CommandsCls::machine_SetEStop (bool on)
 {
     if (! on && (MessageThread::MustGiveUp() || ! Permission::Current().Holds()))
@@ -193,8 +194,8 @@ bool CommandsCls::ChangePause (bool pause)
     return done;
 }
 
-// A #Loop line or a device's statement may follow a lever that pauses and resumes. It ends only the pause that it has made itself,
-// neither a halt nor any other pause.
+// A #Loop line or a device's statement may follow a lever that pauses and resumes. It ends only the pause that it has made
+// itself, neither a halt nor any other pause.
 bool CommandsCls::MayEndPause()
 {
     const auto* text = JogText::Current();

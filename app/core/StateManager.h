@@ -24,8 +24,8 @@ public:
     bool IsRunning() const { return isTimerRunning(); }
     void timerCallback() override;
 
-    // Carries out the stops and pauses that an input asks for. Called after every report of the controller, on any thread: a button
-    // may be pressed for some milliseconds only, while the windows are busy.
+    // Carries out the stops and pauses that an input asks for. Called after every report of the controller, on any thread: a
+    // button may be pressed for some milliseconds only, while the windows are busy.
     void HandleStops();
 
     void AddUIState (UIState* state);

@@ -36,7 +36,8 @@ void NamedPipeReaderCls::run()
     double lastPiece = 0; // ms
     while (! threadShouldExit())
     {
-        // The permission is older than any request read below: a release must not undo an emergency stop that came while it waited.
+        // The permission is older than any request read below: a release must not undo an emergency stop that came while it
+        // waited.
         const Permission::Scope scope{Permission()};
         const double now = Clock::Milliseconds();
         const bool works = plainWriters.GetDelay() > 0, isAnswered = SendWaiting();

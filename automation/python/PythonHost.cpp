@@ -295,8 +295,8 @@ bool PythonCls::RunBeside (const PythonScript& script, ThreadHandler* handler, S
                         });
 }
 
-// Runs the script on a thread of its own, because the caller's thread has other work to do meanwhile, and gives up when the program
-// ends. A script that runs another one has such a thread already.
+// Runs the script on a thread of its own, because the caller's thread has other work to do meanwhile, and gives up when the
+// program ends. A script that runs another one has such a thread already.
 bool PythonCls::RunAndWait (const PythonScript& script, ScriptResultStruct* result)
 {
     if (! IsAvailable() || ! script.CanRun())
